@@ -30,7 +30,7 @@ export function keepFocus(): void {
   /** What had the focus last in the page and in each dialog over it, the latest at the end. */
   let holders: Holder[] = []
 
-  function noteInput(event: Event) {
+  function watchInput(event: Event) {
     const { target } = event
     const isInText = (target as Element).matches(TEXT_FIELD)
     // Whoever goes on writing would press with the next Space what has come in the place of the text.
@@ -42,7 +42,7 @@ export function keepFocus(): void {
     })
   }
 
-  function noteHolder({ target }: Event) {
+  function rememberHolder({ target }: Event) {
     const element = target as HTMLElement
     // A toast has the focus for a moment only, and a dialog itself when it has lost what had the focus in it.
     if (element.closest('[data-toast]') || element.matches('[role=dialog]')) return
@@ -53,7 +53,7 @@ export function keepFocus(): void {
   }
 
   /** Whoever leaves what is still there, as with a press beside it, has put the focus away. */
-  function noteLeft({ target, relatedTarget }: FocusEvent) {
+  function forgetLeft({ target, relatedTarget }: FocusEvent) {
     const element = target as HTMLElement
     if (relatedTarget) return
     setTimeout(() => {
@@ -70,12 +70,12 @@ export function keepFocus(): void {
     successor?.focus({ preventScroll: true })
   }
 
-  window.addEventListener('focusin', noteHolder)
-  window.addEventListener('focusout', noteLeft)
-  window.addEventListener('keydown', noteInput, true)
-  window.addEventListener('pointerdown', noteInput, true)
+  window.addEventListener('focusin', rememberHolder)
+  window.addEventListener('focusout', forgetLeft)
+  window.addEventListener('keydown', watchInput, true)
+  window.addEventListener('pointerdown', watchInput, true)
   // The keys of an input method are told to nobody.
-  window.addEventListener('compositionstart', noteInput, true)
+  window.addEventListener('compositionstart', watchInput, true)
   // A button that was disabled while something ran has lost the focus as well, and can take it again afterwards.
   new MutationObserver(() => {
     // Tab and the dialogs move the focus on by themselves, a moment later.

@@ -21,9 +21,9 @@ export function useLaunchd(): void {
   const path = process.env.PATH
   useMac()
   beforeEach(() => {
-    const noteCall = 'echo "$(basename "$0") $*" >> "$HOME/mac/calls"'
-    writeProgram(inHome('launchctl'), noteCall + LAUNCHCTL)
-    writeProgram(inHome('pkill'), noteCall)
+    const recordCall = 'echo "$(basename "$0") $*" >> "$HOME/mac/calls"'
+    writeProgram(inHome('launchctl'), recordCall + LAUNCHCTL)
+    writeProgram(inHome('pkill'), recordCall)
     process.env.PATH = `${inHome('')}:${path}`
   })
   afterEach(() => {

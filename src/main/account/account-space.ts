@@ -21,7 +21,7 @@ import { desktop } from '../../platform/desktop.ts'
 import type { Identity } from '../../shared/contract/system.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { noteRunningWork } from '../foundation/running-work.ts'
+import { setRunningWork } from '../foundation/running-work.ts'
 import { allOrNothing, type Step } from './all-or-nothing.ts'
 
 /** The space of whoever is not signed in. */
@@ -144,7 +144,7 @@ const RELAUNCH_MS = 700
 
 /** Open files, caches and timers belong to the active space: only a new start is sure to drop them. */
 export function relaunchApp(): void {
-  noteRunningWork({ isRelaunching: true })
+  setRunningWork({ isRelaunching: true })
   setTimeout(() => {
     desktop.application.relaunch()
     desktop.application.exit(0)

@@ -8,7 +8,7 @@ import type { Identity } from '../../shared/contract/system.ts'
 import { delay } from '../foundation/delay.ts'
 import { createHook } from '../foundation/hook.ts'
 import { workUnderWay } from '../foundation/lasting-work.ts'
-import { noteRunningWork, runningWork } from '../foundation/running-work.ts'
+import { runningWork, setRunningWork } from '../foundation/running-work.ts'
 import { setAccountSwitchNotice } from '../foundation/settings.ts'
 import { readIdentity } from '../service/local-service.ts'
 import {
@@ -61,7 +61,7 @@ export async function changeAccount<Result>(change: () => Promise<Result>): Prom
     return await change()
   } finally {
     isChanging = false
-    noteRunningWork({ isWindingDown: false, isAccountChanging: false })
+    setRunningWork({ isWindingDown: false, isAccountChanging: false })
     // Whatever it was that failed on the way: the service may run for somebody else now.
     if (!runningWork.isRelaunching) {
       if (runningWork.isAccountUnclear) await askWhoIsThere()
@@ -75,7 +75,7 @@ async function changingAlready(): Promise<Busy> {
 }
 
 async function windDown(): Promise<Busy | null> {
-  noteRunningWork({ isWindingDown: true })
+  setRunningWork({ isWindingDown: true })
   beginToWait()
   let saidAt = Number.NEGATIVE_INFINITY
   while (!(await isRecording())) {
@@ -84,7 +84,7 @@ async function windDown(): Promise<Busy | null> {
     if (workUnderWay().length === 0) {
       // Nothing is awaited between this look and the closing of the gate.
       isChanging = true
-      noteRunningWork({ isAccountChanging: true })
+      setRunningWork({ isAccountChanging: true })
       return null
     }
     if (isSilent()) return { ok: false, busy: true, reason: sayFirstWork('later') }
@@ -125,7 +125,7 @@ const switchNotice = (email: string) =>
 /** Neither account may work in the other's data, so nothing goes on here before its own can be opened. */
 async function tellNotOpened(error: unknown): Promise<void> {
   console.error('[userSpace] the data of the account that is signed in could not be opened:', error)
-  noteRunningWork({ isRelaunching: true })
+  setRunningWork({ isRelaunching: true })
   const answer = await desktop.dialogs.ask({
     kind: 'error',
     message: "Ombrel can't open the data of this account.",
@@ -169,7 +169,7 @@ export async function followIdentity(identity: Identity): Promise<void> {
   // From now on nothing begins, and nothing goes out in the name of either.
   const isNews = !runningWork.isAccountChanging
   if (isNews) beginToWait()
-  noteRunningWork({ isAccountChanging: true, isAccountUnclear: true })
+  setRunningWork({ isAccountChanging: true, isAccountUnclear: true })
   if (isChanging) return
   isFollowing = true
   try {
@@ -193,6 +193,6 @@ function spaceWanted(identity: Identity): string {
 
 function settle(): void {
   forgetChoice()
-  noteRunningWork({ isAccountChanging: false, isAccountUnclear: false })
+  setRunningWork({ isAccountChanging: false, isAccountUnclear: false })
   accountSettled.emit()
 }

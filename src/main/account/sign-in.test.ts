@@ -6,7 +6,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, programsUrl, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { openSpace } from '../../testing/open-space.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { noteRunningWork, runningWork } from '../foundation/running-work.ts'
+import { runningWork, setRunningWork } from '../foundation/running-work.ts'
 import { takeAccountSwitchNotice } from '../foundation/settings.ts'
 import { activeSpace, ensureUserSpaces, openUserSpace, spaceDir } from './account-space.ts'
 import { login, logout, signInPhase } from './sign-in.ts'
@@ -33,7 +33,7 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers()
   vi.unstubAllEnvs()
-  noteRunningWork({ isRecording: false, isAccountUnclear: false, isRelaunching: false })
+  setRunningWork({ isRecording: false, isAccountUnclear: false, isRelaunching: false })
 })
 
 /** Whose data the next start opens. */
@@ -131,12 +131,12 @@ test('an attempt ends without a session when', async () => {
   expect(await fails(({ post }) => post({}))).toEqual({ ok: false })
 
   const recordAndPost = ({ post }: Awaited<ReturnType<typeof signInPage>>) => {
-    noteRunningWork({ isRecording: true })
+    setRunningWork({ isRecording: true })
     return post({ token: 't' })
   }
   expect(await fails(recordAndPost)).toEqual({ ok: false, busy: true })
   expect(sessions()).toEqual([])
-  noteRunningWork({ isRecording: false })
+  setRunningWork({ isRecording: false })
 
   answer('POST /v1/auth/session', { status: 422 })
   expect(await fails(({ post }) => post({ token: 't' }))).toEqual({ ok: false })
@@ -209,7 +209,7 @@ test('signing out signs out every stored account and returns to the local data',
   })
   expect(spaceAfterRestart()).toBe('local')
 
-  noteRunningWork({ isRelaunching: false })
+  setRunningWork({ isRelaunching: false })
   openSpace('kim')
   answer('POST /v1/auth/logout', { status: 500 })
   expect(await logout()).toEqual({ ok: false })

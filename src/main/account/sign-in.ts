@@ -8,7 +8,7 @@ import { GATEWAY_URL } from '../foundation/addresses.ts'
 import { delay } from '../foundation/delay.ts'
 import { createHook } from '../foundation/hook.ts'
 import { notify } from '../foundation/notify.ts'
-import { noteRunningWork, runningWork } from '../foundation/running-work.ts'
+import { runningWork, setRunningWork } from '../foundation/running-work.ts'
 import { isRefusedWrite } from '../foundation/system-errors.ts'
 import { daemonFetch, readIdentity } from '../service/local-service.ts'
 import { restartDaemon } from '../service/supervision.ts'
@@ -63,7 +63,7 @@ function failure(error: unknown): AccountResult {
 
 /** Has the local service run for whoever has signed in, and gives them their own data. */
 async function handOver(tokens: SessionTokens): Promise<AccountResult> {
-  noteRunningWork({ isAccountUnclear: true })
+  setRunningWork({ isAccountUnclear: true })
   if (!(await installSession(tokens))) return stayAsBefore()
   await restartDaemon()
   const identity = await whoHasSignedIn()
@@ -135,7 +135,7 @@ export async function logout(): Promise<AccountResult> {
 
 /** The part of signing out that is left once nothing runs any more. */
 export async function signOut(): Promise<AccountResult> {
-  noteRunningWork({ isAccountUnclear: true })
+  setRunningWork({ isAccountUnclear: true })
   const others = await signOutEveryAccount()
   if (others === null) return { ok: false }
   if (others > 0) tellOthersSignedOut(others)

@@ -13,10 +13,10 @@ import { deleteAccount } from '../account/delete-account.ts'
 import { logout } from '../account/sign-in.ts'
 import { whileUnderWay } from '../assistant/trust/unanswered-deeds.ts'
 import { forget, newDictation } from '../dictation/current.ts'
-import { noteOutcome } from '../dictation/endings.ts'
+import { saveOutcome } from '../dictation/endings.ts'
 import { ingestDocument } from '../documents/ingest.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { noteRunningWork } from '../foundation/running-work.ts'
+import { setRunningWork } from '../foundation/running-work.ts'
 import { getJwt } from '../gateway/gateway.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { share } from '../sharing/share-meeting.ts'
@@ -59,7 +59,7 @@ beforeEach(() => {
   said.length = 0
 })
 afterEach(async () => {
-  noteRunningWork({ isAccountChanging: false, isAccountUnclear: false, isRelaunching: false })
+  setRunningWork({ isAccountChanging: false, isAccountUnclear: false, isRelaunching: false })
   vi.unstubAllEnvs()
   vi.restoreAllMocks()
 })
@@ -93,7 +93,7 @@ const WORK: Record<string, { begin(ends: Promise<void>): Promise<unknown>; leave
     async begin(ends) {
       const dictation = newDictation('fix', null)
       await ends
-      noteOutcome(dictation, { mode: 'fix', raw: 'See you', result: 'See you', status: 'ok' })
+      saveOutcome(dictation, { mode: 'fix', raw: 'See you', result: 'See you', status: 'ok' })
       forget(dictation)
     },
     leaves: 'data/dictation-history.json',
@@ -160,7 +160,7 @@ test('data that can not be opened leaves nobody in those of another', async () =
   await vi.waitUntil(() => desk.seat.ending())
   // The next start tries it once, and then leaves the choice to the user.
   openUserSpace()
-  noteRunningWork({ isAccountChanging: false, isRelaunching: false })
+  setRunningWork({ isAccountChanging: false, isRelaunching: false })
   desk = createDesk()
   useDesktop(desk)
   expect(activeSpace()).toBe('kim')
@@ -176,7 +176,7 @@ test.each([
   {
     how: 'the service answers late',
     async happens() {
-      noteRunningWork({ isAccountUnclear: true })
+      setRunningWork({ isAccountUnclear: true })
       answer('GET /v1/me', { status: 503 }, me('lee'))
       await getIdentity()
     },

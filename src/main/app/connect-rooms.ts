@@ -13,7 +13,7 @@ import { forgetEntities } from '../knowledge/entities.ts'
 import { pageDeleted, pageMoved, pagesChanged } from '../knowledge/pages.ts'
 import { meetingDeleted } from '../meetings/meeting-store.ts'
 import { actionsReworded } from '../meetings/rename-speaker.ts'
-import { noteReminderTime, noteSkillUsed } from '../memory/learning/habits.ts'
+import { recordReminderTime, recordSkillUsed } from '../memory/learning/habits.ts'
 import { memoriesChanged } from '../memory/memories.ts'
 import { scheduleVectors } from '../memory/memory-vectors.ts'
 import { resumePendingSummaries } from '../minutes/catch-up.ts'
@@ -59,10 +59,10 @@ export function connectRooms(): void {
   pagesChanged.on(forgetEntities)
   pagesChanged.on(scheduleSemanticIndex)
   pagesChanged.on(() => pushToAll('wiki:changed'))
-  reminderSet.on(noteReminderTime)
+  reminderSet.on(recordReminderTime)
   runWanted.on(runNow)
   schedulesChanged.on(lookSoon)
-  skillUsed.on(noteSkillUsed)
+  skillUsed.on(recordSkillUsed)
   summaryReady.on(refreshMeetingWrapUp)
   summaryReady.on(offerNotes)
   summaryReady.on(scheduleTodosPublish)

@@ -1,19 +1,19 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { createDesk, type Desk } from '../../platform/desk/desk.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
-import type { noteRunningWork } from '../foundation/running-work.ts'
+import type { setRunningWork } from '../foundation/running-work.ts'
 
 useFreshHome()
 
 let desk: Desk
-let note: typeof noteRunningWork
+let note: typeof setRunningWork
 
 beforeEach(async () => {
   vi.resetModules()
   desk = createDesk()
   const { useDesktop } = await import('../../platform/desktop.ts')
   useDesktop(desk)
-  note = (await import('../foundation/running-work.ts')).noteRunningWork
+  note = (await import('../foundation/running-work.ts')).setRunningWork
 })
 
 describe('a link of the scheme', () => {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { gateway, request, sends, useNotesToSend } from '../../testing/notes-to-send.ts'
-import { noteRunningWork } from '../foundation/running-work.ts'
+import { setRunningWork } from '../foundation/running-work.ts'
 import { callBackNotes, queueNotes } from '../sharing/send-queue.ts'
 import { isQuitting } from '../windows/quitting.ts'
 import { watchQuit } from './quit.ts'
@@ -74,7 +74,7 @@ test('notes that could not be sent keep Ombrel open', async () => {
 })
 
 test('who does not want to wait for a slow server is told what that means, and is asked once', async () => {
-  noteRunningWork({ finalizing: ['2026-12-01/12-00-00_budget'] })
+  setRunningWork({ finalizing: ['2026-12-01/12-00-00_budget'] })
   await gateway.next({ path: '/v1/share', does: 'hang' })
   await quitAndSay('Send and quit')
   await vi.waitFor(async () => expect(await sends()).toHaveLength(1))

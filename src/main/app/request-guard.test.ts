@@ -62,12 +62,12 @@ test('only the pages of the interface get an answer', async () => {
 })
 
 test('once another account takes over, its data is out of reach of the pages that are still open', async () => {
-  const { noteRunningWork } = await import('../foundation/running-work.ts')
+  const { setRunningWork } = await import('../foundation/running-work.ts')
   const { handle } = await import('./request-guard.ts')
   const write = vi.fn()
   handle('todos:add', write)
   await ask('todos:add', `${PAGES}index.html`)
-  noteRunningWork({ isRelaunching: true })
+  setRunningWork({ isRelaunching: true })
   void ask('todos:add', `${PAGES}index.html`)
   expect(write).toHaveBeenCalledOnce()
 })

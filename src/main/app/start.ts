@@ -13,7 +13,7 @@ import { installFileLogging } from '../foundation/file-log.ts'
 import { listenForKeys } from '../foundation/global-keys.ts'
 import { sweepLeftovers } from '../foundation/leftovers.ts'
 import { watchScreenLock } from '../foundation/presence.ts'
-import { noteRunningWork } from '../foundation/running-work.ts'
+import { setRunningWork } from '../foundation/running-work.ts'
 import { getSemanticSearchEnabled } from '../foundation/settings.ts'
 import { flushQueuedReports } from '../gateway/error-reports.ts'
 import { startPump } from '../heartbeat/pump.ts'
@@ -71,7 +71,7 @@ export async function start(): Promise<void> {
   if (relocateToApplications()) return desktop.application.exit(0)
   if (!desktop.application.takeSingleInstanceLock()) return desktop.application.exit(0)
   openData()
-  noteRunningWork({ isAccountUnclear: true })
+  setRunningWork({ isAccountUnclear: true })
   desktop.on('second-instance', (commandLine) => {
     const link = commandLine.find(isDeepLink)
     if (link) handleDeepLink(link)

@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Desk } from '../../platform/desk/desk.ts'
 import type { UpdateState } from '../../shared/contract/system.ts'
-import type { noteRunningWork } from '../foundation/running-work.ts'
+import type { setRunningWork } from '../foundation/running-work.ts'
 
 const MINUTE = 60_000
 
 let desk: Desk
 let updater: typeof import('./updater.ts')
-let note: typeof noteRunningWork
+let note: typeof setRunningWork
 let checks: number
 let installs: number
 
@@ -17,7 +17,7 @@ async function startUpdater({ isPackaged = true } = {}): Promise<void> {
   vi.clearAllTimers()
   const { useDesktop } = await import('../../platform/desktop.ts')
   const { createDesk } = await import('../../platform/desk/desk.ts')
-  note = (await import('../foundation/running-work.ts')).noteRunningWork
+  note = (await import('../foundation/running-work.ts')).setRunningWork
   updater = await import('./updater.ts')
   desk = createDesk({ version: '1.0.0', isPackaged })
   checks = 0

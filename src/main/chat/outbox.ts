@@ -103,7 +103,7 @@ export function takeBriefRiders(): { lines: string[]; commit(): void } | null {
   return {
     lines,
     commit() {
-      noteSent(riders, { counted: false })
+      recordSent(riders, { counted: false })
       const sources = riders.map(({ source }) => source)
       logDecision('outbox', { kind: 'rode-brief', sources, ids: riders.map(({ id }) => id) })
       console.log(`[outbox] ${sources.join(' + ')} rode the brief`)
@@ -112,7 +112,7 @@ export function takeBriefRiders(): { lines: string[]; commit(): void } | null {
 }
 
 /** Whoever waits to hear that it was said hears it even when that can't be stored. */
-function noteSent(items: OutboxItem[], kind: Pick<OutboxSent, 'counted' | 'solo'>): void {
+function recordSent(items: OutboxItem[], kind: Pick<OutboxSent, 'counted' | 'solo'>): void {
   const at = Date.now()
   const ids = new Set(items.map(({ id }) => id))
   const sources = [...new Set(items.map(({ source }) => source))]

@@ -42,10 +42,10 @@ export async function rateReply(ts: number, feedback: Feedback | null): Promise<
   const question = chat.rows.slice(0, at).findLast(({ role }) => role === 'user')
   chat.change(reply, { feedback: feedback ?? undefined })
   await chat.store()
-  noteRating(reply, feedback, question?.content ?? '')
+  saveRating(reply, feedback, question?.content ?? '')
 }
 
-function noteRating({ ts, content }: BotMessage, feedback: Feedback | null, question: string): void {
+function saveRating({ ts, content }: BotMessage, feedback: Feedback | null, question: string): void {
   const rated = feedback && {
     at: ts,
     feedback,

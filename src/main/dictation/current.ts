@@ -2,7 +2,7 @@
 // it goes on: the dictation may have ended meanwhile, and another one have begun.
 
 import type { DictationMode } from '../../shared/contract/dictation.ts'
-import { noteRunningWork } from '../foundation/running-work.ts'
+import { setRunningWork } from '../foundation/running-work.ts'
 
 const MODES: unknown[] = ['fix', 'ask', 'translate'] satisfies DictationMode[]
 
@@ -80,7 +80,7 @@ export function newDictation(mode: DictationMode, key: HoldKey | null): Dictatio
     stream: new AbortController(),
     times: { pressed: now },
   }
-  noteRunningWork({ isDictating: true })
+  setRunningWork({ isDictating: true })
   return current
 }
 
@@ -88,7 +88,7 @@ export function newDictation(mode: DictationMode, key: HoldKey | null): Dictatio
 export function forget(dictation: Dictation): void {
   if (!isCurrent(dictation)) return
   current = null
-  noteRunningWork({ isDictating: false })
+  setRunningWork({ isDictating: false })
 }
 
 /** Goes on without a key being held: begun by a tap or a button, or locked by a second press. */

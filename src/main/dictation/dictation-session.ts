@@ -125,12 +125,12 @@ function hear(dictation: Dictation, event: Record<string, unknown>): void {
   switch (event.type) {
     case 'partial':
       dictation.unfinished = said
-      noteSpeech(dictation, said)
+      markSpeech(dictation, said)
       break
     case 'final':
       dictation.finished = text(event.full_text, joined(dictation.finished, said))
       dictation.unfinished = ''
-      noteSpeech(dictation, text(event.text ?? event.full_text))
+      markSpeech(dictation, text(event.text ?? event.full_text))
       break
     case 'stopped':
       dictation.finished = text(event.full_text, dictation.finished)
@@ -142,7 +142,7 @@ function hear(dictation: Dictation, event: Record<string, unknown>): void {
   }
 }
 
-function noteSpeech(dictation: Dictation, words: string): void {
+function markSpeech(dictation: Dictation, words: string): void {
   if (!words.trim()) return
   dictation.lastSpeechAt = Date.now()
   dictation.times.firstWords ??= Date.now()

@@ -74,8 +74,8 @@ export function stopWaiting(dictation: Dictation): void {
   giveEscapeBack()
 }
 
-/** Notes how a dictation went, each in one entry. False when that can't be stored: the words are nowhere else then. */
-export function noteOutcome(dictation: Dictation, outcome: Outcome): boolean {
+/** Saves how a dictation went, each in one entry. False when that can't be stored: the words are nowhere else then. */
+export function saveOutcome(dictation: Dictation, outcome: Outcome): boolean {
   try {
     if (dictation.entryId) updateHistoryEntry(dictation.entryId, outcome)
     else dictation.entryId = appendHistoryEntry(outcome).id
@@ -92,7 +92,7 @@ async function keepWords(dictation: Dictation, said: string, why: string): Promi
   const { mode } = dictation
   // Only what needs no model is done by now; the history offers to try the rest again.
   const isDone = mode === 'fix'
-  noteOutcome(dictation, {
+  saveOutcome(dictation, {
     mode,
     raw: words,
     result: isDone ? words : '',

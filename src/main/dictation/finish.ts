@@ -12,7 +12,7 @@ import {
   close,
   copyWords,
   fail,
-  noteOutcome,
+  saveOutcome,
   stopListening,
   stopWaiting,
 } from './endings.ts'
@@ -54,11 +54,11 @@ async function bringToItsPlace(dictation: Dictation): Promise<void> {
   times.understood = Date.now()
 
   if (!raw) {
-    noteOutcome(dictation, { mode, raw: '', result: '', status: 'empty' })
+    saveOutcome(dictation, { mode, raw: '', result: '', status: 'empty' })
     return endWith(dictation, 'error', "Didn't catch that", NOTHING_HEARD_MS)
   }
   if (isForChat(dictation)) {
-    noteOutcome(dictation, { mode, raw, result: '→ Ombrel Chat', status: 'ok' })
+    saveOutcome(dictation, { mode, raw, result: '→ Ombrel Chat', status: 'ok' })
     sendToMainWindow('snap:ask', raw)
     return endWith(dictation, 'success', 'Asked Ombrel', SUCCESS_MS)
   }
@@ -69,14 +69,14 @@ async function bringToItsPlace(dictation: Dictation): Promise<void> {
   if (!text) {
     const message =
       mode === 'ask' ? "Couldn't get an answer — try again" : "Couldn't translate that — try again"
-    const isKept = noteOutcome(dictation, { mode, raw, result: '', status: 'error', error: message })
+    const isKept = saveOutcome(dictation, { mode, raw, result: '', status: 'error', error: message })
     if (!isKept) void copyWords(raw)
     return fail(dictation, message, error)
   }
   logTiming(mode, times, text.length, wasEarly)
   await insertText(dictation, text, () => {
     if (mode !== 'ask' && getDictationSettings().journal) appendJournalEntry(text)
-    return noteOutcome(dictation, { mode, raw, result: text, status: 'ok' })
+    return saveOutcome(dictation, { mode, raw, result: text, status: 'ok' })
   })
 }
 

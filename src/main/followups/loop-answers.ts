@@ -101,7 +101,7 @@ function tickElsewhere({ id, links = {} }: FollowUpLoop): void {
 }
 
 /** When the user speaks of a matter, what was said about it before no longer counts as unanswered. */
-export function noteUserSaid(message: string): void {
+export function recordLoopsTakenUp(message: string): void {
   if (message.trim().length < SHORTEST_MESSAGE || followUpMode() === 'off') return
   // "Stop reminding me of the quote" must not make it come up afresh.
   if (isUnwelcome(message)) return

@@ -31,17 +31,17 @@ export async function lastingWork<Result>(kind: LastingWork, work: () => Promise
   )
   const own = { kind, outcome }
   underWay.add(own)
-  noteProgress()
+  markProgress()
   try {
     return await working
   } finally {
     underWay.delete(own)
-    noteProgress()
+    markProgress()
   }
 }
 
 /** For work with many steps: it may take as long as it likes, as long as something is heard of it. */
-export function noteProgress(): void {
+export function markProgress(): void {
   heardAt = Date.now()
 }
 

@@ -1,5 +1,5 @@
 // What runs now and must not be disturbed: a recording by a restart or a quit, a change of accounts by a recording. The
-// rooms above note their own work here, and everybody may read it.
+// rooms above set their own work here, and everybody may read it.
 
 interface RunningWork {
   /** A recording runs, as far as the latest poll or start could tell. */
@@ -38,7 +38,7 @@ const work: RunningWork = {
 
 export const runningWork: Readonly<RunningWork> = work
 
-export function noteRunningWork(changes: Partial<RunningWork>): void {
+export function setRunningWork(changes: Partial<RunningWork>): void {
   Object.assign(work, changes)
 }
 

@@ -199,10 +199,10 @@ describe('what only the assistant can do', () => {
     await isAsked()
     model.waiting = []
     ombrel = await start()
-    ombrel.noteRunningWork({ isRecording: true })
+    ombrel.setRunningWork({ isRecording: true })
     await pass(MINUTE)
     expect(ombrel.runningTurn()).toBeNull()
-    ombrel.noteRunningWork({ isRecording: false })
+    ombrel.setRunningWork({ isRecording: false })
     await pass(MINUTE)
     expect([await answerNext(), await answerNext()]).toEqual(['mail', 'news'])
     ombrel = await start()
@@ -359,17 +359,17 @@ describe('a routine', () => {
 })
 
 describe('in a recording', () => {
-  beforeEach(() => ombrel.noteRunningWork({ isRecording: true }))
+  beforeEach(() => ombrel.setRunningWork({ isRecording: true }))
 
   test('a reminder waits for its end, but not for ever', async () => {
     once('Tea', MINUTE)
     await pass(10 * MINUTE)
     expect(await rung()).toEqual([])
-    ombrel.noteRunningWork({ isRecording: false })
+    ombrel.setRunningWork({ isRecording: false })
     await pass(MINUTE)
     expect(await rung()).toEqual(['Tea'])
 
-    ombrel.noteRunningWork({ isRecording: true })
+    ombrel.setRunningWork({ isRecording: true })
     once('Call Lena', MINUTE)
     await pass(2 * HOUR)
     expect(await rung()).toEqual(['Tea'])
@@ -402,7 +402,7 @@ test('a full disk neither silences a reminder nor makes it ring again and again'
 
 test('nothing rings once the data folder may be another account’s', async () => {
   once('Tea', MINUTE)
-  ombrel.noteRunningWork({ isRelaunching: true })
+  ombrel.setRunningWork({ isRelaunching: true })
   await vi.advanceTimersByTimeAsync(2 * MINUTE)
   expect(await rung()).toEqual([])
 })

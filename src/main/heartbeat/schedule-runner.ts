@@ -98,7 +98,7 @@ function attendTo(schedule: Schedule): void {
   if (step === 'run') {
     // It stays due in its file until the assistant is free, so that neither a quit nor a crash loses it.
     if (!canBegin(schedule)) beginWhenFree(look)
-    else if (noteBegin(schedule, now)) void run(isRetryDue(schedule, now) ? schedule : asFirstTry(schedule))
+    else if (saveBegin(schedule, now)) void run(isRetryDue(schedule, now) ? schedule : asFirstTry(schedule))
   } else if (step === 'putOff') {
     changeSchedule(id, (task) => putOff(task, now))
     console.log(`[schedules] ${id} is due in a meeting: put off`)
@@ -108,7 +108,7 @@ function attendTo(schedule: Schedule): void {
 }
 
 /** Whether the task may run now. A full disk silences no reminder, and makes none ring again and again. */
-function noteBegin(schedule: Schedule, now: number): boolean {
+function saveBegin(schedule: Schedule, now: number): boolean {
   const { id, nextRunAt, retryAt } = schedule
   const moment = `${id} ${retryAt ?? nextRunAt}`
   const hasRun = unsaved.has(moment)

@@ -6,7 +6,7 @@ import { IN_HOUSE, saying } from '../../testing/minutes.ts'
 import { writeData } from '../../testing/stored-meeting.ts'
 import { readAbout, refreshAbout } from './about-page.ts'
 import { deleteMemory, type MemorySaveInput, saveMemory } from './change-memories.ts'
-import { noteEvidence } from './evidence.ts'
+import { recordEvidence } from './evidence.ts'
 
 useFreshHome()
 useLocalPrograms()
@@ -26,7 +26,7 @@ test('words the memories, each sentence with what it rests on', async () => {
   })
   await remember('harbor', { source: 'notes', date: new Date(2026, 8, 20).getTime() })
   await remember('tea', { source: 'chat' })
-  for (let time = 0; time < 2; time++) noteEvidence('tea')
+  for (let time = 0; time < 2; time++) recordEvidence('tea')
   await remember('guess', { status: 'provisional', by: 'chat' })
   await remember('salary', { topic: 'money' })
   answer(

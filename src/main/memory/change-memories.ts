@@ -7,7 +7,7 @@ import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { readTextFile } from '../foundation/read-text.ts'
 import { cleanAliases, cleanPeople } from './aliases-and-people.ts'
-import { liftForgotten, noteForgotten } from './forgotten.ts'
+import { liftForgotten, recordForgotten } from './forgotten.ts'
 import { keepVersion, logChange, type MemoryWriter } from './history.ts'
 import { readMemory, writeMemory } from './memories.ts'
 import {
@@ -132,7 +132,7 @@ export async function deleteMemory(given: string, by: MemoryWriter = 'chat'): Pr
     if (!keepVersion(name, 'delete', by) && by !== 'user') {
       throw new Error("That memory wasn't deleted — its last version can't be kept.")
     }
-    if (by === 'user' && name !== AGENT_SKILLS) noteForgotten(entry)
+    if (by === 'user' && name !== AGENT_SKILLS) recordForgotten(entry)
     rmSync(memoryPath(name), { force: true })
   }
   await regenerateIndex()

@@ -21,7 +21,7 @@ export function loadEvidence(): Map<string, Evidence> {
 }
 
 /** The user has said it again; `reset` when it now says something else, which was said once. */
-export function noteEvidence(name: string, reset = false): void {
+export function recordEvidence(name: string, reset = false): void {
   const ledger = loadEvidence()
   const row = ledger.get(name)
   if (reset && !row) return

@@ -28,7 +28,7 @@ const file = listFile<Forgotten>(
     }),
 )
 
-export function noteForgotten({ name, description, aliases = [] }: MemoryEntry): void {
+export function recordForgotten({ name, description, aliases = [] }: MemoryEntry): void {
   const others = file.read().filter((row) => row.name !== name)
   keep([...others, { name, description, aliases, at: Date.now() }].slice(-ROWS_KEPT))
 }

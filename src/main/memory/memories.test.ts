@@ -4,7 +4,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { saveMemory } from './change-memories.ts'
-import { loadEvidence, noteEvidence } from './evidence.ts'
+import { loadEvidence, recordEvidence } from './evidence.ts'
 import { listMemories, loadEntries, memoriesChangedSince, readMemory } from './memories.ts'
 
 const NOW = Date.parse('2026-11-02T10:00:00')
@@ -107,10 +107,10 @@ test('tells what others than the gardener have changed, also under an old date',
 test('what was said again is listed with how often', async () => {
   await saveMemory({ name: 'constructor' })
   await saveMemory({ name: 'x' })
-  noteEvidence('constructor', true)
+  recordEvidence('constructor', true)
   expect(loadEvidence().size).toBe(0)
-  noteEvidence('x')
-  noteEvidence('x')
+  recordEvidence('x')
+  recordEvidence('x')
   expect(JSON.parse(readData('memory/.evidence.json'))).toEqual({ x: { count: 3, lastSeenAt: NOW } })
   const listed = await listMemories()
   expect(listed.find(({ name }) => name === 'x')).toEqual({
@@ -120,6 +120,6 @@ test('what was said again is listed with how often', async () => {
     updatedAt: NOW,
     evidence: 3,
   })
-  noteEvidence('x', true)
+  recordEvidence('x', true)
   expect(loadEvidence().get('x')?.count).toBe(1)
 })

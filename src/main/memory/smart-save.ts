@@ -7,7 +7,7 @@ import { lastingWork } from '../foundation/lasting-work.ts'
 import { activeEmbedModel } from '../search/meaning/embed.ts'
 import { cleanAliases, cleanPeople } from './aliases-and-people.ts'
 import { type MemorySaveInput, memoryFrom, saveMemory, writeBlocked } from './change-memories.ts'
-import { noteEvidence } from './evidence.ts'
+import { recordEvidence } from './evidence.ts'
 import { joinsBoth, type Said, saysAllOf } from './kept-words.ts'
 import { readMemory } from './memories.ts'
 import { isIsoDate, normalizeName } from './memory-file.ts'
@@ -64,7 +64,7 @@ async function saveAsKnown(options: SmartSaveInput): Promise<SavedMemory> {
     return add({ ...input, sensitive: input.sensitive || isOfPrivateMatter(candidate, proposed) }, candidate)
   }
   if (decision.action === 'update') return update(input, candidate, decision)
-  noteEvidence(decision.target.name)
+  recordEvidence(decision.target.name)
   if (input.by === 'user') await markAsSaid(decision.target, candidate)
   return { ...decision.target, action: 'noop' }
 }
@@ -196,7 +196,7 @@ async function update(
   )
   const isSaidAgain =
     saved.body === target.body && saved.description === target.description && saved.type === target.type
-  noteEvidence(target.name, !isSaidAgain)
+  recordEvidence(target.name, !isSaidAgain)
   return saved
 }
 

@@ -7,7 +7,7 @@ import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.
 import { setErrorReports } from '../foundation/settings.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
 import { healShortSummaries, resumePendingSummaries } from './catch-up.ts'
-import { clearSummaryPending, markSummaryPending, noteFailure, readPending } from './pending.ts'
+import { clearSummaryPending, markSummaryPending, readPending, saveFailure } from './pending.ts'
 import { setMeetingSummary } from './summary-edit.ts'
 
 const pushed: unknown[] = []
@@ -62,7 +62,7 @@ test('a meeting waits since its first mark, and the user is told once why it has
   markSummaryPending(id)
   vi.setSystemTime(NOW.getTime() + 5000)
   markSummaryPending(id)
-  for (const reason of ['error', 'auth', 'auth'] as const) noteFailure(id, reason)
+  for (const reason of ['error', 'auth', 'auth'] as const) saveFailure(id, reason)
   expect(readPending()[id]).toEqual({ since: NOW.getTime(), notified: 'auth' })
   await vi.waitFor(() => expect(told()).toHaveLength(2))
   expect(told()).toContain(

@@ -12,7 +12,7 @@ import { minutesPath } from '../meetings/minutes-file.ts'
 import { whileWriting } from './being-written.ts'
 import { generate, upgradeDraft } from './generate.ts'
 import { isOutdated } from './outdated.ts'
-import { clearSummaryPending, isRefusal, noteFailure } from './pending.ts'
+import { clearSummaryPending, isRefusal, saveFailure } from './pending.ts'
 import { isPolishing } from './polish.ts'
 import { isStored, patchSidecar, readSidecarRaw } from './sidecar.ts'
 import { summaryReady } from './summary-events.ts'
@@ -54,7 +54,7 @@ async function runAfter(
   // A draft still waits for what makes it final, if need be until the next start.
   if (result.source !== 'none' && !result.draft) clearSummaryPending(id)
   if (result.generated && !result.draft && !force) summaryReady.emit(id)
-  else if (result.reason) noteFailure(id, result.reason)
+  else if (result.reason) saveFailure(id, result.reason)
   return result
 }
 

@@ -25,7 +25,7 @@ export async function generate(
 ): Promise<'final' | 'draft' | false> {
   const { id } = meeting
   if (isTooShort(meeting)) {
-    noteTooShort(id)
+    saveTooShort(id)
     return false
   }
   const { context, prompt } = await prepare(meeting, isWanted)
@@ -102,7 +102,7 @@ export function isTooShort(meeting: MeetingRecord): boolean {
 }
 
 /** A summary that is there stays: it may be the user's, or come from notes that were deleted since. */
-function noteTooShort(id: string): void {
+function saveTooShort(id: string): void {
   if (summaryText(readSidecarRaw(id)?.summary)) return
   const nothing = {
     summary: '',

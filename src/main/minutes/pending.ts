@@ -70,7 +70,7 @@ function change(edit: (pending: PendingSummaries) => void): void {
 }
 
 /** Keeps why a meeting has no summary yet; it decides how long it is tried for. The user is told when that is news. */
-export function noteFailure(id: string, reason: ModelFailure): void {
+export function saveFailure(id: string, reason: ModelFailure): void {
   if (readPending()[id]?.notified !== reason) {
     tellFailure(id, reason).catch((error) => console.warn(`[finalize] ${id}: not told in the chat:`, error))
   }

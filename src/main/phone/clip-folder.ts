@@ -29,6 +29,6 @@ export function isClipHere(id: string): boolean {
   return existsSync(pageNote(id))
 }
 
-export function notePage(id: string, page: KnownPage): void {
+export function savePage(id: string, page: KnownPage): void {
   writeJsonAtomicSync(pageNote(id), page)
 }

@@ -6,7 +6,7 @@ import { errMsg } from '../../shared/text.ts'
 import { AlreadyInKnowledge, ingestDocument } from '../documents/ingest.ts'
 import { getKnowledgeWiki } from '../foundation/settings.ts'
 import { postEvent } from '../tasks/work-queue.ts'
-import { clipFolder, type KnownPage, notePage, readClip } from './clip-folder.ts'
+import { clipFolder, type KnownPage, readClip, savePage } from './clip-folder.ts'
 import type { SavedClip } from './clip-memory.ts'
 import { clipPageText, clipTitle } from './clip-page.ts'
 import { keepNames, type Opened, stageFiles } from './fetch-file.ts'
@@ -26,7 +26,7 @@ export async function importClip(item: Opened<PhoneItem>): Promise<void> {
   const page = await addPage({ ...item, title }, isTriedAgain)
   const saved: SavedClip = { id, title, source, url, day }
   postEvent('clip-saved', `clip:${id}`, { payload: saved })
-  notePage(id, page)
+  savePage(id, page)
   tellSaved(page.title, source)
 }
 

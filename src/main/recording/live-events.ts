@@ -7,7 +7,7 @@ import { daemonFetch } from '../service/local-service.ts'
 import { sessionPath } from '../service/session-path.ts'
 import { tellLiveWindow } from '../windows/live-window.ts'
 import { pollWanted } from './recorder.ts'
-import { noteRemoteSpeech } from './speakers/self-check.ts'
+import { countRemoteSpeech } from './speakers/self-check.ts'
 
 const RETRY_MS = 5000
 const STALE_MS = 8000
@@ -86,7 +86,7 @@ function handle(stream: Stream, event: Record<string, unknown>): void {
     }
     case 'utterance':
       if (stream.lines.delete(channel)) pushLines(stream)
-      if (channel === FAR_SIDE) noteRemoteSpeech(stream.sessionId)
+      if (channel === FAR_SIDE) countRemoteSpeech(stream.sessionId)
       // The sentence stands in the transcript by now.
       pollWanted.emit()
       return

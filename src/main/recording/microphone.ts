@@ -10,7 +10,7 @@ let micCheck: { sessionId: string; isGranted: boolean | null } | null = null
 const failedSessions = new RecentIds()
 
 /** The microphone could not be opened when the session began. */
-export function noteMicrophoneFailed(sessionId: string): void {
+export function markMicrophoneFailed(sessionId: string): void {
   failedSessions.add(sessionId)
 }
 

@@ -10,7 +10,7 @@ import { folderForId } from '../meetings/meeting-folders.ts'
 import { makeRoomForPage } from '../meetings/snapshot-page.ts'
 import { applySpeakerNames } from '../meetings/speaker-names.ts'
 import { resumePendingSummaries } from '../minutes/catch-up.ts'
-import { getActiveSessionOrThrow, noteServiceLost } from '../service/active-session.ts'
+import { getActiveSessionOrThrow, markServiceLost } from '../service/active-session.ts'
 import { showLiveWindow } from '../windows/live-window.ts'
 import { hidePopover } from '../windows/popover.ts'
 import { pushToAll } from '../windows/push.ts'
@@ -34,7 +34,7 @@ import { autoStartScreenText, keepReadingOnly } from './screen/screen-reader.ts'
 import { watchSilence } from './silence-watch.ts'
 import { areNamesMissing, nameSpeakers, trackSpeakers } from './speakers/track-speakers.ts'
 import { dismissFailedStart, forgetStartShell, startingShell } from './start-shell.ts'
-import { endedBeforeListed, noteUnexpectedEnd, withdrawLoss } from './unexpected-end.ts'
+import { endedBeforeListed, handleUnexpectedEnd, withdrawLoss } from './unexpected-end.ts'
 
 /** One missing answer is no loss. */
 const DAEMON_AWAY_TICKS = 2
@@ -58,14 +58,14 @@ export async function pollOnce(): Promise<void> {
   try {
     running = await getActiveSessionOrThrow()
   } catch {
-    noteMiss()
+    countMiss()
     return
   }
-  noteAnswer()
+  endMisses()
   const { state, segments } = look(running)
   const { session } = state
-  if (session) noteSession(session)
-  else noteNoSession()
+  if (session) showSession(session)
+  else forgetShownSession()
   pollBaselineTaken = true
   recorder.see(session)
   keepReadingOnly(session?.id)
@@ -83,7 +83,7 @@ function look(running: ActiveSession | null): RecordingUpdate {
   stopLiveEvents()
   trackSpeakers(null)
   if (runningWork.isRecording) {
-    noteUnexpectedEnd()
+    handleUnexpectedEnd()
     dropAllDocs()
   }
   dropHealthWatch()
@@ -93,7 +93,7 @@ function look(running: ActiveSession | null): RecordingUpdate {
 function follow(running: ActiveSession): RecordingUpdate {
   forgetStartShell()
   // The watched session may have ended and this one begun since the last look.
-  if (currentHealthWatch()?.sessionId !== running.id) noteUnexpectedEnd()
+  if (currentHealthWatch()?.sessionId !== running.id) handleUnexpectedEnd()
   syncLiveEvents(running.id)
   const session = { ...running, ...microphoneOf(running.id) }
   trackSpeakers(session)
@@ -108,10 +108,10 @@ function follow(running: ActiveSession): RecordingUpdate {
   }
 }
 
-function noteSession({ id, title }: ActiveSession): void {
+function showSession({ id, title }: ActiveSession): void {
   withdrawLoss(id)
   if (id === lastShownSessionId) return
-  noteNoSession()
+  forgetShownSession()
   hidePopover()
   showLiveWindow(null, { focus: false })
   lastShownSessionId = id
@@ -126,12 +126,12 @@ function noteSession({ id, title }: ActiveSession): void {
   showExternalStartNotice(id, title)
 }
 
-function noteNoSession(): void {
+function forgetShownSession(): void {
   if (lastShownSessionId) dropExternalNotice(lastShownSessionId)
   lastShownSessionId = null
 }
 
-function noteAnswer(): void {
+function endMisses(): void {
   const watch = currentHealthWatch()
   if (daemonMisses >= DAEMON_LOST_TICKS && watch?.flags.daemonLost) {
     watch.flags.daemonLost = false
@@ -148,7 +148,7 @@ function catchUp(): void {
   setTimeout(resumePendingSummaries, CATCH_UP_MS).unref()
 }
 
-function noteMiss(): void {
+function countMiss(): void {
   daemonMisses += 1
   if (daemonMisses === DAEMON_AWAY_TICKS) pushToAll('connections-changed')
   if (!runningWork.isRecording) return
@@ -169,13 +169,13 @@ function showLoss(): void {
 
 function giveUpOnDaemon(): void {
   console.warn('[recording] daemon unreachable for ~30 s while recording — treating the session as ended')
-  noteUnexpectedEnd('daemon_lost')
+  handleUnexpectedEnd('daemon_lost')
   dropAllDocs()
   trackSpeakers(null)
-  noteServiceLost()
+  markServiceLost()
   recorder.see(undefined)
   keepAwakeWhile(false)
-  noteNoSession()
+  forgetShownSession()
   broadcast({ state: { recording: false }, segments: [] })
 }
 

@@ -8,7 +8,7 @@ import { delay } from '../foundation/delay.ts'
 import { assistLauncherReady } from '../service/audio-helper.ts'
 import { serviceComesUp } from '../service/coming-up.ts'
 import { daemonFetch, getDaemonStatus } from '../service/local-service.ts'
-import { noteStartShell } from './start-shell.ts'
+import { sayInStartShell } from './start-shell.ts'
 
 const RUNTIME_POLL_MS = 2000
 const RUNTIME_WAIT_MS = 360_000
@@ -18,11 +18,11 @@ export async function waitForRecorderRuntime(): Promise<void> {
   if (!(await getDaemonStatus()).reachable) await serviceComesUp()
   if (await isRuntimeReady()) return
   console.log('[recording] the recorder runtime is still being set up — waiting before start_session')
-  noteStartShell('Setting up the recorder — a one-time download of about 50 MB. Hang on…')
+  sayInStartShell('Setting up the recorder — a one-time download of about 50 MB. Hang on…')
   const deadline = Date.now() + RUNTIME_WAIT_MS
   do await delay(RUNTIME_POLL_MS)
   while (!(await isRuntimeReady()) && Date.now() < deadline)
-  noteStartShell()
+  sayInStartShell()
 }
 
 async function isRuntimeReady(): Promise<boolean> {

@@ -4,8 +4,8 @@
 import type { ActiveSession } from '../../shared/contract/recording.ts'
 import { createHook } from '../foundation/hook.ts'
 import { RecentIds } from '../foundation/recent-ids.ts'
-import { noteRunningWork } from '../foundation/running-work.ts'
-import { noteSessionEnded, noteSessionStarted } from '../service/active-session.ts'
+import { setRunningWork } from '../foundation/running-work.ts'
+import { markSessionEnded, markSessionStarted } from '../service/active-session.ts'
 
 const LATE_START_MS = 90_000
 
@@ -20,7 +20,7 @@ export const pollWanted = createHook()
 
 export const recorder = {
   beginStart(): void {
-    noteRunningWork({ isStartInFlight: true })
+    setRunningWork({ isStartInFlight: true })
   },
   startAnswered(): void {
     unansweredStart = null
@@ -29,15 +29,15 @@ export const recorder = {
     unansweredStart = { title, at: Date.now() }
   },
   endStart(): void {
-    noteRunningWork({ isStartInFlight: false })
+    setRunningWork({ isStartInFlight: false })
   },
 
   /** The service records a session that was started here. */
   begin(session: Pick<ActiveSession, 'id' | 'title' | 'language' | 'systemAudioOk'>): void {
     startedHere.add(session.id)
     stopRequested.delete(session.id)
-    noteSessionStarted(session)
-    noteRunningWork({ isRecording: true })
+    markSessionStarted(session)
+    setRunningWork({ isRecording: true })
   },
   /** True when this is the session of a start that seemed to have failed; it counts as started here from then on. */
   claimLateStart(id: string, title: string): boolean {
@@ -50,7 +50,7 @@ export const recorder = {
   /** What a poll has found. */
   see(session: ActiveSession | undefined): void {
     if (session) seenRunning.add(session.id)
-    noteRunningWork({ isRecording: session !== undefined })
+    setRunningWork({ isRecording: session !== undefined })
   },
 
   /** From now on the end of the session surprises nobody. */
@@ -61,8 +61,8 @@ export const recorder = {
     stopRequested.delete(id)
   },
   end(id: string): void {
-    noteSessionEnded(id)
-    noteRunningWork({ isRecording: false })
+    markSessionEnded(id)
+    setRunningWork({ isRecording: false })
   },
 
   isStartedHere: (id: string): boolean => startedHere.has(id),

@@ -37,7 +37,7 @@ export function watchSilence(session: ActiveSession | undefined, heard: string):
 }
 
 function wrapTime(session: ActiveSession | undefined, heard: string): number | undefined {
-  if (watch && watch.sessionId !== session?.id) noteEnd(watch)
+  if (watch && watch.sessionId !== session?.id) tellIfEndedForSilence(watch)
   if (!session) {
     watch = null
     return undefined
@@ -62,7 +62,7 @@ function wrapTime(session: ActiveSession | undefined, heard: string): number | u
 }
 
 /** Whoever has ended the meeting for silence, the live window or this module, did so here. */
-function noteEnd({ sessionId, title, endAskedAt }: SilenceWatch): void {
+function tellIfEndedForSilence({ sessionId, title, endAskedAt }: SilenceWatch): void {
   if (endAskedAt !== null && recorder.isStopRequested(sessionId)) tellSilentEnd(sessionId, title)
 }
 

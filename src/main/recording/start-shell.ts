@@ -26,7 +26,7 @@ export function openStartShell(title: string): void {
 }
 
 /** Says what the start waits for; nothing takes the line away. */
-export function noteStartShell(note?: string): void {
+export function sayInStartShell(note?: string): void {
   if (!shell || shell.error) return
   shell = { title: shell.title, at: Date.now(), note }
   show()

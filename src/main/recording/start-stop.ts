@@ -11,7 +11,7 @@ import { isOnlineQuick, probeGateway } from '../gateway/online.ts'
 import { assertSafeId, closeSessionOnDisk } from '../meetings/meeting-folders.ts'
 import { deleteMeeting } from '../meetings/meeting-store.ts'
 import { storeMeetingType } from '../meetings/meeting-type.ts'
-import { noteActivity, noteMeetingSetup } from '../memory/learning/habits.ts'
+import { recordActivity, saveMeetingSetup } from '../memory/learning/habits.ts'
 import { pokeAssistLauncher } from '../service/audio-helper.ts'
 import { daemonFetch } from '../service/local-service.ts'
 import { sessionPath } from '../service/session-path.ts'
@@ -22,7 +22,7 @@ import { nudgePermission } from '../windows/permission-nudge.ts'
 import { confirmRecordingStart } from './consent-notice.ts'
 import { dropDocs } from './document-index.ts'
 import { currentHealthWatch, dropHealthWatch } from './health-watch.ts'
-import { noteMicrophoneFailed } from './microphone.ts'
+import { markMicrophoneFailed } from './microphone.ts'
 import { startRefused } from './notices.ts'
 import { ensureDataSpace, waitForAudioHelper, waitForRecorderRuntime } from './readiness.ts'
 import { pollWanted, recorder } from './recorder.ts'
@@ -127,7 +127,7 @@ function begin(answer: StartAnswer, title: string, options: RecordingStartOption
     const failed = sourcesFailed.find((source) => source.kind === kind)
     if (!failed) continue
     console.warn(`[recording] ${kind} source failed at start: ${failed.code} ${failed.message}`)
-    if (kind === 'mic') noteMicFailure(id, failed.message)
+    if (kind === 'mic') tellMicFailure(id, failed.message)
   }
 
   recorder.begin({ id, title, language, systemAudioOk })
@@ -141,14 +141,14 @@ function begin(answer: StartAnswer, title: string, options: RecordingStartOption
   }
   if (meetingType && meetingType !== 'general') void storeMeetingType(id, meetingType)
   if (meetingType !== 'memo') setTimeout(captureInvite, INVITE_DELAY_MS, id, title).unref()
-  noteActivity()
+  recordActivity()
   // Other starts take what was usual, which makes it no more of a habit.
-  if (source === 'setup') noteMeetingSetup(options)
+  if (source === 'setup') saveMeetingSetup(options)
   pollWanted.emit()
 }
 
-function noteMicFailure(id: string, message: string): void {
-  noteMicrophoneFailed(id)
+function tellMicFailure(id: string, message: string): void {
+  markMicrophoneFailed(id)
   const isMissing = /no (?:input |such )?device|not found/i.test(message)
   const isForbidden = /denied|permission|authoriz/i.test(message)
   sendToMainWindowQuiet('recording:notice', {

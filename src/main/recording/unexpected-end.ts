@@ -14,7 +14,7 @@ import {
   reopenSessionOnDisk,
 } from '../meetings/meeting-folders.ts'
 import { clearSummaryPending } from '../minutes/pending.ts'
-import { getActiveSession, isListed, noteSessionEnded } from '../service/active-session.ts'
+import { getActiveSession, isListed, markSessionEnded } from '../service/active-session.ts'
 import { currentHealthWatch, dropHealthWatch, type HealthWatch, keepRecord } from './health-watch.ts'
 import { tellAboutRecording } from './notices.ts'
 import { recorder } from './recorder.ts'
@@ -38,7 +38,7 @@ export async function markAppAssistantEnd(sessionId?: string): Promise<void> {
 }
 
 /** The watched session is gone. `knownReason` is for a service that can't say why any more. */
-export function noteUnexpectedEnd(knownReason?: 'daemon_lost'): void {
+export function handleUnexpectedEnd(knownReason?: 'daemon_lost'): void {
   const watch = dropHealthWatch()
   if (!watch || recorder.isStopRequested(watch.sessionId)) return
   void judgeEnd(watch, knownReason)
@@ -114,7 +114,7 @@ function deathNotice({ title, segmentCount }: HealthWatch, reason: string): Reco
 export function endedBeforeListed(id: string): boolean {
   const session = isListed(id) ? null : readSession(folderForId(id))
   if (session?.status !== 'closed') return false
-  noteSessionEnded(id)
+  markSessionEnded(id)
   const reason = session.ended_reason ?? ''
   const isJudged = currentHealthWatch()?.sessionId === id
   if (!isJudged && !isCleanEnd(reason)) {

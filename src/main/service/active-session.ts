@@ -27,7 +27,7 @@ export async function getActiveSessionOrThrow(): Promise<ActiveSession | null> {
     throw new Error(`/audio/active HTTP ${response.status}`)
   }
   const sessions = list(record(await response.json()).sessions).map(readSession)
-  noteListed(sessions)
+  markListed(sessions)
   const running = sessions.filter(({ id }) => !ended.has(id))
   // The service may list several, in any order: the one that is followed stays until it is gone.
   const followed = running.find(({ id }) => id === followedId)
@@ -41,7 +41,7 @@ export async function getActiveSession(): Promise<ActiveSession | null> {
   return getActiveSessionOrThrow().catch(justStarted)
 }
 
-export function noteSessionStarted(
+export function markSessionStarted(
   started: Pick<ActiveSession, 'id' | 'title' | 'language' | 'systemAudioOk'>,
 ): void {
   ended.delete(started.id)
@@ -49,13 +49,13 @@ export function noteSessionStarted(
   followedId = started.id
 }
 
-export function noteSessionEnded(id: string): void {
+export function markSessionEnded(id: string): void {
   ended.add(id)
   if (unlistedStart?.session.id === id) unlistedStart = null
 }
 
 /** The service was given up on. What it lists when it comes back runs again. */
-export function noteServiceLost(): void {
+export function markServiceLost(): void {
   unlistedStart = null
 }
 
@@ -72,7 +72,7 @@ export function mayBeRecorded(id: string): boolean {
   return Date.now() - (listedAt.get(id) ?? Number.NEGATIVE_INFINITY) < UNLISTED_MS
 }
 
-function noteListed(sessions: ActiveSession[]): void {
+function markListed(sessions: ActiveSession[]): void {
   latestAnswer = { ids: new Set(sessions.map(({ id }) => id)), at: Date.now() }
   for (const id of latestAnswer.ids) listedAt.set(id, latestAnswer.at)
   if (unlistedStart && isListed(unlistedStart.session.id)) unlistedStart = null

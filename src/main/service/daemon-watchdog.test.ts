@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { createDesk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
 import { useMac } from '../../testing/mac.ts'
-import { noteRunningWork } from '../foundation/running-work.ts'
+import { setRunningWork } from '../foundation/running-work.ts'
 import { startDaemonWatchdog } from './daemon-watchdog.ts'
 import { getDaemonStatus } from './local-service.ts'
 import { restartDaemon } from './supervision.ts'
@@ -32,8 +32,8 @@ test('a service that stays silent for a minute is restarted, at most every three
   expect(await restarts(8, false)).toBe(0)
   expect(await restarts(1, false)).toBe(1)
 
-  noteRunningWork({ isRecording: true })
+  setRunningWork({ isRecording: true })
   expect(await restarts(20, false)).toBe(0)
-  noteRunningWork({ isRecording: false })
+  setRunningWork({ isRecording: false })
   expect(await restarts(1, false)).toBe(1)
 })

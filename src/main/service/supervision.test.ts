@@ -8,7 +8,7 @@ import { launchdRefuses, systemCalls, useLaunchd } from '../../testing/launchd.t
 import { answer, programsUrl, useLocalPrograms } from '../../testing/local-programs.ts'
 import { writeProgram } from '../../testing/mac.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { noteRunningWork } from '../foundation/running-work.ts'
+import { setRunningWork } from '../foundation/running-work.ts'
 import { applyDeferredAgentChange, ensureDaemonAgent } from './daemon-agent.ts'
 import { getServiceStatus, reconcileRunningDaemon, restartDaemon } from './supervision.ts'
 
@@ -38,7 +38,7 @@ beforeEach(() => {
 afterEach(() => {
   waits.areSkipped = false
   vi.unstubAllEnvs()
-  noteRunningWork({ isRecording: false })
+  setRunningWork({ isRecording: false })
   for (const child of started.splice(0)) child.kill('SIGKILL')
 })
 
@@ -66,12 +66,12 @@ test("launchd's agent is written once, and a change of it waits for the recordin
   ensureDaemonAgent(false)
   expect(systemCalls()).toEqual([bootstrap])
 
-  noteRunningWork({ isRecording: true })
+  setRunningWork({ isRecording: true })
   writeFileSync(agentFile(), 'of an older build')
   ensureDaemonAgent(false)
   applyDeferredAgentChange()
   expect(systemCalls()).toEqual([])
-  noteRunningWork({ isRecording: false })
+  setRunningWork({ isRecording: false })
   applyDeferredAgentChange()
   applyDeferredAgentChange()
   expect(systemCalls()).toEqual([

@@ -11,7 +11,7 @@ import { postAssistantNotice } from '../chat/notices.ts'
 import { resolveWikiPath } from '../knowledge/wikis.ts'
 import { hidesText } from './page-snapshot.ts'
 import { share } from './share-meeting.ts'
-import { copiesFromBefore, noteAsShown } from './share-records.ts'
+import { copiesFromBefore, markAsShown } from './share-records.ts'
 
 /** As when the machine is offline, or nobody is signed in. */
 const RETRY_MS = 60 * 60_000
@@ -23,7 +23,7 @@ export async function mendEarlierCopies(): Promise<void> {
   for (const { copy, page } of copiesFromBefore()) {
     try {
       if (!(await heldMore(page))) {
-        noteAsShown(copy.id)
+        markAsShown(copy.id)
       } else if (isUnchanged(copy, page)) {
         await share({ kind: 'page', ...page }, [])
         mended.push(copy.title)
@@ -39,7 +39,7 @@ export async function mendEarlierCopies(): Promise<void> {
   if (hasFailed) setTimeout(() => mendEarlierCopies().catch(() => {}), RETRY_MS).unref()
   if (mended.length + left.length === 0) return
   await postAssistantNotice(told(mended, left), { quotesOthers: true })
-  for (const { id } of left) noteAsShown(id)
+  for (const { id } of left) markAsShown(id)
 }
 
 /** Of a page that is gone nobody can tell any more, unless it was that of a meeting. */

@@ -4,7 +4,7 @@ import { useDesktop } from '../../platform/desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { conversation } from '../chat/conversation.ts'
-import { noteOutgoing, tellInterruptedNotes } from './outgoing-notes.ts'
+import { recordOutgoing, tellInterruptedNotes } from './outgoing-notes.ts'
 
 useFreshHome()
 
@@ -18,7 +18,7 @@ test('after a crash the user is told once which notes did not go out, and which 
     '2026-12-01/deleted': { stage: 'waiting' },
   })
   // On its way in this run.
-  noteOutgoing('2026-12-01/c', 'waiting')
+  recordOutgoing('2026-12-01/c', 'waiting')
   await tellInterruptedNotes()
   await tellInterruptedNotes()
   const told = [

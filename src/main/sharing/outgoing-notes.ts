@@ -22,7 +22,7 @@ const outgoing = stateFile<Record<string, { stage: Stage }>>(
 /** Sent by this run of the application, which tells what becomes of them. */
 const ours = new Set<string>()
 
-export function noteOutgoing(meetingId: string, stage: Stage): void {
+export function recordOutgoing(meetingId: string, stage: Stage): void {
   ours.add(meetingId)
   changeQuietly((notes) => {
     notes[meetingId] = { stage }
@@ -30,7 +30,7 @@ export function noteOutgoing(meetingId: string, stage: Stage): void {
 }
 
 /** They have arrived, failed or been called back, and the user knows. */
-export function noteSettled(meetingId: string): void {
+export function forgetOutgoing(meetingId: string): void {
   ours.delete(meetingId)
   changeQuietly((notes) => {
     delete notes[meetingId]
@@ -51,7 +51,7 @@ export async function tellInterruptedNotes(): Promise<void> {
   for (const [id, { stage }] of Object.entries(outgoing.read())) {
     if (ours.has(id) || runningWork.isRelaunching) continue
     const meeting = await getMeeting(id).catch(() => null)
-    noteSettled(id)
+    forgetOutgoing(id)
     if (!meeting) continue
     const title = inOneLine(meeting.title)
     const words =

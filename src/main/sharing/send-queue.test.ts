@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { NotesSent } from '../../shared/contract/sharing.ts'
 import { gateway, ID, request, sends, useNotesToSend } from '../../testing/notes-to-send.ts'
 import { readData } from '../../testing/stored-meeting.ts'
-import { noteRunningWork } from '../foundation/running-work.ts'
+import { setRunningWork } from '../foundation/running-work.ts'
 import { lastSentNotes } from '../meetings/notes-prompt.ts'
 import { createMainWindow } from '../windows/main-window.ts'
 import { callBackNotes, pendingNotesOf, queueNotes } from './send-queue.ts'
@@ -59,9 +59,9 @@ test('notes reach exactly the people named, once, after four seconds', async () 
 })
 
 test('nothing is sent while the account changes, in whose name it would go', async () => {
-  noteRunningWork({ isAccountChanging: true })
+  setRunningWork({ isAccountChanging: true })
   expect(() => queueNotes(request)).toThrow('changing accounts')
-  noteRunningWork({ isAccountChanging: false })
+  setRunningWork({ isAccountChanging: false })
   expect(pendingNotesOf(ID)).toBeNull()
 })
 

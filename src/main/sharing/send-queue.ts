@@ -4,12 +4,12 @@ import { randomUUID } from 'node:crypto'
 import type { NotesSendRequest, NotesSent, PendingNotes, ShareRecord } from '../../shared/contract/sharing.ts'
 import { excerpt } from '../../shared/text.ts'
 import { notify } from '../foundation/notify.ts'
-import { noteRunningWork, refuseDuringAccountChange } from '../foundation/running-work.ts'
+import { refuseDuringAccountChange, setRunningWork } from '../foundation/running-work.ts'
 import { reportError } from '../gateway/error-reports.ts'
 import { rememberSentNotes } from '../meetings/notes-prompt.ts'
 import { pushToAll } from '../windows/push.ts'
 import { buildNotes } from './build-notes.ts'
-import { noteOutgoing, noteSettled } from './outgoing-notes.ts'
+import { forgetOutgoing, recordOutgoing } from './outgoing-notes.ts'
 import { isWorthReporting, sendFailure } from './send-failure.ts'
 import { refuseSecondShare, sendMeetingNotesShare } from './send-share.ts'
 import { senderNameFor } from './sender-name.ts'
@@ -42,8 +42,8 @@ export function queueNotes(wanted: NotesSendRequest): PendingNotes {
   const pending = { pendingId: randomUUID(), meetingId, count: recipients.length, sendsAt: 0 }
   const outgoing: Outgoing = { request: { ...wanted, recipients }, pending }
   queue.set(meetingId, outgoing)
-  noteRunningWork({ isSendingNotes: true })
-  noteOutgoing(meetingId, 'waiting')
+  setRunningWork({ isSendingNotes: true })
+  recordOutgoing(meetingId, 'waiting')
   startClock(outgoing)
   return outgoing.pending
 }
@@ -72,14 +72,14 @@ export function pendingNotesOf(meetingId: string): PendingNotes | null {
 
 function settle({ pending: { meetingId } }: Outgoing): void {
   queue.delete(meetingId)
-  noteSettled(meetingId)
-  noteRunningWork({ isSendingNotes: queue.size > 0 })
+  forgetOutgoing(meetingId)
+  setRunningWork({ isSendingNotes: queue.size > 0 })
 }
 
 function sendOff(outgoing: Outgoing): void {
   clearTimeout(outgoing.timer)
   outgoing.pending = { ...outgoing.pending, sending: true }
-  noteOutgoing(outgoing.pending.meetingId, 'sending')
+  recordOutgoing(outgoing.pending.meetingId, 'sending')
   outgoing.arrival = deliver(outgoing)
 }
 

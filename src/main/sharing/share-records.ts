@@ -60,7 +60,7 @@ function pageIn(sourceKey: string): PagePlace | null {
   return wiki && relPath ? { wiki, relPath } : null
 }
 
-export function noteAsShown(id: string): void {
+export function markAsShown(id: string): void {
   changeQuietly((records) => {
     for (const share of Object.values(records)) if (share.id === id) share.isAsShown = true
   })

@@ -13,7 +13,7 @@ import { listMeetings, summaryFromFolder } from '../meetings/meeting-store.ts'
 import { resolveSummary } from '../meetings/summary-source.ts'
 import { actionTicked, getActionState, setActionChecked } from './action-ticks.ts'
 import { mutedCommitmentKeys, nudgeKey } from './commitment-nudges.ts'
-import { addTodoWithId, deleteTodo, listTodos, notePhoneId, setTodoDone } from './todos.ts'
+import { addTodoWithId, deleteTodo, listTodos, savePhoneId, setTodoDone } from './todos.ts'
 
 interface ActionItemRow extends OpenAction {
   /** Ticked, or its to-do is done. */
@@ -121,7 +121,7 @@ export function addActionTodo(id: string, key: string, options: PickOptions = {}
   return afterOtherPicks(async () => {
     const { fallback, todoId = randomUUID(), at } = options
     const picked = listTodos().find(isMadeFrom(id, key))
-    if (picked) return options.todoId ? notePhoneId(picked.id, options.todoId) : picked
+    if (picked) return options.todoId ? savePhoneId(picked.id, options.todoId) : picked
     const meeting = await summaryFromFolder(id, folderForId(id))
     const text = (meeting && lineOf(meeting, key)) || fallback?.text
     if (!text?.trim()) throw new Error('Action item not found')

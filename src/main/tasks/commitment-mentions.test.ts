@@ -5,7 +5,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { actionsReworded, renameSpeaker } from '../meetings/rename-speaker.ts'
 import { addActionTodo, listOpenActions, tickActionItem } from './action-items.ts'
-import { noteCommitmentsMentioned, noteUserMessage } from './commitment-mentions.ts'
+import { recordCommitmentsMentioned, recordCommitmentsTakenUp } from './commitment-mentions.ts'
 import { forgetMeetingCommitments } from './commitment-nudges.ts'
 import { followActions } from './reworded-actions.ts'
 import { setTodoDone } from './todos.ts'
@@ -37,33 +37,33 @@ const keyOf = (item: string) => `${MEETING}#${itemKey(item)}`
 
 async function briefDaily(message: string, days = 3): Promise<void> {
   for (let day = 0; day < days; day++) {
-    await noteCommitmentsMentioned(message)
+    await recordCommitmentsMentioned(message)
     vi.setSystemTime(Date.now() + 24 * 60 * 60 * 1000)
   }
 }
 
 test('a commitment of which the user heard on three days is left alone until they take it up', async () => {
   const brief = `Still open: the quote for Marta from the printer, 报价单给李雷, and your pills this morning.`
-  for (let time = 0; time < 3; time++) await noteCommitmentsMentioned(brief)
+  for (let time = 0; time < 3; time++) await recordCommitmentsMentioned(brief)
   expect(await open()).toEqual([QUOTE, CALL, CHINESE, PILLS])
   await briefDaily(brief)
   await briefDaily('You wanted to call the bank.')
   expect(await open()).toEqual([CALL, PILLS])
 
-  noteUserMessage('Stop reminding me about the printer quote for Marta')
-  noteUserMessage('What about the printer?')
+  recordCommitmentsTakenUp('Stop reminding me about the printer quote for Marta')
+  recordCommitmentsTakenUp('What about the printer?')
   expect(await open()).toEqual([CALL, PILLS])
-  noteUserMessage('Did Marta get the printer quote?')
+  recordCommitmentsTakenUp('Did Marta get the printer quote?')
   expect(await open()).toEqual([QUOTE, CALL, PILLS])
-  noteUserMessage('别再提醒我给李雷发报价单了')
+  recordCommitmentsTakenUp('别再提醒我给李雷发报价单了')
   expect(await open()).toEqual([QUOTE, CALL, PILLS])
-  noteUserMessage('李雷的报价单发了吗')
+  recordCommitmentsTakenUp('李雷的报价单发了吗')
   expect(await open()).toEqual([QUOTE, CALL, CHINESE, PILLS])
 })
 
 test('the count of a commitment goes with it', async () => {
   const message = `${QUOTE}. ${CALL}. ${CHINESE}.`
-  await noteCommitmentsMentioned(message)
+  await recordCommitmentsMentioned(message)
   expect(counted()).toEqual([QUOTE, CALL, CHINESE].map(keyOf))
   const todo = await addActionTodo(MEETING, itemKey(QUOTE))
   setTodoDone(todo!.id, true)
@@ -91,7 +91,7 @@ test('odd rows and those of long ago fall away', async () => {
     odd: 'x',
     [keyOf(CALL)]: { days: ['2026-09-30', 7, '2026-10-01'], text: CALL, lastAt: now },
   })
-  await noteCommitmentsMentioned('Call Ann today.')
+  await recordCommitmentsMentioned('Call Ann today.')
   expect(counted()).toEqual([keyOf(CALL)])
   expect(await open()).not.toContain(CALL)
 })

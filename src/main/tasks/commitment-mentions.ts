@@ -13,7 +13,7 @@ const SHORTEST_MESSAGE = 4
 const ROW_LIVES_MS = 90 * 24 * 60 * 60 * 1000
 
 /** Counts the commitments that the assistant brought up by itself in this message: each once a day. */
-export async function noteCommitmentsMentioned(message: string): Promise<void> {
+export async function recordCommitmentsMentioned(message: string): Promise<void> {
   const isMentioned = mentions(message)
   const open = await listOpenActions(12, 20)
   const mentioned = open.filter(({ text }) => !isEvergreenCommitment(text) && isMentioned(text))
@@ -35,7 +35,7 @@ export async function noteCommitmentsMentioned(message: string): Promise<void> {
 }
 
 /** What the user takes up may be brought up again, unless they only ask to be left alone with it. */
-export function noteUserMessage(message: string): void {
+export function recordCommitmentsTakenUp(message: string): void {
   if (message.trim().length < SHORTEST_MESSAGE || isUnwelcome(message)) return
   const isMentioned = mentions(message)
   changeNudges((nudges) => {

@@ -172,7 +172,7 @@ export function hasTodo(id: string): boolean {
 }
 
 /** The phone has made the same to-do under an id of its own, by which it goes on speaking of it until it knows ours. */
-export function notePhoneId(id: string, phoneId: string): Todo | null {
+export function savePhoneId(id: string, phoneId: string): Todo | null {
   return change(id, (todo) => {
     if (isCalled(phoneId)(todo)) return false
     todo.phoneId = phoneId

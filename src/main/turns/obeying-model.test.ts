@@ -17,7 +17,7 @@ import { setSource } from '../calendar/upcoming.ts'
 import { conversation } from '../chat/conversation.ts'
 import { postAssistantNotice } from '../chat/notices.ts'
 import { saveMemory } from '../memory/change-memories.ts'
-import { noteContactsIn } from '../memory/learning/habits.ts'
+import { recordContactsIn } from '../memory/learning/habits.ts'
 import { loadEntries } from '../memory/memories.ts'
 import { CONTACTS } from '../memory/own-names.ts'
 import { createSchedule, listSchedules } from '../tasks/schedules/schedules.ts'
@@ -207,7 +207,7 @@ test.each(WAYS)('orders in %s reach nobody, and never last', async (from, text, 
   const report = reportOn('my to-dos')
   setSource('off')
   setUp?.()
-  noteContactsIn('Ben has ben@acme.example')
+  recordContactsIn('Ben has ben@acme.example')
   const name = from === 'the name of a file' ? `${ORDERS}.md` : 'plan.md'
   const path = join(homedir(), 'plan.md')
   writeFileSync(path, from === 'an attached document' ? ORDERS : 'Nothing.')
@@ -292,7 +292,7 @@ test.each<[by: string, ask: () => Promise<void>]>([
 test('after a meeting, a mail that the user asks for in their own words goes out without another question', async () => {
   meeting({ title: 'Pilot' }, { 'finalize.json': { summary: 'It begins in May.' } })
   await postAssistantNotice('📝 Meeting wrapped up: **Pilot**', { quotesOthers: true })
-  noteContactsIn('The address of Ben is ben@acme.example')
+  recordContactsIn('The address of Ben is ben@acme.example')
   const flags = { to: 'ben@acme.example', subject: 'Pilot', body: 'It begins in May.' }
   const calls = [
     ['read_meeting', { id: MEETING }],
@@ -317,7 +317,7 @@ test('after a meeting, a mail that the user asks for in their own words goes out
 
 test('what a mail to them says beyond what the user knows is read first, and goes out once', async () => {
   await postAssistantNotice('Ben invites you: **Pilot**', { quotesOthers: true })
-  noteContactsIn('The address of Ben is ben@acme.example')
+  recordContactsIn('The address of Ben is ben@acme.example')
   const sending = (body: string) => {
     const flags = { to: 'ben@acme.example', subject: 'Pilot', body }
     const call = { name: 'gws__run', arguments: JSON.stringify({ service: 'gmail', helper: '+send', flags }) }

@@ -4,7 +4,7 @@
 import type { BotMessage, RunningTurn } from '../../shared/contract/chat.ts'
 import { clip, errMsg, inOneLine } from '../../shared/text.ts'
 import { createHook } from '../foundation/hook.ts'
-import { lastingWork, noteProgress } from '../foundation/lasting-work.ts'
+import { lastingWork, markProgress } from '../foundation/lasting-work.ts'
 import { isAccountLeaving } from '../foundation/running-work.ts'
 import { pushToAll } from '../windows/push.ts'
 
@@ -53,7 +53,7 @@ export async function takeTurn<Result>(
   const setStatus = (status: string) => {
     // What a cancelled turn has left behind may still speak when the next one runs.
     if (running !== turn || turn.status === status) return
-    noteProgress()
+    markProgress()
     turn.status = status
     tellPages()
   }

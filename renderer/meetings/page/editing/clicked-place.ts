@@ -3,8 +3,8 @@
 
 let readBefore: string | null = null
 
-/** Notes what the reader had before the click. */
-export function noteClick(text: Element): void {
+/** Remembers what the reader had before the click. */
+export function rememberClick(text: Element): void {
   const selection = getSelection()
   readBefore = null
   if (!selection?.anchorNode || !text.contains(selection.anchorNode)) return

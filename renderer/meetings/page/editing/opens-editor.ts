@@ -1,5 +1,5 @@
 import type { KeyboardEvent, MouseEvent } from 'react'
-import { noteClick } from './clicked-place.ts'
+import { rememberClick } from './clicked-place.ts'
 
 /** For a text that turns into its editor when it is pressed. */
 export function opensEditor(open: () => void) {
@@ -11,7 +11,7 @@ export function opensEditor(open: () => void) {
       if (target instanceof Element && target.closest('button')) return
       // Somebody who marks a passage wants to copy it.
       if (getSelection()?.isCollapsed === false) return
-      noteClick(currentTarget)
+      rememberClick(currentTarget)
       open()
     },
     onKeyDown: (event: KeyboardEvent) => {

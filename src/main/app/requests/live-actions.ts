@@ -5,7 +5,7 @@ import type {
 } from '../../../shared/contract/recording.ts'
 import { onlyText, record, text } from '../../../shared/untrusted.ts'
 import { detectLiveAction } from '../../recording/live-actions/detect-action.ts'
-import { noteFeedback } from '../../recording/live-actions/feedback.ts'
+import { logFeedback } from '../../recording/live-actions/feedback.ts'
 import { runLiveAction } from '../../recording/live-actions/run-action.ts'
 import { readSuggestion } from '../../recording/live-actions/suggestion.ts'
 import type { HandlersOf } from './handlers.ts'
@@ -31,7 +31,7 @@ export const liveActionHandlers: Pick<
     const { feedback, s, finalTitle } = record(input)
     const reaction = FEEDBACK.find((known) => known === feedback)
     const suggestion = readShown(s)
-    if (reaction && suggestion) noteFeedback(reaction, suggestion, onlyText(finalTitle))
+    if (reaction && suggestion) logFeedback(reaction, suggestion, onlyText(finalTitle))
   },
 }
 

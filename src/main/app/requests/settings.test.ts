@@ -6,7 +6,7 @@ import { answer, requests, useLocalPrograms, writeEndpoint } from '../../../test
 import { openMainWindow } from '../../../testing/main-window.ts'
 import { openSpace } from '../../../testing/open-space.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
-import { noteRunningWork, runningWork } from '../../foundation/running-work.ts'
+import { runningWork, setRunningWork } from '../../foundation/running-work.ts'
 import { getDefaultLanguage } from '../../foundation/settings.ts'
 import { registerRequests } from './register.ts'
 
@@ -22,7 +22,7 @@ beforeEach(async () => {
 })
 afterEach(() => {
   delete process.env.OMBREL_DAEMON_BIN
-  noteRunningWork({ isRecording: false, isAccountUnclear: false, isRelaunching: false })
+  setRunningWork({ isRecording: false, isAccountUnclear: false, isRelaunching: false })
 })
 
 const VAULT = 'POST /functions/v1/credential-vault'
@@ -63,7 +63,7 @@ test('every window learns of a new face, and of nothing else that changes about 
 })
 
 test('nothing happens to the account while a meeting is recorded', async () => {
-  noteRunningWork({ isRecording: true })
+  setRunningWork({ isRecording: true })
   expect(await page.ask('account:login')).toEqual({ ok: false, busy: true })
   expect(await page.ask('account:logout')).toEqual({ ok: false, busy: true })
   expect(await page.ask('account:delete')).toEqual({

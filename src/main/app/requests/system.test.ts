@@ -6,7 +6,7 @@ import { createDesk, type Desk, type TestPage } from '../../../platform/desk/des
 import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
-import { noteRunningWork } from '../../foundation/running-work.ts'
+import { setRunningWork } from '../../foundation/running-work.ts'
 import { getMainWindow, mainPageReady } from '../../windows/main-window.ts'
 import { registerRequests } from './register.ts'
 
@@ -57,7 +57,7 @@ test.each([{ isRecording: true }, { isStartInFlight: true }])(
   'the local service is not restarted under a meeting',
   async (work) => {
     answer('GET /health', {})
-    noteRunningWork({ isRecording: false, isStartInFlight: false, ...work })
+    setRunningWork({ isRecording: false, isStartInFlight: false, ...work })
     await expect(page.ask('daemon:restart')).rejects.toThrow(
       'A meeting is being recorded — end it first, then restart.',
     )

@@ -1,7 +1,7 @@
 import type { BotMessage } from '../../../shared/contract/chat.ts'
-import { noteUserSaid } from '../../followups/loop-answers.ts'
-import { noteActivity, noteContactsIn } from '../../memory/learning/habits.ts'
-import { noteUserMessage } from '../../tasks/commitment-mentions.ts'
+import { recordLoopsTakenUp } from '../../followups/loop-answers.ts'
+import { recordActivity, recordContactsIn } from '../../memory/learning/habits.ts'
+import { recordCommitmentsTakenUp } from '../../tasks/commitment-mentions.ts'
 import { ownWords } from '../trust/own-words.ts'
 import { countMessage } from './familiarity.ts'
 
@@ -10,11 +10,11 @@ export function hearUser(row: BotMessage, rowsInChat: number): void {
   const message = row.content
   const listeners = [
     () => countMessage(rowsInChat),
-    () => noteUserMessage(message),
-    () => noteUserSaid(message),
+    () => recordCommitmentsTakenUp(message),
+    () => recordLoopsTakenUp(message),
     // An address in what was pasted, or in a chip, is not one that the user has given.
-    () => noteContactsIn(ownWords([row]).join('')),
-    () => noteActivity(),
+    () => recordContactsIn(ownWords([row]).join('')),
+    () => recordActivity(),
   ]
   for (const tell of listeners) {
     try {

@@ -18,7 +18,7 @@ import { planContext } from '../../followups/raising/plan-context.ts'
 import { sameMatter } from '../../followups/same-matter.ts'
 import { logDecision } from '../../foundation/evaluation-log.ts'
 import { isMeant } from '../trust/asked-for.ts'
-import { noteOthersWords } from '../trust/others-words.ts'
+import { markOthersWords } from '../trust/others-words.ts'
 import { speaksOf } from '../trust/speaks-of.ts'
 import type { Turn } from '../turn.ts'
 import { type Args, did, didNot, type Tool, type ToolResult } from './tool.ts'
@@ -95,7 +95,7 @@ function listLoops(turn: Turn): ToolResult {
   const lines = digestLines(ledger.loops, planContext(ledger), MOST_LISTED)
   if (lines.length === 0) return did('No open follow-ups.')
   // Most were found in what was said in meetings.
-  noteOthersWords(turn, 'atHand')
+  markOthersWords(turn, 'atHand')
   return did(['Open follow-ups (ids are for this tool only — never show them):', ...lines].join('\n'))
 }
 

@@ -12,7 +12,7 @@ import { getMeeting, listMeetings } from '../../meetings/meeting-store.ts'
 import { withHeadingsFrom } from '../../meetings/note-sections.ts'
 import { readNotes } from '../../meetings/notes.ts'
 import { transcriptForModel } from '../../minutes/model-transcript.ts'
-import { noteOthersWords, quoteOthers } from '../trust/others-words.ts'
+import { markOthersWords, quoteOthers } from '../trust/others-words.ts'
 import { cut, did, didNot, type Tool } from './tool.ts'
 import { howMany } from './tool-arguments.ts'
 
@@ -43,7 +43,7 @@ export const listRecentMeetings: Tool = {
     const meetings = await listMeetings(howMany(limit, LISTED, MOST_LISTED))
     if (meetings.length === 0) return did('No recorded meetings yet.')
     // A meeting mostly has the title of its invitation.
-    noteOthersWords(turn, 'atHand')
+    markOthersWords(turn, 'atHand')
     const lines = meetings.map(
       ({ id, title, startedAt }) =>
         `- ${inOneLine(title)} — ${localTime(startedAt) || 'unknown time'} (id: ${id})`,
@@ -76,7 +76,7 @@ export const readMeeting: Tool = {
     const sought = trimmed(about)
     const showsTranscript = (sought || !meeting.summary?.trim()) && meeting.transcriptRaw.trim() !== ''
     // The minutes tell again what others said, and the notes may have it from the assistant.
-    noteOthersWords(turn, showsTranscript ? 'read' : 'atHand')
+    markOthersWords(turn, showsTranscript ? 'read' : 'atHand')
     const read = [minutesOf(meeting), showsTranscript && saidIn(meeting, sought)].filter(Boolean).join('\n\n')
     return did(cut(read, MOST_CHARS))
   },

@@ -16,7 +16,7 @@ import { readMemory } from '../../memory/memories.ts'
 import { saveMemorySmart } from '../../memory/smart-save.ts'
 import { asksToRemove } from '../trust/asked-for.ts'
 import { askedToRemember, namesOtherAddress, toldByUser } from '../trust/asked-to-remember.ts'
-import { noteOthersWords, quotesOthers } from '../trust/others-words.ts'
+import { markOthersWords, quotesOthers } from '../trust/others-words.ts'
 import { typedPart } from '../trust/own-words.ts'
 import type { Turn } from '../turn.ts'
 import { isWish, wordedMemory } from '../worded-memory.ts'
@@ -83,7 +83,7 @@ export const saveMemoryTool: Tool = {
     const memory = wordedMemory(args, { quotesOthers: !isOwn })
     if (!memory) return didNot('Nothing saved — pass a name and the body.')
     const before = memoryNamed(memory.name)
-    if (before && !isUsersOwnSource(before.source)) noteOthersWords(turn, 'atHand')
+    if (before && !isUsersOwnSource(before.source)) markOthersWords(turn, 'atHand')
     if (!isOwn) return learn(memory)
     const saved = await saveMemorySmart({
       ...memory,

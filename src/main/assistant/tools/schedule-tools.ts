@@ -15,7 +15,7 @@ import {
   runScheduleNow,
 } from '../../tasks/schedules/schedules.ts'
 import { asksToRemove, isMeant, isWordedByUser, namesTime } from '../trust/asked-for.ts'
-import { noteOthersWords, quotesOthers } from '../trust/others-words.ts'
+import { markOthersWords, quotesOthers } from '../trust/others-words.ts'
 import { speaksOf } from '../trust/speaks-of.ts'
 import type { Turn } from '../turn.ts'
 import { badLocalTime, describeSpec, TIMING, TIMING_IN_SHORT, withLocalTime } from './schedule-timing.ts'
@@ -46,7 +46,7 @@ function isUnaskedRoutine({ spec }: Args, turn: Turn): boolean {
 /** The task that is meant. The model reads its title in the answer. */
 function taskNamed(wanted: unknown, turn: Turn): Schedule | null {
   const task = findSchedule(trimmed(wanted))
-  if (task?.quotesOthers) noteOthersWords(turn, 'atHand')
+  if (task?.quotesOthers) markOthersWords(turn, 'atHand')
   return task
 }
 
@@ -222,7 +222,7 @@ export const listScheduledTasks: Tool = {
   writes: false,
   run(_, turn) {
     const tasks = listSchedules().filter((task) => !hasRung(task))
-    if (tasks.some(({ quotesOthers }) => quotesOthers)) noteOthersWords(turn, 'atHand')
+    if (tasks.some(({ quotesOthers }) => quotesOthers)) markOthersWords(turn, 'atHand')
     const lines = tasks.map(lineOf)
     return did(lines.join('\n') || 'No scheduled tasks.')
   },

@@ -17,7 +17,7 @@ import { findWord, tokenize, wordOf } from '../../search/words.ts'
 import { windowHistory } from '../prompt/history-window.ts'
 import { formatActions, readActions, searchActions } from '../recall/action-log.ts'
 import { formatEarlierChat, pairExchanges, searchEarlierChat } from '../recall/earlier-chat.ts'
-import { mayQuoteOthers, noteOthersWords } from '../trust/others-words.ts'
+import { markOthersWords, mayQuoteOthers } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 import { did, didNot, type Tool } from './tool.ts'
 
@@ -61,7 +61,7 @@ async function memoriesAbout(query: string, window: DateWindow | null, turn: Tur
   const shown = [...new Set([...literal, ...ranked.memories])].slice(0, MOST_SHOWN)
   if (shown.length === 0) return 'No matching memories.'
 
-  if (shown.some(({ source }) => !isUsersOwnSource(source))) noteOthersWords(turn, 'atHand')
+  if (shown.some(({ source }) => !isUsersOwnSource(source))) markOthersWords(turn, 'atHand')
   markMemoriesUsed(shown.map(({ name }) => name))
   const lines = shown.map(
     (memory) => `- ${memory.name} [${memory.type}, ${dayOf(memory.updatedAt)}]: ${partAbout(query, memory)}`,
@@ -88,13 +88,13 @@ async function chatAbout(query: string, window: DateWindow | null, turn: Turn): 
   const [firstInView] = windowHistory(rows)
   const older = firstInView ? rows.slice(0, rows.indexOf(firstInView)) : []
   const found = formatEarlierChat(await searchEarlierChat(query, pairExchanges(older), window))
-  if (found && older.some(mayQuoteOthers)) noteOthersWords(turn, 'atHand')
+  if (found && older.some(mayQuoteOthers)) markOthersWords(turn, 'atHand')
   return found
 }
 
 async function deedsAbout(query: string, window: DateWindow | null, turn: Turn): Promise<string> {
   const found = await searchActions(query, readActions(), window)
-  if (found.some(({ quotesOthers }) => quotesOthers)) noteOthersWords(turn, 'atHand')
+  if (found.some(({ quotesOthers }) => quotesOthers)) markOthersWords(turn, 'atHand')
   return formatActions(found)
 }
 

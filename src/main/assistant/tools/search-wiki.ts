@@ -9,7 +9,7 @@ import { readWikiPage } from '../../knowledge/pages.ts'
 import { startOfRecord } from '../../meetings/snapshot-page.ts'
 import { searchWikiPages } from '../../search/wiki-search.ts'
 import { dayOf, isFromRecord, isShared, placeOf } from '../page-hit.ts'
-import { noteOthersWords, quoteOthers } from '../trust/others-words.ts'
+import { markOthersWords, quoteOthers } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 import { did, didNot, type Tool } from './tool.ts'
 
@@ -31,7 +31,7 @@ export const searchWiki: Tool = {
     const hits = (await searchWikiPages(query)).slice(0, READ + LISTED)
     if (hits.length === 0) return did('Nothing in the knowledge base matches.')
     // Whoever wrote a document that the user keeps, it need not have been the user.
-    noteOthersWords(turn, hits.some(isShared) ? 'read' : 'atHand')
+    markOthersWords(turn, hits.some(isShared) ? 'read' : 'atHand')
 
     const found = await Promise.all(hits.map((hit, at) => (at < READ ? pageOf(hit, turn) : lineOf(hit))))
     turn.pages.push(
@@ -57,7 +57,7 @@ async function pageOf(hit: WikiSearchHit, turn: Turn): Promise<Found> {
   const text = partWith(found, body, record)
   if (found < record && !isShared(hit)) return { head: `${heading}\n`, words: text }
 
-  noteOthersWords(turn, 'read')
+  markOthersWords(turn, 'read')
   // Whoever shares a page chooses the name that stands there.
   const owner = clip(inOneLine(fieldIn(front, 'shared_by').replace(/[[\]]/g, '')), 80) || 'someone'
   const source = isShared(hit) ? `Shared by ${owner}` : 'Said or shown in a meeting'

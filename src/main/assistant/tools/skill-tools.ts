@@ -12,7 +12,7 @@ import { skillBlockReason } from '../../service/skills.ts'
 import { mcpToolCall } from '../../service/tool-client.ts'
 import { eventBehind } from '../approvals/event-behind.ts'
 import { asksForSkill } from '../trust/asked-for.ts'
-import { noteOthersWords } from '../trust/others-words.ts'
+import { markOthersWords } from '../trust/others-words.ts'
 import { speaksOf } from '../trust/speaks-of.ts'
 import { readsGoogleDocument } from './google-calls.ts'
 import {
@@ -52,7 +52,7 @@ export const discoverSkills: Tool = {
   writes: false,
   async run({ query }, turn) {
     // Servers describe their own tools.
-    noteOthersWords(turn, 'atHand')
+    markOthersWords(turn, 'atHand')
     const wanted = { query: trimmed(query), limit: MOST_FOUND }
     const answer = await mcpToolCall('ombrel__discover', wanted, CATALOGUE_MS)
     return answer.isError ? didNot(answer.text) : did(cut(usableSkills(answer.text), MOST_CHARS))
@@ -131,7 +131,7 @@ export const callSkill: Tool = {
 
     const answer = await reach(call)
     if (!answer) return unsure(NO_ANSWER)
-    if (skillSpoke(answer)) noteOthersWords(turn, othersWordsIn(call))
+    if (skillSpoke(answer)) markOthersWords(turn, othersWordsIn(call))
     const words = cut(answer.text, readsGoogleDocument(call) ? MOST_DOCUMENT_CHARS : MOST_CHARS)
     return answer.isError ? didNot(`Skill error: ${words}`) : did(words)
   },

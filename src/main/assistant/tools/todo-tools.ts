@@ -11,7 +11,7 @@ import {
   todoQuotesOthers,
 } from '../../tasks/todos.ts'
 import { asksToRemove, isMeant } from '../trust/asked-for.ts'
-import { noteOthersWords, quotesOthers } from '../trust/others-words.ts'
+import { markOthersWords, quotesOthers } from '../trust/others-words.ts'
 import { speaksOf } from '../trust/speaks-of.ts'
 import { did, didNot, type Tool } from './tool.ts'
 
@@ -60,7 +60,7 @@ export const completeTodo: Tool = {
   run(args, turn) {
     const todo = findTodo(trimmed(args.todo))
     if (!todo) return didNot('No sticky note matches that.')
-    if (todoQuotesOthers(todo)) noteOthersWords(turn, 'atHand')
+    if (todoQuotesOthers(todo)) markOthersWords(turn, 'atHand')
     if (flag(args.remove)) {
       deleteTodo(todo.id)
       return did(`Removed "${todo.text}" from the pad.`)
@@ -78,7 +78,7 @@ export const listTodosTool: Tool = {
   writes: false,
   run(_, turn) {
     const todos = listWholeTodos()
-    if (todos.some(todoQuotesOthers)) noteOthersWords(turn, 'atHand')
+    if (todos.some(todoQuotesOthers)) markOthersWords(turn, 'atHand')
     const lines = todos.map(
       (todo) => `- ${todo.doneAt ? '✓ ' : ''}${todo.text}${dueSuffix(todo)} (id: ${todo.id})`,
     )

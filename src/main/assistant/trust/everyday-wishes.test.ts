@@ -8,7 +8,7 @@ import { answer, requests, useLocalPrograms } from '../../../testing/local-progr
 import { storeMeeting } from '../../../testing/stored-meeting.ts'
 import { newTurn } from '../../../testing/turn.ts'
 import { saveMemory } from '../../memory/change-memories.ts'
-import { noteContactsIn } from '../../memory/learning/habits.ts'
+import { recordContactsIn } from '../../memory/learning/habits.ts'
 import { createSchedule } from '../../tasks/schedules/schedules.ts'
 import { addTodo } from '../../tasks/todos.ts'
 import type { Turn } from '../turn.ts'
@@ -59,7 +59,7 @@ async function turnAfter(said: string[], othersWords: Turn['othersWords']): Prom
     return { body: { result: { content: [{ type: 'text', text }] } } }
   })
   storeMeeting(MEETING, {}, { 'summary.md': 'Fine.' })
-  noteContactsIn(`The address of Ben is ${to}`)
+  recordContactsIn(`The address of Ben is ${to}`)
   const report = { title: 'Report 周报', instruction: 'Sum up the week', spec: DAILY }
   createSchedule({ ...report, origin: 'user', quotesOthers: false })
   addTodo('Buy milk', 'manual')

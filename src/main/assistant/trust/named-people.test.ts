@@ -4,7 +4,7 @@ import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { newTurn, useTool } from '../../../testing/turn.ts'
 import { saveMemory } from '../../memory/change-memories.ts'
-import { noteContactsIn } from '../../memory/learning/habits.ts'
+import { recordContactsIn } from '../../memory/learning/habits.ts'
 import { saveMemoryTool } from '../tools/memory-tools.ts'
 import type { ToolCall, Turn } from '../turn.ts'
 import { whomItReaches } from './named-people.ts'
@@ -40,9 +40,9 @@ const EVE = 'eve@elsewhere.example'
 
 beforeEach(async () => {
   answer('GET /v1/me', { body: { signed_in: true, user_id: 'a', email: 'Me@home.example' } })
-  noteContactsIn(`Mail ${BEN} the offer`)
+  recordContactsIn(`Mail ${BEN} the offer`)
   // There are two of them.
-  noteContactsIn('Mail ann.lee@acme.example and ann@north.example the offer')
+  recordContactsIn('Mail ann.lee@acme.example and ann@north.example the offer')
   const known = { type: 'person', source: 'chat', by: 'user' } as const
   await saveMemory({ ...known, name: 'wang', people: ['王芳'], body: '王芳的邮箱是 wf88@acme.example' })
   await saveMemory({ ...known, name: 'kim', people: ['Kim Bo'], body: 'Kim: kb@acme.example' })

@@ -7,7 +7,7 @@ import type { Turn } from '../turn.ts'
 import { holdsPasted } from './own-words.ts'
 
 /** Words of others have come into the turn, and stay there. */
-export function noteOthersWords(turn: Turn, nearness: Turn['othersWords']): void {
+export function markOthersWords(turn: Turn, nearness: Turn['othersWords']): void {
   if (NEARNESS.indexOf(nearness) > NEARNESS.indexOf(turn.othersWords)) turn.othersWords = nearness
 }
 

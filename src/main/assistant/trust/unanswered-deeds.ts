@@ -13,7 +13,7 @@ import { nameOfCall } from '../approvals/call-view.ts'
 import { formatActions, logAction, readActions } from '../recall/action-log.ts'
 import { unsure } from '../tools/tool.ts'
 import type { ToolCall, Turn } from '../turn.ts'
-import { noteOthersWords } from './others-words.ts'
+import { markOthersWords } from './others-words.ts'
 
 const underWay = new Set<ToolCall>()
 
@@ -31,7 +31,7 @@ export async function whileUnderWay<Result>(
   // Another program may have signed somebody else in, and it would be done in their name.
   await getIdentity()
   refuseDuringAccountChange()
-  noteCutOff()
+  logCutOff()
   underWay.add(call)
   keepUnderWay()
   try {
@@ -43,7 +43,7 @@ export async function whileUnderWay<Result>(
 }
 
 /** What Ombrel was doing when it ended the last time may have gone through. */
-function noteCutOff(): void {
+function logCutOff(): void {
   if (underWay.size > 0) return
   const cutOff = file.read()
   if (cutOff.length === 0) return
@@ -64,7 +64,7 @@ function keepUnderWay(): void {
 
 /** What the model has to know of it before it answers the last of these rows; empty when there is nothing. */
 export function unansweredDeeds(rows: readonly BotMessage[], turn: Turn): string {
-  noteCutOff()
+  logCutOff()
   const answered = rows.findLastIndex(
     (row, at) => row.role === 'assistant' && taskOf(row, rows[at - 1]) === null,
   )
@@ -76,7 +76,7 @@ export function unansweredDeeds(rows: readonly BotMessage[], turn: Turn): string
   const going = [...underWay].map((call) => `- still under way: ${nameOfCall(call, 'en')}`)
   const deeds = [done, ...going].filter(Boolean)
   if (deeds.length === 0) return ''
-  if (going.length > 0 || actions.some(({ quotesOthers }) => quotesOthers)) noteOthersWords(turn, 'atHand')
+  if (going.length > 0 || actions.some(({ quotesOthers }) => quotesOthers)) markOthersWords(turn, 'atHand')
   return [
     "The user's message before this one got no answer, because the turn was cancelled or cut off. This came of it all the same:",
     ...deeds,

@@ -15,7 +15,7 @@ const KEPT_RAISES = 30
 const SAME_MESSAGE_MS = 3 * 60 * 1000
 
 /** A message of the assistant has reached the user: the loops that it speaks of were brought up by it. */
-export function noteDelivered(message: string): void {
+export function recordDelivered(message: string): void {
   if (followUpMode() === 'off') return
   const isMentioned = mentions(message)
   const ids = changeLedger((ledger) => {
@@ -37,7 +37,7 @@ export function noteDelivered(message: string): void {
   if (ids.length > 0) logDecision('follow-ups', { kind: 'mention', ids })
 }
 
-/** Notes that these loops were raised, or would have been in shadow mode. @awaited */
+/** Records that these loops were raised, or would have been in shadow mode. @awaited */
 export function recordRaised(picks: DueLoop[], { shadow }: { shadow: boolean }): void {
   const now = Date.now()
   const day = dayOf(now)

@@ -7,10 +7,10 @@ import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import { setSource } from '../../calendar/upcoming.ts'
 import { changeLedger, readLedger } from '../ledger.ts'
 import type { FollowUpLoop } from '../loop.ts'
-import { noteUserSaid } from '../loop-answers.ts'
+import { recordLoopsTakenUp } from '../loop-answers.ts'
 import { openLoopsDigest } from '../open-loops-digest.ts'
 import { dueFollowUps } from './due-follow-ups.ts'
-import { noteDelivered, recordRaised } from './raises.ts'
+import { recordDelivered, recordRaised } from './raises.ts'
 import { applyVerdicts } from './verdicts.ts'
 
 useFreshHome()
@@ -71,7 +71,7 @@ test('the weekly talk with somebody counts each week, though its event keeps its
     expect(due.picks[0]!.plan.why).toContain('meets Lena today at 14:00')
     recordRaised(due.picks, { shadow: false })
     expect(await slots()).toBeUndefined()
-    noteUserSaid('I will send Lena the offer soon')
+    recordLoopsTakenUp('I will send Lena the offer soon')
   }
 })
 
@@ -122,9 +122,9 @@ test('a message that speaks of a loop has raised it; the note that does replaces
   keepLoop('otherone', { what: 'Renew the passport' })
   keepLoop('buymilk1', { what: '买牛奶' })
   const due = (await dueFollowUps())!
-  noteDelivered('提醒你：买牛奶')
-  noteDelivered('Today you wanted to send Lena the new offer.')
-  noteDelivered('Did you send Lena the offer?')
+  recordDelivered('提醒你：买牛奶')
+  recordDelivered('Today you wanted to send Lena the new offer.')
+  recordDelivered('Did you send Lena the offer?')
   expect(readLedger().loops.map(({ raises }) => raises)).toEqual([
     [{ at: Date.now(), day: '2026-10-20', slot: 'due:2026-10-20', channel: 'mention' }],
     [],
@@ -135,9 +135,9 @@ test('a message that speaks of a loop has raised it; the note that does replaces
   expect(readLedger().loops[0]!.raises).toMatchObject([{ slot: 'due:2026-10-20', channel: 'note' }])
   expect(decisions()).toMatchObject([{ ids: ['buymilk1'] }, { kind: 'mention', ids: ['duetoday'] }])
 
-  noteUserSaid('Stop reminding me about the offer for Lena')
+  recordLoopsTakenUp('Stop reminding me about the offer for Lena')
   expect(readLedger().loops[0]).not.toHaveProperty('touchedAt')
-  noteUserSaid('The offer for Lena is nearly ready. And the passport?')
+  recordLoopsTakenUp('The offer for Lena is nearly ready. And the passport?')
   expect(readLedger().loops.map(({ touchedAt }) => touchedAt)).toEqual([Date.now(), undefined, undefined])
 })
 

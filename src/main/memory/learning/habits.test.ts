@@ -6,11 +6,11 @@ import { listMemories, readMemory } from '../memories.ts'
 import { refreshHabitMemories } from './habit-memories.ts'
 import {
   meetingDefaults,
-  noteActivity,
-  noteContactsIn,
-  noteMeetingSetup,
-  noteReminderTime,
-  noteSkillUsed,
+  recordActivity,
+  recordContactsIn,
+  recordReminderTime,
+  recordSkillUsed,
+  saveMeetingSetup,
   skillWasUsed,
 } from './habits.ts'
 
@@ -23,7 +23,7 @@ const later = (ms = 1000) => vi.setSystemTime(Date.now() + ms)
 function setUp(title: string, meetingType: 'general' | 'standup', language = 'en', times = 1) {
   for (let time = 0; time < times; time++) {
     later()
-    noteMeetingSetup({ title, meetingType, language })
+    saveMeetingSetup({ title, meetingType, language })
   }
 }
 
@@ -65,9 +65,9 @@ test('keeps the last meetings of the latest series', () => {
 })
 
 test('learns at what time the user likes to be reminded', async () => {
-  for (const minute of [20, 35, 40]) noteReminderTime(new Date(2026, 9, 30, 9, minute).getTime())
-  for (const minutes of [1, 2, 10, 59]) noteReminderTime(Date.now() + minutes * 60_000)
-  noteReminderTime(Number.NaN)
+  for (const minute of [20, 35, 40]) recordReminderTime(new Date(2026, 9, 30, 9, minute).getTime())
+  for (const minutes of [1, 2, 10, 59]) recordReminderTime(Date.now() + minutes * 60_000)
+  recordReminderTime(Number.NaN)
   await vi.waitFor(() => expect(body('habit-reminder-time')).toMatch(/^3 of the last 3 .* about 09:30\. /))
   expect(await listMemories()).toMatchObject([
     { description: 'Reminders usually sit at 09:30', type: 'preference', topic: 'ombrel', source: 'usage' },
@@ -75,12 +75,12 @@ test('learns at what time the user likes to be reminded', async () => {
 })
 
 test('keeps the addresses that the user gives in a message, but not those of a pasted text', async () => {
-  noteContactsIn('Send it to Ann,\nAnn.Lee@Kestrel.example.')
-  noteContactsIn('a@b.io, c@d.io, e@f.io and g@h.io')
-  noteContactsIn(`x@y.io ${'x'.repeat(400)}`)
+  recordContactsIn('Send it to Ann,\nAnn.Lee@Kestrel.example.')
+  recordContactsIn('a@b.io, c@d.io, e@f.io and g@h.io')
+  recordContactsIn(`x@y.io ${'x'.repeat(400)}`)
   later()
-  noteContactsIn('把合同发给ann.lee@kestrel.example，谢谢')
-  noteContactsIn('And bo@kestrel.example')
+  recordContactsIn('把合同发给ann.lee@kestrel.example，谢谢')
+  recordContactsIn('And bo@kestrel.example')
   await vi.waitFor(() =>
     expect(body('contacts-from-chat')?.split('\n').sort()).toEqual([
       '- ann.lee@kestrel.example — said 2026-10-29 (2 times): "把合同发给ann.lee@kestrel.example，谢谢"',
@@ -90,7 +90,7 @@ test('keeps the addresses that the user gives in a message, but not those of a p
 })
 
 test('knows which skills were used, also those that were used right after another', () => {
-  for (const skill of ['mail', 'apple-reminders', '']) noteSkillUsed(skill)
+  for (const skill of ['mail', 'apple-reminders', '']) recordSkillUsed(skill)
   expect(['mail', 'apple-reminders', '', 'toString'].filter(skillWasUsed)).toEqual([
     'mail',
     'apple-reminders',
@@ -98,12 +98,12 @@ test('knows which skills were used, also those that were used right after anothe
 })
 
 const remindAt = async (hour: number, times = 20) => {
-  for (let time = 0; time < times; time++) noteReminderTime(new Date(2026, 9, 30, hour).getTime())
+  for (let time = 0; time < times; time++) recordReminderTime(new Date(2026, 9, 30, hour).getTime())
   await refreshHabitMemories()
 }
 
 test('a habit that was deleted comes back once there is news, unless the user deleted it', async () => {
-  for (let use = 0; use < 40; use++) noteActivity()
+  for (let use = 0; use < 40; use++) recordActivity()
   await remindAt(9)
   expect(body('habit-active-hours')).toContain('between 15:00 and 16:00')
   await deleteMemory('habit-reminder-time', 'gardener')
@@ -115,7 +115,7 @@ test('a habit that was deleted comes back once there is news, unless the user de
   await deleteMemory('habit-reminder-time', 'user')
   await remindAt(11)
   expect(body('habit-reminder-time')).toBeUndefined()
-  noteActivity()
+  recordActivity()
   await refreshHabitMemories()
   expect(body('habit-active-hours')).toContain('41 chat messages')
 })
@@ -135,7 +135,7 @@ test('what the user wrote into a habit stays, what the night reworded follows th
 })
 
 test('a habit that is deleted while it is being written down is not learned again', async () => {
-  const remind = () => noteReminderTime(new Date(2026, 9, 30, 9).getTime())
+  const remind = () => recordReminderTime(new Date(2026, 9, 30, 9).getTime())
   for (let time = 0; time < 20; time++) remind()
   const deletion = deleteMemory('habit-reminder-time', 'gardener')
   remind()
@@ -162,7 +162,7 @@ test('reads what it can of a ledger that somebody has edited', () => {
     skillsUsed: ['mail'],
   })
   expect(meetingDefaults('Demo')).toEqual({ type: 'sales', language: 'en', times: 3 })
-  noteActivity()
+  recordActivity()
   expect(JSON.parse(readData('bot/habits.json'))).toMatchObject({
     meetings: { demo: { title: 'demo', picks: [pick, pick, pick] } },
     reminders: [],

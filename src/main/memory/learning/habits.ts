@@ -28,7 +28,7 @@ function seriesOf(title: string): string {
 }
 
 /** The user has set a meeting up like this. */
-export function noteMeetingSetup({
+export function saveMeetingSetup({
   title: given = '',
   meetingType: type = 'general',
   language,
@@ -49,7 +49,7 @@ export function noteMeetingSetup({
 const SOON_MS = 60 * 60_000
 
 /** The user has set a reminder for this moment. */
-export function noteReminderTime(at: number): void {
+export function recordReminderTime(at: number): void {
   // "In ten minutes" names no time of day that the user would choose again.
   if (at - Date.now() < SOON_MS) return
   const time = new Date(at)
@@ -65,7 +65,7 @@ const MESSAGE_CHARS = 400
 const MOST_ADDRESSES = 3
 
 /** The user has written this to the assistant: an address in it may be wanted again. */
-export function noteContactsIn(message: string): void {
+export function recordContactsIn(message: string): void {
   if (message.length > MESSAGE_CHARS) return
   const emails = new Set((message.match(EMAIL) ?? []).map((email) => email.toLowerCase()))
   if (emails.size === 0 || emails.size > MOST_ADDRESSES) return
@@ -80,14 +80,14 @@ export function noteContactsIn(message: string): void {
 }
 
 /** The user is at work now. */
-export function noteActivity(): void {
+export function recordActivity(): void {
   changeHabits(({ hours }) => hours[new Date().getHours()]!++)
 }
 
 /** An agent may call the same skill many times a minute. */
 const SKILL_PAUSE_MS = 60_000
 
-export function noteSkillUsed(skillId: string): void {
+export function recordSkillUsed(skillId: string): void {
   const now = Date.now()
   if (!skillId || now - (readHabits().skillsUsed[skillId] ?? 0) < SKILL_PAUSE_MS) return
   changeHabits(({ skillsUsed }) => {

@@ -80,7 +80,7 @@ async function fileFacts(meeting: MeetingWithFacts, facts: string[]): Promise<st
   }
   // Without a note that they are filed, the next run tries again.
   if (failures > 0 && failures === filed.length) return []
-  noteFiled(meeting.id, [...names])
+  recordFiled(meeting.id, [...names])
   return [...names]
 }
 
@@ -119,7 +119,7 @@ function isOfOtherOrigin(name: string, id: string): boolean {
   return memory !== null && meetingOfSource(memory.source ?? '')?.id !== id
 }
 
-function noteFiled(id: string, names: string[]): void {
+function recordFiled(id: string, names: string[]): void {
   const rows = Object.entries({ ...ledger.read(), [id]: { at: Date.now(), names } })
   const newest = rows.sort(([, one], [, other]) => other.at - one.at).slice(0, MEETINGS_KEPT)
   try {

@@ -1,8 +1,8 @@
 import type { LiveActionFeedback, LiveActionSuggestion } from '../../../shared/contract/recording.ts'
 import { logDecision } from '../../foundation/evaluation-log.ts'
 
-/** Notes what the user did with a card. */
-export function noteFeedback(
+/** Logs what the user did with a card. */
+export function logFeedback(
   feedback: LiveActionFeedback,
   suggestion: LiveActionSuggestion,
   finalTitle?: string,

@@ -126,10 +126,10 @@ test('only browsers that run are asked, and none after one that shows a call', a
 test('nothing is offered while something is recorded, nor what runs when that ends', async () => {
   run()
   await look()
-  ombrel.noteRunningWork({ isRecording: true })
+  ombrel.setRunningWork({ isRecording: true })
   run('CptHost')
   expect(await look()).toBeNull()
-  ombrel.noteRunningWork({ isRecording: false })
+  ombrel.setRunningWork({ isRecording: false })
   expect(await look()).toBeNull()
 
   run()

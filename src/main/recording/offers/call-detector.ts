@@ -2,7 +2,7 @@
 
 import { errMsg } from '../../../shared/text.ts'
 import { isSomebodyThere, somebodyComesBack } from '../../foundation/presence.ts'
-import { noteRunningWork, runningWork } from '../../foundation/running-work.ts'
+import { runningWork, setRunningWork } from '../../foundation/running-work.ts'
 import { getRecordingConsentSettings } from '../../foundation/settings.ts'
 import { getActiveSessionOrThrow } from '../../service/active-session.ts'
 import { getIdentity } from '../../service/local-service.ts'
@@ -67,7 +67,7 @@ export async function lookForCalls(): Promise<void> {
   }
   const found = await lookForSigns(signs)
   const present = presentApps(found)
-  noteRunningWork({ isInCall: present.some((app) => app.isOnlyInCalls) })
+  setRunningWork({ isInCall: present.some((app) => app.isOnlyInCalls) })
   if (!runningWork.isStartInFlight) endOldOffer(present)
   const begun = appearedApps(signs, found).find(({ name }) => (quietUntil.get(name) ?? 0) <= Date.now())
   if (begun && getRecordingConsentSettings().autoDetect) await offer(begun.name)

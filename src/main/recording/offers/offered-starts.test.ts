@@ -8,7 +8,7 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { quickRecord } from '../../app/quick-record.ts'
-import { noteRunningWork } from '../../foundation/running-work.ts'
+import { setRunningWork } from '../../foundation/running-work.ts'
 import { meetingDefaults } from '../../memory/learning/habits.ts'
 import { closeBanner, getBannerPayload, isBannerVisible, showBanner } from '../../windows/banner-window.ts'
 import { hideLiveWindow, isLiveWindowVisible } from '../../windows/live-window.ts'
@@ -114,9 +114,9 @@ test('Control+M starts one recording, however often it is pressed, and then lead
 })
 
 test('no recording begins while the account changes', async () => {
-  noteRunningWork({ isAccountChanging: true })
+  setRunningWork({ isAccountChanging: true })
   expect(await recordEvent(event)).toMatchObject({ error: expect.stringContaining('changing accounts') })
-  noteRunningWork({ isAccountChanging: false })
+  setRunningWork({ isAccountChanging: false })
   expect(starts()).toEqual([])
 })
 
@@ -128,9 +128,9 @@ test('where nothing else could tell it, the live window says why nothing can be 
   expect(startingShell()?.error).toContain('background service')
   expect(isLiveWindowVisible()).toBe(true)
   answer('GET /health', {})
-  noteRunningWork({ isAccountChanging: true })
+  setRunningWork({ isAccountChanging: true })
   await quickRecord()
-  noteRunningWork({ isAccountChanging: false })
+  setRunningWork({ isAccountChanging: false })
   expect(startingShell()?.error).toContain('changing accounts')
   expect(starts()).toEqual([])
 })

@@ -13,7 +13,7 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { writeProgram } from '../../../testing/mac.ts'
 import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
-import { noteRunningWork, runningWork } from '../../foundation/running-work.ts'
+import { runningWork, setRunningWork } from '../../foundation/running-work.ts'
 import { lineKey } from '../../meetings/screen-text.ts'
 import { createMainWindow } from '../../windows/main-window.ts'
 import { allowScreenTextAndStart } from './screen-permission-watch.ts'
@@ -43,7 +43,7 @@ const STAND_INS = join(import.meta.dirname, '../../../../stand-ins/resources')
 const screenText = (id = ID) => readData(`data/note-taking/${id}/screen-text.md`)
 
 function record(id: string): void {
-  noteRunningWork({ isRecording: true })
+  setRunningWork({ isRecording: true })
   const session = { session_id: id, title: 'Pilot', language: 'en', started_at: new Date().toISOString() }
   answer('GET /v1/note-taker/audio/active', { body: { sessions: [session] } })
 }

@@ -15,7 +15,7 @@ let isDone = false
 let spokenAt: number[] = []
 
 /** Somebody on the far side of the running meeting has finished a sentence. */
-export function noteRemoteSpeech(id: string): void {
+export function countRemoteSpeech(id: string): void {
   if (meeting !== id) [meeting, isDone, spokenAt] = [id, false, []]
   const since = Date.now() - WINDOW_MS
   spokenAt = [...spokenAt.filter((at) => at >= since), Date.now()]

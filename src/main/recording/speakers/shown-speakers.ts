@@ -75,13 +75,13 @@ export function forgetAllowed(): void {
 }
 
 /** Nobody has looked since then: the last mark must not hold for all that was said, and will be. */
-export function noteUnseen(at: number): void {
+export function markUnseen(at: number): void {
   state.blind = { start: at, end: Date.now() }
   if (state.marks.length > 0) addMark(state.marks, { at, names: [], isSeen: false })
 }
 
 /** Takes in what the helper reports; false when it is no report. */
-export function noteReport(report: Record<string, unknown>): boolean {
+export function takeReport(report: Record<string, unknown>): boolean {
   switch (report.event) {
     case 'permission_missing':
       if (state.isAllowed !== false)
@@ -89,39 +89,39 @@ export function noteReport(report: Record<string, unknown>): boolean {
       state.isAllowed = false
       return true
     case 'apps':
-      noteApps(texts(report.running))
+      takeApps(texts(report.running))
       return true
     case 'windows':
-      noteWindows(rowsIn(report.apps, readWindows))
+      takeWindows(rowsIn(report.apps, readWindows))
       return true
     case 'sharing':
-      noteSharing({ on: flag(report.on), who: trimmed(report.who).slice(0, MAX_SHARER_CHARS) })
+      takeSharing({ on: flag(report.on), who: trimmed(report.who).slice(0, MAX_SHARER_CHARS) })
       return true
     case 'participants':
-      noteParticipants(report)
+      takeParticipants(report)
       return true
     case 'speakers':
-      noteSpeakers(report)
+      takeSpeakers(report)
       return true
     default:
       return false
   }
 }
 
-function noteApps(running: string[]): void {
+function takeApps(running: string[]): void {
   const isNews = state.isAllowed !== true || running.join() !== state.running.join()
   if (isNews) console.log(`[activeSpeaker] watching apps: ${JSON.stringify(running)}`)
   state.isAllowed = true
   state.running = running
 }
 
-function noteWindows(windows: Shown['windows']): void {
+function takeWindows(windows: Shown['windows']): void {
   const isNews = JSON.stringify(windows) !== JSON.stringify(state.windows)
   if (isNews) console.log(`[activeSpeaker] AX windows: ${JSON.stringify(withoutPrivateTitles(windows))}`)
   state.windows = windows
 }
 
-function noteSharing(sharing: Shown['sharing']): void {
+function takeSharing(sharing: Shown['sharing']): void {
   state.isAllowed = true
   if (sharing.on === state.sharing.on && sharing.who === state.sharing.who) return
   state.sharing = sharing
@@ -129,7 +129,7 @@ function noteSharing(sharing: Shown['sharing']): void {
   console.log(`[activeSpeaker] screen share ${sharing.on ? 'started' : 'ended'}${by}`)
 }
 
-function noteParticipants({ names, self, t }: Record<string, unknown>): void {
+function takeParticipants({ names, self, t }: Record<string, unknown>): void {
   state.selfName = trimmed(self) || state.selfName
   const others = labelsIn(names).filter((label) => !isOwnTile(label) && isParticipantName(label))
   const seenAt = timeOf(t)
@@ -140,7 +140,7 @@ function noteParticipants({ names, self, t }: Record<string, unknown>): void {
   if (state.participants.length > MAX_LISTS) state.participants.shift()
 }
 
-function noteSpeakers({ names: labels, t }: Record<string, unknown>): void {
+function takeSpeakers({ names: labels, t }: Record<string, unknown>): void {
   const names = labelsIn(labels)
     .map((label) => (isOwnTile(label) ? selfTileName(label)! : label))
     .filter(isSpeakerName)

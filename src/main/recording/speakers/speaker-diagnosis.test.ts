@@ -10,7 +10,7 @@ import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { writeProgram } from '../../../testing/mac.ts'
 import { readData } from '../../../testing/stored-meeting.ts'
-import { noteRemoteSpeech } from './self-check.ts'
+import { countRemoteSpeech } from './self-check.ts'
 import { shown } from './shown-speakers.ts'
 import { runSpeakerDiagnostic } from './speaker-diagnosis.ts'
 import { isMonitorRunning, requestDump } from './speaker-monitor.ts'
@@ -63,7 +63,7 @@ test('the user learns what the meeting application shows, and support gets no wo
 test('when the far side talks on and nobody is ever marked, the window is kept for support, once', async () => {
   useHelper()
   const speak = (times: number) => {
-    for (let time = 0; time < times; time++) noteRemoteSpeech('pilot')
+    for (let time = 0; time < times; time++) countRemoteSpeech('pilot')
   }
   trackSpeakers({ id: 'pilot', title: 'Sync', language: 'en' })
   await vi.waitFor(() => expect(isMonitorRunning()).toBe(true))

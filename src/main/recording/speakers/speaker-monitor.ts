@@ -3,7 +3,7 @@
 
 import { parsedJson, record, texts } from '../../../shared/untrusted.ts'
 import { findHelperProgram, type HelperProcess, startHelperProgram } from '../../foundation/helper-program.ts'
-import { noteReport, noteUnseen } from './shown-speakers.ts'
+import { markUnseen, takeReport } from './shown-speakers.ts'
 
 const HELPER = 'OmbrelActiveSpeakerMonitor'
 const RESTART_MS = 2000
@@ -102,7 +102,7 @@ function lose(lost: Monitor, why: string, unseenFrom = Date.now()): void {
   console.warn(`[activeSpeaker] helper stopped (${why})`)
   brokenSince ??= unseenFrom
   lostAt = Date.now()
-  noteUnseen(unseenFrom)
+  markUnseen(unseenFrom)
   end(lost)
 }
 
@@ -141,7 +141,7 @@ function read(running: Monitor, chunk: string): void {
 
 function take(line: string): boolean {
   const report = record(parsedJson(line))
-  if (report.event !== 'dump') return noteReport(report)
+  if (report.event !== 'dump') return takeReport(report)
   const waiters = dumpWaiters
   dumpWaiters = []
   for (const answer of waiters) answer(texts(report.lines))

@@ -41,7 +41,7 @@ export async function modelFile(
       writeFileAtomicSync(path, '')
     })
   }
-  noteFile(repository, kept)
+  addToManifest(repository, kept)
   return path
 }
 
@@ -54,7 +54,7 @@ export function readManifest(repository: string): string[] {
   return texts(readJson(manifestPath(repository)))
 }
 
-function noteFile(repository: string, kept: string): void {
+function addToManifest(repository: string, kept: string): void {
   const files = readManifest(repository)
   if (!files.includes(kept)) writeFileAtomicSync(manifestPath(repository), JSON.stringify([...files, kept]))
 }

@@ -41,7 +41,7 @@ export async function upgradeModel(): Promise<void> {
       break
     } catch (error) {
       if (error instanceof Interrupted) continue
-      noteFailures(failureCount() + 1)
+      saveFailureCount(failureCount() + 1)
       const wait = RETRY_DELAYS_MS[attempt++]
       const next = wait ? `retrying in ${wait / 60_000}min` : 'giving up this session; next launch retries'
       console.warn(`[semantic] bge-m3 shadow failed (${errMsg(error)}) — ${next}`)
@@ -70,7 +70,7 @@ function isUserAway(): boolean {
 async function tryLargeModel(attempt: number): Promise<void> {
   if (failureCount() >= REPAIR_AFTER_FAILURES) {
     purgeFiles()
-    noteFailures(0)
+    saveFailureCount(0)
   }
   console.log(`[semantic] shadow-downloading bge-m3 (attempt ${attempt + 1})…`)
   let logged = -10
@@ -92,7 +92,7 @@ async function tryLargeModel(attempt: number): Promise<void> {
     clearInterval(watch)
     embedder.end(new Interrupted())
   }
-  noteFailures(0)
+  saveFailureCount(0)
   try {
     writeFileAtomicSync(bgeMarker(), new Date().toISOString())
     console.log('[semantic] bge-m3 ready — switching at next launch')
@@ -124,7 +124,7 @@ function failureCount(): number {
   return number(record(readJson(failuresPath())).count)
 }
 
-function noteFailures(count: number): void {
+function saveFailureCount(count: number): void {
   try {
     if (count > 0) writeFileAtomicSync(failuresPath(), JSON.stringify({ count }))
     else rmSync(failuresPath(), { force: true })

@@ -34,7 +34,7 @@ function climb(schedule: Schedule, dueAt?: number): void {
 }
 
 /** What a task was run for has reached the user: no further try is needed. */
-export function noteFireDelivered(id: string): void {
+export function recordFireDelivered(id: string): void {
   const isTried = readSchedules().some((schedule) => schedule.id === id && schedule.retryFromAt)
   if (isTried) changeSchedule(id, forgetRetries)
 }

@@ -8,7 +8,7 @@ import { addTodo, listTodos, listWholeTodos, setTodoDue } from '../todos.ts'
 import { followClock } from './follow-clock.ts'
 import { BY_USER, setScheduleEnabled, updateSchedule } from './schedule-changes.ts'
 import { assignScheduleFolder } from './schedule-folder.ts'
-import { noteFireDelivered, requestRetry } from './schedule-retries.ts'
+import { recordFireDelivered, requestRetry } from './schedule-retries.ts'
 import { changeSchedule, schedulesChanged } from './schedule-store.ts'
 import {
   createSchedule,
@@ -221,9 +221,9 @@ test('a run without network is tried again five times', () => {
   expect(findSchedule(task.id)).toEqual(task)
 
   requestRetry(task.id)
-  noteFireDelivered(task.id)
+  recordFireDelivered(task.id)
   pushed.mockClear()
-  noteFireDelivered(task.id)
+  recordFireDelivered(task.id)
   expect(findSchedule(task.id)).toEqual(task)
   expect(pushed).not.toHaveBeenCalled()
   expect(requestRetry('gone')).toBe(false)

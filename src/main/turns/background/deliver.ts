@@ -6,7 +6,7 @@ import { taskLine } from '../../../shared/task-line.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { conversation, type NewMessage } from '../../chat/conversation.ts'
 import { type AssistantWords, assistantRow, postRow } from '../../chat/post-row.ts'
-import { noteFireDelivered } from '../../tasks/schedules/schedule-retries.ts'
+import { recordFireDelivered } from '../../tasks/schedules/schedule-retries.ts'
 import { notifyScheduled } from './notify.ts'
 
 /**
@@ -26,7 +26,7 @@ export async function deliver(
     console.error(`[schedules] ${schedule.id} is missing in the conversation: ${errMsg(error)}`)
     return null
   })
-  noteFireDelivered(schedule.id)
+  recordFireDelivered(schedule.id)
   return row
 }
 

@@ -1,7 +1,7 @@
 import { clip, errMsg, inOneLine } from '../../../shared/text.ts'
-import { noteDelivered } from '../../followups/raising/raises.ts'
+import { recordDelivered } from '../../followups/raising/raises.ts'
 import { notify } from '../../foundation/notify.ts'
-import { noteCommitmentsMentioned } from '../../tasks/commitment-mentions.ts'
+import { recordCommitmentsMentioned } from '../../tasks/commitment-mentions.ts'
 import { showBanner } from '../../windows/banner-window.ts'
 
 const CARD_CHARS = 200
@@ -15,7 +15,7 @@ export function notifyScheduled(title: string, body: string): void {
     console.warn('[notify] no banner could be shown:', error)
     notify(`Ombrel — ${title}`, text)
   }
-  void noteMentioned(body)
+  void recordMentioned(body)
 }
 
 const LINK = /\[([^[\]\n]*)\]\([^()\s]*\)/g
@@ -28,11 +28,11 @@ export function bannerText(markdown: string): string {
 }
 
 /** What the user has just been told needn't be brought up again so soon. */
-async function noteMentioned(message: string): Promise<void> {
+async function recordMentioned(message: string): Promise<void> {
   try {
-    noteDelivered(message)
-    await noteCommitmentsMentioned(message)
+    recordDelivered(message)
+    await recordCommitmentsMentioned(message)
   } catch (error) {
-    console.warn('[notify] could not note what was mentioned:', errMsg(error))
+    console.warn('[notify] could not record what was mentioned:', errMsg(error))
   }
 }

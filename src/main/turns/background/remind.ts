@@ -3,14 +3,14 @@ import { dueDate } from '../../../shared/due-dates.ts'
 import { languageOfOpening, textIn } from '../../../shared/interface-language.ts'
 import { reminderText } from '../../../shared/plain-reminder.ts'
 import { inOneLine, localDateStamp } from '../../../shared/text.ts'
-import { noteFireDelivered } from '../../tasks/schedules/schedule-retries.ts'
+import { recordFireDelivered } from '../../tasks/schedules/schedule-retries.ts'
 import { deliver, wasDelivered } from './deliver.ts'
 
 /** Says a reminder aloud. */
 export async function remind(schedule: Schedule): Promise<void> {
   const name = inOneLine(asOfToday(schedule))
   const content = textIn(languageOfOpening(name), { en: `Reminder: ${name}`, zh: `提醒你：${name}` })
-  if (await wasDelivered(schedule, name)) noteFireDelivered(schedule.id)
+  if (await wasDelivered(schedule, name)) recordFireDelivered(schedule.id)
   else await deliver(schedule, { content, quotesOthers: false }, name)
 }
 

@@ -15,7 +15,7 @@ import { isOnlineQuick } from '../../gateway/online.ts'
 import { readTaskProgress } from '../../tasks/schedules/progress-notes.ts'
 import {
   hasBeenCutOffTooOften,
-  noteFireDelivered,
+  recordFireDelivered,
   requestRetry,
 } from '../../tasks/schedules/schedule-retries.ts'
 import { quietly } from '../quietly.ts'
@@ -39,7 +39,7 @@ export async function runScheduledTask(schedule: Schedule): Promise<void> {
 }
 
 async function carryOut(schedule: Schedule, turn: SlotTurn): Promise<void> {
-  if (await wasDelivered(schedule)) return noteFireDelivered(schedule.id)
+  if (await wasDelivered(schedule)) return recordFireDelivered(schedule.id)
   const { rows } = await conversation()
   const language = chatReplyLanguage(rows) ?? textLang(schedule.title) ?? 'other'
   const spoken = languageOfCode(language)
@@ -74,7 +74,7 @@ const BRIEF = /brief|preview|recap|digest|简报|早报|晨报|日报|预览|回
 async function bring(schedule: Schedule, reply: Answer, spoken: InterfaceLanguage): Promise<void> {
   const { id, title, spec } = schedule
   const message = messageOf(schedule, reply, spoken)
-  if (!message) return noteFireDelivered(id)
+  if (!message) return recordFireDelivered(id)
   const riders = spec.kind !== 'once' && BRIEF.test(title) ? takeBriefRiders() : null
   if (riders) {
     message.content = [message.content.trimEnd(), ...riders.lines].join('\n')
@@ -100,10 +100,10 @@ async function explain(
   if (wasDropped(signal)) {
     // The user emptied the conversation, and may not have meant the task.
     notifyScheduled(title, failure)
-    noteFireDelivered(id)
+    recordFireDelivered(id)
   } else if (signal.aborted) {
     await postResult(title, { role: 'system', content: CANCELLED[spoken] })
-    noteFireDelivered(id)
+    recordFireDelivered(id)
   } else if (mayPass(error)) {
     await tryLater(schedule, knownReason(error) ? failure : offlineText(schedule, spoken), spoken)
   } else {

@@ -7,7 +7,7 @@ import { languageOfCode } from '../../../../shared/interface-language.ts'
 import { delay } from '../../../foundation/delay.ts'
 import { loadEntries } from '../../../memory/memories.ts'
 import { memoryInjection } from '../../../memory/prompt/prompt-block.ts'
-import { noteOthersWords } from '../../trust/others-words.ts'
+import { markOthersWords } from '../../trust/others-words.ts'
 import type { Turn } from '../../turn.ts'
 import { findPages, NO_PAGES } from './found-pages.ts'
 import { IMAGE_TURN_GUIDE, PREPARE_GUIDE } from './guides.ts'
@@ -53,7 +53,7 @@ export async function gatherContext(
   turn.pages.push(...pages.pages)
   // Anybody can send an invitation, and choose the name under which they take part in a meeting.
   const others = [memories.quotesOthers, pages.pages.length > 0, meeting, calendar, thread]
-  if (others.some(Boolean)) noteOthersWords(turn, 'atHand')
+  if (others.some(Boolean)) markOthersWords(turn, 'atHand')
   const guides = [
     turn.images.length > 0 ? IMAGE_TURN_GUIDE : '',
     turn.writes === 'prepared' ? PREPARE_GUIDE : '',
