@@ -1,9 +1,9 @@
 import { getMeeting } from '../meetings/meeting-store.ts'
-import { sediment } from './filing.ts'
-import { transcriptForModel } from './model-transcript.ts'
+import { sediment } from './afterwards/filing.ts'
+import { mirrorSummaryToSnapshot } from './afterwards/snapshot-mirror.ts'
 import { clearSummaryPending } from './pending.ts'
+import { transcriptForModel } from './prompt/model-transcript.ts'
 import { draftFromSidecar, readSidecarRaw } from './sidecar.ts'
-import { mirrorSummaryToSnapshot } from './snapshot-mirror.ts'
 
 /** Keeps the summary that a meeting brought along from the phone; false when it brought none. */
 export async function adoptImportedSummary(id: string): Promise<boolean> {

@@ -7,7 +7,7 @@ import { likenessOf, terms } from '../../shared/terms.ts'
 import { sameMatter } from '../followups/same-matter.ts'
 import { type StoredMinutes, sectionsOf } from '../meetings/minutes-file.ts'
 import { actionsReworded } from '../meetings/rename-speaker.ts'
-import type { ParsedMinutes } from './reply.ts'
+import type { ParsedMinutes } from './model/reply.ts'
 
 export function keepItems(id: string, before: StoredMinutes | null, after: ParsedMinutes): void {
   const keys = newKeys(itemsOf(sectionsOf(before ?? {})), itemsOf(after))

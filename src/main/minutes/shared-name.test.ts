@@ -12,7 +12,7 @@ import { deleteMeeting, setMeetingTitle } from '../meetings/meeting-store.ts'
 import { renameSpeaker } from '../meetings/rename-speaker.ts'
 import { makeRoomForPage } from '../meetings/snapshot-page.ts'
 import { searchWikiPages } from '../search/wiki-search.ts'
-import { backfillSnapshotSummaries, mirrorSummaryToSnapshot } from './snapshot-mirror.ts'
+import { backfillSnapshotSummaries, mirrorSummaryToSnapshot } from './afterwards/snapshot-mirror.ts'
 import { setMeetingSummary } from './summary-edit.ts'
 
 useFreshHome()

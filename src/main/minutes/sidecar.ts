@@ -5,7 +5,7 @@ import { sanitizeHandoff } from '../../shared/handoff.ts'
 import { filledTexts, trimmed } from '../../shared/untrusted.ts'
 import { folderForId, hasSession } from '../meetings/meeting-folders.ts'
 import { minutesFile, readMinutes, type StoredMinutes } from '../meetings/minutes-file.ts'
-import { entitiesOf, hasSlots, type ParsedMinutes, vocabularyOf } from './reply.ts'
+import { entitiesOf, hasSlots, type ParsedMinutes, vocabularyOf } from './model/reply.ts'
 import { summaryText } from './summary-text.ts'
 
 /** Null when there is none, and for a damaged one. */

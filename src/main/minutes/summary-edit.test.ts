@@ -6,9 +6,9 @@ import { IN_HOUSE, saying } from '../../testing/minutes.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
 import { summaryStyleBlock } from '../memory/learning/summary-lessons.ts'
+import { backfillSnapshotSummaries } from './afterwards/snapshot-mirror.ts'
 import { adoptImportedSummary } from './imported-summary.ts'
 import { markSummaryPending, readPending } from './pending.ts'
-import { backfillSnapshotSummaries } from './snapshot-mirror.ts'
 import { setMeetingSummary } from './summary-edit.ts'
 
 useFreshHome()

@@ -2,12 +2,12 @@ import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { getMeeting, setMeetingTitle } from '../meetings/meeting-store.ts'
 import { renameSince } from '../meetings/rename-speaker.ts'
-import { learnFacts, sediment } from './filing.ts'
+import { learnFacts, sediment } from './afterwards/filing.ts'
+import { mirrorSummaryToSnapshot } from './afterwards/snapshot-mirror.ts'
 import type { FinalizeContext } from './finalize-context.ts'
 import { keepItems } from './keep-items.ts'
-import type { ParsedMinutes } from './reply.ts'
+import type { ParsedMinutes } from './model/reply.ts'
 import { readSidecarRaw, sidecarHasFinalSummary, writeSidecar } from './sidecar.ts'
-import { mirrorSummaryToSnapshot } from './snapshot-mirror.ts'
 
 /**
  * Stores generated minutes, names the meeting after them if nobody did, and files what the final ones taught. While the

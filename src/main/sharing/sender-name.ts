@@ -1,4 +1,4 @@
-import { ownNames, userNameFor } from '../minutes/user-name.ts'
+import { ownNames, userNameFor } from '../minutes/prompt/user-name.ts'
 import { getIdentity } from '../service/local-service.ts'
 
 /** How the user signs the notes of a meeting: as typed, else as its minutes call them, else by their address. */

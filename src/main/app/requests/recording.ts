@@ -6,7 +6,7 @@ import type {
 import { MEETING_TYPES } from '../../../shared/meeting-type-labels.ts'
 import { flag, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
 import { readNoteImage, readNotes, saveNoteImage, saveNotes } from '../../meetings/notes.ts'
-import { postMeetingWrapUp } from '../../minutes/post-wrap-up.ts'
+import { postMeetingWrapUp } from '../../minutes/afterwards/post-wrap-up.ts'
 import { decideConsentNotice } from '../../recording/consent-notice.ts'
 import { searchSessionDocs } from '../../recording/document-search.ts'
 import { attachDocs } from '../../recording/documents.ts'

@@ -1,6 +1,6 @@
-import { getMeeting } from '../meetings/meeting-store.ts'
-import { sendToMainWindow } from '../windows/main-window.ts'
-import { ensureFinalize } from './finalize.ts'
+import { getMeeting } from '../../meetings/meeting-store.ts'
+import { sendToMainWindow } from '../../windows/main-window.ts'
+import { ensureFinalize } from '../finalize.ts'
 import { postWrapUpCard } from './wrap-up-card.ts'
 
 /** After a longer wait the user is somewhere else, and stays there. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import type { TranscriptSegment } from '../../shared/contract/meetings.ts'
-import { useFreshHome } from '../../testing/fresh-home.ts'
-import { setWhoIsSpeakingSettings } from '../foundation/settings.ts'
+import type { TranscriptSegment } from '../../../shared/contract/meetings.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { setWhoIsSpeakingSettings } from '../../foundation/settings.ts'
 import { nameUser, speakersIn, transcriptForModel } from './model-transcript.ts'
 
 useFreshHome()

@@ -1,21 +1,21 @@
 // Files what a meeting taught where it is looked for later. The minutes are written by then, so each step is best effort
 // and none keeps another from its work.
 
-import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
-import { stripAnchors } from '../../shared/summary-anchors.ts'
-import { clip, errMsg, eventLocalDate, inOneLine } from '../../shared/text.ts'
-import { mineMeeting } from '../followups/finding/mine-meeting.ts'
-import { followUpMode } from '../followups/mode.ts'
-import { lastingWork } from '../foundation/lasting-work.ts'
-import { listEntities } from '../knowledge/entities.ts'
-import { appendTimelineEvent } from '../knowledge/journal.ts'
-import { recordMeetingVocabulary } from '../knowledge/vocabulary.ts'
-import { rememberMeetingFacts } from '../memory/learning/meeting-facts.ts'
-import { postEvent } from '../tasks/work-queue.ts'
-import { attempt } from './attempt.ts'
+import { isAutoMeetingTitle } from '../../../shared/meeting-titles.ts'
+import { stripAnchors } from '../../../shared/summary-anchors.ts'
+import { clip, errMsg, eventLocalDate, inOneLine } from '../../../shared/text.ts'
+import { mineMeeting } from '../../followups/finding/mine-meeting.ts'
+import { followUpMode } from '../../followups/mode.ts'
+import { lastingWork } from '../../foundation/lasting-work.ts'
+import { listEntities } from '../../knowledge/entities.ts'
+import { appendTimelineEvent } from '../../knowledge/journal.ts'
+import { recordMeetingVocabulary } from '../../knowledge/vocabulary.ts'
+import { rememberMeetingFacts } from '../../memory/learning/meeting-facts.ts'
+import { postEvent } from '../../tasks/work-queue.ts'
+import { attempt } from '../model/attempt.ts'
+import type { ParsedMinutes } from '../model/reply.ts'
+import { ownNames, userNameFor } from '../prompt/user-name.ts'
 import { appendPersonPages, appendProjectPages, meetingLine } from './meeting-lines.ts'
-import type { ParsedMinutes } from './reply.ts'
-import { ownNames, userNameFor } from './user-name.ts'
 
 const JOURNAL_GIST_CHARS = 80
 /** By then the search for follow-ups is over, if it went well. */

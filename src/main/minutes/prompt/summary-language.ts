@@ -1,8 +1,8 @@
 // What the minutes prompt says about languages: the one or two that the user chose for the minutes, and those that were
 // spoken.
 
-import { baseLanguage } from '../../shared/languages.ts'
-import { list, onlyText } from '../../shared/untrusted.ts'
+import { baseLanguage } from '../../../shared/languages.ts'
+import { list, onlyText } from '../../../shared/untrusted.ts'
 
 type SummaryLanguageChoice =
   | { kind: 'meeting' }

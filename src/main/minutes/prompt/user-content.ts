@@ -1,12 +1,12 @@
 // The meeting itself, as the model gets it: the transcript, and before it everything that helps to read it right. Other
 // code finds the transcript after the last line "TRANSCRIPT:".
 
-import { notesWithoutImages } from '../../shared/note-images.ts'
-import { passagesFor } from '../../shared/passages.ts'
-import { readContext } from '../meetings/context.ts'
-import { folderForId } from '../meetings/meeting-folders.ts'
-import { readNotes } from '../meetings/notes.ts'
-import { readScreenText } from '../meetings/screen-text.ts'
+import { notesWithoutImages } from '../../../shared/note-images.ts'
+import { passagesFor } from '../../../shared/passages.ts'
+import { readContext } from '../../meetings/context.ts'
+import { folderForId } from '../../meetings/meeting-folders.ts'
+import { readNotes } from '../../meetings/notes.ts'
+import { readScreenText } from '../../meetings/screen-text.ts'
 
 const MAX_ATTENDEES = 40
 /** What only helps to read the transcript right must not cost more than that. */

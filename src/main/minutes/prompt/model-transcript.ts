@@ -1,10 +1,10 @@
 // The transcript as the model reads it: every block is headed by who spoke and when, so that the minutes attribute what
 // was said and point back to it.
 
-import type { MeetingRecord, TranscriptSegment } from '../../shared/contract/meetings.ts'
-import { isMonoTranscript } from '../../shared/languages.ts'
-import { transcriptMarkdown } from '../../shared/transcript-markdown.ts'
-import { getSelfName } from '../foundation/settings.ts'
+import type { MeetingRecord, TranscriptSegment } from '../../../shared/contract/meetings.ts'
+import { isMonoTranscript } from '../../../shared/languages.ts'
+import { transcriptMarkdown } from '../../../shared/transcript-markdown.ts'
+import { getSelfName } from '../../foundation/settings.ts'
 
 /** Fewer blocks than this from the far side may be echoes: then everybody was heard through the microphone. */
 const MIN_FAR_SIDE = 3

@@ -1,12 +1,12 @@
 import { readdirSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { useFreshHome } from '../../testing/fresh-home.ts'
-import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
-import { dataPath } from '../foundation/data-folder.ts'
-import { vocabularyItems } from '../knowledge/vocabulary.ts'
-import { loadEntries } from '../memory/memories.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { vocabularyItems } from '../../knowledge/vocabulary.ts'
+import { loadEntries } from '../../memory/memories.ts'
+import { parseFinalizeObj } from '../model/reply.ts'
 import { sediment } from './filing.ts'
-import { parseFinalizeObj } from './reply.ts'
 
 useFreshHome()
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }))

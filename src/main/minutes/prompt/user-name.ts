@@ -1,11 +1,11 @@
 // Who the user is in a meeting. Minutes that call people by their names can be forwarded; "you" can't.
 
-import { onlyText } from '../../shared/untrusted.ts'
-import { getSelfName, getShareSenderName } from '../foundation/settings.ts'
-import { accountDisplayName } from '../gateway/gateway.ts'
-import { readInvite } from '../meetings/invite.ts'
-import { folderForId } from '../meetings/meeting-folders.ts'
-import { shownSelfNames } from '../meetings/speaker-sidecar.ts'
+import { onlyText } from '../../../shared/untrusted.ts'
+import { getSelfName, getShareSenderName } from '../../foundation/settings.ts'
+import { accountDisplayName } from '../../gateway/gateway.ts'
+import { readInvite } from '../../meetings/invite.ts'
+import { folderForId } from '../../meetings/meeting-folders.ts'
+import { shownSelfNames } from '../../meetings/speaker-sidecar.ts'
 
 const NAME_CHARS = 80
 

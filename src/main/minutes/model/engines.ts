@@ -1,15 +1,15 @@
 // The models that can write minutes. All get the same prompt and are asked for the same JSON object; each failure but
 // that of the last one only sends the caller to the next.
 
-import { errMsg } from '../../shared/text.ts'
-import { trimmed } from '../../shared/untrusted.ts'
-import { detectAgents } from '../agents/find-agents.ts'
-import { runAgent } from '../agents/run-agent.ts'
-import { assistJson, assistJsonClaude } from '../gateway/models.ts'
-import { objectIn } from '../gateway/reply-json.ts'
-import type { MinutesPrompt } from './prompt.ts'
-import { missingSections, SECTIONS_RETRY_LINE } from './summary-length.ts'
-import { summaryText } from './summary-text.ts'
+import { errMsg } from '../../../shared/text.ts'
+import { trimmed } from '../../../shared/untrusted.ts'
+import { detectAgents } from '../../agents/find-agents.ts'
+import { runAgent } from '../../agents/run-agent.ts'
+import { assistJson, assistJsonClaude } from '../../gateway/models.ts'
+import { objectIn } from '../../gateway/reply-json.ts'
+import type { MinutesPrompt } from '../prompt/prompt.ts'
+import { missingSections, SECTIONS_RETRY_LINE } from '../summary-length.ts'
+import { summaryText } from '../summary-text.ts'
 import { cliTimeoutMs, draftTimeoutMs, proTimeoutMs } from './time-limits.ts'
 import { askInFull } from './too-long.ts'
 

@@ -1,18 +1,18 @@
 // Every meeting leaves a line on the Knowledge pages of its people and projects. People get their page at the first
 // meeting. A project must come up again over some time first, or every name that is dropped once would have a page.
 
-import { itemKey } from '../../shared/action-key.ts'
-import type { KnowledgeEntity } from '../../shared/contract/knowledge.ts'
-import { isPlaceholderSpeaker } from '../../shared/placeholder-speakers.ts'
-import { clip, eventLocalDate, inOneLine, localDateStamp } from '../../shared/text.ts'
-import { onlyText, record, rowsOf, texts } from '../../shared/untrusted.ts'
-import { dataPath } from '../foundation/data-folder.ts'
-import { stateFile } from '../foundation/state-file.ts'
-import type { FindEarlier } from '../knowledge/entity-layout.ts'
-import { addToLog, createEntityPage } from '../knowledge/entity-page.ts'
-import { slugify } from '../knowledge/wikis.ts'
-import { attempt } from './attempt.ts'
-import type { MeetingEntity } from './reply.ts'
+import { itemKey } from '../../../shared/action-key.ts'
+import type { KnowledgeEntity } from '../../../shared/contract/knowledge.ts'
+import { isPlaceholderSpeaker } from '../../../shared/placeholder-speakers.ts'
+import { clip, eventLocalDate, inOneLine, localDateStamp } from '../../../shared/text.ts'
+import { onlyText, record, rowsOf, texts } from '../../../shared/untrusted.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { stateFile } from '../../foundation/state-file.ts'
+import type { FindEarlier } from '../../knowledge/entity-layout.ts'
+import { addToLog, createEntityPage } from '../../knowledge/entity-page.ts'
+import { slugify } from '../../knowledge/wikis.ts'
+import { attempt } from '../model/attempt.ts'
+import type { MeetingEntity } from '../model/reply.ts'
 
 const MAX_PEOPLE = 8
 const NAME_CHARS = 40

@@ -1,4 +1,4 @@
-import { errMsg } from '../../shared/text.ts'
+import { errMsg } from '../../../shared/text.ts'
 
 /** For steps of which none keeps another from its work. */
 export function attempt(step: () => void): void {

@@ -1,7 +1,7 @@
 // Which language the minutes are in: the user's choice, else what was mostly spoken, which is counted here.
 
-import { resolveUiLanguage } from '../foundation/settings.ts'
-import { dominantLanguage } from '../gateway/dominant-language.ts'
+import { resolveUiLanguage } from '../../foundation/settings.ts'
+import { dominantLanguage } from '../../gateway/dominant-language.ts'
 import { parseSummaryLanguage, summaryLanguagePrompt } from './summary-language.ts'
 
 /** The part of the prompt that decides it; `recorded` is the language that the recording was set to. */

@@ -1,12 +1,12 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { useBareDesktop } from '../../testing/bare-desktop.ts'
-import { useFreshHome } from '../../testing/fresh-home.ts'
-import { setShareSenderName, setWhoIsSpeakingSettings } from '../foundation/settings.ts'
-import { addVocabularyTerm } from '../knowledge/vocabulary.ts'
-import { folderForId } from '../meetings/meeting-folders.ts'
-import { saveMemory } from '../memory/change-memories.ts'
+import { useBareDesktop } from '../../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { setShareSenderName, setWhoIsSpeakingSettings } from '../../foundation/settings.ts'
+import { addVocabularyTerm } from '../../knowledge/vocabulary.ts'
+import { folderForId } from '../../meetings/meeting-folders.ts'
+import { saveMemory } from '../../memory/change-memories.ts'
 import { minutesPrompt } from './prompt.ts'
 
 useFreshHome()

@@ -1,4 +1,4 @@
-import type { MeetingType } from '../../shared/contract/recording.ts'
+import type { MeetingType } from '../../../shared/contract/recording.ts'
 
 // What the minutes of each type of meeting need besides the usual. A general meeting needs nothing.
 const RULES: Partial<Record<MeetingType, string>> = {

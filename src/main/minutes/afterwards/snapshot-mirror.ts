@@ -1,23 +1,23 @@
 // Copies summaries to the meetings' pages in the wiki, where a search in Knowledge finds them. The minutes file is the
 // record: a copy that fails is made again at the next start.
 
-import { isLiveStatus } from '../../shared/meeting-status.ts'
-import { errMsg, localDateStamp } from '../../shared/text.ts'
-import { text } from '../../shared/untrusted.ts'
-import { dataPath } from '../foundation/data-folder.ts'
-import { givingWay } from '../foundation/give-way.ts'
-import { stateFile } from '../foundation/state-file.ts'
-import { folderForId, readSession } from '../meetings/meeting-folders.ts'
-import { listMeetings, meetingsNamedAlike } from '../meetings/meeting-store.ts'
-import { type StoredMinutes, sectionsOf } from '../meetings/minutes-file.ts'
-import { readScreenText } from '../meetings/screen-text.ts'
+import { isLiveStatus } from '../../../shared/meeting-status.ts'
+import { errMsg, localDateStamp } from '../../../shared/text.ts'
+import { text } from '../../../shared/untrusted.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { givingWay } from '../../foundation/give-way.ts'
+import { stateFile } from '../../foundation/state-file.ts'
+import { folderForId, readSession } from '../../meetings/meeting-folders.ts'
+import { listMeetings, meetingsNamedAlike } from '../../meetings/meeting-store.ts'
+import { type StoredMinutes, sectionsOf } from '../../meetings/minutes-file.ts'
+import { readScreenText } from '../../meetings/screen-text.ts'
 import {
   catchUpSnapshotSummary,
   writeSnapshotScreenText,
   writeSnapshotSummary,
-} from '../meetings/snapshot-blocks.ts'
-import { giveOwnPage } from '../meetings/snapshot-page.ts'
-import { readSidecarRaw } from './sidecar.ts'
+} from '../../meetings/snapshot-blocks.ts'
+import { giveOwnPage } from '../../meetings/snapshot-page.ts'
+import { readSidecarRaw } from '../sidecar.ts'
 
 const BACKFILLED_MEETINGS = 40
 
