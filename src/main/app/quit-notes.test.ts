@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { gateway, request, sends, useNotesToSend } from '../../testing/notes-to-send.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
-import { callBackNotes, queueNotes } from '../sharing/send-queue.ts'
+import { callBackNotes, queueNotes } from '../sharing/notes/send-queue.ts'
 import { isQuitting } from '../windows/quitting.ts'
 import { watchQuit } from './quit.ts'
 

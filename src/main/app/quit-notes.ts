@@ -5,7 +5,7 @@ import { desktop, type QuitAttempt } from '../../platform/desktop.ts'
 import { counted } from '../../shared/counts.ts'
 import { resumeDictation } from '../dictation/dictation.ts'
 import { runningWork } from '../foundation/running-work.ts'
-import { dropHeldNotes, holdNotes, releaseNotes, sendHeldNotes } from '../sharing/send-queue.ts'
+import { dropHeldNotes, holdNotes, releaseNotes, sendHeldNotes } from '../sharing/notes/send-queue.ts'
 import { resetQuitting } from '../windows/quitting.ts'
 import { quitsAnyway } from './quit-question.ts'
 

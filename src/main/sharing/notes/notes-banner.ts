@@ -1,7 +1,7 @@
-import { somebodyComesBack } from '../foundation/presence.ts'
-import { claimNotesBanner } from '../meetings/notes-prompt.ts'
-import { isBannerVisible, showBanner } from '../windows/banner-window.ts'
-import { isLiveWindowVisible } from '../windows/live-window.ts'
+import { somebodyComesBack } from '../../foundation/presence.ts'
+import { claimNotesBanner } from '../../meetings/notes-prompt.ts'
+import { isBannerVisible, showBanner } from '../../windows/banner-window.ts'
+import { isLiveWindowVisible } from '../../windows/live-window.ts'
 import { notesPlan } from './notes-plan.ts'
 
 const RETRY_MS = 60_000

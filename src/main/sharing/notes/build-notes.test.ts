@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest'
-import type { NotesSections } from '../../shared/contract/sharing.ts'
-import { useBareDesktop } from '../../testing/bare-desktop.ts'
-import { useFreshHome } from '../../testing/fresh-home.ts'
-import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
-import { storeMeeting } from '../../testing/stored-meeting.ts'
+import type { NotesSections } from '../../../shared/contract/sharing.ts'
+import { useBareDesktop } from '../../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { storeMeeting } from '../../../testing/stored-meeting.ts'
 import { buildNotes } from './build-notes.ts'
 
 useFreshHome()

@@ -1,7 +1,7 @@
 // Why notes did not go out, in words for the user.
 
-import { errMsg } from '../../shared/text.ts'
-import { GATEWAY_UNREACHED } from '../gateway/online.ts'
+import { errMsg } from '../../../shared/text.ts'
+import { GATEWAY_UNREACHED } from '../../gateway/online.ts'
 
 const OWN_ADDRESS = "That's your own address — the notes go to other people; “Send me a copy” covers you."
 

@@ -1,14 +1,14 @@
 // In which language notes go out, and how they say when the meeting was.
 
-import { CHINESE_WEEKDAYS, WEEKDAYS } from '../../shared/calendar-words.ts'
-import type { MeetingRecord } from '../../shared/contract/meetings.ts'
-import { chineseDate, shortDate, timeSpan } from '../../shared/day-labels.ts'
+import { CHINESE_WEEKDAYS, WEEKDAYS } from '../../../shared/calendar-words.ts'
+import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
+import { chineseDate, shortDate, timeSpan } from '../../../shared/day-labels.ts'
 import {
   type InterfaceLanguage,
   languageOfCode,
   languageOfText,
   textIn,
-} from '../../shared/interface-language.ts'
+} from '../../../shared/interface-language.ts'
 
 const EXCERPT_CHARS = 400
 const ENOUGH_CHINESE = 8

@@ -1,18 +1,23 @@
 // Notes wait four seconds before they go out, and can be called back until then. All windows see the same queue.
 
 import { randomUUID } from 'node:crypto'
-import type { NotesSendRequest, NotesSent, PendingNotes, ShareRecord } from '../../shared/contract/sharing.ts'
-import { excerpt } from '../../shared/text.ts'
-import { notify } from '../foundation/notify.ts'
-import { refuseDuringAccountChange, setRunningWork } from '../foundation/running-work.ts'
-import { reportError } from '../gateway/error-reports.ts'
-import { rememberSentNotes } from '../meetings/notes-prompt.ts'
-import { pushToAll } from '../windows/push.ts'
+import type {
+  NotesSendRequest,
+  NotesSent,
+  PendingNotes,
+  ShareRecord,
+} from '../../../shared/contract/sharing.ts'
+import { excerpt } from '../../../shared/text.ts'
+import { notify } from '../../foundation/notify.ts'
+import { refuseDuringAccountChange, setRunningWork } from '../../foundation/running-work.ts'
+import { reportError } from '../../gateway/error-reports.ts'
+import { rememberSentNotes } from '../../meetings/notes-prompt.ts'
+import { pushToAll } from '../../windows/push.ts'
+import { refuseSecondShare, sendMeetingNotesShare } from '../send-share.ts'
+import { senderNameFor } from '../sender-name.ts'
 import { buildNotes } from './build-notes.ts'
 import { forgetOutgoing, recordOutgoing } from './outgoing-notes.ts'
 import { isWorthReporting, sendFailure } from './send-failure.ts'
-import { refuseSecondShare, sendMeetingNotesShare } from './send-share.ts'
-import { senderNameFor } from './sender-name.ts'
 
 const UNDO_MS = 4000
 const MESSAGE_CHARS = 500

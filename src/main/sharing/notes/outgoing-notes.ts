@@ -1,14 +1,14 @@
 // Which notes are on their way, as a file: when Ombrel ends without a warning, the next start can tell the user what became
 // of them. Nothing is sent from here: mail that goes out an hour later would surprise everybody.
 
-import { errMsg, inOneLine } from '../../shared/text.ts'
-import { rowsIn } from '../../shared/untrusted.ts'
-import { postAssistantNotice } from '../chat/notices.ts'
-import { dataPath } from '../foundation/data-folder.ts'
-import { notify } from '../foundation/notify.ts'
-import { runningWork } from '../foundation/running-work.ts'
-import { stateFile } from '../foundation/state-file.ts'
-import { getMeeting } from '../meetings/meeting-store.ts'
+import { errMsg, inOneLine } from '../../../shared/text.ts'
+import { rowsIn } from '../../../shared/untrusted.ts'
+import { postAssistantNotice } from '../../chat/notices.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { notify } from '../../foundation/notify.ts'
+import { runningWork } from '../../foundation/running-work.ts'
+import { stateFile } from '../../foundation/state-file.ts'
+import { getMeeting } from '../../meetings/meeting-store.ts'
 
 /** "waiting" can still be called back. */
 type Stage = 'waiting' | 'sending'

@@ -1,17 +1,17 @@
 import { existsSync, mkdirSync, readdirSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createDesk, type Desk } from '../../platform/desk/desk.ts'
-import { useDesktop } from '../../platform/desktop.ts'
-import { splitFrontmatter } from '../../shared/front-matter.ts'
-import { openSpace } from '../../testing/open-space.ts'
-import { useSignedIn } from '../../testing/signed-in.ts'
-import { readData, writeData } from '../../testing/stored-meeting.ts'
+import { createDesk, type Desk } from '../../../platform/desk/desk.ts'
+import { useDesktop } from '../../../platform/desktop.ts'
+import { splitFrontmatter } from '../../../shared/front-matter.ts'
+import { openSpace } from '../../../testing/open-space.ts'
+import { useSignedIn } from '../../../testing/signed-in.ts'
+import { readData, writeData } from '../../../testing/stored-meeting.ts'
 
 const { gateway, ask } = await useSignedIn()
-const { spaceFor } = await import('../account/account-space.ts')
-const { dataPath } = await import('../foundation/data-folder.ts')
-const { listWikiPages } = await import('../knowledge/page-list.ts')
-const { getIdentity } = await import('../service/local-service.ts')
+const { spaceFor } = await import('../../account/account-space.ts')
+const { dataPath } = await import('../../foundation/data-folder.ts')
+const { listWikiPages } = await import('../../knowledge/page-list.ts')
+const { getIdentity } = await import('../../service/local-service.ts')
 const { copySharedToWiki } = await import('./copy-shared.ts')
 const { pullShared } = await import('./pull-shared.ts')
 

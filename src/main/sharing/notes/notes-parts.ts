@@ -1,6 +1,6 @@
 // A meeting's finished minutes, taken apart for the page that is shared and for the e-mail.
 
-import type { MeetingRecord } from '../../shared/contract/meetings.ts'
+import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import type { ActionRow } from './notes-email.ts'
 import {
   BY_PERSON,

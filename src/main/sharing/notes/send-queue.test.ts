@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { NotesSent } from '../../shared/contract/sharing.ts'
-import { gateway, ID, request, sends, useNotesToSend } from '../../testing/notes-to-send.ts'
-import { readData } from '../../testing/stored-meeting.ts'
-import { setRunningWork } from '../foundation/running-work.ts'
-import { lastSentNotes } from '../meetings/notes-prompt.ts'
-import { createMainWindow } from '../windows/main-window.ts'
+import type { NotesSent } from '../../../shared/contract/sharing.ts'
+import { gateway, ID, request, sends, useNotesToSend } from '../../../testing/notes-to-send.ts'
+import { readData } from '../../../testing/stored-meeting.ts'
+import { setRunningWork } from '../../foundation/running-work.ts'
+import { lastSentNotes } from '../../meetings/notes-prompt.ts'
+import { createMainWindow } from '../../windows/main-window.ts'
 import { callBackNotes, pendingNotesOf, queueNotes } from './send-queue.ts'
 
 const present = useNotesToSend()

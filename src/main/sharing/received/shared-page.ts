@@ -1,12 +1,12 @@
 // A page that somebody else shares, as it is kept here. Whoever shares it chooses its names and texts: none of them may
 // lead out of its folder, speak for Ombrel in its front matter, or bring a file that is no picture.
 
-import { SHARED_WIKI } from '../../shared/page-place.ts'
-import { clip, excerpt, inOneLine } from '../../shared/text.ts'
-import { list, record, text } from '../../shared/untrusted.ts'
-import { slugify } from '../knowledge/wikis.ts'
-import { renameImages } from './linked-images.ts'
-import { imageTypeOf, isPlainName, isTooLong, roomForImages } from './share-limits.ts'
+import { SHARED_WIKI } from '../../../shared/page-place.ts'
+import { clip, excerpt, inOneLine } from '../../../shared/text.ts'
+import { list, record, text } from '../../../shared/untrusted.ts'
+import { slugify } from '../../knowledge/wikis.ts'
+import { renameImages } from '../linked-images.ts'
+import { imageTypeOf, isPlainName, isTooLong, roomForImages } from '../share-limits.ts'
 
 const TITLE_CHARS = 200
 const OWNER_CHARS = 120

@@ -1,17 +1,17 @@
 // Puts together what goes out of a meeting: a page for its readers' links, and the e-mail.
 
-import type { MeetingRecord } from '../../shared/contract/meetings.ts'
-import type { NotesSections } from '../../shared/contract/sharing.ts'
-import { type InterfaceLanguage, textIn } from '../../shared/interface-language.ts'
-import { readInvite } from '../meetings/invite.ts'
-import { meetingForOthers } from './meeting-for-others.ts'
+import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
+import type { NotesSections } from '../../../shared/contract/sharing.ts'
+import { type InterfaceLanguage, textIn } from '../../../shared/interface-language.ts'
+import { readInvite } from '../../meetings/invite.ts'
+import { meetingForOthers } from '../meeting-for-others.ts'
+import type { Snapshot } from '../page-snapshot.ts'
+import { firstName } from '../sender-name.ts'
+import { sharedTranscript } from '../shared-transcript.ts'
 import { type NotesEmail, notesEmail } from './notes-email.ts'
 import { notesLanguage, notesWhen } from './notes-language.ts'
 import { notesMarkdown } from './notes-markdown.ts'
 import { notesParts } from './notes-parts.ts'
-import type { Snapshot } from './page-snapshot.ts'
-import { firstName } from './sender-name.ts'
-import { sharedTranscript } from './shared-transcript.ts'
 import { translateEmail } from './translate-notes.ts'
 
 interface BuiltNotes extends Snapshot {

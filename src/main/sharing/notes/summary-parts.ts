@@ -1,8 +1,8 @@
 // Reads finished minutes for what an e-mail of them carries. The moments of the transcript ("[@12:03]") stay in the texts
 // unless a function says otherwise.
 
-import { stripAnchors } from '../../shared/summary-anchors.ts'
-import { inOneLine } from '../../shared/text.ts'
+import { stripAnchors } from '../../../shared/summary-anchors.ts'
+import { inOneLine } from '../../../shared/text.ts'
 
 export interface SummarySection {
   /** The line of its heading; empty for what stands before the first. */

@@ -1,9 +1,9 @@
 // The notes as an e-mail: the gateway writes it from this record. However long the minutes are, the e-mail stays short.
 
-import type { MeetingRecord } from '../../shared/contract/meetings.ts'
-import type { NotesSections } from '../../shared/contract/sharing.ts'
-import type { InterfaceLanguage } from '../../shared/interface-language.ts'
-import { excerpt } from '../../shared/text.ts'
+import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
+import type { NotesSections } from '../../../shared/contract/sharing.ts'
+import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
+import { excerpt } from '../../../shared/text.ts'
 import type { NotesParts } from './notes-parts.ts'
 import { type PersonBlock, plainText, type SummaryPoint } from './summary-parts.ts'
 

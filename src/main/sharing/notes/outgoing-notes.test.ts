@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { createDesk } from '../../platform/desk/desk.ts'
-import { useDesktop } from '../../platform/desktop.ts'
-import { useFreshHome } from '../../testing/fresh-home.ts'
-import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
-import { conversation } from '../chat/conversation.ts'
+import { createDesk } from '../../../platform/desk/desk.ts'
+import { useDesktop } from '../../../platform/desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
+import { conversation } from '../../chat/conversation.ts'
 import { recordOutgoing, tellInterruptedNotes } from './outgoing-notes.ts'
 
 useFreshHome()

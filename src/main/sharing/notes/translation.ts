@@ -1,7 +1,7 @@
 // What a translator gets of a notes e-mail, and the check that the same comes back: a translation that lost a line would
 // put words under the wrong name.
 
-import { objectIn } from '../gateway/reply-json.ts'
+import { objectIn } from '../../gateway/reply-json.ts'
 import type { NotesEmail } from './notes-email.ts'
 
 /** The lists are flat: a point is followed by what stands under it. */

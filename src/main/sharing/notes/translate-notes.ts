@@ -1,5 +1,5 @@
-import type { InterfaceLanguage } from '../../shared/interface-language.ts'
-import { assistChat } from '../gateway/models.ts'
+import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
+import { assistChat } from '../../gateway/models.ts'
 import type { NotesEmail } from './notes-email.ts'
 import { inTheseWords, readTranslation, wordsOf } from './translation.ts'
 
