@@ -65,7 +65,10 @@ import { noteSection, withNoteSectionReplaced } from './main/meetings/note-secti
 import { isAttendeeTile, isUiChrome } from './main/meetings/screen-furniture.ts'
 import { cleanScreenText, dropFrequentLines } from './main/meetings/screen-text.ts'
 import { findSummaryBlock } from './main/meetings/snapshot-blocks.ts'
-import { parseSummarySections, stripEmbeddedActionSections } from './main/meetings/summary-sections.ts'
+import {
+  parseSummarySections,
+  stripEmbeddedActionSections,
+} from './main/meetings/summary/summary-sections.ts'
 import { parseTranscript } from './main/meetings/transcript.ts'
 import { cleanAliases, cleanPeople } from './main/memory/aliases-and-people.ts'
 import { joinsBoth, saysAllOf } from './main/memory/kept-words.ts'

@@ -7,8 +7,8 @@ import { record } from '../../shared/untrusted.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { readText } from '../foundation/read-text.ts'
 import { listMeetings } from './meeting-store.ts'
-import { minutesPath } from './minutes-file.ts'
-import { plainSummaryPath, serviceSummaryPath } from './service-summary.ts'
+import { minutesPath } from './summary/minutes-file.ts'
+import { plainSummaryPath, serviceSummaryPath } from './summary/service-summary.ts'
 import { parseHeader, transcriptPath } from './transcript.ts'
 
 const MIN_QUERY_CHARS = 2

@@ -9,7 +9,7 @@ import { readText } from '../foundation/read-text.ts'
 import { changeFront, withProperty } from '../knowledge/front-lines.ts'
 import { assertSafeId, folderForId } from './meeting-folders.ts'
 import { changeSnapshot, oneLine, readSnapshot } from './snapshot-page.ts'
-import type { SummarySections } from './summary-sections.ts'
+import type { SummarySections } from './summary/summary-sections.ts'
 
 type Markers = [start: string, end: string]
 const SUMMARY: Markers = ['<!-- ombrel:meeting-summary:start -->', '<!-- ombrel:meeting-summary:end -->']

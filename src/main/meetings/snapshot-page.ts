@@ -21,7 +21,7 @@ import {
   readSession,
   type SessionMeta,
 } from './meeting-folders.ts'
-import { applySpeakerNames } from './speaker-names.ts'
+import { applySpeakerNames } from './speakers/speaker-names.ts'
 import { parseTranscript, transcriptPath } from './transcript.ts'
 
 const FOLDER = 'raw/meetings/'

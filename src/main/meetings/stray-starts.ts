@@ -7,9 +7,9 @@ import { readTextFile } from '../foundation/read-text.ts'
 import { mayBeRecorded } from '../service/active-session.ts'
 import { hasContext } from './context.ts'
 import { changeSession, hasSession, isRunning, readSession, type SessionMeta } from './meeting-folders.ts'
-import { readMinutes } from './minutes-file.ts'
 import { hasNoteImages, notesPath } from './notes.ts'
 import { hasSound } from './sound.ts'
+import { readMinutes } from './summary/minutes-file.ts'
 import { transcriptPath } from './transcript.ts'
 
 /** The local service may take this long to report a start. */

@@ -5,8 +5,8 @@ import { itemKey } from '../../shared/action-key.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
 import { likenessOf, terms } from '../../shared/terms.ts'
 import { sameMatter } from '../followups/same-matter.ts'
-import { type StoredMinutes, sectionsOf } from '../meetings/minutes-file.ts'
-import { actionsReworded } from '../meetings/rename-speaker.ts'
+import { actionsReworded } from '../meetings/speakers/rename-speaker.ts'
+import { type StoredMinutes, sectionsOf } from '../meetings/summary/minutes-file.ts'
 import type { ParsedMinutes } from './model/reply.ts'
 
 export function keepItems(id: string, before: StoredMinutes | null, after: ParsedMinutes): void {

@@ -2,8 +2,8 @@
 
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import { onlyText, trimmed } from '../../shared/untrusted.ts'
-import type { StoredMinutes } from '../meetings/minutes-file.ts'
 import { readNotes } from '../meetings/notes.ts'
+import type { StoredMinutes } from '../meetings/summary/minutes-file.ts'
 import { tooShortToSummarize } from './too-short.ts'
 
 const STALE_SIDECAR_MARGIN_MS = 60_000

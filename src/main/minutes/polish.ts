@@ -4,7 +4,7 @@
 import { errMsg } from '../../shared/text.ts'
 import { onlyText } from '../../shared/untrusted.ts'
 import { delay } from '../foundation/delay.ts'
-import type { StoredMinutes } from '../meetings/minutes-file.ts'
+import type { StoredMinutes } from '../meetings/summary/minutes-file.ts'
 import type { FinalizeContext } from './finalize-context.ts'
 import { cliFinalize, type EngineResult, inHouseFinalize } from './model/engines.ts'
 import { type ParsedMinutes, parseFinalizeObj } from './model/reply.ts'

@@ -4,7 +4,7 @@
 import { sanitizeHandoff } from '../../shared/handoff.ts'
 import { filledTexts, trimmed } from '../../shared/untrusted.ts'
 import { folderForId, hasSession } from '../meetings/meeting-folders.ts'
-import { minutesFile, readMinutes, type StoredMinutes } from '../meetings/minutes-file.ts'
+import { minutesFile, readMinutes, type StoredMinutes } from '../meetings/summary/minutes-file.ts'
 import { entitiesOf, hasSlots, type ParsedMinutes, vocabularyOf } from './model/reply.ts'
 import { summaryText } from './summary-text.ts'
 

@@ -1,7 +1,7 @@
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
-import { type StoredMinutes, sectionsOf } from '../meetings/minutes-file.ts'
 import { writeSnapshotSummary } from '../meetings/snapshot-blocks.ts'
+import { type StoredMinutes, sectionsOf } from '../meetings/summary/minutes-file.ts'
 import { learnFromSummaryEdit } from '../memory/learning/summary-lessons.ts'
 import { sediment } from './afterwards/filing.ts'
 import { transcriptForModel } from './prompt/model-transcript.ts'

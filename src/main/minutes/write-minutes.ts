@@ -1,7 +1,7 @@
 import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { getMeeting, setMeetingTitle } from '../meetings/meeting-store.ts'
-import { renameSince } from '../meetings/rename-speaker.ts'
+import { renameSince } from '../meetings/speakers/rename-speaker.ts'
 import { learnFacts, sediment } from './afterwards/filing.ts'
 import { mirrorSummaryToSnapshot } from './afterwards/snapshot-mirror.ts'
 import type { FinalizeContext } from './finalize-context.ts'

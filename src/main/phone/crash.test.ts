@@ -41,7 +41,7 @@ vi.stubGlobal('fetch', (address: string, init?: RequestInit) => {
 
 const { gateway, phone } = await usePhone()
 const { getMeeting } = await import('../meetings/meeting-store.ts')
-const { readMinutes } = await import('../meetings/minutes-file.ts')
+const { readMinutes } = await import('../meetings/summary/minutes-file.ts')
 const { listWikiPages } = await import('../knowledge/page-list.ts')
 const { readPending } = await import('../minutes/pending.ts')
 const { takeWork } = await import('../tasks/work-queue.ts')

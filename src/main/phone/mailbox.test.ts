@@ -19,7 +19,7 @@ const { dataPath } = await import('../foundation/data-folder.ts')
 const { foldersIn } = await import('../foundation/read-folder.ts')
 const { getMeeting, listMeetings } = await import('../meetings/meeting-store.ts')
 const { storedMeetingType } = await import('../meetings/meeting-type.ts')
-const { readMinutes } = await import('../meetings/minutes-file.ts')
+const { readMinutes } = await import('../meetings/summary/minutes-file.ts')
 const { readNotes } = await import('../meetings/notes.ts')
 const { listWikiPages, readWikiPage } = {
   ...(await import('../knowledge/page-list.ts')),

@@ -16,7 +16,7 @@ import {
   STILL_RECORDING,
   setMeetingTitle,
 } from '../../meetings/meeting-store.ts'
-import { renameSpeaker } from '../../meetings/rename-speaker.ts'
+import { renameSpeaker } from '../../meetings/speakers/rename-speaker.ts'
 import { meetingDefaults } from '../../memory/learning/habits.ts'
 import { ensureFinalize } from '../../minutes/finalize.ts'
 import { setMeetingSummary } from '../../minutes/summary-edit.ts'

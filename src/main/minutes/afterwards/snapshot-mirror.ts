@@ -9,7 +9,6 @@ import { givingWay } from '../../foundation/give-way.ts'
 import { stateFile } from '../../foundation/state-file.ts'
 import { folderForId, readSession } from '../../meetings/meeting-folders.ts'
 import { listMeetings, meetingsNamedAlike } from '../../meetings/meeting-store.ts'
-import { type StoredMinutes, sectionsOf } from '../../meetings/minutes-file.ts'
 import { readScreenText } from '../../meetings/screen-text.ts'
 import {
   catchUpSnapshotSummary,
@@ -17,6 +16,7 @@ import {
   writeSnapshotSummary,
 } from '../../meetings/snapshot-blocks.ts'
 import { giveOwnPage } from '../../meetings/snapshot-page.ts'
+import { type StoredMinutes, sectionsOf } from '../../meetings/summary/minutes-file.ts'
 import { readSidecarRaw } from '../sidecar.ts'
 
 const BACKFILLED_MEETINGS = 40

@@ -2,11 +2,11 @@
 // meetings, past and to come.
 
 import { join } from 'node:path'
-import type { TranscriptSegment } from '../../shared/contract/meetings.ts'
-import { displaySpeaker } from '../../shared/display-speaker.ts'
-import { dataPath } from '../foundation/data-folder.ts'
-import { type StateFile, stateFile } from '../foundation/state-file.ts'
-import { existingFolder, folderForId } from './meeting-folders.ts'
+import type { TranscriptSegment } from '../../../shared/contract/meetings.ts'
+import { displaySpeaker } from '../../../shared/display-speaker.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { type StateFile, stateFile } from '../../foundation/state-file.ts'
+import { existingFolder, folderForId } from '../meeting-folders.ts'
 import { mergeSpeakerSidecar } from './speaker-sidecar.ts'
 
 /** What a transcript calls somebody whose name it doesn't know. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { useFreshHome } from '../../testing/fresh-home.ts'
-import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { parseSummarySections, stripEmbeddedActionSections } from './summary-sections.ts'
 import { resolveSummary } from './summary-source.ts'
 

@@ -1,9 +1,9 @@
 // The minutes file of a meeting, `finalize.json`. It holds what the core had written, or what the user made of it.
 
 import { join } from 'node:path'
-import { isRecord, onlyText, texts } from '../../shared/untrusted.ts'
-import { readJson } from '../foundation/read-text.ts'
-import { type StateFile, stateFile } from '../foundation/state-file.ts'
+import { isRecord, onlyText, texts } from '../../../shared/untrusted.ts'
+import { readJson } from '../../foundation/read-text.ts'
+import { type StateFile, stateFile } from '../../foundation/state-file.ts'
 import type { SummarySections } from './summary-sections.ts'
 
 /** As it stands on the disk; the fields are checked where they are used. */

@@ -1,12 +1,12 @@
 // The names that the meeting application showed while people spoke, by the times of their utterances.
 
 import { join } from 'node:path'
-import type { TranscriptSegment } from '../../shared/contract/meetings.ts'
-import { list, onlyText, parsedJson, record } from '../../shared/untrusted.ts'
-import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'
-import { readTextFile } from '../foundation/read-text.ts'
-import { rereadChanged } from '../foundation/reread-changed.ts'
-import { existingFolder, folderForId } from './meeting-folders.ts'
+import type { TranscriptSegment } from '../../../shared/contract/meetings.ts'
+import { list, onlyText, parsedJson, record } from '../../../shared/untrusted.ts'
+import { writeJsonAtomicSync } from '../../foundation/atomic-write.ts'
+import { readTextFile } from '../../foundation/read-text.ts'
+import { rereadChanged } from '../../foundation/reread-changed.ts'
+import { existingFolder, folderForId } from '../meeting-folders.ts'
 
 const FILE = 'speakers.json'
 const SELF = '_self'

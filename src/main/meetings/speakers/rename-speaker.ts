@@ -1,16 +1,18 @@
 // The user gives a speaker another name. It holds in the meeting and its minutes; when it only corrects how a name is
 // spelt, it holds in all meetings and on the person's page too.
 
-import { itemKey } from '../../shared/action-key.ts'
-import type { RenameSpeakerResult } from '../../shared/contract/meetings.ts'
-import { displaySpeaker } from '../../shared/display-speaker.ts'
-import { createHook } from '../foundation/hook.ts'
-import { readText } from '../foundation/read-text.ts'
-import { renamePersonPage, restorePersonPage } from '../knowledge/entity-page.ts'
-import { replaceName } from '../knowledge/name-spelling.ts'
-import { addVocabularyTerm, removeVocabularyTerm, vocabularyItems } from '../knowledge/vocabulary.ts'
-import { folderForId } from './meeting-folders.ts'
-import { minutesFile, type StoredMinutes, sectionsOf } from './minutes-file.ts'
+import { itemKey } from '../../../shared/action-key.ts'
+import type { RenameSpeakerResult } from '../../../shared/contract/meetings.ts'
+import { displaySpeaker } from '../../../shared/display-speaker.ts'
+import { createHook } from '../../foundation/hook.ts'
+import { readText } from '../../foundation/read-text.ts'
+import { renamePersonPage, restorePersonPage } from '../../knowledge/entity-page.ts'
+import { replaceName } from '../../knowledge/name-spelling.ts'
+import { addVocabularyTerm, removeVocabularyTerm, vocabularyItems } from '../../knowledge/vocabulary.ts'
+import { folderForId } from '../meeting-folders.ts'
+import { renameInSnapshot, writeSnapshotSummary } from '../snapshot-blocks.ts'
+import { minutesFile, type StoredMinutes, sectionsOf } from '../summary/minutes-file.ts'
+import { parseTranscript, transcriptPath } from '../transcript.ts'
 import {
   forgetNameChange,
   keepNameChange,
@@ -21,7 +23,6 @@ import {
   type Rename,
 } from './name-changes.ts'
 import { isOnePerson, longerNames } from './namesakes.ts'
-import { renameInSnapshot, writeSnapshotSummary } from './snapshot-blocks.ts'
 import {
   addSpeakerAlias,
   applySpeakerNames,
@@ -32,7 +33,6 @@ import {
   restoreSpeakerAliases,
   speakerNames,
 } from './speaker-names.ts'
-import { parseTranscript, transcriptPath } from './transcript.ts'
 
 const NAME_CHARS = 60
 

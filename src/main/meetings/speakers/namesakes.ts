@@ -1,13 +1,13 @@
 // Names that are alike: whether two of them mean one person, and who else is called so.
 
-import { displaySpeaker } from '../../shared/display-speaker.ts'
-import { readText } from '../foundation/read-text.ts'
-import { areTwoPeople, peopleNamedLike } from '../knowledge/entity-page.ts'
-import { hasSameLetters, isSpellingFix } from '../knowledge/name-spelling.ts'
-import { readInvite } from './invite.ts'
-import { folderForId, readSession } from './meeting-folders.ts'
+import { displaySpeaker } from '../../../shared/display-speaker.ts'
+import { readText } from '../../foundation/read-text.ts'
+import { areTwoPeople, peopleNamedLike } from '../../knowledge/entity-page.ts'
+import { hasSameLetters, isSpellingFix } from '../../knowledge/name-spelling.ts'
+import { readInvite } from '../invite.ts'
+import { folderForId, readSession } from '../meeting-folders.ts'
+import { parseTranscript, transcriptPath } from '../transcript.ts'
 import { applySpeakerNames } from './speaker-names.ts'
-import { parseTranscript, transcriptPath } from './transcript.ts'
 
 /** Surely so: two people who were taken for one can't be told apart again. Many a Sara works with a Sarah. */
 export async function isOnePerson(id: string, heard: string, name: string): Promise<boolean> {

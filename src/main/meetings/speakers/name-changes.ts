@@ -2,10 +2,10 @@
 // also where the wrong name was that of somebody else.
 
 import { join } from 'node:path'
-import { list, record, text } from '../../shared/untrusted.ts'
-import { listFile, type StateFile } from '../foundation/state-file.ts'
-import type { RenamedPage } from '../knowledge/entity-page.ts'
-import { folderForId } from './meeting-folders.ts'
+import { list, record, text } from '../../../shared/untrusted.ts'
+import { listFile, type StateFile } from '../../foundation/state-file.ts'
+import type { RenamedPage } from '../../knowledge/entity-page.ts'
+import { folderForId } from '../meeting-folders.ts'
 
 export type Rename = (text: string) => string
 

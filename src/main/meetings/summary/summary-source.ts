@@ -2,15 +2,15 @@
 // in the wiki and in a text file. Everybody who reads or writes minutes goes by the choice that is made here.
 
 import { existsSync } from 'node:fs'
-import type { ResolvedSummary } from '../../shared/contract/meetings.ts'
-import { sanitizeHandoff } from '../../shared/handoff.ts'
-import { filledTexts, onlyText, record, texts, trimmed } from '../../shared/untrusted.ts'
-import { readJson, readText } from '../foundation/read-text.ts'
-import { folderForId } from './meeting-folders.ts'
+import type { ResolvedSummary } from '../../../shared/contract/meetings.ts'
+import { sanitizeHandoff } from '../../../shared/handoff.ts'
+import { filledTexts, onlyText, record, texts, trimmed } from '../../../shared/untrusted.ts'
+import { readJson, readText } from '../../foundation/read-text.ts'
+import { folderForId } from '../meeting-folders.ts'
+import { findSummaryBlock } from '../snapshot-blocks.ts'
+import { readSnapshot } from '../snapshot-page.ts'
 import { minutesPath, readMinutes, type StoredMinutes, sectionsOf } from './minutes-file.ts'
 import { plainSummaryPath, serviceSummaryPath } from './service-summary.ts'
-import { findSummaryBlock } from './snapshot-blocks.ts'
-import { readSnapshot } from './snapshot-page.ts'
 import {
   parseSummarySections,
   type SummarySections,
