@@ -6,14 +6,14 @@ import { useCopy } from '../../app/use-copy.ts'
 import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
-import { meetingActionCandidates } from './action-candidates.ts'
+import { meetingActionCandidates } from './actions/action-candidates.ts'
+import { doneItems } from './actions/picks.ts'
 import { DeleteButton } from './delete-button.tsx'
 import { HandoffMenu } from './hand-off/handoff-menu.tsx'
-import { minutesFilename, minutesMarkdown } from './minutes-markdown.ts'
 import { usePage } from './page-state.ts'
-import { doneItems } from './picks.ts'
-import { RegenerateButton } from './regenerate-button.tsx'
 import { useSharing } from './sharing.ts'
+import { minutesFilename, minutesMarkdown } from './summary/minutes-markdown.ts'
+import { RegenerateButton } from './summary/regenerate-button.tsx'
 
 /** What can be done with the meeting as a whole. */
 export function ActionsBar() {

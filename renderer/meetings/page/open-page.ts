@@ -3,11 +3,11 @@ import { notesAtCore } from '../../app/notes-at-core.ts'
 import { useApp } from '../../app/store.ts'
 import { ombrel } from '../../ombrel.ts'
 import { useMeetings } from '../list/known-meetings.ts'
+import { refreshPicks } from './actions/picks.ts'
 import { loadNotes, openEdits, saveNotes, takeChangedNotes } from './editing/edits.ts'
 import { detailCache } from './meeting-cache.ts'
-import { finalizeOpened } from './minutes-runs.ts'
 import { BLANK_PAGE, readMeeting, shows, usePage } from './page-state.ts'
-import { refreshPicks } from './picks.ts'
+import { finalizeOpened } from './summary/minutes-runs.ts'
 
 /** Shows a meeting and keeps it up to date; answers the function that leaves it. */
 export function openPage(id: string): () => void {

@@ -11,9 +11,9 @@ let notes: Map<string, string>
 let core: ReturnType<typeof installFakeCore>
 let openPage: typeof import('./open-page.ts').openPage
 let edits: typeof import('./editing/edits.ts')
-let runs: typeof import('./minutes-runs.ts')
+let runs: typeof import('./summary/minutes-runs.ts')
 let usePage: typeof import('./page-state.ts').usePage
-let summaryView: typeof import('./summary-view.ts').summaryView
+let summaryView: typeof import('./summary/summary-view.ts').summaryView
 
 const neverAnswered = () => new Promise<never>(() => {})
 const saveNotes = (id: string, text: string) => {
@@ -42,9 +42,9 @@ async function loadWindow() {
   vi.resetModules()
   ;({ openPage } = await import('./open-page.ts'))
   ;({ usePage } = await import('./page-state.ts'))
-  ;({ summaryView } = await import('./summary-view.ts'))
+  ;({ summaryView } = await import('./summary/summary-view.ts'))
   edits = await import('./editing/edits.ts')
-  runs = await import('./minutes-runs.ts')
+  runs = await import('./summary/minutes-runs.ts')
 }
 
 afterEach(() => void vi.useRealTimers())

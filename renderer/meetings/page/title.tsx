@@ -3,8 +3,8 @@ import { useEffect, useRef } from 'react'
 import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 import { cancelTitle, editTitle, saveTitle, typeTitle } from './editing/edits.ts'
 import { healthLines } from './health-lines.ts'
-import { meetingTime } from './minutes-markdown.ts'
 import { usePage } from './page-state.ts'
+import { meetingTime } from './summary/minutes-markdown.ts'
 
 /** What the meeting is called, when it was, who was there, and what went wrong with its recording. */
 export function Title({ meeting }: { meeting: MeetingRecord }) {

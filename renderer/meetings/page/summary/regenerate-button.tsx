@@ -1,8 +1,8 @@
 import { RefreshCw } from 'lucide-react'
-import { Button } from '../../ui/button.tsx'
-import { ConfirmPopover } from '../../ui/confirm-popover.tsx'
+import { Button } from '../../../ui/button.tsx'
+import { ConfirmPopover } from '../../../ui/confirm-popover.tsx'
+import { usePage } from '../page-state.ts'
 import { canRegenerate, regenerateSummary } from './minutes-runs.ts'
-import { usePage } from './page-state.ts'
 
 interface QuestionProps {
   isAsking: boolean

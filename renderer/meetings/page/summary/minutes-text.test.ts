@@ -1,17 +1,17 @@
 // The texts that the page makes of a meeting.
 
 import { expect, test, vi } from 'vitest'
-import { itemKey } from '../../../src/shared/action-key.ts'
-import type { MeetingHealth } from '../../../src/shared/contract/meetings.ts'
-import { displaySpeaker } from '../../../src/shared/display-speaker.ts'
-import { meetingRecord } from '../../testing/meeting-record.ts'
-import { momentOf, segmentIndexAt } from '../../transcript/segment-times.ts'
-import { actionItemsMarkdown, meetingActionCandidates } from './action-candidates.ts'
-import { healthLines } from './health-lines.ts'
+import { itemKey } from '../../../../src/shared/action-key.ts'
+import type { MeetingHealth } from '../../../../src/shared/contract/meetings.ts'
+import { displaySpeaker } from '../../../../src/shared/display-speaker.ts'
+import { meetingRecord } from '../../../testing/meeting-record.ts'
+import { momentOf, segmentIndexAt } from '../../../transcript/segment-times.ts'
+import { actionItemsMarkdown, meetingActionCandidates } from '../actions/action-candidates.ts'
+import { healthLines } from '../health-lines.ts'
+import { askContext, askedMeeting } from '../questions/ask-context.ts'
+import { screenTextBody, screenTextPreview } from '../transcript/screen-text.ts'
+import { highlightText } from '../transcript/transcript-text.ts'
 import { minutesFilename, minutesMarkdown } from './minutes-markdown.ts'
-import { askContext, askedMeeting } from './questions/ask-context.ts'
-import { screenTextBody, screenTextPreview } from './screen-text.ts'
-import { highlightText } from './transcript-text.ts'
 
 const meeting = meetingRecord({
   participants: ['Mia', '王芳'],

@@ -1,5 +1,5 @@
-import { isLive } from '../../../src/shared/meeting-status.ts'
-import type { Page } from './page-state.ts'
+import { isLive } from '../../../../src/shared/meeting-status.ts'
+import type { Page } from '../page-state.ts'
 
 /** Which of its faces the summary has. */
 export function summaryView({ meeting, isFinalizing, failure, summaryEdit }: Page) {

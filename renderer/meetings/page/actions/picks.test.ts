@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { ActionPicks } from '../../../src/shared/contract/meetings.ts'
-import { installFakeCore } from '../../testing/fake-core.ts'
+import type { ActionPicks } from '../../../../src/shared/contract/meetings.ts'
+import { installFakeCore } from '../../../testing/fake-core.ts'
 
 let core: ReturnType<typeof installFakeCore>
 let kept: ActionPicks
 let picks: typeof import('./picks.ts')
-let usePage: typeof import('./page-state.ts').usePage
+let usePage: typeof import('../page-state.ts').usePage
 
 beforeEach(async () => {
   vi.resetModules()
@@ -19,7 +19,7 @@ beforeEach(async () => {
     'meetings:removeActionTodo': ({ key }) => void delete kept.todos[key],
   })
   picks = await import('./picks.ts')
-  ;({ usePage } = await import('./page-state.ts'))
+  ;({ usePage } = await import('../page-state.ts'))
   usePage.setState({ id: 'a' })
 })
 

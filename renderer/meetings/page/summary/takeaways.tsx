@@ -1,7 +1,7 @@
 import { BookOpen } from 'lucide-react'
-import { isLive } from '../../../src/shared/meeting-status.ts'
-import { usePage } from './page-state.ts'
-import { Section } from './section.tsx'
+import { isLive } from '../../../../src/shared/meeting-status.ts'
+import { usePage } from '../page-state.ts'
+import { Section } from '../section.tsx'
 import { SummaryLine } from './summary-line.tsx'
 
 /** What of the meeting is worth keeping in mind. */

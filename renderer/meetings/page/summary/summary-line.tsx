@@ -1,5 +1,5 @@
-import { stripAnchors } from '../../../src/shared/summary-anchors.ts'
-import { splitKeyFigures } from '../../markdown/key-figures.ts'
+import { stripAnchors } from '../../../../src/shared/summary-anchors.ts'
+import { splitKeyFigures } from '../../../markdown/key-figures.ts'
 
 /** One line of the minutes, with its key figures in bold. */
 export function SummaryLine({ text }: { text: string }) {

@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react'
-import { ombrel } from '../../ombrel.ts'
-import { Chip } from '../../ui/chip.tsx'
-import { PictureButton } from '../../ui/picture-button.tsx'
-import { Skeleton } from '../../ui/skeleton.tsx'
-import { usePage } from './page-state.ts'
+import { ombrel } from '../../../ombrel.ts'
+import { Chip } from '../../../ui/chip.tsx'
+import { PictureButton } from '../../../ui/picture-button.tsx'
+import { Skeleton } from '../../../ui/skeleton.tsx'
+import { usePage } from '../page-state.ts'
 
 /** The pictures that the user put into the notes. */
 export function NotePictures({ paths }: { paths: string[] }) {

@@ -1,11 +1,11 @@
 // Asking the core for minutes: those that are still owed, or new ones in the place of those that are there.
 
-import type { FinalizeResult } from '../../../src/shared/contract/meetings.ts'
-import { isLive } from '../../../src/shared/meeting-status.ts'
-import { MODEL_FAILURES } from '../../../src/shared/model-failure.ts'
-import { showActionToast } from '../../app/toast.tsx'
-import { ombrel } from '../../ombrel.ts'
-import { changePage, type Page, readMeeting, shows, usePage } from './page-state.ts'
+import type { FinalizeResult } from '../../../../src/shared/contract/meetings.ts'
+import { isLive } from '../../../../src/shared/meeting-status.ts'
+import { MODEL_FAILURES } from '../../../../src/shared/model-failure.ts'
+import { showActionToast } from '../../../app/toast.tsx'
+import { ombrel } from '../../../ombrel.ts'
+import { changePage, type Page, readMeeting, shows, usePage } from '../page-state.ts'
 
 type Run = Pick<FinalizeResult, 'generated' | 'reason'>
 

@@ -1,6 +1,6 @@
-import { CopyIconButton } from '../../app/copy-icon-button.tsx'
+import { CopyIconButton } from '../../../app/copy-icon-button.tsx'
+import { Section } from '../section.tsx'
 import { screenTextBody, screenTextPreview } from './screen-text.ts'
-import { Section } from './section.tsx'
 
 /** What was read from the meeting's screen. */
 export function OnScreen({ text }: { text: string }) {

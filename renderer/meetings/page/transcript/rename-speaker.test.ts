@@ -1,18 +1,18 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { RenameSpeakerResult } from '../../../src/shared/contract/meetings.ts'
-import { installFakeCore } from '../../testing/fake-core.ts'
-import { meetingRecord } from '../../testing/meeting-record.ts'
+import type { RenameSpeakerResult } from '../../../../src/shared/contract/meetings.ts'
+import { installFakeCore } from '../../../testing/fake-core.ts'
+import { meetingRecord } from '../../../testing/meeting-record.ts'
 
 const meeting = meetingRecord({ summary: 'Text' })
 let core: ReturnType<typeof installFakeCore>
 let renameSpeaker: typeof import('./rename-speaker.ts').renameSpeaker
-let usePage: typeof import('./page-state.ts').usePage
+let usePage: typeof import('../page-state.ts').usePage
 
 beforeEach(async () => {
   vi.resetModules()
   core = installFakeCore({ 'meetings:get': () => meeting })
   ;({ renameSpeaker } = await import('./rename-speaker.ts'))
-  ;({ usePage } = await import('./page-state.ts'))
+  ;({ usePage } = await import('../page-state.ts'))
   usePage.setState({ id: meeting.id, meeting })
 })
 

@@ -1,23 +1,23 @@
 import { Sparkles } from 'lucide-react'
 import { type FocusEvent, type KeyboardEvent, type ReactNode, Suspense, useMemo, useRef } from 'react'
-import { isLive } from '../../../src/shared/meeting-status.ts'
-import { noSummaryText } from '../../../src/shared/model-failure.ts'
-import { plainSummary } from '../../../src/shared/summary-anchors.ts'
-import { CopyIconButton } from '../../app/copy-icon-button.tsx'
-import { lateScreen } from '../../app/late-screen.tsx'
-import { BotAvatar } from '../../avatar/bot-avatar.tsx'
-import { linkCitations } from '../../markdown/add-links.ts'
-import { Markdown } from '../../markdown/markdown.tsx'
-import { Button } from '../../ui/button.tsx'
-import { discardSummary, editSummary, saveSummary, typeSummary } from './editing/edits.ts'
-import { opensEditor } from './editing/opens-editor.ts'
+import { isLive } from '../../../../src/shared/meeting-status.ts'
+import { noSummaryText } from '../../../../src/shared/model-failure.ts'
+import { plainSummary } from '../../../../src/shared/summary-anchors.ts'
+import { CopyIconButton } from '../../../app/copy-icon-button.tsx'
+import { lateScreen } from '../../../app/late-screen.tsx'
+import { BotAvatar } from '../../../avatar/bot-avatar.tsx'
+import { linkCitations } from '../../../markdown/add-links.ts'
+import { Markdown } from '../../../markdown/markdown.tsx'
+import { Button } from '../../../ui/button.tsx'
+import { discardSummary, editSummary, saveSummary, typeSummary } from '../editing/edits.ts'
+import { opensEditor } from '../editing/opens-editor.ts'
+import { usePage } from '../page-state.ts'
+import { sectionId } from '../section.tsx'
 import { retryFinalize } from './minutes-runs.ts'
-import { usePage } from './page-state.ts'
-import { sectionId } from './section.tsx'
 import { summaryView } from './summary-view.ts'
 
 /** Only who writes needs it. */
-const SummaryEditor = lateScreen(async () => (await import('./editing/summary-editor.tsx')).SummaryEditor)
+const SummaryEditor = lateScreen(async () => (await import('../editing/summary-editor.tsx')).SummaryEditor)
 
 export function Summary() {
   const view = usePage(summaryView)

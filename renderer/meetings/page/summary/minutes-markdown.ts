@@ -1,11 +1,11 @@
 // The minutes as people pass them on.
 
-import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
-import { shortDate, timeSpan } from '../../../src/shared/day-labels.ts'
-import { notesWithoutImages } from '../../../src/shared/note-images.ts'
-import { plainSummary, stripAnchors } from '../../../src/shared/summary-anchors.ts'
-import { localDateStamp } from '../../../src/shared/text.ts'
-import { type ActionCandidate, actionItemsMarkdown } from './action-candidates.ts'
+import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
+import { shortDate, timeSpan } from '../../../../src/shared/day-labels.ts'
+import { notesWithoutImages } from '../../../../src/shared/note-images.ts'
+import { plainSummary, stripAnchors } from '../../../../src/shared/summary-anchors.ts'
+import { localDateStamp } from '../../../../src/shared/text.ts'
+import { type ActionCandidate, actionItemsMarkdown } from '../actions/action-candidates.ts'
 
 /** "Sep 29, 09:05 – 09:40". */
 export function meetingTime({ startedAt, endedAt }: MeetingRecord): string {

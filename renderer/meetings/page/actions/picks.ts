@@ -1,8 +1,8 @@
 // Making the meeting's action items into to-dos, and taking them out again. A row changes at once; what the core answers
 // holds in the end.
 
-import { ombrel } from '../../ombrel.ts'
-import { changePage, flagSaveError, type Page, shows, usePage } from './page-state.ts'
+import { ombrel } from '../../../ombrel.ts'
+import { changePage, flagSaveError, type Page, shows, usePage } from '../page-state.ts'
 
 /** Ticked off, or done on the user's own list. */
 export function doneItems({ checkedItems, picks }: Pick<Page, 'checkedItems' | 'picks'>): Set<string> {

@@ -1,10 +1,10 @@
-import type { RenameSpeakerResult } from '../../../src/shared/contract/meetings.ts'
-import { isLive } from '../../../src/shared/meeting-status.ts'
-import { showActionToast, showUndoToast } from '../../app/toast.tsx'
-import { ombrel } from '../../ombrel.ts'
-import { regenerateSummary } from './minutes-runs.ts'
-import { flagSaveError, showMeeting, shows, usePage } from './page-state.ts'
-import { refreshPicks } from './picks.ts'
+import type { RenameSpeakerResult } from '../../../../src/shared/contract/meetings.ts'
+import { isLive } from '../../../../src/shared/meeting-status.ts'
+import { showActionToast, showUndoToast } from '../../../app/toast.tsx'
+import { ombrel } from '../../../ombrel.ts'
+import { refreshPicks } from '../actions/picks.ts'
+import { flagSaveError, showMeeting, shows, usePage } from '../page-state.ts'
+import { regenerateSummary } from '../summary/minutes-runs.ts'
 
 /** Gives the speaker who is called `label` in the transcript a name, and tells how far it reaches. */
 export async function renameSpeaker(label: string, typed: string, id = usePage.getState().id): Promise<void> {
