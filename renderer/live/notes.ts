@@ -3,7 +3,7 @@
 import { create } from 'zustand'
 import { joinText } from '../../src/shared/merge-texts.ts'
 import { joinNoteImages, splitNoteImages } from '../../src/shared/note-images.ts'
-import { notesAtCore, sendNotes, takeNotes } from '../app/notes-at-core.ts'
+import { notesAtCore, sendNotes, takeNotes } from '../app/recording/notes-at-core.ts'
 import { ombrel } from '../ombrel.ts'
 import {
   earlyNotes,

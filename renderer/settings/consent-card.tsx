@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { RECORDING_CONSENT_DEFAULTS } from '../../src/shared/defaults.ts'
 import { useLanguage } from '../app/interface-language.ts'
-import { recordingConsent } from '../app/recording-consent.ts'
+import { recordingConsent } from '../app/recording/recording-consent.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
 import { createSaved, useSaved } from '../app/use-saved.ts'
 import { ombrel } from '../ombrel.ts'

@@ -1,7 +1,7 @@
 // What stands in the list's place while there is no meeting to show.
 
 import { useKeysWork } from '../../app/global-keys.ts'
-import { useStartButton } from '../../app/starting.ts'
+import { useStartButton } from '../../app/recording/starting.ts'
 import { useApp } from '../../app/store.ts'
 import { Button } from '../../ui/button.tsx'
 import { EmptyState } from '../../ui/empty-state.tsx'

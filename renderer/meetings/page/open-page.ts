@@ -1,5 +1,5 @@
 import { isLive, SETTLE_MS } from '../../../src/shared/meeting-status.ts'
-import { notesAtCore } from '../../app/notes-at-core.ts'
+import { notesAtCore } from '../../app/recording/notes-at-core.ts'
 import { useApp } from '../../app/store.ts'
 import { ombrel } from '../../ombrel.ts'
 import { useMeetings } from '../list/known-meetings.ts'

@@ -5,7 +5,7 @@ import type { RecordingStartOptions, RecordingUpdate } from '../../../src/shared
 import { cleanExtras } from '../../../src/shared/languages.ts'
 import { serviceProblem } from '../../../src/shared/service-state.ts'
 import { isStartCancelled } from '../../../src/shared/start-failure.ts'
-import { startProblem } from '../../app/starting.ts'
+import { startProblem } from '../../app/recording/starting.ts'
 import { useApp } from '../../app/store.ts'
 import { showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'

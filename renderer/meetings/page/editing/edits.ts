@@ -2,7 +2,7 @@
 // it, the editor opens again with it, even if the page shows another meeting by then.
 
 import { keyPointsFirst } from '../../../../src/shared/summary-anchors.ts'
-import { notesAtCore, sendNotes, takeNotes } from '../../../app/notes-at-core.ts'
+import { notesAtCore, sendNotes, takeNotes } from '../../../app/recording/notes-at-core.ts'
 import { useApp } from '../../../app/store.ts'
 import { showActionToast, showUndoToast } from '../../../app/toast.tsx'
 import { ombrel } from '../../../ombrel.ts'

@@ -1,5 +1,5 @@
-import type { CalendarEvent } from '../../src/shared/contract/calendar.ts'
-import { ombrel } from '../ombrel.ts'
+import type { CalendarEvent } from '../../../src/shared/contract/calendar.ts'
+import { ombrel } from '../../ombrel.ts'
 import { startProblem } from './starting.ts'
 
 /** Joins the event's call and records it. Answers what the page should say if that fails. */

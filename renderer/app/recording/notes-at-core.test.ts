@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { joinText } from '../../src/shared/merge-texts.ts'
-import { installFakeCore } from '../testing/fake-core.ts'
-import { installFakeStorage } from '../testing/fake-storage.ts'
-import { meetingRecord } from '../testing/meeting-record.ts'
+import { joinText } from '../../../src/shared/merge-texts.ts'
+import { installFakeCore } from '../../testing/fake-core.ts'
+import { installFakeStorage } from '../../testing/fake-storage.ts'
+import { meetingRecord } from '../../testing/meeting-record.ts'
 
 const ID = '2026-10-05/09-00-00_sync'
 const SECOND = 1000
@@ -55,13 +55,13 @@ async function openWindows(chance: () => number) {
   }
 
   openWindow(0)
-  const pad = await import('../live/notes.ts')
+  const pad = await import('../../live/notes.ts')
   pad.followNotes()
   pad.openNotes(ID)
   openWindow(1)
-  const { typeNotes } = await import('../meetings/page/editing/edits.ts')
-  const { usePage } = await import('../meetings/page/page-state.ts')
-  const { openPage } = await import('../meetings/page/open-page.ts')
+  const { typeNotes } = await import('../../meetings/page/editing/edits.ts')
+  const { usePage } = await import('../../meetings/page/page-state.ts')
+  const { openPage } = await import('../../meetings/page/open-page.ts')
   openPage(ID)
   await vi.advanceTimersByTimeAsync(SECOND)
 

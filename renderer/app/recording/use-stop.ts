@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { ombrel } from '../ombrel.ts'
-import { showActionToast } from './toast.tsx'
+import { ombrel } from '../../ombrel.ts'
+import { showActionToast } from '../toast.tsx'
 
 /** Ends a recording. The page changes once the core tells that it has ended. */
 export function useStop(sessionId: string): { stop: () => Promise<void>; isStopping: boolean } {

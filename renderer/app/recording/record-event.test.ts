@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { StartResult } from '../../src/shared/contract/calendar.ts'
-import { installFakeCore } from '../testing/fake-core.ts'
+import type { StartResult } from '../../../src/shared/contract/calendar.ts'
+import { installFakeCore } from '../../testing/fake-core.ts'
 
 const core = installFakeCore({
   'daemon:status': () => ({ reachable: true }),

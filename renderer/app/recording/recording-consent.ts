@@ -1,5 +1,5 @@
-import { ombrel } from '../ombrel.ts'
-import { createSaved } from './use-saved.ts'
+import { ombrel } from '../../ombrel.ts'
+import { createSaved } from '../use-saved.ts'
 
 /** How recordings begin, and what the user has allowed them. */
 export const recordingConsent = createSaved({

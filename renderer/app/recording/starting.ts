@@ -1,9 +1,9 @@
 // Whatever starts a recording from the main window: when it can, and why it did not.
 
-import { serviceProblem } from '../../src/shared/service-state.ts'
-import { isStartCancelled } from '../../src/shared/start-failure.ts'
-import { startErrorText } from './error-text.ts'
-import { useApp } from './store.ts'
+import { serviceProblem } from '../../../src/shared/service-state.ts'
+import { isStartCancelled } from '../../../src/shared/start-failure.ts'
+import { startErrorText } from '../error-text.ts'
+import { useApp } from '../store.ts'
 
 /** Of a button that starts a recording; `title` says what it does while it can. */
 export function useStartButton(title: string): { title: string; disabled: boolean } {
