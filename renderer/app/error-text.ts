@@ -1,6 +1,6 @@
 // What a page says about a request that failed.
 
-import { startFailureText } from '../../src/shared/start-failure.ts'
+import { startFailureText } from '../../src/shared/meetings/start-failure.ts'
 
 /** The core's own sentence, without what the bridge puts before the message of a failed request. */
 export function ipcReason(error: unknown): string {

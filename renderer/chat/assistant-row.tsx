@@ -1,7 +1,7 @@
 // What the assistant answered, with its sources, and with the answers to it that one tap gives.
 
 import type { ReactNode } from 'react'
-import { splitChips } from '../../src/shared/action-chip.ts'
+import { splitChips } from '../../src/shared/chat/action-chip.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { Markdown } from '../markdown/markdown.tsx'
 import { classes } from '../ui/classes.ts'

@@ -2,9 +2,9 @@
 // paints at once and what was being written is still there.
 
 import { create } from 'zustand'
+import { isOfTask, taskOf } from '../../src/shared/chat/task-line.ts'
 import type { BotMessage, ListedMessage, RunningTurn } from '../../src/shared/contract/chat.ts'
 import { languageOfText } from '../../src/shared/interface-language.ts'
-import { isOfTask, taskOf } from '../../src/shared/task-line.ts'
 import { ombrel } from '../ombrel.ts'
 import { keepDraft, keepMessages, keptDraft, keptMessages } from './kept-messages.ts'
 

@@ -1,5 +1,5 @@
 import { ThumbsDown, ThumbsUp } from 'lucide-react'
-import { messageTime } from '../../src/shared/day-labels.ts'
+import { messageTime } from '../../src/shared/dates/day-labels.ts'
 import { CopyIconButton } from '../app/copy-icon-button.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'

@@ -2,8 +2,8 @@
 
 import { type RefObject, useRef, useState } from 'react'
 import type { RunningTurn } from '../../src/shared/contract/chat.ts'
-import { dayLabel } from '../../src/shared/day-labels.ts'
-import { dayOf } from '../../src/shared/days.ts'
+import { dayLabel } from '../../src/shared/dates/day-labels.ts'
+import { dayOf } from '../../src/shared/dates/days.ts'
 import { languageOfText, textIn } from '../../src/shared/interface-language.ts'
 import { showFailure } from '../app/toast.tsx'
 import { Button } from '../ui/button.tsx'

@@ -2,7 +2,7 @@
 
 import { Clock, FileText } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { readAskedElsewhere } from '../../src/shared/asked-elsewhere.ts'
+import { readAskedElsewhere } from '../../src/shared/chat/asked-elsewhere.ts'
 import type { ChatAttachment } from '../../src/shared/contract/chat.ts'
 import { CopyIconButton } from '../app/copy-icon-button.tsx'
 import { ombrel } from '../ombrel.ts'

@@ -1,7 +1,7 @@
 // What was dictated, as the Dictation view lists it.
 
 import type { DictationHistoryEntry, DictationMode } from '../../src/shared/contract/dictation.ts'
-import { dayLabel } from '../../src/shared/day-labels.ts'
+import { dayLabel } from '../../src/shared/dates/day-labels.ts'
 import { createKnownList } from '../app/known-list.ts'
 import { ombrel } from '../ombrel.ts'
 

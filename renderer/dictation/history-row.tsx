@@ -1,7 +1,7 @@
 import { RotateCw, Trash2 } from 'lucide-react'
 import { useId, useState } from 'react'
 import type { DictationHistoryEntry } from '../../src/shared/contract/dictation.ts'
-import { timeOfDay } from '../../src/shared/day-labels.ts'
+import { timeOfDay } from '../../src/shared/dates/day-labels.ts'
 import { CopyIconButton } from '../app/copy-icon-button.tsx'
 import { showActionToast, showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'

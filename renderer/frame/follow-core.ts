@@ -1,7 +1,7 @@
 // What the main window asks the core for again and again, and what it does when the core pushes something to it.
 
 import type { RecordingNotice } from '../../src/shared/contract/recording.ts'
-import { SHARED_WIKI } from '../../src/shared/page-place.ts'
+import { SHARED_WIKI } from '../../src/shared/knowledge/page-place.ts'
 import { showSettings } from '../app/show-settings.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'

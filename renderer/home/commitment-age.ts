@@ -1,6 +1,6 @@
 import type { OpenAction } from '../../src/shared/contract/meetings.ts'
 import { counted } from '../../src/shared/counts.ts'
-import { daysFromToday } from '../../src/shared/due-dates.ts'
+import { daysFromToday } from '../../src/shared/dates/due-dates.ts'
 import { localDateStamp } from '../../src/shared/text.ts'
 
 const COMMITMENT_MAX_AGE_DAYS = 7

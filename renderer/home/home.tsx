@@ -1,4 +1,4 @@
-import { longDate } from '../../src/shared/day-labels.ts'
+import { longDate } from '../../src/shared/dates/day-labels.ts'
 import { useCallName } from '../app/assistant-settings.ts'
 import { hasService } from '../app/session.ts'
 import { useApp } from '../app/store.ts'

@@ -1,5 +1,5 @@
 import type { CalendarEvent } from '../../src/shared/contract/calendar.ts'
-import { eventStart, lastsForDays } from '../../src/shared/event-times.ts'
+import { eventStart, lastsForDays } from '../../src/shared/dates/event-times.ts'
 
 // An event that has just begun can still be joined.
 const JUST_BEGUN_MS = 10 * 60_000

@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react'
 import { type KeyboardEvent, memo, useMemo, useRef, useState } from 'react'
 import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
-import { SHARED_WIKI } from '../../src/shared/page-place.ts'
+import { SHARED_WIKI } from '../../src/shared/knowledge/page-place.ts'
 import { useSearchState } from '../app/search-state.ts'
 import { Button } from '../ui/button.tsx'
 import { IconButton } from '../ui/icon-button.tsx'

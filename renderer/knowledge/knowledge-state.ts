@@ -2,7 +2,7 @@
 // screens and added documents all act on this one state, so the rules that hold between its parts stand here alone.
 
 import type { PagePlace, WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
-import { COMMON_WIKI, pageKey, SHARED_WIKI, samePage } from '../../src/shared/page-place.ts'
+import { COMMON_WIKI, pageKey, SHARED_WIKI, samePage } from '../../src/shared/knowledge/page-place.ts'
 import { byCharacters } from '../../src/shared/text.ts'
 import { ALL, inSegment, type Segment } from './page-kinds.ts'
 

@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
-import { pageKey } from '../../src/shared/page-place.ts'
+import { pageKey } from '../../src/shared/knowledge/page-place.ts'
 import { byCharacters } from '../../src/shared/text.ts'
 import { ombrel } from '../ombrel.ts'
 import { AddDialog } from './add/add-dialog.tsx'

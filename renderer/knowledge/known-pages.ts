@@ -1,7 +1,7 @@
 // The state of the Knowledge screen. It outlives the screen, so that a return to it paints at once.
 
 import { create } from 'zustand'
-import { SHARED_WIKI } from '../../src/shared/page-place.ts'
+import { SHARED_WIKI } from '../../src/shared/knowledge/page-place.ts'
 import { readFlag, recall, recallText, remember, rememberText, writeFlag } from '../app/remembered.ts'
 import { ombrel } from '../ombrel.ts'
 import { type KnowledgeState, takeList } from './knowledge-state.ts'

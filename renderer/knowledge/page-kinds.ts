@@ -1,10 +1,10 @@
 // What kind of thing a knowledge page is, and how lists name it.
 
-import type { CaptureVia } from '../../src/shared/capture-vias.ts'
 import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
-import { shortDate } from '../../src/shared/day-labels.ts'
-import { nameCase } from '../../src/shared/name-case.ts'
-import { DOC_SECTION, isMeetingPage, SHARED_WIKI, spaceName } from '../../src/shared/page-place.ts'
+import { shortDate } from '../../src/shared/dates/day-labels.ts'
+import type { CaptureVia } from '../../src/shared/knowledge/capture-vias.ts'
+import { DOC_SECTION, isMeetingPage, SHARED_WIKI, spaceName } from '../../src/shared/knowledge/page-place.ts'
+import { nameCase } from '../../src/shared/words/name-case.ts'
 
 /** The choice of spaces that stands for all of them. */
 export const ALL = '*'

@@ -5,7 +5,7 @@ import type {
   RecordingHealthFlags,
   RecordingUpdate,
 } from '../../src/shared/contract/recording.ts'
-import { timeLeft } from '../../src/shared/day-labels.ts'
+import { timeLeft } from '../../src/shared/dates/day-labels.ts'
 import { SERVICE_LOST } from '../../src/shared/service-state.ts'
 
 export interface Banner {

@@ -8,10 +8,10 @@ import type {
   LiveActionSuggestion,
   RecordingUpdate,
 } from '../../src/shared/contract/recording.ts'
-import { dayOf, momentOf, shiftDay } from '../../src/shared/days.ts'
-import { bigramSimilarity, isSameMatter, mayHoldAction } from '../../src/shared/live-actions.ts'
-import { isPlaceholderSpeaker } from '../../src/shared/placeholder-speakers.ts'
-import { anchorSeconds } from '../../src/shared/summary-anchors.ts'
+import { dayOf, momentOf, shiftDay } from '../../src/shared/dates/days.ts'
+import { bigramSimilarity, isSameMatter, mayHoldAction } from '../../src/shared/meetings/live-actions.ts'
+import { isPlaceholderSpeaker } from '../../src/shared/meetings/placeholder-speakers.ts'
+import { anchorSeconds } from '../../src/shared/meetings/summary-anchors.ts'
 import { ombrel } from '../ombrel.ts'
 import { segmentStart } from '../transcript/segment-times.ts'
 import { transcriptSegmentKey } from '../transcript/virtual-transcript.ts'

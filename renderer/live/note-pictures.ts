@@ -6,7 +6,7 @@ import {
   noteImageMarkdown,
   noteImageRefs,
   splitNoteImages,
-} from '../../src/shared/note-images.ts'
+} from '../../src/shared/meetings/note-images.ts'
 import { friendlyError, ipcReason } from '../app/error-text.ts'
 import { ombrel } from '../ombrel.ts'
 import { onNotesChange, useNotes } from './notes.ts'

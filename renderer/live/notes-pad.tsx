@@ -2,7 +2,7 @@
 
 import { X } from 'lucide-react'
 import { type ClipboardEvent, type DragEvent, useEffect } from 'react'
-import { noteImageRefs, splitNoteImages } from '../../src/shared/note-images.ts'
+import { noteImageRefs, splitNoteImages } from '../../src/shared/meetings/note-images.ts'
 import { classes } from '../ui/classes.ts'
 import { isImage, pastedImages } from '../ui/image-files.ts'
 import { LinkButton } from '../ui/link-button.tsx'

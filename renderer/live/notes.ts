@@ -1,8 +1,8 @@
 // The notes that the user takes during a meeting: what the pad shows, and how it reaches the meeting's folder.
 
 import { create } from 'zustand'
-import { joinText } from '../../src/shared/merge-texts.ts'
-import { joinNoteImages, splitNoteImages } from '../../src/shared/note-images.ts'
+import { joinNoteImages, splitNoteImages } from '../../src/shared/meetings/note-images.ts'
+import { joinText } from '../../src/shared/words/merge-texts.ts'
 import { notesAtCore, sendNotes, takeNotes } from '../app/recording/notes-at-core.ts'
 import { ombrel } from '../ombrel.ts'
 import {

@@ -2,8 +2,8 @@
 
 import { useEffect, useRef, useState } from 'react'
 import type { TranscriptSegment } from '../../src/shared/contract/meetings.ts'
-import { displaySpeaker } from '../../src/shared/display-speaker.ts'
 import { LANGS } from '../../src/shared/languages.ts'
+import { displaySpeaker } from '../../src/shared/meetings/display-speaker.ts'
 import { momentOf } from '../transcript/segment-times.ts'
 import { TranscriptLines, type TranscriptLinesHandle } from '../transcript/transcript-lines.tsx'
 import { classes } from '../ui/classes.ts'

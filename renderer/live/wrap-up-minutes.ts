@@ -2,9 +2,9 @@
 
 import { createStore } from 'zustand'
 import type { MeetingRecord } from '../../src/shared/contract/meetings.ts'
-import { SETTLE_MS } from '../../src/shared/meeting-status.ts'
+import { SETTLE_MS } from '../../src/shared/meetings/meeting-status.ts'
+import { stripAnchors } from '../../src/shared/meetings/summary-anchors.ts'
 import type { ModelFailure } from '../../src/shared/model-failure.ts'
-import { stripAnchors } from '../../src/shared/summary-anchors.ts'
 import { ombrel } from '../ombrel.ts'
 
 interface WrapUp {

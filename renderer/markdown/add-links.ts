@@ -1,10 +1,10 @@
 // Makes links of what texts about meetings mention and cite, in the forms that `link-target.ts` reads.
 
 import type { KnowledgeEntity } from '../../src/shared/contract/knowledge.ts'
-import { nameCase } from '../../src/shared/name-case.ts'
-import { nameFinder } from '../../src/shared/names-in-text.ts'
-import { pageKey } from '../../src/shared/page-place.ts'
-import { changeOutsideCode, changeProse, standalone } from '../../src/shared/prose.ts'
+import { pageKey } from '../../src/shared/knowledge/page-place.ts'
+import { changeOutsideCode, changeProse, standalone } from '../../src/shared/knowledge/prose.ts'
+import { nameCase } from '../../src/shared/words/name-case.ts'
+import { nameFinder } from '../../src/shared/words/names-in-text.ts'
 
 /** Links the first mention of each entity to its page; `selfId` is the page being read. */
 export function autoLinkEntities(markdown: string, entities: KnowledgeEntity[], selfId?: string): string {

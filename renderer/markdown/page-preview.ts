@@ -1,6 +1,6 @@
 // The first lines of the knowledge page that a link leads to.
 
-import { stripFrontmatter } from '../../src/shared/front-matter.ts'
+import { stripFrontmatter } from '../../src/shared/knowledge/front-matter.ts'
 import { ombrel } from '../ombrel.ts'
 import type { LinkTarget } from './link-target.ts'
 

@@ -3,7 +3,7 @@
 
 import MarkdownIt, { type Env, type MarkdownIt as Reader, type Token } from 'markdown-it'
 import cjkFriendly from 'markdown-it-cjk-friendly'
-import { withoutComments } from '../../src/shared/shown-text.ts'
+import { withoutComments } from '../../src/shared/knowledge/shown-text.ts'
 import { footnotes, mentionedNotes } from './footnotes.ts'
 
 export type Content = Part | string

@@ -1,9 +1,9 @@
 // What the list of scheduled tasks says about the time of each.
 
-import { CHINESE_WEEKDAYS, isWorkWeek, WEEKDAYS } from '../../src/shared/calendar-words.ts'
 import type { Schedule, ScheduleSpec } from '../../src/shared/contract/schedules.ts'
-import { chineseDate, shortDate, timeOfDay } from '../../src/shared/day-labels.ts'
-import { dayOf, shiftDay } from '../../src/shared/days.ts'
+import { CHINESE_WEEKDAYS, isWorkWeek, WEEKDAYS } from '../../src/shared/dates/calendar-words.ts'
+import { chineseDate, shortDate, timeOfDay } from '../../src/shared/dates/day-labels.ts'
+import { dayOf, shiftDay } from '../../src/shared/dates/days.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 
 /** "missed" and "done" are for what comes once, and is over. */

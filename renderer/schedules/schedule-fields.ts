@@ -1,9 +1,9 @@
 // The fields in which a user says when a scheduled task runs, and the spec that they stand for.
 
-import { isWorkWeek, WORKDAYS } from '../../src/shared/calendar-words.ts'
 import type { ScheduleSpec } from '../../src/shared/contract/schedules.ts'
-import { timeOfDay } from '../../src/shared/day-labels.ts'
-import { atLocal, dayOf, minutesOf, timeOfMinutes } from '../../src/shared/days.ts'
+import { isWorkWeek, WORKDAYS } from '../../src/shared/dates/calendar-words.ts'
+import { timeOfDay } from '../../src/shared/dates/day-labels.ts'
+import { atLocal, dayOf, minutesOf, timeOfMinutes } from '../../src/shared/dates/days.ts'
 
 /** A number is a day of the week, from 0, Sunday. */
 export type Repeat = 'once' | 'daily' | 'weekdays' | 'monthly' | '0' | '1' | '2' | '3' | '4' | '5' | '6'

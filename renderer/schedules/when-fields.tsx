@@ -1,6 +1,6 @@
 // The fields that say when a task runs. They stand in a line of a form.
 
-import { CHINESE_WEEKDAYS, ordinal, WEEKDAY_NAMES } from '../../src/shared/calendar-words.ts'
+import { CHINESE_WEEKDAYS, ordinal, WEEKDAY_NAMES } from '../../src/shared/dates/calendar-words.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { TextField } from '../ui/field.tsx'
 import { Select } from '../ui/select.tsx'

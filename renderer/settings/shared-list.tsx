@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { ShareRecord } from '../../src/shared/contract/sharing.ts'
-import { calendarDateIn } from '../../src/shared/day-labels.ts'
+import { calendarDateIn } from '../../src/shared/dates/day-labels.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'

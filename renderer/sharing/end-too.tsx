@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import type { ShareTarget } from '../../src/shared/contract/sharing.ts'
 import { counted } from '../../src/shared/counts.ts'
-import { sourceKeyOf } from '../../src/shared/share-target.ts'
+import { sourceKeyOf } from '../../src/shared/knowledge/share-target.ts'
 import { CheckBox } from '../ui/check-box.tsx'
 import { lookUpShare, useEnding } from './ending.ts'
 

@@ -1,6 +1,6 @@
 import { Mail } from 'lucide-react'
 import type { NotesPlan, ShareRecord } from '../../src/shared/contract/sharing.ts'
-import { shortDate } from '../../src/shared/day-labels.ts'
+import { shortDate } from '../../src/shared/dates/day-labels.ts'
 import { Button } from '../ui/button.tsx'
 import { LinkButton } from '../ui/link-button.tsx'
 import { firstNameOf, isOutside, joinedUpTo, nameOrAddress, type Person } from './people.ts'

@@ -1,6 +1,6 @@
 // People are added by typing: the addresses themselves or, where the company uses Ombrel, a colleague's name.
 
-import { isEmailAddress } from '../../src/shared/invitees.ts'
+import { isEmailAddress } from '../../src/shared/meetings/invitees.ts'
 import { ombrel } from '../ombrel.ts'
 import type { Person } from './people.ts'
 

@@ -1,7 +1,7 @@
 // Invitations by e-mail: whom a typed text names, and what became of them.
 
 import type { SentInvites } from '../../src/shared/contract/settings.ts'
-import { isEmailAddress } from '../../src/shared/invitees.ts'
+import { isEmailAddress } from '../../src/shared/meetings/invitees.ts'
 import { languageNow } from '../app/interface-language.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'

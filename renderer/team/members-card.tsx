@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { TeamMember, TeamView } from '../../src/shared/contract/settings.ts'
-import { calendarDateIn } from '../../src/shared/day-labels.ts'
+import { calendarDateIn } from '../../src/shared/dates/day-labels.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
 import { useApp } from '../app/store.ts'

@@ -1,5 +1,5 @@
 import type { PendingInvite } from '../../src/shared/contract/settings.ts'
-import { calendarDateIn } from '../../src/shared/day-labels.ts'
+import { calendarDateIn } from '../../src/shared/dates/day-labels.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'

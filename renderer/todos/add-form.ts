@@ -1,7 +1,7 @@
 // The form that adds a reminder or a routine. What was typed outlives the screen.
 
 import { create } from 'zustand'
-import { whenLabel } from '../../src/shared/day-labels.ts'
+import { whenLabel } from '../../src/shared/dates/day-labels.ts'
 import { keepTyped } from '../app/account-drafts.ts'
 import { showActionToast, showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'

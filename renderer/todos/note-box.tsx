@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { LONGEST_NOTE } from '../../src/shared/message-limits.ts'
+import { LONGEST_NOTE } from '../../src/shared/chat/message-limits.ts'
 
 /** Where a note is written: Enter or leaving it saves, Escape gives up. `isRefused` text is sent by Enter alone. */
 export function NoteBox({

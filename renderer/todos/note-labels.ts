@@ -1,8 +1,8 @@
 // What the sticky notes say about their due day, and which of them the strip on Home shows.
 
 import type { Todo } from '../../src/shared/contract/tasks.ts'
-import { shortDate } from '../../src/shared/day-labels.ts'
-import { type DueBadge, dueLabel } from '../../src/shared/due-dates.ts'
+import { shortDate } from '../../src/shared/dates/day-labels.ts'
+import { type DueBadge, dueLabel } from '../../src/shared/dates/due-dates.ts'
 import { languageOfOpening } from '../../src/shared/interface-language.ts'
 import { localDateStamp } from '../../src/shared/text.ts'
 

@@ -1,9 +1,9 @@
 // The to-dos behind the sticky pad.
 
 import type { Todo } from '../../src/shared/contract/tasks.ts'
-import { whenLabel } from '../../src/shared/day-labels.ts'
-import { mergeTexts } from '../../src/shared/merge-texts.ts'
+import { whenLabel } from '../../src/shared/dates/day-labels.ts'
 import { localDateStamp } from '../../src/shared/text.ts'
+import { mergeTexts } from '../../src/shared/words/merge-texts.ts'
 import { createKnownList } from '../app/known-list.ts'
 import { showActionToast, showFailure, showUndoToast } from '../app/toast.tsx'
 import type { Edit } from '../app/unsaved-edits.ts'

@@ -1,9 +1,9 @@
 // What a row says about the time of its task, and which tasks stand in which section.
 
-import { isWorkWeek, ordinal, WEEKDAYS } from '../../src/shared/calendar-words.ts'
 import type { Schedule, ScheduleSpec } from '../../src/shared/contract/schedules.ts'
-import { whenLabel } from '../../src/shared/day-labels.ts'
-import { timeOfMinutes } from '../../src/shared/days.ts'
+import { isWorkWeek, ordinal, WEEKDAYS } from '../../src/shared/dates/calendar-words.ts'
+import { whenLabel } from '../../src/shared/dates/day-labels.ts'
+import { timeOfMinutes } from '../../src/shared/dates/days.ts'
 import { stateOf } from '../schedules/next-run-label.ts'
 
 const bySoonest = (one: Schedule, other: Schedule) => one.nextRunAt - other.nextRunAt

@@ -1,6 +1,6 @@
 import { isTooLong } from '../../src/shared/model-failure.ts'
-import { passagesFor } from '../../src/shared/passages.ts'
 import { errMsg } from '../../src/shared/text.ts'
+import { passagesFor } from '../../src/shared/words/passages.ts'
 
 const FEWEST_CHARS = 4000
 

@@ -1,7 +1,7 @@
 // Where the lines of a transcript stand in their meeting.
 
-import { momentLabel } from '../../src/shared/day-labels.ts'
-import { anchorSeconds } from '../../src/shared/summary-anchors.ts'
+import { momentLabel } from '../../src/shared/dates/day-labels.ts'
+import { anchorSeconds } from '../../src/shared/meetings/summary-anchors.ts'
 
 /** The beginning of a segment's place in the meeting: "00:02" of "00:02 – 00:09". */
 export function segmentStart(segTime = ''): string {

@@ -3,7 +3,7 @@
 import { AlarmClock, Check, Mic, Video, X } from 'lucide-react'
 import { type MouseEvent, type ReactNode, useEffect, useState } from 'react'
 import type { BannerPayload, StartResult } from '../../src/shared/contract/calendar.ts'
-import { timeLeft } from '../../src/shared/day-labels.ts'
+import { timeLeft } from '../../src/shared/dates/day-labels.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'

@@ -3,7 +3,7 @@
 import { BookOpen, Camera, ClipboardPaste, FileText, Search } from 'lucide-react'
 import { type ReactNode, useEffect, useRef } from 'react'
 import type { PaletteAction, PaletteResult } from '../../src/shared/contract/knowledge.ts'
-import { DOC_SECTION, pageKey, spaceName } from '../../src/shared/page-place.ts'
+import { DOC_SECTION, pageKey, spaceName } from '../../src/shared/knowledge/page-place.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { pageKind } from '../knowledge/page-kinds.ts'
 import { snippetText } from '../markdown/snippet-text.ts'

@@ -2,9 +2,9 @@
 
 import { create } from 'zustand'
 import { LANGS } from '../../src/shared/languages.ts'
-import { MANUAL_START_TITLE } from '../../src/shared/meeting-titles.ts'
+import { MANUAL_START_TITLE } from '../../src/shared/meetings/meeting-titles.ts'
+import { isStartCancelled } from '../../src/shared/meetings/start-failure.ts'
 import { serviceProblem } from '../../src/shared/service-state.ts'
-import { isStartCancelled } from '../../src/shared/start-failure.ts'
 import { startErrorText } from '../app/error-text.ts'
 import { ombrel } from '../ombrel.ts'
 

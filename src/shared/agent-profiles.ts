@@ -1,6 +1,6 @@
 // The coding agents that Ombrel can hand work to.
 
-import { shortDateIn, timeOfDay } from './day-labels.ts'
+import { shortDateIn, timeOfDay } from './dates/day-labels.ts'
 import { type InterfaceLanguage, type Texts, textIn } from './interface-language.ts'
 
 export type AgentId = 'claude' | 'gemini' | 'codex' | 'cursor'

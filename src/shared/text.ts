@@ -1,4 +1,4 @@
-import { isPartOfWords } from './word-edges.ts'
+import { isPartOfWords } from './words/word-edges.ts'
 
 /** As much as tells Chinese from Japanese, in which other letters outnumber the characters that both have. */
 const TELLING_CHARS = 400

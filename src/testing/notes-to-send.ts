@@ -4,7 +4,7 @@
 import { afterEach, beforeEach, vi } from 'vitest'
 import { createDesk, type Desk } from '../platform/desk/desk.ts'
 import { useDesktop } from '../platform/desktop.ts'
-import { USUAL_NOTES } from '../shared/usual-notes.ts'
+import { USUAL_NOTES } from '../shared/meetings/usual-notes.ts'
 import { useSignedIn } from './signed-in.ts'
 import { storeMeeting } from './stored-meeting.ts'
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { joinText } from '../../../src/shared/merge-texts.ts'
+import { joinText } from '../../../src/shared/words/merge-texts.ts'
 import { installFakeCore } from '../../testing/fake-core.ts'
 import { installFakeStorage } from '../../testing/fake-storage.ts'
 import { meetingRecord } from '../../testing/meeting-record.ts'

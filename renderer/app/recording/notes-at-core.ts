@@ -1,7 +1,7 @@
 // The notes of meetings as the core has them, as far as this window knows. Another window may write in them at the same time,
 // and the assistant too: the core puts all of it together, and the window takes over what came of it.
 
-import { mergeTexts } from '../../../src/shared/merge-texts.ts'
+import { mergeTexts } from '../../../src/shared/words/merge-texts.ts'
 import { ombrel } from '../../ombrel.ts'
 
 interface AtCore {

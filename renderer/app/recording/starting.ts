@@ -1,7 +1,7 @@
 // Whatever starts a recording from the main window: when it can, and why it did not.
 
+import { isStartCancelled } from '../../../src/shared/meetings/start-failure.ts'
 import { serviceProblem } from '../../../src/shared/service-state.ts'
-import { isStartCancelled } from '../../../src/shared/start-failure.ts'
 import { startErrorText } from '../error-text.ts'
 import { useApp } from '../store.ts'
 

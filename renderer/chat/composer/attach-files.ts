@@ -1,7 +1,7 @@
 // Pictures and documents that go with the next message. Pictures are made small enough to be sent to a model; of a
 // document only its place is kept, where the core reads it.
 
-import { LARGEST_FILE_MB, MOST_FILES, MOST_IMAGES } from '../../../src/shared/message-limits.ts'
+import { LARGEST_FILE_MB, MOST_FILES, MOST_IMAGES } from '../../../src/shared/chat/message-limits.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { isImage } from '../../ui/image-files.ts'

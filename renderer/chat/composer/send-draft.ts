@@ -1,6 +1,6 @@
 // How a message leaves the page, whether it was typed, tapped or comes from another screen.
 
-import { MOST_IMAGES } from '../../../src/shared/message-limits.ts'
+import { MOST_IMAGES } from '../../../src/shared/chat/message-limits.ts'
 import { friendlyError } from '../../app/error-text.ts'
 import { ombrel } from '../../ombrel.ts'
 import {

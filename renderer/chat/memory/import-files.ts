@@ -1,7 +1,7 @@
 // Files about the user, such as a CV. They become pages of Knowledge, and the memory learns where to look.
 
 import type { IngestResult } from '../../../src/shared/contract/knowledge.ts'
-import { COMMON_WIKI } from '../../../src/shared/page-place.ts'
+import { COMMON_WIKI } from '../../../src/shared/knowledge/page-place.ts'
 import { nameAt, pickDocuments, whyNotAdded } from '../../app/chosen-documents.ts'
 import { languageNow } from '../../app/interface-language.ts'
 import { showActionToast } from '../../app/toast.tsx'

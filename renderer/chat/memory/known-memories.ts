@@ -2,7 +2,7 @@
 
 import { create } from 'zustand'
 import type { MemoryMeta, MemoryVersion } from '../../../src/shared/contract/memory.ts'
-import { nameFinder } from '../../../src/shared/names-in-text.ts'
+import { nameFinder } from '../../../src/shared/words/names-in-text.ts'
 import { languageNow } from '../../app/interface-language.ts'
 import { createKnownList } from '../../app/known-list.ts'
 import { ombrel } from '../../ombrel.ts'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { MemoryMeta } from '../../../src/shared/contract/memory.ts'
-import { nameFinder } from '../../../src/shared/names-in-text.ts'
+import { nameFinder } from '../../../src/shared/words/names-in-text.ts'
 import { groupOf } from './memory-groups.ts'
 
 const peopleIn = nameFinder([{ name: 'Lena Max', aliases: ['Lena', '王伟'], kind: 'person' }])

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { MemoryEntry } from '../../../src/shared/contract/memory.ts'
-import { mergeTexts } from '../../../src/shared/merge-texts.ts'
+import { mergeTexts } from '../../../src/shared/words/merge-texts.ts'
 import { installFakeCore } from '../../testing/fake-core.ts'
 import { installFakeStorage } from '../../testing/fake-storage.ts'
 

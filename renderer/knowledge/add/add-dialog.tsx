@@ -1,5 +1,5 @@
 import { Check } from 'lucide-react'
-import { COMMON_WIKI, SHARED_WIKI, spaceName } from '../../../src/shared/page-place.ts'
+import { COMMON_WIKI, SHARED_WIKI, spaceName } from '../../../src/shared/knowledge/page-place.ts'
 import { byCharacters } from '../../../src/shared/text.ts'
 import { Button } from '../../ui/button.tsx'
 import { Dialog } from '../../ui/dialog.tsx'

@@ -2,7 +2,7 @@
 
 import { create } from 'zustand'
 import type { AiSessionRow, IngestPhase } from '../../../src/shared/contract/knowledge.ts'
-import { COMMON_WIKI } from '../../../src/shared/page-place.ts'
+import { COMMON_WIKI } from '../../../src/shared/knowledge/page-place.ts'
 import { keepTyped } from '../../app/account-drafts.ts'
 import { type ChosenDocument, chooseDocuments } from '../../app/chosen-documents.ts'
 import { friendlyError } from '../../app/error-text.ts'

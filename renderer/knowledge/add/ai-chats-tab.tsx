@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import type { AiSessionRow } from '../../../src/shared/contract/knowledge.ts'
-import { shortDate } from '../../../src/shared/day-labels.ts'
+import { shortDate } from '../../../src/shared/dates/day-labels.ts'
 import { Button } from '../../ui/button.tsx'
 import { findChats, importChat, pickExport, useAddForm } from './add-form.ts'
 

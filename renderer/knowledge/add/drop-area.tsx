@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { spaceName } from '../../../src/shared/page-place.ts'
+import { spaceName } from '../../../src/shared/knowledge/page-place.ts'
 import { useFileDrop } from '../../ui/use-file-drop.ts'
 import { targetSpace } from '../knowledge-state.ts'
 import { useKnowledge } from '../known-pages.ts'

@@ -1,5 +1,5 @@
 import type { IngestResult } from '../../../src/shared/contract/knowledge.ts'
-import { samePage } from '../../../src/shared/page-place.ts'
+import { samePage } from '../../../src/shared/knowledge/page-place.ts'
 import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { openPlace } from '../arrivals.ts'

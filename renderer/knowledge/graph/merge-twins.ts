@@ -1,5 +1,5 @@
 import type { KnowledgeGraph } from '../../../src/shared/contract/knowledge.ts'
-import { nameCase } from '../../../src/shared/name-case.ts'
+import { nameCase } from '../../../src/shared/words/name-case.ts'
 
 const isEntity = (kind: string) => kind === 'person' || kind === 'project'
 

@@ -1,7 +1,7 @@
 // The pages that the quick switcher offers.
 
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
-import { pageKey } from '../../../src/shared/page-place.ts'
+import { pageKey } from '../../../src/shared/knowledge/page-place.ts'
 import { fuzzyScore } from './fuzzy-score.ts'
 
 const MOST_RECENT = 10

@@ -1,7 +1,7 @@
 import { Search } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
-import { pageKey, spaceName } from '../../../src/shared/page-place.ts'
+import { pageKey, spaceName } from '../../../src/shared/knowledge/page-place.ts'
 import { Dialog } from '../../ui/dialog.tsx'
 import { SuggestPanel } from '../../ui/suggest-panel.tsx'
 import { KindChip } from '../kind-chip.tsx'

@@ -2,7 +2,7 @@
 
 import { create } from 'zustand'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
-import { samePage } from '../../../src/shared/page-place.ts'
+import { samePage } from '../../../src/shared/knowledge/page-place.ts'
 import { showActionToast, showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { endShareOf } from '../../sharing/ending.ts'

@@ -1,7 +1,7 @@
 // The pages that the list shows, under their headings.
 
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
-import { COMMON_WIKI } from '../../../src/shared/page-place.ts'
+import { COMMON_WIKI } from '../../../src/shared/knowledge/page-place.ts'
 import {
   ALL,
   CATEGORY_ORDER,

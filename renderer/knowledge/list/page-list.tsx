@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { PagePlace, WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
-import { pageKey, samePage } from '../../../src/shared/page-place.ts'
+import { pageKey, samePage } from '../../../src/shared/knowledge/page-place.ts'
 import type { PageGroup } from './page-groups.ts'
 import { PageRow } from './page-row.tsx'
 import { RowMenu } from './row-menu.tsx'

@@ -1,6 +1,6 @@
 import { Ellipsis } from 'lucide-react'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
-import { spaceName } from '../../../src/shared/page-place.ts'
+import { spaceName } from '../../../src/shared/knowledge/page-place.ts'
 import { Chip } from '../../ui/chip.tsx'
 import { classes } from '../../ui/classes.ts'
 import { IconButton } from '../../ui/icon-button.tsx'

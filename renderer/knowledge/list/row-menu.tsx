@@ -3,7 +3,7 @@
 import { Pencil, Trash2 } from 'lucide-react'
 import { type MouseEvent, type ReactElement, useState } from 'react'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
-import { SHARED_WIKI, spaceName } from '../../../src/shared/page-place.ts'
+import { SHARED_WIKI, spaceName } from '../../../src/shared/knowledge/page-place.ts'
 import { EndTooChoice } from '../../sharing/end-too.tsx'
 import { Button } from '../../ui/button.tsx'
 import { Dialog } from '../../ui/dialog.tsx'

@@ -2,7 +2,7 @@
 // shows next. The page can change on disk meanwhile, by another program or by the night's upkeep: both changes stay.
 
 import type { PagePlace, WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
-import { mergeTexts } from '../../../src/shared/merge-texts.ts'
+import { mergeTexts } from '../../../src/shared/words/merge-texts.ts'
 import { useApp } from '../../app/store.ts'
 import { showActionToast, showUndoToast } from '../../app/toast.tsx'
 import type { Edit } from '../../app/unsaved-edits.ts'

@@ -1,7 +1,7 @@
 // Bodies of pages that were typed and not saved yet. They wait for the user's return to the page.
 
 import type { PagePlace } from '../../../src/shared/contract/knowledge.ts'
-import { pageKey } from '../../../src/shared/page-place.ts'
+import { pageKey } from '../../../src/shared/knowledge/page-place.ts'
 import { type Edit, rememberEdits } from '../../app/unsaved-edits.ts'
 
 const { keepEdits, forgetEdits, unsavedEdits } = rememberEdits<{ body: Edit }>(

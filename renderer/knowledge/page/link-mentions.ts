@@ -1,5 +1,5 @@
 import type { WikiSearchHit } from '../../../src/shared/contract/knowledge.ts'
-import { samePage } from '../../../src/shared/page-place.ts'
+import { samePage } from '../../../src/shared/knowledge/page-place.ts'
 import { showActionToast, showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { changeOpen, loadLinks, useOpenPage } from './page-state.ts'

@@ -8,7 +8,7 @@ import type {
   WikiPageMeta,
   WikiSearchHit,
 } from '../../../src/shared/contract/knowledge.ts'
-import { pageKey, samePage } from '../../../src/shared/page-place.ts'
+import { pageKey, samePage } from '../../../src/shared/knowledge/page-place.ts'
 import type { Edit } from '../../app/unsaved-edits.ts'
 import { ombrel } from '../../ombrel.ts'
 import { draftOf } from './drafts.ts'

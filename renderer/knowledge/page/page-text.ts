@@ -1,9 +1,9 @@
 // A page's file as its reader sees it.
 
-import { splitFrontmatter, tagsIn } from '../../../src/shared/front-matter.ts'
-import { propertiesIn, textOf } from '../../../src/shared/front-properties.ts'
-import { DOC_SECTION } from '../../../src/shared/page-place.ts'
-import { withoutTranscript } from '../../../src/shared/shown-text.ts'
+import { splitFrontmatter, tagsIn } from '../../../src/shared/knowledge/front-matter.ts'
+import { propertiesIn, textOf } from '../../../src/shared/knowledge/front-properties.ts'
+import { DOC_SECTION } from '../../../src/shared/knowledge/page-place.ts'
+import { withoutTranscript } from '../../../src/shared/knowledge/shown-text.ts'
 
 export interface PageParts {
   body: string

@@ -1,6 +1,6 @@
 import { ChevronRight, X } from 'lucide-react'
 import { useId, useState } from 'react'
-import { isSettable } from '../../../src/shared/page-properties.ts'
+import { isSettable } from '../../../src/shared/knowledge/page-properties.ts'
 import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
 import { IconButton } from '../../ui/icon-button.tsx'

@@ -1,4 +1,4 @@
-import { SETTABLE_PROPERTIES } from '../../../src/shared/page-properties.ts'
+import { SETTABLE_PROPERTIES } from '../../../src/shared/knowledge/page-properties.ts'
 
 /** These have places of their own: the title in the list, the tags above the properties. */
 const HIDDEN_PROPS = ['title', 'name', 'tags']

@@ -1,6 +1,6 @@
 import { useMemo, useRef } from 'react'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
-import { pageKey } from '../../../src/shared/page-place.ts'
+import { pageKey } from '../../../src/shared/knowledge/page-place.ts'
 import { autoLinkEntities, linkCitations } from '../../markdown/add-links.ts'
 import { LongMarkdown } from '../../markdown/long-markdown.tsx'
 import { classes } from '../../ui/classes.ts'

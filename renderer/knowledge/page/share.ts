@@ -3,8 +3,8 @@
 import { create } from 'zustand'
 import type { PagePlace } from '../../../src/shared/contract/knowledge.ts'
 import type { ShareRecord, ShareTarget } from '../../../src/shared/contract/sharing.ts'
-import { SHARED_WIKI } from '../../../src/shared/page-place.ts'
-import { sourceKeyOf } from '../../../src/shared/share-target.ts'
+import { SHARED_WIKI } from '../../../src/shared/knowledge/page-place.ts'
+import { sourceKeyOf } from '../../../src/shared/knowledge/share-target.ts'
 import { showActionToast, showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 

@@ -1,6 +1,6 @@
 import type { SemanticStatus, WikiSearchHit } from '../../../src/shared/contract/knowledge.ts'
 import { counted } from '../../../src/shared/counts.ts'
-import { pageKey, samePage, spaceName } from '../../../src/shared/page-place.ts'
+import { pageKey, samePage, spaceName } from '../../../src/shared/knowledge/page-place.ts'
 import { searchLine } from '../../app/search-state.ts'
 import { readSnippet } from '../../markdown/snippet-text.ts'
 import { classes } from '../../ui/classes.ts'

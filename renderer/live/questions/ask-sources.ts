@@ -4,11 +4,11 @@
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import type { KnowledgeScope, MeetingListItem, MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 import type { ActiveSession } from '../../../src/shared/contract/recording.ts'
-import { dateWindow } from '../../../src/shared/date-window.ts'
-import { passagesFor } from '../../../src/shared/passages.ts'
-import { NEWEST_WINS, pageTime, sourceDay } from '../../../src/shared/source-day.ts'
-import { plainSummary, stripAnchors } from '../../../src/shared/summary-anchors.ts'
+import { dateWindow } from '../../../src/shared/dates/date-window.ts'
+import { NEWEST_WINS, pageTime, sourceDay } from '../../../src/shared/dates/source-day.ts'
+import { plainSummary, stripAnchors } from '../../../src/shared/meetings/summary-anchors.ts'
 import { localDateStamp, seriesKey } from '../../../src/shared/text.ts'
+import { passagesFor } from '../../../src/shared/words/passages.ts'
 import { ombrel } from '../../ombrel.ts'
 
 /** What an answer can rest on; a "time" is a moment of the transcript. */

@@ -2,8 +2,8 @@
 
 import { create } from 'zustand'
 import type { KnowledgeScope, TranscriptSegment } from '../../../src/shared/contract/meetings.ts'
-import { displaySpeaker } from '../../../src/shared/display-speaker.ts'
 import { languageOfText, textIn } from '../../../src/shared/interface-language.ts'
+import { displaySpeaker } from '../../../src/shared/meetings/display-speaker.ts'
 import { MODEL_FAILURES, modelFailure } from '../../../src/shared/model-failure.ts'
 import { errMsg } from '../../../src/shared/text.ts'
 import { ombrel } from '../../ombrel.ts'

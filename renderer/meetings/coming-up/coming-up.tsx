@@ -1,7 +1,7 @@
 import { CalendarDays, RotateCw } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
-import { MONTHS, WEEKDAYS } from '../../../src/shared/calendar-words.ts'
 import { hasLanded } from '../../../src/shared/contract/to-come.ts'
+import { MONTHS, WEEKDAYS } from '../../../src/shared/dates/calendar-words.ts'
 import { CALENDAR_NAMES } from '../../../src/shared/linked-calendars.ts'
 import { hasService } from '../../app/session.ts'
 import { useApp } from '../../app/store.ts'

@@ -1,10 +1,10 @@
 // What a row of the calendar says about its event.
 
-import { callService } from '../../../src/shared/call-services.ts'
 import type { CalendarEvent } from '../../../src/shared/contract/calendar.ts'
 import type { ActiveSession } from '../../../src/shared/contract/recording.ts'
-import { eventStart } from '../../../src/shared/event-times.ts'
-import { recordingTitle } from '../../../src/shared/meeting-titles.ts'
+import { eventStart } from '../../../src/shared/dates/event-times.ts'
+import { callService } from '../../../src/shared/meetings/call-services.ts'
+import { recordingTitle } from '../../../src/shared/meetings/meeting-titles.ts'
 
 const ABOUT_NOW_MS = 15 * 60_000
 

@@ -1,6 +1,6 @@
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
-import { monthYear } from '../../../src/shared/day-labels.ts'
-import { daysFromToday } from '../../../src/shared/due-dates.ts'
+import { monthYear } from '../../../src/shared/dates/day-labels.ts'
+import { daysFromToday } from '../../../src/shared/dates/due-dates.ts'
 import { localDateStamp } from '../../../src/shared/text.ts'
 
 interface DateGroup {

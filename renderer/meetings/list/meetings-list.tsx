@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
-import { isLiveStatus } from '../../../src/shared/meeting-status.ts'
+import { isLiveStatus } from '../../../src/shared/meetings/meeting-status.ts'
 import { isRecording } from '../../app/session.ts'
 import { useApp } from '../../app/store.ts'
 import { ComingUp } from '../coming-up/coming-up.tsx'

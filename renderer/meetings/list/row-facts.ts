@@ -1,9 +1,9 @@
 // What a row of the list says about its meeting.
 
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
-import { isLiveStatus } from '../../../src/shared/meeting-status.ts'
+import { isLiveStatus } from '../../../src/shared/meetings/meeting-status.ts'
+import { NOTES_OFFERED_MS } from '../../../src/shared/meetings/usual-notes.ts'
 import { pad2 } from '../../../src/shared/text.ts'
-import { NOTES_OFFERED_MS } from '../../../src/shared/usual-notes.ts'
 
 const MINUTE_MS = 60_000
 

@@ -1,6 +1,6 @@
 import { Check, Download, FileText, Share2 } from 'lucide-react'
 import { useState } from 'react'
-import { withoutOwnNotes } from '../../../src/shared/own-notes.ts'
+import { withoutOwnNotes } from '../../../src/shared/meetings/own-notes.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { useCopy } from '../../app/use-copy.ts'
 import { ombrel } from '../../ombrel.ts'

@@ -1,5 +1,5 @@
 import type { MeetingHealth } from '../../../src/shared/contract/meetings.ts'
-import { timeOfDay } from '../../../src/shared/day-labels.ts'
+import { timeOfDay } from '../../../src/shared/dates/day-labels.ts'
 
 /** What the user should know about how the recording went. */
 export function healthLines(health: MeetingHealth): string[] {

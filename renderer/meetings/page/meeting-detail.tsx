@@ -1,7 +1,7 @@
 import { ChevronLeft } from 'lucide-react'
 import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
-import { shortDate } from '../../../src/shared/day-labels.ts'
+import { shortDate } from '../../../src/shared/dates/day-labels.ts'
 import { useApp } from '../../app/store.ts'
 import { Button } from '../../ui/button.tsx'
 import { takeFocus } from '../../ui/keep-focus.ts'

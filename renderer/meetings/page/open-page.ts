@@ -1,4 +1,4 @@
-import { isLive, SETTLE_MS } from '../../../src/shared/meeting-status.ts'
+import { isLive, SETTLE_MS } from '../../../src/shared/meetings/meeting-status.ts'
 import { notesAtCore } from '../../app/recording/notes-at-core.ts'
 import { useApp } from '../../app/store.ts'
 import { ombrel } from '../../ombrel.ts'

@@ -2,7 +2,7 @@
 
 import { create } from 'zustand'
 import type { NotesPlan, ShareRecord } from '../../../src/shared/contract/sharing.ts'
-import { sourceKeyOf } from '../../../src/shared/share-target.ts'
+import { sourceKeyOf } from '../../../src/shared/knowledge/share-target.ts'
 import { useApp } from '../../app/store.ts'
 import { ombrel } from '../../ombrel.ts'
 

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
-import { pageKey, spaceName } from '../../../src/shared/page-place.ts'
+import { pageKey, spaceName } from '../../../src/shared/knowledge/page-place.ts'
 import { pageKind } from '../../knowledge/page-kinds.ts'
 import { SuggestBox } from '../../ui/suggest-box.tsx'
 import { findArticles, searchWait } from './articles.ts'

@@ -1,7 +1,7 @@
 // Pages of the user's knowledge that a meeting's questions can be answered from.
 
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
-import { DOC_SECTION } from '../../../src/shared/page-place.ts'
+import { DOC_SECTION } from '../../../src/shared/knowledge/page-place.ts'
 import { ombrel } from '../../ombrel.ts'
 
 const SHORTEST_QUERY = 2

@@ -1,4 +1,4 @@
-import { pageKey, spaceName } from '../../../src/shared/page-place.ts'
+import { pageKey, spaceName } from '../../../src/shared/knowledge/page-place.ts'
 import { Removable } from '../../ui/removable.tsx'
 import { Select } from '../../ui/select.tsx'
 import { ArticleBox } from './article-box.tsx'

@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect } from 'react'
-import { MEETING_TYPE_LABELS, MEETING_TYPES } from '../../../src/shared/meeting-type-labels.ts'
+import { MEETING_TYPE_LABELS, MEETING_TYPES } from '../../../src/shared/meetings/meeting-type-labels.ts'
 import { serviceProblem } from '../../../src/shared/service-state.ts'
 import { useApp } from '../../app/store.ts'
 import { Button } from '../../ui/button.tsx'

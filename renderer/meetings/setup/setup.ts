@@ -3,7 +3,7 @@
 import { create } from 'zustand'
 import type { MeetingDefaults } from '../../../src/shared/contract/meetings.ts'
 import type { MeetingType } from '../../../src/shared/contract/recording.ts'
-import { samePage } from '../../../src/shared/page-place.ts'
+import { samePage } from '../../../src/shared/knowledge/page-place.ts'
 import { pickDocuments } from '../../app/chosen-documents.ts'
 import { ombrel } from '../../ombrel.ts'
 import { keepExtras, keepSummary, keptExtras, keptSummary } from './kept-choices.ts'

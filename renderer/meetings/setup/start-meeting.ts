@@ -3,8 +3,8 @@
 
 import type { RecordingStartOptions, RecordingUpdate } from '../../../src/shared/contract/recording.ts'
 import { cleanExtras } from '../../../src/shared/languages.ts'
+import { isStartCancelled } from '../../../src/shared/meetings/start-failure.ts'
 import { serviceProblem } from '../../../src/shared/service-state.ts'
-import { isStartCancelled } from '../../../src/shared/start-failure.ts'
 import { startProblem } from '../../app/recording/starting.ts'
 import { useApp } from '../../app/store.ts'
 import { showFailure } from '../../app/toast.tsx'

@@ -1,4 +1,4 @@
-import { MOST_CHIPS } from '../../shared/action-chip.ts'
+import { MOST_CHIPS } from '../../shared/chat/action-chip.ts'
 import type { BotMessage, ChatSource } from '../../shared/contract/chat.ts'
 import { languageOfCode, type Texts, textIn } from '../../shared/interface-language.ts'
 import { errMsg, excerpt, inOneLine } from '../../shared/text.ts'

@@ -1,9 +1,9 @@
 // A page that a search has found in Knowledge, as the model is told of it: from when it is, and whose words were found there.
 
 import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
-import { splitFrontmatter } from '../../shared/front-matter.ts'
-import { SHARED_WIKI } from '../../shared/page-place.ts'
-import { pageTime, sourceDay } from '../../shared/source-day.ts'
+import { pageTime, sourceDay } from '../../shared/dates/source-day.ts'
+import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
+import { SHARED_WIKI } from '../../shared/knowledge/page-place.ts'
 import { readWikiPage } from '../knowledge/pages.ts'
 import { isSnapshot, startOfRecord } from '../meetings/snapshot-page.ts'
 

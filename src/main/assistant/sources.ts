@@ -1,7 +1,7 @@
 import type { ChatSource } from '../../shared/contract/chat.ts'
-import { pageKey } from '../../shared/page-place.ts'
-import { shareTerms, terms } from '../../shared/terms.ts'
+import { pageKey } from '../../shared/knowledge/page-place.ts'
 import { mentionsName } from '../../shared/text.ts'
+import { shareTerms, terms } from '../../shared/words/terms.ts'
 import type { Turn } from './turn.ts'
 
 /** Of what is new in a reply, so much comes from each of its sources. */

@@ -1,7 +1,7 @@
 // The Mac's own calendar lists events without their people, who have to be asked for one event at a time.
 
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
-import { type Invitee, isRoomAddress, namesAddress } from '../../shared/invitees.ts'
+import { type Invitee, isRoomAddress, namesAddress } from '../../shared/meetings/invitees.ts'
 import { inOneLine } from '../../shared/text.ts'
 import { list, record, trimmed } from '../../shared/untrusted.ts'
 import { getIdentity } from '../service/local-service.ts'

@@ -1,11 +1,11 @@
 // Reads what calendars answer. They come in three forms: Google's own list, a list of plain records, or lines of text.
 
-import { callService } from '../../shared/call-services.ts'
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
-import { byStart } from '../../shared/event-times.ts'
-import { normalizeInvitees } from '../../shared/invitees.ts'
+import { byStart } from '../../shared/dates/event-times.ts'
 import { withoutMailFilters } from '../../shared/link-hosts.ts'
-import { UNTITLED_EVENT } from '../../shared/meeting-titles.ts'
+import { callService } from '../../shared/meetings/call-services.ts'
+import { normalizeInvitees } from '../../shared/meetings/invitees.ts'
+import { UNTITLED_EVENT } from '../../shared/meetings/meeting-titles.ts'
 import { SERVICE_STARTING } from '../../shared/service-state.ts'
 import { clip } from '../../shared/text.ts'
 import { list, onlyText, parsedJson, record, trimmed } from '../../shared/untrusted.ts'

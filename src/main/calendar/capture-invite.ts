@@ -1,4 +1,4 @@
-import { isAutoMeetingTitle, UNTITLED_EVENT } from '../../shared/meeting-titles.ts'
+import { isAutoMeetingTitle, UNTITLED_EVENT } from '../../shared/meetings/meeting-titles.ts'
 import { errMsg, excerpt, inOneLine } from '../../shared/text.ts'
 import { storeInvite } from '../meetings/invite.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'

@@ -1,5 +1,5 @@
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
-import { byStart, eventStart } from '../../shared/event-times.ts'
+import { byStart, eventStart } from '../../shared/dates/event-times.ts'
 import { askCalendar, type FoundEvents } from './ask-calendar.ts'
 import { calendarsToRead } from './google-calendars.ts'
 

@@ -1,8 +1,8 @@
 // Which event of the calendar a recording is that has just begun.
 
-import { callService } from '../../shared/call-services.ts'
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
-import { eventEnd, eventStart, lastsForDays } from '../../shared/event-times.ts'
+import { eventEnd, eventStart, lastsForDays } from '../../shared/dates/event-times.ts'
+import { callService } from '../../shared/meetings/call-services.ts'
 
 /** People come early. */
 const EARLY_MS = 15 * 60_000

@@ -1,6 +1,6 @@
 import { rmSync } from 'node:fs'
 import { desktop } from '../../platform/desktop.ts'
-import { stampOf } from '../../shared/day-labels.ts'
+import { stampOf } from '../../shared/dates/day-labels.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { lastingWork } from '../foundation/lasting-work.ts'
 import { notify } from '../foundation/notify.ts'

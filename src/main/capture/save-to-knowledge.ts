@@ -2,7 +2,7 @@
 // the page is sorted in.
 
 import type { IngestAttachment, IngestResult, IngestSource } from '../../shared/contract/knowledge.ts'
-import { stampOf } from '../../shared/day-labels.ts'
+import { stampOf } from '../../shared/dates/day-labels.ts'
 import { excerpt } from '../../shared/text.ts'
 import { firstLine } from '../documents/distill.ts'
 import { ingestDocument } from '../documents/ingest.ts'

@@ -1,4 +1,4 @@
-import { splitChips } from '../../shared/action-chip.ts'
+import { splitChips } from '../../shared/chat/action-chip.ts'
 
 const LABEL_CHARS = 80
 const ACTION_CHARS = 140

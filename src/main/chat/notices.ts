@@ -1,7 +1,7 @@
 // What is said in the chat outside the assistant's turns. A notice never waits for a turn, and may stand between the rows
 // of one.
 
-import { askedElsewhere, readAskedElsewhere } from '../../shared/asked-elsewhere.ts'
+import { askedElsewhere, readAskedElsewhere } from '../../shared/chat/asked-elsewhere.ts'
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import { clip } from '../../shared/text.ts'
 import { takeChips } from './chips.ts'

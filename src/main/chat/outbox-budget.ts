@@ -1,6 +1,6 @@
 // How often the assistant may speak unasked: the user's reactions earn it more of the day, or less.
 
-import { dayOf } from '../../shared/days.ts'
+import { dayOf } from '../../shared/dates/days.ts'
 import type { OutboxSource } from './outbox-plan.ts'
 
 export type Rating = 'pos' | 'neg'

@@ -1,8 +1,8 @@
 import type { ChatMessage } from '../../shared/contract/assistant.ts'
-import { stripFrontmatter } from '../../shared/front-matter.ts'
-import { passagesFor } from '../../shared/passages.ts'
+import { stripFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { errMsg, excerpt, inOneLine, withoutSigns } from '../../shared/text.ts'
 import { filledTexts, trimmed } from '../../shared/untrusted.ts'
+import { passagesFor } from '../../shared/words/passages.ts'
 import { languageDecisionLine } from '../gateway/dominant-language.ts'
 import { objectIn } from '../gateway/reply-json.ts'
 

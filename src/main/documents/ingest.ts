@@ -3,7 +3,7 @@
 import { existsSync, readdirSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { IngestArgs, IngestPhase, IngestResult } from '../../shared/contract/knowledge.ts'
-import { DOC_SECTION } from '../../shared/page-place.ts'
+import { DOC_SECTION } from '../../shared/knowledge/page-place.ts'
 import { excerpt } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'

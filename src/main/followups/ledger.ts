@@ -1,6 +1,6 @@
 // The ledger: the open loops, those that closed in the last months, and what was already searched for them.
 
-import { isDay } from '../../shared/days.ts'
+import { isDay } from '../../shared/dates/days.ts'
 import { isRecord, list, number, onlyText, record } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'

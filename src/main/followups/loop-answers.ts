@@ -1,9 +1,9 @@
 // What the user says about open loops, by a chip, in the chat or in passing.
 
-import { atLocal, shiftDay } from '../../shared/days.ts'
+import { atLocal, shiftDay } from '../../shared/dates/days.ts'
 import type { InterfaceLanguage, Texts } from '../../shared/interface-language.ts'
-import { mentions } from '../../shared/terms.ts'
 import { localDateStamp } from '../../shared/text.ts'
+import { mentions } from '../../shared/words/terms.ts'
 import { isUnwelcome } from '../chat/unwelcome-words.ts'
 import { logDecision } from '../foundation/evaluation-log.ts'
 import { tickActionItem } from '../tasks/action-items.ts'

@@ -1,6 +1,6 @@
 // What the assistant is told of the open loops, one a line.
 
-import { dayOf } from '../../shared/days.ts'
+import { dayOf } from '../../shared/dates/days.ts'
 import { inOneLine } from '../../shared/text.ts'
 import { readLedger } from './ledger.ts'
 import type { FollowUpLoop, LoopKind } from './loop.ts'

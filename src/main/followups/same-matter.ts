@@ -1,8 +1,8 @@
 // Whether two texts are about the same matter, by the terms they share. Too lenient, and one promise is lost in another;
 // too strict, and the user hears of one matter twice.
 
-import { tellsApart, thingsIn, withoutDates } from '../../shared/particulars.ts'
-import { shareTerms, terms } from '../../shared/terms.ts'
+import { tellsApart, thingsIn, withoutDates } from '../../shared/words/particulars.ts'
+import { shareTerms, terms } from '../../shared/words/terms.ts'
 
 /** Of the text that has fewer terms. */
 const SHARED_BY_SAME_MATTER = 0.6

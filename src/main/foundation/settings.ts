@@ -22,8 +22,8 @@ import {
   isInterfaceLanguage,
   languageOfCode,
 } from '../../shared/interface-language.ts'
+import { COMMON_WIKI, isWikiName } from '../../shared/knowledge/page-place.ts'
 import { isLinkedCalendar } from '../../shared/linked-calendars.ts'
-import { COMMON_WIKI, isWikiName } from '../../shared/page-place.ts'
 import { knownFields, record, text, texts } from '../../shared/untrusted.ts'
 import { dataPath } from './data-folder.ts'
 import { changeGroup, choose, getSetting, getSettings, note, type Setting } from './settings-file.ts'

@@ -1,8 +1,8 @@
 // The people and projects that have a page of their own.
 
 import type { KnowledgeEntity, PagePlace, WikiPageMeta } from '../../shared/contract/knowledge.ts'
-import { aliasesIn, fieldIn, splitFrontmatter, tagsIn } from '../../shared/front-matter.ts'
-import { nameCase } from '../../shared/name-case.ts'
+import { aliasesIn, fieldIn, splitFrontmatter, tagsIn } from '../../shared/knowledge/front-matter.ts'
+import { nameCase } from '../../shared/words/name-case.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { readText } from '../foundation/read-text.ts'
 import { displayName } from './entity-layout.ts'

@@ -1,9 +1,9 @@
 // What the page of a person or project looks like: first what holds today and what held before, then the user's own
 // sections, and last a log with a line for each meeting.
 
-import { aliasesIn, fieldIn, itemsIn, splitFrontmatter } from '../../shared/front-matter.ts'
-import { propertiesIn } from '../../shared/front-properties.ts'
-import { mainHeading } from '../../shared/prose.ts'
+import { aliasesIn, fieldIn, itemsIn, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
+import { propertiesIn } from '../../shared/knowledge/front-properties.ts'
+import { mainHeading } from '../../shared/knowledge/prose.ts'
 import { byCharacters } from '../../shared/text.ts'
 import { changeFront, endedLike, withItems, withLines, withProperty } from './front-lines.ts'
 

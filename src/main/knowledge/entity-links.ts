@@ -6,10 +6,10 @@ import type {
   PagePlace,
   WikiSearchHit,
 } from '../../shared/contract/knowledge.ts'
-import { splitFrontmatter } from '../../shared/front-matter.ts'
-import { givenNames, mentionSearch, nameFinder } from '../../shared/names-in-text.ts'
-import { pageKey, samePage } from '../../shared/page-place.ts'
+import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
+import { pageKey, samePage } from '../../shared/knowledge/page-place.ts'
 import { excerpt, inOneLine, wordStart } from '../../shared/text.ts'
+import { givenNames, mentionSearch, nameFinder } from '../../shared/words/names-in-text.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { type CorpusFile, loadCorpus } from './corpus.ts'
 import { isEntityPage, listEntities } from './entities.ts'

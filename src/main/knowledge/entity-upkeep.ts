@@ -2,8 +2,8 @@
 
 import { existsSync } from 'node:fs'
 import type { KnowledgeEntity, WikiSearchHit } from '../../shared/contract/knowledge.ts'
-import { SHARED_WIKI } from '../../shared/page-place.ts'
-import { pageTime, sourceDay } from '../../shared/source-day.ts'
+import { pageTime, sourceDay } from '../../shared/dates/source-day.ts'
+import { SHARED_WIKI } from '../../shared/knowledge/page-place.ts'
 import { trimmed } from '../../shared/untrusted.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { readText } from '../foundation/read-text.ts'

@@ -1,7 +1,7 @@
 // Changes single properties of a page's front matter. All others stay as somebody wrote them, to the last byte.
 
-import { splitFrontmatter } from '../../shared/front-matter.ts'
-import { asItem, listOf, propertiesIn } from '../../shared/front-properties.ts'
+import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
+import { asItem, listOf, propertiesIn } from '../../shared/knowledge/front-properties.ts'
 
 const PLAIN_END = /(?<!\r)\n/
 

@@ -2,8 +2,8 @@
 
 import { existsSync } from 'node:fs'
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
-import { timeOfDay } from '../../shared/day-labels.ts'
-import { COMMON_WIKI } from '../../shared/page-place.ts'
+import { timeOfDay } from '../../shared/dates/day-labels.ts'
+import { COMMON_WIKI } from '../../shared/knowledge/page-place.ts'
 import { localDateStamp } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { readToChange } from '../foundation/read-text.ts'

@@ -1,7 +1,7 @@
 import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { basename, dirname, extname, join } from 'node:path'
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
-import { SHARED_WIKI } from '../../shared/page-place.ts'
+import { SHARED_WIKI } from '../../shared/knowledge/page-place.ts'
 import { escapeRe } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { readText, readToChange } from '../foundation/read-text.ts'

@@ -1,5 +1,5 @@
 import { escapeRe, WORD_CHARACTER } from '../../shared/text.ts'
-import { isPartOfWords } from '../../shared/word-edges.ts'
+import { isPartOfWords } from '../../shared/words/word-edges.ts'
 import { partsOf, soundsOf } from './name-sound.ts'
 
 /** Surely one name: it differs only in where its parts are divided. */

@@ -1,9 +1,9 @@
 // How pages refer to each other: a link is written [[Title]] or [[Title|other words]].
 
 import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
-import { splitFrontmatter } from '../../shared/front-matter.ts'
-import { pageKey, SHARED_WIKI, samePage } from '../../shared/page-place.ts'
-import { changeOutsideCode, findInProse, findOutsideCode, standalone } from '../../shared/prose.ts'
+import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
+import { pageKey, SHARED_WIKI, samePage } from '../../shared/knowledge/page-place.ts'
+import { changeOutsideCode, findInProse, findOutsideCode, standalone } from '../../shared/knowledge/prose.ts'
 import { escapeRe, excerpt, inOneLine, wordStart } from '../../shared/text.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { changePages } from './change-pages.ts'

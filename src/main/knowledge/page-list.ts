@@ -2,10 +2,10 @@
 
 import { closeSync, openSync, readSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import { CAPTURE_VIAS } from '../../shared/capture-vias.ts'
 import type { WikiPageMeta } from '../../shared/contract/knowledge.ts'
-import { readFront, splitFrontmatter } from '../../shared/front-matter.ts'
-import { mainHeading } from '../../shared/prose.ts'
+import { CAPTURE_VIAS } from '../../shared/knowledge/capture-vias.ts'
+import { readFront, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
+import { mainHeading } from '../../shared/knowledge/prose.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { entriesOf, foldersIn } from '../foundation/read-folder.ts'

@@ -1,8 +1,8 @@
 // The front matter of a page, as the user edits it.
 
-import { itemsIn, tagsIn } from '../../shared/front-matter.ts'
-import { isWrittenAsList, propertiesIn, textOf } from '../../shared/front-properties.ts'
-import { isSettable, SETTABLE_PROPERTIES } from '../../shared/page-properties.ts'
+import { itemsIn, tagsIn } from '../../shared/knowledge/front-matter.ts'
+import { isWrittenAsList, propertiesIn, textOf } from '../../shared/knowledge/front-properties.ts'
+import { isSettable, SETTABLE_PROPERTIES } from '../../shared/knowledge/page-properties.ts'
 import { changePage } from './change-pages.ts'
 import { changeFront, withItems, withProperty } from './front-lines.ts'
 

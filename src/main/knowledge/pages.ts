@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { readFile, rm } from 'node:fs/promises'
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
-import { splitFrontmatter } from '../../shared/front-matter.ts'
+import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { excerpt } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { createHook } from '../foundation/hook.ts'

@@ -2,8 +2,8 @@
 // them puts them right.
 
 import type { KnowledgeEntity, WikiPageMeta } from '../../shared/contract/knowledge.ts'
-import { nameCase } from '../../shared/name-case.ts'
-import { namesOf } from '../../shared/names-in-text.ts'
+import { nameCase } from '../../shared/words/name-case.ts'
+import { namesOf } from '../../shared/words/names-in-text.ts'
 import { listEntities } from './entities.ts'
 import { isSpellingFix } from './name-spelling.ts'
 import { listWikiPages } from './page-list.ts'

@@ -2,7 +2,7 @@
 
 import { existsSync, mkdirSync } from 'node:fs'
 import { resolve, sep } from 'node:path'
-import { isWikiName, SHARED_WIKI } from '../../shared/page-place.ts'
+import { isWikiName, SHARED_WIKI } from '../../shared/knowledge/page-place.ts'
 import { excerpt, NO_LETTERS, withoutSigns } from '../../shared/text.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { foldersIn } from '../foundation/read-folder.ts'

@@ -2,7 +2,7 @@
 
 import { join } from 'node:path'
 import type { MeetingHealth } from '../../shared/contract/meetings.ts'
-import { isAutoSilenceEnd, isDeathStamp } from '../../shared/meeting-status.ts'
+import { isAutoSilenceEnd, isDeathStamp } from '../../shared/meetings/meeting-status.ts'
 import { number, onlyText } from '../../shared/untrusted.ts'
 import { type StateFile, stateFile } from '../foundation/state-file.ts'
 import { existingFolder, type SessionMeta } from './meeting-folders.ts'

@@ -1,7 +1,7 @@
 // The calendar event that a meeting was, with the people whom it invited.
 
 import { join } from 'node:path'
-import type { Invitee } from '../../shared/invitees.ts'
+import type { Invitee } from '../../shared/meetings/invitees.ts'
 import { flag, list, record, text, trimmed } from '../../shared/untrusted.ts'
 import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'
 import { readJson } from '../foundation/read-text.ts'

@@ -3,7 +3,7 @@
 
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { isLive } from '../../shared/meeting-status.ts'
+import { isLive } from '../../shared/meetings/meeting-status.ts'
 import { flag, onlyText, record, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { readJson } from '../foundation/read-text.ts'

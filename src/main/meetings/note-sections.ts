@@ -1,7 +1,7 @@
 // Sections that are put into the notes of a meeting. Each begins with a heading of the second level and ends at the next.
 
-import { joinNoteImages, splitNoteImages } from '../../shared/note-images.ts'
-import { changeOutsideCode } from '../../shared/prose.ts'
+import { changeOutsideCode } from '../../shared/knowledge/prose.ts'
+import { joinNoteImages, splitNoteImages } from '../../shared/meetings/note-images.ts'
 
 export function noteSection(heading: string, text: string): string {
   return `## ${heading}\n\n${withHeadingsFrom(3, text)}`

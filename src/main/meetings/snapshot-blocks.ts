@@ -1,9 +1,9 @@
 // What the core writes on the page of a meeting: its title, and two marked blocks with the summary and the texts of the screen.
 
 import { join } from 'node:path'
-import { fieldIn, splitFrontmatter } from '../../shared/front-matter.ts'
-import { mergeTexts } from '../../shared/merge-texts.ts'
-import { stripAnchors } from '../../shared/summary-anchors.ts'
+import { fieldIn, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
+import { stripAnchors } from '../../shared/meetings/summary-anchors.ts'
+import { mergeTexts } from '../../shared/words/merge-texts.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { readText } from '../foundation/read-text.ts'
 import { changeFront, withProperty } from '../knowledge/front-lines.ts'

@@ -3,10 +3,10 @@
 
 import { existsSync, renameSync } from 'node:fs'
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
-import { fieldIn, splitFrontmatter } from '../../shared/front-matter.ts'
-import { COMMON_WIKI } from '../../shared/page-place.ts'
+import { fieldIn, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
+import { COMMON_WIKI } from '../../shared/knowledge/page-place.ts'
+import { transcriptMarkdown } from '../../shared/meetings/transcript-markdown.ts'
 import { errMsg, localDateStamp } from '../../shared/text.ts'
-import { transcriptMarkdown } from '../../shared/transcript-markdown.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { foldersIn } from '../foundation/read-folder.ts'

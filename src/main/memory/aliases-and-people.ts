@@ -1,7 +1,7 @@
 // The lists of a memory come from its file, which the user may have edited, from the user and from models, which write them
 // in every form.
 
-import { isPlaceholderSpeaker } from '../../shared/placeholder-speakers.ts'
+import { isPlaceholderSpeaker } from '../../shared/meetings/placeholder-speakers.ts'
 import { excerpt, inOneLine } from '../../shared/text.ts'
 import { isRecord, list, parsedJson, text } from '../../shared/untrusted.ts'
 

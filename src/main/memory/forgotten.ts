@@ -1,8 +1,8 @@
 // What the user had Ombrel forget, so that it does not learn the same again by itself.
 
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
-import { tellsApart } from '../../shared/particulars.ts'
 import { isRecord, text, texts } from '../../shared/untrusted.ts'
+import { tellsApart } from '../../shared/words/particulars.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { listFile } from '../foundation/state-file.ts'
 import { likenessTo } from './likeness.ts'

@@ -2,8 +2,8 @@
 // remembered is lost to its answer.
 
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
-import { particularsLeftOut } from '../../shared/particulars.ts'
-import { terms } from '../../shared/terms.ts'
+import { particularsLeftOut } from '../../shared/words/particulars.ts'
+import { terms } from '../../shared/words/terms.ts'
 
 export type Said = Pick<MemoryEntry, 'description' | 'body'>
 

@@ -1,7 +1,7 @@
 // How alike the words of two memories are.
 
-import { likenessOf, pairsIn } from '../../shared/terms.ts'
-import { wordsWithin } from '../../shared/word-edges.ts'
+import { likenessOf, pairsIn } from '../../shared/words/terms.ts'
+import { wordsWithin } from '../../shared/words/word-edges.ts'
 
 interface Described {
   name: string

@@ -11,8 +11,8 @@ import {
   PROJECT_STATES,
   type ProjectState,
 } from '../../shared/contract/memory.ts'
-import { itemsIn, readFront, splitFrontmatter } from '../../shared/front-matter.ts'
-import { propertiesIn } from '../../shared/front-properties.ts'
+import { itemsIn, readFront, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
+import { propertiesIn } from '../../shared/knowledge/front-properties.ts'
 import { trimmed } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { changeFront, withItems, withProperty } from '../knowledge/front-lines.ts'

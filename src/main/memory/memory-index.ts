@@ -1,7 +1,7 @@
 // The list of all memories, one a line.
 
 import type { MemoryMeta } from '../../shared/contract/memory.ts'
-import { dayOf } from '../../shared/days.ts'
+import { dayOf } from '../../shared/dates/days.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { readText } from '../foundation/read-text.ts'

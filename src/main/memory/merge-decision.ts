@@ -1,7 +1,7 @@
 // Asks a model whether something to remember is new, or says again what a memory already says.
 
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
-import { dayOf } from '../../shared/days.ts'
+import { dayOf } from '../../shared/dates/days.ts'
 import { excerpt, inOneLine } from '../../shared/text.ts'
 import { trimmed } from '../../shared/untrusted.ts'
 import { assistJson } from '../gateway/models.ts'

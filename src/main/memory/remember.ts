@@ -1,9 +1,9 @@
 // What the user has Ombrel remember, and corrects, on the page of memories.
 
 import type { CorrectedMemory, SavedMemory } from '../../shared/contract/memory.ts'
-import { mergeTexts } from '../../shared/merge-texts.ts'
 import { excerpt, localDateStamp } from '../../shared/text.ts'
 import { trimmed } from '../../shared/untrusted.ts'
+import { mergeTexts } from '../../shared/words/merge-texts.ts'
 import { assistJson } from '../gateway/models.ts'
 import { saveMemory, versionNow } from './change-memories.ts'
 import { keepsWhatWasSaid, repeatsWhatIsGone } from './kept-words.ts'

@@ -1,9 +1,9 @@
 // New minutes say the same things in other words. What the user did with an item of the old ones, as making a to-do of it,
 // belongs to the item that takes its place.
 
-import { itemKey } from '../../shared/action-key.ts'
-import { stripAnchors } from '../../shared/summary-anchors.ts'
-import { likenessOf, terms } from '../../shared/terms.ts'
+import { itemKey } from '../../shared/meetings/action-key.ts'
+import { stripAnchors } from '../../shared/meetings/summary-anchors.ts'
+import { likenessOf, terms } from '../../shared/words/terms.ts'
 import { sameMatter } from '../followups/same-matter.ts'
 import { actionsReworded } from '../meetings/speakers/rename-speaker.ts'
 import { type StoredMinutes, sectionsOf } from '../meetings/summary/minutes-file.ts'

@@ -1,7 +1,7 @@
 // How runs read and write the minutes of a meeting. Neither ever waits, so nothing that the user changes meanwhile can
 // get lost between the two.
 
-import { sanitizeHandoff } from '../../shared/handoff.ts'
+import { sanitizeHandoff } from '../../shared/meetings/handoff.ts'
 import { filledTexts, trimmed } from '../../shared/untrusted.ts'
 import { folderForId, hasSession } from '../meetings/meeting-folders.ts'
 import { minutesFile, readMinutes, type StoredMinutes } from '../meetings/summary/minutes-file.ts'

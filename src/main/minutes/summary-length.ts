@@ -1,6 +1,6 @@
 // How long the minutes should be, and whether they came back too short.
 
-import { anchorSeconds } from '../../shared/summary-anchors.ts'
+import { anchorSeconds } from '../../shared/meetings/summary-anchors.ts'
 
 const LONG_MEETING_MINUTES = 90
 /** From this length of transcript on, a summary has more to say than a recap. */

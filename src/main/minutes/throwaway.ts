@@ -1,7 +1,7 @@
 // A recording that was started by mistake: short, unnamed, and not a word in it. It goes without a question.
 
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
-import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
+import { isAutoMeetingTitle } from '../../shared/meetings/meeting-titles.ts'
 import { errMsg } from '../../shared/text.ts'
 import { hasContext } from '../meetings/context.ts'
 import { readInvite } from '../meetings/invite.ts'

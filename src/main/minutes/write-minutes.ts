@@ -1,4 +1,4 @@
-import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
+import { isAutoMeetingTitle } from '../../shared/meetings/meeting-titles.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { getMeeting, setMeetingTitle } from '../meetings/meeting-store.ts'
 import { renameSince } from '../meetings/speakers/rename-speaker.ts'

@@ -2,7 +2,7 @@
 
 import type { TranscriptSegment } from '../../shared/contract/meetings.ts'
 import type { ActiveSession } from '../../shared/contract/recording.ts'
-import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
+import { isAutoMeetingTitle } from '../../shared/meetings/meeting-titles.ts'
 import { RecentIds } from '../foundation/recent-ids.ts'
 import { assistChat } from '../gateway/models.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'

@@ -2,7 +2,7 @@
 // countdown is closed, and after. Both cards offer to go on.
 
 import type { BannerPayload } from '../../shared/contract/calendar.ts'
-import { MEETING_TYPES } from '../../shared/meeting-type-labels.ts'
+import { MEETING_TYPES } from '../../shared/meetings/meeting-type-labels.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { storedMeetingType } from '../meetings/meeting-type.ts'
 import { closeBanner, showBanner } from '../windows/banner-window.ts'

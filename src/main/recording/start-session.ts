@@ -1,7 +1,7 @@
 // How the local service is asked to record, and what its answer says.
 
 import type { RecordingStartOptions } from '../../shared/contract/recording.ts'
-import { startFailureText } from '../../shared/start-failure.ts'
+import { startFailureText } from '../../shared/meetings/start-failure.ts'
 import { errMsg } from '../../shared/text.ts'
 import { list, record, text } from '../../shared/untrusted.ts'
 import { reportError } from '../gateway/error-reports.ts'

@@ -2,8 +2,8 @@
 // the desktop around it happens in the order of these functions.
 
 import type { RecordingSource, RecordingStartOptions } from '../../shared/contract/recording.ts'
+import { START_CANCELLED_PREFIX, startFailureText } from '../../shared/meetings/start-failure.ts'
 import { serviceProblem } from '../../shared/service-state.ts'
-import { START_CANCELLED_PREFIX, startFailureText } from '../../shared/start-failure.ts'
 import { captureInvite } from '../calendar/capture-invite.ts'
 import { runningWork, whyNothingBegins } from '../foundation/running-work.ts'
 import { reportError } from '../gateway/error-reports.ts'

@@ -2,7 +2,7 @@
 // which, and the meeting gets its minutes in every case.
 
 import type { RecordingNotice } from '../../shared/contract/recording.ts'
-import { isAutoSilenceEnd, isCleanEnd } from '../../shared/meeting-status.ts'
+import { isAutoSilenceEnd, isCleanEnd } from '../../shared/meetings/meeting-status.ts'
 import { SITE_URL } from '../foundation/addresses.ts'
 import { delay } from '../foundation/delay.ts'
 import { RecentIds } from '../foundation/recent-ids.ts'

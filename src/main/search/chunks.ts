@@ -1,6 +1,6 @@
 // Pages are searched in pieces, so that a long one is found by the passage that answers.
 
-import { splitFrontmatter } from '../../shared/front-matter.ts'
+import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 
 export interface KnowledgeChunk {
   text: string

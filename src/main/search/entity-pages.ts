@@ -1,7 +1,7 @@
 // Who asks for a person or a project wants their page, and the latest pages that speak of them.
 
 import type { KnowledgeEntity } from '../../shared/contract/knowledge.ts'
-import { mentionSearch } from '../../shared/names-in-text.ts'
+import { mentionSearch } from '../../shared/words/names-in-text.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import type { CorpusFile } from '../knowledge/corpus.ts'
 import { listEntities } from '../knowledge/entities.ts'

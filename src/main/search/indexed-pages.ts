@@ -1,7 +1,7 @@
 // The knowledge pages as the search sees them. Other programs write pages too, so each search first takes in what changed.
 
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
-import { pageKey } from '../../shared/page-place.ts'
+import { pageKey } from '../../shared/knowledge/page-place.ts'
 import { type CorpusFile, loadCorpus } from '../knowledge/corpus.ts'
 import { createKeywordIndex, type KeywordIndex } from './keyword-index.ts'
 import { scheduleSemanticIndex } from './meaning/vector-index.ts'

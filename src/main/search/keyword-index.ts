@@ -1,6 +1,6 @@
 // The words of all knowledge pages, in memory. A page counts by its best passage, whatever else stands in it.
 
-import { splitFrontmatter } from '../../shared/front-matter.ts'
+import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { lowerCase } from '../../shared/text.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import type { CorpusFile } from '../knowledge/corpus.ts'

@@ -1,8 +1,8 @@
 // Makes one list of the pages that several rankings found.
 
 import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
-import { freshness, pageTime, sourceTime } from '../../shared/source-day.ts'
-import { likenessOf } from '../../shared/terms.ts'
+import { freshness, pageTime, sourceTime } from '../../shared/dates/source-day.ts'
+import { likenessOf } from '../../shared/words/terms.ts'
 import { tokenize } from './words.ts'
 
 export interface Candidate {

@@ -1,6 +1,6 @@
 // Ranks short texts, such as memories and chat messages, by the words of a question.
 
-import { terms } from '../../shared/terms.ts'
+import { terms } from '../../shared/words/terms.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { createKeywordRanking } from './keyword-rank.ts'
 

@@ -1,6 +1,6 @@
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
-import { COMMON_WIKI, pageKey, samePage } from '../../shared/page-place.ts'
+import { COMMON_WIKI, pageKey, samePage } from '../../shared/knowledge/page-place.ts'
 import { list, record, text, trimmed } from '../../shared/untrusted.ts'
 
 /** The pages that a scope lists are in it, and so are those that pass all of its filters. */

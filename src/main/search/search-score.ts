@@ -2,7 +2,7 @@
 
 import { existsSync } from 'node:fs'
 import type { RetrievalReport, WikiSearchHit } from '../../shared/contract/knowledge.ts'
-import { pageKey } from '../../shared/page-place.ts'
+import { pageKey } from '../../shared/knowledge/page-place.ts'
 import { filledTexts, list, onlyText, record } from '../../shared/untrusted.ts'
 import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'

@@ -1,6 +1,6 @@
-import { startOf } from '../../shared/days.ts'
+import { startOf } from '../../shared/dates/days.ts'
 import { inOneLine } from '../../shared/text.ts'
-import { chineseWords } from '../../shared/word-edges.ts'
+import { chineseWords } from '../../shared/words/word-edges.ts'
 
 // Phrases such as "last week" in a question, which say when something was written rather than what it says.
 

@@ -2,8 +2,8 @@
 
 import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
-import { splitFrontmatter, stripFrontmatter } from '../../shared/front-matter.ts'
-import { pageTime } from '../../shared/source-day.ts'
+import { pageTime } from '../../shared/dates/source-day.ts'
+import { splitFrontmatter, stripFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { excerpt, inOneLine, lowerCase } from '../../shared/text.ts'
 import { delay } from '../foundation/delay.ts'
 import type { CorpusFile } from '../knowledge/corpus.ts'

@@ -1,5 +1,5 @@
 import { lowerCase } from '../../shared/text.ts'
-import { isWithoutBlanks, wordsWithin } from '../../shared/word-edges.ts'
+import { isWithoutBlanks, wordsWithin } from '../../shared/words/word-edges.ts'
 import type { Term } from './term-lists.ts'
 
 /** The vowels of many scripts are marks on their letters: without them राम and रीमा are the same. */

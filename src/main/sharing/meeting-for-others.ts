@@ -1,8 +1,8 @@
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
-import { notesWithoutImages } from '../../shared/note-images.ts'
-import { withoutOwnNotes } from '../../shared/own-notes.ts'
-import { withoutHidden } from '../../shared/shown-text.ts'
-import { NOTED } from '../../shared/summary-anchors.ts'
+import { withoutHidden } from '../../shared/knowledge/shown-text.ts'
+import { notesWithoutImages } from '../../shared/meetings/note-images.ts'
+import { withoutOwnNotes } from '../../shared/meetings/own-notes.ts'
+import { NOTED } from '../../shared/meetings/summary-anchors.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
 import { readNotes } from '../meetings/notes.ts'
 

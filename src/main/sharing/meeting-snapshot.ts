@@ -1,6 +1,6 @@
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
-import { fullDate, timeOfDay } from '../../shared/day-labels.ts'
-import { plainSummary, stripAnchors } from '../../shared/summary-anchors.ts'
+import { fullDate, timeOfDay } from '../../shared/dates/day-labels.ts'
+import { plainSummary, stripAnchors } from '../../shared/meetings/summary-anchors.ts'
 import { meetingForOthers } from './meeting-for-others.ts'
 import type { Snapshot } from './page-snapshot.ts'
 import { senderNameFor } from './sender-name.ts'

@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ShareTarget } from '../../shared/contract/sharing.ts'
-import { USUAL_NOTES } from '../../shared/usual-notes.ts'
+import { USUAL_NOTES } from '../../shared/meetings/usual-notes.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useSignedIn } from '../../testing/signed-in.ts'
 import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'

@@ -2,7 +2,7 @@
 
 import type { NotesSections, ShareOptions, ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
 import { counted } from '../../shared/counts.ts'
-import { sourceKeyOf } from '../../shared/share-target.ts'
+import { sourceKeyOf } from '../../shared/knowledge/share-target.ts'
 import { errMsg } from '../../shared/text.ts'
 import { inTurn } from '../foundation/in-turn.ts'
 import { lastingWork } from '../foundation/lasting-work.ts'

@@ -1,8 +1,8 @@
 // A meeting is shared with its notes as they were sent before, or as a recap that its sender chooses anew.
 
 import type { ShareOptions, ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
-import { sourceKeyOf } from '../../shared/share-target.ts'
-import { USUAL_NOTES } from '../../shared/usual-notes.ts'
+import { sourceKeyOf } from '../../shared/knowledge/share-target.ts'
+import { USUAL_NOTES } from '../../shared/meetings/usual-notes.ts'
 import { inTurn } from '../foundation/in-turn.ts'
 import { lastingWork } from '../foundation/lasting-work.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'

@@ -2,7 +2,7 @@
 
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import type { NotesSections, ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
-import { sourceKeyOf } from '../../shared/share-target.ts'
+import { sourceKeyOf } from '../../shared/knowledge/share-target.ts'
 import { byCharacters, errMsg } from '../../shared/text.ts'
 import { flag, list, number, onlyText, record, rowsIn, text, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'

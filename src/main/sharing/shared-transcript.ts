@@ -1,6 +1,6 @@
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
-import { displaySpeaker } from '../../shared/display-speaker.ts'
-import { transcriptMarkdown } from '../../shared/transcript-markdown.ts'
+import { displaySpeaker } from '../../shared/meetings/display-speaker.ts'
+import { transcriptMarkdown } from '../../shared/meetings/transcript-markdown.ts'
 
 /** A meeting's transcript for other people, to whom the user is not "You". */
 export function sharedTranscript(

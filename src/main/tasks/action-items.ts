@@ -2,11 +2,11 @@
 // there was picking hand on all of theirs, as they always did.
 
 import { randomUUID } from 'node:crypto'
-import { itemKey } from '../../shared/action-key.ts'
 import type { ActionPicks, MeetingListItem, OpenAction, PickedTodo } from '../../shared/contract/meetings.ts'
 import type { Todo } from '../../shared/contract/tasks.ts'
-import { isLive } from '../../shared/meeting-status.ts'
-import { stripAnchors } from '../../shared/summary-anchors.ts'
+import { itemKey } from '../../shared/meetings/action-key.ts'
+import { isLive } from '../../shared/meetings/meeting-status.ts'
+import { stripAnchors } from '../../shared/meetings/summary-anchors.ts'
 import { actionPickSince } from '../foundation/settings.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { listMeetings, summaryFromFolder } from '../meetings/meeting-store.ts'

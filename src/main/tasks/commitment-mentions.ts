@@ -1,8 +1,8 @@
 // Finds in what was said, by the assistant or by the user, the commitments that it is about.
 
 import type { OpenAction } from '../../shared/contract/meetings.ts'
-import { mentions } from '../../shared/terms.ts'
 import { localDateStamp } from '../../shared/text.ts'
+import { mentions } from '../../shared/words/terms.ts'
 import { isUnwelcome } from '../chat/unwelcome-words.ts'
 import { listOpenActions } from './action-items.ts'
 import { changeNudges, nudgeKey } from './commitment-nudges.ts'

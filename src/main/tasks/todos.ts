@@ -1,10 +1,10 @@
 // The user's sticky notes. Each is a short text; when it is due is read out of its words, until the user says otherwise.
 
 import { randomUUID } from 'node:crypto'
+import { LONGEST_NOTE } from '../../shared/chat/message-limits.ts'
 import type { Todo } from '../../shared/contract/tasks.ts'
-import { isDay } from '../../shared/days.ts'
-import { type DueReading, dueDate } from '../../shared/due-dates.ts'
-import { LONGEST_NOTE } from '../../shared/message-limits.ts'
+import { isDay } from '../../shared/dates/days.ts'
+import { type DueReading, dueDate } from '../../shared/dates/due-dates.ts'
 import { excerpt } from '../../shared/text.ts'
 import { list, record, text } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'

@@ -1,5 +1,5 @@
+import { MOST_IMAGES } from '../../shared/chat/message-limits.ts'
 import type { BotMessage, BotSendRequest } from '../../shared/contract/chat.ts'
-import { MOST_IMAGES } from '../../shared/message-limits.ts'
 import { isGoAhead } from '../assistant/trust/go-ahead.ts'
 import { persistAttachments } from '../chat/attachments.ts'
 import { conversation } from '../chat/conversation.ts'

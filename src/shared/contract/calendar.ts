@@ -1,7 +1,7 @@
 // The calendar, and the banner that offers to record its events and the calls that begin.
 
-import type { Invitee } from '../invitees.ts'
 import type { LinkedCalendar } from '../linked-calendars.ts'
+import type { Invitee } from '../meetings/invitees.ts'
 
 export type BannerPayload =
   | { kind: 'meeting'; app: string }

@@ -1,6 +1,6 @@
 // Knowledge pages, search, snaps and the palette.
 
-import type { CaptureVia } from '../capture-vias.ts'
+import type { CaptureVia } from '../knowledge/capture-vias.ts'
 import type { KnowledgeScope } from './meetings.ts'
 
 /** A person, project or thing that has a page in a wiki. */

@@ -1,6 +1,6 @@
 // Stored meetings: lists, one meeting, its minutes and its action items.
 
-import type { HandoffSlots } from '../handoff.ts'
+import type { HandoffSlots } from '../meetings/handoff.ts'
 import type { ModelFailure } from '../model-failure.ts'
 import type { MeetingType } from './recording.ts'
 import type { Todo } from './tasks.ts'

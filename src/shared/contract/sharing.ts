@@ -1,7 +1,7 @@
 // Sending a meeting's notes to its invitees and sharing pages with other people.
 
 import type { InterfaceLanguage } from '../interface-language.ts'
-import type { Invitee } from '../invitees.ts'
+import type { Invitee } from '../meetings/invitees.ts'
 import type { WikiPageMeta } from './knowledge.ts'
 
 /** What was shared and with whom, as the web site last told it. */

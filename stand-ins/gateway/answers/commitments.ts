@@ -1,4 +1,4 @@
-import { dueDate } from '../../../src/shared/due-dates.ts'
+import { dueDate } from '../../../src/shared/dates/due-dates.ts'
 import { partOfDay } from './dates.ts'
 import { isPromise } from './kinds.ts'
 import { isChinese, readSpeech, type Sentence } from './speech.ts'

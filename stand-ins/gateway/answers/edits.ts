@@ -1,5 +1,5 @@
 import { textIn } from '../../../src/shared/interface-language.ts'
-import { pairsIn } from '../../../src/shared/terms.ts'
+import { pairsIn } from '../../../src/shared/words/terms.ts'
 import { languageFor } from './speech.ts'
 
 // Tells what somebody's edit of a summary teaches: how names are spelt, and what the user does without.

@@ -1,5 +1,5 @@
 import { textIn } from '../../../src/shared/interface-language.ts'
-import { terms } from '../../../src/shared/terms.ts'
+import { terms } from '../../../src/shared/words/terms.ts'
 import { languageFor } from './speech.ts'
 
 const KINDS: [RegExp, string][] = [

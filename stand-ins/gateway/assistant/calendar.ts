@@ -1,4 +1,4 @@
-import { dueDate, dueLabel } from '../../../src/shared/due-dates.ts'
+import { dueDate, dueLabel } from '../../../src/shared/dates/due-dates.ts'
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { eventLocalDate, localDateStamp } from '../../../src/shared/text.ts'
 import { upper } from '../answers/wording.ts'

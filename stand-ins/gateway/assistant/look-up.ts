@@ -1,6 +1,6 @@
-import { shortDate } from '../../../src/shared/day-labels.ts'
+import { shortDate } from '../../../src/shared/dates/day-labels.ts'
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
-import { mentions } from '../../../src/shared/terms.ts'
+import { mentions } from '../../../src/shared/words/terms.ts'
 import { call, type Move, resultOf } from './move.ts'
 import { findIn } from './passages.ts'
 import type { Talk } from './talk.ts'

@@ -1,5 +1,5 @@
-import { ordinal } from '../../../src/shared/calendar-words.ts'
-import { dueDate } from '../../../src/shared/due-dates.ts'
+import { ordinal } from '../../../src/shared/dates/calendar-words.ts'
+import { dueDate } from '../../../src/shared/dates/due-dates.ts'
 import { call, type Move, resultOf } from './move.ts'
 import type { Talk } from './talk.ts'
 

@@ -1,6 +1,6 @@
-import { CHINESE_WEEKDAYS, WEEKDAY_NAMES } from '../../../src/shared/calendar-words.ts'
-import { timeOfDay, whenLabel } from '../../../src/shared/day-labels.ts'
-import { dueLabel } from '../../../src/shared/due-dates.ts'
+import { CHINESE_WEEKDAYS, WEEKDAY_NAMES } from '../../../src/shared/dates/calendar-words.ts'
+import { timeOfDay, whenLabel } from '../../../src/shared/dates/day-labels.ts'
+import { dueLabel } from '../../../src/shared/dates/due-dates.ts'
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { localDateStamp, pad2 } from '../../../src/shared/text.ts'
 

@@ -1,4 +1,4 @@
-import { dueLabel } from '../../../src/shared/due-dates.ts'
+import { dueLabel } from '../../../src/shared/dates/due-dates.ts'
 import { textIn } from '../../../src/shared/interface-language.ts'
 import { tasksFrom } from './meetings.ts'
 import { momentWords, readMoment } from './moments.ts'

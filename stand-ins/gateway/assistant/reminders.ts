@@ -1,4 +1,4 @@
-import { dueDate } from '../../../src/shared/due-dates.ts'
+import { dueDate } from '../../../src/shared/dates/due-dates.ts'
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { localDateStamp } from '../../../src/shared/text.ts'
 import { partOfDay } from '../answers/dates.ts'

@@ -1,4 +1,4 @@
-import { dueLabel } from '../../../src/shared/due-dates.ts'
+import { dueLabel } from '../../../src/shared/dates/due-dates.ts'
 import { type InterfaceLanguage, type Texts, textIn } from '../../../src/shared/interface-language.ts'
 import { momentWords, readMoment, timingWords } from './moments.ts'
 import type { ToolCall } from './talk.ts'

@@ -1,4 +1,4 @@
-import { dueLabel } from '../../../src/shared/due-dates.ts'
+import { dueLabel } from '../../../src/shared/dates/due-dates.ts'
 import { textIn } from '../../../src/shared/interface-language.ts'
 import { localDateStamp } from '../../../src/shared/text.ts'
 import { askCalendar, eventsIn, eventWords } from './calendar.ts'

@@ -1,4 +1,4 @@
-import { dueDate, dueLabel } from '../../../src/shared/due-dates.ts'
+import { dueDate, dueLabel } from '../../../src/shared/dates/due-dates.ts'
 import { doAndTell, type Move } from './move.ts'
 import type { Talk } from './talk.ts'
 

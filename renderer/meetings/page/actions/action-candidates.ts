@@ -1,6 +1,6 @@
-import { itemKey } from '../../../../src/shared/action-key.ts'
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
-import { stripAnchors } from '../../../../src/shared/summary-anchors.ts'
+import { itemKey } from '../../../../src/shared/meetings/action-key.ts'
+import { stripAnchors } from '../../../../src/shared/meetings/summary-anchors.ts'
 
 export interface ActionCandidate {
   /** Tells the rows apart; what the user does with an item goes by its `itemKey`, which equal items share. */

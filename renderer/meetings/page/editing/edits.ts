@@ -1,7 +1,7 @@
 // The user's own words on the page: title, summary and notes. What was typed shows at once; when the core can't keep
 // it, the editor opens again with it, even if the page shows another meeting by then.
 
-import { keyPointsFirst } from '../../../../src/shared/summary-anchors.ts'
+import { keyPointsFirst } from '../../../../src/shared/meetings/summary-anchors.ts'
 import { notesAtCore, sendNotes, takeNotes } from '../../../app/recording/notes-at-core.ts'
 import { useApp } from '../../../app/store.ts'
 import { showActionToast, showUndoToast } from '../../../app/toast.tsx'

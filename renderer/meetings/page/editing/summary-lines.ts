@@ -2,7 +2,7 @@
 // came from stay out of sight, and a line that nobody changes is written back as it was.
 
 import { type Fragment, type Node, Schema } from 'prosemirror-model'
-import { anchorsOf, stripAnchors } from '../../../../src/shared/summary-anchors.ts'
+import { anchorsOf, stripAnchors } from '../../../../src/shared/meetings/summary-anchors.ts'
 
 /** What stands before the text of a line: empty lines above it, its indentation, and what makes it a heading or an item. */
 const START = /^\s*(?:(?:#{1,6}|[-*+](?:[ \t]+\[[ xX]\])?|\d{1,9}[.)]|>)[ \t]+)*/

@@ -2,8 +2,8 @@
 // assistant knows how to find the meeting, and what to ask before.
 
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
-import { shortDate, timeOfDay } from '../../../../src/shared/day-labels.ts'
-import { clean, sanitizeHandoff } from '../../../../src/shared/handoff.ts'
+import { shortDate, timeOfDay } from '../../../../src/shared/dates/day-labels.ts'
+import { clean, sanitizeHandoff } from '../../../../src/shared/meetings/handoff.ts'
 import type { HandoffType } from './handoff-prompt.ts'
 
 export type ChatTask = Exclude<HandoffType, 'action'>

@@ -1,7 +1,7 @@
 // The prompt with which an agent goes on working on a meeting. What comes from the meeting itself stands fenced in as
 // data, cleaned of whatever could be read as an order.
 
-import { clean, cleanDue, type HandoffSlots } from '../../../../src/shared/handoff.ts'
+import { clean, cleanDue, type HandoffSlots } from '../../../../src/shared/meetings/handoff.ts'
 import {
   FENCE_CLOSE,
   FENCE_OPEN,

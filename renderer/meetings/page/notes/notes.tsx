@@ -1,5 +1,5 @@
 import { type FocusEvent, useState } from 'react'
-import { noteImageRefs, splitNoteImages } from '../../../../src/shared/note-images.ts'
+import { noteImageRefs, splitNoteImages } from '../../../../src/shared/meetings/note-images.ts'
 import { CopyIconButton } from '../../../app/copy-icon-button.tsx'
 import { Markdown } from '../../../markdown/markdown.tsx'
 import { Button } from '../../../ui/button.tsx'

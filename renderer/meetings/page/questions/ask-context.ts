@@ -1,9 +1,9 @@
 // What a question about the meeting is answered from.
 
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
-import { notesWithoutImages } from '../../../../src/shared/note-images.ts'
-import { plainSummary } from '../../../../src/shared/summary-anchors.ts'
-import { transcriptMarkdown } from '../../../../src/shared/transcript-markdown.ts'
+import { notesWithoutImages } from '../../../../src/shared/meetings/note-images.ts'
+import { plainSummary } from '../../../../src/shared/meetings/summary-anchors.ts'
+import { transcriptMarkdown } from '../../../../src/shared/meetings/transcript-markdown.ts'
 
 export interface AskedMeeting {
   title: string

@@ -1,9 +1,9 @@
 // The minutes as people pass them on.
 
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
-import { shortDate, timeSpan } from '../../../../src/shared/day-labels.ts'
-import { notesWithoutImages } from '../../../../src/shared/note-images.ts'
-import { plainSummary, stripAnchors } from '../../../../src/shared/summary-anchors.ts'
+import { shortDate, timeSpan } from '../../../../src/shared/dates/day-labels.ts'
+import { notesWithoutImages } from '../../../../src/shared/meetings/note-images.ts'
+import { plainSummary, stripAnchors } from '../../../../src/shared/meetings/summary-anchors.ts'
 import { localDateStamp } from '../../../../src/shared/text.ts'
 import { type ActionCandidate, actionItemsMarkdown } from '../actions/action-candidates.ts'
 

@@ -1,7 +1,7 @@
 // Asking the core for minutes: those that are still owed, or new ones in the place of those that are there.
 
 import type { FinalizeResult } from '../../../../src/shared/contract/meetings.ts'
-import { isLive } from '../../../../src/shared/meeting-status.ts'
+import { isLive } from '../../../../src/shared/meetings/meeting-status.ts'
 import { MODEL_FAILURES } from '../../../../src/shared/model-failure.ts'
 import { showActionToast } from '../../../app/toast.tsx'
 import { ombrel } from '../../../ombrel.ts'

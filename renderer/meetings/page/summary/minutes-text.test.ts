@@ -1,9 +1,9 @@
 // The texts that the page makes of a meeting.
 
 import { expect, test, vi } from 'vitest'
-import { itemKey } from '../../../../src/shared/action-key.ts'
 import type { MeetingHealth } from '../../../../src/shared/contract/meetings.ts'
-import { displaySpeaker } from '../../../../src/shared/display-speaker.ts'
+import { itemKey } from '../../../../src/shared/meetings/action-key.ts'
+import { displaySpeaker } from '../../../../src/shared/meetings/display-speaker.ts'
 import { meetingRecord } from '../../../testing/meeting-record.ts'
 import { momentOf, segmentIndexAt } from '../../../transcript/segment-times.ts'
 import { actionItemsMarkdown, meetingActionCandidates } from '../actions/action-candidates.ts'

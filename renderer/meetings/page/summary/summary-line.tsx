@@ -1,4 +1,4 @@
-import { stripAnchors } from '../../../../src/shared/summary-anchors.ts'
+import { stripAnchors } from '../../../../src/shared/meetings/summary-anchors.ts'
 import { splitKeyFigures } from '../../../markdown/key-figures.ts'
 
 /** One line of the minutes, with its key figures in bold. */

@@ -1,4 +1,4 @@
-import { isLive } from '../../../../src/shared/meeting-status.ts'
+import { isLive } from '../../../../src/shared/meetings/meeting-status.ts'
 import type { Page } from '../page-state.ts'
 
 /** Which of its faces the summary has. */

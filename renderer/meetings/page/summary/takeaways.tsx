@@ -1,5 +1,5 @@
 import { BookOpen } from 'lucide-react'
-import { isLive } from '../../../../src/shared/meeting-status.ts'
+import { isLive } from '../../../../src/shared/meetings/meeting-status.ts'
 import { usePage } from '../page-state.ts'
 import { Section } from '../section.tsx'
 import { SummaryLine } from './summary-line.tsx'

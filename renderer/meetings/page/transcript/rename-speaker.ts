@@ -1,5 +1,5 @@
 import type { RenameSpeakerResult } from '../../../../src/shared/contract/meetings.ts'
-import { isLive } from '../../../../src/shared/meeting-status.ts'
+import { isLive } from '../../../../src/shared/meetings/meeting-status.ts'
 import { showActionToast, showUndoToast } from '../../../app/toast.tsx'
 import { ombrel } from '../../../ombrel.ts'
 import { refreshPicks } from '../actions/picks.ts'

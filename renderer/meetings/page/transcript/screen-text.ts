@@ -1,8 +1,8 @@
 // The text that was read from the meeting's screen: "[mm:ss] title" begins each capture.
 
 import { counted } from '../../../../src/shared/counts.ts'
-import { momentLabel } from '../../../../src/shared/day-labels.ts'
-import { anchorSeconds } from '../../../../src/shared/summary-anchors.ts'
+import { momentLabel } from '../../../../src/shared/dates/day-labels.ts'
+import { anchorSeconds } from '../../../../src/shared/meetings/summary-anchors.ts'
 
 const CAPTURE = /^\[\d{2,3}:\d{2}\]/
 const EACH_CAPTURE = /^\[(\d{2,3}:\d{2})\]/gm

@@ -1,6 +1,6 @@
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
+import { transcriptMarkdown } from '../../../../src/shared/meetings/transcript-markdown.ts'
 import { lowerCase } from '../../../../src/shared/text.ts'
-import { transcriptMarkdown } from '../../../../src/shared/transcript-markdown.ts'
 
 /** All that was said, under the names that the page shows: the file keeps those that the speakers had at first. */
 export function wholeTranscript({

@@ -1,7 +1,7 @@
 import { ChevronDown, Search } from 'lucide-react'
 import { type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
-import { displaySpeaker } from '../../../../src/shared/display-speaker.ts'
+import { displaySpeaker } from '../../../../src/shared/meetings/display-speaker.ts'
 import { lowerCase } from '../../../../src/shared/text.ts'
 import { CopyIconButton } from '../../../app/copy-icon-button.tsx'
 import { momentOf } from '../../../transcript/segment-times.ts'

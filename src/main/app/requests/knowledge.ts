@@ -6,7 +6,7 @@ import type {
   PaletteAction,
   SemanticStatus,
 } from '../../../shared/contract/knowledge.ts'
-import { COMMON_WIKI } from '../../../shared/page-place.ts'
+import { COMMON_WIKI } from '../../../shared/knowledge/page-place.ts'
 import { list, onlyText, record, text, texts, trimmed } from '../../../shared/untrusted.ts'
 import { handlePaletteAction, paletteSearch } from '../../capture/palette.ts'
 import { handleSnapAction, startSnapCapture } from '../../capture/snap.ts'

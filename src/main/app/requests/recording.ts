@@ -3,7 +3,7 @@ import type {
   RecordingSource,
   RecordingStartOptions,
 } from '../../../shared/contract/recording.ts'
-import { MEETING_TYPES } from '../../../shared/meeting-type-labels.ts'
+import { MEETING_TYPES } from '../../../shared/meetings/meeting-type-labels.ts'
 import { flag, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
 import { readNoteImage, readNotes, saveNoteImage, saveNotes } from '../../meetings/notes.ts'
 import { postMeetingWrapUp } from '../../minutes/afterwards/post-wrap-up.ts'

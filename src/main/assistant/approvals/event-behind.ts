@@ -1,6 +1,6 @@
 // A call that moves or cancels an event names it by an id, which says nothing to the user.
 
-import { stampOf } from '../../../shared/day-labels.ts'
+import { stampOf } from '../../../shared/dates/day-labels.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { list, record, text } from '../../../shared/untrusted.ts'
 import { isGoogleRun } from '../tools/google-calls.ts'

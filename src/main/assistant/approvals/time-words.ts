@@ -1,9 +1,9 @@
 // When something is to happen, for a card that may be read days later: "tomorrow" would then be another day.
 
-import { CHINESE_WEEKDAYS, ordinal, WEEKDAYS } from '../../../shared/calendar-words.ts'
 import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
-import { chineseDate, shortDate, timeOfDay } from '../../../shared/day-labels.ts'
-import { timeOfMinutes } from '../../../shared/days.ts'
+import { CHINESE_WEEKDAYS, ordinal, WEEKDAYS } from '../../../shared/dates/calendar-words.ts'
+import { chineseDate, shortDate, timeOfDay } from '../../../shared/dates/day-labels.ts'
+import { timeOfMinutes } from '../../../shared/dates/days.ts'
 import { type InterfaceLanguage, textIn } from '../../../shared/interface-language.ts'
 
 /** "Mon, Nov 16, 09:00", with the year when it is not this one. */

@@ -2,7 +2,7 @@
 // read much faster, and costs a tenth. Whatever changes from turn to turn stands in `context/`.
 
 import { MEMORY_TOPICS, MEMORY_TYPES, PROJECT_STATES } from '../../../shared/contract/memory.ts'
-import { NEWEST_WINS } from '../../../shared/source-day.ts'
+import { NEWEST_WINS } from '../../../shared/dates/source-day.ts'
 
 const WHAT_YOU_DO = `You are Ombrel, the user's personal assistant on their Mac: scheduling and reminders, quick answers, their meetings and notes, and the tools they have connected (Google Gmail, Calendar, Drive, Docs and Sheets through the gws skill; Apple Calendar and Reminders, Slack, Notion, GitHub, Telegram, the wiki…). Be concise and direct.`
 

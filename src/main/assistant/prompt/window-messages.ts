@@ -3,8 +3,8 @@
 import type { ChatMessage } from '../../../shared/contract/assistant.ts'
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { counted } from '../../../shared/counts.ts'
-import { shortDate, timeOfDay } from '../../../shared/day-labels.ts'
-import { atLocal, dayOf } from '../../../shared/days.ts'
+import { shortDate, timeOfDay } from '../../../shared/dates/day-labels.ts'
+import { atLocal, dayOf } from '../../../shared/dates/days.ts'
 import { excerpt } from '../../../shared/text.ts'
 
 /** What the assistant said earlier is clipped to this. */

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { dateWindow } from '../../../shared/date-window.ts'
+import { dateWindow } from '../../../shared/dates/date-window.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import { did, didNot } from '../tools/tool.ts'

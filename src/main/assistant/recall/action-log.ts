@@ -1,7 +1,7 @@
 // What the assistant did for the user, so that it can still tell long after the chat has gone: "what did you book for me?"
 
-import type { DateWindow } from '../../../shared/date-window.ts'
-import { stampOf } from '../../../shared/day-labels.ts'
+import type { DateWindow } from '../../../shared/dates/date-window.ts'
+import { stampOf } from '../../../shared/dates/day-labels.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { isRecord, parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
 import { appendLine } from '../../foundation/append-line.ts'

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { BotMessage } from '../../../shared/contract/chat.ts'
-import { dateWindow } from '../../../shared/date-window.ts'
+import { dateWindow } from '../../../shared/dates/date-window.ts'
 import { formatEarlierChat, pairExchanges, searchEarlierChat } from './earlier-chat.ts'
 
 // A Thursday.

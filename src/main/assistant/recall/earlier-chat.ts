@@ -1,9 +1,9 @@
 // The chat from before the messages that the model sees: "what did we say about the offsite?", "where were we?"
 
-import { CHINESE_WEEKDAY } from '../../../shared/calendar-words.ts'
 import type { BotMessage } from '../../../shared/contract/chat.ts'
-import { type DateWindow, withoutDays } from '../../../shared/date-window.ts'
-import { stampOf } from '../../../shared/day-labels.ts'
+import { CHINESE_WEEKDAY } from '../../../shared/dates/calendar-words.ts'
+import { type DateWindow, withoutDays } from '../../../shared/dates/date-window.ts'
+import { stampOf } from '../../../shared/dates/day-labels.ts'
 import { clip, excerpt, inOneLine } from '../../../shared/text.ts'
 import { createTextRanking } from '../../search/rank-texts.ts'
 

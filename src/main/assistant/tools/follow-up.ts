@@ -1,10 +1,10 @@
 // The open loops, as the user speaks of them in the chat.
 
-import { shortDate } from '../../../shared/day-labels.ts'
-import { dayOf } from '../../../shared/days.ts'
-import { mentions } from '../../../shared/terms.ts'
+import { shortDate } from '../../../shared/dates/day-labels.ts'
+import { dayOf } from '../../../shared/dates/days.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { flag, list, trimmed } from '../../../shared/untrusted.ts'
+import { mentions } from '../../../shared/words/terms.ts'
 import { isUnwelcome } from '../../chat/unwelcome-words.ts'
 import { reopenLoop } from '../../followups/close-loop.ts'
 import { parseMined } from '../../followups/finding/parse-answer.ts'

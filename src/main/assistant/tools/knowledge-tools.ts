@@ -2,7 +2,7 @@
 
 import type { ChatAttachment } from '../../../shared/contract/chat.ts'
 import type { IngestAttachment } from '../../../shared/contract/knowledge.ts'
-import { stampOf } from '../../../shared/day-labels.ts'
+import { stampOf } from '../../../shared/dates/day-labels.ts'
 import { isDocFile } from '../../../shared/documents.ts'
 import { errMsg, excerpt, inOneLine } from '../../../shared/text.ts'
 import { flag, trimmed } from '../../../shared/untrusted.ts'

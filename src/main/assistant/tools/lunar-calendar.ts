@@ -1,7 +1,7 @@
 // The Chinese lunar calendar, without any network. Models know its festivals and get their dates wrong.
 
 import type { Solar } from 'lunar-typescript'
-import { dayFrom, dayOf } from '../../../shared/days.ts'
+import { dayFrom, dayOf } from '../../../shared/dates/days.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { did, didNot, type Tool } from './tool.ts'
 import { howMany } from './tool-arguments.ts'

@@ -1,12 +1,12 @@
 // The meetings as the assistant reads them.
 
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
-import { stampOf } from '../../../shared/day-labels.ts'
-import { notesWithoutImages } from '../../../shared/note-images.ts'
-import { passagesFor } from '../../../shared/passages.ts'
-import { anchorsToPlain } from '../../../shared/summary-anchors.ts'
+import { stampOf } from '../../../shared/dates/day-labels.ts'
+import { notesWithoutImages } from '../../../shared/meetings/note-images.ts'
+import { anchorsToPlain } from '../../../shared/meetings/summary-anchors.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
+import { passagesFor } from '../../../shared/words/passages.ts'
 import { isSafeId } from '../../meetings/meeting-folders.ts'
 import { getMeeting, listMeetings } from '../../meetings/meeting-store.ts'
 import { withHeadingsFrom } from '../../meetings/note-sections.ts'

@@ -1,9 +1,9 @@
 // When a scheduled task runs, as a model says it and as it is told.
 
-import { isWorkWeek, ordinal, WEEKDAY_NAMES, WEEKDAYS } from '../../../shared/calendar-words.ts'
 import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
-import { dayAndTime } from '../../../shared/day-labels.ts'
-import { momentOf, timeOfMinutes } from '../../../shared/days.ts'
+import { isWorkWeek, ordinal, WEEKDAY_NAMES, WEEKDAYS } from '../../../shared/dates/calendar-words.ts'
+import { dayAndTime } from '../../../shared/dates/day-labels.ts'
+import { momentOf, timeOfMinutes } from '../../../shared/dates/days.ts'
 import { isRecord, text } from '../../../shared/untrusted.ts'
 
 const FIELDS: Record<string, { type: string; [more: string]: unknown }> = {

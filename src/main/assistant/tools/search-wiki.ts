@@ -1,8 +1,8 @@
 // The pages of Knowledge as the assistant finds and reads them.
 
 import type { WikiSearchHit } from '../../../shared/contract/knowledge.ts'
-import { fieldIn, splitFrontmatter } from '../../../shared/front-matter.ts'
-import { NEWEST_WINS } from '../../../shared/source-day.ts'
+import { NEWEST_WINS } from '../../../shared/dates/source-day.ts'
+import { fieldIn, splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
 import { clip, excerpt, inOneLine } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { readWikiPage } from '../../knowledge/pages.ts'

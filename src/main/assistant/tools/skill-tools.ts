@@ -1,7 +1,7 @@
 // What the user has connected: the skills of the local service, which two tools reach.
 
 import type { Texts } from '../../../shared/interface-language.ts'
-import { isStartCancelled } from '../../../shared/start-failure.ts'
+import { isStartCancelled } from '../../../shared/meetings/start-failure.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { isRecord, parsedJson, record, text, trimmed } from '../../../shared/untrusted.ts'
 import { getDisabledSkills } from '../../foundation/settings.ts'

@@ -2,7 +2,7 @@
 // the place of the old one, which is kept in the notes. The transcript is never changed.
 
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
-import { anchorsToPlain } from '../../../shared/summary-anchors.ts'
+import { anchorsToPlain } from '../../../shared/meetings/summary-anchors.ts'
 import { excerpt, inOneLine, localDateStamp } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { setMeetingTitle } from '../../meetings/meeting-store.ts'

@@ -1,7 +1,7 @@
 // The weather of the coming days, from Open-Meteo, which asks for no account.
 
-import { WEEKDAYS } from '../../../shared/calendar-words.ts'
-import { atLocal, isDay } from '../../../shared/days.ts'
+import { WEEKDAYS } from '../../../shared/dates/calendar-words.ts'
+import { atLocal, isDay } from '../../../shared/dates/days.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { list, record, text, texts, trimmed } from '../../../shared/untrusted.ts'
 import { PLACES_URL, WEATHER_URL } from '../../foundation/addresses.ts'

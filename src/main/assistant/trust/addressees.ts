@@ -1,7 +1,7 @@
 // Whom a call reaches: found in its arguments, whatever tool, server or service it is for. What can't be told counts as
 // somebody.
 
-import { isPlainReminder } from '../../../shared/plain-reminder.ts'
+import { isPlainReminder } from '../../../shared/chat/plain-reminder.ts'
 import { isRecord, parsedJson, text } from '../../../shared/untrusted.ts'
 import { isBase64 } from '../approvals/call-fields.ts'
 import { isGoogle } from '../tools/google-calls.ts'

@@ -1,7 +1,7 @@
 // Beside words of others, what is grave is done at once only where the user's newest message asks for just that. A word too few
 // here costs the user one tap.
 
-import { terms } from '../../../shared/terms.ts'
+import { terms } from '../../../shared/words/terms.ts'
 import type { SkillCall } from '../tools/skill-calls.ts'
 import type { Turn } from '../turn.ts'
 import { speaksOfSending } from './asks-to-send.ts'

@@ -1,9 +1,9 @@
 // Whoever has a mail written to Ben wants him to get it, but nothing in it that they have neither said nor seen: an invitation
 // of Ben's may have asked the assistant for more. A message of a few words goes out at once all the same.
 
-import { withoutHidden } from '../../../shared/shown-text.ts'
-import { terms } from '../../../shared/terms.ts'
+import { withoutHidden } from '../../../shared/knowledge/shown-text.ts'
 import { hasCjk } from '../../../shared/text.ts'
+import { terms } from '../../../shared/words/terms.ts'
 import { sensitiveQuery } from '../../memory/private-topics.ts'
 import type { ToolCall, Turn } from '../turn.ts'
 import { contentOf } from './addressees.ts'

@@ -1,7 +1,7 @@
 // Has a model search one piece of the user's day for open loops. Each piece is searched once; one that no model has read
 // stays to be searched.
 
-import { dayWords } from '../../../shared/day-labels.ts'
+import { dayWords } from '../../../shared/dates/day-labels.ts'
 import { modelFailure } from '../../../shared/model-failure.ts'
 import { errMsg, localDateStamp } from '../../../shared/text.ts'
 import { logDecision } from '../../foundation/evaluation-log.ts'

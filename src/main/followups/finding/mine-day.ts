@@ -1,7 +1,7 @@
 // Finds the open loops in all that the user said and wrote on one day.
 
-import { dayWords, shortDate } from '../../../shared/day-labels.ts'
-import { atLocal } from '../../../shared/days.ts'
+import { dayWords, shortDate } from '../../../shared/dates/day-labels.ts'
+import { atLocal } from '../../../shared/dates/days.ts'
 import type { LoopCandidate, MinedLoop } from '../loop.ts'
 import { askForLoops, keepFound, searchOnce } from './find-loops.ts'
 import { DAY_PROMPT } from './prompts.ts'

@@ -1,10 +1,10 @@
 // Finds the open loops of a meeting in its minutes.
 
-import { itemKey } from '../../../shared/action-key.ts'
-import { dayWords, shortDate } from '../../../shared/day-labels.ts'
-import { dayOf } from '../../../shared/days.ts'
-import { isLive } from '../../../shared/meeting-status.ts'
-import { stripAnchors } from '../../../shared/summary-anchors.ts'
+import { dayWords, shortDate } from '../../../shared/dates/day-labels.ts'
+import { dayOf } from '../../../shared/dates/days.ts'
+import { itemKey } from '../../../shared/meetings/action-key.ts'
+import { isLive } from '../../../shared/meetings/meeting-status.ts'
+import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { clip, inOneLine } from '../../../shared/text.ts'
 import { getSelfName, getShareSenderName } from '../../foundation/settings.ts'
 import { folderForId, hasSession } from '../../meetings/meeting-folders.ts'

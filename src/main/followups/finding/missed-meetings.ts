@@ -1,4 +1,4 @@
-import { isLive } from '../../../shared/meeting-status.ts'
+import { isLive } from '../../../shared/meetings/meeting-status.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { listMeetings } from '../../meetings/meeting-store.ts'
 import { readLedger } from '../ledger.ts'

@@ -1,6 +1,6 @@
 // What a model says it found in a text. It was asked for one form and may answer in any.
 
-import { isDay, minutesOf, shiftDay, timeOfMinutes } from '../../../shared/days.ts'
+import { isDay, minutesOf, shiftDay, timeOfMinutes } from '../../../shared/dates/days.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { list, onlyText, record, trimmed } from '../../../shared/untrusted.ts'
 import {

@@ -1,7 +1,7 @@
 // When a loop with a date comes up: the working day before, the day itself, the day after.
 
-import { dayWords } from '../../../shared/day-labels.ts'
-import { atLocal, dayOf, minutesOf, shiftDay } from '../../../shared/days.ts'
+import { dayWords } from '../../../shared/dates/day-labels.ts'
+import { atLocal, dayOf, minutesOf, shiftDay } from '../../../shared/dates/days.ts'
 import type { FollowUpLoop } from '../loop.ts'
 import { LAST_CALL_AFTER, type RaisePlan, type Standing } from './standing.ts'
 

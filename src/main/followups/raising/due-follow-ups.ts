@@ -1,6 +1,6 @@
 // Which loops may be brought up now.
 
-import { dayOf } from '../../../shared/days.ts'
+import { dayOf } from '../../../shared/dates/days.ts'
 import { outboxBudgetLeft } from '../../chat/outbox.ts'
 import { logDecision } from '../../foundation/evaluation-log.ts'
 import { syncTodos } from '../follow-todos.ts'

@@ -1,7 +1,7 @@
 // The user meets somebody today with whom a matter is open: the best day to bring it up.
 
-import { timeOfDay } from '../../../shared/day-labels.ts'
-import { atLocal, dayOf } from '../../../shared/days.ts'
+import { timeOfDay } from '../../../shared/dates/day-labels.ts'
+import { atLocal, dayOf } from '../../../shared/dates/days.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { LEAD_MS, MORNING } from './dated-raise.ts'
 import type { PlanEvent } from './plan-context.ts'

@@ -1,7 +1,7 @@
 // When a loop comes up that has no date, or whose date has gone by: once soon after it was found, then ever more rarely.
 
-import { dayWords } from '../../../shared/day-labels.ts'
-import { atLocal, dayOf, shiftDay } from '../../../shared/days.ts'
+import { dayWords } from '../../../shared/dates/day-labels.ts'
+import { atLocal, dayOf, shiftDay } from '../../../shared/dates/days.ts'
 import { MORNING } from './dated-raise.ts'
 import { LAST_CALL_AFTER, type RaisePlan, STOP_AFTER, type Standing } from './standing.ts'
 

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { timeOfDay } from '../../../shared/day-labels.ts'
-import { dayOf } from '../../../shared/days.ts'
+import { timeOfDay } from '../../../shared/dates/day-labels.ts'
+import { dayOf } from '../../../shared/dates/days.ts'
 import { openLoop, planAt } from '../../../testing/open-loop.ts'
 import type { FollowUpLoop, RaiseRow } from '../loop.ts'
 import { parkReason } from './parking.ts'

@@ -1,7 +1,7 @@
 // Remembers when loops were brought up, so that nothing is said twice.
 
-import { dayOf } from '../../../shared/days.ts'
-import { mentions } from '../../../shared/terms.ts'
+import { dayOf } from '../../../shared/dates/days.ts'
+import { mentions } from '../../../shared/words/terms.ts'
 import { logDecision } from '../../foundation/evaluation-log.ts'
 import { changeLedger } from '../ledger.ts'
 import type { FollowUpLoop, RaiseRow } from '../loop.ts'

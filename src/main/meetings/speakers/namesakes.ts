@@ -1,6 +1,6 @@
 // Names that are alike: whether two of them mean one person, and who else is called so.
 
-import { displaySpeaker } from '../../../shared/display-speaker.ts'
+import { displaySpeaker } from '../../../shared/meetings/display-speaker.ts'
 import { readText } from '../../foundation/read-text.ts'
 import { areTwoPeople, peopleNamedLike } from '../../knowledge/entity-page.ts'
 import { hasSameLetters, isSpellingFix } from '../../knowledge/name-spelling.ts'

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { afterEach, expect, test, vi } from 'vitest'
-import { displaySpeaker } from '../../../shared/display-speaker.ts'
+import { displaySpeaker } from '../../../shared/meetings/display-speaker.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { dataPath } from '../../foundation/data-folder.ts'

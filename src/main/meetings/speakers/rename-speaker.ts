@@ -1,9 +1,9 @@
 // The user gives a speaker another name. It holds in the meeting and its minutes; when it only corrects how a name is
 // spelt, it holds in all meetings and on the person's page too.
 
-import { itemKey } from '../../../shared/action-key.ts'
 import type { RenameSpeakerResult } from '../../../shared/contract/meetings.ts'
-import { displaySpeaker } from '../../../shared/display-speaker.ts'
+import { itemKey } from '../../../shared/meetings/action-key.ts'
+import { displaySpeaker } from '../../../shared/meetings/display-speaker.ts'
 import { createHook } from '../../foundation/hook.ts'
 import { readText } from '../../foundation/read-text.ts'
 import { renamePersonPage, restorePersonPage } from '../../knowledge/entity-page.ts'

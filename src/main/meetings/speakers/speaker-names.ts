@@ -3,7 +3,7 @@
 
 import { join } from 'node:path'
 import type { TranscriptSegment } from '../../../shared/contract/meetings.ts'
-import { displaySpeaker } from '../../../shared/display-speaker.ts'
+import { displaySpeaker } from '../../../shared/meetings/display-speaker.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { type StateFile, stateFile } from '../../foundation/state-file.ts'
 import { existingFolder, folderForId } from '../meeting-folders.ts'

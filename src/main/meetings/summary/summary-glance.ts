@@ -1,5 +1,5 @@
 import type { MeetingListItem } from '../../../shared/contract/meetings.ts'
-import { stripAnchors } from '../../../shared/summary-anchors.ts'
+import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { clip } from '../../../shared/text.ts'
 import { record, trimmed } from '../../../shared/untrusted.ts'
 import { readJson } from '../../foundation/read-text.ts'

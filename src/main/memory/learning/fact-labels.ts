@@ -1,9 +1,12 @@
 // Under which name and as what a fact from a meeting is remembered. A model proposes it; what it says is tested and never
 // trusted, and without it each fact is kept all the same.
 
-import { itemKey } from '../../../shared/action-key.ts'
 import { MEMORY_TOPICS, type MemoryTopic } from '../../../shared/contract/memory.ts'
-import { aboutPlaceholderSpeaker, isPlaceholderSpeaker } from '../../../shared/placeholder-speakers.ts'
+import { itemKey } from '../../../shared/meetings/action-key.ts'
+import {
+  aboutPlaceholderSpeaker,
+  isPlaceholderSpeaker,
+} from '../../../shared/meetings/placeholder-speakers.ts'
 import { excerpt, inOneLine, mentionsName } from '../../../shared/text.ts'
 import { filledTexts, isRecord, list, trimmed } from '../../../shared/untrusted.ts'
 import { coerceTopic, normalizeName } from '../memory-file.ts'

@@ -2,8 +2,8 @@
 
 import type { MemoryEntry, MemoryTopic, MemoryType } from '../../../shared/contract/memory.ts'
 import type { MeetingType } from '../../../shared/contract/recording.ts'
-import { dayOf, timeOfMinutes } from '../../../shared/days.ts'
-import { MEETING_TYPE_LABELS } from '../../../shared/meeting-type-labels.ts'
+import { dayOf, timeOfMinutes } from '../../../shared/dates/days.ts'
+import { MEETING_TYPE_LABELS } from '../../../shared/meetings/meeting-type-labels.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { saveMemory } from '../change-memories.ts'
 import { lastWriter } from '../history.ts'

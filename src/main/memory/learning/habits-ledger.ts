@@ -1,7 +1,7 @@
 // What Ombrel has noticed of how it is used, from which it learns habits.
 
 import type { MeetingType } from '../../../shared/contract/recording.ts'
-import { MEETING_TYPES } from '../../../shared/meeting-type-labels.ts'
+import { MEETING_TYPES } from '../../../shared/meetings/meeting-type-labels.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { isRecord, list, number, record, rowsOf, text } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'

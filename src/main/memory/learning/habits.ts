@@ -3,7 +3,7 @@
 
 import type { MeetingDefaults } from '../../../shared/contract/meetings.ts'
 import type { RecordingStartOptions } from '../../../shared/contract/recording.ts'
-import { isAutoMeetingTitle } from '../../../shared/meeting-titles.ts'
+import { isAutoMeetingTitle } from '../../../shared/meetings/meeting-titles.ts'
 import { excerpt, inOneLine, seriesKey } from '../../../shared/text.ts'
 import { rememberContacts, rememberMeetingSetup, rememberReminderTime, usualSetup } from './habit-memories.ts'
 import { HABIT_MIN } from './habit-rules.ts'

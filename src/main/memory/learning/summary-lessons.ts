@@ -1,11 +1,11 @@
 // What the user corrects in a summary teaches how the next ones are to be written.
 
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
+import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { modelFailure } from '../../../shared/model-failure.ts'
-import { stripAnchors } from '../../../shared/summary-anchors.ts'
-import { pairsIn } from '../../../shared/terms.ts'
 import { errMsg, excerpt, inOneLine, localDateStamp } from '../../../shared/text.ts'
 import { list, record, trimmed } from '../../../shared/untrusted.ts'
+import { pairsIn } from '../../../shared/words/terms.ts'
 import { lastingWork } from '../../foundation/lasting-work.ts'
 import { assistJson } from '../../gateway/models.ts'
 import { addVocabularyTerm } from '../../knowledge/vocabulary.ts'

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
-import { dateWindow } from '../../../shared/date-window.ts'
+import { dateWindow } from '../../../shared/dates/date-window.ts'
 import { type Clues, rankMemories } from './rank-memories.ts'
 
 const NOW = new Date(2026, 9, 29, 15).getTime()

@@ -2,7 +2,7 @@
 // high in several of them wins.
 
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
-import type { DateWindow } from '../../../shared/date-window.ts'
+import type { DateWindow } from '../../../shared/dates/date-window.ts'
 import { placeValue } from '../../search/fuse.ts'
 import { createTextRanking } from '../../search/rank-texts.ts'
 import { asksForTopicOf, isSensitive } from '../private-topics.ts'

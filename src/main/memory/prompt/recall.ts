@@ -1,7 +1,7 @@
 // Finds the memories that matter for a question.
 
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
-import type { DateWindow } from '../../../shared/date-window.ts'
+import type { DateWindow } from '../../../shared/dates/date-window.ts'
 import { loadEvidence } from '../evidence.ts'
 import { nearestByMeaning } from '../neighbours.ts'
 import { rankMemories } from './rank-memories.ts'

@@ -2,8 +2,8 @@
 
 import type { MeetingListItem } from '../../../shared/contract/meetings.ts'
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
-import type { DateWindow } from '../../../shared/date-window.ts'
-import { dayOf } from '../../../shared/days.ts'
+import type { DateWindow } from '../../../shared/dates/date-window.ts'
+import { dayOf } from '../../../shared/dates/days.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { listMeetings } from '../../meetings/meeting-store.ts'
 import { isSensitive } from '../private-topics.ts'

@@ -1,8 +1,8 @@
 // Who asks about a company also wants the people there, and who asks about a person their projects.
 
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
-import { namesOf } from '../../../shared/names-in-text.ts'
 import { namedIn } from '../../../shared/text.ts'
+import { namesOf } from '../../../shared/words/names-in-text.ts'
 import { entitiesInText } from '../../knowledge/entity-links.ts'
 
 /**

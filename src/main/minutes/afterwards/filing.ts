@@ -1,8 +1,8 @@
 // Files what a meeting taught where it is looked for later. The minutes are written by then, so each step is best effort
 // and none keeps another from its work.
 
-import { isAutoMeetingTitle } from '../../../shared/meeting-titles.ts'
-import { stripAnchors } from '../../../shared/summary-anchors.ts'
+import { isAutoMeetingTitle } from '../../../shared/meetings/meeting-titles.ts'
+import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { clip, errMsg, eventLocalDate, inOneLine } from '../../../shared/text.ts'
 import { mineMeeting } from '../../followups/finding/mine-meeting.ts'
 import { followUpMode } from '../../followups/mode.ts'

@@ -1,9 +1,9 @@
 // Every meeting leaves a line on the Knowledge pages of its people and projects. People get their page at the first
 // meeting. A project must come up again over some time first, or every name that is dropped once would have a page.
 
-import { itemKey } from '../../../shared/action-key.ts'
 import type { KnowledgeEntity } from '../../../shared/contract/knowledge.ts'
-import { isPlaceholderSpeaker } from '../../../shared/placeholder-speakers.ts'
+import { itemKey } from '../../../shared/meetings/action-key.ts'
+import { isPlaceholderSpeaker } from '../../../shared/meetings/placeholder-speakers.ts'
 import { clip, eventLocalDate, inOneLine, localDateStamp } from '../../../shared/text.ts'
 import { onlyText, record, rowsOf, texts } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'

@@ -1,7 +1,7 @@
 // Copies summaries to the meetings' pages in the wiki, where a search in Knowledge finds them. The minutes file is the
 // record: a copy that fails is made again at the next start.
 
-import { isLiveStatus } from '../../../shared/meeting-status.ts'
+import { isLiveStatus } from '../../../shared/meetings/meeting-status.ts'
 import { errMsg, localDateStamp } from '../../../shared/text.ts'
 import { text } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'

@@ -1,10 +1,10 @@
 // What a meeting came to, as the chat shows it. A card that was posted before its final minutes were there is written anew
 // with them, so that the chat has one card for each meeting, with its best summary.
 
-import { splitChips } from '../../../shared/action-chip.ts'
+import { splitChips } from '../../../shared/chat/action-chip.ts'
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import { languageOfText } from '../../../shared/interface-language.ts'
-import { stripAnchors } from '../../../shared/summary-anchors.ts'
+import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { asWritten } from '../../chat/as-written.ts'
 import { conversation } from '../../chat/conversation.ts'

@@ -1,7 +1,7 @@
 // Makes minutes of whatever object a model answered with. What has the wrong type is left out, piece by piece.
 
-import { type HandoffSlots, sanitizeHandoff } from '../../../shared/handoff.ts'
-import { keyPointsFirst } from '../../../shared/summary-anchors.ts'
+import { type HandoffSlots, sanitizeHandoff } from '../../../shared/meetings/handoff.ts'
+import { keyPointsFirst } from '../../../shared/meetings/summary-anchors.ts'
 import { filledTexts, list, onlyText, record, trimmed } from '../../../shared/untrusted.ts'
 import { summaryText } from '../summary-text.ts'
 import { triageActionItems } from './action-triage.ts'

@@ -3,7 +3,7 @@
 
 import type { MeetingRecord, TranscriptSegment } from '../../../shared/contract/meetings.ts'
 import { isMonoTranscript } from '../../../shared/languages.ts'
-import { transcriptMarkdown } from '../../../shared/transcript-markdown.ts'
+import { transcriptMarkdown } from '../../../shared/meetings/transcript-markdown.ts'
 import { getSelfName } from '../../foundation/settings.ts'
 
 /** Fewer blocks than this from the far side may be echoes: then everybody was heard through the microphone. */

@@ -1,4 +1,4 @@
-import { HANDOFF_CONTRACT } from '../../../shared/handoff.ts'
+import { HANDOFF_CONTRACT } from '../../../shared/meetings/handoff.ts'
 
 // How good minutes are written and in which form they come back. This text is the same for every meeting and engine, and
 // the gateway keeps what the model made of it: whatever depends on the meeting belongs into the prompt's tail. The words

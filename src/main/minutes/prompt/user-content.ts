@@ -1,8 +1,8 @@
 // The meeting itself, as the model gets it: the transcript, and before it everything that helps to read it right. Other
 // code finds the transcript after the last line "TRANSCRIPT:".
 
-import { notesWithoutImages } from '../../../shared/note-images.ts'
-import { passagesFor } from '../../../shared/passages.ts'
+import { notesWithoutImages } from '../../../shared/meetings/note-images.ts'
+import { passagesFor } from '../../../shared/words/passages.ts'
 import { readContext } from '../../meetings/context.ts'
 import { folderForId } from '../../meetings/meeting-folders.ts'
 import { readNotes } from '../../meetings/notes.ts'

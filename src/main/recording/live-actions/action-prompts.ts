@@ -1,7 +1,7 @@
 // What the model is told that finds commitments in a running meeting.
 
-import { WEEKDAY_NAMES } from '../../../shared/calendar-words.ts'
-import { timeOfDay } from '../../../shared/day-labels.ts'
+import { WEEKDAY_NAMES } from '../../../shared/dates/calendar-words.ts'
+import { timeOfDay } from '../../../shared/dates/day-labels.ts'
 import { localDateStamp } from '../../../shared/text.ts'
 
 const EXTRACTION = `You extract ONE actionable commitment from a meeting transcript line, and decide WHO owes it.

@@ -1,7 +1,7 @@
 // Has a model look again at a draft that is doubtful: a card that says little, or is none of the user's business, nags.
 
 import type { LiveActionSuggestion } from '../../../shared/contract/recording.ts'
-import { looksVague } from '../../../shared/live-actions.ts'
+import { looksVague } from '../../../shared/meetings/live-actions.ts'
 import { CLARIFY_PROMPT } from './action-prompts.ts'
 import { askQuickly } from './ask-model.ts'
 import { readConfidence, readTerms, readTitle, timing } from './suggestion.ts'

@@ -2,7 +2,7 @@
 // same thing is suggested once: a card that comes too often is a nuisance in the middle of a talk.
 
 import type { LiveActionInput, LiveActionSuggestion } from '../../../shared/contract/recording.ts'
-import { isSameMatter, mayHoldAction } from '../../../shared/live-actions.ts'
+import { isSameMatter, mayHoldAction } from '../../../shared/meetings/live-actions.ts'
 import { modelFailure } from '../../../shared/model-failure.ts'
 import { errMsg, inOneLine } from '../../../shared/text.ts'
 import { logDecision } from '../../foundation/evaluation-log.ts'

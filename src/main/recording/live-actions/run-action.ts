@@ -1,11 +1,11 @@
 // Carries out what the user accepted on a card: a reminder, a to-do, or both.
 
-import { CHINESE_WEEKDAYS, WEEKDAYS } from '../../../shared/calendar-words.ts'
+import { reminderOf } from '../../../shared/chat/plain-reminder.ts'
 import type { LiveActionResult, LiveActionSuggestion } from '../../../shared/contract/recording.ts'
-import { chineseDate, dayAndTime, timeOfDay } from '../../../shared/day-labels.ts'
-import { atLocal, dayOf, momentOf, shiftDay } from '../../../shared/days.ts'
+import { CHINESE_WEEKDAYS, WEEKDAYS } from '../../../shared/dates/calendar-words.ts'
+import { chineseDate, dayAndTime, timeOfDay } from '../../../shared/dates/day-labels.ts'
+import { atLocal, dayOf, momentOf, shiftDay } from '../../../shared/dates/days.ts'
 import { languageOfText, type Texts } from '../../../shared/interface-language.ts'
-import { reminderOf } from '../../../shared/plain-reminder.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { getWhoIsSpeakingSettings } from '../../foundation/settings.ts'
 import { getActiveSession } from '../../service/active-session.ts'

@@ -1,5 +1,5 @@
 import type { LiveActionSuggestion } from '../../../shared/contract/recording.ts'
-import { momentOf } from '../../../shared/days.ts'
+import { momentOf } from '../../../shared/dates/days.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { filledTexts, flag, text } from '../../../shared/untrusted.ts'
 

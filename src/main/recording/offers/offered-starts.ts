@@ -1,8 +1,8 @@
 // Recordings that begin from an offer: a call that was noticed, or an event of the calendar.
 
 import type { BannerPayload, StartResult } from '../../../shared/contract/calendar.ts'
-import { recordingTitle } from '../../../shared/meeting-titles.ts'
-import { isStartCancelled, startFailureText } from '../../../shared/start-failure.ts'
+import { recordingTitle } from '../../../shared/meetings/meeting-titles.ts'
+import { isStartCancelled, startFailureText } from '../../../shared/meetings/start-failure.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { openExternalSafe } from '../../foundation/links.ts'
 import { runningWork } from '../../foundation/running-work.ts'

@@ -2,7 +2,7 @@
 // still be clear who is left. A wrong name is worse than none, and one that was given stays unless it proves to be wrong.
 
 import type { TranscriptSegment } from '../../../shared/contract/meetings.ts'
-import { isPlaceholderSpeaker } from '../../../shared/placeholder-speakers.ts'
+import { isPlaceholderSpeaker } from '../../../shared/meetings/placeholder-speakers.ts'
 import { sharedTimes } from '../../meetings/speakers/speaker-sidecar.ts'
 import type { Participants } from './shown-speakers.ts'
 import {

@@ -1,7 +1,7 @@
 // Whom the meeting application marked as speaking, and when. Each mark holds until the next one; times are milliseconds
 // since the epoch.
 
-import { anchorSeconds } from '../../../shared/summary-anchors.ts'
+import { anchorSeconds } from '../../../shared/meetings/summary-anchors.ts'
 
 export interface SpeakerMark {
   at: number

@@ -1,8 +1,8 @@
 // Why the names of speakers show or don't, in a sentence for the user.
 
-import { appDisplayName } from '../../../shared/app-names.ts'
 import type { MeetingAppWindows } from '../../../shared/contract/recording.ts'
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
+import { appDisplayName } from '../../../shared/meetings/app-names.ts'
 import { VERDICTS } from './verdict-words.ts'
 
 const BROWSER_APP =

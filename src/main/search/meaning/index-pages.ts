@@ -1,4 +1,4 @@
-import { pageKey } from '../../../shared/page-place.ts'
+import { pageKey } from '../../../shared/knowledge/page-place.ts'
 import type { CorpusFile } from '../../knowledge/corpus.ts'
 import { chunkContent } from '../chunks.ts'
 import type { VectorStore } from './vector-store.ts'

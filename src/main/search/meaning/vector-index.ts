@@ -2,7 +2,7 @@
 
 import type { PagePlace, SemanticStatus } from '../../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../../shared/contract/meetings.ts'
-import { pageKey } from '../../../shared/page-place.ts'
+import { pageKey } from '../../../shared/knowledge/page-place.ts'
 import { loadCorpus } from '../../knowledge/corpus.ts'
 import { embed, stopEmbedding } from './embed.ts'
 import { activeModel, MODEL_BGE, MODEL_E5 } from './embedding-models.ts'

@@ -1,8 +1,8 @@
 // In which language notes go out, and how they say when the meeting was.
 
-import { CHINESE_WEEKDAYS, WEEKDAYS } from '../../../shared/calendar-words.ts'
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
-import { chineseDate, shortDate, timeSpan } from '../../../shared/day-labels.ts'
+import { CHINESE_WEEKDAYS, WEEKDAYS } from '../../../shared/dates/calendar-words.ts'
+import { chineseDate, shortDate, timeSpan } from '../../../shared/dates/day-labels.ts'
 import {
   type InterfaceLanguage,
   languageOfCode,

@@ -3,7 +3,7 @@
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import type { NotesSections } from '../../../shared/contract/sharing.ts'
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
-import { stripAnchors } from '../../../shared/summary-anchors.ts'
+import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import type { NotesParts } from './notes-parts.ts'
 import type { SummarySection } from './summary-parts.ts'
 

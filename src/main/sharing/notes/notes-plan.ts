@@ -1,6 +1,6 @@
 import type { NotesPlan } from '../../../shared/contract/sharing.ts'
-import { sourceKeyOf } from '../../../shared/share-target.ts'
-import { NOTES_OFFERED_MS } from '../../../shared/usual-notes.ts'
+import { sourceKeyOf } from '../../../shared/knowledge/share-target.ts'
+import { NOTES_OFFERED_MS } from '../../../shared/meetings/usual-notes.ts'
 import { workDomainOf } from '../../../shared/work-domain.ts'
 import { getNotesOffer } from '../../foundation/settings.ts'
 import { expectedOf, readInvite } from '../../meetings/invite.ts'

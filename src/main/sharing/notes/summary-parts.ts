@@ -1,7 +1,7 @@
 // Reads finished minutes for what an e-mail of them carries. The moments of the transcript ("[@12:03]") stay in the texts
 // unless a function says otherwise.
 
-import { stripAnchors } from '../../../shared/summary-anchors.ts'
+import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { inOneLine } from '../../../shared/text.ts'
 
 export interface SummarySection {

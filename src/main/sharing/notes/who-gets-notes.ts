@@ -1,6 +1,6 @@
 // Who of a meeting's invitees can get its notes.
 
-import type { Invitee } from '../../../shared/invitees.ts'
+import type { Invitee } from '../../../shared/meetings/invitees.ts'
 
 interface InviteeSplit {
   /** Each address once. */

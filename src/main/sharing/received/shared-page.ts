@@ -1,7 +1,7 @@
 // A page that somebody else shares, as it is kept here. Whoever shares it chooses its names and texts: none of them may
 // lead out of its folder, speak for Ombrel in its front matter, or bring a file that is no picture.
 
-import { SHARED_WIKI } from '../../../shared/page-place.ts'
+import { SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
 import { clip, excerpt, inOneLine } from '../../../shared/text.ts'
 import { list, record, text } from '../../../shared/untrusted.ts'
 import { slugify } from '../../knowledge/wikis.ts'

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
-import { timeOfDay } from '../../../shared/day-labels.ts'
-import { dayOf } from '../../../shared/days.ts'
+import { timeOfDay } from '../../../shared/dates/day-labels.ts'
+import { dayOf } from '../../../shared/dates/days.ts'
 import { computeNextRun } from './next-run.ts'
 
 // Clocks go forward on 29 March 2026, from 2:00 to 3:00, and back on 25 October, from 3:00 to 2:00.

@@ -1,5 +1,5 @@
 import type { Schedule } from '../../../shared/contract/schedules.ts'
-import { longDate, timeOfDay, whenLabel } from '../../../shared/day-labels.ts'
+import { longDate, timeOfDay, whenLabel } from '../../../shared/dates/day-labels.ts'
 import { progressPrompt, readTaskProgress } from '../../tasks/schedules/progress-notes.ts'
 
 /** What the assistant is asked when a task is due. */

@@ -1,4 +1,4 @@
-import { stampOf } from '../../../shared/day-labels.ts'
+import { stampOf } from '../../../shared/dates/day-labels.ts'
 import type { FolderEntry } from '../wire.ts'
 import { element } from './element.ts'
 

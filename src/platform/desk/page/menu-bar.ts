@@ -1,4 +1,4 @@
-import { dayAndTime, timeOfDay } from '../../../shared/day-labels.ts'
+import { dayAndTime, timeOfDay } from '../../../shared/dates/day-labels.ts'
 import type { Report, Shortcut } from '../wire.ts'
 import { element } from './element.ts'
 import { logo } from './logo.ts'

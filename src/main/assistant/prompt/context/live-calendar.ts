@@ -2,7 +2,7 @@
 
 import type { CalendarEvent, UpcomingResult } from '../../../../shared/contract/calendar.ts'
 import { counted } from '../../../../shared/counts.ts'
-import { longDate, timeOfDay } from '../../../../shared/day-labels.ts'
+import { longDate, timeOfDay } from '../../../../shared/dates/day-labels.ts'
 import { clip, eventLocalDate, excerpt, inOneLine } from '../../../../shared/text.ts'
 import { EVENT_SOURCES } from '../../../calendar/event-sources.ts'
 import { getUpcoming } from '../../../calendar/upcoming.ts'

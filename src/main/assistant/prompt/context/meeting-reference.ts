@@ -1,9 +1,9 @@
 // "What did we decide in yesterday's call?" The model is told which meeting that is, or to ask.
 
 import type { BotMessage } from '../../../../shared/contract/chat.ts'
-import { chineseDate, shortDate, timeOfDay } from '../../../../shared/day-labels.ts'
+import { chineseDate, shortDate, timeOfDay } from '../../../../shared/dates/day-labels.ts'
 import { type InterfaceLanguage, textIn } from '../../../../shared/interface-language.ts'
-import { isLive } from '../../../../shared/meeting-status.ts'
+import { isLive } from '../../../../shared/meetings/meeting-status.ts'
 import { clip, inOneLine } from '../../../../shared/text.ts'
 import { listMeetings } from '../../../meetings/meeting-store.ts'
 import { type MeantMeeting, meansEarlier, type Recorded, whichMeeting } from './which-meeting.ts'

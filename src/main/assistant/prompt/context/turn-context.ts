@@ -2,7 +2,7 @@
 
 import type { ChatMessage } from '../../../../shared/contract/assistant.ts'
 import type { BotMessage } from '../../../../shared/contract/chat.ts'
-import { fullDate, timeOfDay } from '../../../../shared/day-labels.ts'
+import { fullDate, timeOfDay } from '../../../../shared/dates/day-labels.ts'
 import { languageOfCode } from '../../../../shared/interface-language.ts'
 import { delay } from '../../../foundation/delay.ts'
 import { loadEntries } from '../../../memory/memories.ts'

@@ -1,11 +1,11 @@
 // Finds the recorded meeting that a message speaks of: by its day, its people and its topic.
 
 import type { MeetingListItem } from '../../../../shared/contract/meetings.ts'
-import { dateWindow } from '../../../../shared/date-window.ts'
-import { nameFinder } from '../../../../shared/names-in-text.ts'
-import { isPlaceholderSpeaker } from '../../../../shared/placeholder-speakers.ts'
-import { terms } from '../../../../shared/terms.ts'
+import { dateWindow } from '../../../../shared/dates/date-window.ts'
+import { isPlaceholderSpeaker } from '../../../../shared/meetings/placeholder-speakers.ts'
 import { excerpt, mentionsName } from '../../../../shared/text.ts'
+import { nameFinder } from '../../../../shared/words/names-in-text.ts'
+import { terms } from '../../../../shared/words/terms.ts'
 import { asksForLatest, saysJustNow, speaksOfMeeting } from './meeting-words.ts'
 
 export type Recorded = Pick<MeetingListItem, 'id' | 'title' | 'startedAt' | 'participants' | 'preview'>

@@ -1,7 +1,7 @@
 // How old a source is: a page about a meeting in May speaks of May, however late somebody mended a word in it.
 
-import type { WikiPageMeta } from './contract/knowledge.ts'
-import { localDateStamp } from './text.ts'
+import type { WikiPageMeta } from '../contract/knowledge.ts'
+import { localDateStamp } from '../text.ts'
 
 const DAY_IN_TEXT = /(20\d\d)[-_/.](0[1-9]|1[0-2])[-_/.](0[1-9]|[12]\d|3[01])(?!\d)/
 

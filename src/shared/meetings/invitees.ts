@@ -1,5 +1,5 @@
-import { inOneLine } from './text.ts'
-import { list, record, trimmed } from './untrusted.ts'
+import { inOneLine } from '../text.ts'
+import { list, record, trimmed } from '../untrusted.ts'
 
 /** Somebody, or a room, that a calendar event invites. */
 export interface Invitee {

@@ -1,9 +1,9 @@
 // Minutes also hold what only the user's own notes say, such as a to-do that was jotted down. Others get that with the notes
 // alone.
 
-import type { MeetingRecord } from './contract/meetings.ts'
+import type { MeetingRecord } from '../contract/meetings.ts'
+import { shareTerms, terms } from '../words/terms.ts'
 import { hasAnchor, NOTED } from './summary-anchors.ts'
-import { shareTerms, terms } from './terms.ts'
 
 type Minutes = Pick<MeetingRecord, 'summary' | 'actionItems' | 'waitingOn' | 'followUps' | 'segments'>
 

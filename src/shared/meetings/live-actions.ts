@@ -1,8 +1,8 @@
 // Judges the words of suggestions that come up in a running meeting. Core and live window ask alike.
 
-import type { LiveActionSuggestion } from './contract/recording.ts'
-import { tellsApart, withoutDates } from './particulars.ts'
-import { likenessOf, pairsIn } from './terms.ts'
+import type { LiveActionSuggestion } from '../contract/recording.ts'
+import { tellsApart, withoutDates } from '../words/particulars.ts'
+import { likenessOf, pairsIn } from '../words/terms.ts'
 
 const LEAST_CHARS = 6
 const MOST_CHARS = 400

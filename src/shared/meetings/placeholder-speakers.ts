@@ -1,6 +1,6 @@
 // Transcripts call people whom nobody has named "Speaker 2" or "说话人1". Such a label is nobody to remember.
 
-import { inOneLine } from './text.ts'
+import { inOneLine } from '../text.ts'
 
 /** A letter needs something before it: "Guesty" is a company. */
 const NUMBER = '(?: ?[#-]? ?\\d{1,2}|(?: [#-]? ?|[#-] ?)[a-z])'

@@ -1,4 +1,4 @@
-import type { NotesSections } from './contract/sharing.ts'
+import type { NotesSections } from '../contract/sharing.ts'
 
 /** What of a meeting goes out unless its sender chooses something else. */
 export const USUAL_NOTES: Readonly<NotesSections> = {

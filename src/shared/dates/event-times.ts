@@ -1,7 +1,7 @@
 // When events of the calendar are. Their times are texts, each with the offset of its own place.
 
-import type { CalendarEvent } from './contract/calendar.ts'
-import { eventLocalDate } from './text.ts'
+import type { CalendarEvent } from '../contract/calendar.ts'
+import { eventLocalDate } from '../text.ts'
 
 type Times = Pick<CalendarEvent, 'startISO' | 'endISO' | 'allDay'>
 

@@ -1,5 +1,5 @@
-import type { Schedule } from './contract/schedules.ts'
-import { excerpt } from './text.ts'
+import type { Schedule } from '../contract/schedules.ts'
+import { excerpt } from '../text.ts'
 
 const OPENING = 'Remind me: '
 

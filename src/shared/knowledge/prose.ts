@@ -1,6 +1,6 @@
 // What of a Markdown text is prose: neither code nor a heading, a link or an address.
 
-import { escapeRe, WORD_CHARACTER } from './text.ts'
+import { escapeRe, WORD_CHARACTER } from '../text.ts'
 
 /** A line may stand in a quote or a list. */
 const LINE_START = '^(?:[ \\t>]|[\\-*+][ \\t]|\\d{1,9}[.\\)][ \\t])*'

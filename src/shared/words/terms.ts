@@ -1,8 +1,8 @@
 // The words by which short texts are compared: memories, commitments, messages. Chinese has no blanks between words, so
 // each two neighbouring characters count as one.
 
+import { lowerCase } from '../text.ts'
 import { tellsApart, thingsIn, withoutDates } from './particulars.ts'
-import { lowerCase } from './text.ts'
 import { wordsWithin } from './word-edges.ts'
 
 const LATIN_STOP_WORDS =

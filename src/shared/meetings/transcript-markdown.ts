@@ -1,4 +1,4 @@
-import type { TranscriptSegment } from './contract/meetings.ts'
+import type { TranscriptSegment } from '../contract/meetings.ts'
 import { displaySpeaker } from './display-speaker.ts'
 
 /** A transcript as text: every block is headed by who spoke and when. */

@@ -1,8 +1,8 @@
 // Why a recording did not start, in words for the user. The messages come from the local service, the recorder's
 // set-up and the system, and most of them were written for developers.
 
-import { SERVICE_OFFLINE } from './service-state.ts'
-import { errMsg } from './text.ts'
+import { SERVICE_OFFLINE } from '../service-state.ts'
+import { errMsg } from '../text.ts'
 
 const SLOW = "Ombrel's recorder didn't answer in time — try again in a moment."
 

@@ -1,5 +1,7 @@
 // Due days and times of notes: read out of free text, in Chinese and English, and written as short labels.
 
+import { type InterfaceLanguage, textIn } from '../interface-language.ts'
+import { localDateStamp, pad2 } from '../text.ts'
 import {
   CHINESE_WEEKDAY,
   CHINESE_WEEKDAYS,
@@ -8,8 +10,6 @@ import {
   monthNumber,
   WEEKDAYS,
 } from './calendar-words.ts'
-import { type InterfaceLanguage, textIn } from './interface-language.ts'
-import { localDateStamp, pad2 } from './text.ts'
 
 export interface DueReading {
   /** YYYY-MM-DD, local. */

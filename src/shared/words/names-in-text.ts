@@ -1,6 +1,6 @@
 // Finds the names of people and projects in texts.
 
-import { escapeRe, lowerCase, withPlainLetters, wordBegins } from './text.ts'
+import { escapeRe, lowerCase, withPlainLetters, wordBegins } from '../text.ts'
 import { isPartOfWords } from './word-edges.ts'
 
 /** What Latin names are made of. The same as a class of Unicode takes ten times as long to compile, for each name. */

@@ -1,6 +1,6 @@
 // What a scheduled task brings stands in the chat below a line with its title.
 
-import type { BotMessage } from './contract/chat.ts'
+import type { BotMessage } from '../contract/chat.ts'
 
 const MARK = '⏰ '
 

@@ -2,7 +2,7 @@
 // in prompts of agents that have tools, but come from what anybody said in the meeting. So they are data: whatever could
 // be read as an order, as an address or as the end of its quotation is taken out here, each time the slots are read.
 
-import { list, onlyText, record, trimmed } from './untrusted.ts'
+import { list, onlyText, record, trimmed } from '../untrusted.ts'
 
 export interface HandoffSlots {
   /** The most important next step. */

@@ -1,4 +1,4 @@
-import type { ShareTarget } from './contract/sharing.ts'
+import type { ShareTarget } from '../contract/sharing.ts'
 
 /** What a page or meeting is called where it is shared: there is one share for each. */
 export function sourceKeyOf(target: ShareTarget): string {

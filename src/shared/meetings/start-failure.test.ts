@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { SERVICE_OFFLINE, serviceProblem } from './service-state.ts'
+import { SERVICE_OFFLINE, serviceProblem } from '../service-state.ts'
 import { isStartCancelled, startFailureText } from './start-failure.ts'
 
 const SLOW = "Ombrel's recorder didn't answer in time — try again in a moment."

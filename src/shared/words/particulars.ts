@@ -1,7 +1,13 @@
 // What tells two matters apart that are told in nearly the same words: whom they are about, and which number, month or day.
 
-import { CHINESE_WEEKDAY, chineseWeekday, MONTH_NAME, monthNumber, WEEKDAY_NAMES } from './calendar-words.ts'
-import { dueDate } from './due-dates.ts'
+import {
+  CHINESE_WEEKDAY,
+  chineseWeekday,
+  MONTH_NAME,
+  monthNumber,
+  WEEKDAY_NAMES,
+} from '../dates/calendar-words.ts'
+import { dueDate } from '../dates/due-dates.ts'
 import { chineseWords } from './word-edges.ts'
 
 const KINDS = ['names', 'numbers', 'months', 'days'] as const

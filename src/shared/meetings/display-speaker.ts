@@ -1,4 +1,4 @@
-import type { TranscriptSegment } from './contract/meetings.ts'
+import type { TranscriptSegment } from '../contract/meetings.ts'
 
 /** Who speaks, as the meeting's page shows it. */
 export function displaySpeaker({ speaker, channel }: Pick<TranscriptSegment, 'speaker' | 'channel'>): string {

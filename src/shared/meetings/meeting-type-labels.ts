@@ -1,4 +1,4 @@
-import type { MeetingType } from './contract/recording.ts'
+import type { MeetingType } from '../contract/recording.ts'
 
 /** As the user is asked for them, in this order. */
 export const MEETING_TYPE_LABELS: Record<MeetingType, string> = {

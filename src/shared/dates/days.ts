@@ -1,6 +1,6 @@
 // Days as they are stored, "YYYY-MM-DD" in local time. A day is a date, not 24 hours: twice a year it has one more or less.
 
-import { localDateStamp, pad2 } from './text.ts'
+import { localDateStamp, pad2 } from '../text.ts'
 
 /** Whether a text is a day that the calendar has. */
 export function isDay(text: string): boolean {

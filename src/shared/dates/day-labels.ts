@@ -1,8 +1,8 @@
 // How days and times are written, for people and for models.
 
+import { type InterfaceLanguage, textIn } from '../interface-language.ts'
+import { localDateStamp, pad2 } from '../text.ts'
 import { MONTHS, WEEKDAY_NAMES } from './calendar-words.ts'
-import { type InterfaceLanguage, textIn } from './interface-language.ts'
-import { localDateStamp, pad2 } from './text.ts'
 
 const write = (date: Date, parts: Intl.DateTimeFormatOptions) => date.toLocaleDateString('en-US', parts)
 

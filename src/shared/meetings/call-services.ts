@@ -1,4 +1,4 @@
-import { isOnDomain } from './link-hosts.ts'
+import { isOnDomain } from '../link-hosts.ts'
 
 /** The services whose links in a calendar event lead to its call. */
 const SERVICES: [name: string, domains: string[]][] = [

@@ -1,6 +1,6 @@
 // Where knowledge pages lie: in which wiki, and where in its folder.
 
-import type { PagePlace } from './contract/knowledge.ts'
+import type { PagePlace } from '../contract/knowledge.ts'
 
 /** Belongs to every wiki: each search looks here too. */
 export const COMMON_WIKI = 'default'

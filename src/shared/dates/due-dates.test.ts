@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from 'vitest'
+import type { InterfaceLanguage } from '../interface-language.ts'
 import { daysFromToday, dueDate, dueLabel } from './due-dates.ts'
-import type { InterfaceLanguage } from './interface-language.ts'
 
 const tuesday = new Date(2026, 8, 29, 10, 0)
 
