@@ -1,4 +1,4 @@
-import { patientFetch } from '../../src/main/foundation/patient-fetch.ts'
+import { patientFetch } from '../../src/main/foundation/network/patient-fetch.ts'
 import { json, type Reply } from '../serving.ts'
 
 // With OMBREL_MODEL_URL, completions go on to a server that speaks the common chat-completions protocol, for

@@ -1,7 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { isRecord, onlyText, parsedJson } from '../../shared/untrusted.ts'
-import { GATEWAY_URL } from '../foundation/addresses.ts'
-import { listenOnLoopback, readBody, requestTarget } from '../foundation/loopback.ts'
+import { GATEWAY_URL } from '../foundation/network/addresses.ts'
+import { listenOnLoopback, readBody, requestTarget } from '../foundation/network/loopback.ts'
 
 export interface SessionTokens {
   token: string

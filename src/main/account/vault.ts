@@ -1,6 +1,6 @@
 import type { WriteResult } from '../../shared/contract/connections.ts'
 import { errMsg } from '../../shared/text.ts'
-import { VAULT_PUBLIC_KEY, VAULT_URL } from '../foundation/addresses.ts'
+import { VAULT_PUBLIC_KEY, VAULT_URL } from '../foundation/network/addresses.ts'
 import { getJwt } from '../gateway/gateway.ts'
 import { wasDone } from '../gateway/reply.ts'
 

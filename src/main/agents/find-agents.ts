@@ -4,7 +4,7 @@ import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { AGENT_PROFILES, type AgentId, agentDisplayName } from '../../shared/agent-profiles.ts'
-import { askLoginShell, refreshLoginPath } from '../foundation/search-path.ts'
+import { askLoginShell, refreshLoginPath } from '../foundation/system/search-path.ts'
 
 export interface AgentInfo {
   id: AgentId

@@ -2,8 +2,8 @@
 
 import { errMsg } from '../../shared/text.ts'
 import { startDictation } from '../dictation/dictation.ts'
-import { getAccessibilityStatus } from '../foundation/permissions.ts'
 import { getOnboarded, setOnboarded } from '../foundation/settings.ts'
+import { getAccessibilityStatus } from '../foundation/system/permissions.ts'
 import { startDetector } from '../recording/offers/call-detector.ts'
 import { seedStarterRoutines } from '../tasks/schedules/starter-routines.ts'
 

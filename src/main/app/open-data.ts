@@ -1,5 +1,5 @@
 import { openUserSpace } from '../account/account-space.ts'
-import { installFileLogging } from '../foundation/file-log.ts'
+import { installFileLogging } from '../foundation/log/file-log.ts'
 import { handOverSharedData } from './hand-over.ts'
 
 let isOpen = false

@@ -1,5 +1,5 @@
-import { getPermissionsStatus } from '../foundation/permissions.ts'
 import { getOnboarded, getPermissionsIdentity, setPermissionsIdentity } from '../foundation/settings.ts'
+import { getPermissionsStatus } from '../foundation/system/permissions.ts'
 
 const OWN_IDENTITY = 'ombrel'
 

@@ -1,8 +1,8 @@
 // The command palette: what it finds, and what it does for the user in whatever application they are.
 
 import type { PaletteAction, PaletteResult } from '../../shared/contract/knowledge.ts'
-import { notify } from '../foundation/notify.ts'
-import { reasonForUser } from '../foundation/system-errors.ts'
+import { notify } from '../foundation/system/notify.ts'
+import { reasonForUser } from '../foundation/system/system-errors.ts'
 import { searchWikiPages } from '../search/wiki-search.ts'
 import { sendToMainWindow } from '../windows/main-window.ts'
 import { hidePaletteWindow } from '../windows/palette-window.ts'

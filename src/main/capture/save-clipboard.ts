@@ -3,7 +3,7 @@ import { desktop } from '../../platform/desktop.ts'
 import { stampOf } from '../../shared/dates/day-labels.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { lastingWork } from '../foundation/lasting-work.ts'
-import { notify } from '../foundation/notify.ts'
+import { notify } from '../foundation/system/notify.ts'
 import { newPicturePath } from './pictures-folder.ts'
 import { saveImageToKnowledge, saveTextToKnowledge } from './save-to-knowledge.ts'
 

@@ -5,7 +5,7 @@ import type { OpenDialog } from '../../platform/desk/dialogs.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { useMac, writeProgram } from '../../testing/mac.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { ASSIST_EXECUTABLE } from '../foundation/permissions.ts'
+import { ASSIST_EXECUTABLE } from '../foundation/system/permissions.ts'
 import { sweepOldPictures } from './pictures-folder.ts'
 
 useFreshHome()

@@ -3,10 +3,10 @@
 
 import { readFileSync, rmSync } from 'node:fs'
 import { desktop } from '../../platform/desktop.ts'
-import { notify } from '../foundation/notify.ts'
-import { ensureScreenPermission } from '../foundation/screen-access.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
-import { reasonForUser } from '../foundation/system-errors.ts'
+import { notify } from '../foundation/system/notify.ts'
+import { ensureScreenPermission } from '../foundation/system/screen-access.ts'
+import { reasonForUser } from '../foundation/system/system-errors.ts'
 import { hidePopover, isPopoverVisible } from '../windows/popover.ts'
 import { closeSnapWindow, showSnapWindow } from '../windows/snap-window.ts'
 import { scaledSnap, snapToChat } from './snap-to-chat.ts'

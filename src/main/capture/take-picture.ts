@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { desktop } from '../../platform/desktop.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
-import { assistBin } from '../foundation/permissions.ts'
+import { assistBin } from '../foundation/system/permissions.ts'
 import { newPicturePath } from './pictures-folder.ts'
 
 /** Lets the user choose a part of the screen. Answers the file with its picture; null when they choose none. */

@@ -6,7 +6,7 @@ import { basename, join } from 'node:path'
 import type { IngestAttachment } from '../../shared/contract/knowledge.ts'
 import { extOf, OPENABLE_EXT } from '../../shared/documents.ts'
 import { errMsg } from '../../shared/text.ts'
-import { isRefusedWrite } from '../foundation/system-errors.ts'
+import { isRefusedWrite } from '../foundation/system/system-errors.ts'
 import { IMAGE_MAX_BYTES, IMAGE_TYPES } from '../knowledge/page-files.ts'
 
 /** `rel` is the path from the page on. */

@@ -5,7 +5,7 @@ import type { InterfaceLanguage, Texts } from '../../shared/interface-language.t
 import { localDateStamp } from '../../shared/text.ts'
 import { mentions } from '../../shared/words/terms.ts'
 import { isUnwelcome } from '../chat/unwelcome-words.ts'
-import { logDecision } from '../foundation/evaluation-log.ts'
+import { logDecision } from '../foundation/log/evaluation-log.ts'
 import { tickActionItem } from '../tasks/action-items.ts'
 import { setTodoDone } from '../tasks/todos.ts'
 import { closeLoop, isUnsettled, reopenLoop } from './close-loop.ts'

@@ -15,7 +15,7 @@ import {
 import { open } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
 import { dataPath } from './data-folder.ts'
-import { notSaved } from './system-errors.ts'
+import { notSaved } from './system/system-errors.ts'
 
 // Folders that other software guards or synchronises may refuse renames and still allow writes.
 const RENAME_REFUSED = new Set(['EPERM', 'EACCES'])

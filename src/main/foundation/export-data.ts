@@ -22,7 +22,7 @@ import { dataPath } from './data-folder.ts'
 import { delay } from './delay.ts'
 import { givingWay } from './give-way.ts'
 import { lastingWork } from './lasting-work.ts'
-import { isRefusedWrite, notSaved } from './system-errors.ts'
+import { isRefusedWrite, notSaved } from './system/system-errors.ts'
 import { createZip } from './zip-writer.ts'
 
 const EXPORTED = ['wiki', 'memory', 'data', 'bot', 'desktop-settings.json']

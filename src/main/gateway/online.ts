@@ -1,7 +1,7 @@
 import { desktop } from '../../platform/desktop.ts'
 import type { Texts } from '../../shared/interface-language.ts'
-import { GATEWAY_URL } from '../foundation/addresses.ts'
 import { delay } from '../foundation/delay.ts'
+import { GATEWAY_URL } from '../foundation/network/addresses.ts'
 
 /** What the user reads when the gateway can't be asked. */
 export const GATEWAY_UNREACHED: Texts = {

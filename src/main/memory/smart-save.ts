@@ -2,8 +2,8 @@
 
 import { isUsersOwnSource } from '../../shared/chat/memory-source.ts'
 import type { MemoryEntry, SavedMemory } from '../../shared/contract/memory.ts'
-import { logDecision } from '../foundation/evaluation-log.ts'
 import { lastingWork } from '../foundation/lasting-work.ts'
+import { logDecision } from '../foundation/log/evaluation-log.ts'
 import { activeEmbedModel } from '../search/meaning/embed.ts'
 import { cleanAliases, cleanPeople } from './aliases-and-people.ts'
 import { type MemorySaveInput, memoryFrom, saveMemory, writeBlocked } from './change-memories.ts'

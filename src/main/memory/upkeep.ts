@@ -5,7 +5,7 @@ import { type MemoryEntry, PROTECTED_MEMORY_TYPES } from '../../shared/contract/
 import { localDateStamp } from '../../shared/text.ts'
 import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { logDecision } from '../foundation/evaluation-log.ts'
+import { logDecision } from '../foundation/log/evaluation-log.ts'
 import { lastNews, logChange } from './history.ts'
 import { loadEntries } from './memories.ts'
 import { memoryPath } from './memory-file.ts'

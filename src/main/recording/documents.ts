@@ -7,7 +7,7 @@ import { errMsg } from '../../shared/text.ts'
 import { assertReadable } from '../documents/extract-text.ts'
 import { freeName } from '../documents/kept-files.ts'
 import { fittingStem } from '../foundation/file-name.ts'
-import { isRefusedWrite } from '../foundation/system-errors.ts'
+import { isRefusedWrite } from '../foundation/system/system-errors.ts'
 import { documentsFolder, storeContext } from '../meetings/context.ts'
 import { indexDocs, indexOf } from './document-index.ts'
 

@@ -1,6 +1,6 @@
 import type { ActiveSession } from '../../shared/contract/recording.ts'
-import { isMicGranted } from '../foundation/permissions.ts'
 import { RecentIds } from '../foundation/recent-ids.ts'
+import { isMicGranted } from '../foundation/system/permissions.ts'
 import { nudgePermission } from '../windows/permission-nudge.ts'
 import { forgetSignature } from './broadcast.ts'
 

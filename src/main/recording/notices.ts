@@ -1,5 +1,5 @@
 import type { RecordingNotice, RecordingSource } from '../../shared/contract/recording.ts'
-import { notify } from '../foundation/notify.ts'
+import { notify } from '../foundation/system/notify.ts'
 import { isLiveWindowVisible } from '../windows/live-window.ts'
 import { sendToMainWindowQuiet } from '../windows/main-window.ts'
 

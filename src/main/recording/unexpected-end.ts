@@ -3,8 +3,8 @@
 
 import type { RecordingNotice } from '../../shared/contract/recording.ts'
 import { isAutoSilenceEnd, isCleanEnd } from '../../shared/meetings/meeting-status.ts'
-import { SITE_URL } from '../foundation/addresses.ts'
 import { delay } from '../foundation/delay.ts'
+import { SITE_URL } from '../foundation/network/addresses.ts'
 import { RecentIds } from '../foundation/recent-ids.ts'
 import { reportError } from '../gateway/error-reports.ts'
 import {

@@ -5,7 +5,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
 import { parsedJson, record, trimmed } from '../../shared/untrusted.ts'
-import { readBody } from '../foundation/loopback.ts'
+import { readBody } from '../foundation/network/loopback.ts'
 import { listWikiNames } from '../knowledge/wikis.ts'
 import { semanticAvailable } from './meaning/vector-index.ts'
 

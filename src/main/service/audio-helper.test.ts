@@ -12,7 +12,7 @@ import { createDesk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { writeProgram } from '../../testing/mac.ts'
-import { ASSIST_EXECUTABLE } from '../foundation/permissions.ts'
+import { ASSIST_EXECUTABLE } from '../foundation/system/permissions.ts'
 import {
   assistLauncherReady,
   helperConnected,

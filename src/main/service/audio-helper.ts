@@ -4,7 +4,7 @@
 import { errMsg } from '../../shared/text.ts'
 import { record, text, texts } from '../../shared/untrusted.ts'
 import { createHook } from '../foundation/hook.ts'
-import { assistBin } from '../foundation/permissions.ts'
+import { assistBin } from '../foundation/system/permissions.ts'
 import { readEvents } from './event-stream.ts'
 import { daemonFetch } from './local-service.ts'
 import { spawnAudioHelper } from './spawn-audio-helper.ts'

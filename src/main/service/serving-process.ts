@@ -1,5 +1,5 @@
 import { delay } from '../foundation/delay.ts'
-import { runCommand } from '../foundation/system-command.ts'
+import { runCommand } from '../foundation/system/system-command.ts'
 import { daemonServiceInfo } from './daemon-agent.ts'
 import { daemonBinaryTime, isDaemonCommand } from './daemon-binary.ts'
 import { daemonLooksStale } from './daemon-health.ts'

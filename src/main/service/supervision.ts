@@ -1,6 +1,6 @@
 import type { DaemonStatus } from '../../shared/contract/system.ts'
 import { delay } from '../foundation/delay.ts'
-import { runCommand } from '../foundation/system-command.ts'
+import { runCommand } from '../foundation/system/system-command.ts'
 import { getActiveSession } from './active-session.ts'
 import { bringUp } from './coming-up.ts'
 import {

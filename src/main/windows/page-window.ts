@@ -1,5 +1,5 @@
 import { type DesktopWindow, desktop, type Rectangle, type WindowOptions } from '../../platform/desktop.ts'
-import { openExternalSafe } from '../foundation/links.ts'
+import { openExternalSafe } from '../foundation/network/links.ts'
 import { getPageStorage } from '../foundation/settings.ts'
 
 interface Background {

@@ -19,7 +19,7 @@ import {
   updateTeam,
 } from '../../account/team.ts'
 import { applyDictationSettings } from '../../dictation/dictation.ts'
-import { openWebFlow } from '../../foundation/links.ts'
+import { openWebFlow } from '../../foundation/network/links.ts'
 import {
   getDictationSettings,
   getErrorReports,

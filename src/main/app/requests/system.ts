@@ -5,9 +5,10 @@ import { desktop } from '../../../platform/desktop.ts'
 import type { SystemRequests } from '../../../shared/contract/system.ts'
 import { record, text } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
-import { mainLogPath } from '../../foundation/file-log.ts'
-import { keysHeldByOthers } from '../../foundation/global-keys.ts'
-import { openExternalSafe } from '../../foundation/links.ts'
+import { mainLogPath } from '../../foundation/log/file-log.ts'
+import { openExternalSafe } from '../../foundation/network/links.ts'
+import { runningWork } from '../../foundation/running-work.ts'
+import { keysHeldByOthers } from '../../foundation/system/global-keys.ts'
 import {
   automationStatus,
   getAccessibilityStatus,
@@ -21,8 +22,7 @@ import {
   requestMic,
   requestScreen,
   requestSystemAudio,
-} from '../../foundation/permissions.ts'
-import { runningWork } from '../../foundation/running-work.ts'
+} from '../../foundation/system/permissions.ts'
 import { getIdentity } from '../../service/local-service.ts'
 import { getStartupStatus } from '../../service/startup-status.ts'
 import { getServiceStatus, restartDaemon } from '../../service/supervision.ts'

@@ -4,7 +4,7 @@ import { WEEKDAYS } from '../../../shared/dates/calendar-words.ts'
 import { atLocal, isDay } from '../../../shared/dates/days.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { list, record, text, texts, trimmed } from '../../../shared/untrusted.ts'
-import { PLACES_URL, WEATHER_URL } from '../../foundation/addresses.ts'
+import { PLACES_URL, WEATHER_URL } from '../../foundation/network/addresses.ts'
 import { did, didNot, type Tool } from './tool.ts'
 import { howMany } from './tool-arguments.ts'
 

@@ -4,7 +4,7 @@
 import { dayWords } from '../../../shared/dates/day-labels.ts'
 import { modelFailure } from '../../../shared/model-failure.ts'
 import { errMsg, localDateStamp } from '../../../shared/text.ts'
-import { logDecision } from '../../foundation/evaluation-log.ts'
+import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { assistJson } from '../../gateway/models.ts'
 import { closeLoop } from '../close-loop.ts'
 import { changeLedger, readLedger } from '../ledger.ts'

@@ -2,7 +2,7 @@
 
 import { dayOf } from '../../../shared/dates/days.ts'
 import { outboxBudgetLeft } from '../../chat/outbox.ts'
-import { logDecision } from '../../foundation/evaluation-log.ts'
+import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { syncTodos } from '../follow-todos.ts'
 import { readLedger } from '../ledger.ts'
 import { type FollowUpMode, followUpMode } from '../mode.ts'

@@ -1,6 +1,6 @@
 // When a loop is put aside because nobody cares: it stays in the ledger, but no longer comes up.
 
-import { logDecision } from '../../foundation/evaluation-log.ts'
+import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { closeLoop } from '../close-loop.ts'
 import { changeLedger } from '../ledger.ts'
 import type { FollowUpLoop } from '../loop.ts'

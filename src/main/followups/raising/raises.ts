@@ -2,7 +2,7 @@
 
 import { dayOf } from '../../../shared/dates/days.ts'
 import { mentions } from '../../../shared/words/terms.ts'
-import { logDecision } from '../../foundation/evaluation-log.ts'
+import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { changeLedger } from '../ledger.ts'
 import type { FollowUpLoop, RaiseRow } from '../loop.ts'
 import { followUpMode } from '../mode.ts'

@@ -5,7 +5,7 @@ import type { LiveActionInput, LiveActionSuggestion } from '../../../shared/cont
 import { isSameMatter, mayHoldAction } from '../../../shared/meetings/live-actions.ts'
 import { modelFailure } from '../../../shared/model-failure.ts'
 import { errMsg, inOneLine } from '../../../shared/text.ts'
-import { logDecision } from '../../foundation/evaluation-log.ts'
+import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { vocabularyPromptBlock } from '../../knowledge/personal-vocabulary.ts'
 import { ownNames } from '../../minutes/prompt/user-name.ts'
 import { getLastBroadcast } from '../broadcast.ts'

@@ -1,5 +1,5 @@
 import type { LiveActionFeedback, LiveActionSuggestion } from '../../../shared/contract/recording.ts'
-import { logDecision } from '../../foundation/evaluation-log.ts'
+import { logDecision } from '../../foundation/log/evaluation-log.ts'
 
 /** Logs what the user did with a card. */
 export function logFeedback(

@@ -33,7 +33,7 @@ async function openOmbrel() {
   useDesktop(desk)
   return {
     desk,
-    ...(await import('../../foundation/presence.ts')),
+    ...(await import('../../foundation/system/presence.ts')),
     ...(await import('./call-detector.ts')),
     ...(await import('../../foundation/running-work.ts')),
     ...(await import('../../windows/banner-window.ts')),

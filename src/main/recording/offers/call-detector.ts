@@ -1,9 +1,9 @@
 // Notices a call that begins in a meeting application, and offers to record it. A false offer is worse than a late one.
 
 import { errMsg } from '../../../shared/text.ts'
-import { isSomebodyThere, somebodyComesBack } from '../../foundation/presence.ts'
 import { runningWork, setRunningWork } from '../../foundation/running-work.ts'
 import { getRecordingConsentSettings } from '../../foundation/settings.ts'
+import { isSomebodyThere, somebodyComesBack } from '../../foundation/system/presence.ts'
 import { getActiveSessionOrThrow } from '../../service/active-session.ts'
 import { getIdentity } from '../../service/local-service.ts'
 import { closeBanner, getBannerPayload, showBanner } from '../../windows/banner-window.ts'

@@ -4,7 +4,7 @@ import type { BannerPayload, StartResult } from '../../../shared/contract/calend
 import { recordingTitle } from '../../../shared/meetings/meeting-titles.ts'
 import { isStartCancelled, startFailureText } from '../../../shared/meetings/start-failure.ts'
 import { errMsg } from '../../../shared/text.ts'
-import { openExternalSafe } from '../../foundation/links.ts'
+import { openExternalSafe } from '../../foundation/network/links.ts'
 import { runningWork } from '../../foundation/running-work.ts'
 import { getDefaultLanguage } from '../../foundation/settings.ts'
 import { meetingDefaults } from '../../memory/learning/habits.ts'

@@ -3,8 +3,8 @@
 
 import type { ScreenTextState } from '../../../shared/contract/recording.ts'
 import { delay } from '../../foundation/delay.ts'
-import { requestScreen } from '../../foundation/permissions.ts'
-import { maySeeScreen } from '../../foundation/screen-access.ts'
+import { requestScreen } from '../../foundation/system/permissions.ts'
+import { maySeeScreen } from '../../foundation/system/screen-access.ts'
 import { getActiveSession } from '../../service/active-session.ts'
 import { isWished, setScreenText } from './screen-reader.ts'
 

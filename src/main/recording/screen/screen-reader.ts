@@ -2,8 +2,8 @@
 
 import type { ActiveSession, ScreenTextState } from '../../../shared/contract/recording.ts'
 import { errMsg } from '../../../shared/text.ts'
-import { ensureScreenPermission, maySeeScreen } from '../../foundation/screen-access.ts'
 import { getRecordingConsentSettings } from '../../foundation/settings.ts'
+import { ensureScreenPermission, maySeeScreen } from '../../foundation/system/screen-access.ts'
 import { folderForId, readSession } from '../../meetings/meeting-folders.ts'
 import { getActiveSession } from '../../service/active-session.ts'
 import { NewLines } from './new-lines.ts'

@@ -1,4 +1,4 @@
-import { somebodyComesBack } from '../../foundation/presence.ts'
+import { somebodyComesBack } from '../../foundation/system/presence.ts'
 import { claimNotesBanner } from '../../meetings/notes-prompt.ts'
 import { isBannerVisible, showBanner } from '../../windows/banner-window.ts'
 import { isLiveWindowVisible } from '../../windows/live-window.ts'

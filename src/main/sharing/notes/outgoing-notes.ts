@@ -5,9 +5,9 @@ import { errMsg, inOneLine } from '../../../shared/text.ts'
 import { rowsIn } from '../../../shared/untrusted.ts'
 import { postAssistantNotice } from '../../chat/notices.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
-import { notify } from '../../foundation/notify.ts'
 import { runningWork } from '../../foundation/running-work.ts'
 import { stateFile } from '../../foundation/state-file.ts'
+import { notify } from '../../foundation/system/notify.ts'
 import { getMeeting } from '../../meetings/meeting-store.ts'
 
 /** "waiting" can still be called back. */

@@ -8,8 +8,8 @@ import type {
   ShareRecord,
 } from '../../../shared/contract/sharing.ts'
 import { excerpt } from '../../../shared/text.ts'
-import { notify } from '../../foundation/notify.ts'
 import { refuseDuringAccountChange, setRunningWork } from '../../foundation/running-work.ts'
+import { notify } from '../../foundation/system/notify.ts'
 import { reportError } from '../../gateway/error-reports.ts'
 import { rememberSentNotes } from '../../meetings/notes-prompt.ts'
 import { pushToAll } from '../../windows/push.ts'

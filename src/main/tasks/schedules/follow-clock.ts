@@ -3,7 +3,7 @@
 // fast clock has had ring or miss its time is still to come.
 
 import type { Schedule } from '../../../shared/contract/schedules.ts'
-import { noticeTimeZone } from '../../foundation/time-zone.ts'
+import { noticeTimeZone } from '../../foundation/system/time-zone.ts'
 import { computeNextRun } from './next-run.ts'
 import { forgetRetries } from './schedule-retries.ts'
 import { readSchedules, storeSchedules } from './schedule-store.ts'

@@ -1,6 +1,6 @@
 import { clip, errMsg, inOneLine } from '../../../shared/text.ts'
 import { recordDelivered } from '../../followups/raising/raises.ts'
-import { notify } from '../../foundation/notify.ts'
+import { notify } from '../../foundation/system/notify.ts'
 import { recordCommitmentsMentioned } from '../../tasks/commitment-mentions.ts'
 import { showBanner } from '../../windows/banner-window.ts'
 

@@ -1,5 +1,5 @@
-import { desktop } from '../../platform/desktop.ts'
-import { isOnDomain } from '../../shared/link-hosts.ts'
+import { desktop } from '../../../platform/desktop.ts'
+import { isOnDomain } from '../../../shared/link-hosts.ts'
 import { SITE_URL } from './addresses.ts'
 
 const OPENABLE = new Set(['http:', 'https:', 'mailto:'])

@@ -1,5 +1,5 @@
-import { appendLine } from './append-line.ts'
-import { dataPath } from './data-folder.ts'
+import { appendLine } from '../append-line.ts'
+import { dataPath } from '../data-folder.ts'
 
 const MAX_BYTES = 1024 * 1024
 /** What became of all suggestions is of use only as a whole. */

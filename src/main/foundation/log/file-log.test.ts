@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { afterEach, expect, test, vi } from 'vitest'
-import { useFreshHome } from '../../testing/fresh-home.ts'
-import { dataPath } from './data-folder.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { dataPath } from '../data-folder.ts'
 import { installFileLogging } from './file-log.ts'
 
 useFreshHome()

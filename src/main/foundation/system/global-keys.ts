@@ -1,6 +1,6 @@
 // The keys that Ombrel hears in every application, unless another one holds them.
 
-import { desktop } from '../../platform/desktop.ts'
+import { desktop } from '../../../platform/desktop.ts'
 
 /** With what listens for them again. */
 const heldByOthers = new Map<string, () => void>()

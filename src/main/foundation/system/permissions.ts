@@ -4,10 +4,14 @@
 import { execFile } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { desktop } from '../../platform/desktop.ts'
-import type { AuxiliaryPermissions, CaptureGrants, PermissionsStatus } from '../../shared/contract/system.ts'
-import { dataPath } from './data-folder.ts'
-import { findHelperProgram } from './helper-program.ts'
+import { desktop } from '../../../platform/desktop.ts'
+import type {
+  AuxiliaryPermissions,
+  CaptureGrants,
+  PermissionsStatus,
+} from '../../../shared/contract/system.ts'
+import { dataPath } from '../data-folder.ts'
+import { findHelperProgram } from '../helper-program.ts'
 
 const PROBE_TIMEOUT_MS = 10_000
 /** The system may ask, and the user takes the time to answer. */

@@ -1,10 +1,10 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, test } from 'vitest'
-import { createDesk, type Desk } from '../../platform/desk/desk.ts'
-import { useDesktop } from '../../platform/desktop.ts'
-import { useFreshHome } from '../../testing/fresh-home.ts'
-import { useMac, writeProgram } from '../../testing/mac.ts'
+import { createDesk, type Desk } from '../../../platform/desk/desk.ts'
+import { useDesktop } from '../../../platform/desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { useMac, writeProgram } from '../../../testing/mac.ts'
 import {
   automationStatus,
   getPermissionsStatus,

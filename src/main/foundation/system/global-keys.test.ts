@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { ignoreKeys, keysHeldByOthers, listenForKeys } from './global-keys.ts'
 
 const elsewhere = new Set(['Control+M', 'Control+Space'])

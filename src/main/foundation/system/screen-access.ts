@@ -1,6 +1,6 @@
 // Whether Ombrel may see what other applications show. The user grants it in the system's settings only.
 
-import { desktop } from '../../platform/desktop.ts'
+import { desktop } from '../../../platform/desktop.ts'
 import { hasAssistHelper, isScreenGranted, openPrivacyPane } from './permissions.ts'
 
 const DETAIL =

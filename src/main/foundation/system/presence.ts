@@ -1,7 +1,7 @@
 // Whether somebody sits in front of the screen, for what shows there for seconds only.
 
-import { desktop } from '../../platform/desktop.ts'
-import { delay } from './delay.ts'
+import { desktop } from '../../../platform/desktop.ts'
+import { delay } from '../delay.ts'
 
 /** Whoever reads touches nothing for a while. */
 const AWAY_SECONDS = 60

@@ -1,4 +1,4 @@
-import { desktop } from '../../platform/desktop.ts'
+import { desktop } from '../../../platform/desktop.ts'
 
 /** Tells the user something in whatever application they are. Where that can't be, nothing fails for it. */
 export function notify(title: string, body: string, onClick?: () => void): void {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { useFreshHome } from '../../testing/fresh-home.ts'
-import { readData, writeData } from '../../testing/stored-meeting.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import { logDecision } from './evaluation-log.ts'
 
 useFreshHome()

@@ -1,7 +1,7 @@
 // The hosted services that Ombrel talks to: those that the build names, or for who works on Ombrel those of the
 // environment, which an application opened from the Finder does not have. Read once at start.
 
-import build from '../../shared/build-settings.json' with { type: 'json' }
+import build from '../../../shared/build-settings.json' with { type: 'json' }
 
 function setting(name: string, hosted: string): string {
   return (process.env[name] || hosted).replace(/\/+$/, '')

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { createDesk } from '../../platform/desk/desk.ts'
-import { useDesktop } from '../../platform/desktop.ts'
+import { createDesk } from '../../../platform/desk/desk.ts'
+import { useDesktop } from '../../../platform/desktop.ts'
 import { openWebFlow } from './links.ts'
 
 test.each([

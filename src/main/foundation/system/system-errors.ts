@@ -1,7 +1,7 @@
 // The system's own errors, such as "EACCES: permission denied, mkdir '/Users/ann/…'", in words for the user.
 
-import { errMsg } from '../../shared/text.ts'
-import { dataPath } from './data-folder.ts'
+import { errMsg } from '../../../shared/text.ts'
+import { dataPath } from '../data-folder.ts'
 
 const CHANGING = /^(?:mkdir|write|rename|copyfile|symlink|chmod|f?truncate|unlink|rm|rmdir)$/
 const READING = /^(?:open|read|l?stat|scandir|readlink|realpath)$/
