@@ -16,8 +16,8 @@ import { Select } from '../ui/select.tsx'
 import { ActionCard } from './action-card.tsx'
 import { TextLink } from './text-link.tsx'
 
-const LANGUAGES = DICTATION_LANGS.map(({ value, label, short }) => ({ value, label: short ?? label }))
-const TARGETS = TRANSLATE_TARGETS.map(({ value, label, short }) => ({ value, label: `→ ${short ?? label}` }))
+const LANGUAGES = DICTATION_LANGS.map(({ value, short }) => ({ value, label: short }))
+const TARGETS = TRANSLATE_TARGETS.map(({ value, short }) => ({ value, label: `→ ${short}` }))
 
 export function DictationCard() {
   const { settings, store } = useSaved(dictationSettings)

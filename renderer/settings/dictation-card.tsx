@@ -66,12 +66,8 @@ const TEXTS = {
   },
 }
 
-/** Who reads Chinese needs no English names. */
 const namedFor = (language: InterfaceLanguage, choices: typeof DICTATION_LANGS) =>
-  choices.map(({ value, label, short, zh }) => ({
-    value,
-    label: (language === 'zh' && (zh ?? short)) || label,
-  }))
+  choices.map(({ value, label }) => ({ value, label: label[language] }))
 
 export function DictationCard() {
   const language = useLanguage()

@@ -1,10 +1,15 @@
 import { useStore } from 'zustand'
 import type { NotesPlan } from '../../src/shared/contract/sharing.ts'
+import { INTERFACE_LANGUAGES, type Texts } from '../../src/shared/interface-language.ts'
+import { ownName } from '../../src/shared/languages.ts'
 import { CheckBox } from '../ui/check-box.tsx'
 import { TextArea } from '../ui/field.tsx'
 import { LinkButton } from '../ui/link-button.tsx'
 import { Segments } from '../ui/segments.tsx'
-import { LANG_LABEL, SECTION_LABEL, SECTIONS, type SendingForm, whatGoes } from './sending.ts'
+import { SECTION_LABEL, SECTIONS, type SendingForm, whatGoes } from './sending.ts'
+
+/** Beside the language that the notes are in. */
+const OF_MEETING: Texts = { en: ' (the meeting’s)', zh: '（会议语言）' }
 
 interface NotesChoicesProps {
   plan: NotesPlan
@@ -31,7 +36,7 @@ export function NotesChoices({
   if (!isChoosing) {
     const parts = [
       whatGoes(sections),
-      `${LANG_LABEL[lang]}${isTranslated ? ' (translated)' : ''}`,
+      `${ownName(lang)}${isTranslated ? ' (translated)' : ''}`,
       ...(copyToSelf ? ['a copy to you'] : []),
     ]
     return (
@@ -62,10 +67,10 @@ export function NotesChoices({
           <Segments
             label="Email in"
             value={lang}
-            options={[
-              { value: 'en', label: `${LANG_LABEL.en}${plan.lang === 'en' ? ' (the meeting’s)' : ''}` },
-              { value: 'zh', label: `${LANG_LABEL.zh}${plan.lang === 'zh' ? '（会议语言）' : ''}` },
-            ]}
+            options={INTERFACE_LANGUAGES.map((value) => ({
+              value,
+              label: `${ownName(value)}${plan.lang === value ? OF_MEETING[value] : ''}`,
+            }))}
             onChange={(next) => form.store.setState({ lang: next })}
           />
         </div>
@@ -75,7 +80,7 @@ export function NotesChoices({
       </div>
       {isTranslated && (
         <p className="text-sm text-muted">
-          The notes are translated into {LANG_LABEL[lang]} when they go — names, numbers and dates stay as
+          The notes are translated into {ownName(lang)} when they go — names, numbers and dates stay as
           written.
         </p>
       )}

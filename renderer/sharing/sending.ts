@@ -9,7 +9,7 @@ import type {
   ShareRecord,
 } from '../../src/shared/contract/sharing.ts'
 import { counted } from '../../src/shared/counts.ts'
-import type { InterfaceLanguage, Texts } from '../../src/shared/interface-language.ts'
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { sourceKeyOf } from '../../src/shared/knowledge/share-target.ts'
 import { isEmailAddress } from '../../src/shared/meetings/invitees.ts'
 import { USUAL_NOTES } from '../../src/shared/meetings/usual-notes.ts'
@@ -34,8 +34,6 @@ export const SECTION_LABEL = {
 
 export type SectionName = keyof typeof SECTION_LABEL
 export const SECTIONS = Object.keys(SECTION_LABEL) as SectionName[]
-
-export const LANG_LABEL: Texts = { en: 'English', zh: '中文' }
 
 export interface Sending extends Typed {
   recipients: Person[]

@@ -54,23 +54,6 @@ export const DICTATION_DEFAULTS: DictationSettings = {
   translateTarget: 'auto',
 }
 
-const TRANSLATE_TARGETS = new Map([
-  ['en', 'natural, idiomatic English'],
-  ['zh', 'natural Simplified Chinese (简体中文)'],
-  ['ja', 'natural Japanese (日本語)'],
-  ['ko', 'natural Korean (한국어)'],
-  ['fr', 'natural French'],
-  ['de', 'natural German'],
-  ['es', 'natural Spanish'],
-  ['pt', 'natural Portuguese'],
-  ['ru', 'natural Russian'],
-])
-
-/** The words that ask a model for a language; null means "between Chinese and English, by the text's own". */
-export function translateTargetName(code: string): string | null {
-  return TRANSLATE_TARGETS.get(code) ?? null
-}
-
 export const ASSISTANT_DEFAULTS: AssistantSettings = {
   defaultAgent: 'auto',
   agentTeam: true,

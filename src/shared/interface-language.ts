@@ -3,7 +3,7 @@
 
 import { hasCjk } from './text.ts'
 
-const INTERFACE_LANGUAGES = ['en', 'zh'] as const
+export const INTERFACE_LANGUAGES = ['en', 'zh'] as const
 
 export type InterfaceLanguage = (typeof INTERFACE_LANGUAGES)[number]
 

@@ -1,9 +1,18 @@
 import { expect, test } from 'vitest'
-import { chipName, cleanExtras, languageName, summaryPair } from './languages.ts'
+import { chipName, cleanExtras, englishName, languageName, summaryPair } from './languages.ts'
 
 test('names a language by its code, however that is written', () => {
   expect(['zh-TW', 'EN_us', 'sv'].map(languageName)).toEqual(['Mandarin (中文)', 'English', 'sv'])
   expect(['yue-HK', 'ms', 'ko', 'sv'].map(chipName)).toEqual(['粵語', 'Melayu', '한국어', 'sv'])
+  expect(['tl', 'fil', 'pt-BR', 'zh_CN', 'zh-Hans', 'Sv-SE', 'constructor'].map(englishName)).toEqual([
+    'Filipino',
+    'Filipino',
+    'Portuguese',
+    'Chinese',
+    'Simplified Chinese',
+    'Sv-SE',
+    'constructor',
+  ])
 })
 
 test('keeps two further languages that are neither the main one nor unknown', () => {

@@ -1,66 +1,86 @@
-// The languages of a meeting: those that can be spoken in it, and those that its minutes can be written in.
+// The languages that Ombrel knows by their names, those that can be spoken in a meeting, and those that its summary can be
+// written in.
 
-interface SpokenLanguage {
-  label: string
-  /** As the transcriber knows it. */
-  language: string
-  /** For chips, where the label would be too long. */
+interface Language {
+  /** In the language itself. */
+  name: string
+  /** As prompts call it. */
+  english: string
+  /** For lists of spoken languages, where it is another one. */
+  listed?: string
+  /** For chips, where the name would be too long. */
   chip?: string
 }
 
-export const LANGS: readonly SpokenLanguage[] = [
-  { label: 'English', language: 'en' },
-  { label: 'Mandarin (中文)', language: 'zh', chip: '中文' },
-  { label: 'Cantonese (粤语)', language: 'yue', chip: '粵語' },
-  { label: 'Japanese (日本語)', language: 'ja', chip: '日本語' },
-  { label: '한국어', language: 'ko' },
-  { label: 'Español', language: 'es' },
-  { label: 'Français', language: 'fr' },
-  { label: 'Deutsch', language: 'de' },
-  { label: 'Português', language: 'pt' },
-  { label: 'Italiano', language: 'it' },
-  { label: 'Русский', language: 'ru' },
-  { label: 'Nederlands', language: 'nl' },
-  { label: 'हिन्दी', language: 'hi' },
-  { label: 'Tiếng Việt', language: 'vi' },
-  { label: 'ภาษาไทย', language: 'th' },
-  { label: 'Bahasa Indonesia', language: 'id', chip: 'Indonesia' },
-  { label: 'Bahasa Melayu', language: 'ms', chip: 'Melayu' },
-  { label: 'Filipino', language: 'tl' },
-  { label: 'العربية', language: 'ar' },
-]
+/** By their codes, as files and the transcriber have them. */
+const LANGUAGES = new Map<string, Language>([
+  ['en', { name: 'English', english: 'English' }],
+  ['zh', { name: '中文', english: 'Chinese', listed: 'Mandarin (中文)' }],
+  ['zh-Hans', { name: '简体中文', english: 'Simplified Chinese' }],
+  ['zh-Hant', { name: '繁體中文', english: 'Traditional Chinese' }],
+  ['yue', { name: '粤语', english: 'Cantonese', listed: 'Cantonese (粤语)', chip: '粵語' }],
+  ['ja', { name: '日本語', english: 'Japanese', listed: 'Japanese (日本語)' }],
+  ['ko', { name: '한국어', english: 'Korean' }],
+  ['es', { name: 'Español', english: 'Spanish' }],
+  ['fr', { name: 'Français', english: 'French' }],
+  ['de', { name: 'Deutsch', english: 'German' }],
+  ['pt', { name: 'Português', english: 'Portuguese' }],
+  ['it', { name: 'Italiano', english: 'Italian' }],
+  ['ru', { name: 'Русский', english: 'Russian' }],
+  ['nl', { name: 'Nederlands', english: 'Dutch' }],
+  ['hi', { name: 'हिन्दी', english: 'Hindi' }],
+  ['vi', { name: 'Tiếng Việt', english: 'Vietnamese' }],
+  ['th', { name: 'ภาษาไทย', english: 'Thai' }],
+  ['id', { name: 'Bahasa Indonesia', english: 'Indonesian', chip: 'Indonesia' }],
+  ['ms', { name: 'Bahasa Melayu', english: 'Malay', chip: 'Melayu' }],
+  ['tl', { name: 'Filipino', english: 'Filipino' }],
+  ['fil', { name: 'Filipino', english: 'Filipino' }],
+  ['ar', { name: 'العربية', english: 'Arabic' }],
+])
+
+/** Ways to write Chinese, and another code for Filipino. */
+const NEVER_SPOKEN = ['zh-Hans', 'zh-Hant', 'fil']
+
+export const LANGS: readonly { language: string; label: string }[] = [...LANGUAGES]
+  .filter(([language]) => !NEVER_SPOKEN.includes(language))
+  .map(([language, { name, listed = name }]) => ({ language, label: listed }))
 
 /** One main language and two more. */
 export const MAX_LANGUAGES = 3
 
-export const SUMMARY_LANGS: readonly { code: string; label: string }[] = [
-  { code: 'en', label: 'English' },
-  { code: 'zh-Hans', label: '简体中文' },
-  { code: 'zh-Hant', label: '繁體中文' },
-  { code: 'ja', label: '日本語' },
-  { code: 'ko', label: '한국어' },
-  { code: 'es', label: 'Español' },
-  { code: 'fr', label: 'Français' },
-  { code: 'de', label: 'Deutsch' },
-  { code: 'vi', label: 'Tiếng Việt' },
-  { code: 'th', label: 'ภาษาไทย' },
-  { code: 'id', label: 'Bahasa Indonesia' },
-  { code: 'ms', label: 'Bahasa Melayu' },
-  { code: 'tl', label: 'Filipino' },
-  { code: 'ar', label: 'العربية' },
-]
+export const SUMMARY_LANGS: readonly { code: string; label: string }[] =
+  'en zh-Hans zh-Hant ja ko es fr de vi th id ms tl ar'
+    .split(' ')
+    .map((code) => ({ code, label: ownName(code) }))
 
-/** A code that nobody knows stands for itself. */
+/** In a list of spoken languages. A code that nobody knows stands for itself. */
 export function languageName(code: string): string {
-  return spoken(code)?.label ?? code
+  const { name, listed = name } = LANGUAGES.get(baseLanguage(code)) ?? { name: code }
+  return listed
 }
 
 export function chipName(code: string): string {
-  return spoken(code)?.chip ?? languageName(code)
+  const { name, chip = name } = LANGUAGES.get(baseLanguage(code)) ?? { name: code }
+  return chip
 }
 
-function spoken(code: string): SpokenLanguage | undefined {
-  return LANGS.find(({ language }) => language === baseLanguage(code))
+/** "日本語" */
+export function ownName(code: string): string {
+  return known(code)?.name ?? code
+}
+
+/** "Japanese", for a language model. */
+export function englishName(code: string): string {
+  return known(code)?.english ?? code
+}
+
+/** "Japanese (日本語)" */
+export function bothNames(code: string): string {
+  return `${englishName(code)} (${ownName(code)})`
+}
+
+function known(code: string): Language | undefined {
+  return LANGUAGES.get(code) ?? LANGUAGES.get(baseLanguage(code))
 }
 
 /** "zh" of "zh-TW" and of "ZH_hans". */
@@ -75,7 +95,9 @@ export function isMonoTranscript(language = ''): boolean {
 
 /** The further languages that can be spoken beside the main one. */
 export function cleanExtras(codes: string[], main: string): string[] {
-  const extras = codes.map(baseLanguage).filter((code) => code !== main && spoken(code))
+  const extras = codes
+    .map(baseLanguage)
+    .filter((code) => code !== main && LANGS.some(({ language }) => language === code))
   return [...new Set(extras)].slice(0, MAX_LANGUAGES - 1)
 }
 
@@ -84,15 +106,12 @@ export function summaryPair(main: string, extras: string[]): { stored: string; l
   if (extras.length === 0) return null
   const pair = [main, extras[0]!].map(writtenLanguage)
   if (baseLanguage(pair[0]!) === baseLanguage(pair[1]!)) return null
-  return { stored: pair.join('+'), label: pair.map(summaryLabel).join(' + ') }
+  return { stored: pair.join('+'), label: pair.map(ownName).join(' + ') }
 }
 
-function writtenLanguage(code: string): string {
+/** Chinese is spoken in one way and written in two. */
+export function writtenLanguage(code: string): string {
   const base = baseLanguage(code)
   if (base === 'zh') return 'zh-Hans'
   return base === 'yue' ? 'zh-Hant' : base
-}
-
-function summaryLabel(code: string): string {
-  return SUMMARY_LANGS.find((language) => language.code === code)?.label ?? chipName(code)
 }

@@ -1,6 +1,8 @@
 import { Suspense, useEffect, useState } from 'react'
 import type { UiLanguage } from '../../../src/shared/contract/settings.ts'
 import { ASSISTANT_DEFAULTS } from '../../../src/shared/defaults.ts'
+import { INTERFACE_LANGUAGES } from '../../../src/shared/interface-language.ts'
+import { ownName } from '../../../src/shared/languages.ts'
 import { assistantSettings } from '../../app/assistant-settings.ts'
 import { followLanguage, useLanguage } from '../../app/interface-language.ts'
 import { lateScreen } from '../../app/late-screen.tsx'
@@ -13,6 +15,9 @@ import { Button } from '../../ui/button.tsx'
 import { SavedField } from '../../ui/saved-field.tsx'
 import { Select } from '../../ui/select.tsx'
 import { SettingRow } from '../../ui/setting-row.tsx'
+
+/** Chinese stands first, for those who can't read what is above it. */
+const LANGUAGES = INTERFACE_LANGUAGES.toReversed()
 
 const uiLanguage = createSaved<UiLanguage>({
   load: async () => followLanguage(await ombrel.settings.getUiLanguage()),
@@ -109,8 +114,7 @@ export function AssistantCard() {
           value={speech.settings?.setting ?? 'auto'}
           options={[
             { value: 'auto', label: texts.auto },
-            { value: 'zh', label: '中文' },
-            { value: 'en', label: 'English' },
+            ...LANGUAGES.map((value) => ({ value, label: ownName(value) })),
           ]}
           onChange={(setting) => void speech.change({ setting })}
           disabled={!speech.settings}

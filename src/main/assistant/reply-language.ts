@@ -2,7 +2,8 @@
 // terms of the other one in it, or the one that the user has asked for.
 
 import type { BotMessage } from '../../shared/contract/chat.ts'
-import { type KnownLang, languageName, requestedReplyLang } from './requested-language.ts'
+import { englishName, writtenLanguage } from '../../shared/languages.ts'
+import { type KnownLang, requestedReplyLang } from './requested-language.ts'
 
 /** "other" is the language of the user's messages, which is not Chinese. All but "zh" and "other" were asked for. */
 export type ReplyLang = KnownLang | 'other'
@@ -17,14 +18,19 @@ export function langLine(lang: ReplyLang): string {
   if (lang === 'other') {
     return `${decided} the language the user's recent messages are written in (it is not Chinese). Write the ENTIRE reply in that language, whatever language ${otherTexts}`
   }
-  const name = languageName(lang)
+  const name = nameFor(lang)
   return `${decided} ${name} — the user asked to be answered in it. Write the ENTIRE reply in ${name}, whatever language the user's messages, ${otherTexts}`
+}
+
+function nameFor(lang: KnownLang): string {
+  if (lang === 'yue') return 'Cantonese (written Cantonese, Traditional Chinese characters)'
+  return englishName(writtenLanguage(lang))
 }
 
 /** What a reply in the wrong language is translated into. */
 export function translationTarget(lang: ReplyLang): string {
   if (lang === 'other') return 'the language of the user message quoted at the end (not Chinese)'
-  return lang === 'zh' ? 'Simplified Chinese' : languageName(lang)
+  return nameFor(lang)
 }
 
 /** What the user wrote, without the lines that Ombrel writes for them when they ask about a picture of the screen. */

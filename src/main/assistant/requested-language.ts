@@ -1,45 +1,40 @@
 // The languages that a user may ask to be answered in, and how they ask.
 
+import { englishName } from '../../shared/languages.ts'
 import { inOneLine } from '../../shared/text.ts'
 
-/** What they are called, as parts of patterns. The first English name is the one for the model. */
-const LANGUAGES = {
-  zh: { english: 'Chinese|Mandarin', chinese: '中文|[汉漢][语語]|普通[话話]|[国國][语語]|[华華][语語]' },
-  yue: { english: 'Cantonese', chinese: '[粤粵][语語]|[广廣][东東][话話]' },
-  en: { english: 'English', chinese: '英文|英[语語]' },
-  ja: { english: 'Japanese', chinese: '日文|日[语語]' },
-  ko: { english: 'Korean', chinese: '[韩韓]文|[韩韓][语語]' },
-  es: { english: 'Spanish', chinese: '西班牙[语語]' },
-  fr: { english: 'French', chinese: '法[语語]' },
-  de: { english: 'German', chinese: '德[语語]' },
-  it: { english: 'Italian', chinese: '意大利[语語]' },
-  pt: { english: 'Portuguese', chinese: '葡萄牙[语語]' },
-  ru: { english: 'Russian', chinese: '俄[语語]' },
-  ar: { english: 'Arabic', chinese: '阿拉伯[语語]' },
-  vi: { english: 'Vietnamese', chinese: '越南[语語]' },
-  th: { english: 'Thai', chinese: '泰[语語]' },
-  id: { english: 'Indonesian', chinese: '印尼[语語]' },
-  ms: { english: 'Malay', chinese: '[马馬][来來][语語]' },
-  tl: { english: 'Filipino|Tagalog', chinese: '菲律[宾賓][语語]' },
-  hi: { english: 'Hindi', chinese: '印地[语語]' },
-  nl: { english: 'Dutch', chinese: '荷[兰蘭][语語]' },
+/** Their Chinese names, as parts of patterns. */
+const CHINESE_NAMES = {
+  zh: '中文|[汉漢][语語]|普通[话話]|[国國][语語]|[华華][语語]',
+  yue: '[粤粵][语語]|[广廣][东東][话話]',
+  en: '英文|英[语語]',
+  ja: '日文|日[语語]',
+  ko: '[韩韓]文|[韩韓][语語]',
+  es: '西班牙[语語]',
+  fr: '法[语語]',
+  de: '德[语語]',
+  it: '意大利[语語]',
+  pt: '葡萄牙[语語]',
+  ru: '俄[语語]',
+  ar: '阿拉伯[语語]',
+  vi: '越南[语語]',
+  th: '泰[语語]',
+  id: '印尼[语語]',
+  ms: '[马馬][来來][语語]',
+  tl: '菲律[宾賓][语語]',
+  hi: '印地[语語]',
+  nl: '荷[兰蘭][语語]',
 }
 
-export type KnownLang = keyof typeof LANGUAGES
+export type KnownLang = keyof typeof CHINESE_NAMES
 
-export function languageName(lang: KnownLang): string {
-  if (lang === 'yue') return 'Cantonese (written Cantonese, Traditional Chinese characters)'
-  return LANGUAGES[lang].english.split('|')[0]!
-}
+const KNOWN = Object.keys(CHINESE_NAMES) as KnownLang[]
+const OTHER_NAMES: Partial<Record<KnownLang, string>> = { zh: 'Mandarin', tl: 'Tagalog' }
 
-const ENGLISH_NAME = `\\b(?:${allCalled('english')})\\b`
-const CHINESE_NAME = `(?:${allCalled('chinese')})`
+const englishNames = (lang: KnownLang) => [englishName(lang), OTHER_NAMES[lang]].filter(Boolean).join('|')
 
-function allCalled(spelling: 'english' | 'chinese'): string {
-  return Object.values(LANGUAGES)
-    .map((names) => names[spelling])
-    .join('|')
-}
+const ENGLISH_NAME = `\\b(?:${KNOWN.map(englishNames).join('|')})\\b`
+const CHINESE_NAME = `(?:${Object.values(CHINESE_NAMES).join('|')})`
 
 /** It is another text that is to be in that language, not the reply. */
 const CONTENT_TASK =
@@ -115,8 +110,8 @@ export function languageForNow(message: string): KnownLang | null {
 
 function languageCalled(name: string): KnownLang | null {
   const isCalledSo = (lang: KnownLang) =>
-    new RegExp(`^(?:${LANGUAGES[lang].english}|${LANGUAGES[lang].chinese})$`, 'i').test(name)
-  return (Object.keys(LANGUAGES) as KnownLang[]).find(isCalledSo) ?? null
+    new RegExp(`^(?:${englishNames(lang)}|${CHINESE_NAMES[lang]})$`, 'i').test(name)
+  return KNOWN.find(isCalledSo) ?? null
 }
 
 const TEXT_IN_A_LANGUAGE = new RegExp(

@@ -1,6 +1,6 @@
 // What the model is told about dictated words. Its whole reply is typed where the user works.
 
-import { translateTargetName } from '../../shared/defaults.ts'
+import { bothNames, englishName } from '../../shared/languages.ts'
 import { getDictationSettings } from '../foundation/settings.ts'
 
 export const FIX_SYSTEM_PROMPT = [
@@ -24,8 +24,15 @@ export const ASK_SYSTEM_PROMPT = [
   'and no meta commentary about the question or transcription.',
 ].join(' ')
 
+const TARGETS = new Map([
+  ['en', 'natural, idiomatic English'],
+  ['zh', `natural ${bothNames('zh-Hans')}`],
+  ...['ja', 'ko'].map((code) => [code, `natural ${bothNames(code)}`] as const),
+  ...['fr', 'de', 'es', 'pt', 'ru'].map((code) => [code, `natural ${englishName(code)}`] as const),
+])
+
 export function translateSystemPrompt(): string {
-  const target = translateTargetName(getDictationSettings().translateTarget)
+  const target = TARGETS.get(getDictationSettings().translateTarget)
   return [
     'The user message is speech transcribed from one language; output ONLY its',
     'translation, to be typed as-is into another application.',

@@ -82,8 +82,10 @@ export function titleOf({ topics, speech, people, language }: Meeting, user = 'Y
   const others = people.filter((name) => name !== user)
   if (!company && !names.length && others.length)
     return textIn(language, { en: `Talk with ${listed(others)}`, zh: `与${others.join('、')}的谈话` })
-  if (language === 'zh') return [company, names.join('、')].filter(Boolean).join('：')
-  return upper([company, names.map(lower).join(' and ')].filter(Boolean).join(': '))
+  return textIn(language, {
+    en: upper([company, names.map(lower).join(' and ')].filter(Boolean).join(': ')),
+    zh: [company, names.join('、')].filter(Boolean).join('：'),
+  })
 }
 
 function summaryOf(meeting: Meeting, byPerson: boolean): string {
@@ -116,13 +118,18 @@ export function recapOf(meeting: Meeting): string {
 function aboutWhat({ speech, topics, language }: Meeting): string {
   const voices = [...new Set(speech.map((one) => voice(one.who, language)))]
   if (voices.length < 2 && !topics.length) return written((speech.find(isTelling) ?? speech[0]!).text)
-  if (language === 'zh') {
-    const names = topics.map((topic) => topic.name).join('、')
-    if (voices.length < 2) return `内容是${names}`
-    return voices.join('、') + (names ? `讨论了${names}` : '进行了交谈')
-  }
+  return textIn(language, { en: inEnglish, zh: inChinese })(voices, topics)
+}
+
+function inEnglish(voices: string[], topics: Meeting['topics']): string {
   const about = topics.length ? ` about ${listed(topics.map((topic) => topic.phrase))}` : ''
   return (voices.length < 2 ? 'This is' : `${upper(listed(voices))} talked`) + (about || ' with each other')
+}
+
+function inChinese(voices: string[], topics: Meeting['topics']): string {
+  const names = topics.map((topic) => topic.name).join('、')
+  if (voices.length < 2) return `内容是${names}`
+  return voices.join('、') + (names ? `讨论了${names}` : '进行了交谈')
 }
 
 function listed(names: string[]): string {

@@ -50,8 +50,10 @@ export function whatIsOn(talk: Talk): Move {
     ? dueLabel(day, undefined, language).text
     : textIn(language, { en: 'the next seven days', zh: '接下来七天' })
   const next = events[0] ? eventWords(events[0], language) : ''
-  if (language === 'zh') return `${name}没有安排。${next && `下一个是${next}`}`
-  return `Nothing ${name === 'Today' ? 'more today' : `on your calendar for ${name.toLowerCase()}`}.${next && ` Next: ${next}`}`
+  return textIn(language, {
+    en: `Nothing ${name === 'Today' ? 'more today' : `on your calendar for ${name.toLowerCase()}`}.${next && ` Next: ${next}`}`,
+    zh: `${name}没有安排。${next && `下一个是${next}`}`,
+  })
 }
 
 /** "Tomorrow 10:00: Dentist" */

@@ -63,8 +63,10 @@ function answerFrom(minutes: string, { question, language }: Talk): string {
   if (spoken !== undefined)
     return answerQuestion(question, `TRANSCRIPT:\n${spoken.replace(/^> ?/gm, '')}`).text
   const answer = answerFromMinutes(question, minutes)
-  if (language === 'zh') return answer ? `在「${title}」里：\n\n${answer}` : `「${title}」的纪要里没有提到。`
-  return answer ? `From “${title}”:\n\n${answer}` : `The notes of “${title}” say nothing about that.`
+  return textIn(language, {
+    en: answer ? `From “${title}”:\n\n${answer}` : `The notes of “${title}” say nothing about that.`,
+    zh: answer ? `在「${title}」里：\n\n${answer}` : `「${title}」的纪要里没有提到。`,
+  })
 }
 
 const LISTS: [asks: RegExp, heading: RegExp][] = [

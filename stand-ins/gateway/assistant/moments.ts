@@ -20,12 +20,11 @@ export function timingWords(spec: Record<string, unknown>, language: InterfaceLa
   const { kind, at, atLocal, hh, mm, days, dow } = spec
   if (kind === 'once') return momentWords(typeof at === 'number' ? at : Date.parse(String(atLocal)), language)
   const time = `${pad2(Number(hh))}:${pad2(Number(mm))}`
-  if (language === 'zh') {
-    const day = kind === 'weekly' ? `周${CHINESE_WEEKDAYS[Number(dow)]}` : days ? '个工作日' : '天'
-    return `每${day} ${time}`
-  }
-  const day = kind === 'weekly' ? WEEKDAY_NAMES[Number(dow)] : days ? 'weekday' : 'day'
-  return `every ${day} at ${time}`
+  const isWeekly = kind === 'weekly'
+  return textIn(language, {
+    en: `every ${isWeekly ? WEEKDAY_NAMES[Number(dow)] : days ? 'weekday' : 'day'} at ${time}`,
+    zh: `每${isWeekly ? `周${CHINESE_WEEKDAYS[Number(dow)]}` : days ? '个工作日' : '天'} ${time}`,
+  })
 }
 
 /** Reads a time as the application tells it to the model: "Fri, Jan 1, 2027, 09:00", without the year when it is this one. */

@@ -1,10 +1,5 @@
 import { expect, test } from 'vitest'
-import {
-  englishName,
-  parseSummaryLanguage,
-  spokenLanguagesLine,
-  summaryLanguagePrompt,
-} from './summary-language.ts'
+import { parseSummaryLanguage, spokenLanguagesLine, summaryLanguagePrompt } from './summary-language.ts'
 
 const promptFor = (stored: unknown) => summaryLanguagePrompt(parseSummaryLanguage(stored))
 
@@ -12,16 +7,6 @@ test('the minutes are written in the language that the user chose, or in two', (
   for (const stored of ['', undefined, 7, 'en+en', 'a+b+c']) expect(promptFor(stored)).toBeNull()
   expect(promptFor('zh-Hans')).toContain('write everything in Simplified Chinese')
   expect(promptFor('ja+en')).toContain('BILINGUAL, Japanese first and English under it')
-})
-
-test('a language without a name is called by its code', () => {
-  expect(['tl', 'pt-BR', 'zh_CN', 'Sv-SE', 'constructor'].map(englishName)).toEqual([
-    'Filipino',
-    'Portuguese',
-    'Chinese',
-    'Sv-SE',
-    'constructor',
-  ])
 })
 
 test('the spoken languages are named only when there are several', () => {

@@ -1,7 +1,7 @@
 // What the minutes prompt says about languages: the one or two that the user chose for the minutes, and those that were
 // spoken.
 
-import { baseLanguage } from '../../../shared/languages.ts'
+import { baseLanguage, englishName } from '../../../shared/languages.ts'
 import { list, onlyText } from '../../../shared/untrusted.ts'
 
 type SummaryLanguageChoice =
@@ -10,41 +10,12 @@ type SummaryLanguageChoice =
   /** Two languages, `b` written under `a`. */
   | { kind: 'both'; a: string; b: string }
 
-const ENGLISH_NAMES = new Map([
-  ['zh-Hans', 'Simplified Chinese'],
-  ['zh-Hant', 'Traditional Chinese'],
-  ['en', 'English'],
-  ['zh', 'Chinese'],
-  ['yue', 'Cantonese'],
-  ['ja', 'Japanese'],
-  ['ko', 'Korean'],
-  ['es', 'Spanish'],
-  ['fr', 'French'],
-  ['de', 'German'],
-  ['pt', 'Portuguese'],
-  ['it', 'Italian'],
-  ['ru', 'Russian'],
-  ['nl', 'Dutch'],
-  ['hi', 'Hindi'],
-  ['vi', 'Vietnamese'],
-  ['th', 'Thai'],
-  ['id', 'Indonesian'],
-  ['ms', 'Malay'],
-  ['tl', 'Filipino'],
-  ['fil', 'Filipino'],
-  ['ar', 'Arabic'],
-])
-
 /** Reads what a meeting stores: "" (as spoken), one code, or two joined by "+". */
 export function parseSummaryLanguage(stored: unknown): SummaryLanguageChoice {
   const [a, b, ...more] = (onlyText(stored) ?? '').split('+').filter((code) => code)
   if (a && !b) return { kind: 'one', code: a }
   if (a && b && a !== b && more.length === 0) return { kind: 'both', a, b }
   return { kind: 'meeting' }
-}
-
-export function englishName(code: string): string {
-  return ENGLISH_NAMES.get(code) ?? ENGLISH_NAMES.get(baseLanguage(code)) ?? code
 }
 
 const DECISION = "\n\nLANGUAGE DECISION (the user's choice — it overrides the PRIMARY-language rule): "

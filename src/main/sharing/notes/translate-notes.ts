@@ -1,9 +1,8 @@
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
+import { englishName, writtenLanguage } from '../../../shared/languages.ts'
 import { assistChat } from '../../gateway/models.ts'
 import type { NotesEmail } from './notes-email.ts'
 import { inTheseWords, readTranslation, wordsOf } from './translation.ts'
-
-const LANGUAGE_NAMES = { zh: 'Simplified Chinese', en: 'English' }
 
 const instructions = (language: string) =>
   `Translate the meeting notes in this JSON object into ${language}. They will be e-mailed.
@@ -20,7 +19,7 @@ export async function translateEmail(
 ): Promise<NotesEmail> {
   const source = wordsOf(email, title)
   const messages = [
-    { role: 'system' as const, content: instructions(LANGUAGE_NAMES[to]) },
+    { role: 'system' as const, content: instructions(englishName(writtenLanguage(to))) },
     { role: 'user' as const, content: JSON.stringify(source) },
   ]
   const reply = await assistChat(messages, { fast: true }).catch((error) => {
