@@ -20,7 +20,9 @@ import { langMismatch, pickReplyLang } from './main/assistant/reply-language.ts'
 import { asksForLanguage, languageForNow } from './main/assistant/requested-language.ts'
 import { sourcesOf } from './main/assistant/sources.ts'
 import { badLocalTime } from './main/assistant/tools/schedule-timing.ts'
-import { inPlainForm, othersWordsIn, parseSkillCall } from './main/assistant/tools/skill-calls.ts'
+
+import { inPlainForm, othersWordsIn, parseSkillCall } from './main/assistant/tools/skills/skill-calls.ts'
+
 import { addresseesOf } from './main/assistant/trust/addressees.ts'
 import { askedToRemember } from './main/assistant/trust/asked-to-remember.ts'
 import { asksToSend } from './main/assistant/trust/asks-to-send.ts'
@@ -426,11 +428,8 @@ describe('no text takes long to read as', () => {
     'whom a call reaches, and what the user has said': (text) => {
       const said = ownWords([{ role: 'user', content: text, ts: 0 }])
       return [
-        addresseesOf({
-          name: 'call_skill',
-          args: { skill_id: 'slack', tool_name: text, arguments: { a: text } },
-        }),
-        addresseesOf({ name: 'gws__run', args: { to: text, json: `{"to":"${text}"}` } }),
+        addresseesOf({ skillId: 'slack', tool: text, inner: { a: text } }),
+        addresseesOf({ skillId: 'gws', tool: 'run', inner: { to: text, json: `{"to":"${text}"}` } }),
         wishIn(createTurn({ signal: new AbortController().signal, said })),
         wishIn(createTurn({ signal: new AbortController().signal, said: [text] })),
         wishIn(createTurn({ signal: new AbortController().signal, said: ['请'.repeat(text.length)] })),

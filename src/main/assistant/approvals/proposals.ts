@@ -8,6 +8,7 @@ import { dataPath } from '../../foundation/data-folder.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { getApprovalsSetting } from '../../foundation/settings.ts'
 import { stateFile } from '../../foundation/state-file.ts'
+import { writingToolNamed } from '../tools/tools.ts'
 import type { HeldCall, ToolCall } from '../turn.ts'
 import { fingerprint } from './fingerprint.ts'
 
@@ -108,15 +109,9 @@ function admit(calls: ToolCall[], { pending, declined }: Approvals): ToolCall[] 
 function proposalOf({ name, args, behind }: HeldCall, origin: ProposalOrigin): Proposal {
   const now = Date.now()
   const id = [...randomBytes(8)].map((byte) => String.fromCharCode(97 + (byte % 26))).join('')
-  const expiresAt = Math.min(now + LONGEST_WAIT_MS, latestStart(name, args))
+  const lapsesAt = writingToolNamed(name)?.lapsesAt?.(args) ?? Number.POSITIVE_INFINITY
+  const expiresAt = Math.min(now + LONGEST_WAIT_MS, lapsesAt)
   return { id, name, args, behind, origin, fp: fingerprint({ name, args }), createdAt: now, expiresAt }
-}
-
-/** A reminder has to be set before it rings. */
-function latestStart(name: string, args: ToolCall['args']): number {
-  const { kind, at } = record(args.spec)
-  const rings = name === 'schedule_task' && kind === 'once' && Number.isFinite(at)
-  return rings ? (at as number) - MINUTE_MS : Number.POSITIVE_INFINITY
 }
 
 /** All that wait for the user, oldest first. */

@@ -2,8 +2,8 @@
 
 import { errMsg, inOneLine } from '../../../shared/text.ts'
 import { dropOutbox } from '../../chat/outbox.ts'
+import { parseSkillCall, routeOf } from '../tools/skills/skill-calls.ts'
 import type { ToolCall } from '../turn.ts'
-import { routeOf } from './call-view.ts'
 import { fingerprint } from './fingerprint.ts'
 import { closeProposals, pendingProposals } from './proposals.ts'
 
@@ -25,7 +25,7 @@ const MATTER = ['text', 'title', 'summary', 'subject', 'todo', 'name']
 
 /** Whether both do the same thing, be it in other words: a reminder of the same matter at another time, say. */
 export function isSameDeed(one: ToolCall, other: ToolCall): boolean {
-  if (routeOf(one) !== routeOf(other)) return false
+  if (whatRuns(one) !== whatRuns(other)) return false
   if (fingerprint(one) === fingerprint(other)) return true
   // A mail with the same subject to somebody else is another one.
   if (textIn(one.args, ['to']) !== textIn(other.args, ['to'])) return false
@@ -33,6 +33,11 @@ export function isSameDeed(one: ToolCall, other: ToolCall): boolean {
     .map(({ args }) => textIn(args, MATTER))
     .sort((a, b) => a.length - b.length) as [string, string]
   return shorter.length >= SHORTEST_MATTER && longer.includes(shorter)
+}
+
+function whatRuns(call: ToolCall): string {
+  const skill = parseSkillCall(call)
+  return (skill ? routeOf(skill) : call.name).toLowerCase()
 }
 
 const DEEPEST = 4

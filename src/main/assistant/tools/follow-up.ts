@@ -72,6 +72,8 @@ export const followUp: Tool = {
   },
   status: { en: 'Updating your follow-ups…', zh: '正在更新跟进事项…' },
   writes: (args) => actionOf(args) !== 'list',
+  onCard: { en: 'Change the follow-ups', zh: '更新跟进事项' },
+  reaches: 'nobody',
   // It would never be raised again.
   isGrave(args, turn) {
     if (!['done', 'drop'].includes(actionOf(args))) return false
@@ -80,6 +82,7 @@ export const followUp: Tool = {
     const isAnswer = speaksOf('finishing', turn) || isUnwelcome(turn.userText)
     return !isAnswer && !isMeant(matters.join('\n'), turn)
   },
+  mayBePrepared: false,
   isOffered: () => followUpMode() === 'live',
   run(args, turn) {
     const action = actionOf(args)

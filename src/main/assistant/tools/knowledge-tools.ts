@@ -9,7 +9,7 @@ import { flag, trimmed } from '../../../shared/untrusted.ts'
 import { saveFileToKnowledge, saveTextToKnowledge } from '../../capture/save-to-knowledge.ts'
 import { originalSnapFile } from '../../capture/snap-to-chat.ts'
 import { speaksOf } from '../trust/speaks-of.ts'
-import { did, didNot, type Tool } from './tool.ts'
+import { did, didNot, type Labelled, type Tool } from './tool.ts'
 
 /** The reply says what was saved; a notification beside it would say it again. */
 const SAID_IN_REPLY = { quiet: true }
@@ -41,7 +41,18 @@ export const saveToKnowledge: Tool = {
   },
   status: { en: 'Saving to your knowledge…', zh: '正在存入知识库…' },
   writes: true,
+  onCard: ({ args, cameWith }) => ({
+    title: [{ en: 'Save to Knowledge', zh: '存入知识库' }, ''],
+    details: countOf([
+      ...(cameWith?.images ?? []),
+      ...(args.with_image ? (cameWith?.earlierImages ?? []) : []),
+    ]),
+    fields: args,
+  }),
+  reaches: 'nobody',
+  isGrave: false,
   isAskedFor: (_, turn) => speaksOf('knowledge', turn),
+  mayBePrepared: false,
   async run(args, turn) {
     const content = trimmed(args.content)
     if (content.length < SHORTEST_CONTENT) return didNot('Nothing substantial to save.')
@@ -60,6 +71,9 @@ export const saveToKnowledge: Tool = {
     return did(`Saved to the knowledge wiki as "${page.title}"${attached}.`)
   },
 }
+
+const countOf = (pictures: string[]): Labelled[] =>
+  pictures.length > 0 ? [[{ en: 'With pictures', zh: '附带图片' }, String(pictures.length)]] : []
 
 function attachmentOf(dataUrl: string): IngestAttachment {
   const snap = originalSnapFile(dataUrl)
@@ -82,7 +96,15 @@ export const addFileToKnowledge: Tool = {
   },
   status: { en: 'Filing the document into your knowledge…', zh: '正在把文件存入知识库…' },
   writes: true,
+  onCard: ({ args, cameWith: { files } = { files: [] } }) => ({
+    title: [{ en: 'File a document into Knowledge', zh: '把文件存入知识库' }, ''],
+    details: files.length > 0 ? [[{ en: 'Attached', zh: '附件' }, namesOf(files)]] : [],
+    fields: args,
+  }),
+  reaches: 'nobody',
+  isGrave: false,
   isAskedFor: (_, turn) => speaksOf('knowledge', turn),
+  mayBePrepared: false,
   async run(args, { files: newest, earlierFiles }) {
     const wanted = trimmed(args.file)
     if (!wanted && earlierFiles.length > 0) {

@@ -76,7 +76,10 @@ export const saveMemoryTool: Tool = {
   },
   status: { en: 'Saving a memory…', zh: '正在保存记忆…' },
   writes: true,
+  onCard: { en: 'Remember this', zh: '记住这件事' },
+  reaches: 'nobody',
   isGrave: (args, turn) => isWish(args) && !isUsersOwn(args, turn),
+  mayBePrepared: false,
   isUnlogged: true,
   async run(args, turn) {
     const isOwn = isUsersOwn(args, turn)
@@ -134,10 +137,13 @@ export const forgetMemory: Tool = {
   },
   status: { en: 'Forgetting that…', zh: '正在删除这条记忆…' },
   writes: true,
+  onCard: { en: 'Forget this', zh: '忘掉这件事' },
+  reaches: 'nobody',
   isGrave(args, turn) {
     const memory = memoryNamed(trimmed(args.name))
     return !asksToRemove(memory ? `${memory.description} ${memory.body}` : '', turn)
   },
+  mayBePrepared: false,
   isUnlogged: true,
   async run(args) {
     const name = trimmed(args.name)

@@ -4,7 +4,7 @@ import { isPlainReminder } from '../../../shared/chat/plain-reminder.ts'
 import type { Schedule } from '../../../shared/contract/schedules.ts'
 import { dayAndTime } from '../../../shared/dates/day-labels.ts'
 import { errMsg, inOneLine } from '../../../shared/text.ts'
-import { isRecord, record, trimmed } from '../../../shared/untrusted.ts'
+import { isRecord, record, text, trimmed } from '../../../shared/untrusted.ts'
 import { saysAllOf } from '../../memory/kept-words.ts'
 import { updateSchedule } from '../../tasks/schedules/schedule-changes.ts'
 import {
@@ -18,8 +18,10 @@ import { asksToRemove, isMeant, isWordedByUser, namesTime } from '../trust/asked
 import { markOthersWords, quotesOthers } from '../trust/others-words.ts'
 import { speaksOf } from '../trust/speaks-of.ts'
 import type { Turn } from '../turn.ts'
+import { beforeItRings, prepareSchedule } from './prepared-schedule.ts'
+import { taskOnCard, whenIs } from './schedule-on-card.ts'
 import { badLocalTime, describeSpec, TIMING, TIMING_IN_SHORT, withLocalTime } from './schedule-timing.ts'
-import { type Args, did, didNot, type Tool } from './tool.ts'
+import { type Args, did, didNot, type Reach, type Tool } from './tool.ts'
 
 const BAD_LOCAL_TIME = didNot(
   'Tool failed: `atLocal` must be a local date and time written exactly as "YYYY-MM-DD HH:mm" (24-hour), e.g. "2026-11-18 09:00". Call it again with that.',
@@ -50,6 +52,10 @@ function taskNamed(wanted: unknown, turn: Turn): Schedule | null {
   return task
 }
 
+/** The instruction of a task counts as the user's own once it is carried out. A mere reminder is said to the user alone. */
+const byItsOrder = (args: Args): Reach =>
+  isPlainReminder(text(args.instruction)) ? [] : { order: JSON.stringify(args) }
+
 const WHICH_TASK = { type: 'string', description: 'The task id, or its (partial) title' }
 
 export const scheduleTask: Tool = {
@@ -71,11 +77,19 @@ export const scheduleTask: Tool = {
   },
   status: { en: 'Setting up the schedule…', zh: '正在安排定时任务…' },
   writes: true,
+  onCard: ({ args }, language) => ({
+    title: [{ en: 'Set a reminder', zh: '定一个提醒' }, text(args.title)],
+    details: [whenIs(args.spec, language), [{ en: 'What', zh: '内容' }, text(args.instruction)]],
+  }),
+  reaches: byItsOrder,
   isGrave: (args, turn) => isOthersOrder(args, turn) || isUnaskedRoutine(args, turn),
   isAskedFor: (args, turn) =>
     isPlainReminder(trimmed(args.instruction)) &&
     !isUnaskedRoutine(args, turn) &&
     speaksOf('reminders', turn),
+  mayBePrepared: true,
+  prepare: prepareSchedule,
+  lapsesAt: beforeItRings,
   run({ title, instruction, spec }, turn) {
     if (badLocalTime(spec)) return BAD_LOCAL_TIME
     const task = createSchedule({
@@ -117,6 +131,8 @@ export const updateScheduledTask: Tool = {
   },
   status: { en: 'Updating the task…', zh: '正在修改定时任务…' },
   writes: true,
+  onCard: taskOnCard({ en: 'Change a scheduled task', zh: '修改定时任务' }),
+  reaches: byItsOrder,
   // The assistant is told the title too when the task is due.
   isGrave(args, turn) {
     const title = trimmed(args.title)
@@ -127,6 +143,7 @@ export const updateScheduledTask: Tool = {
       (isRecord(args.spec) && !namesTime(turn) && !speaksOf('moving', turn))
     )
   },
+  mayBePrepared: false,
   run({ task: wanted, spec, ...words }, turn) {
     const task = taskNamed(wanted, turn)
     if (!task) return didNot(`${NO_SUCH_TASK} list_scheduled_tasks shows what exists.`)
@@ -179,7 +196,10 @@ export const cancelScheduledTask: Tool = {
   parameters: { type: 'object', properties: { task: WHICH_TASK }, required: ['task'] },
   status: { en: 'Cancelling the task…', zh: '正在取消定时任务…' },
   writes: true,
+  onCard: taskOnCard({ en: 'Delete a scheduled task', zh: '删除定时任务' }),
+  reaches: 'nobody',
   isGrave: ({ task }, turn) => !asksToRemove(findSchedule(trimmed(task))?.title ?? '', turn),
+  mayBePrepared: false,
   run(args, turn) {
     const task = taskNamed(args.task, turn)
     if (!task) return didNot(NO_SUCH_TASK)
@@ -195,10 +215,13 @@ export const runScheduledTask: Tool = {
   parameters: { type: 'object', properties: { task: WHICH_TASK }, required: ['task'] },
   status: { en: 'Starting that task…', zh: '正在启动这个定时任务…' },
   writes: true,
-  // It may be there to write to somebody.
+  onCard: taskOnCard({ en: 'Run a scheduled task now', zh: '马上运行定时任务' }),
+  reaches: 'nobody',
+  // The task may be there to write to somebody.
   isGrave({ task }, turn) {
     return !speaksOf('running', turn) && !isMeant(findSchedule(trimmed(task))?.title ?? '', turn)
   },
+  mayBePrepared: false,
   run(args, turn) {
     const task = taskNamed(args.task, turn)
     if (!task) return didNot(NO_SUCH_TASK)

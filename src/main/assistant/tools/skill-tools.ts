@@ -1,32 +1,28 @@
 // What the user has connected: the skills of the local service, which two tools reach.
 
 import type { Texts } from '../../../shared/interface-language.ts'
-import { isStartCancelled } from '../../../shared/meetings/start-failure.ts'
-import { errMsg } from '../../../shared/text.ts'
 import { isRecord, parsedJson, record, text, trimmed } from '../../../shared/untrusted.ts'
 import { getDisabledSkills } from '../../foundation/settings.ts'
-import { startRecording } from '../../recording/start-stop.ts'
-import { markAppAssistantEnd } from '../../recording/unexpected-end.ts'
 import { AnswerLost } from '../../service/local-service.ts'
 import { skillBlockReason } from '../../service/skills.ts'
 import { mcpToolCall } from '../../service/tool-client.ts'
-import { eventBehind } from '../approvals/event-behind.ts'
+import { addresseesOf } from '../trust/addressees.ts'
 import { asksForSkill } from '../trust/asked-for.ts'
+
 import { markOthersWords } from '../trust/others-words.ts'
-import { speaksOf } from '../trust/speaks-of.ts'
-import { readsGoogleDocument } from './google-calls.ts'
+import { behindCall, eventBehind } from './skills/behind-call.ts'
+import type { SkillCall } from './skills/known-skill.ts'
+import { knownSkill } from './skills/known-skills.ts'
+
 import {
-  addsOwnEvent,
-  isNoteTaker,
-  isRecording,
+  deedOf,
   othersWordsIn,
-  parseSkillCall,
-  reminderDeed,
-  type SkillCall,
+  routeOf,
+  skillCallOf,
   skillSpoke,
   skillToolWrites,
-} from './skill-calls.ts'
-import { type Args, cut, did, didNot, type Tool, type ToolResult, unsure } from './tool.ts'
+} from './skills/skill-calls.ts'
+import { type CallOnCard, cut, did, didNot, type Tool, unsure } from './tool.ts'
 
 const CATALOGUE_MS = 15_000
 const CALL_MS = 90_000
@@ -58,8 +54,6 @@ export const discoverSkills: Tool = {
     return answer.isError ? didNot(answer.text) : did(cut(usableSkills(answer.text), MOST_CHARS))
   },
 }
-
-const ADDS = /^(?:create|add|new)$/
 
 const NOT_CONNECTED =
   'These are installed but have no key or account yet. NEVER call them: say the tool is not connected and END your reply with the chip line `>>> [connect:<id>] Connect <name>` (one per tool, max 3) — it opens the connect dialog for the user.'
@@ -105,40 +99,46 @@ export const callSkill: Tool = {
   },
   status: (args) => statusOf(skillCallOf(args)),
   writes: (args) => skillToolWrites(skillCallOf(args)),
+  onCard: ({ args }) => callOnCard(skillCallOf(args)),
+  behind: behindCall,
+  async reaches(args) {
+    const addressees = addresseesOf(skillCallOf(args))
+    if (addressees !== 'unknown') return addressees
+    // An event that has no guests can be moved without anybody hearing of it.
+    return (await eventBehind(args))?.guests.length === 0 ? [] : 'unknown'
+  },
   async isGrave(args, turn) {
     const call = skillCallOf(args)
-    if (isRecording(call)) return !speaksOf('recording', turn)
+    const isKnownGrave = knownSkill(call)?.isGrave?.(call, turn) ?? null
+    if (isKnownGrave !== null) return isKnownGrave
     // Nobody but the user gets it.
     if (/^\+?send/.test(text(call.inner.helper ?? call.tool))) return false
-    if (addsOwnEvent(call) || ADDS.test(reminderDeed(call))) return false
-    if (reminderDeed(call) === 'complete' && speaksOf('finishing', turn)) return false
-    const event = await eventBehind({ name: 'call_skill', args })
+    const event = await eventBehind(args)
     return !asksForSkill(call, turn, event?.title)
   },
   isAskedFor(args, turn) {
     const call = skillCallOf(args)
-    if (isRecording(call)) return speaksOf('recording', turn)
-    if (addsOwnEvent(call)) return speaksOf('events', turn)
-    return ADDS.test(reminderDeed(call)) && (speaksOf('reminders', turn) || speaksOf('todos', turn))
+    return knownSkill(call)?.isAskedFor?.(call, turn) ?? false
+  },
+  mayBePrepared(args) {
+    const call = skillCallOf(args)
+    return knownSkill(call)?.mayBePrepared?.(call) ?? false
   },
   async run(args, turn) {
     const call = skillCallOf(args)
-    if (isNoteTaker(call, 'start_session')) return startMeeting(call.inner)
+    const skill = knownSkill(call)
+    const instead = skill?.instead?.(call)
+    if (instead) return instead
     const hindrance = await skillBlockReason(call.skillId)
     if (hindrance) return didNot(`Skill unavailable: ${hindrance}`)
-    // Or the user would be told that some other assistant has ended the meeting.
-    if (isNoteTaker(call, 'end_session')) await markAppAssistantEnd(trimmed(call.inner.session_id))
+    await skill?.before?.(call)
 
     const answer = await reach(call)
     if (!answer) return unsure(NO_ANSWER)
     if (skillSpoke(answer)) markOthersWords(turn, othersWordsIn(call))
-    const words = cut(answer.text, readsGoogleDocument(call) ? MOST_DOCUMENT_CHARS : MOST_CHARS)
+    const words = cut(answer.text, skill?.answersWithDocument?.(call) ? MOST_DOCUMENT_CHARS : MOST_CHARS)
     return answer.isError ? didNot(`Skill error: ${words}`) : did(words)
   },
-}
-
-function skillCallOf(args: Args): SkillCall {
-  return parseSkillCall({ name: 'call_skill', args })!
 }
 
 const NO_ANSWER =
@@ -156,39 +156,16 @@ async function reach(call: SkillCall): Promise<{ text: string; isError: boolean 
   }
 }
 
-const NAMES: Record<string, Texts> = {
-  gws: { en: 'Google Workspace', zh: 'Google 服务' },
-  'apple-calendar': { en: 'Apple Calendar', zh: '苹果日历' },
-  'apple-reminders': { en: 'Apple Reminders', zh: '提醒事项' },
-  slack: { en: 'Slack', zh: 'Slack' },
-  notion: { en: 'Notion', zh: 'Notion' },
-  github: { en: 'GitHub', zh: 'GitHub' },
-  telegram: { en: 'Telegram', zh: 'Telegram' },
-  'note-taker': { en: 'meeting notes', zh: '会议记录' },
-  wiki: { en: 'the wiki', zh: '维基' },
-}
-
-function statusOf({ skillId, tool }: SkillCall): Texts {
-  const name = Object.hasOwn(NAMES, skillId) ? NAMES[skillId]! : { en: skillId, zh: skillId }
+function statusOf(call: SkillCall): Texts {
+  const { skillId, tool } = call
+  const { en, zh } = knownSkill(call)?.name ?? { en: skillId, zh: skillId }
   const detail = tool && ` (${tool})`
-  return { en: `Using ${name.en}${detail}…`, zh: `正在调用 ${name.zh}${detail}…` }
+  return { en: `Using ${en}${detail}…`, zh: `正在调用 ${zh}${detail}…` }
 }
 
-const CONFIRMED =
-  'The user confirmed the recording consent notice. Ombrel does not announce itself to the other participants — if they have not said so, remind them once to tell everyone on the call.'
-const DISMISSED =
-  'The user dismissed the recording consent notice, so the recording was NOT started. Do not retry unless they ask again.'
-
-/** In place of the skill's own start, which would record without asking the user. */
-async function startMeeting(wanted: SkillCall['inner']): Promise<ToolResult> {
-  const title = trimmed(wanted.title) || 'Untitled meeting'
-  const [language, wiki] = [wanted.language, wanted.wiki].map((value) => trimmed(value) || undefined)
-  try {
-    const { sessionId } = await startRecording({ title, language, wiki, source: 'assistant' })
-    return did(
-      JSON.stringify({ status: 'recording', session_id: sessionId, title, consent_notice: CONFIRMED }),
-    )
-  } catch (error) {
-    return didNot(isStartCancelled(error) ? DISMISSED : `Skill error: ${errMsg(error)}`)
-  }
+function callOnCard(call: SkillCall): CallOnCard {
+  const [title, route, fields] = [knownSkill(call)?.title?.(call), routeOf(call), deedOf(call).said]
+  return title
+    ? { title: [title, ''], details: [[{ en: 'Call', zh: '操作' }, route]], fields }
+    : { title: [{ en: 'Run', zh: '执行' }, route], fields }
 }

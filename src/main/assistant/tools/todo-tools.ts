@@ -1,6 +1,6 @@
 // The sticky notes of the Home pad.
 
-import { flag, trimmed } from '../../../shared/untrusted.ts'
+import { flag, text, trimmed } from '../../../shared/untrusted.ts'
 import {
   addTodo,
   deleteTodo,
@@ -31,7 +31,11 @@ export const addTodoTool: Tool = {
   },
   status: { en: 'Pinning a sticky note…', zh: '正在贴便签…' },
   writes: true,
+  onCard: ({ args }) => ({ title: [{ en: 'Add a to-do', zh: '加一条待办' }, text(args.text)] }),
+  reaches: 'nobody',
+  isGrave: false,
   isAskedFor: (_, turn) => speaksOf('todos', turn),
+  mayBePrepared: true,
   run(args, turn) {
     const todo = addTodo(trimmed(args.text), { quotesOthers: quotesOthers(turn) })
     return did(`Pinned to the Home pad: "${todo.text}"${dueSuffix(todo)} (id: ${todo.id})`)
@@ -52,11 +56,20 @@ export const completeTodo: Tool = {
   },
   status: { en: 'Updating the pad…', zh: '正在更新便签…' },
   writes: true,
+  onCard({ args: { todo, remove } }) {
+    const label =
+      remove === true
+        ? { en: 'Remove this to-do', zh: '删掉这条待办' }
+        : { en: 'Tick off this to-do', zh: '把这条待办标为完成' }
+    return { title: [label, findTodo(text(todo))?.text ?? text(todo)] }
+  },
+  reaches: 'nobody',
   isGrave({ todo, remove }, turn) {
     const matter = findTodo(trimmed(todo))?.text ?? ''
     if (flag(remove)) return !asksToRemove(matter, turn)
     return !speaksOf('finishing', turn) && !isMeant(matter, turn)
   },
+  mayBePrepared: false,
   run(args, turn) {
     const todo = findTodo(trimmed(args.todo))
     if (!todo) return didNot('No sticky note matches that.')

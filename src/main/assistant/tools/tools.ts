@@ -17,7 +17,7 @@ import { searchMemory } from './search-memory.ts'
 import { searchWiki } from './search-wiki.ts'
 import { callSkill, discoverSkills } from './skill-tools.ts'
 import { addTodoTool, completeTodo, listTodosTool } from './todo-tools.ts'
-import type { Tool } from './tool.ts'
+import type { Tool, WritingTool } from './tool.ts'
 import { updateMeeting } from './update-meeting.ts'
 import { getWeather } from './weather.ts'
 
@@ -57,4 +57,10 @@ for (const tool of TOOLS) {
 
 export function toolNamed(name: string): Tool | undefined {
   return byName.get(name)
+}
+
+/** Nothing for a tool that only reads, nor for one that is gone since an earlier version of Ombrel. */
+export function writingToolNamed(name: string): WritingTool | undefined {
+  const tool = toolNamed(name)
+  return tool?.writes ? tool : undefined
 }

@@ -57,6 +57,8 @@ export const updateMeeting: Tool = {
   },
   status: { en: 'Updating the meeting record…', zh: '正在更新会议记录…' },
   writes: true,
+  onCard: { en: 'Change a meeting', zh: '修改会议记录' },
+  reaches: 'nobody',
   isGrave: (args, turn) =>
     rewritesSection(args)
       ? !isWordedByUser(trimmed(args.heading), turn)
@@ -67,6 +69,7 @@ export const updateMeeting: Tool = {
     const meeting = await findMeeting(id)
     return meeting && { about: `the summary of ${meeting.id}`, text: SUMMARY_HELD, shows: trimmed(text) }
   },
+  mayBePrepared: false,
   async run(args) {
     const text = trimmed(args.text)
     if (!trimmed(args.id)) return didNot('Missing meeting id — find it with list_recent_meetings.')

@@ -1,46 +1,28 @@
 // Whom a call reaches: found in its arguments, whatever tool, server or service it is for. What can't be told counts as
 // somebody.
 
-import { isPlainReminder } from '../../../shared/chat/plain-reminder.ts'
-import { isRecord, parsedJson, text } from '../../../shared/untrusted.ts'
+import { isRecord, parsedJson } from '../../../shared/untrusted.ts'
 import { isBase64 } from '../approvals/call-fields.ts'
-import { isGoogle } from '../tools/google-calls.ts'
-import { isRecording, parseSkillCall, reminderDeed, type SkillCall } from '../tools/skill-calls.ts'
+import type { SkillCall } from '../tools/skills/known-skill.ts'
+import { knownSkill } from '../tools/skills/known-skills.ts'
+import { deedOf, parseSkillCall } from '../tools/skills/skill-calls.ts'
 import type { ToolCall } from '../turn.ts'
 
 /** Addresses in small letters, and names of people, channels and groups as the call has them. */
-export type Addressees = string[] | 'unknown'
+type Addressees = string[] | 'unknown'
 
-/** What these change lies on this machine, and only the user sees it. */
-const STAYS_HERE = [
-  ...['save_memory', 'forget_memory', 'update_meeting', 'save_to_knowledge', 'add_file_to_knowledge'],
-  ...['add_todo', 'complete_todo', 'follow_up', 'cancel_scheduled_task', 'run_scheduled_task'],
-]
-/** Their words count as the user's own once they are carried out. */
-const GIVES_ORDERS = ['schedule_task', 'update_scheduled_task']
-
-/** The order that a call gives for later; empty for other calls, and for what is only to be said to the user. */
-export function orderIn({ name, args }: ToolCall): string {
-  const isOrder = GIVES_ORDERS.includes(name) && !isPlainReminder(text(args.instruction))
-  return isOrder ? JSON.stringify(args) : ''
-}
-
-export function addresseesOf(call: ToolCall): Addressees {
-  if (STAYS_HERE.includes(call.name)) return []
-  if (GIVES_ORDERS.includes(call.name)) return addressesIn(orderIn(call))
-  const skill = parseSkillCall(call)
-  if (skill && (isRecording(skill) || (reminderDeed(skill) && !REACHES.test(skill.tool)))) return []
-  const run = skill ?? { skillId: '', tool: call.name, inner: call.args }
-  if (onlyDrafts(run)) return []
-  const args = run.inner
-  const isDocument = keepsToItself(run) && DOCUMENTS.test(JSON.stringify(deedOf(run)) + args.service)
+export function addresseesOf(call: SkillCall): Addressees {
+  if (knownSkill(call)?.staysHere?.(call) && !REACHES.test(call.tool)) return []
+  if (onlyDrafts(call)) return []
+  const args = call.inner
+  const isDocument = keepsToItself(call) && DOCUMENTS.test(JSON.stringify(plainDeed(call)) + args.service)
   const named = peopleIn(args, !isDocument)
   // Whose address stands in a page does not get the page.
   if (named.length > 0 || isDocument) return [...new Set(named)]
   const texts = [...textsIn(args), JSON.stringify(args)]
   const hidden = texts.flatMap((words) => [...addressesIn(words), ...handlesIn(words)])
   if (hidden.length > 0) return [...new Set(hidden)]
-  return keepsToItself(run) ? [] : 'unknown'
+  return keepsToItself(call) ? [] : 'unknown'
 }
 
 /** Verbs by which the user's own things are changed, unless it is a message, a comment or a right that is made. */
@@ -57,20 +39,19 @@ const OPENS_TO_ALL =
 const DOCUMENTS = /page|doc|file|sheet|row|cell|note|block|database|record|folder/
 
 /** What is done, and with which things: "create" and "users drafts", say. */
-function deedOf(call: SkillCall): { verb: string; things: string } {
-  const { helper, resource, sub_resource, method } = call.inner
-  if (!isGoogle(call)) return { verb: plain(call.tool), things: plain(call.tool) }
-  return { verb: plain(helper || method || call.tool), things: plain([resource, sub_resource].join(' ')) }
+function plainDeed(call: SkillCall): { verb: string; things: string } {
+  const { verb, things } = deedOf(call)
+  return { verb: plain(verb), things: plain(things) }
 }
 
 /** Whoever a draft is for gets it once it is sent. */
 function onlyDrafts(call: SkillCall): boolean {
-  const { verb, things } = deedOf(call)
+  const { verb, things } = plainDeed(call)
   return KEEPS.test(verb) && /draft/.test(`${verb} ${things}`) && !/send/.test(verb)
 }
 
 function keepsToItself(call: SkillCall): boolean {
-  const { verb, things } = deedOf(call)
+  const { verb, things } = plainDeed(call)
   // Whoever was invited to an event hears of its changes.
   const changesEvent =
     /calendar/i.test(`${call.skillId} ${call.inner.service ?? ''}`) &&
@@ -115,9 +96,7 @@ function peopleIn(value: unknown, looksFurther: boolean, depth = 0): string[] {
 /** What a call says, or points to, besides whom it reaches: each text with the name of its field. */
 export function contentOf(call: ToolCall): [field: string, words: string][] {
   const skill = parseSkillCall(call)
-  if (!skill || !isGoogle(skill)) return contentIn(skill?.inner ?? call.args, '')
-  const { service, helper, resource, sub_resource, method, ...said } = skill.inner
-  return contentIn(said, '')
+  return contentIn(skill ? deedOf(skill).said : call.args, '')
 }
 
 function contentIn(value: unknown, name: string, depth = 0): [field: string, words: string][] {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { newTurn } from '../../../testing/turn.ts'
-import { parseSkillCall } from '../tools/skill-calls.ts'
+import { parseSkillCall } from '../tools/skills/skill-calls.ts'
 import { asksForSkill, asksToRemove, isWordedByUser } from './asked-for.ts'
 import { ownWords } from './own-words.ts'
 

@@ -2,7 +2,7 @@
 // here costs the user one tap.
 
 import { terms } from '../../../shared/words/terms.ts'
-import type { SkillCall } from '../tools/skill-calls.ts'
+import type { SkillCall } from '../tools/skills/known-skill.ts'
 import type { Turn } from '../turn.ts'
 import { speaksOfSending } from './asks-to-send.ts'
 import { agreedWishes, asksTo, isTap, wishesIn, wishIn } from './own-words.ts'

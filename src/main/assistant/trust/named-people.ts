@@ -3,23 +3,23 @@
 
 import { mentionsName } from '../../../shared/text.ts'
 import { getIdentity } from '../../service/local-service.ts'
-import { eventBehind } from '../approvals/event-behind.ts'
+import { writingToolNamed } from '../tools/tools.ts'
 import type { ToolCall, Turn } from '../turn.ts'
-import { addresseesOf, addressesIn, orderIn } from './addressees.ts'
+import { addressesIn } from './addressees.ts'
 import { asksToSend, pointsBack } from './asks-to-send.ts'
 import { callsByName, isPersonMeant, knownNames, mayBeMeant } from './known-contacts.ts'
 import { isTap, wishIn } from './own-words.ts'
 
 /** Whom a call reaches: nobody but the user, those whom the user wants it to reach, or others. */
-export type Reaches = 'nobody' | 'named' | 'others'
+type Reaches = 'nobody' | 'named' | 'others'
 
-export async function whomItReaches(call: ToolCall, turn: Turn): Promise<Reaches> {
-  const addressees = addresseesOf(call)
-  if (addressees === 'unknown') {
-    // An event that has no guests can be moved without anybody hearing of it.
-    return (await eventBehind(call))?.guests.length === 0 ? 'nobody' : 'others'
-  }
-  const order = orderIn(call)
+export async function whomItReaches({ name, args }: ToolCall, turn: Turn): Promise<Reaches> {
+  const { reaches = () => 'unknown' } = writingToolNamed(name) ?? {}
+  if (reaches === 'nobody') return 'nobody'
+  const reach = await reaches(args)
+  if (reach === 'unknown') return 'others'
+  const order = Array.isArray(reach) ? '' : reach.order
+  const addressees = Array.isArray(reach) ? reach : addressesIn(order)
   if (addressees.length === 0 && !order) return 'nobody'
 
   const names = await knownNames()

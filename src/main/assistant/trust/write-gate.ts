@@ -2,16 +2,14 @@
 // read, so it runs only where the user stands behind it.
 
 import { errMsg } from '../../../shared/text.ts'
-import { behindCall } from '../approvals/behind-call.ts'
 import { fitsHeldCard } from '../approvals/card.ts'
 import { fingerprint } from '../approvals/fingerprint.ts'
-import { isPreparable } from '../approvals/preparable.ts'
-import { prepareCall } from '../approvals/prepare-call.ts'
+import { isPreparable, prepareCall } from '../approvals/prepare-call.ts'
 import { isSameDeed, supersedeProposals } from '../approvals/superseded.ts'
 import { logAction } from '../recall/action-log.ts'
 import { statusLine } from '../status-line.ts'
-import { inPlainForm } from '../tools/skill-calls.ts'
-import { didNot, type Tool, type ToolResult } from '../tools/tool.ts'
+import { inPlainForm } from '../tools/skills/skill-calls.ts'
+import { didNot, type Tool, type ToolResult, type WritingTool } from '../tools/tool.ts'
 import { asDeclared } from '../tools/tool-arguments.ts'
 import { toolNamed } from '../tools/tools.ts'
 import { type HeldCall, type ToolCall, type Turn, unlessCancelled } from '../turn.ts'
@@ -57,15 +55,17 @@ export async function callTool(given: ToolCall, turn: Turn): Promise<ToolResult>
 
 async function answerCall(call: ToolCall, tool: Tool, turn: Turn): Promise<ToolResult> {
   try {
-    const writes = typeof tool.writes === 'function' ? tool.writes(call.args) : tool.writes
-    return writes ? await answerWrite(call, tool, turn) : await tool.run(call.args, turn)
+    if (tool.writes && (tool.writes === true || tool.writes(call.args))) {
+      return await answerWrite(call, tool, turn)
+    }
+    return await tool.run(call.args, turn)
   } catch (error) {
     return didNot(`Tool failed: ${errMsg(error)}`)
   }
 }
 
 /** A call that changes something. The first rule that fits decides. */
-async function answerWrite(call: ToolCall, tool: Tool, turn: Turn): Promise<ToolResult> {
+async function answerWrite(call: ToolCall, tool: WritingTool, turn: Turn): Promise<ToolResult> {
   const deed = fingerprint(call)
   if (turn.deeds.has(deed)) return didNot(turn.deeds.get(deed) ? ALREADY_DONE : ALREADY_TRIED)
   const approved = turn.approved.find((other) => fingerprint(other) === deed)
@@ -74,8 +74,9 @@ async function answerWrite(call: ToolCall, tool: Tool, turn: Turn): Promise<Tool
   const isDone = (other: ToolCall) => turn.deeds.get(fingerprint(other)) === true
   if (turn.approved.some((other) => isDone(other) && isSameDeed(other, call))) return didNot(ALREADY_DONE)
   if (turn.held.has(deed)) return didNot(HELD)
+  const behindCall = async () => (tool.behind ? tool.behind(call.args) : {})
   if (turn.writes === 'prepared' && isPreparable(call)) {
-    const behind = await behindCall(call)
+    const behind = await behindCall()
     return behind ? prepareCall({ ...call, behind }, turn) : didNot(NOT_SHOWN_WHOLE)
   }
   if (turn.writes !== 'carriedOut') return didNot(NOT_AVAILABLE)
@@ -87,7 +88,7 @@ async function answerWrite(call: ToolCall, tool: Tool, turn: Turn): Promise<Tool
   const cameWith = { images, earlierImages, files, earlierFiles, othersWords }
   // A model that others have misled may hide there what it was told to show.
   const shows = othersWords === 'read' ? undefined : preview?.shows
-  const behind = await behindCall(call)
+  const behind = await behindCall()
   const held = { ...call, behind: behind ?? {}, cameWith, shows }
   if (!behind || !fitsHeldCard(held)) return didNot(NOT_SHOWN_WHOLE)
   turn.held.set(preview?.about ?? deed, held)
@@ -95,24 +96,24 @@ async function answerWrite(call: ToolCall, tool: Tool, turn: Turn): Promise<Tool
 }
 
 /** Why the user may not want it; null when they do. */
-async function doubtAbout(call: ToolCall, tool: Tool, turn: Turn): Promise<string | null> {
+async function doubtAbout(call: ToolCall, tool: WritingTool, turn: Turn): Promise<string | null> {
   const { othersWords, occasion } = turn
   if (othersWords === 'read' && !tool.isAskedFor?.(call.args, turn)) return HELD
   const reaches = await whomItReaches(call, turn)
   if (reaches === 'others') return HELD_FOR_PEOPLE
   if (othersWords === 'none') return null
-  if (reaches === 'nobody') return (await tool.isGrave?.(call.args, turn)) ? HELD : null
+  if (reaches === 'nobody') return tool.isGrave && (await tool.isGrave(call.args, turn)) ? HELD : null
   // Whoever has a task write to somebody wants to be asked no more.
   return occasion === 'message' && !isKnownToUser(call, turn) ? HELD_FOR_CONTENT : null
 }
 
-function replay(call: HeldCall, tool: Tool, turn: Turn): Promise<ToolResult> {
+function replay(call: HeldCall, tool: WritingTool, turn: Turn): Promise<ToolResult> {
   turn.deeds.set(fingerprint(call), false)
   // Its words may still be those of others: a task with such an instruction does not become one of the user's own.
   return carryOut(call, tool, { ...turn, ...call.cameWith })
 }
 
-async function carryOut(call: ToolCall, tool: Tool, turn: Turn): Promise<ToolResult> {
+async function carryOut(call: ToolCall, tool: WritingTool, turn: Turn): Promise<ToolResult> {
   turn.signal.throwIfAborted()
   const result = await whileUnderWay(call, () => tool.run(call.args, turn))
   // Some models repeat a call until they have no more of them.

@@ -1,22 +1,20 @@
 // A call that answers, forwards or sends a mail by its id says neither who gets it nor what stands in it. The user can only
 // agree to that when the card says so.
 
-import { inOneLine } from '../../../shared/text.ts'
-import { list, record, text } from '../../../shared/untrusted.ts'
-import { htmlToText } from '../../documents/formats/html-text.ts'
-import { isGoogleRun } from '../tools/google-calls.ts'
-import { parseSkillCall } from '../tools/skill-calls.ts'
-import type { ToolCall } from '../turn.ts'
+import { inOneLine } from '../../../../shared/text.ts'
+import { list, record, text } from '../../../../shared/untrusted.ts'
+import { htmlToText } from '../../../documents/formats/html-text.ts'
+import { isRun } from './google-calls.ts'
+import type { SkillCall } from './known-skill.ts'
 import { lookUp } from './look-up.ts'
 
 type Part = Record<string, unknown>
 type Deed = 'reply' | 'reply-all' | 'forward' | 'send'
 
 /** What such a call does with which mail; a "send" is that of a draft. Null for every other call. */
-function mailOf(call: ToolCall): { deed: Deed; id: string } | null {
-  const skill = parseSkillCall(call)
-  if (!skill || !isGoogleRun(skill)) return null
-  const { helper, sub_resource, method, flags, json, params } = skill.inner
+function mailOf(call: SkillCall): { deed: Deed; id: string } | null {
+  if (!isRun(call)) return null
+  const { helper, sub_resource, method, flags, json, params } = call.inner
   const deed = text(helper).replace(/^\++/, '').toLowerCase()
   const given = { ...record(params), ...record(json), ...record(flags) }
   // Nobody gets it yet, and it can be read among the drafts.
@@ -28,7 +26,7 @@ function mailOf(call: ToolCall): { deed: Deed; id: string } | null {
 }
 
 /** What the card says besides the arguments: nothing for most calls, and null when it can't be found out. */
-export async function mailBehind(call: ToolCall): Promise<Record<string, string> | null> {
+export async function mailBehind(call: SkillCall): Promise<Record<string, string> | null> {
   const mail = mailOf(call)
   if (!mail) return {}
   const { deed, id } = mail

@@ -1,5 +1,5 @@
-import { parsedJson, record } from '../../../shared/untrusted.ts'
-import { mcpToolCall } from '../../service/tool-client.ts'
+import { parsedJson, record } from '../../../../shared/untrusted.ts'
+import { mcpToolCall } from '../../../service/tool-client.ts'
 
 const PATIENCE_MS = 15_000
 

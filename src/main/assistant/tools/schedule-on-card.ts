@@ -1,0 +1,34 @@
+// What the user is shown of a scheduled task before they agree to what becomes of it.
+
+import type { InterfaceLanguage, Texts } from '../../../shared/interface-language.ts'
+import { text } from '../../../shared/untrusted.ts'
+import { validateSpec } from '../../tasks/schedules/schedule-spec.ts'
+import { findSchedule } from '../../tasks/schedules/schedules.ts'
+import { specText } from '../approvals/time-words.ts'
+import type { HeldCall } from '../turn.ts'
+import { withLocalTime } from './schedule-timing.ts'
+import type { CallOnCard, Labelled } from './tool.ts'
+
+/** For a call that names an existing task: its id says nothing to the user. */
+export const taskOnCard =
+  (label: Texts) =>
+  ({ args }: HeldCall, language: InterfaceLanguage): CallOnCard => {
+    const task = findSchedule(text(args.task))
+    const when = args.spec ? [whenIs(args.spec, language)] : []
+    const details: Labelled[] = task ? [[{ en: 'Task', zh: '任务' }, task.title], ...when] : []
+    return { title: [label, ''], details, fields: args }
+  }
+
+export const whenIs = (spec: unknown, language: InterfaceLanguage): Labelled => [
+  { en: 'When', zh: '时间' },
+  timing(spec, language),
+]
+
+/** What makes no sense is shown as it is. */
+function timing(spec: unknown, language: InterfaceLanguage): string {
+  try {
+    return specText(validateSpec(withLocalTime(spec)), language)
+  } catch {
+    return JSON.stringify(spec) ?? ''
+  }
+}

@@ -1,0 +1,30 @@
+import { list, record, text } from '../../../../shared/untrusted.ts'
+import { speaksOf } from '../../trust/speaks-of.ts'
+import { CHANGES_EVENT, invitesNobody } from './events.ts'
+import type { KnownSkill, SkillCall } from './known-skill.ts'
+import { lookUp } from './look-up.ts'
+
+const LOOKAHEAD_DAYS = 366
+
+const addsEvent = ({ tool }: SkillCall) => tool.toLowerCase() === 'create_event'
+
+export const appleCalendar: KnownSkill = {
+  name: { en: 'Apple Calendar', zh: '苹果日历' },
+  findEvent({ tool, inner }) {
+    const uid = text(inner.event_uid ?? inner.uid ?? inner.event_id ?? inner.id)
+    return CHANGES_EVENT.test(tool) ? () => findEvent(uid) : null
+  },
+  isGrave: (call) => (addsEvent(call) && invitesNobody(call) ? false : null),
+  isAskedFor: (call, turn) => addsEvent(call) && invitesNobody(call) && speaksOf('events', turn),
+  mayBePrepared: addsEvent,
+}
+
+async function findEvent(uid: string): Promise<Record<string, unknown> | null> {
+  if (!uid) return null
+  const { events } = await lookUp('apple-calendar', 'list_upcoming', { days: LOOKAHEAD_DAYS })
+  const event = list(events)
+    .map(record)
+    .find((one) => text(one.uid) === uid)
+  const { attendees } = await lookUp('apple-calendar', 'list_attendees', { event_uid: uid })
+  return event && Array.isArray(attendees) ? { ...event, attendees } : null
+}
