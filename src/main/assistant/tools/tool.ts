@@ -27,8 +27,8 @@ interface ReadingTool extends AnyTool {
 
 /** The write gate decides about its calls, and the user may have to: both go by what stands here. */
 export interface WritingTool extends AnyTool {
-  /** Whether a call changes something. */
-  writes: true | ((args: Args) => boolean)
+  /** Whether a call changes something. The answer may take its time, such as that of a server that has yet to start. */
+  writes: true | ((args: Args) => boolean | Promise<boolean>)
   /** What a call does, as the user reads it who decides about it. With the label alone, all arguments stand below it. */
   onCard: Texts | ((call: HeldCall, language: InterfaceLanguage) => CallOnCard)
   /**

@@ -13,6 +13,7 @@ import { listSchedules } from '../../tasks/schedules/schedules.ts'
 import { listWholeTodos } from '../../tasks/todos.ts'
 import { fileProposals, pendingProposals } from '../approvals/proposals.ts'
 import { readActions } from '../recall/action-log.ts'
+import { callSkill } from '../tools/skill-tools.ts'
 import type { ToolCall, Turn } from '../turn.ts'
 import { holdCalls, takeHeldCalls } from './held-calls.ts'
 import { callTool } from './write-gate.ts'
@@ -103,6 +104,28 @@ test.each(
   for (const read of [skill('apple-reminders', 'list_reminders'), { name: 'list_todos', args: {} }]) {
     expect((await callTool(read, at)).done).toBe(true)
   }
+})
+
+test('a tool may take its time to tell whether a call writes', async () => {
+  const writes = vi.spyOn(callSkill as { writes(args: object): Promise<boolean> }, 'writes')
+  const turn = newTurn(OTHERS)
+  writes.mockResolvedValueOnce(true)
+  await callTool(skill('lumo', 'list_tables'), turn)
+  expect(turn.held.size).toBe(1)
+  writes.mockResolvedValueOnce(false)
+  expect(await callTool(skill('lumo', 'tables'), turn)).toMatchObject({ done: true })
+  expect(deeds()).toHaveLength(1)
+
+  const answered = Promise.withResolvers<boolean>()
+  const cancel = new AbortController()
+  writes.mockReturnValueOnce(answered.promise)
+  const cancelled = callTool(skill('lumo', 'tables'), newTurn({ signal: cancel.signal }))
+  cancel.abort(new Error('Cancelled.'))
+  await expect(cancelled).rejects.toThrow('Cancelled.')
+  answered.resolve(false)
+  await new Promise(setImmediate)
+  expect(deeds()).toHaveLength(1)
+  writes.mockRestore()
 })
 
 const ORDER =

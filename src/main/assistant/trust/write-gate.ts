@@ -55,9 +55,11 @@ export async function callTool(given: ToolCall, turn: Turn): Promise<ToolResult>
 
 async function answerCall(call: ToolCall, tool: Tool, turn: Turn): Promise<ToolResult> {
   try {
-    if (tool.writes && (tool.writes === true || tool.writes(call.args))) {
+    if (tool.writes && (tool.writes === true || (await tool.writes(call.args)))) {
       return await answerWrite(call, tool, turn)
     }
+    // The turn may have been cancelled while the tool found out whether the call writes.
+    turn.signal.throwIfAborted()
     return await tool.run(call.args, turn)
   } catch (error) {
     return didNot(`Tool failed: ${errMsg(error)}`)
