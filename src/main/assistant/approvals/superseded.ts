@@ -37,7 +37,7 @@ export function isSameDeed(one: ToolCall, other: ToolCall): boolean {
 
 function whatRuns(call: ToolCall): string {
   const skill = parseSkillCall(call)
-  return (skill ? routeOf(skill) : call.name).toLowerCase()
+  return (skill ? routeOf(skill).join(' ') : call.name).toLowerCase()
 }
 
 const DEEPEST = 4

@@ -9,8 +9,7 @@ import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { readText } from '../../foundation/read-text.ts'
 import { createTextRanking } from '../../search/rank-texts.ts'
-import type { SkillCall } from '../tools/skills/known-skill.ts'
-import { parseSkillCall } from '../tools/skills/skill-calls.ts'
+import { parseSkillCall, routeOf } from '../tools/skills/skill-calls.ts'
 import type { ToolResult } from '../tools/tool.ts'
 import type { ToolCall } from '../turn.ts'
 
@@ -49,7 +48,7 @@ export function logAction(
   const skill = parseSkillCall(call)
   const entry: ActionLogEntry = {
     at: Date.now(),
-    tool: skill ? whatRan(skill) : call.name,
+    tool: skill ? routeOf(skill).join(' ') : call.name,
     what: excerpt(inWords(skill?.inner ?? call.args), 0, WHAT_CHARS),
     result: excerpt(inOneLine(text), 0, RESULT_CHARS),
     quotesOthers,
@@ -73,14 +72,6 @@ function storedLines(): string[] {
   return readText(logPath())
     .split('\n')
     .filter((line) => line.trim())
-}
-
-/** "gws calendar +insert", "slack send_message" */
-function whatRan({ skillId, tool, inner }: SkillCall): string {
-  const { service, helper, resource, sub_resource, method } = inner
-  const ran = trimmed(helper) ? [helper] : [resource, sub_resource, method]
-  const names = [skillId, ...(trimmed(service) ? [service, ...ran] : [tool])]
-  return names.map(trimmed).filter(Boolean).join(' ')
 }
 
 /** The arguments that say what a call was about. */

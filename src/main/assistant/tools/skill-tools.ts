@@ -164,7 +164,11 @@ function statusOf(call: SkillCall): Texts {
 }
 
 function callOnCard(call: SkillCall): CallOnCard {
-  const [title, route, fields] = [knownSkill(call)?.title?.(call), routeOf(call), deedOf(call).said]
+  const [title, route, fields] = [
+    knownSkill(call)?.title?.(call),
+    routeOf(call).join(' · '),
+    deedOf(call).said,
+  ]
   return title
     ? { title: [title, ''], details: [[{ en: 'Call', zh: '操作' }, route]], fields }
     : { title: [{ en: 'Run', zh: '执行' }, route], fields }

@@ -49,10 +49,10 @@ export function deedOf(call: SkillCall): Deed {
   return knownSkill(call)?.deed?.(call) ?? { verb: tool, things: tool, route: [tool], said: inner }
 }
 
-/** Which tool is called, as the user reads it: "gws · gmail · +send". */
-export function routeOf(call: SkillCall): string {
+/** What runs, in the words of the call: "gws", "gmail", "+send". */
+export function routeOf(call: SkillCall): string[] {
   const parts = [call.skillId, ...deedOf(call).route].map((part) => text(part).trim())
-  return parts.filter(Boolean).join(' · ')
+  return parts.filter(Boolean)
 }
 
 export function skillToolWrites(call: SkillCall): boolean {
