@@ -8,6 +8,7 @@ import {
   dropTurns,
   runningTurn,
   takeTurn,
+  takeUnaskedTurn,
 } from './turn-slot.ts'
 
 /** What the pages were told, shortened. */
@@ -92,4 +93,22 @@ test('pages follow the turn, and a cancelled one no longer speaks', async () => 
     ['Next', '', 0],
     null,
   ])
+})
+
+test('what the assistant does unasked goes unseen, and gives way to a message', async () => {
+  const unasked = takeUnaskedTurn(async ({ signal, setStatus }) => {
+    setStatus('Looking around…')
+    await new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
+  })
+  expect(await takeTurn('Task', async () => expect.fail('ran beside it'))).toBe('busy')
+  expect(told.filter(Boolean)).toEqual([])
+
+  const answering = Promise.withResolvers<void>()
+  answerWhenFree(message1, () => void takeTurn('Hello', () => answering.promise))
+  expect(runningTurn()).toMatchObject({ startedAt: message1.ts, waiting: [] })
+  await expect(unasked).rejects.toThrow('The user has written.')
+  expect(runningTurn()).toMatchObject({ label: 'Hello' })
+  expect(await takeUnaskedTurn(async () => expect.fail('ran beside it'))).toBe('busy')
+  answering.resolve()
+  await expect.poll(runningTurn).toBeNull()
 })

@@ -5,7 +5,7 @@ import type { BotMessage, RunningTurn } from '../../shared/contract/chat.ts'
 import { clip, errMsg, inOneLine } from '../../shared/text.ts'
 import { createHook } from '../foundation/hook.ts'
 import { lastingWork, markProgress } from '../foundation/lasting-work.ts'
-import { isAccountLeaving } from '../foundation/running-work.ts'
+import { isAccountLeaving, mayBeginUnasked } from '../foundation/running-work.ts'
 import { pushToAll } from '../windows/push.ts'
 
 const LABEL_CHARS = 40
@@ -19,36 +19,55 @@ export interface SlotTurn {
   setStatus(status: string): void
 }
 
-type Running = Omit<RunningTurn, 'waiting'> & { abort: AbortController }
+type Running = Omit<RunningTurn, 'waiting'> & { abort: AbortController; isUnasked: boolean }
 
 let running: Running | null = null
 let messages: BotMessage[] = []
 let answer: (messages: BotMessage[]) => void = () => {}
 const tasks = new Set<() => void>()
 
+export function isTurnTaken(): boolean {
+  return running !== null
+}
+
+/** What the user is shown as the assistant's work. */
 export function runningTurn(): RunningTurn | null {
   if (!running) return null
-  const { label, startedAt, status } = running
-  return { label, startedAt, status, waiting: messages.map(({ ts }) => ts) }
+  const waiting = messages.map(({ ts }) => ts)
+  const { label, startedAt, status, isUnasked } = running
+  if (!isUnasked) return { label, startedAt, status, waiting }
+  // An unasked turn ends as soon as a message comes, which therefore doesn't count as one that waits.
+  return waiting.length > 0 ? { label: '', startedAt: waiting.at(-1)!, status: '', waiting: [] } : null
 }
 
 /**
- * Does some work as the assistant's one turn. Answers "busy", and has not begun it, while another turn runs. Work that was
+ * Does some work as the assistant's one turn. Returns "busy", and has not begun it, while another turn runs. Work that was
  * cancelled is expected to end by its signal.
  */
-export async function takeTurn<Result>(
-  label: string,
-  work: (turn: SlotTurn) => Promise<Result>,
+export function takeTurn<Result>(label: string, work: Work<Result>): Promise<Result | 'busy'> {
+  return occupy({ label: clip(inOneLine(label), LABEL_CHARS), isUnasked: false }, work)
+}
+
+/**
+ * Does what the assistant has begun by itself, as its one turn. The user sees nothing of it, and it is cancelled when they
+ * write.
+ *
+ * @awaited
+ */
+export async function takeUnaskedTurn<Result>(work: Work<Result>): Promise<Result | 'busy'> {
+  return mayBeginUnasked() ? occupy({ label: '', isUnasked: true }, work) : 'busy'
+}
+
+type Work<Result> = (turn: SlotTurn) => Promise<Result>
+
+async function occupy<Result>(
+  kind: Pick<Running, 'label' | 'isUnasked'>,
+  work: Work<Result>,
 ): Promise<Result | 'busy'> {
   // Nothing is awaited before the turn is taken: two would otherwise find it free.
   if (running || isAccountLeaving()) return 'busy'
   const abort = new AbortController()
-  const turn: Running = {
-    label: clip(inOneLine(label), LABEL_CHARS),
-    startedAt: Date.now(),
-    status: '',
-    abort,
-  }
+  const turn: Running = { ...kind, startedAt: Date.now(), status: '', abort }
   running = turn
   const setStatus = (status: string) => {
     // What a cancelled turn has left behind may still speak when the next one runs.
@@ -84,10 +103,13 @@ export function wasDropped({ reason }: AbortSignal): boolean {
   return reason === CLEARED
 }
 
+const GIVES_WAY = new Error('The user has written.')
+
 /** A message waits for the assistant. Once no turn runs, `answerAll` gets all that wait by then. */
 export function answerWhenFree(message: BotMessage, answerAll: (messages: BotMessage[]) => void): void {
   messages.push(message)
   answer = answerAll
+  if (running?.isUnasked) cancelTurn(GIVES_WAY)
   if (running) tellPages()
   else passOn()
 }

@@ -20,7 +20,7 @@ import {
 } from '../../tasks/schedules/schedule-retries.ts'
 import { quietly } from '../quietly.ts'
 import { CANCELLED, knownReason, mayPass } from '../turn-failure.ts'
-import { runningTurn, type SlotTurn, takeTurn, wasDropped } from '../turn-slot.ts'
+import { isTurnTaken, type SlotTurn, takeTurn, wasDropped } from '../turn-slot.ts'
 import { deliver, postResult, wasDelivered } from './deliver.ts'
 import { notifyScheduled } from './notify.ts'
 import { remind } from './remind.ts'
@@ -30,7 +30,7 @@ import { messageOf } from './scheduled-reply.ts'
 
 /** Whether a task can begin now. Nobody waits for the assistant to be reminded. */
 export function canBegin({ instruction }: Schedule): boolean {
-  return isPlainReminder(instruction) || runningTurn() === null
+  return isPlainReminder(instruction) || !isTurnTaken()
 }
 
 export async function runScheduledTask(schedule: Schedule): Promise<void> {
