@@ -12,6 +12,7 @@ import { conversation } from '../../chat/conversation.ts'
 import { takeBriefRiders } from '../../chat/outbox.ts'
 import { isWeeklyRecap, saveWeeklyRecap } from '../../chat/weekly-recaps.ts'
 import { isOnlineQuick } from '../../gateway/online.ts'
+import { isBrief } from '../../tasks/schedules/briefs.ts'
 import { readTaskProgress } from '../../tasks/schedules/progress-notes.ts'
 import {
   hasBeenCutOffTooOften,
@@ -69,13 +70,11 @@ function asked(schedule: Schedule): BotMessage {
   return { role: 'user', content: scheduledPrompt(schedule), ts: Date.now() }
 }
 
-const BRIEF = /brief|preview|recap|digest|简报|早报|晨报|日报|预览|回顾|周报/i
-
 async function bring(schedule: Schedule, reply: Answer, spoken: InterfaceLanguage): Promise<void> {
-  const { id, title, spec } = schedule
+  const { id, title } = schedule
   const message = messageOf(schedule, reply, spoken)
   if (!message) return recordFireDelivered(id)
-  const riders = spec.kind !== 'once' && BRIEF.test(title) ? takeBriefRiders() : null
+  const riders = isBrief(schedule) ? takeBriefRiders() : null
   if (riders) {
     message.content = [message.content.trimEnd(), ...riders.lines].join('\n')
     // They tell of promises from meetings.
