@@ -57,7 +57,7 @@ export function sanitizeHandoff(raw: unknown): HandoffSlots {
   }
 }
 
-export function cleanDue(value: unknown): string {
+function cleanDue(value: unknown): string {
   const date = trimmed(value)
   return /^\d{4}-\d{2}-\d{2}$/.test(date) ? date : ''
 }

@@ -4,9 +4,8 @@
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
 import { shortDate, timeOfDay } from '../../../../src/shared/dates/day-labels.ts'
 import { clean, sanitizeHandoff } from '../../../../src/shared/meetings/handoff.ts'
-import type { HandoffType } from './handoff-prompt.ts'
 
-export type ChatTask = Exclude<HandoffType, 'action'>
+export type ChatTask = 'meeting' | 'minutes' | 'email' | 'research'
 
 export function chatRequest(meeting: MeetingRecord, task: ChatTask): string {
   return REQUESTS[task](nameOf(meeting), meeting)

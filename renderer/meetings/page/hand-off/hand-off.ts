@@ -2,14 +2,14 @@
 
 import type { WiredApp } from '../../../../src/shared/contract/ai-apps.ts'
 import { ombrel } from '../../../ombrel.ts'
-import { buildHandoffPrompt } from './handoff-prompt.ts'
+import { handoffPrompt } from './handoff-prompt.ts'
 
 /**
  * Copies the prompt and opens an AI application that is connected to Ombrel; without one the main window helps to
  * connect it. Answers what the panel says about it.
  */
 export async function handOffToAgent(meetingId: string, title?: string): Promise<string | null> {
-  const prompt = buildHandoffPrompt('meeting', { sessionId: meetingId, title, handoff: null })
+  const prompt = handoffPrompt(meetingId, title)
   const agent = pickConnected(await ombrel.agents.list().catch(() => []))
   if (!agent) {
     await ombrel.win.openHandoff({ meetingId, meetingTitle: title || 'this meeting', prompt })
