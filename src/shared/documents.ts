@@ -1,34 +1,99 @@
-// Which files count as documents, for file pickers, drops and the reading of attachments.
+// Which files count as documents, for file pickers, drops and attachments, and how each kind is read.
 
-/** Read as plain text. */
-const TEXT_DOC_EXTS =
-  'txt md markdown csv tsv json log yaml yml xml toml ini sql ts tsx js jsx py rs go java rb sh'.split(' ')
+interface DocumentFormat {
+  /** What gets the text out of it here: one of our readers or the system. "none" can be read by the converter alone. */
+  reader: 'text' | 'html' | 'pdf' | 'docx' | 'pptx' | 'xlsx' | 'system' | 'none'
+  /** The converter of the local service reads it, and keeps its headings and tables. */
+  isConverted?: true
+  /** The original is kept beside its page, and may be opened from it with another program. */
+  isKept?: true
+  /** What a sentence to the user calls it. */
+  called?: string
+}
 
-/** Need a conversion to text first. */
-const RICH_DOC_EXTS = 'pdf docx doc rtf odt pptx xlsx xls epub msg ipynb html htm'.split(' ')
+const TEXT: DocumentFormat = { reader: 'text', isKept: true }
+/** The program that opens such a file might run it. */
+const SOURCE: DocumentFormat = { reader: 'text' }
+const LEFT_TO_CONVERTER: DocumentFormat = { reader: 'none', isConverted: true }
 
-export const DOC_EXTS = [...TEXT_DOC_EXTS, ...RICH_DOC_EXTS]
+/** By their extensions. */
+const FORMATS = new Map(
+  Object.entries<DocumentFormat>({
+    txt: TEXT,
+    md: TEXT,
+    markdown: TEXT,
+    csv: TEXT,
+    tsv: SOURCE,
+    json: TEXT,
+    log: SOURCE,
+    yaml: SOURCE,
+    yml: SOURCE,
+    xml: TEXT,
+    toml: SOURCE,
+    ini: SOURCE,
+    sql: SOURCE,
+    ts: SOURCE,
+    tsx: SOURCE,
+    js: SOURCE,
+    jsx: SOURCE,
+    py: SOURCE,
+    rs: SOURCE,
+    go: SOURCE,
+    java: SOURCE,
+    rb: SOURCE,
+    sh: SOURCE,
+    pdf: { reader: 'pdf', isConverted: true, isKept: true, called: 'PDF' },
+    docx: { reader: 'docx', isConverted: true, isKept: true, called: 'Word document' },
+    doc: { reader: 'system', isKept: true },
+    rtf: { reader: 'system', isKept: true },
+    odt: { reader: 'system', isKept: true },
+    pptx: { reader: 'pptx', isConverted: true, isKept: true, called: 'presentation' },
+    xlsx: { reader: 'xlsx', isConverted: true, isKept: true, called: 'spreadsheet' },
+    xls: { ...LEFT_TO_CONVERTER, isKept: true },
+    epub: LEFT_TO_CONVERTER,
+    msg: LEFT_TO_CONVERTER,
+    ipynb: LEFT_TO_CONVERTER,
+    html: { reader: 'html', isConverted: true, isKept: true, called: 'web page' },
+    htm: { reader: 'html', isConverted: true, isKept: true, called: 'web page' },
+  }),
+)
 
-/** Originals that are kept beside their page, and may be opened from it with another program. */
-export const OPENABLE_EXT: readonly string[] =
-  'pdf docx doc pptx ppt xlsx xls csv rtf odt txt md markdown html htm json xml png jpg jpeg webp gif'.split(
-    ' ',
-  )
+export const DOC_EXTS = [...FORMATS.keys()]
 
 /** The accept list of a file picker in a page. */
 export const DOC_ACCEPT = DOC_EXTS.map((extension) => `.${extension}`).join(',')
 
 export const DOC_FORMATS_LABEL = 'PDF, Word, PowerPoint, Excel, EPUB, Markdown, TXT, CSV, HTML…'
 
+/** The pictures that a page can show, by their extension. */
+export const IMAGE_TYPES = new Map([
+  ['png', 'image/png'],
+  ['jpg', 'image/jpeg'],
+  ['jpeg', 'image/jpeg'],
+  ['webp', 'image/webp'],
+  ['gif', 'image/gif'],
+])
+
 /** The extension of a file name or path in lower case, without the dot; empty when there is none. */
 export function extOf(name: string): string {
   return /\.([^./\\]+)$/.exec(name)?.[1]?.toLowerCase() ?? ''
 }
 
+export function formatOf(name: string): DocumentFormat | undefined {
+  return FORMATS.get(extOf(name))
+}
+
 export function isTextDoc(name: string): boolean {
-  return TEXT_DOC_EXTS.includes(extOf(name))
+  return formatOf(name)?.reader === 'text'
 }
 
 export function isDocFile(name: string): boolean {
-  return DOC_EXTS.includes(extOf(name))
+  return formatOf(name) !== undefined
+}
+
+/** Whether the file may lie beside a page, and be opened from it with another program. */
+export function isOpenable(name: string): boolean {
+  const extension = extOf(name)
+  // Presentations in the old format can't be read here, but other programs put them there.
+  return formatOf(name)?.isKept === true || IMAGE_TYPES.has(extension) || extension === 'ppt'
 }

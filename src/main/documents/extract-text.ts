@@ -4,7 +4,7 @@
 import { readFile, stat } from 'node:fs/promises'
 import { basename, extname, isAbsolute } from 'node:path'
 import type { IngestSource } from '../../shared/contract/knowledge.ts'
-import { isTextDoc } from '../../shared/documents.ts'
+import { formatOf, isTextDoc } from '../../shared/documents.ts'
 import { errMsg } from '../../shared/text.ts'
 import { text, trimmed } from '../../shared/untrusted.ts'
 import { readStart } from '../foundation/read-text.ts'
@@ -25,7 +25,6 @@ export interface ExtractedSource {
   others?: string[]
 }
 
-const MARKITDOWN_EXTS = new Set('.pdf .docx .pptx .xlsx .xls .epub .msg .ipynb .html .htm'.split(' '))
 const MARKITDOWN_TIMEOUT_MS = 180_000
 const EMPTY_FILE = 'The file is empty — nothing to ingest.'
 
@@ -42,10 +41,10 @@ async function extractFile(path: string): Promise<ExtractedSource> {
   if ((await stat(path)).size === 0) throw new Error(EMPTY_FILE)
   // Macs write a letter and its mark as two characters.
   const name = basename(path).normalize('NFC')
-  const extension = extname(name).toLowerCase()
+  const format = formatOf(name)
   const extracted = { sourceLabel: name, titleHint: basename(name, extname(name)) }
 
-  if (isTextDoc(name)) {
+  if (format?.reader === 'text') {
     const bytes = await readStart(path, TEXT_BYTES)
     const plain = plainText(bytes)
     if (isBinary(plain ?? bytes.toString('latin1'))) {
@@ -56,10 +55,9 @@ async function extractFile(path: string): Promise<ExtractedSource> {
     return { ...extracted, text: text.trim(), ...(others.length > 0 && { others }) }
   }
 
-  const isWebPage = extension === '.html' || extension === '.htm'
-  const page = isWebPage ? await readWebPage(path) : null
+  const page = format?.reader === 'html' ? await readWebPage(path) : null
   // The converter would see no more than the loader of a page that unpacks itself.
-  if (!page?.isBundled && MARKITDOWN_EXTS.has(extension)) {
+  if (!page?.isBundled && format?.isConverted) {
     const converted = await convertViaMarkitdown(path)
     if (converted) {
       const titleHint = converted.title || extracted.titleHint
@@ -70,17 +68,24 @@ async function extractFile(path: string): Promise<ExtractedSource> {
     if (!page.text) throw new Error('No text could be extracted from this web page.')
     return { ...extracted, titleHint: page.title || extracted.titleHint, text: page.text }
   }
-  if (extension === '.pdf') return { ...extracted, text: await readPdf(path) }
-  const format = FORMATS[extension]
-  if (format) return { ...extracted, text: await readDocument(path, format) }
-  if (MARKITDOWN_EXTS.has(extension)) {
-    throw new Error(
-      `Couldn't read “${name}” — check that Ombrel's background service is running, or save it as a PDF and add that.`,
-    )
+  switch (format?.reader) {
+    case 'pdf':
+      return { ...extracted, text: await readPdf(path) }
+    case 'docx':
+    case 'pptx':
+    case 'xlsx':
+      return { ...extracted, text: await readDocument(path, format.called, format.reader) }
+    case 'system':
+      return { ...extracted, text: await readDocument(path, format.called) }
+    case 'none':
+      throw new Error(
+        `Couldn't read “${name}” — check that Ombrel's background service is running, or save it as a PDF and add that.`,
+      )
+    default:
+      throw new Error(
+        `Unsupported file type "${extname(name).toLowerCase() || name}" — PDF, Word, PowerPoint, Excel, EPUB, Outlook messages, notebooks, Markdown, TXT, CSV, HTML and other text files can be ingested.`,
+      )
   }
-  throw new Error(
-    `Unsupported file type "${extension || name}" — PDF, Word, PowerPoint, Excel, EPUB, Outlook messages, notebooks, Markdown, TXT, CSV, HTML and other text files can be ingested.`,
-  )
 }
 
 /** Beyond this a file would fill the memory. */
@@ -146,22 +151,10 @@ async function readPdf(path: string): Promise<string> {
   )
 }
 
-interface Format {
-  what: string
-  /** Without one, the system has to read it. */
-  office?: 'docx' | 'pptx' | 'xlsx'
-}
+type OfficeFormat = 'docx' | 'pptx' | 'xlsx'
 
-const FORMATS: Record<string, Format | undefined> = {
-  '.docx': { what: 'Word document', office: 'docx' },
-  '.pptx': { what: 'presentation', office: 'pptx' },
-  '.xlsx': { what: 'spreadsheet', office: 'xlsx' },
-  '.doc': { what: 'document' },
-  '.rtf': { what: 'document' },
-  '.odt': { what: 'document' },
-}
-
-async function readDocument(path: string, { what, office }: Format): Promise<string> {
+/** Without a format of Office, the system has to read it. */
+async function readDocument(path: string, what = 'document', office?: OfficeFormat): Promise<string> {
   const file = office && (await readFile(path))
   try {
     const found = file ? await readOffice(office, file) : await textutilToText(path)
@@ -175,7 +168,7 @@ async function readDocument(path: string, { what, office }: Format): Promise<str
 /** How Office stores a file with a password, and stored all files before 2007. */
 const COMPOUND_FILE = Buffer.from('d0cf11e0', 'hex')
 
-async function readOffice(format: 'docx' | 'pptx' | 'xlsx', file: Buffer): Promise<string> {
+async function readOffice(format: OfficeFormat, file: Buffer): Promise<string> {
   if (file.subarray(0, 4).equals(COMPOUND_FILE)) {
     throw new Error('it is protected by a password or in an older format')
   }

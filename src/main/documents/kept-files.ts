@@ -4,10 +4,10 @@ import { existsSync } from 'node:fs'
 import { constants, copyFile, mkdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { IngestAttachment } from '../../shared/contract/knowledge.ts'
-import { extOf, OPENABLE_EXT } from '../../shared/documents.ts'
+import { extOf, IMAGE_TYPES, isOpenable } from '../../shared/documents.ts'
 import { errMsg } from '../../shared/text.ts'
 import { isRefusedWrite } from '../foundation/system/system-errors.ts'
-import { IMAGE_MAX_BYTES, IMAGE_TYPES } from '../knowledge/page-files.ts'
+import { IMAGE_MAX_BYTES } from '../knowledge/page-files.ts'
 
 /** `rel` is the path from the page on. */
 export interface KeptImage {
@@ -71,7 +71,7 @@ export async function keepOriginalFile(
 ): Promise<KeptOriginal | null> {
   const extension = extOf(path)
   try {
-    if (!OPENABLE_EXT.includes(extension) || !(await isFileUpTo(path, ORIGINAL_MAX_BYTES))) return null
+    if (!isOpenable(path) || !(await isFileUpTo(path, ORIGINAL_MAX_BYTES))) return null
     const { COPYFILE_EXCL, COPYFILE_FICLONE } = constants
     const rel = await keep(folder, slug, extension, (copy) =>
       copyFile(path, copy, COPYFILE_EXCL | COPYFILE_FICLONE),

@@ -2,17 +2,9 @@
 
 import { existsSync, readFileSync, statSync } from 'node:fs'
 import { desktop } from '../../platform/desktop.ts'
-import { extOf, OPENABLE_EXT } from '../../shared/documents.ts'
+import { extOf, IMAGE_TYPES, isOpenable } from '../../shared/documents.ts'
 import { pathInWiki } from './wikis.ts'
 
-/** The pictures that a page can show, by their extension. */
-export const IMAGE_TYPES = new Map([
-  ['png', 'image/png'],
-  ['jpg', 'image/jpeg'],
-  ['jpeg', 'image/jpeg'],
-  ['webp', 'image/webp'],
-  ['gif', 'image/gif'],
-])
 export const IMAGE_MAX_BYTES = 25 * 1024 * 1024
 
 /** A picture as a data URL. */
@@ -33,7 +25,7 @@ export async function openWikiFile(wiki: string, relPath: string): Promise<void>
 
 function wikiFileToOpen(wiki: string, relPath: string): string {
   if (!relPath) throw new Error('No file path given')
-  if (!OPENABLE_EXT.includes(extOf(relPath))) {
+  if (!isOpenable(relPath)) {
     throw new Error("This file type can't be opened from Knowledge")
   }
   const path = fileInWiki(wiki, relPath)

@@ -1,7 +1,6 @@
 // What the gateway takes of one share, and what is accepted of a share of others.
 
-import { extOf } from '../../shared/documents.ts'
-import { IMAGE_TYPES } from '../knowledge/page-files.ts'
+import { extOf, IMAGE_TYPES } from '../../shared/documents.ts'
 
 /** In UTF-8. */
 const MAX_MARKDOWN_BYTES = 512 * 1024
