@@ -2,6 +2,7 @@
 // type-checker lists what is still to be translated once a language is added here.
 
 import { hasCjk } from './text.ts'
+import { HAN } from './words/east-asian.ts'
 
 export const INTERFACE_LANGUAGES = ['en', 'zh'] as const
 
@@ -24,9 +25,11 @@ export function languageOfText(text: string): InterfaceLanguage {
   return hasCjk(text) ? 'zh' : 'en'
 }
 
+const OPENING = new RegExp(`[${HAN}]|[a-z]{2}`)
+
 /** The language of a line that the user wrote, by how it begins: names and terms of the other one may follow. */
 export function languageOfOpening(text: string): InterfaceLanguage {
-  const [first = ''] = /[\u4e00-\u9fff]|[a-z]{2}/.exec(text) ?? []
+  const [first = ''] = OPENING.exec(text) ?? []
   return languageOfText(first)
 }
 

@@ -1,14 +1,17 @@
+import { CHINESE_CHARACTER, HAN, KANA } from './words/east-asian.ts'
 import { isPartOfWords } from './words/word-edges.ts'
 
 /** As much as tells Chinese from Japanese, in which other letters outnumber the characters that both have. */
 const TELLING_CHARS = 400
 
+const CHINESE_OR_KANA = new RegExp(`[${KANA}${HAN}]`, 'g')
+
 /** Whether a text holds Chinese: the test that chooses the language of replies. */
 export function hasCjk(text: string): boolean {
-  const first = text.search(/[\u4e00-\u9fff]/)
+  const first = text.search(CHINESE_CHARACTER)
   if (first < 0) return false
   const start = Math.max(0, first - TELLING_CHARS / 2)
-  const letters = text.slice(start, start + TELLING_CHARS).match(/[\u3040-\u30ff\u4e00-\u9fff]/g) ?? []
+  const letters = text.slice(start, start + TELLING_CHARS).match(CHINESE_OR_KANA) ?? []
   return 2 * letters.filter((letter) => letter < '\u3100').length <= letters.length
 }
 
@@ -128,12 +131,15 @@ export function seriesKey(title: string): string {
     .trim()
 }
 
+/** Scripts in which the next word, or an ending, stands right after a name. */
+export const WRITTEN_ON =
+  '\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}\\p{Script=Thai}\\p{Script=Lao}\\p{Script=Khmer}\\p{Script=Myanmar}'
+
 /**
  * The letters, with their marks, and digits that make a name part of a longer word, for a class of a regular expression with
- * the flag "v". Chinese, Japanese, Korean and Thai write on right after a name, so a letter of theirs says nothing.
+ * the flag "v". Where one writes on right after a name, a letter says nothing.
  */
-export const WORD_CHARACTER =
-  '[[\\p{L}\\p{M}\\p{N}]--[\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}\\p{Script=Thai}\\p{Script=Lao}\\p{Script=Khmer}\\p{Script=Myanmar}]]'
+export const WORD_CHARACTER = `[[\\p{L}\\p{M}\\p{N}]--[${WRITTEN_ON}]]`
 
 /** The part of a regular expression with the flag "v" that finds a text where it is no part of a longer word. */
 function asWord(text: string): string {

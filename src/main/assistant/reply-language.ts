@@ -3,6 +3,7 @@
 
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import { englishName, writtenLanguage } from '../../shared/languages.ts'
+import { HAN, HANGUL, KANA } from '../../shared/words/east-asian.ts'
 import { type KnownLang, requestedReplyLang } from './requested-language.ts'
 
 /** "other" is the language of the user's messages, which is not Chinese. All but "zh" and "other" were asked for. */
@@ -67,8 +68,8 @@ export function pickReplyLang(messages: readonly string[]): { lang: ReplyLang; s
   return isOutvoted ? earlier[0]! : newest
 }
 
-const KANA_OR_HANGUL = /[\u3040-\u30ff\uac00-\ud7af]/
-const HAN = /[\u4e00-\u9fff]/g
+const KANA_OR_HANGUL = new RegExp(`[${KANA}${HANGUL}]`)
+const HAN_LETTERS = new RegExp(`[${HAN}]`, 'g')
 const WEB_ADDRESS = /https?:\/\/\S*/gi
 /** So many Latin letters weigh as much as one Chinese character. */
 const LETTERS_PER_HAN = 6
@@ -83,11 +84,11 @@ export function textLang(text: string): 'zh' | 'other' | null {
   if (han + others === 0) return null
   if (han === 0) return 'other'
   if (han * LETTERS_PER_HAN >= others) return 'zh'
-  return ENGLISH_WORD.test(words.replace(HAN, ' ')) ? 'other' : 'zh'
+  return ENGLISH_WORD.test(words.replace(HAN_LETTERS, ' ')) ? 'other' : 'zh'
 }
 
 function lettersOf(text: string): { han: number; others: number } {
-  const han = text.match(HAN)?.length ?? 0
+  const han = text.match(HAN_LETTERS)?.length ?? 0
   return { han, others: (text.match(/\p{L}/gu)?.length ?? 0) - han }
 }
 
@@ -99,8 +100,8 @@ export function langMismatch(lang: ReplyLang, reply: string): boolean {
   const { han, others } = lettersOf(prose)
   const letters = han + others
   if (letters < JUDGED_LETTERS) return false
-  if (lang === 'ja') return !/[\u3040-\u30ff]/.test(prose)
-  if (lang === 'ko') return !/[\uac00-\ud7af]/.test(prose)
+  if (lang === 'ja') return !new RegExp(`[${KANA}]`).test(prose)
+  if (lang === 'ko') return !new RegExp(`[${HANGUL}]`).test(prose)
   const isJapaneseOrKorean = KANA_OR_HANGUL.test(prose)
   if (lang === 'zh' || lang === 'yue') return isJapaneseOrKorean || (han < 8 && others > letters * 0.8)
   return !isJapaneseOrKorean && han > letters * 0.15

@@ -1,5 +1,7 @@
 // Which language a text is mostly in: counted, because a model that is left to guess switches languages over a few names.
 
+import { HAN, HANGUL, KANA } from '../../shared/words/east-asian.ts'
+
 interface LanguageVerdict {
   /** Null for another language, and for a text too short to tell. */
   dominant: 'en' | 'zh' | 'mixed' | null
@@ -15,8 +17,8 @@ const MIN_UNITS = 40
 const SPEAKER_LABEL = /^[ \t]*(?:##[ \t]*)?[^:\n]{1,40}:/gm
 const TIME_STAMP = /\[?\b\d{1,2}:\d{2}(?::\d{2})?\]?/g
 const LATIN_WORD = /[a-zß-ÿ][a-zß-ÿ'’-]+/gi
-const CHINESE = /[\u3400-\u4dbf\u4e00-\u9fff]/g
-const KANA_OR_HANGUL = /[\u3040-\u30ff\uac00-\ud7af]/g
+const CHINESE = new RegExp(`[${HAN}]`, 'g')
+const KANA_OR_HANGUL = new RegExp(`[${KANA}${HANGUL}]`, 'g')
 
 export function dominantLanguage(text: string): LanguageVerdict {
   const spoken = text.replace(SPEAKER_LABEL, '').replace(TIME_STAMP, '')

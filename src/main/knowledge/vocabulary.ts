@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import type { VocabularyListItem } from '../../shared/contract/dictation.ts'
 import { byCharacters, inOneLine } from '../../shared/text.ts'
 import { record, text, texts } from '../../shared/untrusted.ts'
+import { CHINESE_CHARACTER } from '../../shared/words/east-asian.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
 
@@ -81,7 +82,7 @@ const EVERYDAY = new Set(
 /** The term in clean form; null for dates, amounts, addresses, everyday words and whole sentences. */
 export function usableVocabTerm(raw: string): string | null {
   const term = raw.trim().replace(/\s+/g, ' ')
-  const isTooLong = /[\u3400-\u9fff]/.test(term) ? term.length > 12 : term.split(' ').length > 4
+  const isTooLong = CHINESE_CHARACTER.test(term) ? term.length > 12 : term.split(' ').length > 4
   const isUnusable =
     term.length < 2 ||
     term.length > 30 ||

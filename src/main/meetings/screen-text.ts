@@ -5,6 +5,7 @@
 import { appendFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { inOneLine, NO_LETTERS } from '../../shared/text.ts'
+import { EAST_ASIAN } from '../../shared/words/east-asian.ts'
 import { sizeOf } from '../foundation/read-folder.ts'
 import { readText } from '../foundation/read-text.ts'
 import { existingFolder } from './meeting-folders.ts'
@@ -57,6 +58,8 @@ export function lineKey(text: string): string {
 // A word as people write it, with a bullet before it or a mark after it: "delivery", "Don't", "GitHub", "ASAP".
 const WORD = /^[•–—*·-]*(?:[A-Z]?[a-z]{2,}(?:['’][a-z]+)?|(?:[A-Z][a-z]+)+|[A-Z]{2,6})[.,:;!?)]?$/
 
+const ASIAN = new RegExp(`[${EAST_ASIAN}]`, 'g')
+
 export function isReadableScreenLine(text: string): boolean {
   const line = normalizeLine(text)
   if (line.length < 2) return false
@@ -66,7 +69,7 @@ export function isReadableScreenLine(text: string): boolean {
   const compact = line.replaceAll(' ', '')
   const digits = count(compact, /\p{N}/gu)
   const characters = digits + count(compact, /\p{L}/gu)
-  const cjk = count(compact, /[\u3040-\u30ff\u3400-\u4dbf\u4e00-\u9fff\uac00-\ud7af]/g)
+  const cjk = count(compact, ASIAN)
   if (characters / compact.length < 0.6) return false
   if (cjk === 0 && digits / characters > 0.5) return false
   if (cjk >= 2) return true

@@ -1,5 +1,6 @@
 // How alike the words of two memories are.
 
+import { EAST_ASIAN } from '../../shared/words/east-asian.ts'
 import { likenessOf, pairsIn } from '../../shared/words/terms.ts'
 import { wordsWithin } from '../../shared/words/word-edges.ts'
 
@@ -15,7 +16,7 @@ export function likenessTo(one: Described): (other: Described) => number {
   return (other) => likenessOf(words, wordsOf(other))
 }
 
-const ASIAN = /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]+/g
+const ASIAN = new RegExp(`[${EAST_ASIAN}]+`, 'g')
 
 /**
  * Words, and each two neighbouring characters of East Asia. Common words count too, unlike in `terms`: the likeness from

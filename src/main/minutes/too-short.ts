@@ -1,12 +1,14 @@
 // A recording in which hardly anything was said has no minutes: a model would only pad them.
 
+import { EAST_ASIAN } from '../../shared/words/east-asian.ts'
+
 /** Notes of this length make any meeting worth minutes. */
 const ENOUGH_NOTES_CHARS = 40
 const ENOUGH_SPEECH_CHARS = 160
 /** Chinese, Japanese and Korean say the same in half the characters. */
 const ENOUGH_CJK_SPEECH_CHARS = 80
 
-const CJK = /[\u3040-\u30ff\u4e00-\u9fff\uac00-\ud7af]/g
+const CJK = new RegExp(`[${EAST_ASIAN}]`, 'g')
 
 export function tooShortToSummarize(transcript: string, notes: string): boolean {
   if (notes.trim().length >= ENOUGH_NOTES_CHARS) return false

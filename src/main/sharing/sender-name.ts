@@ -1,3 +1,4 @@
+import { CHINESE_CHARACTER } from '../../shared/words/east-asian.ts'
 import { ownNames, userNameFor } from '../minutes/prompt/user-name.ts'
 import { getIdentity } from '../service/local-service.ts'
 
@@ -12,5 +13,5 @@ export async function senderNameFor(meetingId: string, typed = ''): Promise<stri
 /** Chinese names are not taken apart. */
 export function firstName(name: string): string {
   const whole = name.trim()
-  return /[\u3400-\u9fff]/.test(whole) ? whole : whole.split(/\s+/)[0]!
+  return CHINESE_CHARACTER.test(whole) ? whole : whole.split(/\s+/)[0]!
 }

@@ -1,6 +1,7 @@
 // Judges the words of suggestions that come up in a running meeting. Core and live window ask alike.
 
 import type { LiveActionSuggestion } from '../contract/recording.ts'
+import { CHINESE_CHARACTER, HAN } from '../words/east-asian.ts'
 import { tellsApart, withoutDates } from '../words/particulars.ts'
 import { likenessOf, pairsIn } from '../words/terms.ts'
 
@@ -38,9 +39,11 @@ export function bigramSimilarity(one: string, other: string): number {
   return likenessOf(gramsOf(one), gramsOf(other))
 }
 
+const NOT_CHINESE = new RegExp(`[^${HAN}]`, 'g')
+
 function gramsOf(text: string): Set<string> {
   const words = text.toLowerCase().match(/[a-z0-9]{2,}/g) ?? []
-  return new Set([...words, ...pairsIn(text.replace(/[^\u4e00-\u9fff]/g, ''))])
+  return new Set([...words, ...pairsIn(text.replace(NOT_CHINESE, ''))])
 }
 
 const LEAST_CHINESE_CHARS = 9
@@ -57,7 +60,7 @@ const ONLY_CHECKING = new RegExp(`^(?:${DAY})?${CHECKING}(?:${SOMETHING})?$`, 'i
 /** Whether a title says too little to be understood days later, when it stands alone on a note. */
 export function looksVague(title: string): boolean {
   const words = title.trim()
-  const isShort = /[\u3400-\u9fff]/.test(words)
+  const isShort = CHINESE_CHARACTER.test(words)
     ? words.length < LEAST_CHINESE_CHARS
     : words.split(/\s+/).length < LEAST_WORDS
   return isShort || ONLY_CHECKING.test(words)

@@ -1,6 +1,7 @@
 // Transcripts call people whom nobody has named "Speaker 2" or "说话人1". Such a label is nobody to remember.
 
 import { inOneLine } from '../text.ts'
+import { HAN } from '../words/east-asian.ts'
 
 /** A letter needs something before it: "Guesty" is a company. */
 const NUMBER = '(?: ?[#-]? ?\\d{1,2}|(?: [#-]? ?|[#-] ?)[a-z])'
@@ -19,7 +20,7 @@ export function isPlaceholderSpeaker(name: string): boolean {
 
 const PLACEHOLDER_SUBJECTS = [
   // Lower-case it is a loudspeaker, and with more letters the name of a company.
-  /^Speaker(?: ?[#-]? ?\d{1,2}|(?: [#-]? ?|[#-] ?)[A-Z])?(?=[ ,:，：'’\u3400-\u9fff]|$)/,
+  new RegExp(String.raw`^Speaker(?: ?[#-]? ?\d{1,2}|(?: [#-]? ?|[#-] ?)[A-Z])?(?=[ ,:，：'’${HAN}]|$)`),
   /^(?:an? |the )?(?:unknown|unidentified|unnamed|other) (?:speaker|participant|person|party)\b/i,
   /^(?:说话人|說話人|发言人|發言人|对方|對方)/,
 ]

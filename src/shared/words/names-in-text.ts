@@ -1,15 +1,13 @@
 // Finds the names of people and projects in texts.
 
-import { escapeRe, lowerCase, withPlainLetters, wordBegins } from '../text.ts'
+import { escapeRe, lowerCase, WRITTEN_ON, withPlainLetters, wordBegins } from '../text.ts'
 import { isPartOfWords } from './word-edges.ts'
 
 /** What Latin names are made of. The same as a class of Unicode takes ten times as long to compile, for each name. */
 const CHARACTER = '[a-z0-9\u00c0-\u024f\u1e00-\u1eff]'
 const IS_LATIN = new RegExp(`^${CHARACTER}(?:${CHARACTER}|[\\s.'’&\\-])*$`, 'iu')
 const WORD = new RegExp(`${CHARACTER}+`, 'gu')
-/** Scripts in which the next word, or an ending, stands right after a name. */
-const WRITTEN_ON =
-  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u
+const IS_WRITTEN_ON = new RegExp(`[${WRITTEN_ON}]`, 'u')
 
 /** Names that are words as well: only with a capital is "Will" somebody. */
 const EVERYDAY_WORDS = new Set(
@@ -80,7 +78,7 @@ function patternOf(name: string): string {
   const words = name.split(/\s+/).map(escapeRe).join('\\s+').replace(/['’]/g, "['’]")
   if (IS_LATIN.test(name)) return `(?<!${CHARACTER})${words}(?!${CHARACTER})`
   // राम is not named by रामा.
-  return WRITTEN_ON.test(name) ? words : `${wordBegins(name, LETTER)}${words}(?!${LETTER})`
+  return IS_WRITTEN_ON.test(name) ? words : `${wordBegins(name, LETTER)}${words}(?!${LETTER})`
 }
 
 type FindNamed<Entity> = (text: string) => Map<Entity, RegExpExecArray>

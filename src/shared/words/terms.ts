@@ -2,6 +2,7 @@
 // each two neighbouring characters count as one.
 
 import { lowerCase } from '../text.ts'
+import { EAST_ASIAN } from './east-asian.ts'
 import { tellsApart, thingsIn, withoutDates } from './particulars.ts'
 import { wordsWithin } from './word-edges.ts'
 
@@ -12,7 +13,7 @@ const STOP_WORDS = new Set(`${LATIN_STOP_WORDS} ${CHINESE_STOP_WORDS}`.split(' '
 
 /** Of any script: with "a" to "z" alone, "résumé" would say "sum". */
 const WORD = /[\p{L}\p{N}][\p{L}\p{M}\p{N}'-]+/gu
-const ASIAN_RUN = /[\u3040-\u30ff\u3400-\u4dbf\u4e00-\u9fff\uac00-\ud7af]+/g
+const ASIAN_RUN = new RegExp(`[${EAST_ASIAN}]+`, 'g')
 
 /** The terms of a text, those of East Asia last; a term that occurs twice stands twice. */
 export function terms(text: string): string[] {

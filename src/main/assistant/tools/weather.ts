@@ -4,6 +4,7 @@ import { WEEKDAYS } from '../../../shared/dates/calendar-words.ts'
 import { atLocal, isDay } from '../../../shared/dates/days.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { list, record, text, texts, trimmed } from '../../../shared/untrusted.ts'
+import { CHINESE_CHARACTER, KANA } from '../../../shared/words/east-asian.ts'
 import { PLACES_URL, WEATHER_URL } from '../../foundation/network/addresses.ts'
 import { did, didNot, type Tool } from './tool.ts'
 import { howMany } from './tool-arguments.ts'
@@ -82,8 +83,8 @@ async function findPlace(name: string, signal: AbortSignal): Promise<Record<stri
 
 /** The service finds a name only in the language in which it is asked. */
 function languageOf(name: string): string {
-  if (/[\u3040-\u30ff]/.test(name)) return 'ja'
-  return /[\u4e00-\u9fff]/.test(name) ? 'zh' : ''
+  if (new RegExp(`[${KANA}]`).test(name)) return 'ja'
+  return CHINESE_CHARACTER.test(name) ? 'zh' : ''
 }
 
 /** One line for each day. */

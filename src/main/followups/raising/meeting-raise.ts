@@ -3,6 +3,7 @@
 import { timeOfDay } from '../../../shared/dates/day-labels.ts'
 import { atLocal, dayOf } from '../../../shared/dates/days.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
+import { CHINESE_CHARACTER, HAN } from '../../../shared/words/east-asian.ts'
 import { LEAD_MS, MORNING } from './dated-raise.ts'
 import type { PlanEvent } from './plan-context.ts'
 import { type RaisePlan, STOP_AFTER, type Standing } from './standing.ts'
@@ -46,7 +47,7 @@ function isSpent({ grade, raises, unansweredDays, isEvergreen }: Standing): bool
   )
 }
 
-const CHINESE_NAME = '[\\u3400-\\u4dbf\\u4e00-\\u9fff]{2,}'
+const CHINESE_NAME = `[${HAN}]{2,}`
 const LATIN_WORD = "\\p{Script=Latin}[\\p{Script=Latin}'\\-]+"
 const NAME_PARTS = new RegExp(`${LATIN_WORD}|${CHINESE_NAME}`, 'gu')
 
@@ -57,12 +58,11 @@ function personIn(event: PlanEvent, who: string[]): string | undefined {
     // A first name and a surname are enough: calendars often leave out the others.
     const parts = (name.toLowerCase().match(NAME_PARTS) ?? []).slice(0, 2)
     return (
-      parts.length > 0 && parts.every((part) => (isChinese(part) ? text.includes(part) : words.has(part)))
+      parts.length > 0 &&
+      parts.every((part) => (CHINESE_CHARACTER.test(part) ? text.includes(part) : words.has(part)))
     )
   })
 }
-
-const isChinese = (part: string) => /^[\u3400-\u9fff]/.test(part)
 
 /** Each loop asks about the same events, and an invitation may be long. */
 const readEvents = new WeakMap<PlanEvent, { text: string; words: Set<string> }>()

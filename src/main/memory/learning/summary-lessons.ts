@@ -5,6 +5,7 @@ import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { modelFailure } from '../../../shared/model-failure.ts'
 import { errMsg, excerpt, inOneLine, localDateStamp } from '../../../shared/text.ts'
 import { list, record, trimmed } from '../../../shared/untrusted.ts'
+import { HAN, KANA } from '../../../shared/words/east-asian.ts'
 import { pairsIn } from '../../../shared/words/terms.ts'
 import { lastingWork } from '../../foundation/lasting-work.ts'
 import { assistJson } from '../../gateway/models.ts'
@@ -59,9 +60,11 @@ function changedPart(before: string, after: string): number {
   return 1 - kept / Math.max(old.size, present.size, 1)
 }
 
+const WITHOUT_BLANKS = new RegExp(`[${KANA}${HAN}]`)
+
 /** Chinese and Japanese have no blanks between words, so each two neighbouring characters count as one. */
 function wordsOf(text: string): Set<string> {
-  const isRun = (word: string) => word.length > 1 && /[\u3040-\u30ff\u4e00-\u9fff]/.test(word)
+  const isRun = (word: string) => word.length > 1 && WITHOUT_BLANKS.test(word)
   return new Set(text.split(/\s+/).flatMap((word) => (isRun(word) ? pairsIn(word) : [word])))
 }
 

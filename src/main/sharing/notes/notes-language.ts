@@ -9,8 +9,10 @@ import {
   languageOfText,
   textIn,
 } from '../../../shared/interface-language.ts'
+import { HAN } from '../../../shared/words/east-asian.ts'
 
 const EXCERPT_CHARS = 400
+const CHINESE = new RegExp(`[${HAN}]`, 'g')
 const ENOUGH_CHINESE = 8
 
 /** The language of the minutes: the one chosen for them, else the one spoken, else the one that they seem to be in. */
@@ -23,7 +25,7 @@ export function notesLanguage(
   // Quoted lines are the second language of minutes in two.
   const own = summary.split('\n').filter((line) => !line.trim().startsWith('>'))
   const excerpt = `${title} ${own.join('\n').slice(0, EXCERPT_CHARS)}`
-  const isEnough = (excerpt.match(/[\u3400-\u9fff]/g)?.length ?? 0) >= ENOUGH_CHINESE
+  const isEnough = (excerpt.match(CHINESE)?.length ?? 0) >= ENOUGH_CHINESE
   return isEnough ? languageOfText(excerpt) : 'en'
 }
 

@@ -1,0 +1,9 @@
+// The letters of Chinese, Japanese and Korean as classes of regular expressions have them: `[${EAST_ASIAN}]`.
+
+/** Chinese characters, which Japanese is written with too. */
+export const HAN = '\u3400-\u4dbf\u4e00-\u9fff'
+export const KANA = '\u3040-\u30ff'
+export const HANGUL = '\uac00-\ud7af'
+export const EAST_ASIAN = KANA + HAN + HANGUL
+
+export const CHINESE_CHARACTER = new RegExp(`[${HAN}]`)
