@@ -3,6 +3,7 @@
 
 import { create } from 'zustand'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
+import { newestOnly } from './late-answers.ts'
 import { showFailure, showUndoToast } from './toast.tsx'
 
 interface Known<Item> {
@@ -32,12 +33,11 @@ export function createKnownList<Item extends { id: string }, Removed = Item>({
 }: Source<Item, Removed>) {
   const use = create<Known<Item>>(() => ({ items: null, hasFailed: false }))
 
-  let newest = 0
+  const begin = newestOnly()
   async function load(): Promise<void> {
-    newest += 1
-    const number = newest
+    const isNewest = begin()
     const items = await list().catch(() => null)
-    if (number === newest) use.setState(items ? { items, hasFailed: false } : { hasFailed: true })
+    if (isNewest()) use.setState(items ? { items, hasFailed: false } : { hasFailed: true })
   }
 
   /** Keeps the list up to date; answers the function that ends it. */
@@ -54,7 +54,7 @@ export function createKnownList<Item extends { id: string }, Removed = Item>({
     refused: string,
   ): Promise<boolean> {
     // A list that was asked for before would show the item as it was.
-    newest += 1
+    begin()
     use.setState(({ items }) => ({
       items: items?.flatMap((other) => (other.id !== item.id ? other : (changed ?? []))) ?? null,
     }))

@@ -4,18 +4,13 @@ import { useEffect, useState } from 'react'
 import type { SemanticStatus } from '../../src/shared/contract/knowledge.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { ombrel } from '../ombrel.ts'
+import { followState } from './late-answers.ts'
 
 /** Null until the core has told. */
 export function useSearchState(): SemanticStatus | null {
   const [status, setStatus] = useState<SemanticStatus | null>(null)
   useEffect(() => {
-    const end = ombrel.wiki.onSemanticStatus(setStatus)
-    // What was pushed meanwhile is newer.
-    ombrel.wiki.semanticStatus().then(
-      (asked) => setStatus((pushed) => pushed ?? asked),
-      () => {},
-    )
-    return end
+    return followState(ombrel.wiki.semanticStatus, ombrel.wiki.onSemanticStatus, setStatus)
   }, [])
   return status
 }

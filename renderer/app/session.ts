@@ -5,6 +5,7 @@ import type { RecordingUpdate } from '../../src/shared/contract/recording.ts'
 import type { TeamView } from '../../src/shared/contract/settings.ts'
 import type { DaemonStatus, Identity, UpdateState } from '../../src/shared/contract/system.ts'
 import { ombrel } from '../ombrel.ts'
+import { followState, inOrder } from './late-answers.ts'
 import { readFlag, recall, remember, writeFlag } from './remembered.ts'
 import type { AppState } from './store.ts'
 
@@ -31,20 +32,19 @@ export interface Session {
   live: RecordingUpdate | null
   update: UpdateState | null
 
-  refreshStartup(): Promise<void>
   refreshConnection(): Promise<void>
   refreshTeam(): Promise<void>
   setTeamFromView(teamView: TeamView): void
   markSignedOut(): void
   regateOnboarding(): void
   completeOnboarding(): void
-  refreshUpdate(): Promise<void>
-  /** The subscriptions answer the function that ends them. */
+  /** The subscriptions begin with how things stand, and return the function that ends them. */
   subscribeLive(): () => void
   subscribeStartup(): () => void
   subscribeUpdate(): () => void
 }
 
+const beginLook = inOrder()
 const lastIdentity = recall<Identity>(IDENTITY)
 
 export const createSession: StateCreator<AppState, [], [], Session> = (set, get) => ({
@@ -59,16 +59,12 @@ export const createSession: StateCreator<AppState, [], [], Session> = (set, get)
   live: null,
   update: null,
 
-  async refreshStartup() {
-    const { complete } = await ombrel.startup.status()
-    set({ startupComplete: complete })
-    if (complete) await get().refreshConnection()
-  },
-
   async refreshConnection() {
+    const isInOrder = beginLook()
     const daemon = await ombrel.daemon.status()
     // A service that is away signs nobody out.
     const identity = daemon.reachable ? await ombrel.daemon.identity() : get().identity
+    if (!isInOrder()) return
     if (daemon.reachable) {
       writeFlag(SIGNED_IN, identity.signedIn)
       remember(IDENTITY, identity.signedIn ? identity : null)
@@ -106,6 +102,8 @@ export const createSession: StateCreator<AppState, [], [], Session> = (set, get)
   },
 
   markSignedOut() {
+    // What is being asked now may still tell of somebody who is signed in.
+    beginLook()()
     writeFlag(SIGNED_IN, false)
     remember(IDENTITY, null)
     set({ identity: SIGNED_OUT, everSignedIn: false })
@@ -125,30 +123,22 @@ export const createSession: StateCreator<AppState, [], [], Session> = (set, get)
     set({ onboarded: true, regate: false })
   },
 
-  async refreshUpdate() {
-    const update = await ombrel.update.state().catch(() => null)
-    if (update) set({ update })
-  },
-
   subscribeLive() {
-    const end = ombrel.recording.onUpdate((live) => set({ live }))
     // The core tells only changes, and a quiet meeting has none for a page that was loaded in the middle of it.
-    ombrel.recording.active().then(
-      (session) => {
-        if (session && !get().live) set({ live: { state: { recording: true, session }, segments: [] } })
-      },
-      () => {},
-    )
-    return end
+    const ask = async (): Promise<RecordingUpdate | null> => {
+      const session = await ombrel.recording.active()
+      return session && { state: { recording: true, session }, segments: [] }
+    }
+    return followState(ask, ombrel.recording.onUpdate, (live) => set({ live }))
   },
 
   subscribeStartup: () =>
-    ombrel.startup.onChanged(({ complete }) => {
+    followState(ombrel.startup.status, ombrel.startup.onChanged, ({ complete }) => {
       set({ startupComplete: complete })
       if (complete) void get().refreshConnection()
     }),
 
-  subscribeUpdate: () => ombrel.update.onState((update) => set({ update })),
+  subscribeUpdate: () => followState(ombrel.update.state, ombrel.update.onState, (update) => set({ update })),
 })
 
 export const isRecording = (app: Session) => app.live?.state.recording ?? false

@@ -102,9 +102,6 @@ test('a team that cannot be asked for stays as it is', async () => {
 test('start-up leads to the connection, asked for or pushed', async () => {
   const app = await loadStore()
   core.answers['startup:status'] = () => ({ complete: false })
-  await app.getState().refreshStartup()
-  expect(app.getState()).toMatchObject({ startupComplete: false, authChecked: false })
-
   const stop = app.getState().subscribeStartup()
   core.push('startup-changed', { complete: true })
   await vi.waitFor(() => expect(app.getState().authChecked).toBe(true))
@@ -113,6 +110,26 @@ test('start-up leads to the connection, asked for or pushed', async () => {
   stop()
   core.push('startup-changed', { complete: false })
   expect(app.getState().startupComplete).toBe(true)
+})
+
+test('an answer that was on its way tells neither that Ombrel still starts nor that somebody is still signed in', async () => {
+  const starting = Promise.withResolvers<{ complete: boolean }>()
+  core.answers['startup:status'] = () => starting.promise
+  const app = await loadStore()
+  app.getState().subscribeStartup()
+  core.push('startup-changed', { complete: true })
+  starting.resolve({ complete: false })
+  await vi.waitFor(() => expect(app.getState().identity).toEqual(ada))
+  expect(app.getState().startupComplete).toBe(true)
+
+  const late = Promise.withResolvers<typeof ada>()
+  core.answers['daemon:identity'] = () => late.promise
+  const look = app.getState().refreshConnection()
+  app.getState().markSignedOut()
+  late.resolve({ ...ada })
+  await look
+  expect(app.getState()).toMatchObject({ identity: { signedIn: false }, everSignedIn: false })
+  expect(stored.has('ombrel.identity')).toBe(false)
 })
 
 test('a page that was loaded in the middle of a quiet meeting shows that it runs', async () => {

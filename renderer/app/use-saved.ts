@@ -5,6 +5,7 @@ import { useEffect } from 'react'
 import { create } from 'zustand'
 import type { Texts } from '../../src/shared/interface-language.ts'
 import { languageNow } from './interface-language.ts'
+import { inOrder } from './late-answers.ts'
 import { showActionToast } from './toast.tsx'
 
 /** They could not be read, or a moment ago a change of them could not be stored. */
@@ -47,8 +48,7 @@ export function createSaved<Settings extends object>({ load, save, isFar }: Sour
   /** What the core has yet to answer, oldest first. */
   let waiting: Partial<Settings>[] = []
   let allStored: Promise<unknown> = Promise.resolve()
-  let asked = 0
-  let newest = 0
+  const begin = inOrder()
   let viewers = 0
   let refusal: ReturnType<typeof setTimeout> | undefined
 
@@ -57,18 +57,14 @@ export function createSaved<Settings extends object>({ load, save, isFar }: Sour
   async function read(): Promise<void> {
     // A question can overtake the change before it, and would be answered with what was.
     await allStored
-    const number = ++asked
+    const isNews = begin()
     const answer = await load().catch(() => null)
-    if (answer) take(number, answer)
+    if (answer) take(isNews(), answer)
     else if (!stored && viewers > 0) use.setState({ problem: 'unread' })
   }
 
-  /** An answer that was overtaken by a later one tells how it was before. */
-  function take(number: number, answer: Settings) {
-    if (number > newest) {
-      newest = number
-      stored = answer
-    }
+  function take(isNews: boolean, answer: Settings) {
+    if (isNews) stored = answer
     if (use.getState().problem === 'unread') use.setState({ problem: null })
     show()
   }
@@ -76,14 +72,14 @@ export function createSaved<Settings extends object>({ load, save, isFar }: Sour
   /** Answers whether it was stored. Who asks says so, unless they have gone meanwhile. */
   async function store(changes: Partial<Settings>): Promise<boolean> {
     if (!stored) return false
-    const number = ++asked
+    const isNews = begin()
     waiting.push(changes)
     show()
     const answering = save(changes).catch(() => null)
     allStored = Promise.all([allStored, answering])
     const answer = await answering
     waiting = waiting.filter((other) => other !== changes)
-    if (answer) take(number, answer)
+    if (answer) take(isNews(), answer)
     else show()
     if (!answer && viewers === 0) tellLater(changes)
     return answer !== null

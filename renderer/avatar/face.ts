@@ -2,6 +2,7 @@
 // same and changes at the same moment.
 
 import { ASSISTANT_DEFAULTS } from '../../src/shared/defaults.ts'
+import { newestOnly } from '../app/late-answers.ts'
 import { recall, remember } from '../app/remembered.ts'
 import { ombrel } from '../ombrel.ts'
 import { ANIMAL_AVATARS } from './animals.ts'
@@ -18,25 +19,27 @@ const PORTRAIT_KEY = 'ombrel.portrait'
 
 let portrait = recall<Portrait>(PORTRAIT_KEY)
 let face: Face = portrait ? { kind: 'portrait', src: portrait.src } : { kind: 'blank' }
-let loads = 0
+let isFollowed = false
+const begin = newestOnly()
 const watchers = new Set<() => void>()
 
 export const currentFace = () => face
 
 export function watchFace(onChange: () => void): () => void {
-  if (loads === 0) ombrel.avatar.onChanged(load)
+  if (!isFollowed) ombrel.avatar.onChanged(load)
+  isFollowed = true
   watchers.add(onChange)
   void load()
   return () => watchers.delete(onChange)
 }
 
 async function load() {
-  const thisLoad = ++loads
+  const isNewest = begin()
   const settings = await ombrel.settings.getAssistant().catch(() => null)
   const loaded = await faceOf(settings?.avatar || ASSISTANT_DEFAULTS.avatar).catch(
     (): Face => ({ kind: 'mark' }),
   )
-  if (thisLoad !== loads) return
+  if (!isNewest()) return
   face = loaded
   if (face.kind !== 'portrait') rememberPortrait(null)
   for (const onChange of watchers) onChange()

@@ -5,6 +5,7 @@ import { create } from 'zustand'
 import { isOfTask, taskOf } from '../../src/shared/chat/task-line.ts'
 import type { BotMessage, ListedMessage, RunningTurn } from '../../src/shared/contract/chat.ts'
 import { languageOfText } from '../../src/shared/interface-language.ts'
+import { followState } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 import { keepDraft, keepMessages, keptDraft, keptMessages } from './kept-messages.ts'
 
@@ -68,17 +69,9 @@ export function openChat(): void {
 }
 
 function follow(): void {
-  let isTold = false
   ombrel.bot.onDone(({ message }) => addRow(message))
   ombrel.bot.onEdited(({ ts, content }) => changeRow(ts, { content }))
-  ombrel.bot.onStatus((turn) => {
-    isTold = true
-    useChat.setState({ turn })
-  })
-  ombrel.bot.running().then(
-    (turn) => isTold || useChat.setState({ turn }),
-    () => {},
-  )
+  followState(ombrel.bot.running, ombrel.bot.onStatus, (turn) => useChat.setState({ turn }))
 }
 
 export async function loadHistory(): Promise<void> {

@@ -115,6 +115,7 @@ test('a message that the core had taken before the window closed does not come b
   core.answers['bot:send'] = () => new Promise(() => {})
   void sending.send({ text: 'When does it start?' })
   void sending.send({ text: 'And where?' })
+  window.dispatchEvent(new Event('pagehide'))
   vi.resetModules()
   state = await import('./chat-state.ts')
   core.answers['bot:history'] = () => [{ ...question, ts: Date.now() }]

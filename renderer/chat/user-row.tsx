@@ -5,6 +5,7 @@ import { useEffect, useState } from 'react'
 import { readAskedElsewhere } from '../../src/shared/chat/asked-elsewhere.ts'
 import type { ChatAttachment } from '../../src/shared/contract/chat.ts'
 import { CopyIconButton } from '../app/copy-icon-button.tsx'
+import { takeAnswer } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
@@ -101,14 +102,7 @@ function Pictures({ row: { ts, images, hasImages } }: { row: ChatRow }) {
   const isMissing = hasImages === true && !images
   useEffect(() => {
     if (!isMissing) return
-    let isGone = false
-    ombrel.bot.images(ts).then(
-      (pictures) => isGone || setFetched(pictures),
-      () => isGone || setFetched([]),
-    )
-    return () => {
-      isGone = true
-    }
+    return takeAnswer(ombrel.bot.images(ts), setFetched, () => setFetched([]))
   }, [ts, isMissing])
 
   if (isMissing && !fetched) return <Skeleton className="mb-1.5 h-28 w-40" />

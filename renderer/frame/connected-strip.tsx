@@ -1,9 +1,9 @@
 import { Plus } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import type { GoogleStatus } from '../../src/shared/contract/google.ts'
 import { hasLanded } from '../../src/shared/contract/to-come.ts'
 import { AppIcon } from '../app/app-icon.tsx'
 import { hasDialog } from '../app/built-screens.ts'
+import { inOrder } from '../app/late-answers.ts'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
 import { TOOLS } from '../tools/catalogue.ts'
@@ -52,17 +52,28 @@ export function ConnectedStrip() {
 }
 
 function useConnectedApps() {
-  const [providers, setProviders] = useState<string[] | null>(null)
-  const [google, setGoogle] = useState<GoogleStatus | null>(null)
+  const providers = useConnections(readProviders)
+  const google = useConnections(readGoogle)
+  return providers ? connectedApps(TOOLS, providers, google) : []
+}
 
+const readProviders = () => ombrel.tools.connections().catch(() => [])
+const readGoogle = async () => (hasLanded('google:status') ? ombrel.google.status() : null)
+
+/** What `read` finds now and after each change; null before the first answer. */
+function useConnections<Found>(read: () => Promise<Found>): Found | null {
+  const [found, setFound] = useState<Found | null>(null)
   useEffect(() => {
+    const begin = inOrder()
     const load = () => {
-      ombrel.tools.connections().then(setProviders, () => setProviders([]))
-      if (hasLanded('google:status')) ombrel.google.status().then(setGoogle, () => {})
+      const isInOrder = begin()
+      read().then(
+        (answer) => isInOrder() && setFound(answer),
+        () => {},
+      )
     }
     load()
     return ombrel.account.onConnectionsChanged(load)
-  }, [])
-
-  return providers ? connectedApps(TOOLS, providers, google) : []
+  }, [read])
+  return found
 }

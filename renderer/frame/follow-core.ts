@@ -13,7 +13,6 @@ const REFRESH_MS = 15_000
 export function followCore(): () => void {
   const app = useApp.getState()
   checkOnboarding()
-  void app.refreshStartup()
   const refreshing = setInterval(() => void app.refreshConnection(), REFRESH_MS)
 
   const subscriptions = [
@@ -43,7 +42,6 @@ export function followCore(): () => void {
       showActionToast(text, 'warning', { label: 'Review', run: () => app.setView('settings') }),
     ),
   ]
-  void app.refreshUpdate()
   // An invitation waits for the sign-in, for which Ombrel may have started again.
   if (app.pendingJoinToken) showSettings('settings-team')
   // Only now: until this message the core holds back what it pushes to the main window.

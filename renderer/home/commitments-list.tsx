@@ -1,33 +1,22 @@
 import { Check } from 'lucide-react'
 import { useState } from 'react'
-import type { OpenAction } from '../../src/shared/contract/meetings.ts'
 import { useApp } from '../app/store.ts'
-import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { Section } from '../ui/titled-section.tsx'
 import { useToday } from '../ui/use-now.ts'
 import { ageLabel, isFresh } from './commitment-age.ts'
-import { markDone } from './commitments.ts'
-import { learn, useKnown } from './known.ts'
+import { type Commitment, followCommitments, markDone, useCommitments } from './commitments.ts'
 import { useRecordingEffect } from './use-recording-effect.ts'
 
 const COLLAPSED_COMMITMENTS = 5
 
 /** What the user promised in meetings and has not done yet. */
 export function Commitments() {
-  const items = useKnown((known) => known.commitments)
+  const { items } = useCommitments()
   const [isExpanded, setExpanded] = useState(false)
   useToday()
 
-  useRecordingEffect(() => {
-    const load = () => learn('commitments', ombrel.meetings.openActions())
-    load()
-    // What becomes a to-do, or is one no longer, changes what is left here.
-    const subscriptions = [ombrel.meetings.onSummaryUpdated(load), ombrel.todos.onChanged(load)]
-    return () => {
-      for (const end of subscriptions) end()
-    }
-  })
+  useRecordingEffect(followCommitments)
 
   if (!items?.length) return null
   const fresh = items.filter(isFresh)
@@ -37,7 +26,7 @@ export function Commitments() {
     <Section label="Commitments">
       <ul>
         {fresh.slice(0, isExpanded ? undefined : COLLAPSED_COMMITMENTS).map((item) => (
-          <CommitmentRow key={`${item.meetingId} ${item.key}`} item={item} />
+          <CommitmentRow key={item.id} item={item} />
         ))}
       </ul>
       {older > 0 && (
@@ -56,7 +45,7 @@ export function Commitments() {
   )
 }
 
-function CommitmentRow({ item }: { item: OpenAction }) {
+function CommitmentRow({ item }: { item: Commitment }) {
   const openMeeting = useApp((app) => app.openMeeting)
   return (
     <li className="flex items-start gap-3 border-t border-line py-2.5 first:border-t-0">

@@ -1,43 +1,62 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { OpenAction } from '../../src/shared/contract/meetings.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
 
 const item = (key: string) => ({ meetingId: 'm1', meetingTitle: 'Weekly', text: `Do ${key}`, key })
-const [first, second] = [item('a'), item('b')]
 
 let core: ReturnType<typeof installFakeCore>
-let useKnown: typeof import('./known.ts').useKnown
-let markDone: typeof import('./commitments.ts').markDone
+let home: typeof import('./commitments.ts')
+/** What the core has ticked off. */
+let done: Set<string>
 
 beforeEach(async () => {
   vi.resetModules()
-  core = installFakeCore({ 'meetings:setActionChecked': () => {} })
-  ;({ useKnown } = await import('./known.ts'))
-  ;({ markDone } = await import('./commitments.ts'))
-  useKnown.setState({ commitments: [first, second] })
+  done = new Set()
+  core = installFakeCore({
+    'meetings:openActions': () => ['a', 'b'].filter((key) => !done.has(key)).map(item),
+    'meetings:setActionChecked': ({ key, checked }) => void (checked ? done.add(key) : done.delete(key)),
+  })
+  home = await import('./commitments.ts')
+  home.followCommitments()
+  await shows('a', 'b')
 })
 
-test('undo brings a commitment back once, at the top', async () => {
-  await markDone(second)
-  expect(useKnown.getState().commitments).toEqual([first])
+const keys = () => home.useCommitments.getState().items?.map(({ key }) => key)
+const shows = (...expected: string[]) => vi.waitFor(() => expect(keys()).toEqual(expected))
+const markFirstDone = () => home.markDone(home.useCommitments.getState().items![0]!)
+
+test('what was ticked off can be opened again, also when the core refuses that at first', async () => {
+  await markFirstDone()
+  expect(keys()).toEqual(['b'])
   expect(core.toasts[0]).toMatchObject({ text: 'Marked done', action: { label: 'Undo' } })
 
-  core.toasts[0]!.action!.run()
-  expect(useKnown.getState().commitments).toEqual([second, first])
-  core.toasts[0]!.action!.run()
-  expect(useKnown.getState().commitments).toEqual([second, first])
-})
-
-test('what the core refuses comes back with a sentence', async () => {
-  delete core.answers['meetings:setActionChecked']
-  await markDone(first)
-  expect(useKnown.getState().commitments).toEqual([first, second])
-  expect(core.said).toEqual(["Couldn't mark it done — try again."])
-})
-
-test('an undo that the core refuses leaves the commitment done, and can be tried again', async () => {
-  await markDone(second)
+  const check = core.answers['meetings:setActionChecked']
   delete core.answers['meetings:setActionChecked']
   core.toasts[0]!.action!.run()
   await vi.waitFor(() => expect(core.toasts[1]).toMatchObject({ tone: 'error', action: { label: 'Undo' } }))
-  expect(useKnown.getState().commitments).toEqual([first])
+  expect(keys()).toEqual(['b'])
+
+  core.answers['meetings:setActionChecked'] = check
+  core.toasts[1]!.action!.run()
+  await shows('a', 'b')
+})
+
+test('what the core refuses comes back with a sentence', async () => {
+  core.answers['meetings:setActionChecked'] = () => {
+    throw new Error('ENOSPC')
+  }
+  await markFirstDone()
+  await shows('a', 'b')
+  expect(core.said).toEqual(["Couldn't mark it done — try again."])
+})
+
+test('a list that was asked for before a tick does not bring the commitment back', async () => {
+  const late = Promise.withResolvers<OpenAction[]>()
+  core.answers['meetings:openActions'] = () => late.promise
+  core.push('todos:changed')
+  core.answers['meetings:openActions'] = () => [item('b')]
+  await markFirstDone()
+  late.resolve([item('a'), item('b')])
+  await late.promise
+  await shows('b')
 })

@@ -5,7 +5,7 @@ import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
-import { useKnown } from './known.ts'
+import { learn, useKnown } from './known.ts'
 import { useRecordingEffect } from './use-recording-effect.ts'
 
 const DISMISS_KEY = 'ombrel.firstSteps.dismissed'
@@ -97,21 +97,19 @@ function useSteps(): Step[] {
   const { setSetupOpen, sendToChat, setToolsOpen, setView } = useApp.getState()
 
   useRecordingEffect(() => {
-    ombrel.meetings.list(1).then(
-      (meetings) => useKnown.setState({ hasMeeting: meetings.length > 0 }),
-      () => useKnown.setState({ hasMeeting: false }),
+    const meetings = ombrel.meetings.list(1).catch(() => [])
+    learn(
+      'hasMeeting',
+      meetings.then(({ length }) => length > 0),
     )
-    ombrel.agents
-      .list()
-      .catch(() => [])
-      .then((all) =>
-        useKnown.setState({
-          agents: {
-            installed: all.some((agent) => agent.installed),
-            connected: all.some((agent) => agent.connected),
-          },
-        }),
-      )
+    const agents = ombrel.agents.list().catch(() => [])
+    learn(
+      'agents',
+      agents.then((all) => ({
+        installed: all.some((agent) => agent.installed),
+        connected: all.some((agent) => agent.connected),
+      })),
+    )
   })
 
   if (hasMeeting === null || agents === null) return []

@@ -17,7 +17,7 @@ import { shortcut } from '../ui/shortcut.ts'
 import { Skeleton } from '../ui/skeleton.tsx'
 import { Section } from '../ui/titled-section.tsx'
 import { useToday } from '../ui/use-now.ts'
-import { useKnown } from './known.ts'
+import { learn, useKnown } from './known.ts'
 import { TextLink } from './text-link.tsx'
 import { useRecordingEffect } from './use-recording-effect.ts'
 
@@ -31,10 +31,9 @@ export function RecentMeetings() {
 
   useRecordingEffect(() => {
     const load = () => {
-      ombrel.meetings.list(SHOWN).then(
-        (latest) => useKnown.setState({ meetings: latest }),
-        () => setFailed(true),
-      )
+      const latest = ombrel.meetings.list(SHOWN)
+      learn('meetings', latest)
+      latest.catch(() => setFailed(true))
     }
     load()
     return ombrel.meetings.onSummaryUpdated(load)

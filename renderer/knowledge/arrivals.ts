@@ -2,6 +2,7 @@
 // window's store until this screen takes it.
 
 import type { PagePlace } from '../../src/shared/contract/knowledge.ts'
+import { newestOnly } from '../app/late-answers.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { findPage, openPage, revealPage, revealSpace } from './knowledge-state.ts'
@@ -34,16 +35,16 @@ async function search(query: string): Promise<void> {
   }
 }
 
-let wanted: PagePlace
+const begin = newestOnly()
 
 /** Opens a page by its place. It may be newer than the list. */
 export async function openPlace(place: PagePlace): Promise<void> {
-  wanted = place
+  const isNewest = begin()
   const find = () => findPage(useKnowledge.getState(), place)
   if (!find()) await whenListed()
   if (!find()) await loadPages()
   // Somebody who has followed another link meanwhile wants that one.
-  if (wanted !== place) return
+  if (!isNewest()) return
   const page = find()
   if (page) useKnowledge.setState((state) => revealPage(state, page))
   else if (!useKnowledge.getState().hasFailed)

@@ -2,6 +2,7 @@
 
 import { create } from 'zustand'
 import { SHARED_WIKI } from '../../src/shared/knowledge/page-place.ts'
+import { newestOnly } from '../app/late-answers.ts'
 import { readFlag, recall, recallText, remember, rememberText, writeFlag } from '../app/remembered.ts'
 import { ombrel } from '../ombrel.ts'
 import { type KnowledgeState, takeList } from './knowledge-state.ts'
@@ -50,7 +51,7 @@ export function followSpace(): () => void {
   return useKnowledge.subscribe(follow)
 }
 
-let loads = 0
+const begin = newestOnly()
 let newest: Promise<void> = Promise.resolve()
 
 /** Ends once a list that was asked for now or later has been taken. */
@@ -60,12 +61,11 @@ export function loadPages(): Promise<void> {
 }
 
 async function load(): Promise<void> {
-  loads += 1
-  const number = loads
+  const isNewest = begin()
   const take = await readList()
   // An older list may still have what has been deleted since. It is better than none.
-  if (number === loads || !useKnowledge.getState().pages) take()
-  if (number !== loads) await newest
+  if (isNewest() || !useKnowledge.getState().pages) take()
+  if (!isNewest()) await newest
 }
 
 /** Ends when the list that is being read has been taken. */

@@ -3,6 +3,7 @@
 import { Suspense, useEffect, useState } from 'react'
 import type { MeetingRecord } from '../../src/shared/contract/meetings.ts'
 import type { NotesPlan } from '../../src/shared/contract/sharing.ts'
+import { takeAnswer } from '../app/late-answers.ts'
 import { lateScreen } from '../app/late-screen.tsx'
 import { ombrel } from '../ombrel.ts'
 
@@ -14,15 +15,7 @@ export function useNotesOffer(meeting: MeetingRecord | null) {
   const [{ isSent, isDismissed }, setState] = useState({ isSent: false, isDismissed: false })
   const readyId = meeting?.summary && !meeting.summaryDraft ? meeting.id : null
   useEffect(() => {
-    if (!readyId) return
-    let isWanted = true
-    ombrel.notes.plan(readyId).then(
-      (answer) => isWanted && setPlan(answer),
-      () => {},
-    )
-    return () => {
-      isWanted = false
-    }
+    if (readyId) return takeAnswer(ombrel.notes.plan(readyId), setPlan)
   }, [readyId])
   const isShown = !isDismissed && (isSent || plan?.offer === true)
   return {

@@ -3,6 +3,7 @@
 import { create } from 'zustand'
 import type { ActiveSession, LiveInterim, RecordingUpdate } from '../../src/shared/contract/recording.ts'
 import { LANGS } from '../../src/shared/languages.ts'
+import { followState } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 import { flushNotes, openNotes, useNotes } from './notes.ts'
 
@@ -57,27 +58,25 @@ export function currentView({ live, endedId, stopping }: Live): View {
 /** Answers the function that ends it. */
 export function followRecording(): () => void {
   const ends = [
-    ombrel.recording.onUpdate(take),
+    followState(stateNow, ombrel.recording.onUpdate, (live) => live && take(live)),
     ombrel.recording.onInterim((interim) => useLive.setState({ interim })),
     // The core repeats it while the recording goes on, so an end that failed is tried again.
     ombrel.recording.onAutoEnd(() => void (useLive.getState().endedId || end())),
   ]
-  void catchUp()
   return () => {
     for (const stop of ends) stop()
   }
 }
 
 /** The core tells only changes. A page that was loaded in the middle of a meeting asks how things stand. */
-async function catchUp(): Promise<void> {
+async function stateNow(): Promise<RecordingUpdate | null> {
   const session = await ombrel.recording.active().catch(() => null)
   const starting = await ombrel.recording.starting().catch(() => null)
   const meeting = session && (await ombrel.meetings.get(session.id).catch(() => null))
-  if (useLive.getState().live) return
-  if (session) take({ state: { recording: true, session }, segments: meeting?.segments ?? [] })
-  else if (starting) take({ state: { recording: false, starting }, segments: [] })
+  if (session) return { state: { recording: true, session }, segments: meeting?.segments ?? [] }
+  if (starting) return { state: { recording: false, starting }, segments: [] }
   // A hidden window waits for the next meeting; one that is seen must not look as if it were recording.
-  else if (document.visibilityState === 'visible') take({ state: { recording: false }, segments: [] })
+  return document.visibilityState === 'visible' ? { state: { recording: false }, segments: [] } : null
 }
 
 function take(live: RecordingUpdate): void {

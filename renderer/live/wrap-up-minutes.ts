@@ -5,6 +5,7 @@ import type { MeetingRecord } from '../../src/shared/contract/meetings.ts'
 import { SETTLE_MS } from '../../src/shared/meetings/meeting-status.ts'
 import { stripAnchors } from '../../src/shared/meetings/summary-anchors.ts'
 import type { ModelFailure } from '../../src/shared/model-failure.ts'
+import { inOrder } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 
 interface WrapUp {
@@ -29,17 +30,20 @@ export function createWrapUp(id: string) {
       store.setState({ discarded: true, meeting: null, loading: false })
       return
     }
+    const isInOrder = begin()
     const meeting = await read()
     const failure = meeting?.summary ? null : (result.reason ?? null)
-    if (!isOver) store.setState({ meeting, failure, loading: false })
+    if (!isOver) store.setState({ ...(isInOrder() && { meeting }), failure, loading: false })
   }
 
   const read = () => ombrel.meetings.get(id).catch(() => null)
+  const begin = inOrder()
 
   /** Better minutes took the place of a quick draft. */
   async function refresh() {
+    const isInOrder = begin()
     const meeting = await read()
-    if (meeting && !isOver) store.setState({ meeting })
+    if (meeting && !isOver && isInOrder()) store.setState({ meeting })
   }
 
   return {

@@ -1,4 +1,5 @@
 import { type ReactNode, useContext, useEffect, useState } from 'react'
+import { takeAnswer } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 import { Skeleton } from '../ui/skeleton.tsx'
 import { besidePage, remoteAddress } from './link-target.ts'
@@ -24,13 +25,9 @@ function RelativeImage({ src, alt }: Required<ImageProps>) {
 
   useEffect(() => {
     if (wiki === undefined || dir === undefined) return
-    let isGone = false
-    const show = (found: string) => !isGone && setUrl(found)
     setUrl(null)
-    ombrel.wiki.asset({ wiki, relPath: besidePage({ wiki, dir }, src) }).then(show, () => show('missing'))
-    return () => {
-      isGone = true
-    }
+    const asset = ombrel.wiki.asset({ wiki, relPath: besidePage({ wiki, dir }, src) })
+    return takeAnswer(asset, setUrl, () => setUrl('missing'))
   }, [src, wiki, dir])
 
   if (wiki === undefined) return <Placeholder label={alt} />

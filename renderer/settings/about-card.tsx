@@ -1,4 +1,3 @@
-import { useEffect } from 'react'
 import { useLanguage } from '../app/interface-language.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
 import { useApp } from '../app/store.ts'
@@ -22,10 +21,6 @@ export function AboutCard() {
   const texts = TEXTS[useLanguage()]
   const version = useApp((app) => app.update?.current)
   const isReachable = useApp((app) => app.daemon.reachable)
-  const refreshUpdate = useApp((app) => app.refreshUpdate)
-  useEffect(() => {
-    if (!version) void refreshUpdate()
-  }, [version, refreshUpdate])
   return (
     <SettingsCard title={texts.title}>
       <div className="flex items-center gap-3 py-3">

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useLanguage } from '../app/interface-language.ts'
+import { takeAnswer } from '../app/late-answers.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
@@ -53,13 +54,11 @@ function useSyncKey(signedIn: boolean): string | null {
   const [key, setKey] = useState<string | null>(null)
   useEffect(() => {
     if (!signedIn) return
-    let isShown = true
-    ombrel.account.syncKeyStatus().then(
-      ({ present, kid }) => isShown && setKey((present && kid) || null),
-      () => {},
+    const drop = takeAnswer(ombrel.account.syncKeyStatus(), ({ present, kid }) =>
+      setKey((present && kid) || null),
     )
     return () => {
-      isShown = false
+      drop()
       setKey(null)
     }
   }, [signedIn])

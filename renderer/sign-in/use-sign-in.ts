@@ -1,5 +1,6 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { SignInPhase } from '../../src/shared/contract/settings.ts'
+import { newestOnly } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 
 export const FAILED = 'Sign-in didn’t complete — try again.'
@@ -11,14 +12,13 @@ export function useSignIn(onSettled: () => void) {
   const [phase, setPhase] = useState<SignInPhase | null>(null)
   /** Why the last attempt has not signed anybody in. */
   const [refusal, setRefusal] = useState<string | null>(null)
-  const attempts = useRef(0)
+  const [begin] = useState(newestOnly)
 
   useEffect(() => ombrel.account.onPhase(setPhase), [])
 
   /** While an attempt waits for the browser, another one takes its place. */
   async function signIn() {
-    attempts.current += 1
-    const attempt = attempts.current
+    const isNewest = begin()
     setBusy(true)
     setRefusal(null)
     setPhase('browser')
@@ -26,7 +26,7 @@ export function useSignIn(onSettled: () => void) {
     if (answer?.relaunching) return
     onSettled()
     // What became of an attempt that was given up says nothing about the one that still runs.
-    if (attempt !== attempts.current) return
+    if (!isNewest()) return
     setBusy(false)
     if (answer?.reason) setRefusal(answer.reason)
     else if (answer?.busy) setRefusal(RECORDING)

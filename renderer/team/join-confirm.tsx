@@ -3,6 +3,7 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { TeamOffer, TeamResult } from '../../src/shared/contract/settings.ts'
 import { useLanguage } from '../app/interface-language.ts'
+import { takeAnswer } from '../app/late-answers.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
@@ -146,12 +147,8 @@ function useOffer(token: string): [TeamResult<TeamOffer> | null, look: () => voi
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each try asks anew
   useEffect(() => {
-    let isWanted = true
     setOffer(null)
-    void answered(ombrel.team.peek(token)).then((answer) => isWanted && setOffer(answer))
-    return () => {
-      isWanted = false
-    }
+    return takeAnswer(answered(ombrel.team.peek(token)), setOffer)
   }, [token, tries])
   return [offer, () => setTries(tries + 1)]
 }

@@ -4,6 +4,7 @@ import { create } from 'zustand'
 import type { TeamResult, TeamView } from '../../src/shared/contract/settings.ts'
 import { friendlyError } from '../app/error-text.ts'
 import { languageNow } from '../app/interface-language.ts'
+import { newestOnly } from '../app/late-answers.ts'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
 
@@ -31,22 +32,19 @@ const TEXTS = {
 
 export const useKnownTeam = create(() => NOTHING)
 
-let asked = 0
-let newest = 0
+const begin = newestOnly()
 
 useApp.subscribe(({ identity }, before) => {
   if (identity.userId === before.identity.userId) return
   // What is under way tells of the other account.
-  newest = ++asked
+  begin()
   useKnownTeam.setState(NOTHING)
 })
 
 export async function readTeam(): Promise<void> {
-  const number = ++asked
+  const isNewest = begin()
   const answer = await answered(ombrel.team.get())
-  // An answer that was overtaken by a later one tells how it was before.
-  if (number < newest) return
-  newest = number
+  if (!isNewest()) return
   if (answer.ok) {
     useKnownTeam.setState({ view: answer.value, problem: null })
     useApp.getState().setTeamFromView(answer.value)

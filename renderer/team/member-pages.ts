@@ -3,6 +3,7 @@
 
 import { create } from 'zustand'
 import type { TeamMember, TeamMembersPage, TeamView } from '../../src/shared/contract/settings.ts'
+import { newestOnly } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 import { answered } from './known-team.ts'
 
@@ -24,8 +25,7 @@ const FIRST_PAGE: Sought = { typed: '', offset: 0, answer: null, hasFailed: fals
 
 export const useSought = create(() => FIRST_PAGE)
 
-let asked = 0
-let newest = 0
+const begin = newestOnly()
 let resting: ReturnType<typeof setTimeout> | undefined
 
 export function searchMembers(typed: string): void {
@@ -33,6 +33,7 @@ export function searchMembers(typed: string): void {
   const isSame = search === useSought.getState().typed.trim()
   useSought.setState(isSame ? { typed } : { typed, offset: 0, hasFailed: false })
   if (isSame) return
+  begin()
   clearTimeout(resting)
   // An emptied field shows everybody again at once.
   if (search) resting = setTimeout(() => void readMembers(), REST_MS)
@@ -47,21 +48,19 @@ export function turnPage(by: 1 | -1): void {
 
 export function showFirstPage(): void {
   clearTimeout(resting)
+  begin()
   useSought.setState(FIRST_PAGE)
 }
 
 /** Asks once more for what is shown, or for what is sought now. */
 export async function readMembers(): Promise<void> {
   clearTimeout(resting)
-  const number = ++asked
+  const isNewest = begin()
   const { search, offset } = placeOf(useSought.getState())
   if (!search && offset === 0) return useSought.setState({ answer: null, hasFailed: false })
 
   const result = await answered(ombrel.team.members(search, offset))
-  const now = placeOf(useSought.getState())
-  // Something else is sought by now, or a later answer to the same was faster.
-  if (now.search !== search || now.offset !== offset || number < newest) return
-  newest = number
+  if (!isNewest()) return
   if (!result.ok) return useSought.setState({ hasFailed: true })
   const { items, total } = result.value
   if (items.length === 0 && offset > 0) {

@@ -4,6 +4,7 @@ import { AlarmClock, Check, Mic, Video, X } from 'lucide-react'
 import { type MouseEvent, type ReactNode, useEffect, useState } from 'react'
 import type { BannerPayload, StartResult } from '../../src/shared/contract/calendar.ts'
 import { timeLeft } from '../../src/shared/dates/day-labels.ts'
+import { followState } from '../app/late-answers.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
@@ -82,15 +83,8 @@ function useLatest(): Shown {
   const [shown, setShown] = useState<Shown>({ payload: null, number: 0 })
   useEffect(() => {
     const show = (payload: BannerPayload) => setShown(({ number }) => ({ payload, number: number + 1 }))
-    let isPushed = false
-    ombrel.banner.info().then(
-      (payload) => isPushed || show(payload),
-      () => isPushed || show({ kind: 'meeting', app: '' }),
-    )
-    return ombrel.banner.onPayload((payload) => {
-      isPushed = true
-      show(payload)
-    })
+    const ask = () => ombrel.banner.info().catch(() => ({ kind: 'meeting', app: '' }) as const)
+    return followState(ask, ombrel.banner.onPayload, show)
   }, [])
   return shown
 }

@@ -3,6 +3,7 @@
 import { Cloud, Mic, Monitor, Square, X } from 'lucide-react'
 import { type ComponentProps, useEffect, useRef, useState } from 'react'
 import type { ConsentPayload, RecordingSource } from '../../src/shared/contract/recording.ts'
+import { followState } from '../app/late-answers.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
@@ -39,8 +40,7 @@ export function ConsentNoticeWindow() {
         () => {},
       )
     }
-    ombrel.consent.info().then(show, () => {})
-    return ombrel.consent.onPayload(show)
+    return followState(ombrel.consent.info, ombrel.consent.onPayload, show)
   }, [])
 
   useKeys(payload, everyTime)

@@ -4,6 +4,7 @@ import { Check, Lock, Mic, TriangleAlert, X } from 'lucide-react'
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { DictationOverlayState } from '../../src/shared/contract/dictation.ts'
 import { excerpt } from '../../src/shared/text.ts'
+import { followState } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 import { classes } from '../ui/classes.ts'
 import { Waveform } from './waveform.tsx'
@@ -22,17 +23,7 @@ export function DictationOverlay() {
 
 function useOverlayState(): DictationOverlayState {
   const [state, setState] = useState(HIDDEN)
-  useEffect(() => {
-    let isPushed = false
-    ombrel.dictation.state().then(
-      (first) => isPushed || setState(first),
-      () => {},
-    )
-    return ombrel.dictation.onState((next) => {
-      isPushed = true
-      setState(next)
-    })
-  }, [])
+  useEffect(() => followState(ombrel.dictation.state, ombrel.dictation.onState, setState), [])
   return state
 }
 

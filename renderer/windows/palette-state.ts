@@ -2,6 +2,7 @@
 
 import { create } from 'zustand'
 import type { PaletteAction, PaletteResult } from '../../src/shared/contract/knowledge.ts'
+import { newestOnly } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 
 const TYPING_MS = 150
@@ -17,7 +18,7 @@ interface Palette {
 
 export const usePalette = create<Palette>()(() => ({ typed: '', hits: [], openings: 0 }))
 
-let newestSearch = 0
+const begin = newestOnly()
 let waiting: ReturnType<typeof setTimeout> | undefined
 /** What is being looked for; null once the rows are those of what was typed. */
 let sought: string | null = null
@@ -51,10 +52,7 @@ export function type(typed: string): void {
 export function press(key: string): boolean {
   if (key === 'ArrowDown' || key === 'ArrowUp') hasChosen = true
   if (key !== 'Enter' || sought === null || hasChosen) return false
-  if (!opensFirst) {
-    clearTimeout(waiting)
-    void search(sought)
-  }
+  if (waiting) void search(sought)
   opensFirst = true
   return true
 }
@@ -84,7 +82,7 @@ export function hide(): void {
 
 /** Takes back the search that waits, and the answer of one that is under way. */
 function dropSearch(): void {
-  newestSearch++
+  begin()
   clearTimeout(waiting)
   sought = null
   hasChosen = false
@@ -92,9 +90,11 @@ function dropSearch(): void {
 }
 
 async function search(query: string): Promise<void> {
-  const own = newestSearch
+  clearTimeout(waiting)
+  waiting = undefined
+  const isNewest = begin()
   const hits = await ombrel.palette.search(query).catch(() => null)
-  if (own !== newestSearch) return
+  if (!isNewest()) return
   sought = null
   if (hits) usePalette.setState({ hits })
   if (!opensFirst) return

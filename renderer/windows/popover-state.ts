@@ -6,6 +6,7 @@ import { MANUAL_START_TITLE } from '../../src/shared/meetings/meeting-titles.ts'
 import { isStartCancelled } from '../../src/shared/meetings/start-failure.ts'
 import { serviceProblem } from '../../src/shared/service-state.ts'
 import { startErrorText } from '../app/error-text.ts'
+import { inOrder, newestOnly } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 
 interface Popover {
@@ -38,26 +39,36 @@ export const usePopover = create<Popover>(() => ({
 
 const { getState: now, setState: set } = usePopover
 
+const beginProbe = inOrder()
+
 /** A service that is away signs nobody out. */
 export async function probeAuth(): Promise<void> {
+  const isInOrder = beginProbe()
   try {
     const problem = serviceProblem(await ombrel.daemon.status())
+    if (!isInOrder()) return
     set({ problem })
-    if (!problem) set({ signedIn: (await ombrel.daemon.identity()).signedIn })
+    if (problem) return
+    const { signedIn } = await ombrel.daemon.identity()
+    if (isInOrder()) set({ signedIn })
   } catch {
     // Without an answer everything stays as it was.
   }
 }
 
+const beginReading = newestOnly()
+
 export async function readLanguageSettings(): Promise<void> {
+  const isNewest = beginReading()
   const settings = await ombrel.settings.get().catch(() => null)
-  if (!settings) return
+  if (!settings || !isNewest()) return
   const known = LANGS.find(({ language }) => language === settings.defaultLanguage)
   if (known) set({ language: known.language })
   set({ meetingLanguagePromptSkipped: settings.meetingLanguagePromptSkipped === true })
 }
 
 export function setLanguage(language: string): void {
+  beginReading()
   set({ language })
   ombrel.settings.setDefaultLanguage(language).catch(() => {})
 }

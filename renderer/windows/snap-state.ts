@@ -2,6 +2,7 @@
 
 import { create } from 'zustand'
 import type { SnapAction, SnapPreview } from '../../src/shared/contract/knowledge.ts'
+import { followState } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 
 interface Snap {
@@ -13,17 +14,8 @@ export const useSnap = create<Snap>()(() => ({ preview: null, isAnswered: false 
 
 /** Answers the function that ends it. */
 export function followSnaps(): () => void {
-  let isPushed = false
   const show = (preview: SnapPreview | null) => useSnap.setState({ preview, isAnswered: false })
-  // The first snap may have been pushed before anybody listened.
-  ombrel.snap.info().then(
-    (preview) => isPushed || show(preview),
-    () => {},
-  )
-  return ombrel.snap.onShow((preview) => {
-    isPushed = true
-    show(preview)
-  })
+  return followState(ombrel.snap.info, ombrel.snap.onShow, show)
 }
 
 export function answerSnap(action: SnapAction): void {

@@ -3,6 +3,7 @@
 import { create } from 'zustand'
 import type { AboutPage } from '../../../src/shared/contract/memory.ts'
 import { languageNow } from '../../app/interface-language.ts'
+import { newestOnly } from '../../app/late-answers.ts'
 import { showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 
@@ -20,12 +21,15 @@ export function followAbout(): () => void {
   return ombrel.bot.onMemoriesChanged(loadAbout)
 }
 
+const begin = newestOnly()
+
 async function loadAbout(): Promise<void> {
+  const isNewest = begin()
   const [about, profile] = await Promise.all([
     ombrel.bot.about().catch(() => useAbout.getState().about),
     ombrel.bot.memoryProfile().catch(() => null),
   ])
-  useAbout.setState({ about, profile })
+  if (isNewest()) useAbout.setState({ about, profile })
 }
 
 const NOT_REFRESHED = { en: "Couldn't update this page", zh: '没整理成，再试一次' }
@@ -36,6 +40,7 @@ export async function refreshAbout(): Promise<void> {
   useAbout.setState({ isRefreshing: true })
   try {
     const about = await ombrel.bot.aboutRefresh()
+    begin()
     if (about) useAbout.setState({ about })
   } catch (error) {
     showFailure(error, NOT_REFRESHED[languageNow()])

@@ -64,6 +64,21 @@ test('a correction is stored when the memory is left, with what has come to it m
   expect(core.asked).toEqual([])
 })
 
+test('the memory that was chosen last opens, and none once the user has left', async () => {
+  const late = Promise.withResolvers<MemoryEntry>()
+  core.answers['bot:memoryRead'] = (name) => (name === 'tea' ? late.promise : { ...tea, name })
+  const first = open.openMemory('tea')
+  await open.openMemory('coffee')
+  late.resolve(tea)
+  await first
+  expect(shown().memory?.name).toBe('coffee')
+
+  const second = open.openMemory('tea')
+  open.leaveMemory()
+  await second
+  expect(shown().memory).toBeNull()
+})
+
 test('what the core could not store comes back in the editor, also after a restart', async () => {
   await correct('Green tea')
   core.answers['bot:memoryUpdateBody'] = () => Promise.reject(new Error('The disk is full.'))

@@ -5,6 +5,7 @@ import { create } from 'zustand'
 import type { MemoryEntry } from '../../../src/shared/contract/memory.ts'
 import { rememberDrafts } from '../../app/account-drafts.ts'
 import { languageNow } from '../../app/interface-language.ts'
+import { newestOnly } from '../../app/late-answers.ts'
 import { showActionToast, showFailure, showUndoToast } from '../../app/toast.tsx'
 import type { Edit } from '../../app/unsaved-edits.ts'
 import { ombrel } from '../../ombrel.ts'
@@ -54,10 +55,14 @@ function keep({ memory, edit }: Correction): void {
   else corrections.keep({ [memory.name]: { memory, edit } })
 }
 
+const beginOpening = newestOnly()
+
 export async function openMemory(name: string): Promise<void> {
+  const isNewest = beginOpening()
   try {
     const memory = await ombrel.bot.memoryRead(name)
-    if (memory) useOpenMemory.setState({ memory, edit: corrections.unsaved()[name]?.edit ?? null })
+    if (memory && isNewest())
+      useOpenMemory.setState({ memory, edit: corrections.unsaved()[name]?.edit ?? null })
   } catch (error) {
     showFailure(error, texts().notRead)
   }
@@ -141,6 +146,7 @@ async function store({ memory, edit: { original, text } }: Correction): Promise<
 }
 
 export function leaveMemory(): void {
+  beginOpening()
   void storeCorrection()
   useOpenMemory.setState(CLOSED)
 }

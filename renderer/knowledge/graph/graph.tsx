@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import type { KnowledgeGraph } from '../../../src/shared/contract/knowledge.ts'
 import { counted } from '../../../src/shared/counts.ts'
+import { takeAnswer } from '../../app/late-answers.ts'
 import { ombrel } from '../../ombrel.ts'
 import { KIND_COLOR } from './draw.ts'
 import type { Node } from './layout.ts'
@@ -15,15 +16,11 @@ interface KnowledgeGraphViewProps {
 export function KnowledgeGraphView({ onOpen }: KnowledgeGraphViewProps) {
   const [graph, setGraph] = useState<KnowledgeGraph | 'failed' | null>(null)
   useEffect(() => {
-    let isGone = false
-    const show = (found: KnowledgeGraph | 'failed') => !isGone && setGraph(found)
-    ombrel.wiki.graph().then(
-      (found) => show(mergeTwins(found)),
-      () => show('failed'),
+    return takeAnswer(
+      ombrel.wiki.graph(),
+      (found) => setGraph(mergeTwins(found)),
+      () => setGraph('failed'),
     )
-    return () => {
-      isGone = true
-    }
   }, [])
 
   if (!graph) return null

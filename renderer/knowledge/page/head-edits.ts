@@ -1,6 +1,7 @@
 // Tags and properties of the page. A change shows at once; the core then tells what it has made of it.
 
 import type { PagePlace } from '../../../src/shared/contract/knowledge.ts'
+import { newestOnly } from '../../app/late-answers.ts'
 import { showFailure, showUndoToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { loadPages } from '../known-pages.ts'
@@ -40,7 +41,7 @@ export async function saveProperty(key: string, value: string | null, page = ope
   showUndoToast(`Removed “${key}”`, { undo: () => saveProperty(key, before, page) })
 }
 
-const newest = { tags: 0, meta: 0 }
+const begin = { tags: newestOnly(), meta: newestOnly() }
 
 async function save<Kind extends keyof Head>(
   page: PagePlace | null,
@@ -51,10 +52,9 @@ async function save<Kind extends keyof Head>(
 ): Promise<boolean> {
   if (!page) return false
   const place = { wiki: page.wiki, relPath: page.relPath }
-  newest[kind] += 1
-  const change = newest[kind]
+  const isNewest = begin[kind]()
   // Neither the answer to an earlier change nor its failure touches what was made of it since.
-  const show = (head: Partial<Head>) => change === newest[kind] && changeOpen(place, head)
+  const show = (head: Partial<Head>) => isNewest() && changeOpen(place, head)
   show({ [kind]: wanted })
   const isSaved = await whileSaving(() => store(place)).then(
     (stored) => {
@@ -67,7 +67,7 @@ async function save<Kind extends keyof Head>(
       return false
     },
   )
-  if (change === newest[kind]) {
+  if (isNewest()) {
     void loadPages()
     if (shows(place)) await readText(place)
   }

@@ -9,6 +9,7 @@ import type {
   WikiSearchHit,
 } from '../../../src/shared/contract/knowledge.ts'
 import { pageKey, samePage } from '../../../src/shared/knowledge/page-place.ts'
+import { newestOnly } from '../../app/late-answers.ts'
 import type { Edit } from '../../app/unsaved-edits.ts'
 import { ombrel } from '../../ombrel.ts'
 import { draftOf } from './drafts.ts'
@@ -101,21 +102,20 @@ export function showPage(page: WikiPageMeta | null): void {
   void loadLinks(page)
 }
 
-let reads = 0
+const beginReading = newestOnly()
 const saves = { begun: 0, running: 0 }
 
 /** Reads the page again; of several answers only the last one asked for counts. */
 export async function readText({ wiki, relPath }: PagePlace): Promise<void> {
   const place = { wiki, relPath }
-  reads += 1
-  const read = reads
+  const isNewest = beginReading()
   const savesBefore = saves.running === 0 ? saves.begun : null
   const text = await ombrel.wiki.read(place).then(
     ({ content }) => content,
     () => null,
   )
   if (text !== null) rememberText(place, text)
-  if (read !== reads) return
+  if (!isNewest()) return
   if (text === null) return changeOpen(place, { hasFailed: true })
   // A text that was read after the last change has it.
   const isSettled = savesBefore === saves.begun

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { WikiSearchHit } from '../../../src/shared/contract/knowledge.ts'
+import { askLater } from '../../app/late-answers.ts'
 import { ombrel } from '../../ombrel.ts'
 import { ALL } from '../page-kinds.ts'
 
@@ -23,17 +24,12 @@ export function useSearch(typed: string, space: string | null, findsMeaning: boo
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   useEffect(() => {
     if (!query) return setSearch(NOTHING)
-    let isWanted = true
-    const timer = setTimeout(async () => {
+    const ask = () => {
       setSearch((last) => (last.hits ? last : { ...NOTHING, sought: query }))
       const scope = space === null || space === ALL ? undefined : { wiki: space }
-      const hits = await ombrel.wiki.search({ query, scope }).catch(() => null)
-      if (isWanted) setSearch({ sought: query, hits, hasFailed: !hits })
-    }, SEARCH_DEBOUNCE_MS)
-    return () => {
-      isWanted = false
-      clearTimeout(timer)
+      return ombrel.wiki.search({ query, scope }).catch(() => null)
     }
+    return askLater(SEARCH_DEBOUNCE_MS, ask, (hits) => setSearch({ sought: query, hits, hasFailed: !hits }))
   }, [query, space, findsMeaning])
 
   // An emptied field shows the pages again at once.

@@ -61,6 +61,19 @@ test('follows the reading of the running meeting only, and asks for one change a
   expect(asked).toEqual([true])
 })
 
+test('what was pushed is newer than the answers that come after it', async () => {
+  const [screen, sharing] = [Promise.withResolvers<ScreenTextState>(), Promise.withResolvers<LiveSharing>()]
+  core.answers['screenText:state'] = () => screen.promise
+  core.answers['live:sharing'] = () => sharing.promise
+  await meet('pilot')
+  core.push('screenText:state', on)
+  core.push('live:sharing', shared)
+  screen.resolve(off)
+  sharing.resolve({ ...shared, on: false })
+  await settle()
+  expect(state()).toMatchObject({ screen: on, sharing: shared })
+})
+
 test.each<[string, ScreenTextState, LiveSharing | null, number, string | null]>([
   ['off', off, shared, 10, null],
   [

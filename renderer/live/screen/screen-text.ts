@@ -54,11 +54,13 @@ function turnTo(sessionId: string | null): void {
   useScreenText.setState({ sessionId, screen: null, sharing: null, isBusy: false, isOfferHidden: false })
   if (!sessionId) return
   countHint()
-  // What was pushed meanwhile is newer than the answer.
+  // What was pushed meanwhile is newer than the answers.
   ombrel.screenText
     .state(sessionId)
     .then((screen) => useScreenText.getState().screen ?? takeScreen(screen), ignore)
-  ombrel.screenText.sharing().then((sharing) => sharing && takeSharing(sharing), ignore)
+  ombrel.screenText
+    .sharing()
+    .then((sharing) => sharing && !useScreenText.getState().sharing && takeSharing(sharing), ignore)
 }
 
 /** The controls stay as they are. */

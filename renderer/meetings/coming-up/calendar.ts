@@ -4,6 +4,7 @@
 import { create } from 'zustand'
 import type { CalendarSource, UpcomingResult } from '../../../src/shared/contract/calendar.ts'
 import { friendlyError } from '../../app/error-text.ts'
+import { newestOnly } from '../../app/late-answers.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 
@@ -16,8 +17,7 @@ interface Calendar {
 
 export const useCalendar = create<Calendar>(() => ({ source: null, upcoming: null, isLoading: false }))
 
-/** Only what the newest of them brings counts. */
-let requests = 0
+const begin = newestOnly()
 
 /** So often the core asks the calendar anew. */
 const AGAIN_MS = 5 * 60_000
@@ -31,28 +31,26 @@ export function followCalendar(): () => void {
 
 /** Asks which calendar is linked, and for its events. */
 export async function showCalendar(): Promise<void> {
-  requests += 1
-  const request = requests
+  const isNewest = begin()
   const source = await ombrel.calendar.getSource().catch(() => 'off' as const)
-  if (request !== requests) return
+  if (!isNewest()) return
   useCalendar.setState({ source })
   if (source !== 'off') await loadEvents()
 }
 
 /** `refresh` asks the calendar itself in place of what the core still knows. */
 export async function loadEvents({ refresh = false } = {}): Promise<void> {
-  requests += 1
-  const request = requests
+  const isNewest = begin()
   useCalendar.setState({ isLoading: true })
   const upcoming = await (refresh ? ombrel.calendar.refresh() : ombrel.calendar.upcoming()).catch(failure)
-  if (request === requests) useCalendar.setState({ upcoming, isLoading: false })
+  if (isNewest()) useCalendar.setState({ upcoming, isLoading: false })
 }
 
 /** Nobody has asked for it: while the calendar can't be read, what is known of it stays. */
 async function lookAgain(): Promise<void> {
-  const request = requests
+  const before = useCalendar.getState()
   const upcoming = await ombrel.calendar.upcoming().catch(failure)
-  if (request === requests && !upcoming.error) useCalendar.setState({ upcoming })
+  if (useCalendar.getState() === before && !upcoming.error) useCalendar.setState({ upcoming })
 }
 
 function failure(error: unknown): UpcomingResult {
@@ -61,7 +59,7 @@ function failure(error: unknown): UpcomingResult {
 }
 
 export async function choose(source: CalendarSource): Promise<void> {
-  requests += 1
+  begin()
   const before = useCalendar.getState()
   useCalendar.setState({ source, upcoming: null, isLoading: false })
   try {

@@ -2,6 +2,7 @@
 
 import { create } from 'zustand'
 import type { CalendarChoice } from '../../../src/shared/contract/calendar.ts'
+import { newestOnly } from '../../app/late-answers.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { loadEvents } from './calendar.ts'
@@ -9,27 +10,24 @@ import { loadEvents } from './calendar.ts'
 /** null until they were read; none means that they could not be. */
 export const useCalendars = create<{ calendars: CalendarChoice[] | null }>(() => ({ calendars: null }))
 
-/** Only the answer to the newest request counts. */
-let requests = 0
+const begin = newestOnly()
 
 export async function loadCalendars(): Promise<void> {
-  requests += 1
-  const request = requests
+  const isNewest = begin()
   useCalendars.setState({ calendars: null })
   const calendars = await ombrel.calendar.calendars().catch(() => [])
-  if (request === requests) useCalendars.setState({ calendars })
+  if (isNewest()) useCalendars.setState({ calendars })
 }
 
 export async function toggleCalendar(id: string): Promise<void> {
   const toggled = useCalendars.getState().calendars?.find((calendar) => calendar.id === id)
   if (!toggled || toggled.primary) return
-  requests += 1
-  const request = requests
+  const isNewest = begin()
   turn(id, !toggled.on)
   const chosen = useCalendars.getState().calendars!.filter((calendar) => calendar.on && !calendar.primary)
   try {
     const calendars = await ombrel.calendar.setCalendars(chosen.map((calendar) => calendar.id))
-    if (request === requests) useCalendars.setState({ calendars })
+    if (isNewest()) useCalendars.setState({ calendars })
     void loadEvents()
   } catch {
     turn(id, toggled.on)

@@ -2,6 +2,7 @@
 
 import { create } from 'zustand'
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
+import { newestOnly } from '../../app/late-answers.ts'
 import { showActionToast, showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { endShareOf } from '../../sharing/ending.ts'
@@ -42,15 +43,14 @@ export function followMeetings(): () => void {
   }
 }
 
-let newestLoad = 0
+const begin = newestOnly()
 
 export async function loadMeetings(): Promise<void> {
-  newestLoad += 1
-  const load = newestLoad
+  const isNewest = begin()
   useMeetings.setState({ hasFailed: false })
   const take = async (limit?: number) => {
     const meetings = await withTimeout(ombrel.meetings.list(limit), LOAD_MS).catch(() => null)
-    if (load === newestLoad) useMeetings.setState(meetings ? { meetings } : { hasFailed: true })
+    if (isNewest()) useMeetings.setState(meetings ? { meetings } : { hasFailed: true })
     return meetings?.length ?? 0
   }
   if (useMeetings.getState().meetings || (await take(NEWEST)) === NEWEST) await take()

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { MeetingSearchHit } from '../../../src/shared/contract/meetings.ts'
+import { takeAnswer } from '../../app/late-answers.ts'
 import { ombrel } from '../../ombrel.ts'
 
 // One letter stands in every transcript.
@@ -10,12 +11,9 @@ export function useDeepSearch(query: string): { hits: MeetingSearchHit[]; isSear
   const [found, setFound] = useState<{ query: string; hits: MeetingSearchHit[] }>({ query: '', hits: [] })
 
   useEffect(() => {
-    let isWanted = true
     const search = query.length < SHORTEST_QUERY ? Promise.resolve([]) : ombrel.meetings.search(query)
-    search.catch(() => []).then((hits) => isWanted && setFound({ query, hits }))
-    return () => {
-      isWanted = false
-    }
+    const take = (hits: MeetingSearchHit[]) => setFound({ query, hits })
+    return takeAnswer(search, take, () => take([]))
   }, [query])
 
   return { hits: found.hits, isSearching: found.query !== query }

@@ -3,6 +3,7 @@
 
 import { create } from 'zustand'
 import type { FinalizeResult, MeetingRecord, PickedTodo } from '../../../src/shared/contract/meetings.ts'
+import { inOrder } from '../../app/late-answers.ts'
 import type { Edit } from '../../app/unsaved-edits.ts'
 import { ombrel } from '../../ombrel.ts'
 import { forgetMeeting, rememberMeeting } from './meeting-cache.ts'
@@ -84,10 +85,13 @@ export function showMeeting(meeting: MeetingRecord): void {
   usePage.setState({ meeting })
 }
 
+const beginReading = inOrder()
+
 /** Reads the meeting again. One that is gone leaves a page that says so; a failure leaves everything as it was. */
 export async function readMeeting(id: string): Promise<MeetingRecord | null> {
+  const isInOrder = beginReading()
   const meeting = await ombrel.meetings.get(id).catch(() => undefined)
-  if (meeting) showMeeting(meeting)
+  if (meeting && isInOrder()) showMeeting(meeting)
   if (meeting === null) {
     forgetMeeting(id)
     changePage(id, { meeting: null, isMissing: true })

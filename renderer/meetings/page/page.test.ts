@@ -71,6 +71,20 @@ test('an answer for the meeting before changes nothing on the page of the next',
   expect(page()).toMatchObject({ id: 'b', meeting: { title: 'Second' }, isFinalizing: false })
 })
 
+test('of two answers that overtake each other the later one asked for stays', async () => {
+  await open()
+  const [first, second] = [Promise.withResolvers<MeetingRecord>(), Promise.withResolvers<MeetingRecord>()]
+  for (const answer of [first, second]) {
+    core.answers['meetings:get'] = () => answer.promise
+    core.push('meetings:summaryUpdated', { id: ID })
+  }
+  second.resolve({ ...stored.get(ID)!, summary: 'New words' })
+  await vi.waitFor(() => expect(page().meeting?.summary).toBe('New words'))
+  first.resolve(stored.get(ID)!)
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(page().meeting?.summary).toBe('New words')
+})
+
 test('a meeting shows at once when it is opened again, and is gone when its recording was discarded', async () => {
   const leave = await open()
   leave()

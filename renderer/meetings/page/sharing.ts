@@ -3,6 +3,7 @@
 import { create } from 'zustand'
 import type { NotesPlan, ShareRecord } from '../../../src/shared/contract/sharing.ts'
 import { sourceKeyOf } from '../../../src/shared/knowledge/share-target.ts'
+import { inOrder } from '../../app/late-answers.ts'
 import { useApp } from '../../app/store.ts'
 import { ombrel } from '../../ombrel.ts'
 
@@ -66,9 +67,12 @@ export async function dismissOffer(meetingId: string): Promise<void> {
   await loadPlan(meetingId)
 }
 
+const begin = inOrder()
+
 async function loadPlan(meetingId: string) {
+  const isInOrder = begin()
   const plan = await ombrel.notes.plan(meetingId).catch(() => null)
-  if (plan) change(meetingId, { plan })
+  if (plan && isInOrder()) change(meetingId, { plan })
 }
 
 function change(meetingId: string, changes: Partial<Sharing>) {

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import { pageKey, spaceName } from '../../../src/shared/knowledge/page-place.ts'
+import { askLater } from '../../app/late-answers.ts'
 import { pageKind } from '../../knowledge/page-kinds.ts'
 import { SuggestBox } from '../../ui/suggest-box.tsx'
 import { findArticles, searchWait } from './articles.ts'
@@ -49,15 +50,8 @@ function useArticles(query: string, isFocused: boolean): { results: WikiPageMeta
 
   useEffect(() => {
     if (!isFocused) return
-    let isWanted = true
-    const timer = setTimeout(async () => {
-      const results = await findArticles(query, wiki).catch(() => [])
-      if (isWanted) setFound({ results, sought: query })
-    }, searchWait(query))
-    return () => {
-      isWanted = false
-      clearTimeout(timer)
-    }
+    const ask = () => findArticles(query, wiki).catch(() => [])
+    return askLater(searchWait(query), ask, (results) => setFound({ results, sought: query }))
   }, [query, wiki, isFocused])
 
   return found

@@ -5,6 +5,7 @@ import type { MeetingDefaults } from '../../../src/shared/contract/meetings.ts'
 import type { MeetingType } from '../../../src/shared/contract/recording.ts'
 import { samePage } from '../../../src/shared/knowledge/page-place.ts'
 import { pickDocuments } from '../../app/chosen-documents.ts'
+import { askLater } from '../../app/late-answers.ts'
 import { ombrel } from '../../ombrel.ts'
 import { keepExtras, keepSummary, keptExtras, keptSummary } from './kept-choices.ts'
 import { type Languages, withExtras, withMain, withSuggestedMain } from './languages.ts'
@@ -88,16 +89,9 @@ function suggest(known: Partial<Pick<Setup, 'defaultLanguage' | 'habit'>>): void
 /** Sets the meeting up as others of its series were, once the typing rests; answers the function that calls it off. */
 export function followHabits(title: string): () => void {
   const series = title.trim()
-  let isWanted = true
-  const timer = setTimeout(async () => {
-    const isSeries = series.length >= 2
-    const habit = isSeries ? await ombrel.habits.meetingDefaults(series).catch(() => null) : null
-    if (isWanted) suggest({ habit })
-  }, HABIT_WAIT_MS)
-  return () => {
-    isWanted = false
-    clearTimeout(timer)
-  }
+  const ask = async () =>
+    series.length >= 2 ? ombrel.habits.meetingDefaults(series).catch(() => null) : null
+  return askLater(HABIT_WAIT_MS, ask, (habit) => suggest({ habit }))
 }
 
 export const pickType = (meetingType: MeetingType) => change({ meetingType, isTypePicked: true })

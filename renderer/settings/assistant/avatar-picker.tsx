@@ -1,6 +1,7 @@
 import { ToggleGroup } from 'radix-ui'
 import { type KeyboardEvent, useEffect, useState } from 'react'
 import { useLanguage } from '../../app/interface-language.ts'
+import { takeAnswer } from '../../app/late-answers.ts'
 import { ANIMAL_AVATARS } from '../../avatar/animals.ts'
 import { generatedAvatarUri } from '../../avatar/generated-avatar.ts'
 import { Button } from '../../ui/button.tsx'
@@ -125,14 +126,7 @@ function Thumbnail({ face }: { face: string }) {
   useEffect(() => {
     if (animal) return
     const [, style = '', seed = ''] = face.split(':')
-    let isShown = true
-    generatedAvatarUri(style, seed, DRAWN_PX).then(
-      (uri) => isShown && setDrawn(uri),
-      () => {},
-    )
-    return () => {
-      isShown = false
-    }
+    return takeAnswer(generatedAvatarUri(style, seed, DRAWN_PX), setDrawn)
   }, [face, animal])
   const src = animal ? ANIMAL_AVATARS.get(animal) : drawn
   if (!src) return null

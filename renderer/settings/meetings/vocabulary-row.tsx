@@ -4,6 +4,7 @@ import { create } from 'zustand'
 import type { VocabularyListItem } from '../../../src/shared/contract/dictation.ts'
 import { counted } from '../../../src/shared/counts.ts'
 import { useLanguage } from '../../app/interface-language.ts'
+import { inOrder } from '../../app/late-answers.ts'
 import { showActionToast, showFailure, showUndoToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
@@ -53,9 +54,12 @@ const TEXTS = {
 
 const useTerms = create<{ terms: VocabularyListItem[] | null }>(() => ({ terms: null }))
 
+const begin = inOrder()
+
 async function loadTerms(): Promise<void> {
+  const isInOrder = begin()
   const terms = await ombrel.vocab.list().catch(() => useTerms.getState().terms ?? [])
-  useTerms.setState({ terms })
+  if (isInOrder()) useTerms.setState({ terms })
 }
 
 export function VocabularyRow() {

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { WiredApp } from '../../../src/shared/contract/ai-apps.ts'
 import { hasDialog } from '../../app/built-screens.ts'
+import { askLater } from '../../app/late-answers.ts'
 import { readFlag, writeFlag } from '../../app/remembered.ts'
 import { ombrel } from '../../ombrel.ts'
 
@@ -15,17 +16,10 @@ export function useAgentOffer(onboarded: boolean) {
   useEffect(() => {
     // A storage that can't be read would otherwise bring the offer back at every start.
     if (!onboarded || !hasDialog('connectAgents') || readFlag(PROMPTED, true)) return
-    let isCurrent = true
-    const timer = setTimeout(async () => {
-      const found = await ombrel.agents.list().catch(() => null)
-      if (!isCurrent || !found) return
+    return askLater(WAIT_MS, ombrel.agents.list, (found) => {
       if (found.some((agent) => agent.installed && !agent.connected)) setAgents(found)
       else writeFlag(PROMPTED, true)
-    }, WAIT_MS)
-    return () => {
-      isCurrent = false
-      clearTimeout(timer)
-    }
+    })
   }, [onboarded])
 
   return { agents, closeOffer: () => setAgents(null) }

@@ -1,6 +1,7 @@
 // Making the meeting's action items into to-dos, and taking them out again. A row changes at once; what the core answers
 // holds in the end.
 
+import { inOrder } from '../../../app/late-answers.ts'
 import { ombrel } from '../../../ombrel.ts'
 import { changePage, flagSaveError, type Page, shows, usePage } from '../page-state.ts'
 
@@ -14,11 +15,14 @@ export function isPicked({ picks, wantedPicks }: Pick<Page, 'picks' | 'wantedPic
   return wantedPicks[key] ?? key in picks
 }
 
+const begin = inOrder()
+
 export async function refreshPicks(): Promise<void> {
   const { id } = usePage.getState()
   if (!id) return
+  const isInOrder = begin()
   const answer = await ombrel.meetings.actionPicks(id).catch(() => null)
-  if (answer) changePage(id, { checkedItems: answer.checked, picks: answer.todos })
+  if (answer && isInOrder()) changePage(id, { checkedItems: answer.checked, picks: answer.todos })
 }
 
 export async function togglePick(key: string): Promise<void> {

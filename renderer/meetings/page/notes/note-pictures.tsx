@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { takeAnswer } from '../../../app/late-answers.ts'
 import { ombrel } from '../../../ombrel.ts'
 import { Chip } from '../../../ui/chip.tsx'
 import { PictureButton } from '../../../ui/picture-button.tsx'
@@ -23,12 +24,8 @@ function NotePicture({ meetingId, path }: { meetingId: string; path: string }) {
   const [url, setUrl] = useState<string | null>()
 
   useEffect(() => {
-    let isWanted = true
-    const show = (found: string | null) => isWanted && setUrl(found)
-    ombrel.recording.noteImage(meetingId, path).then(show, () => show(null))
-    return () => {
-      isWanted = false
-    }
+    const picture = ombrel.recording.noteImage(meetingId, path)
+    return takeAnswer(picture, setUrl, () => setUrl(null))
   }, [meetingId, path])
 
   if (url === undefined) return <Skeleton className="h-48 w-72" />
