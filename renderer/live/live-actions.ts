@@ -13,8 +13,8 @@ import { bigramSimilarity, isSameMatter, mayHoldAction } from '../../src/shared/
 import { isPlaceholderSpeaker } from '../../src/shared/meetings/placeholder-speakers.ts'
 import { anchorSeconds } from '../../src/shared/meetings/summary-anchors.ts'
 import { ombrel } from '../ombrel.ts'
+import { transcriptSegmentKey } from '../transcript/segment-key.ts'
 import { segmentStart } from '../transcript/segment-times.ts'
-import { transcriptSegmentKey } from '../transcript/virtual-transcript.ts'
 import { CJK_PARTICLE_END } from './question-line.ts'
 import { useLive } from './recording.ts'
 

@@ -4,10 +4,11 @@ import { useEffect, useRef, useState } from 'react'
 import type { TranscriptSegment } from '../../src/shared/contract/meetings.ts'
 import { LANGS } from '../../src/shared/languages.ts'
 import { displaySpeaker } from '../../src/shared/meetings/display-speaker.ts'
+import { SEGMENT_HEIGHT, transcriptSegmentKey } from '../transcript/segment-key.ts'
 import { momentOf } from '../transcript/segment-times.ts'
-import { TranscriptLines, type TranscriptLinesHandle } from '../transcript/transcript-lines.tsx'
 import { classes } from '../ui/classes.ts'
 import { useFollowEnd } from '../ui/follow-end.ts'
+import { LongList, type LongListHandle } from '../ui/long-list.tsx'
 import { NativeSelect } from '../ui/native-select.tsx'
 import { elapsedTime } from './clock.ts'
 import { isQuestionLine } from './question-line.ts'
@@ -69,7 +70,7 @@ function Transcript() {
 function Lines({ segments }: { segments: TranscriptSegment[] }) {
   const scroller = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
-  const lines = useRef<TranscriptLinesHandle>(null)
+  const lines = useRef<LongListHandle>(null)
   const wanted = useTranscriptView((view) => view.wanted)
   /** The lines that come into view then are no news. */
   const [isReadingBack, setReadingBack] = useState(false)
@@ -100,7 +101,14 @@ function Lines({ segments }: { segments: TranscriptSegment[] }) {
         aria-relevant="additions"
         className="px-3.5 py-2"
       >
-        <TranscriptLines ref={lines} segments={segments} scroller={scroller} startsAtEnd>
+        <LongList
+          ref={lines}
+          items={segments}
+          keyOf={transcriptSegmentKey}
+          rowHeight={SEGMENT_HEIGHT}
+          scroller={scroller}
+          startsAtEnd
+        >
           {(segment, index) => (
             <p
               className={classes(
@@ -114,7 +122,7 @@ function Lines({ segments }: { segments: TranscriptSegment[] }) {
               {isQuestionLine(segment.text) && <AnswerButton question={segment.text} />}
             </p>
           )}
-        </TranscriptLines>
+        </LongList>
         <InterimLines />
       </div>
     </div>

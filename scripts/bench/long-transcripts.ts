@@ -10,6 +10,8 @@ const SHORT = 200
 const ROUNDS = 13
 /** Both should be the same work: what is left is the noise of the machine. */
 const NO_LONGER = 1.2
+/** The core reads and sends all that was said, and the page draws what is seen of it. */
+const LITTLE_LONGER = 1.5
 /** A frame that comes late makes the average longer: less than two in a hundred may. */
 const NO_DROPPED_FRAMES = 1.02
 const FRAMES = 60
@@ -44,11 +46,11 @@ async function measurePage(subject: Subject): Promise<Figure[]> {
       const transcript = await timeToOpen(
         () => {
           if (title.ariaExpanded === 'true') title.click()
-          return disappears('#meeting-transcript [data-index]')
+          return disappears('#meeting-transcript [data-row]')
         },
         () => {
           title.click()
-          return appears('#meeting-transcript [data-index]')
+          return appears('#meeting-transcript [data-row]')
         },
       )
       return { page, transcript }`)
@@ -73,6 +75,7 @@ async function measurePage(subject: Subject): Promise<Figure[]> {
       value: times.longPage,
       unit: 'ms',
       yardstick: { name: `with ${SHORT} blocks`, value: times.shortPage },
+      limit: LITTLE_LONGER,
     },
     ...figures("the meeting's page", times, await timesOfFrames(subject, '')),
   ]
@@ -93,7 +96,7 @@ async function measureLiveWindow(subject: Subject): Promise<Figure[]> {
         },
         () => {
           void ombrel.live.open()
-          return until(() => !document.hidden && document.querySelector('[data-index]'))
+          return until(() => !document.hidden && document.querySelector('[data-row]'))
         },
       )`,
       'live',
@@ -139,7 +142,7 @@ function timesOfFrames(subject: Subject, route: string) {
 function timeOfFrame(subject: Subject, route: string, step: number): Promise<number> {
   return subject.run(
     `
-    let area = document.querySelector('[data-index]')
+    let area = document.querySelector('[data-row]')
     while (getComputedStyle(area).overflowY !== 'auto') area = area.parentElement
     // Towards the end that is farther away.
     const direction = area.scrollTop > area.scrollHeight / 2 ? -1 : 1

@@ -4,10 +4,11 @@ import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
 import { displaySpeaker } from '../../../../src/shared/meetings/display-speaker.ts'
 import { lowerCase } from '../../../../src/shared/text.ts'
 import { CopyIconButton } from '../../../app/copy-icon-button.tsx'
+import { SEGMENT_HEIGHT, transcriptSegmentKey } from '../../../transcript/segment-key.ts'
 import { momentOf } from '../../../transcript/segment-times.ts'
-import { TranscriptLines, type TranscriptLinesHandle } from '../../../transcript/transcript-lines.tsx'
 import { classes } from '../../../ui/classes.ts'
 import { TextField } from '../../../ui/field.tsx'
+import { LongList, type LongListHandle } from '../../../ui/long-list.tsx'
 import { usePage } from '../page-state.ts'
 import { Section } from '../section.tsx'
 import { renameSpeaker } from './rename-speaker.ts'
@@ -62,7 +63,7 @@ function OpenTranscript({ meeting, scroller }: TranscriptProps) {
     () => (needle ? segments.findIndex(({ text }) => lowerCase(text).includes(needle)) : -1),
     [segments, needle],
   )
-  const lines = useRef<TranscriptLinesHandle>(null)
+  const lines = useRef<LongListHandle>(null)
   /** The row whose speaker is being named. */
   const [named, setNamed] = useState<number | null>(null)
 
@@ -95,7 +96,13 @@ function OpenTranscript({ meeting, scroller }: TranscriptProps) {
         <p className="mb-2 text-sm text-muted">No lines match — showing all.</p>
       )}
       {segments.length > 0 && (
-        <TranscriptLines ref={lines} segments={segments} scroller={scroller}>
+        <LongList
+          ref={lines}
+          items={segments}
+          keyOf={transcriptSegmentKey}
+          rowHeight={SEGMENT_HEIGHT}
+          scroller={scroller}
+        >
           {(segment, index) => {
             const speaker = displaySpeaker(segment)
             const before = segments[index - 1]
@@ -121,7 +128,7 @@ function OpenTranscript({ meeting, scroller }: TranscriptProps) {
               </div>
             )
           }}
-        </TranscriptLines>
+        </LongList>
       )}
     </>
   )

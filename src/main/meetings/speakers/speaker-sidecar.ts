@@ -14,6 +14,7 @@ const SELF = '_self'
 /** Names each utterance after the person whom the meeting application showed as speaking at that time. */
 export function mergeSpeakerSidecar(folder: string, segments: TranscriptSegment[]): TranscriptSegment[] {
   const names = speakersIn(folder)
+  if (Object.keys(names).length === 0) return segments
   const shared = sharedTimes(segments)
   return segments.map((segment) => {
     const { time = '', channel } = segment
