@@ -1,6 +1,7 @@
 import { Trash2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { languageOfText, type Texts, textIn } from '../../src/shared/interface-language.ts'
+import { type Texts, textIn } from '../../src/shared/interface-language.ts'
+import { languageOfText } from '../../src/shared/words/language-of-text.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'

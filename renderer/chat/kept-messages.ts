@@ -1,7 +1,7 @@
 // What was typed and what could not be sent outlive the window. Pictures are kept apart from the words: there may be more
 // of them than a page can keep, and then at least no word is lost.
 
-import { languageOfText } from '../../src/shared/interface-language.ts'
+import { languageOfText } from '../../src/shared/words/language-of-text.ts'
 import { rememberDrafts } from '../app/account-drafts.ts'
 import type { ChatRow, Draft } from './chat-state.ts'
 

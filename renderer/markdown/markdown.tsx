@@ -1,7 +1,7 @@
 // Text written by people and models, in the typography of the interface.
 
 import { memo, type ReactNode, useContext } from 'react'
-import { languageOfText } from '../../src/shared/interface-language.ts'
+import { languageOfText } from '../../src/shared/words/language-of-text.ts'
 import { classes } from '../ui/classes.ts'
 import { boldFigures } from './bold-figures.ts'
 import { ChartBlock } from './chart.tsx'

@@ -3,8 +3,8 @@
 import type { Todo } from '../../src/shared/contract/tasks.ts'
 import { shortDate } from '../../src/shared/dates/day-labels.ts'
 import { type DueBadge, dueLabel } from '../../src/shared/dates/due-dates.ts'
-import { languageOfOpening } from '../../src/shared/interface-language.ts'
 import { localDateStamp } from '../../src/shared/text.ts'
+import { languageOfOpening } from '../../src/shared/words/language-of-text.ts'
 
 /** In the language of the note itself; null without a due day. */
 export function noteDue({ dueDate, dueTime, text }: Todo, now: Date): DueBadge | null {

@@ -1,19 +1,4 @@
-import { CHINESE_CHARACTER, HAN, KANA } from './words/east-asian.ts'
 import { isPartOfWords } from './words/word-edges.ts'
-
-/** As much as tells Chinese from Japanese, in which other letters outnumber the characters that both have. */
-const TELLING_CHARS = 400
-
-const CHINESE_OR_KANA = new RegExp(`[${KANA}${HAN}]`, 'g')
-
-/** Whether a text holds Chinese: the test that chooses the language of replies. */
-export function hasCjk(text: string): boolean {
-  const first = text.search(CHINESE_CHARACTER)
-  if (first < 0) return false
-  const start = Math.max(0, first - TELLING_CHARS / 2)
-  const letters = text.slice(start, start + TELLING_CHARS).match(CHINESE_OR_KANA) ?? []
-  return 2 * letters.filter((letter) => letter < '\u3100').length <= letters.length
-}
 
 export function errMsg(error: unknown): string {
   return error instanceof Error ? error.message : String(error)

@@ -2,10 +2,11 @@
 
 import { create } from 'zustand'
 import type { KnowledgeScope, TranscriptSegment } from '../../../src/shared/contract/meetings.ts'
-import { languageOfText, textIn } from '../../../src/shared/interface-language.ts'
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { displaySpeaker } from '../../../src/shared/meetings/display-speaker.ts'
 import { MODEL_FAILURES, modelFailure } from '../../../src/shared/model-failure.ts'
 import { errMsg } from '../../../src/shared/text.ts'
+import { languageOfText } from '../../../src/shared/words/language-of-text.ts'
 import { ombrel } from '../../ombrel.ts'
 import { askInFull } from '../../transcript/ask-in-full.ts'
 import { segmentStart } from '../../transcript/segment-times.ts'

@@ -1,7 +1,7 @@
 // Nothing runs any more that ran when the application quit. The next start says so in the conversation.
 
 import type { AgentRun } from '../../shared/contract/chat.ts'
-import { languageOfText, textIn } from '../../shared/interface-language.ts'
+import { languageOfText } from '../../shared/words/language-of-text.ts'
 import type { Conversation } from './conversation.ts'
 
 const LOST_TASK =
@@ -18,7 +18,7 @@ export function closeInterrupted(chat: Conversation): void {
 }
 
 function interrupted(run: AgentRun, words: string): AgentRun {
-  const error = textIn(languageOfText(run.task || words), INTERRUPTED)
+  const error = INTERRUPTED[languageOfText(run.task || words)]
   // When it really ended is not known, and undoing asks which files were changed since.
   const undoSince = run.undoSince ?? (run.snapshotId ? Date.now() : undefined)
   return { ...run, state: 'failed', error, endedAt: undefined, undoSince }

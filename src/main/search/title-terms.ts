@@ -1,4 +1,5 @@
-import { hasCjk, lowerCase } from '../../shared/text.ts'
+import { lowerCase } from '../../shared/text.ts'
+import { hasCjk } from '../../shared/words/language-of-text.ts'
 
 const FILLER = new Set(
   `a an the of about on in at for to from with and or is are was were be been am do does did who whom whose what which

@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs'
-import { type InterfaceLanguage, languageOfText, textIn } from '../../../src/shared/interface-language.ts'
+import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
+import { languageOfText } from '../../../src/shared/words/language-of-text.ts'
 import { type Conversation, listConversations, type Utterance } from '../../conversations.ts'
 import { dateText, dayIn } from './dates.ts'
 import { isNamed, type Sentence } from './speech.ts'

@@ -2,9 +2,10 @@
 
 import { create } from 'zustand'
 import type { ChatMessage } from '../../../../src/shared/contract/assistant.ts'
-import { languageOfText, textIn } from '../../../../src/shared/interface-language.ts'
+import { textIn } from '../../../../src/shared/interface-language.ts'
 import { MODEL_FAILURES, modelFailure } from '../../../../src/shared/model-failure.ts'
 import { errMsg } from '../../../../src/shared/text.ts'
+import { languageOfText } from '../../../../src/shared/words/language-of-text.ts'
 import { ombrel } from '../../../ombrel.ts'
 import { askInFull } from '../../../transcript/ask-in-full.ts'
 import { SYSTEM } from '../meeting-prompts.ts'

@@ -2,7 +2,7 @@
 // of Ben's may have asked the assistant for more. A message of a few words goes out at once all the same.
 
 import { withoutHidden } from '../../../shared/knowledge/shown-text.ts'
-import { hasCjk } from '../../../shared/text.ts'
+import { hasCjk } from '../../../shared/words/language-of-text.ts'
 import { terms } from '../../../shared/words/terms.ts'
 import { sensitiveQuery } from '../../memory/private-topics.ts'
 import type { ToolCall, Turn } from '../turn.ts'

@@ -3,9 +3,9 @@
 
 import { splitChips } from '../../../shared/chat/action-chip.ts'
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
-import { languageOfText } from '../../../shared/interface-language.ts'
 import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { inOneLine } from '../../../shared/text.ts'
+import { languageOfText } from '../../../shared/words/language-of-text.ts'
 import { asWritten } from '../../chat/as-written.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { postAssistantNotice } from '../../chat/notices.ts'

@@ -1,10 +1,11 @@
 // What a model refuses for its length it reads in pieces. What was said in each is written down shorter, in the form of a
 // transcript, so that the minutes made of it attribute and point back as always.
 
-import { languageOfText, textIn } from '../../../shared/interface-language.ts'
+import { textIn } from '../../../shared/interface-language.ts'
 import { isTooLong, modelFailure } from '../../../shared/model-failure.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { onlyText } from '../../../shared/untrusted.ts'
+import { languageOfText } from '../../../shared/words/language-of-text.ts'
 import { assistJson } from '../../gateway/models.ts'
 import type { MinutesPrompt } from '../prompt/prompt.ts'
 import { summaryText } from '../summary-text.ts'

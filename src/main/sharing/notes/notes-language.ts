@@ -3,13 +3,9 @@
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import { CHINESE_WEEKDAYS, WEEKDAYS } from '../../../shared/dates/calendar-words.ts'
 import { chineseDate, shortDate, timeSpan } from '../../../shared/dates/day-labels.ts'
-import {
-  type InterfaceLanguage,
-  languageOfCode,
-  languageOfText,
-  textIn,
-} from '../../../shared/interface-language.ts'
+import { type InterfaceLanguage, languageOfCode, textIn } from '../../../shared/interface-language.ts'
 import { HAN } from '../../../shared/words/east-asian.ts'
+import { languageOfText } from '../../../shared/words/language-of-text.ts'
 
 const EXCERPT_CHARS = 400
 const CHINESE = new RegExp(`[${HAN}]`, 'g')
