@@ -4,7 +4,7 @@
 import { create } from 'zustand'
 import { isOfTask, taskOf } from '../../src/shared/chat/task-line.ts'
 import type { BotMessage, ListedMessage, RunningTurn } from '../../src/shared/contract/chat.ts'
-import { languageOfText } from '../../src/shared/interface-language.ts'
+import { languageOfText } from '../../src/shared/words/language-of-text.ts'
 import { followState } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 import { keepDraft, keepMessages, keptDraft, keptMessages } from './kept-messages.ts'

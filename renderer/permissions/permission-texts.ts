@@ -1,5 +1,6 @@
 // What the panel says in the settings, where there is room for whole sentences. The onboarding has shorter ones.
 
+import type { Texts } from '../../src/shared/interface-language.ts'
 import { shortcut } from '../ui/shortcut.ts'
 
 const SNAP_KEYS = shortcut('Control+S')
@@ -71,4 +72,4 @@ export const TEXTS = {
     asking: '正在询问…',
     buttons: { Allow: '允许', 'Open Settings': '打开设置' },
   },
-}
+} satisfies Texts<unknown>

@@ -1,6 +1,7 @@
 // What both screens of the team say in the same words.
 
 import { counted } from '../../src/shared/counts.ts'
+import type { Texts } from '../../src/shared/interface-language.ts'
 
 export const TEAM_WORDS = {
   en: {
@@ -17,4 +18,4 @@ export const TEAM_WORDS = {
     join: (name: string) => `加入 ${name}`,
     joined: (name = '团队') => `你已加入 ${name}。`,
   },
-}
+} satisfies Texts<unknown>

@@ -1,6 +1,7 @@
 // The parts of the list of memories.
 
 import type { MemoryMeta, MemoryType } from '../../../src/shared/contract/memory.ts'
+import type { Texts } from '../../../src/shared/interface-language.ts'
 
 /** In the order of the list. */
 export const GROUPS = {
@@ -13,7 +14,7 @@ export const GROUPS = {
   prefs: { en: 'Preferences', zh: '偏好' },
   ombrel: { en: 'How you use Ombrel', zh: '你怎么用 Ombrel' },
   other: { en: 'Other', zh: '其他' },
-}
+} satisfies Record<string, Texts>
 type Group = keyof typeof GROUPS
 
 const BY_TYPE: Partial<Record<MemoryType, Group>> = {

@@ -1,4 +1,5 @@
 import { counted } from '../../../shared/counts.ts'
+import type { Texts } from '../../../shared/interface-language.ts'
 
 const en = {
   comma: ', ',
@@ -49,4 +50,4 @@ const zh: typeof en = {
     `看得到会议窗口${rows > 0 ? `和 ${rows} 行参会者` : ''}，现在没有人被标为正在说话——只有说话时才会出现标记。请在有人说话时再检查一次。如果仍然找不到，可能是应用改了标签：请把 speaker-dump.txt 发给我们。其中不含聊天和字幕，但保留了窗口里的标签，可能有参会者的名字，发送前请先看一遍。`,
 }
 
-export const VERDICTS = { en, zh }
+export const VERDICTS: Texts<typeof en> = { en, zh }
