@@ -25,7 +25,7 @@ interface ReadingTool extends AnyTool {
   writes: false
 }
 
-/** The write gate decides about its calls, and the user may have to: both go by what stands here. */
+/** For a tool that changes something: the write gate decides about each call by what stands here, or has the user decide. */
 export interface WritingTool extends AnyTool {
   /** Whether a call changes something. The answer may take its time, such as that of a server that has yet to start. */
   writes: true | ((args: Args) => boolean | Promise<boolean>)
@@ -63,7 +63,7 @@ export interface WritingTool extends AnyTool {
   prepare?(args: Args): { args: Args } | { hindrance: string }
   /** Until when a prepared call can wait for the user. */
   lapsesAt?(args: Args): number
-  /** What it did is no matter for the log of deeds. */
+  /** For a tool whose deeds are no matter for the log of deeds. */
   isUnlogged?: true
 }
 
