@@ -95,18 +95,22 @@ test('pages follow the turn, and a cancelled one no longer speaks', async () => 
   ])
 })
 
-test('what the assistant does unasked goes unseen, and gives way to a message', async () => {
-  const unasked = takeUnaskedTurn(async ({ signal, setStatus }) => {
-    setStatus('Looking around…')
-    await new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
-  })
-  expect(await takeTurn('Task', async () => expect.fail('ran beside it'))).toBe('busy')
+test('what the assistant does unasked goes unseen, and gives way to all that is asked of it', async () => {
+  const lookAround = () =>
+    takeUnaskedTurn(async ({ signal, setStatus }) => {
+      setStatus('Looking around…')
+      await new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
+    })
+  const first = expect(lookAround()).rejects.toThrow('wanted for something else')
   expect(told.filter(Boolean)).toEqual([])
+  expect(await takeTurn('Approved', async () => expect.fail('ran beside it'))).toBe('busy')
+  await first
 
+  const second = expect(lookAround()).rejects.toThrow('wanted for something else')
   const answering = Promise.withResolvers<void>()
   answerWhenFree(message1, () => void takeTurn('Hello', () => answering.promise))
   expect(runningTurn()).toMatchObject({ startedAt: message1.ts, waiting: [] })
-  await expect(unasked).rejects.toThrow('The user has written.')
+  await second
   expect(runningTurn()).toMatchObject({ label: 'Hello' })
   expect(await takeUnaskedTurn(async () => expect.fail('ran beside it'))).toBe('busy')
   answering.resolve()

@@ -45,12 +45,13 @@ export function runningTurn(): RunningTurn | null {
  * cancelled is expected to end by its signal.
  */
 export function takeTurn<Result>(label: string, work: Work<Result>): Promise<Result | 'busy'> {
+  endUnaskedTurn()
   return occupy({ label: clip(inOneLine(label), LABEL_CHARS), isUnasked: false }, work)
 }
 
 /**
- * Does what the assistant has begun by itself, as its one turn. The user sees nothing of it, and it is cancelled when they
- * write.
+ * Does what the assistant has begun by itself, as its one turn. The user sees nothing of it, so it is cancelled as soon as
+ * they write, or want anything else done.
  *
  * @awaited
  */
@@ -85,6 +86,10 @@ async function occupy<Result>(
   }
 }
 
+function endUnaskedTurn(): void {
+  if (running?.isUnasked) cancelTurn(new Error('The assistant is wanted for something else.'))
+}
+
 /** Ends the turn that runs. Who waits for its end comes next. */
 export function cancelTurn(reason = new Error('Cancelled.')): void {
   running?.abort.abort(reason)
@@ -103,13 +108,11 @@ export function wasDropped({ reason }: AbortSignal): boolean {
   return reason === CLEARED
 }
 
-const GIVES_WAY = new Error('The user has written.')
-
 /** A message waits for the assistant. Once no turn runs, `answerAll` gets all that wait by then. */
 export function answerWhenFree(message: BotMessage, answerAll: (messages: BotMessage[]) => void): void {
   messages.push(message)
   answer = answerAll
-  if (running?.isUnasked) cancelTurn(GIVES_WAY)
+  endUnaskedTurn()
   if (running) tellPages()
   else passOn()
 }
