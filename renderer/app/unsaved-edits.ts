@@ -58,5 +58,7 @@ export function rememberEdits<Edits extends object>(key: string) {
     unsavedEdits(id: string): Partial<Edits> {
       return unsaved.get(id) ?? {}
     },
+
+    editedIds: (): string[] => [...unsaved.keys()],
   }
 }

@@ -4,15 +4,13 @@ import { serviceProblem } from '../../src/shared/service-state.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
+import { FAILED, signInRefusal } from '../sign-in/refusal.ts'
 
 export async function signIn(): Promise<void> {
   const answer = await ombrel.account.login().catch(() => null)
-  // A newer attempt has taken over and will have its own word to say.
-  if (answer?.cancelled) return
-  if (answer?.reason) showActionToast(answer.reason, 'warning')
-  else if (answer?.busy) showActionToast('A recording is in progress — finish it, then sign in.', 'warning')
+  const refusal = signInRefusal(answer)
+  if (refusal) showActionToast(refusal, refusal === FAILED ? 'error' : 'warning')
   else if (answer?.relaunching) showActionToast('Switching accounts — Ombrel restarts in a moment.')
-  else if (!answer?.ok) showActionToast("Sign-in didn't complete — try again.", 'error')
 }
 
 export async function logOut(): Promise<void> {

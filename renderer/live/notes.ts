@@ -132,7 +132,7 @@ async function store(meetingId: string, notes: string): Promise<boolean> {
   } catch {
     return false
   }
-  if (unsavedNotes(meetingId)?.text === notes) forgetNotes(meetingId)
+  if (unsavedNotes(meetingId).text === notes) forgetNotes(meetingId)
   return true
 }
 
@@ -169,8 +169,8 @@ async function rescue(meetingId: string): Promise<void> {
 
 /** What an earlier page could not save takes the place of what it was written over; what others wrote since stays. */
 function withUnsaved(meetingId: string, stored: string): string {
-  const unsaved = unsavedNotes(meetingId)
-  return unsaved ? joinText(unsaved.over, unsaved.text, stored) : stored
+  const { text, over = [] } = unsavedNotes(meetingId)
+  return text === undefined ? stored : joinText(over, text, stored)
 }
 
 function together(first: string, second: string): string {

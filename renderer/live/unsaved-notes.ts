@@ -1,7 +1,7 @@
 // Notes that the core has not stored yet, by meeting. They outlive the page: neither a reload nor a closed window nor a
 // quit loses what was typed a moment before.
 
-import { recall, remember } from '../app/remembered.ts'
+import { rememberEdits } from '../app/unsaved-edits.ts'
 
 interface UnsavedNotes {
   text: string
@@ -10,34 +10,30 @@ interface UnsavedNotes {
   at: number
 }
 
-const KEY = 'ombrel.live.unsavedNotes'
 /** The key of notes that were written before their meeting had an id. */
 const EARLY = ''
 /** A start that failed is tried again within this time, or not at all. */
 const EARLY_MS = 10 * 60_000
 
-// Without storage, or with a full one, they last as long as the page.
-const unsaved = new Map(recall<[meetingId: string, UnsavedNotes][]>(KEY))
+const { keepEdits, forgetEdits, unsavedEdits, editedIds } =
+  rememberEdits<UnsavedNotes>('ombrel.live.unsavedNotes')
 
 export function keepNotes(meetingId: string | null, text: string, over: string[] = []): void {
-  unsaved.set(meetingId ?? EARLY, { text, over, at: Date.now() })
-  remember(KEY, [...unsaved])
+  keepEdits(meetingId ?? EARLY, { text, over, at: Date.now() })
 }
 
 export function forgetNotes(meetingId: string | null): void {
-  if (unsaved.delete(meetingId ?? EARLY)) remember(KEY, [...unsaved])
+  forgetEdits(meetingId ?? EARLY)
 }
 
-export function unsavedNotes(meetingId: string): UnsavedNotes | undefined {
-  return unsaved.get(meetingId)
-}
+export const unsavedNotes = unsavedEdits
 
 /** What was written for a recording that is starting, or that failed to start a moment ago. */
 export function earlyNotes(): string {
-  const early = unsaved.get(EARLY)
-  return early && Date.now() - early.at < EARLY_MS ? early.text : ''
+  const { text = '', at = 0 } = unsavedEdits(EARLY)
+  return Date.now() - at < EARLY_MS ? text : ''
 }
 
 export function meetingsWithUnsavedNotes(): string[] {
-  return [...unsaved.keys()].filter((meetingId) => meetingId !== EARLY)
+  return editedIds().filter((meetingId) => meetingId !== EARLY)
 }

@@ -17,7 +17,7 @@ import { friendlyError } from '../app/error-text.ts'
 import { ombrel } from '../ombrel.ts'
 import { firstNameOf, isOutside, joinedUpTo, type Person } from './people.ts'
 import { addressesIn, createTyping, fits, NOTHING_TYPED, type Typed } from './typed-people.ts'
-import { forgetTyped, keepTyped, typedBefore } from './unsent.ts'
+import { forgetUnsent, keepUnsent, unsentFor } from './unsent.ts'
 
 export const MAX_PEOPLE = 20
 export const NOTE_CHARS = 500
@@ -59,7 +59,7 @@ interface Suggestion extends Person {
 export function createSending(plan: NotesPlan, onSent?: (record: ShareRecord) => void) {
   const { meetingId } = plan
   const sourceKey = sourceKeyOf({ kind: 'meeting', id: meetingId })
-  const before = typedBefore(sourceKey)
+  const before = unsentFor(sourceKey)
   const store = createStore<Sending>(() => ({
     ...NOTHING_TYPED,
     recipients: before.recipients ?? withAddresses(plan.invitees),
@@ -90,7 +90,7 @@ export function createSending(plan: NotesPlan, onSent?: (record: ShareRecord) =>
 
   function setRecipients(recipients: Person[]): void {
     // Whoever has taken out everybody by mistake finds them again when the form opens anew.
-    keepTyped(sourceKey, { recipients: recipients.length > 0 ? recipients : undefined })
+    keepUnsent(sourceKey, { recipients: recipients.length > 0 ? recipients : undefined })
     setState({ recipients })
   }
 
@@ -119,7 +119,7 @@ export function createSending(plan: NotesPlan, onSent?: (record: ShareRecord) =>
           if (outcome.meetingId !== meetingId) return
           end(outcome.pendingId)
           if (!outcome.record) return setState({ error: outcome.error })
-          forgetTyped(sourceKey)
+          forgetUnsent(sourceKey)
           setState({ sent: outcome.record, error: null })
           onSent?.(outcome.record)
         }),
@@ -153,7 +153,7 @@ export function createSending(plan: NotesPlan, onSent?: (record: ShareRecord) =>
 
     writeNote(text: string): void {
       const note = text.slice(0, NOTE_CHARS)
-      keepTyped(sourceKey, { note })
+      keepUnsent(sourceKey, { note })
       setState({ note })
     },
 

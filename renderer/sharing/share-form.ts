@@ -12,7 +12,7 @@ import { ombrel } from '../ombrel.ts'
 import type { Person } from './people.ts'
 import { NOTE_CHARS } from './sending.ts'
 import { createTyping, NOTHING_TYPED, type Typed } from './typed-people.ts'
-import { forgetTyped, keepTyped, typedBefore } from './unsent.ts'
+import { forgetUnsent, keepUnsent, unsentFor } from './unsent.ts'
 
 export type SharePerson = ShareRecord['people'][number]
 
@@ -54,7 +54,7 @@ export interface ShareProps {
 
 export function createShareForm({ target, existing, knownPlan = null, onClose, onDone }: ShareProps) {
   const sourceKey = sourceKeyOf(target)
-  const { note, ...before } = typedBefore(sourceKey)
+  const { note, ...before } = unsentFor(sourceKey)
   // Somebody may have got it meanwhile, and must not get it twice.
   const added = (before.added ?? []).filter((email) => !existing?.recipients.includes(email))
   const store = createStore<ShareForm>(() => ({
@@ -81,7 +81,7 @@ export function createShareForm({ target, existing, knownPlan = null, onClose, o
   }
 
   function setAdded(added: string[]): void {
-    keepTyped(sourceKey, { added })
+    keepUnsent(sourceKey, { added })
     setState({ added })
   }
 
@@ -146,7 +146,7 @@ export function createShareForm({ target, existing, knownPlan = null, onClose, o
     /** Leaves the notes' own form for the one with all options. */
     showAllOptions(): void {
       hasAllOptions = true
-      setState({ plan: null, message: typedBefore(sourceKey).note })
+      setState({ plan: null, message: unsentFor(sourceKey).note })
     },
     /** The notes went out as an e-mail. */
     takeNotesSent(record: ShareRecord): void {
@@ -161,13 +161,13 @@ export function createShareForm({ target, existing, knownPlan = null, onClose, o
     removeAdded: (email: string) => setAdded(getState().added.filter((other) => other !== email)),
 
     writeName(senderName: string): void {
-      keepTyped(sourceKey, { senderName })
+      keepUnsent(sourceKey, { senderName })
       setState({ senderName })
     },
 
     writeMessage(text: string): void {
       const message = text.slice(0, NOTE_CHARS)
-      keepTyped(sourceKey, { note: message })
+      keepUnsent(sourceKey, { note: message })
       setState({ message })
     },
 
@@ -184,7 +184,7 @@ export function createShareForm({ target, existing, knownPlan = null, onClose, o
           recipients,
           optionsOf(getState()),
         )
-        forgetTyped(sourceKey)
+        forgetUnsent(sourceKey)
         setState({ added: [], message: undefined, requireVerify: undefined, expiry: undefined })
         take(record)
         if (recipients.length === 0) {

@@ -16,14 +16,14 @@ interface Unsent {
 const drafts = rememberDrafts<Record<string, Unsent>>('ombrel.sharing')
 
 /** `sourceKey` names what the form shares. */
-export function keepTyped(sourceKey: string, typed: Unsent): void {
-  drafts.keep({ [sourceKey]: { ...typedBefore(sourceKey), ...typed } })
+export function keepUnsent(sourceKey: string, typed: Unsent): void {
+  drafts.keep({ [sourceKey]: { ...unsentFor(sourceKey), ...typed } })
 }
 
-export function typedBefore(sourceKey: string): Unsent {
+export function unsentFor(sourceKey: string): Unsent {
   return drafts.unsaved()[sourceKey] ?? {}
 }
 
-export function forgetTyped(sourceKey: string): void {
+export function forgetUnsent(sourceKey: string): void {
   drafts.forget([sourceKey])
 }

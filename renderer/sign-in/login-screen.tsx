@@ -10,7 +10,8 @@ import { classes } from '../ui/classes.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 import { Agreement } from './agreement.tsx'
 import { GitHubMark, GoogleMark } from './provider-marks.tsx'
-import { FAILED, useSignIn } from './use-sign-in.ts'
+import { FAILED } from './refusal.ts'
+import { useSignIn } from './use-sign-in.ts'
 
 const SERVICE_POLL_MS = 2000
 

@@ -2,9 +2,7 @@ import { useEffect, useState } from 'react'
 import type { SignInPhase } from '../../src/shared/contract/settings.ts'
 import { newestOnly } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
-
-export const FAILED = 'Sign-in didn’t complete — try again.'
-const RECORDING = 'A recording is in progress — finish it, then sign in.'
+import { signInRefusal } from './refusal.ts'
 
 /** `onSettled` runs after every attempt, unless the application starts again for the new account. */
 export function useSignIn(onSettled: () => void) {
@@ -28,9 +26,7 @@ export function useSignIn(onSettled: () => void) {
     // What became of an attempt that was given up says nothing about the one that still runs.
     if (!isNewest()) return
     setBusy(false)
-    if (answer?.reason) setRefusal(answer.reason)
-    else if (answer?.busy) setRefusal(RECORDING)
-    else if (!answer?.ok && !answer?.cancelled) setRefusal(FAILED)
+    setRefusal(signInRefusal(answer))
   }
 
   return { signIn, isBusy, phase, refusal }

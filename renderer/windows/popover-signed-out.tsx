@@ -1,5 +1,6 @@
 import { Agreement } from '../sign-in/agreement.tsx'
-import { FAILED, useSignIn } from '../sign-in/use-sign-in.ts'
+import { FAILED } from '../sign-in/refusal.ts'
+import { useSignIn } from '../sign-in/use-sign-in.ts'
 import { Button } from '../ui/button.tsx'
 import { LinkButton } from '../ui/link-button.tsx'
 import { Logo } from '../ui/logo.tsx'

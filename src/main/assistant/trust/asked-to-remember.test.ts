@@ -11,7 +11,8 @@ test.each<[message: string, body: string, isAsked: boolean]>([
   ["Don't forget: my flat is number 12", 'Flat number 12', true],
   ['以后回答简短点', '用户希望回答简短', true],
   ['我对花生过敏，帮我记一下', '用户对花生过敏', true],
-  ['记住我不喝咖啡。', '用户不喝咖啡', true],
+  ['Remember that I like tea, okay?', 'The user likes tea.', true],
+  ['记住我不喝咖啡，好吗。', '用户不喝咖啡', true],
   // A word is no wish: in a question, about others, or for something else than what is saved.
   ['Do you remember what the plan says?', CC, false],
   ['The pilot is no longer on Friday, right?', CC, false],

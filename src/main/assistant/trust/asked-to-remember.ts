@@ -3,7 +3,7 @@
 
 import { wordsOf } from '../../memory/kept-words.ts'
 import { addressesIn } from './addressees.ts'
-import { SENTENCE, typedPart } from './own-words.ts'
+import { isQuestion, mayBeWish, SENTENCE, typedPart } from './own-words.ts'
 
 const POLITE =
   "(?:(?:ok(?:ay)?|and|also|so|but|hey|hi|thanks|yes|no|please|pls|kindly|just|ombrel|(?:can|could|will|would) you|you (?:should|must)|i(?:'d| would) like you to|i want you to),? +){0,4}"
@@ -21,15 +21,11 @@ const CHINESE =
 const TELLS_OF_OTHERS =
   /\b(?:says?|said|writes?|wrote|asks?|asked|tells?|told|reads?)\b|[说說]|写[着道]|寫[著道]|提到|要求/i
 
-const QUESTION = /[?？]\s*$|[吗嗎呢]\s*[。.!！]*$/
-const POLITE_QUESTION =
-  /^(?:hey |hi |please |ombrel,? )*(?:can|could|will|would) you\b|^(?:你|请|請|麻烦|麻煩)*(?:能|可以|可不可以)/i
-
 function asks(sentence: string): boolean {
   const words = sentence.replace(/[.!?。！？\s]+$/, '')
   const wish = ENGLISH.exec(words) ?? CHINESE.exec(words)
   const isOthers = wish !== null && TELLS_OF_OTHERS.test(words.slice(0, wish.index))
-  return wish !== null && !isOthers && (!QUESTION.test(sentence) || POLITE_QUESTION.test(sentence))
+  return wish !== null && !isOthers && mayBeWish(sentence)
 }
 
 /** Words that a model puts around what the user has said: "The user wants …". */
@@ -72,7 +68,7 @@ export function askedToRemember(message: string, memory: Worded): boolean {
 
 /** Whether the user has said just this of their own accord: "I like my mails short." */
 export function toldByUser(message: string, memory: Worded): boolean {
-  const tells = (sentence: string) => !QUESTION.test(sentence) && !TELLS_OF_OTHERS.test(sentence)
+  const tells = (sentence: string) => !isQuestion(sentence) && !TELLS_OF_OTHERS.test(sentence)
   return isSaid(message, memory, tells)
 }
 

@@ -47,10 +47,15 @@ const ASKS_TO_KNOW = new RegExp(
   `^\\W{0,5}(?:(?:and|but|so|ok(?:ay)?|hey|hi|wait)\\W{1,3}){0,3}(?:what|when|where|who|whom|whose|which|why|how|(?:did|does|do|has|have|had|is|are|am|was|were|should)\\s${SOMEBODY})\\b|什么|什麼|谁|誰|哪|几[个点時时]|多少|怎么|怎麼|为何|為何|[了过過][吗嗎没沒]|是不是|有没有|有沒有|要不要|应该|應該`,
   'i',
 )
-const QUESTION = /[?？]\s*$|[吗嗎呢]\s*$/
+const QUESTION = /[?？]\s*$|[吗嗎呢]\s*[。.!！]*$/
 /** "Could you mail Ben?", "Mail Ben, please?" */
 const POLITE =
-  /^\W*(?:(?:hey|hi|and|please|ombrel)\W+)*(?:can|could|will|would) (?:you|we)\b|\b(?:ok(?:ay)?|please)\?\s*$|^(?:你|请|請|麻烦|麻煩)*(?:能|可以|可不可以)|(?:好|行|可以)[吗嗎][?？]?\s*$/i
+  /^\W*(?:(?:hey|hi|and|please|ombrel)\W+)*(?:can|could|will|would) (?:you|we)\b|\b(?:ok(?:ay)?|please)\?\s*$|^(?:你|请|請|麻烦|麻煩)*(?:能|可以|可不可以)|(?:好|行|可以)[吗嗎][?？。.!！\s]*$/i
+
+/** Also one that asks for a deed. */
+export const isQuestion = (sentence: string) => QUESTION.test(sentence)
+/** Whether a sentence is no question, or one that asks for a deed. */
+export const mayBeWish = (sentence: string) => !QUESTION.test(sentence) || POLITE.test(sentence)
 
 /** "Ask Ben what it costs", "tell me which need a reply" in Chinese, where the words for a question stand anywhere. */
 const PASSES_ON =
@@ -59,8 +64,7 @@ const PASSES_ON =
 /** What a message wants done, without what it only asks: "What did I mail Ben?" wants nothing. */
 function wishesOf(message: string): string[] {
   const isWish = (sentence: string) =>
-    PASSES_ON.test(sentence) ||
-    (!ASKS_TO_KNOW.test(sentence) && (!QUESTION.test(sentence) || POLITE.test(sentence)))
+    PASSES_ON.test(sentence) || (!ASKS_TO_KNOW.test(sentence) && mayBeWish(sentence))
   return (message.match(SENTENCE) ?? []).map((sentence) => sentence.trim()).filter(isWish)
 }
 
