@@ -4,6 +4,7 @@ import type { DictationHistoryEntry } from '../../src/shared/contract/dictation.
 import { timeOfDay } from '../../src/shared/dates/day-labels.ts'
 import { CopyIconButton } from '../app/copy-icon-button.tsx'
 import { showActionToast, showFailure } from '../app/toast.tsx'
+import { MODE_LABELS } from '../dictation/mode-labels.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { Chip } from '../ui/chip.tsx'
@@ -11,7 +12,6 @@ import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
 import { removeEntry } from './history-list.ts'
 
-const BADGES = { fix: null, ask: 'Ask', translate: 'Translate' }
 const NOT_PROCESSED = "Couldn't process this dictation"
 
 const clock = (ts: number) => timeOfDay(new Date(ts))
@@ -44,7 +44,7 @@ export function HistoryRow({ entry }: { entry: DictationHistoryEntry }) {
           className="flex w-full items-start gap-3 rounded-md py-2 pl-3 text-left -outline-offset-2"
         >
           <span className="w-9 shrink-0 text-sm leading-[19px] text-faint tabular-nums">{clock(ts)}</span>
-          {BADGES[mode] && <Chip className="shrink-0">{BADGES[mode]}</Chip>}
+          {MODE_LABELS[mode] && <Chip className="shrink-0">{MODE_LABELS[mode]}</Chip>}
           <span
             className={classes(
               'min-w-0 flex-1',

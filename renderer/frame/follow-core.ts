@@ -4,6 +4,7 @@ import type { RecordingNotice } from '../../src/shared/contract/recording.ts'
 import { SHARED_WIKI } from '../../src/shared/knowledge/page-place.ts'
 import { showSettings } from '../app/show-settings.ts'
 import { useApp } from '../app/store.ts'
+import { together } from '../app/subscriptions.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 
@@ -15,7 +16,7 @@ export function followCore(): () => void {
   checkOnboarding()
   const refreshing = setInterval(() => void app.refreshConnection(), REFRESH_MS)
 
-  const subscriptions = [
+  const stopListening = together(
     app.subscribeStartup(),
     app.subscribeLive(),
     app.subscribeUpdate(),
@@ -41,7 +42,7 @@ export function followCore(): () => void {
     ombrel.win.onPermissionNudge((text) =>
       showActionToast(text, 'warning', { label: 'Review', run: () => app.setView('settings') }),
     ),
-  ]
+  )
   // An invitation waits for the sign-in, for which Ombrel may have started again.
   if (app.pendingJoinToken) showSettings('settings-team')
   // Only now: until this message the core holds back what it pushes to the main window.
@@ -49,7 +50,7 @@ export function followCore(): () => void {
 
   return () => {
     clearInterval(refreshing)
-    for (const end of subscriptions) end()
+    stopListening()
   }
 }
 

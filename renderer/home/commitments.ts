@@ -2,6 +2,7 @@
 
 import type { OpenAction } from '../../src/shared/contract/meetings.ts'
 import { createKnownList } from '../app/known-list.ts'
+import { together } from '../app/subscriptions.ts'
 import { ombrel } from '../ombrel.ts'
 
 export type Commitment = ReturnType<typeof withId>
@@ -10,13 +11,8 @@ const withId = (item: OpenAction) => ({ ...item, id: `${item.meetingId} ${item.k
 
 const commitments = createKnownList<Commitment>({
   list: async () => (await ombrel.meetings.openActions()).map(withId),
-  onChanged(load) {
-    // What becomes a to-do, or is one no longer, changes what is left here.
-    const ends = [ombrel.meetings.onSummaryUpdated(load), ombrel.todos.onChanged(load)]
-    return () => {
-      for (const end of ends) end()
-    }
-  },
+  // What becomes a to-do, or is one no longer, changes what is left here.
+  onChanged: (load) => together(ombrel.meetings.onSummaryUpdated(load), ombrel.todos.onChanged(load)),
   async restore({ meetingId, key }) {
     await ombrel.meetings.setActionChecked(meetingId, key, false)
     await commitments.load()

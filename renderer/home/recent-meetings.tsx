@@ -3,17 +3,11 @@ import { useState } from 'react'
 import type { MeetingListItem } from '../../src/shared/contract/meetings.ts'
 import { messageTime } from '../../src/shared/dates/day-labels.ts'
 import { isLiveStatus } from '../../src/shared/meetings/meeting-status.ts'
-import { useKeysWork } from '../app/global-keys.ts'
-import { recordingConsent } from '../app/recording/recording-consent.ts'
-import { useStartButton } from '../app/recording/starting.ts'
 import { useApp } from '../app/store.ts'
-import { useSaved } from '../app/use-saved.ts'
+import { NoMeetings } from '../meetings/list/empty-list.tsx'
 import { summaryBadge } from '../meetings/list/row-facts.ts'
 import { ombrel } from '../ombrel.ts'
-import { Button } from '../ui/button.tsx'
 import { Chip } from '../ui/chip.tsx'
-import { EmptyState } from '../ui/empty-state.tsx'
-import { shortcut } from '../ui/shortcut.ts'
 import { Skeleton } from '../ui/skeleton.tsx'
 import { Section } from '../ui/titled-section.tsx'
 import { useToday } from '../ui/use-now.ts'
@@ -50,29 +44,7 @@ export function RecentMeetings() {
 }
 
 function MeetingList({ meetings }: { meetings: MeetingListItem[] }) {
-  const setSetupOpen = useApp((app) => app.setSetupOpen)
-  const startButton = useStartButton('Start meeting notes')
-  const hasKeys = useKeysWork('Control+M')
-  const noticesCalls = useSaved(recordingConsent).settings?.autoDetect
-  if (!meetings.length) {
-    return (
-      <EmptyState
-        title="No meetings yet."
-        className="rounded-lg border border-dashed border-ink/15 py-8"
-        action={
-          <>
-            <Button {...startButton} onClick={() => setSetupOpen(true)}>
-              Start meeting notes
-            </Button>
-            <p className="mt-3 text-sm text-muted">
-              {hasKeys && `Or press ${shortcut('Control+M')} anytime. `}
-              {noticesCalls && 'Ombrel also offers to start when a call begins.'}
-            </p>
-          </>
-        }
-      />
-    )
-  }
+  if (meetings.length === 0) return <NoMeetings />
   return (
     <ul>
       {meetings.map((meeting) => (

@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import { pageKey } from '../../src/shared/knowledge/page-place.ts'
 import { byCharacters } from '../../src/shared/text.ts'
+import { together } from '../app/subscriptions.ts'
 import { ombrel } from '../ombrel.ts'
 import { AddDialog } from './add/add-dialog.tsx'
 import { DropArea } from './add/drop-area.tsx'
@@ -25,10 +26,15 @@ export function Knowledge() {
     fetchPages()
     // Other programs write pages too.
     window.addEventListener('focus', fetchPages)
-    const ends = [ombrel.wiki.onChanged(fetchPages), followArrivals(), followSpace(), followSharedPages()]
+    const stopFollowing = together(
+      ombrel.wiki.onChanged(fetchPages),
+      followArrivals(),
+      followSpace(),
+      followSharedPages(),
+    )
     return () => {
       window.removeEventListener('focus', fetchPages)
-      for (const end of ends) end()
+      stopFollowing()
       useKnowledge.setState({ query: '', locate: null })
     }
   }, [])

@@ -4,6 +4,7 @@ import { create } from 'zustand'
 import type { ActiveSession, LiveInterim, RecordingUpdate } from '../../src/shared/contract/recording.ts'
 import { LANGS } from '../../src/shared/languages.ts'
 import { followState } from '../app/late-answers.ts'
+import { together } from '../app/subscriptions.ts'
 import { ombrel } from '../ombrel.ts'
 import { flushNotes, openNotes, useNotes } from './notes.ts'
 
@@ -57,15 +58,12 @@ export function currentView({ live, endedId, stopping }: Live): View {
 
 /** Answers the function that ends it. */
 export function followRecording(): () => void {
-  const ends = [
+  return together(
     followState(stateNow, ombrel.recording.onUpdate, (live) => live && take(live)),
     ombrel.recording.onInterim((interim) => useLive.setState({ interim })),
     // The core repeats it while the recording goes on, so an end that failed is tried again.
     ombrel.recording.onAutoEnd(() => void (useLive.getState().endedId || end())),
-  ]
-  return () => {
-    for (const stop of ends) stop()
-  }
+  )
 }
 
 /** The core tells only changes. A page that was loaded in the middle of a meeting asks how things stand. */

@@ -1,4 +1,4 @@
-import { Plus, X } from 'lucide-react'
+import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { useStore } from 'zustand'
 import type { NotesPlan } from '../../src/shared/contract/sharing.ts'
@@ -6,6 +6,7 @@ import { counted } from '../../src/shared/counts.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { LinkButton } from '../ui/link-button.tsx'
+import { RemoveButton } from '../ui/removable.tsx'
 import { AddressBox } from './address-box.tsx'
 import { isOutside, nameOrAddress, orgLabel, type Person } from './people.ts'
 import { PersonMark } from './person-mark.tsx'
@@ -125,15 +126,7 @@ function Recipient({ person, isOutside, hasAddress, onRemove }: RecipientProps) 
       </span>
       {isOutside && <span className="shrink-0 text-xs font-medium text-warning">outside</span>}
       {onRemove ? (
-        <button
-          type="button"
-          title={`Don't send to ${name}`}
-          aria-label={`Remove ${name}`}
-          onClick={onRemove}
-          className="grid size-5 shrink-0 place-items-center rounded-sm text-muted transition-colors hover:bg-ink/8 hover:text-ink"
-        >
-          <X size={12} />
-        </button>
+        <RemoveButton name={name} title={`Don't send to ${name}`} onRemove={onRemove} />
       ) : (
         <span className="w-0.5" />
       )}

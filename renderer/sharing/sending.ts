@@ -14,6 +14,7 @@ import { sourceKeyOf } from '../../src/shared/knowledge/share-target.ts'
 import { isEmailAddress } from '../../src/shared/meetings/invitees.ts'
 import { USUAL_NOTES } from '../../src/shared/meetings/usual-notes.ts'
 import { friendlyError } from '../app/error-text.ts'
+import { together } from '../app/subscriptions.ts'
 import { ombrel } from '../ombrel.ts'
 import { firstNameOf, isOutside, joinedUpTo, type Person } from './people.ts'
 import { addressesIn, createTyping, fits, NOTHING_TYPED, type Typed } from './typed-people.ts'
@@ -112,7 +113,7 @@ export function createSending(plan: NotesPlan, onSent?: (record: ShareRecord) =>
     /** Follows the core; answers the function that ends it. */
     start(): () => void {
       ombrel.notes.pending(meetingId).then(follow, () => {})
-      const ends = [
+      return together(
         ombrel.notes.onQueued(follow),
         ombrel.notes.onCancelled(({ pendingId }) => end(pendingId)),
         ombrel.notes.onSent((outcome) => {
@@ -123,10 +124,7 @@ export function createSending(plan: NotesPlan, onSent?: (record: ShareRecord) =>
           setState({ sent: outcome.record, error: null })
           onSent?.(outcome.record)
         }),
-      ]
-      return () => {
-        for (const stop of ends) stop()
-      }
+      )
     },
 
     remove: (person: Person) => setRecipients(getState().recipients.filter((other) => other !== person)),

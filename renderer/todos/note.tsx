@@ -5,11 +5,10 @@ import { type Edit, rememberEdits } from '../app/unsaved-edits.ts'
 import { Chip } from '../ui/chip.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
+import { NOTE_COLORS } from '../ui/note-colors.ts'
 import { NoteBox } from './note-box.tsx'
 import { noteDue, stickyDate } from './note-labels.ts'
 import { editNote, moveNoteToToday, remindOfNote, removeNote, tickOffNote, toggleNote } from './pad.ts'
-
-export const NOTE_PAPER = ['bg-note-0', 'bg-note-1', 'bg-note-2', 'bg-note-3', 'bg-note-4']
 
 /** `isBrief` is for a strip of open notes: it cuts a long text short until it is edited. */
 export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: boolean }) {
@@ -22,7 +21,7 @@ export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: 
       className={classes(
         'group flex min-h-28 min-w-0 flex-col items-start rounded-lg p-3',
         // What is done or past stands back by its paper: its words stay legible.
-        isDone ? 'bg-ink/4' : isPast ? 'border border-line' : NOTE_PAPER[todo.hue],
+        isDone ? 'bg-ink/4' : isPast ? 'border border-line' : NOTE_COLORS[todo.hue],
       )}
     >
       {due && (

@@ -4,10 +4,11 @@ import { create } from 'zustand'
 import type { Todo } from '../../src/shared/contract/tasks.ts'
 import { keepTyped } from '../app/account-drafts.ts'
 import { useApp } from '../app/store.ts'
+import { NOTE_COLORS } from '../ui/note-colors.ts'
 import { Section } from '../ui/titled-section.tsx'
 import { useNow } from '../ui/use-now.ts'
 import { Failure } from './failure.tsx'
-import { NOTE_PAPER, Note } from './note.tsx'
+import { Note } from './note.tsx'
 import { NoteBox } from './note-box.tsx'
 import { stripNotes } from './note-labels.ts'
 import { addNote, followTodos, loadTodos, usePad } from './pad.ts'
@@ -105,7 +106,7 @@ function NewNote({ isFirst }: { isFirst: boolean }) {
     )
   }
   return (
-    <div className={`flex min-h-28 flex-col rounded-lg p-3 ${NOTE_PAPER[0]}`}>
+    <div className={`flex min-h-28 flex-col rounded-lg p-3 ${NOTE_COLORS[0]}`}>
       <NoteBox
         text={text}
         placeholder="What needs doing?"

@@ -17,14 +17,29 @@ export function Removable({
       <span title={name} className="truncate">
         {name}
       </span>
-      <button
-        type="button"
-        aria-label={`Remove ${name}`}
-        onClick={onRemove}
-        className="grid size-5 shrink-0 place-items-center rounded-sm text-muted transition-colors hover:bg-ink/8 hover:text-ink"
-      >
-        <X size={12} />
-      </button>
+      <RemoveButton name={name} onRemove={onRemove} />
     </span>
+  )
+}
+
+export function RemoveButton({
+  name,
+  title,
+  onRemove,
+}: {
+  name: string
+  title?: string
+  onRemove: () => void
+}) {
+  return (
+    <button
+      type="button"
+      title={title}
+      aria-label={`Remove ${name}`}
+      onClick={onRemove}
+      className="grid size-5 shrink-0 place-items-center rounded-sm text-muted transition-colors hover:bg-ink/8 hover:text-ink"
+    >
+      <X size={12} />
+    </button>
   )
 }

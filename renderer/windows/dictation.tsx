@@ -5,6 +5,7 @@ import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 're
 import type { DictationOverlayState } from '../../src/shared/contract/dictation.ts'
 import { excerpt } from '../../src/shared/text.ts'
 import { followState } from '../app/late-answers.ts'
+import { MODE_LABELS } from '../dictation/mode-labels.ts'
 import { ombrel } from '../ombrel.ts'
 import { classes } from '../ui/classes.ts'
 import { Waveform } from './waveform.tsx'
@@ -83,10 +84,8 @@ function Result({
   )
 }
 
-const LABELS = { fix: null, ask: 'Ask', translate: 'Translate' }
-
 function Controls({ phase, mode, locked, text }: DictationOverlayState) {
-  const label = LABELS[mode]
+  const label = MODE_LABELS[mode]
   const isProcessing = phase === 'processing'
   const hasText = phase === 'listening' && text.trim() !== ''
   // Nothing leaves a pill that goes away under the pointer.

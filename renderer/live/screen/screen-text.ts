@@ -3,6 +3,7 @@
 import { create } from 'zustand'
 import type { LiveSharing, ScreenTextState } from '../../../src/shared/contract/recording.ts'
 import { recallCount, rememberText } from '../../app/remembered.ts'
+import { together } from '../../app/subscriptions.ts'
 import { ombrel } from '../../ombrel.ts'
 import { useLive } from '../recording.ts'
 
@@ -38,15 +39,12 @@ export const useScreenText = create<ScreenText>(() => ({
 /** Answers the function that ends it. */
 export function followScreenText(): () => void {
   const turn = () => turnTo(useLive.getState().live?.state.session?.id ?? null)
-  const ends = [
+  turn()
+  return together(
     useLive.subscribe(turn),
     ombrel.screenText.onState(takeScreen),
     ombrel.screenText.onSharing(takeSharing),
-  ]
-  turn()
-  return () => {
-    for (const end of ends) end()
-  }
+  )
 }
 
 function turnTo(sessionId: string | null): void {

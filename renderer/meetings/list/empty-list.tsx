@@ -1,8 +1,10 @@
 // What stands in the list's place while there is no meeting to show.
 
 import { useKeysWork } from '../../app/global-keys.ts'
+import { recordingConsent } from '../../app/recording/recording-consent.ts'
 import { useStartButton } from '../../app/recording/starting.ts'
 import { useApp } from '../../app/store.ts'
+import { useSaved } from '../../app/use-saved.ts'
 import { Button } from '../../ui/button.tsx'
 import { EmptyState } from '../../ui/empty-state.tsx'
 import { shortcut } from '../../ui/shortcut.ts'
@@ -13,6 +15,7 @@ export function NoMeetings() {
   const setSetupOpen = useApp((app) => app.setSetupOpen)
   const startButton = useStartButton('Start meeting notes')
   const hasKeys = useKeysWork('Control+M')
+  const noticesCalls = useSaved(recordingConsent).settings?.autoDetect
   return (
     <EmptyState
       title="No meetings yet."
@@ -24,7 +27,7 @@ export function NoMeetings() {
           </Button>
           <p className="mt-4 max-w-95 text-balance text-muted">
             {hasKeys && `Or press ${shortcut('Control+M')} anytime. `}
-            When you join a call in Zoom, Meet, or Teams, Ombrel offers to start for you.
+            {noticesCalls && 'When you join a call in Zoom, Meet, or Teams, Ombrel offers to start for you.'}
           </p>
         </>
       }

@@ -3,6 +3,7 @@
 import { create } from 'zustand'
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { newestOnly } from '../../app/late-answers.ts'
+import { together } from '../../app/subscriptions.ts'
 import { showActionToast, showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { endShareOf } from '../../sharing/ending.ts'
@@ -37,10 +38,7 @@ export const useMeetings = create<KnownMeetings>(() => ({
 export function followMeetings(): () => void {
   useMeetings.setState({ askedToDelete: null })
   const load = () => void loadMeetings()
-  const ends = [ombrel.meetings.onSummaryUpdated(load), ombrel.notes.onSent(load)]
-  return () => {
-    for (const end of ends) end()
-  }
+  return together(ombrel.meetings.onSummaryUpdated(load), ombrel.notes.onSent(load))
 }
 
 const begin = newestOnly()

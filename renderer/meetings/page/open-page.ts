@@ -1,6 +1,7 @@
 import { isLive, SETTLE_MS } from '../../../src/shared/meetings/meeting-status.ts'
 import { notesAtCore } from '../../app/recording/notes-at-core.ts'
 import { useApp } from '../../app/store.ts'
+import { together } from '../../app/subscriptions.ts'
 import { ombrel } from '../../ombrel.ts'
 import { useMeetings } from '../list/known-meetings.ts'
 import { refreshPicks } from './actions/picks.ts'
@@ -20,14 +21,14 @@ export function openPage(id: string): () => void {
   })
   useMeetings.setState({ returnTo: id })
   void load(id)
-  const subscriptions = [
+  const stopListening = together(
     ombrel.meetings.onSummaryUpdated((updated) => updated.id === id && void readMeeting(id)),
     ombrel.todos.onChanged(() => void refreshPicks()),
     ombrel.recording.onNotesChanged(takeChangedNotes),
     followEnd(id),
-  ]
+  )
   return () => {
-    for (const end of subscriptions) end()
+    stopListening()
     // An editor that vanishes with the page does not lose the focus first.
     void saveNotes()
     usePage.setState({ ...BLANK_PAGE, id: null })

@@ -32,6 +32,16 @@ test('the page follows how its own meeting is shared', async () => {
   expect(useSharing.getState()).toMatchObject({ share: null, plan: null })
 })
 
+test('a share that was pushed is newer than the answer that comes after it', async () => {
+  const late = Promise.withResolvers<ShareRecord | null>()
+  core.answers['share:status'] = () => late.promise
+  followSharing('a')
+  core.push('notes:sent', { pendingId: '3', meetingId: 'a', record: share('mia@x.example') })
+  late.resolve(null)
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(useSharing.getState()).toMatchObject({ share: share('mia@x.example'), isKnown: true })
+})
+
 test('the dialog opens for the meeting that another screen wants to share', () => {
   useApp.getState().openMeetingShare('b')
   takeShareSeed('a')

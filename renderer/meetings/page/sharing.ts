@@ -3,8 +3,9 @@
 import { create } from 'zustand'
 import type { NotesPlan, ShareRecord } from '../../../src/shared/contract/sharing.ts'
 import { sourceKeyOf } from '../../../src/shared/knowledge/share-target.ts'
-import { inOrder } from '../../app/late-answers.ts'
+import { inOrder, takeAnswer } from '../../app/late-answers.ts'
 import { useApp } from '../../app/store.ts'
+import { together } from '../../app/subscriptions.ts'
 import { ombrel } from '../../ombrel.ts'
 
 interface Sharing {
@@ -29,22 +30,26 @@ export const useSharing = create<Sharing>(() => NOTHING_SHARED)
 /** Keeps up with how a meeting is shared; answers the function that ends it. */
 export function followSharing(meetingId: string): () => void {
   useSharing.setState({ ...NOTHING_SHARED, meetingId })
-  ombrel.share.status(sourceKeyOf({ kind: 'meeting', id: meetingId })).then(
+  const dropStatus = takeAnswer(
+    ombrel.share.status(sourceKeyOf({ kind: 'meeting', id: meetingId })),
     (share) => change(meetingId, { share, isKnown: true }),
     () => change(meetingId, { isKnown: true }),
   )
   void loadPlan(meetingId)
-  const ends = [
+  const stopListening = together(
     ombrel.notes.onSent((sent) => {
       if (sent.meetingId !== meetingId) return
-      if (sent.record) change(meetingId, { share: sent.record })
+      if (sent.record) {
+        dropStatus()
+        change(meetingId, { share: sent.record, isKnown: true })
+      }
       void loadPlan(meetingId)
     }),
     // The notes can go once the minutes are final.
     ombrel.meetings.onSummaryUpdated(({ id }) => id === meetingId && void loadPlan(meetingId)),
-  ]
+  )
   return () => {
-    for (const end of ends) end()
+    stopListening()
     useSharing.setState(NOTHING_SHARED)
   }
 }

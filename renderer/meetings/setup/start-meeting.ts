@@ -7,6 +7,7 @@ import { isStartCancelled } from '../../../src/shared/meetings/start-failure.ts'
 import { serviceProblem } from '../../../src/shared/service-state.ts'
 import { startProblem } from '../../app/recording/starting.ts'
 import { useApp } from '../../app/store.ts'
+import { together } from '../../app/subscriptions.ts'
 import { showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { clearSetup, type Setup, useSetup } from './setup.ts'
@@ -15,10 +16,10 @@ export async function startMeeting(): Promise<void> {
   const setup = useSetup.getState()
   if (setup.isStarting || serviceProblem(useApp.getState().daemon)) return
   useSetup.setState({ isStarting: true, error: null })
-  const subscriptions = [
+  const stopListening = together(
     ombrel.consent.onPayload(({ mode }) => mode === 'pending' && setOpen(false)),
     ombrel.recording.onUpdate((update) => hasBegun(update) && setOpen(false)),
-  ]
+  )
   try {
     const { sessionId } = await ombrel.recording.start(startOptions(setup))
     setOpen(false)
@@ -29,7 +30,7 @@ export async function startMeeting(): Promise<void> {
     useSetup.setState({ isStarting: false, error: await startProblem(error) })
     if (isStartCancelled(error)) setOpen(true)
   } finally {
-    for (const end of subscriptions) end()
+    stopListening()
   }
 }
 
