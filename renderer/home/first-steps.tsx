@@ -5,7 +5,7 @@ import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
-import { learn, useKnown } from './known.ts'
+import { learn, useKnown } from './last-known.ts'
 import { useRecordingEffect } from './use-recording-effect.ts'
 
 const DISMISS_KEY = 'ombrel.firstSteps.dismissed'

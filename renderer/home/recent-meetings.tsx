@@ -11,7 +11,7 @@ import { Chip } from '../ui/chip.tsx'
 import { Skeleton } from '../ui/skeleton.tsx'
 import { Section } from '../ui/titled-section.tsx'
 import { useToday } from '../ui/use-now.ts'
-import { learn, useKnown } from './known.ts'
+import { learn, useKnown } from './last-known.ts'
 import { TextLink } from './text-link.tsx'
 import { useRecordingEffect } from './use-recording-effect.ts'
 

@@ -61,7 +61,7 @@ test('what becomes of a share shows on its own page alone', async () => {
 })
 
 test('a page that is deleted takes its share along, unless others may keep it', async () => {
-  const { lookUpShare, useEnding } = await import('../sharing/ending.ts')
+  const { lookUpShare, useEnding } = await import('../sharing/end-shares.ts')
   const { deletePage } = await import('./list/page-actions.ts')
   const target = { kind: 'page', wiki: PLAN.wiki, relPath: PLAN.relPath } as const
   const done: string[] = []

@@ -1,6 +1,6 @@
 import { type ComponentProps, useEffect, useMemo, useState } from 'react'
+import { piecesOf } from './long-text-pieces.ts'
 import { Markdown } from './markdown.tsx'
-import { piecesOf } from './pieces.ts'
 
 interface LongMarkdownProps extends ComponentProps<typeof Markdown> {
   /** Called each time that more of the text stands there. */

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { SuggestBox } from '../ui/suggest-box.tsx'
-import { nameOrAddress, type Person } from './people.ts'
+import { nameOrAddress, type Person } from './people-names.ts'
 
 interface AddressBoxProps {
   label: string

@@ -3,7 +3,7 @@ import type { NotesPlan, ShareRecord } from '../../src/shared/contract/sharing.t
 import { shortDate } from '../../src/shared/dates/day-labels.ts'
 import { Button } from '../ui/button.tsx'
 import { LinkButton } from '../ui/link-button.tsx'
-import { firstNameOf, isOutside, joinedUpTo, nameOrAddress, type Person } from './people.ts'
+import { firstNameOf, isOutside, joinedUpTo, nameOrAddress, type Person } from './people-names.ts'
 import { PersonMark } from './person-mark.tsx'
 
 interface NotesOfferProps {

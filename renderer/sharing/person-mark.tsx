@@ -1,5 +1,5 @@
 import { classes } from '../ui/classes.ts'
-import { initialOf, type Person } from './people.ts'
+import { initialOf, type Person } from './people-names.ts'
 
 /** The letter that stands for somebody, in a circle. */
 export function PersonMark({ person, isOutside }: { person: Person; isOutside: boolean }) {

@@ -8,7 +8,7 @@ import { classes } from '../ui/classes.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 import { RemoveButton } from '../ui/removable.tsx'
 import { AddressBox } from './address-box.tsx'
-import { isOutside, nameOrAddress, orgLabel, type Person } from './people.ts'
+import { isOutside, nameOrAddress, orgLabel, type Person } from './people-names.ts'
 import { PersonMark } from './person-mark.tsx'
 import { isPartOfName, type SendingForm, suggestionsFor, unfolded } from './sending.ts'
 

@@ -16,9 +16,9 @@ import { USUAL_NOTES } from '../../src/shared/meetings/usual-notes.ts'
 import { friendlyError } from '../app/error-text.ts'
 import { together } from '../app/subscriptions.ts'
 import { ombrel } from '../ombrel.ts'
-import { firstNameOf, isOutside, joinedUpTo, type Person } from './people.ts'
+import { firstNameOf, isOutside, joinedUpTo, type Person } from './people-names.ts'
 import { addressesIn, createTyping, fits, NOTHING_TYPED, type Typed } from './typed-people.ts'
-import { forgetUnsent, keepUnsent, unsentFor } from './unsent.ts'
+import { forgetUnsent, keepUnsent, unsentFor } from './unsent-forms.ts'
 
 export const MAX_PEOPLE = 20
 export const NOTE_CHARS = 500

@@ -9,10 +9,10 @@ import { sourceKeyOf } from '../../src/shared/knowledge/share-target.ts'
 import { friendlyError } from '../app/error-text.ts'
 import { showActionToast, showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
-import type { Person } from './people.ts'
+import type { Person } from './people-names.ts'
 import { NOTE_CHARS } from './sending.ts'
 import { createTyping, NOTHING_TYPED, type Typed } from './typed-people.ts'
-import { forgetUnsent, keepUnsent, unsentFor } from './unsent.ts'
+import { forgetUnsent, keepUnsent, unsentFor } from './unsent-forms.ts'
 
 export type SharePerson = ShareRecord['people'][number]
 

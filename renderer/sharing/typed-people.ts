@@ -2,7 +2,7 @@
 
 import { isEmailAddress } from '../../src/shared/meetings/invitees.ts'
 import { ombrel } from '../ombrel.ts'
-import type { Person } from './people.ts'
+import type { Person } from './people-names.ts'
 
 export interface Typed {
   text: string

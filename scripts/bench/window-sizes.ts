@@ -1,6 +1,14 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { gzipSync } from 'node:zlib'
-import { BANNER, CONSENT, DICTATION, LIVE, PALETTE, POPOVER, SNAP } from '../../src/main/windows/places.ts'
+import {
+  BANNER,
+  CONSENT,
+  DICTATION,
+  LIVE,
+  PALETTE,
+  POPOVER,
+  SNAP,
+} from '../../src/main/windows/window-places.ts'
 import type { Figure } from './figure.ts'
 import type { Subject } from './subject.ts'
 

@@ -6,7 +6,7 @@ import { newestOnly } from '../../app/late-answers.ts'
 import { together } from '../../app/subscriptions.ts'
 import { showActionToast, showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
-import { endShareOf } from '../../sharing/ending.ts'
+import { endShareOf } from '../../sharing/end-shares.ts'
 import { forgetEdits } from '../page/editing/unsaved-edits.ts'
 import { forgetMeeting } from '../page/meeting-cache.ts'
 

@@ -1,5 +1,5 @@
 import { Trash2 } from 'lucide-react'
-import { EndTooChoice } from '../../sharing/end-too.tsx'
+import { EndTooChoice } from '../../sharing/end-too-choice.tsx'
 import { Button } from '../../ui/button.tsx'
 import { ConfirmPopover } from '../../ui/confirm-popover.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'

@@ -30,7 +30,7 @@ import {
   sayChanging,
   sayFirstWork,
   whatIsInTheWay,
-} from './in-the-way.ts'
+} from './before-account-change.ts'
 
 /** What a change waits for, in words for the user. */
 export const accountWaits = createHook<[sentence: string]>()

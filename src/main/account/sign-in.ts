@@ -13,8 +13,8 @@ import { isRefusedWrite } from '../foundation/system/system-errors.ts'
 import { daemonFetch, readIdentity } from '../service/local-service.ts'
 import { restartDaemon } from '../service/supervision.ts'
 import { forgetChoice, LOCAL_SPACE, relaunchApp, spaceFor } from './account-space.ts'
+import { isRecording } from './before-account-change.ts'
 import { changeAccount, enterSpace } from './change-account.ts'
-import { isRecording } from './in-the-way.ts'
 import { type SessionTokens, waitForCallback } from './sign-in-callback.ts'
 
 /** The failure of an attempt that a newer one replaced. */

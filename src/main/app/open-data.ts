@@ -1,6 +1,6 @@
 import { openUserSpace } from '../account/account-space.ts'
 import { installFileLogging } from '../foundation/log/file-log.ts'
-import { handOverSharedData } from './hand-over.ts'
+import { handOverSharedData } from './hand-over-shared-data.ts'
 
 let isOpen = false
 

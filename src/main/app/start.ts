@@ -23,7 +23,7 @@ import { backfillSnapshotSummaries } from '../minutes/afterwards/snapshot-mirror
 import { healShortSummaries, resumePendingSummaries } from '../minutes/catch-up.ts'
 import { startMobileSync } from '../phone/mailbox.ts'
 import { startTodosSync } from '../phone/todo-sync.ts'
-import { startLivePoll } from '../recording/live-poll.ts'
+import { startLivePoll } from '../recording/start-polling.ts'
 import { currentPages } from '../search/indexed-pages.ts'
 import { startLocalSearch } from '../search/local-search.ts'
 import { initSemanticOnStartup } from '../search/meaning/vector-index.ts'

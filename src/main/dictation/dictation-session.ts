@@ -6,7 +6,7 @@ import { isAccountLeaving, runningWork } from '../foundation/running-work.ts'
 import { getDictationSettings } from '../foundation/settings.ts'
 import { readEvents } from '../service/event-stream.ts'
 import { daemonFetch, getDaemonStatus } from '../service/local-service.ts'
-import { type Dictation, isCurrent, isHandsFree, joined, wordsOf } from './current.ts'
+import { type Dictation, isCurrent, isHandsFree, joined, wordsOf } from './current-dictation.ts'
 import {
   ALREADY_RUNNING,
   BROKEN,
@@ -18,7 +18,7 @@ import {
   NOT_STARTED,
   reportFailure,
 } from './endings.ts'
-import { finish } from './finish.ts'
+import { finish } from './finish-dictation.ts'
 import { showProgress } from './overlay-state.ts'
 import { askForSession, endSession } from './service-calls.ts'
 

@@ -57,14 +57,14 @@ async function openOmbrel() {
   return {
     desk,
     main: page,
-    ...(await import('./current.ts')),
+    ...(await import('./current-dictation.ts')),
     ...(await import('./dictation.ts')),
     ...(await import('./endings.ts')),
     ...(await import('./gestures.ts')),
     ...(await import('./history.ts')),
     ...(await import('./key-monitor.ts')),
     ...(await import('./overlay-state.ts')),
-    ...(await import('./retry.ts')),
+    ...(await import('./retry-dictation.ts')),
     ...(await import('./service-calls.ts')),
   }
 }

@@ -7,7 +7,7 @@ import { getDictationSettings, getOnboarded, setDictationSettings } from '../fou
 import { ignoreKeys, listenForKeys } from '../foundation/system/global-keys.ts'
 import { nudgePermission } from '../windows/permission-nudge.ts'
 import { isQuitting } from '../windows/quitting.ts'
-import { currentDictation, type Dictation, isCurrent } from './current.ts'
+import { currentDictation, type Dictation, isCurrent } from './current-dictation.ts'
 import { breakOff } from './endings.ts'
 import { keyDown, keysLost, keyUp, tapped } from './gestures.ts'
 import { COPIED, COPIED_MS, PERMISSION_MSG } from './insert-text.ts'

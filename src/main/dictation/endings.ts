@@ -2,7 +2,7 @@
 
 import { desktop } from '../../platform/desktop.ts'
 import { reportError } from '../gateway/error-reports.ts'
-import { currentDictation, type Dictation, forget, isCurrent, wordsOf } from './current.ts'
+import { currentDictation, type Dictation, forget, isCurrent, wordsOf } from './current-dictation.ts'
 import { giveEscapeBack } from './escape-key.ts'
 import { appendHistoryEntry, type Outcome, updateHistoryEntry } from './history.ts'
 import { ERROR_MS, hideOverlay, showEnd } from './overlay-state.ts'

@@ -2,11 +2,17 @@
 
 import type { DictationMode } from '../../shared/contract/dictation.ts'
 import { getDictationSettings } from '../foundation/settings.ts'
-import { currentDictation, type Dictation, type HoldKey, isHandsFree, newDictation } from './current.ts'
+import {
+  currentDictation,
+  type Dictation,
+  type HoldKey,
+  isHandsFree,
+  newDictation,
+} from './current-dictation.ts'
 import { startSession } from './dictation-session.ts'
 import { close } from './endings.ts'
 import { takeEscape } from './escape-key.ts'
-import { finish } from './finish.ts'
+import { finish } from './finish-dictation.ts'
 import { showEnd, showProgress } from './overlay-state.ts'
 
 /** A key that is let go of sooner may be pressed a second time. */

@@ -6,7 +6,7 @@ import { isRecord } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { listFile } from '../foundation/state-file.ts'
 import { pushToAll } from '../windows/push.ts'
-import { isDictationMode } from './current.ts'
+import { isDictationMode } from './current-dictation.ts'
 
 const MAX_ENTRIES = 2000
 const STATUSES: unknown[] = ['ok', 'empty', 'error']

@@ -3,7 +3,7 @@
 import { desktop } from '../../platform/desktop.ts'
 import { shortcutLabel } from '../../shared/shortcut-label.ts'
 import { delay } from '../foundation/delay.ts'
-import { type Dictation, forget, isCurrent } from './current.ts'
+import { type Dictation, forget, isCurrent } from './current-dictation.ts'
 import { isKeyMonitorRunning, lacksPastePermission, pasteInFront } from './key-monitor.ts'
 import { SUCCESS_MS, showEnd } from './overlay-state.ts'
 

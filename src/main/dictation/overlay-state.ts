@@ -6,7 +6,7 @@ import {
   sendDictationState,
   showDictationOverlay,
 } from '../windows/dictation-overlay.ts'
-import { type Dictation, wordsOf } from './current.ts'
+import { type Dictation, wordsOf } from './current-dictation.ts'
 
 /** How long an error or a notice stays, and how long a success. */
 export const ERROR_MS = 2600

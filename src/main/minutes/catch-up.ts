@@ -13,7 +13,7 @@ import { ensureFinalize, isFinalizeInFlight } from './finalize.ts'
 import { isTooShort, rewrittenSummary } from './generate.ts'
 import { forgetSummariesBefore, isGivenUp, isHeldBack, markSummaryPending, readPending } from './pending.ts'
 import { transcriptForModel } from './prompt/model-transcript.ts'
-import { readSidecarRaw, writeSidecar } from './sidecar.ts'
+import { readSidecarRaw, writeSidecar } from './stored-minutes.ts'
 import { missingSections } from './summary-length.ts'
 
 /** Tries the waiting meetings again, the oldest first and one at a time, but not those that waited too long. */

@@ -14,7 +14,7 @@ import { generate, upgradeDraft } from './generate.ts'
 import { isOutdated } from './outdated.ts'
 import { clearSummaryPending, isRefusal, saveFailure } from './pending.ts'
 import { isPolishing } from './polish.ts'
-import { isStored, patchSidecar, readSidecarRaw } from './sidecar.ts'
+import { isStored, patchSidecar, readSidecarRaw } from './stored-minutes.ts'
 import { summaryReady } from './summary-events.ts'
 import { discardThrowaway, isThrowaway } from './throwaway.ts'
 

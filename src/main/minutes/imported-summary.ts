@@ -3,7 +3,7 @@ import { sediment } from './afterwards/filing.ts'
 import { mirrorSummaryToSnapshot } from './afterwards/snapshot-mirror.ts'
 import { clearSummaryPending } from './pending.ts'
 import { transcriptForModel } from './prompt/model-transcript.ts'
-import { draftFromSidecar, readSidecarRaw } from './sidecar.ts'
+import { draftFromSidecar, readSidecarRaw } from './stored-minutes.ts'
 
 /** Keeps the summary that a meeting brought along from the phone; false when it brought none. */
 export async function adoptImportedSummary(id: string): Promise<boolean> {

@@ -10,7 +10,7 @@ import { cliFinalize, type EngineResult, inHouseFinalize } from './model/engines
 import { type ParsedMinutes, parseFinalizeObj } from './model/reply.ts'
 import { clearSummaryPending } from './pending.ts'
 import type { MinutesPrompt } from './prompt/prompt.ts'
-import { draftFromSidecar, patchSidecar, readSidecarRaw } from './sidecar.ts'
+import { draftFromSidecar, patchSidecar, readSidecarRaw } from './stored-minutes.ts'
 import { notifySummaryUpdated } from './summary-events.ts'
 import { missingSections } from './summary-length.ts'
 import { applyResult } from './write-minutes.ts'

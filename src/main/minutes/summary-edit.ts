@@ -5,7 +5,7 @@ import { type StoredMinutes, sectionsOf } from '../meetings/summary/minutes-file
 import { learnFromSummaryEdit } from '../memory/learning/summary-lessons.ts'
 import { sediment } from './afterwards/filing.ts'
 import { transcriptForModel } from './prompt/model-transcript.ts'
-import { draftFromSidecar, readSidecarRaw, writeSidecar } from './sidecar.ts'
+import { draftFromSidecar, readSidecarRaw, writeSidecar } from './stored-minutes.ts'
 import { notifySummaryUpdated } from './summary-events.ts'
 
 /** Stores the summary as the user wrote it. From then on only the user's wish replaces it. */

@@ -7,7 +7,7 @@ import { mirrorSummaryToSnapshot } from './afterwards/snapshot-mirror.ts'
 import type { FinalizeContext } from './finalize-context.ts'
 import { keepItems } from './keep-items.ts'
 import type { ParsedMinutes } from './model/reply.ts'
-import { readSidecarRaw, sidecarHasFinalSummary, writeSidecar } from './sidecar.ts'
+import { readSidecarRaw, sidecarHasFinalSummary, writeSidecar } from './stored-minutes.ts'
 
 /**
  * Stores generated minutes, names the meeting after them if nobody did, and files what the final ones taught. While the

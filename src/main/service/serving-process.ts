@@ -1,9 +1,9 @@
 import { delay } from '../foundation/delay.ts'
 import { runCommand } from '../foundation/system/system-command.ts'
-import { daemonServiceInfo } from './daemon-agent.ts'
-import { daemonBinaryTime, isDaemonCommand } from './daemon-binary.ts'
-import { daemonLooksStale } from './daemon-health.ts'
 import { readEndpointFile } from './endpoint-file.ts'
+import { daemonServiceInfo } from './service-agent.ts'
+import { daemonBinaryTime, isDaemonCommand } from './service-binary.ts'
+import { daemonLooksStale } from './service-health.ts'
 
 const END_POLLS = 15
 const END_POLL_MS = 400

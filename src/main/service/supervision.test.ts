@@ -9,7 +9,7 @@ import { answer, programsUrl, useLocalPrograms } from '../../testing/local-progr
 import { writeProgram } from '../../testing/mac.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
-import { applyDeferredAgentChange, ensureDaemonAgent } from './daemon-agent.ts'
+import { applyDeferredAgentChange, ensureDaemonAgent } from './service-agent.ts'
 import { getServiceStatus, reconcileRunningDaemon, restartDaemon } from './supervision.ts'
 
 // A clock that runs ahead would end the requests to the service before they have arrived.

@@ -3,15 +3,15 @@ import { delay } from '../foundation/delay.ts'
 import { runCommand } from '../foundation/system/system-command.ts'
 import { getActiveSession } from './active-session.ts'
 import { bringUp } from './coming-up.ts'
+import { getDaemonStatus } from './local-service.ts'
 import {
   bounceDaemonService,
   daemonAgentInstalled,
   daemonServiceInfo,
   daemonSupervised,
   supervisingUser,
-} from './daemon-agent.ts'
-import { daemonBinaryTime, isInstalledDaemon, spawnDaemon } from './daemon-binary.ts'
-import { getDaemonStatus } from './local-service.ts'
+} from './service-agent.ts'
+import { daemonBinaryTime, isInstalledDaemon, spawnDaemon } from './service-binary.ts'
 import { endEndpointProcess, endServingProcess } from './serving-process.ts'
 
 const START_POLL_MS = 300

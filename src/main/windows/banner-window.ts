@@ -1,7 +1,7 @@
 import type { DesktopWindow } from '../../platform/desktop.ts'
 import type { BannerPayload } from '../../shared/contract/calendar.ts'
 import { openPanel, whenLoaded } from './page-window.ts'
-import { BANNER, bannerPlace } from './places.ts'
+import { BANNER, bannerPlace } from './window-places.ts'
 import { workAreaAt } from './work-area.ts'
 
 const NO_BANNER: BannerPayload = { kind: 'meeting', app: '' }

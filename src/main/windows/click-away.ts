@@ -3,7 +3,7 @@
 
 import { desktop, type Rectangle } from '../../platform/desktop.ts'
 import { findHelperProgram, type HelperProcess, startHelperProgram } from '../foundation/helper-program.ts'
-import { contains } from './places.ts'
+import { contains } from './window-places.ts'
 
 export interface ClickAwayWatch {
   /** Null while the popover is hidden. */

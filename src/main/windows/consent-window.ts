@@ -1,7 +1,7 @@
 import type { DesktopWindow } from '../../platform/desktop.ts'
 import type { ConsentPayload } from '../../shared/contract/recording.ts'
 import { openPanel, whenLoaded } from './page-window.ts'
-import { CONSENT, consentPlace } from './places.ts'
+import { CONSENT, consentPlace } from './window-places.ts'
 import { workAreaUnderPointer } from './work-area.ts'
 
 let consentWindow: DesktopWindow | null = null

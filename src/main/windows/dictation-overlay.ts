@@ -1,7 +1,7 @@
 import type { DesktopWindow } from '../../platform/desktop.ts'
 import type { DictationOverlayState } from '../../shared/contract/dictation.ts'
 import { openPanel } from './page-window.ts'
-import { DICTATION, dictationPlace } from './places.ts'
+import { DICTATION, dictationPlace } from './window-places.ts'
 import { workAreaUnderPointer } from './work-area.ts'
 
 let overlay: DesktopWindow | null = null

@@ -3,8 +3,8 @@
 import { type DesktopWindow, desktop, type Rectangle } from '../../platform/desktop.ts'
 import type { EventName, PushedEvents } from '../../shared/contract/events.ts'
 import { openPageWindow, SURFACE_BG } from './page-window.ts'
-import { isInReach, LIVE, livePlace } from './places.ts'
 import { isQuitting } from './quitting.ts'
+import { isInReach, LIVE, livePlace } from './window-places.ts'
 import { workAreaAt } from './work-area.ts'
 
 /** Showing the window also activates the application, which must not bring the main window forward. */

@@ -1,6 +1,6 @@
 import type { DesktopWindow } from '../../platform/desktop.ts'
 import { openPanel, whenLoaded } from './page-window.ts'
-import { PALETTE, palettePlace } from './places.ts'
+import { PALETTE, palettePlace } from './window-places.ts'
 import { workAreaUnderPointer } from './work-area.ts'
 
 let palette: DesktopWindow | null = null

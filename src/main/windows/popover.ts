@@ -3,7 +3,7 @@
 import { type DesktopWindow, desktop, type Rectangle } from '../../platform/desktop.ts'
 import { startPopoverClickAwayMonitor, stopPopoverClickAwayMonitor } from './click-away.ts'
 import { logPanel, openPageWindow, openPanel, SURFACE_BG } from './page-window.ts'
-import { POPOVER, popoverHeight, popoverPlace } from './places.ts'
+import { POPOVER, popoverHeight, popoverPlace } from './window-places.ts'
 import { workAreaAt } from './work-area.ts'
 
 let popover: DesktopWindow | null = null

@@ -1,7 +1,7 @@
 import type { DesktopWindow } from '../../platform/desktop.ts'
 import type { SnapPreview } from '../../shared/contract/knowledge.ts'
 import { openPanel, whenLoaded } from './page-window.ts'
-import { SNAP, snapPlace } from './places.ts'
+import { SNAP, snapPlace } from './window-places.ts'
 import { workAreaUnderPointer } from './work-area.ts'
 
 let snapWindow: DesktopWindow | null = null

@@ -4,7 +4,7 @@
 
 import { createHmac, timingSafeEqual } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
-import type { Place } from './place.ts'
+import type { Place } from './desk-place.ts'
 
 export interface Admission {
   /** The address of the desk, without a slash at its end. */

@@ -8,9 +8,9 @@ import type { WebSocketServer } from 'ws'
 import { errMsg } from '../../shared/text.ts'
 import { type Admission, createAdmission } from './admission.ts'
 import type { Browser } from './browser.ts'
+import type { Place } from './desk-place.ts'
 import { createFolder, keepDroppedFile, openFolder } from './files.ts'
 import { catcherPage, DOOR_PAGE, deskPage, interfacePage } from './markup.ts'
-import type { Place } from './place.ts'
 import { type DeskState, MESSAGE_BYTES } from './wire.ts'
 
 const TYPES: Record<string, string> = {

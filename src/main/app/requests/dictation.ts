@@ -1,11 +1,11 @@
 import type { DictationRequests } from '../../../shared/contract/dictation.ts'
 import { flag, text } from '../../../shared/untrusted.ts'
-import { isDictationMode } from '../../dictation/current.ts'
+import { isDictationMode } from '../../dictation/current-dictation.ts'
 import { cancelDictation } from '../../dictation/endings.ts'
 import { confirmDictation, triggerDictation } from '../../dictation/gestures.ts'
 import { listHistory, removeHistoryEntry, restoreHistoryEntry } from '../../dictation/history.ts'
 import { getDictationOverlayState } from '../../dictation/overlay-state.ts'
-import { retryDictation } from '../../dictation/retry.ts'
+import { retryDictation } from '../../dictation/retry-dictation.ts'
 import { entityNames } from '../../knowledge/personal-vocabulary.ts'
 import {
   addVocabularyTerm,

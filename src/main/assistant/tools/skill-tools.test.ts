@@ -16,7 +16,7 @@ useFreshHome()
 // They read the addresses of the hosted services when they are loaded.
 const { callSkill, discoverSkills } = await import('./skill-tools.ts')
 const { decideConsentNotice } = await import('../../recording/consent-notice.ts')
-const { pollOnce } = await import('../../recording/poll.ts')
+const { pollOnce } = await import('../../recording/poll-once.ts')
 const { getConsentNoticePayload } = await import('../../windows/consent-window.ts')
 const { setSkillEnabled } = await import('../../foundation/settings.ts')
 const { invalidateSkillCache } = await import('../../service/skills.ts')

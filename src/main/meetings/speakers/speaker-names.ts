@@ -7,7 +7,7 @@ import { displaySpeaker } from '../../../shared/meetings/display-speaker.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { type StateFile, stateFile } from '../../foundation/state-file.ts'
 import { existingFolder, folderForId } from '../meeting-folders.ts'
-import { mergeSpeakerSidecar } from './speaker-sidecar.ts'
+import { mergeSpeakerSidecar } from './shown-names.ts'
 
 /** What a transcript calls somebody whose name it doesn't know. */
 export const GENERIC = /^(?:you|others|speaker|audio|mic|system|room|me|我|对方|其他人)$/i

@@ -17,7 +17,7 @@ import {
 } from '../../meetings/snapshot-blocks.ts'
 import { giveOwnPage } from '../../meetings/snapshot-page.ts'
 import { type StoredMinutes, sectionsOf } from '../../meetings/summary/minutes-file.ts'
-import { readSidecarRaw } from '../sidecar.ts'
+import { readSidecarRaw } from '../stored-minutes.ts'
 
 const BACKFILLED_MEETINGS = 40
 

@@ -5,7 +5,7 @@ import { getSelfName, getShareSenderName } from '../../foundation/settings.ts'
 import { accountDisplayName } from '../../gateway/gateway.ts'
 import { readInvite } from '../../meetings/invite.ts'
 import { folderForId } from '../../meetings/meeting-folders.ts'
-import { shownSelfNames } from '../../meetings/speakers/speaker-sidecar.ts'
+import { shownSelfNames } from '../../meetings/speakers/shown-names.ts'
 
 const NAME_CHARS = 80
 

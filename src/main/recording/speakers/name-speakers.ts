@@ -3,7 +3,7 @@
 
 import type { TranscriptSegment } from '../../../shared/contract/meetings.ts'
 import { isPlaceholderSpeaker } from '../../../shared/meetings/placeholder-speakers.ts'
-import { sharedTimes } from '../../meetings/speakers/speaker-sidecar.ts'
+import { sharedTimes } from '../../meetings/speakers/shown-names.ts'
 import type { Participants } from './shown-speakers.ts'
 import {
   isLeftOver,

@@ -2,7 +2,7 @@
 
 import { MESSAGE_BYTES, type Report } from '../wire.ts'
 import { key, withKey } from './key.ts'
-import { returnToDesk } from './return.ts'
+import { returnToDesk } from './return-to-desk.ts'
 
 export type Loss = 'quit' | 'restart' | 'taken over' | 'lost'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { piecesOf } from './pieces.ts'
+import { piecesOf } from './long-text-pieces.ts'
 
 test('a long text is parted between its paragraphs, and nowhere else', () => {
   const paragraph = `${'word '.repeat(4100)}\n\n`

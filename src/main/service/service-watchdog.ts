@@ -1,7 +1,7 @@
 import { desktop } from '../../platform/desktop.ts'
 import { runningWork } from '../foundation/running-work.ts'
-import { applyDeferredAgentChange } from './daemon-agent.ts'
 import { getDaemonStatus } from './local-service.ts'
+import { applyDeferredAgentChange } from './service-agent.ts'
 import { restartDaemon } from './supervision.ts'
 
 const WATCHDOG_TICK_MS = 20_000

@@ -3,7 +3,7 @@ import type { ShareTarget } from '../../src/shared/contract/sharing.ts'
 import { counted } from '../../src/shared/counts.ts'
 import { sourceKeyOf } from '../../src/shared/knowledge/share-target.ts'
 import { CheckBox } from '../ui/check-box.tsx'
-import { lookUpShare, useEnding } from './ending.ts'
+import { lookUpShare, useEnding } from './end-shares.ts'
 
 /** Stands in the question before something is deleted; shows nothing unless others have it. */
 export function EndTooChoice({ target, disabled }: { target: ShareTarget; disabled: boolean }) {

@@ -5,7 +5,7 @@ import { errMsg } from '../../shared/text.ts'
 import { getDictationSettings } from '../foundation/settings.ts'
 import { appendJournalEntry } from '../knowledge/journal.ts'
 import { sendToMainWindow } from '../windows/main-window.ts'
-import { type Dictation, isCurrent, isForChat, type Times, wordsOf } from './current.ts'
+import { type Dictation, isCurrent, isForChat, type Times, wordsOf } from './current-dictation.ts'
 import {
   BROKEN,
   breakOff,

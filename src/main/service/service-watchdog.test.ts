@@ -3,8 +3,8 @@ import { createDesk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
 import { useMac } from '../../testing/mac.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
-import { startDaemonWatchdog } from './daemon-watchdog.ts'
 import { getDaemonStatus } from './local-service.ts'
+import { startDaemonWatchdog } from './service-watchdog.ts'
 import { restartDaemon } from './supervision.ts'
 
 vi.mock('./local-service.ts', () => ({ getDaemonStatus: vi.fn() }))

@@ -1,5 +1,5 @@
 import { forgetSignature } from './broadcast.ts'
-import { pollOnce } from './poll.ts'
+import { pollOnce } from './poll-once.ts'
 import { pollWanted } from './recorder.ts'
 
 const POLL_MS = 1500

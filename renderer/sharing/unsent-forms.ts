@@ -1,7 +1,7 @@
 // What was typed and chosen in a form that shares something, until it is sent: closing the form by mistake loses none of it.
 
 import { rememberDrafts } from '../app/account-drafts.ts'
-import type { Person } from './people.ts'
+import type { Person } from './people-names.ts'
 
 interface Unsent {
   note?: string

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { daemonLooksStale } from './daemon-health.ts'
+import { daemonLooksStale } from './service-health.ts'
 
 test('the process behind the endpoint file is stale when', () => {
   const installed = Date.parse('2030-05-10T03:00:00Z')

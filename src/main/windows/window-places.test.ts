@@ -7,7 +7,7 @@ import {
   popoverHeight,
   popoverPlace,
   trayRectToDip,
-} from './places.ts'
+} from './window-places.ts'
 
 const area = { x: 0, y: 25, width: 1440, height: 600 }
 

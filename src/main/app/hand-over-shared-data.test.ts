@@ -8,7 +8,7 @@ import { getAssistantSettings } from '../account/persona.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import * as settings from '../foundation/settings.ts'
 import { addVocabularyTerm, vocabularyItems } from '../knowledge/vocabulary.ts'
-import { handOverSharedData } from './hand-over.ts'
+import { handOverSharedData } from './hand-over-shared-data.ts'
 
 const disk = vi.hoisted(() => ({ fullFor: '' }))
 vi.mock('node:fs', async (original) => {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { BotMessage } from '../../shared/contract/chat.ts'
-import { hasNewerPictures, newestWith } from './attached.ts'
+import { hasNewerPictures, newestWith } from './still-attached.ts'
 
 /** Each row as one word: who says it, and what is attached to it. What a task brings stands below its line. */
 function chat(...rows: string[]): BotMessage[] {

@@ -3,8 +3,8 @@ import { dataPath } from '../foundation/data-folder.ts'
 import { delay } from '../foundation/delay.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { runCommand } from '../foundation/system/system-command.ts'
-import { daemonBinaryPath, daemonBinaryTime, isInstalledDaemon } from './daemon-binary.ts'
 import { describeAgent, installedText, launchAgentFile, replaceAgent, userId } from './launch-agent.ts'
+import { daemonBinaryPath, daemonBinaryTime, isInstalledDaemon } from './service-binary.ts'
 
 // launchd starts the local service, starts it again after any exit and lets it outlive the application.
 
