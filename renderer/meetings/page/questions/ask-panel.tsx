@@ -10,10 +10,10 @@ import { Button } from '../../../ui/button.tsx'
 import { classes } from '../../../ui/classes.ts'
 import { TEXT_FIELD } from '../../../ui/text-field.ts'
 import { handOffToAgent } from '../hand-off/hand-off.ts'
-import { QUICK } from '../meeting-prompts.ts'
 import { usePage } from '../page-state.ts'
 import { askedMeeting } from './ask-context.ts'
 import { type Asked, ask, clearThread, isRunning, retry, useThread } from './asking.ts'
+import { QUICK } from './question-prompts.ts'
 
 interface AssistPanelProps {
   meeting: MeetingRecord

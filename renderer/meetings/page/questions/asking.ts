@@ -8,8 +8,8 @@ import { errMsg } from '../../../../src/shared/text.ts'
 import { languageOfText } from '../../../../src/shared/words/language-of-text.ts'
 import { ombrel } from '../../../ombrel.ts'
 import { askInFull } from '../../../transcript/ask-in-full.ts'
-import { SYSTEM } from '../meeting-prompts.ts'
 import { type AskedMeeting, askContext } from './ask-context.ts'
+import { SYSTEM } from './question-prompts.ts'
 
 export interface Asked {
   id: string
