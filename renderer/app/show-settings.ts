@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { create } from 'zustand'
-import { takeFocus } from '../ui/keep-focus.ts'
+import { takeFocus } from '../ui/behaviour/keep-focus.ts'
 import { useApp } from './store.ts'
 
 /** The cards that other screens lead to. */

@@ -2,9 +2,9 @@
 
 import { useCallback, useEffect, useState } from 'react'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
-import { TEXT_FIELD } from '../ui/text-field.ts'
-import { ToastPill } from '../ui/toast-pill.tsx'
-import { useVisible } from '../ui/use-visible.ts'
+import { useVisible } from '../ui/behaviour/use-visible.ts'
+import { TEXT_FIELD } from '../ui/fields/text-field.ts'
+import { ToastPill } from '../ui/overlays/toast-pill.tsx'
 import { friendlyError } from './error-text.ts'
 
 const ACTION_TOAST_EVENT = 'ombrel-action-toast'

@@ -1,7 +1,7 @@
 // Where one reads in the conversation.
 
 import { type RefObject, useLayoutEffect } from 'react'
-import { useFollowEnd } from '../ui/follow-end.ts'
+import { useFollowEnd } from '../ui/behaviour/follow-end.ts'
 import { newestOwnRow, useChat } from './chat-state.ts'
 
 const PINNED_PX = 120

@@ -1,5 +1,5 @@
 import type { RunningTurn } from '../../src/shared/contract/chat.ts'
-import { useNow } from '../ui/use-now.ts'
+import { useNow } from '../ui/behaviour/use-now.ts'
 import { AssistantName } from './assistant-row.tsx'
 
 const SECOND_MS = 1000

@@ -1,11 +1,11 @@
 // The view "Dictation": everything that was dictated and asked by voice.
 
 import { useDeferredValue, useEffect, useMemo, useState } from 'react'
+import { useToday } from '../ui/behaviour/use-now.ts'
 import { EmptyState } from '../ui/empty-state.tsx'
-import { SearchField } from '../ui/search-field.tsx'
+import { SearchField } from '../ui/fields/search-field.tsx'
 import { Segments } from '../ui/segments.tsx'
 import { Skeleton } from '../ui/skeleton.tsx'
-import { useToday } from '../ui/use-now.ts'
 import { daysOf, FILTERS, type Filter, followHistory, useHistory } from './history-list.ts'
 import { HistoryRow } from './history-row.tsx'
 

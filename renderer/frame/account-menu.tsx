@@ -6,7 +6,7 @@ import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 import { classes } from '../ui/classes.ts'
-import { Menu, MenuItem, MenuLabel, MenuSeparator } from '../ui/menu.tsx'
+import { Menu, MenuItem, MenuLabel, MenuSeparator } from '../ui/overlays/menu.tsx'
 import { logOut, signIn } from './account.ts'
 import { UpdateCard } from './update-card.tsx'
 

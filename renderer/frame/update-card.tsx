@@ -6,7 +6,7 @@ import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { Chip } from '../ui/chip.tsx'
-import { MenuControl } from '../ui/menu.tsx'
+import { MenuControl } from '../ui/overlays/menu.tsx'
 import { Spinner } from '../ui/spinner.tsx'
 
 /** `queued`: the update is still being unpacked and the core restarts by itself afterwards. */

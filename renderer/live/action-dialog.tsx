@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import type { LiveActionSuggestion } from '../../src/shared/contract/recording.ts'
 import { Button } from '../ui/button.tsx'
-import { Dialog } from '../ui/dialog.tsx'
-import { TextField } from '../ui/field.tsx'
+import { TextField } from '../ui/fields/field.tsx'
+import { Dialog } from '../ui/overlays/dialog.tsx'
 import { ActionIcon } from './action-icon.tsx'
 import { closeClarify, confirmClarify, proposedWhen } from './live-actions.ts'
 

@@ -3,11 +3,11 @@ import { useId } from 'react'
 import { taskName } from '../../src/shared/chat/plain-reminder.ts'
 import type { Schedule } from '../../src/shared/contract/schedules.ts'
 import { useLanguage } from '../app/interface-language.ts'
+import { useNow } from '../ui/behaviour/use-now.ts'
 import { classes } from '../ui/classes.ts'
+import { Toggle } from '../ui/fields/toggle.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { ListToCome } from '../ui/list-to-come.tsx'
-import { Toggle } from '../ui/toggle.tsx'
-import { useNow } from '../ui/use-now.ts'
 import {
   loadSchedules,
   removeSchedule,

@@ -2,8 +2,8 @@
 
 import { CHINESE_WEEKDAYS, ordinal, WEEKDAY_NAMES } from '../../src/shared/dates/calendar-words.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
-import { TextField } from '../ui/field.tsx'
-import { Select } from '../ui/select.tsx'
+import { TextField } from '../ui/fields/field.tsx'
+import { Select } from '../ui/fields/select.tsx'
 import type { Repeat, ScheduleFields } from './schedule-fields.ts'
 
 /** "keep" leaves a timing alone that these fields can't show. */

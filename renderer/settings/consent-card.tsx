@@ -6,7 +6,7 @@ import { SettingsCard } from '../app/settings-card.tsx'
 import { createSaved, useSaved } from '../app/use-saved.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
-import { Dialog } from '../ui/dialog.tsx'
+import { Dialog } from '../ui/overlays/dialog.tsx'
 import { shortcut } from '../ui/shortcut.ts'
 import { ToggleRow } from './toggle-row.tsx'
 

@@ -1,5 +1,5 @@
+import { Toggle } from '../ui/fields/toggle.tsx'
 import { SettingRow } from '../ui/setting-row.tsx'
-import { Toggle } from '../ui/toggle.tsx'
 
 interface ToggleRowProps {
   title: string

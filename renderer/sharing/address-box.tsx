@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { SuggestBox } from '../ui/suggest-box.tsx'
+import { SuggestBox } from '../ui/fields/suggest-box.tsx'
 import { nameOrAddress, type Person } from './people-names.ts'
 
 interface AddressBoxProps {

@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import type { ShareTarget } from '../../src/shared/contract/sharing.ts'
 import { counted } from '../../src/shared/counts.ts'
 import { sourceKeyOf } from '../../src/shared/knowledge/share-target.ts'
-import { CheckBox } from '../ui/check-box.tsx'
+import { CheckBox } from '../ui/fields/check-box.tsx'
 import { lookUpShare, useEnding } from './end-shares.ts'
 
 /** Stands in the question before something is deleted; shows nothing unless others have it. */

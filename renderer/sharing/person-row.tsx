@@ -1,7 +1,7 @@
 import { Copy, MoreHorizontal, Send, UserMinus } from 'lucide-react'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
-import { Menu, MenuItem } from '../ui/menu.tsx'
+import { Menu, MenuItem } from '../ui/overlays/menu.tsx'
 import { Spinner } from '../ui/spinner.tsx'
 import { personState, type SharePerson } from './share-form.ts'
 

@@ -1,8 +1,8 @@
 import { useStore } from 'zustand'
 import type { ShareTarget } from '../../src/shared/contract/sharing.ts'
-import { CheckBox } from '../ui/check-box.tsx'
-import { TextArea, TextField } from '../ui/field.tsx'
-import { Select } from '../ui/select.tsx'
+import { CheckBox } from '../ui/fields/check-box.tsx'
+import { TextArea, TextField } from '../ui/fields/field.tsx'
+import { Select } from '../ui/fields/select.tsx'
 import { expiryChoices, type ShareDialogForm } from './share-form.ts'
 
 interface ShareOptionsProps {

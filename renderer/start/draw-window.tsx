@@ -1,10 +1,10 @@
 import type { ComponentType } from 'react'
 import { createRoot } from 'react-dom/client'
 import { ErrorBoundary } from '../app/error-boundary.tsx'
-import { leaveKeysToInputMethod } from '../ui/input-method.ts'
-import { keepFocus } from '../ui/keep-focus.ts'
-import { ignoreStrayClicks } from '../ui/stray-clicks.ts'
-import { ignoreStrayDrops } from '../ui/stray-drops.ts'
+import { leaveKeysToInputMethod } from '../ui/behaviour/input-method.ts'
+import { keepFocus } from '../ui/behaviour/keep-focus.ts'
+import { ignoreStrayClicks } from '../ui/behaviour/stray-clicks.ts'
+import { ignoreStrayDrops } from '../ui/behaviour/stray-drops.ts'
 import type { Route } from './router.ts'
 
 export function drawWindow({ label, compact }: Route, Screen: ComponentType): void {

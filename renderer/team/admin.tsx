@@ -3,7 +3,7 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { askLanguage, useLanguage } from '../app/interface-language.ts'
 import { showSettings } from '../app/show-settings.ts'
-import { takeFocus } from '../ui/keep-focus.ts'
+import { takeFocus } from '../ui/behaviour/keep-focus.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 import { CloseTeamCard } from './close-team-card.tsx'
 import { InviteCard } from './invite-card.tsx'

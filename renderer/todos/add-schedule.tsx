@@ -1,7 +1,7 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react'
 import { ROUTINE, WhenFields } from '../schedules/when-fields.tsx'
 import { Button } from '../ui/button.tsx'
-import { TextField } from '../ui/field.tsx'
+import { TextField } from '../ui/fields/field.tsx'
 import { addTask, changeFields, giveUp, type Kind, useAddForm } from './add-form.ts'
 
 const LONGEST_TITLE = 80

@@ -4,7 +4,7 @@ import type { Schedule } from '../../src/shared/contract/schedules.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { giveUpForm, openForm, useTaskForm } from '../schedules/open-form.ts'
 import { ScheduleForm } from '../schedules/schedule-form.tsx'
-import { Dialog } from '../ui/dialog.tsx'
+import { Dialog } from '../ui/overlays/dialog.tsx'
 
 /** The task that was opened on this screen; the form itself may also hold one that was opened beside the chat. */
 const useOpened = create<{ id: string | null }>(() => ({ id: null }))

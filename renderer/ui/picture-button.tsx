@@ -1,4 +1,4 @@
-import { openLightbox } from './lightbox.tsx'
+import { openLightbox } from './overlays/lightbox.tsx'
 
 /** A picture in small, whole whatever its shape; the class says how large. Pressing it shows it over the window. */
 export function PictureButton({ url, className }: { url: string; className: string }) {

@@ -7,11 +7,11 @@ import { timeLeft } from '../../src/shared/dates/day-labels.ts'
 import { followState } from '../app/late-answers.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { ombrel } from '../ombrel.ts'
+import { useNow } from '../ui/behaviour/use-now.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { Countdown } from '../ui/countdown.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
-import { useNow } from '../ui/use-now.ts'
 
 const SHOWN_MS = 15_000
 /** An offer to send notes takes a moment's thought. */

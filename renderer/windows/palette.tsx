@@ -7,7 +7,7 @@ import { DOC_SECTION, pageKey, spaceName } from '../../src/shared/knowledge/page
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { pageKind } from '../knowledge/page-kinds.ts'
 import { snippetText } from '../markdown/snippet-text.ts'
-import { SuggestPanel } from '../ui/suggest-panel.tsx'
+import { SuggestPanel } from '../ui/fields/suggest-panel.tsx'
 import { act, followOpenings, hide, openPage, press, queryOf, type, usePalette } from './palette-state.ts'
 
 interface Row {

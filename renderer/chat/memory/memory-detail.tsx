@@ -8,8 +8,8 @@ import { useLanguage } from '../../app/interface-language.ts'
 import { Markdown } from '../../markdown/markdown.tsx'
 import { Button } from '../../ui/button.tsx'
 import { Chip } from '../../ui/chip.tsx'
-import { TextArea } from '../../ui/field.tsx'
-import { writeOn } from '../../ui/write-on.ts'
+import { TextArea } from '../../ui/fields/field.tsx'
+import { writeOn } from '../../ui/fields/write-on.ts'
 import {
   correctMemory,
   discardCorrection,

@@ -3,7 +3,7 @@ import type { Ref } from 'react'
 import { counted } from '../../../src/shared/counts.ts'
 import { useLanguage } from '../../app/interface-language.ts'
 import { useAdding } from '../../knowledge/add/adding.ts'
-import { TextField } from '../../ui/field.tsx'
+import { TextField } from '../../ui/fields/field.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { rememberSentence, useSentence } from './remember.ts'
 

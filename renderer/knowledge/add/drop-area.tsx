@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { spaceName } from '../../../src/shared/knowledge/page-place.ts'
-import { useFileDrop } from '../../ui/use-file-drop.ts'
+import { useFileDrop } from '../../ui/behaviour/use-file-drop.ts'
 import { targetSpace } from '../knowledge-state.ts'
 import { useKnowledge } from '../known-pages.ts'
 import { dropDocuments } from './drop-documents.ts'

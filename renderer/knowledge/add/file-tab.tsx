@@ -1,10 +1,10 @@
 import { FileText } from 'lucide-react'
 import { useRef } from 'react'
 import { DOC_ACCEPT, DOC_FORMATS_LABEL } from '../../../src/shared/documents.ts'
+import { useFileDrop } from '../../ui/behaviour/use-file-drop.ts'
 import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
 import { LinkButton } from '../../ui/link-button.tsx'
-import { useFileDrop } from '../../ui/use-file-drop.ts'
 import { pickDocuments, useAddForm } from './add-form.ts'
 
 export function FileTab({ isBusy }: { isBusy: boolean }) {

@@ -1,4 +1,4 @@
-import { TextArea, TextField } from '../../ui/field.tsx'
+import { TextArea, TextField } from '../../ui/fields/field.tsx'
 import { useAddForm } from './add-form.ts'
 
 export function TextTab({ isBusy }: { isBusy: boolean }) {

@@ -1,4 +1,4 @@
-import { InlineField } from '../../ui/inline-field.tsx'
+import { InlineField } from '../../ui/fields/inline-field.tsx'
 
 interface RenameFieldProps {
   title: string

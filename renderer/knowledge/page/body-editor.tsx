@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { writeOn } from '../../ui/write-on.ts'
+import { writeOn } from '../../ui/fields/write-on.ts'
 import { typeBody } from './body-edits.ts'
 import { useOpenPage } from './page-state.ts'
 

@@ -1,9 +1,9 @@
 import { X } from 'lucide-react'
 import { type KeyboardEvent, useRef, useState } from 'react'
 import { Button } from '../../ui/button.tsx'
-import { TextField } from '../../ui/field.tsx'
+import { TextField } from '../../ui/fields/field.tsx'
+import { SuggestBox } from '../../ui/fields/suggest-box.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
-import { SuggestBox } from '../../ui/suggest-box.tsx'
 import { keyOf } from './property-rules.ts'
 
 interface NewPropertyProps {

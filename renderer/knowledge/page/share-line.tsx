@@ -3,8 +3,8 @@ import { unfolded } from '../../sharing/sending.ts'
 import { personState } from '../../sharing/share-form.ts'
 import { Button } from '../../ui/button.tsx'
 import { Chip } from '../../ui/chip.tsx'
-import { ConfirmPopover } from '../../ui/confirm-popover.tsx'
 import { LinkButton } from '../../ui/link-button.tsx'
+import { ConfirmPopover } from '../../ui/overlays/confirm-popover.tsx'
 import { stopSharing, updateShare, usePageShare } from './share.ts'
 
 const TONES = { good: 'success', muted: 'neutral', danger: 'danger' } as const

@@ -1,7 +1,7 @@
 import { Plus, X } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { Button } from '../../ui/button.tsx'
-import { SuggestBox } from '../../ui/suggest-box.tsx'
+import { SuggestBox } from '../../ui/fields/suggest-box.tsx'
 
 interface TagEditorProps {
   tags: string[]

@@ -1,7 +1,7 @@
 import { ScanText } from 'lucide-react'
 import { classes } from '../../ui/classes.ts'
-import { Toggle } from '../../ui/toggle.tsx'
-import { Tooltip } from '../../ui/tooltip.tsx'
+import { Toggle } from '../../ui/fields/toggle.tsx'
+import { Tooltip } from '../../ui/overlays/tooltip.tsx'
 import { toggleScreen, useScreenText } from './screen-text.ts'
 import { explain, statusOf } from './screen-words.ts'
 

@@ -1,5 +1,5 @@
 import { LinkButton } from '../../ui/link-button.tsx'
-import { Popover } from '../../ui/popover.tsx'
+import { Popover } from '../../ui/overlays/popover.tsx'
 import { loadCalendars, toggleCalendar, useCalendars } from './google-calendars.ts'
 
 /** Chooses the Google calendars whose meetings are shown. */

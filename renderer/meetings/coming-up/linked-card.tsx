@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { CalendarEvent } from '../../../src/shared/contract/calendar.ts'
 import { useApp } from '../../app/store.ts'
-import { useNow } from '../../ui/use-now.ts'
+import { useNow } from '../../ui/behaviour/use-now.ts'
 import { collapse, groupByDay } from './day-groups.ts'
 import { recordedEvent } from './event-labels.ts'
 import { EventRow } from './event-row.tsx'

@@ -2,8 +2,8 @@ import type { CalendarSource } from '../../../src/shared/contract/calendar.ts'
 import { CALENDAR_NAMES } from '../../../src/shared/linked-calendars.ts'
 import { AppIcon } from '../../app/app-icon.tsx'
 import { Chip } from '../../ui/chip.tsx'
-import { Dialog } from '../../ui/dialog.tsx'
 import { LinkButton } from '../../ui/link-button.tsx'
+import { Dialog } from '../../ui/overlays/dialog.tsx'
 import { choose } from './calendar.ts'
 
 interface Provider {

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { SearchField } from '../../ui/search-field.tsx'
+import { SearchField } from '../../ui/fields/search-field.tsx'
 import { Segments } from '../../ui/segments.tsx'
 import type { Kind } from './find-meetings.ts'
 

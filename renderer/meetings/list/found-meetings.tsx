@@ -1,7 +1,7 @@
 import { type ReactNode, useCallback, useState } from 'react'
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { useApp } from '../../app/store.ts'
-import { useToday } from '../../ui/use-now.ts'
+import { useToday } from '../../ui/behaviour/use-now.ts'
 import { groupByDate } from './date-groups.ts'
 import { deepRows, filterMeetings, type Kind } from './find-meetings.ts'
 import { MeetingRow } from './meeting-row.tsx'

@@ -1,8 +1,8 @@
 import { Trash2 } from 'lucide-react'
 import { EndTooChoice } from '../../sharing/end-too-choice.tsx'
 import { Button } from '../../ui/button.tsx'
-import { ConfirmPopover } from '../../ui/confirm-popover.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
+import { ConfirmPopover } from '../../ui/overlays/confirm-popover.tsx'
 import { deleteThisMeeting } from './delete-meeting.ts'
 import { usePage } from './page-state.ts'
 

@@ -1,4 +1,4 @@
-import { TEXT_FIELD } from '../../ui/text-field.ts'
+import { TEXT_FIELD } from '../../ui/fields/text-field.ts'
 
 /**
  * Better minutes can come in above somebody who is writing. The browser keeps the text in its place then, except while

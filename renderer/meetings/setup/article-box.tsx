@@ -3,7 +3,7 @@ import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import { pageKey, spaceName } from '../../../src/shared/knowledge/page-place.ts'
 import { askLater } from '../../app/late-answers.ts'
 import { pageKind } from '../../knowledge/page-kinds.ts'
-import { SuggestBox } from '../../ui/suggest-box.tsx'
+import { SuggestBox } from '../../ui/fields/suggest-box.tsx'
 import { findArticles, searchWait } from './articles.ts'
 import { addPickedPage, useSetup } from './setup.ts'
 

@@ -1,6 +1,6 @@
 import { pageKey, spaceName } from '../../../src/shared/knowledge/page-place.ts'
+import { Select } from '../../ui/fields/select.tsx'
 import { Removable } from '../../ui/removable.tsx'
-import { Select } from '../../ui/select.tsx'
 import { ArticleBox } from './article-box.tsx'
 import { removePickedPage, useSetup } from './setup.ts'
 import { SetupRow } from './setup-row.tsx'

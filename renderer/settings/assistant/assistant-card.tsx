@@ -12,8 +12,8 @@ import { createSaved, TEXT_NOT_SAVED, useSaved } from '../../app/use-saved.ts'
 import { BotAvatar } from '../../avatar/bot-avatar.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
-import { SavedField } from '../../ui/saved-field.tsx'
-import { Select } from '../../ui/select.tsx'
+import { SavedField } from '../../ui/fields/saved-field.tsx'
+import { Select } from '../../ui/fields/select.tsx'
 import { SettingRow } from '../../ui/setting-row.tsx'
 
 /** Chinese stands first, for those who can't read what is above it. */

@@ -6,7 +6,7 @@ import { ANIMAL_AVATARS } from '../../avatar/animals.ts'
 import { generatedAvatarUri } from '../../avatar/generated-avatar.ts'
 import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
-import { Dialog } from '../../ui/dialog.tsx'
+import { Dialog } from '../../ui/overlays/dialog.tsx'
 import { Segments } from '../../ui/segments.tsx'
 import { facesOf, TABS, type Tab, tabOf } from './avatar-choices.ts'
 

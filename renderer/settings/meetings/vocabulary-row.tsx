@@ -9,7 +9,7 @@ import { showActionToast, showFailure, showUndoToast } from '../../app/toast.tsx
 import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
-import { FieldForm } from '../../ui/field-form.tsx'
+import { FieldForm } from '../../ui/fields/field-form.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { SettingRow } from '../../ui/setting-row.tsx'
 

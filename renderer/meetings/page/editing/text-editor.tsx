@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
-import { useSharedText } from '../../../ui/shared-text.ts'
-import { writeOn } from '../../../ui/write-on.ts'
+import { useSharedText } from '../../../ui/fields/shared-text.ts'
+import { writeOn } from '../../../ui/fields/write-on.ts'
 import { takeClickedPlace } from './clicked-place.ts'
 
 interface TextEditorProps {

@@ -3,7 +3,7 @@ import { useApp } from '../../../app/store.ts'
 import { Button } from '../../../ui/button.tsx'
 import { Chip } from '../../../ui/chip.tsx'
 import { classes } from '../../../ui/classes.ts'
-import { Menu, MenuItem, MenuLabel, MenuSeparator } from '../../../ui/menu.tsx'
+import { Menu, MenuItem, MenuLabel, MenuSeparator } from '../../../ui/overlays/menu.tsx'
 import { usePage } from '../page-state.ts'
 import { type ChatTask, chatRequest } from './chat-request.ts'
 

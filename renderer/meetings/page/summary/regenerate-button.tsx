@@ -1,6 +1,6 @@
 import { RefreshCw } from 'lucide-react'
 import { Button } from '../../../ui/button.tsx'
-import { ConfirmPopover } from '../../../ui/confirm-popover.tsx'
+import { ConfirmPopover } from '../../../ui/overlays/confirm-popover.tsx'
 import { usePage } from '../page-state.ts'
 import { canRegenerate, regenerateSummary } from './minutes-runs.ts'
 

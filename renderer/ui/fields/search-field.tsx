@@ -2,9 +2,9 @@
 
 import { Search, X } from 'lucide-react'
 import { type KeyboardEvent, useRef } from 'react'
-import { classes } from './classes.ts'
+import { classes } from '../classes.ts'
+import { IconButton } from '../icon-button.tsx'
 import { TextField } from './field.tsx'
-import { IconButton } from './icon-button.tsx'
 
 interface SearchFieldProps {
   label: string

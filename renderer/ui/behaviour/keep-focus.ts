@@ -2,7 +2,7 @@
 // beside it: the next row, the text whose editor has closed, the new screen. Whoever uses the pointer is left alone,
 // because Space would then press a button far from their eyes.
 
-import { TEXT_FIELD } from './text-field.ts'
+import { TEXT_FIELD } from '../fields/text-field.ts'
 
 const CONTROLS = 'a[href], button, input, select, textarea, summary, [tabindex]'
 

@@ -1,5 +1,5 @@
 import { type ComponentProps, useRef } from 'react'
-import { classes } from './classes.ts'
+import { classes } from '../classes.ts'
 
 interface InlineFieldProps extends Omit<ComponentProps<'input'>, 'onKeyDown' | 'onBlur'> {
   label: string

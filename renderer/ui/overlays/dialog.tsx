@@ -3,9 +3,9 @@
 import { X } from 'lucide-react'
 import { Dialog as Parts } from 'radix-ui'
 import { type ReactNode, useRef } from 'react'
-import { type InterfaceLanguage, textIn } from '../../src/shared/interface-language.ts'
-import { classes } from './classes.ts'
-import { IconButton } from './icon-button.tsx'
+import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
+import { classes } from '../classes.ts'
+import { IconButton } from '../icon-button.tsx'
 
 const WIDTHS = { sm: 'max-w-100', md: 'max-w-140', lg: 'max-w-220' }
 

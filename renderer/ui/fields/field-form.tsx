@@ -1,7 +1,7 @@
 // A line of text with the button that sends it, which Enter presses too. What is stored by itself is a SavedField.
 
 import type { ReactNode } from 'react'
-import { classes } from './classes.ts'
+import { classes } from '../classes.ts'
 import { TextField } from './field.tsx'
 
 interface FieldFormProps {

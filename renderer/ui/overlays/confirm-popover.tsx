@@ -2,7 +2,7 @@
 
 import { Popover as Parts } from 'radix-ui'
 import type { ReactElement, ReactNode } from 'react'
-import { Button } from './button.tsx'
+import { Button } from '../button.tsx'
 
 interface ConfirmPopoverProps {
   /** The button that asks; it has to pass on its properties and its ref, as Button and IconButton do. */

@@ -2,7 +2,7 @@
 // and the rest of the sentence with it.
 
 import { type ChangeEvent, useLayoutEffect, useRef } from 'react'
-import { mergeTexts } from '../../src/shared/words/merge-texts.ts'
+import { mergeTexts } from '../../../src/shared/words/merge-texts.ts'
 
 /** The properties of the text area that make it show `text`. */
 export function useSharedText(text: string, onType: (text: string) => void) {

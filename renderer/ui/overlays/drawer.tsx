@@ -4,10 +4,10 @@
 import { ArrowLeft } from 'lucide-react'
 import { Dialog as Parts } from 'radix-ui'
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
-import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
-import { classes } from './classes.ts'
+import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
+import { classes } from '../classes.ts'
+import { IconButton } from '../icon-button.tsx'
 import { CloseCross, useManners } from './dialog.tsx'
-import { IconButton } from './icon-button.tsx'
 
 interface DrawerProps {
   onClose: () => void

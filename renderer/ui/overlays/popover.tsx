@@ -2,7 +2,7 @@
 
 import { Popover as Parts } from 'radix-ui'
 import type { ReactElement, ReactNode } from 'react'
-import { classes } from './classes.ts'
+import { classes } from '../classes.ts'
 
 interface PopoverProps {
   /** What the panel is about, for a screen reader. */

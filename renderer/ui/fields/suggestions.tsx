@@ -3,7 +3,7 @@
 
 import { useCombobox } from 'downshift'
 import { type KeyboardEvent, type ReactNode, useEffect } from 'react'
-import { classes } from './classes.ts'
+import { classes } from '../classes.ts'
 
 export interface Suggesting<Item> {
   /** What is looked for here, for a screen reader. */

@@ -3,8 +3,8 @@
 import { Check } from 'lucide-react'
 import { DropdownMenu, ContextMenu as PointerMenu } from 'radix-ui'
 import { createContext, type MouseEvent, type ReactElement, type ReactNode, useContext } from 'react'
-import { classes } from './classes.ts'
-import { RestingPage } from './resting-page.ts'
+import { RestingPage } from '../behaviour/resting-page.ts'
+import { classes } from '../classes.ts'
 
 /** The library's own parts of the menu that an item stands in. */
 type Parts = Pick<typeof DropdownMenu, 'Item' | 'CheckboxItem' | 'Separator' | 'Label'>

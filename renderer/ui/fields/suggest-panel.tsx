@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { classes } from './classes.ts'
-import { KeyCap } from './key-cap.tsx'
+import { classes } from '../classes.ts'
+import { KeyCap } from '../key-cap.tsx'
 import { type Suggesting, useSuggestions } from './suggestions.tsx'
 
 interface SuggestPanelProps<Item> extends Suggesting<Item> {

@@ -1,7 +1,7 @@
 // How a toast looks. Screens raise one with showActionToast; only the main window's frame draws it.
 
 import { CircleAlert } from 'lucide-react'
-import { classes } from './classes.ts'
+import { classes } from '../classes.ts'
 
 interface ToastPillProps {
   text: string

@@ -1,7 +1,7 @@
 // A choice for small windows: the system draws its list, which may reach beyond the window. Elsewhere use Select.
 
 import { ChevronsUpDown } from 'lucide-react'
-import { classes } from './classes.ts'
+import { classes } from '../classes.ts'
 
 interface NativeSelectProps<Value extends string> {
   /** What is chosen here, for a screen reader. */

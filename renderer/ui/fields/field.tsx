@@ -1,7 +1,7 @@
 // One line (TextField) or several (TextArea) typed by the user, with its label, a hint and what is wrong with it.
 
 import { type ComponentProps, type ReactNode, useId } from 'react'
-import { classes } from './classes.ts'
+import { classes } from '../classes.ts'
 
 interface Labelled {
   label: string

@@ -1,7 +1,7 @@
 // A setting that takes effect at once. For a choice that is sent with a form, or an item that gets done, use a checkbox.
 
 import { Switch } from 'radix-ui'
-import { classes } from './classes.ts'
+import { classes } from '../classes.ts'
 
 interface ToggleProps {
   /** What it switches, for a screen reader. */

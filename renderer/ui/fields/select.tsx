@@ -2,8 +2,8 @@
 
 import { Check, ChevronDown, ChevronsUpDown, ChevronUp } from 'lucide-react'
 import { Select as Parts } from 'radix-ui'
-import { classes } from './classes.ts'
-import { RestingPage } from './resting-page.ts'
+import { RestingPage } from '../behaviour/resting-page.ts'
+import { classes } from '../classes.ts'
 
 interface SelectProps<Value extends string> {
   /** What is chosen here, for a screen reader; the visible text beside it belongs to the screen. */
