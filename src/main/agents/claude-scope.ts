@@ -9,7 +9,7 @@ import { record, texts } from '../../shared/untrusted.ts'
 import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { readJson } from '../foundation/read-text.ts'
-import { OWN_SERVER, ownServerEntry } from '../service/service-binary.ts'
+import { OWN_SERVER, ownServerEntry } from '../service/supervision/service-binary.ts'
 import { rulesForServers, usableClaudeServers } from './claude-servers.ts'
 
 const PROJECT_COMMANDS = [

@@ -1,7 +1,7 @@
 // Which of the user's own tool servers a Claude Code run may use: those that the user already allowed Claude to use.
 
 import { record } from '../../shared/untrusted.ts'
-import { OWN_SERVER } from '../service/service-binary.ts'
+import { OWN_SERVER } from '../service/supervision/service-binary.ts'
 
 /** The allowed servers in `~/.claude.json`, by name; those of the home folder's project win over general ones. */
 export function usableClaudeServers(

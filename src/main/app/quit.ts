@@ -7,7 +7,7 @@ import { stopActiveSpeakerMonitor } from '../recording/speakers/speaker-monitor.
 import { closeLocalSearch } from '../search/local-search.ts'
 import { closeVectorIndex } from '../search/meaning/vector-index.ts'
 import { stopAssistLauncher } from '../service/audio-helper.ts'
-import { stopTrayAgent } from '../service/tray-agent.ts'
+import { stopTrayAgent } from '../service/supervision/tray-agent.ts'
 import { beginQuit } from '../windows/quitting.ts'
 import { guardNotes, stay } from './quit-notes.ts'
 import { quitsAnyway } from './quit-question.ts'

@@ -4,8 +4,8 @@ import { SERVICE_OFFLINE } from '../../shared/service-state.ts'
 import { parsedJson, record, trimmed } from '../../shared/untrusted.ts'
 import { GATEWAY_URL } from '../foundation/network/addresses.ts'
 import { FETCH_PATIENCE_MS, patientFetch } from '../foundation/network/patient-fetch.ts'
-import { serviceComesUp } from '../service/coming-up.ts'
 import { assureAccount, daemonFetch, getDaemonStatus, readIdentity } from '../service/local-service.ts'
+import { serviceComesUp } from '../service/supervision/coming-up.ts'
 
 /** Whose token was the last one, in the gateway's words. */
 let holder: unknown

@@ -6,8 +6,8 @@ import { ensureUserSpaces } from '../account/account-space.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { delay } from '../foundation/delay.ts'
 import { assistLauncherReady } from '../service/audio-helper.ts'
-import { serviceComesUp } from '../service/coming-up.ts'
 import { daemonFetch, getDaemonStatus } from '../service/local-service.ts'
+import { serviceComesUp } from '../service/supervision/coming-up.ts'
 import { sayInStartShell } from './start-shell.ts'
 
 const RUNTIME_POLL_MS = 2000

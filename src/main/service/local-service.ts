@@ -5,8 +5,8 @@ import { onlyText, record } from '../../shared/untrusted.ts'
 import { createHook } from '../foundation/hook.ts'
 import { patientFetch } from '../foundation/network/patient-fetch.ts'
 import { refuseDuringAccountChange, runningWork } from '../foundation/running-work.ts'
-import { serviceComesUp } from './coming-up.ts'
 import { readEndpointFile } from './endpoint-file.ts'
+import { serviceComesUp } from './supervision/coming-up.ts'
 
 interface Endpoint {
   /** The address of the tools. Everything else lies at the same origin. */

@@ -24,8 +24,8 @@ import {
   requestSystemAudio,
 } from '../../foundation/system/permissions.ts'
 import { getIdentity } from '../../service/local-service.ts'
-import { getStartupStatus } from '../../service/startup-status.ts'
-import { getServiceStatus, restartDaemon } from '../../service/supervision.ts'
+import { getStartupStatus } from '../../service/supervision/startup-status.ts'
+import { getServiceStatus, restartDaemon } from '../../service/supervision/supervision.ts'
 import { focusMainWindow, sendToMainWindow } from '../../windows/main-window.ts'
 import { hidePopover, setPopoverHeight } from '../../windows/popover.ts'
 import { completeOnboarding } from '../after-onboarding.ts'

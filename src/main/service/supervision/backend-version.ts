@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
-import { desktop } from '../../platform/desktop.ts'
+import { desktop } from '../../../platform/desktop.ts'
 
 const VERSION_TIMEOUT_MS = 5000
 

@@ -1,9 +1,9 @@
-import type { DaemonStatus } from '../../shared/contract/system.ts'
-import { delay } from '../foundation/delay.ts'
-import { runCommand } from '../foundation/system/system-command.ts'
-import { getActiveSession } from './active-session.ts'
+import type { DaemonStatus } from '../../../shared/contract/system.ts'
+import { delay } from '../../foundation/delay.ts'
+import { runCommand } from '../../foundation/system/system-command.ts'
+import { getActiveSession } from '../active-session.ts'
+import { getDaemonStatus } from '../local-service.ts'
 import { bringUp } from './coming-up.ts'
-import { getDaemonStatus } from './local-service.ts'
 import {
   bounceDaemonService,
   daemonAgentInstalled,

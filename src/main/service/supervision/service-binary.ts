@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { statSync } from 'node:fs'
-import { dataPath } from '../foundation/data-folder.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
 
 /** The local service's executable. */
 export function daemonBinaryPath(): string {

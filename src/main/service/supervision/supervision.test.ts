@@ -3,19 +3,19 @@ import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { useFreshHome } from '../../testing/fresh-home.ts'
-import { launchdRefuses, systemCalls, useLaunchd } from '../../testing/launchd.ts'
-import { answer, programsUrl, useLocalPrograms } from '../../testing/local-programs.ts'
-import { writeProgram } from '../../testing/mac.ts'
-import { dataPath } from '../foundation/data-folder.ts'
-import { setRunningWork } from '../foundation/running-work.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { launchdRefuses, systemCalls, useLaunchd } from '../../../testing/launchd.ts'
+import { answer, programsUrl, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { writeProgram } from '../../../testing/mac.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { setRunningWork } from '../../foundation/running-work.ts'
 import { applyDeferredAgentChange, ensureDaemonAgent } from './service-agent.ts'
 import { getServiceStatus, reconcileRunningDaemon, restartDaemon } from './supervision.ts'
 
 // A clock that runs ahead would end the requests to the service before they have arrived.
 const waits = vi.hoisted(() => ({ areSkipped: false }))
-vi.mock('../foundation/delay.ts', async (original) => {
-  const { delay } = await original<typeof import('../foundation/delay.ts')>()
+vi.mock('../../foundation/delay.ts', async (original) => {
+  const { delay } = await original<typeof import('../../foundation/delay.ts')>()
   // Others go on in any case: a loop that waits for them would never end.
   return { delay: (ms: number) => (waits.areSkipped ? new Promise(setImmediate) : delay(ms)) }
 })

@@ -1,13 +1,13 @@
 import { expect, test, vi } from 'vitest'
-import { createDesk } from '../../platform/desk/desk.ts'
-import { useDesktop } from '../../platform/desktop.ts'
-import { useMac } from '../../testing/mac.ts'
-import { setRunningWork } from '../foundation/running-work.ts'
-import { getDaemonStatus } from './local-service.ts'
+import { createDesk } from '../../../platform/desk/desk.ts'
+import { useDesktop } from '../../../platform/desktop.ts'
+import { useMac } from '../../../testing/mac.ts'
+import { setRunningWork } from '../../foundation/running-work.ts'
+import { getDaemonStatus } from '../local-service.ts'
 import { startDaemonWatchdog } from './service-watchdog.ts'
 import { restartDaemon } from './supervision.ts'
 
-vi.mock('./local-service.ts', () => ({ getDaemonStatus: vi.fn() }))
+vi.mock('../local-service.ts', () => ({ getDaemonStatus: vi.fn() }))
 vi.mock('./supervision.ts', () => ({ restartDaemon: vi.fn(async () => {}) }))
 useMac()
 

@@ -1,6 +1,6 @@
-import { desktop } from '../../platform/desktop.ts'
-import { runningWork } from '../foundation/running-work.ts'
-import { getDaemonStatus } from './local-service.ts'
+import { desktop } from '../../../platform/desktop.ts'
+import { runningWork } from '../../foundation/running-work.ts'
+import { getDaemonStatus } from '../local-service.ts'
 import { applyDeferredAgentChange } from './service-agent.ts'
 import { restartDaemon } from './supervision.ts'
 

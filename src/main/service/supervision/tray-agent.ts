@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
-import { dataPath } from '../foundation/data-folder.ts'
-import { runCommand } from '../foundation/system/system-command.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { runCommand } from '../../foundation/system/system-command.ts'
 import { describeAgent, installedText, replaceAgent, userId } from './launch-agent.ts'
 
 const LABEL = 'app.ombrel.ombrel.tray'

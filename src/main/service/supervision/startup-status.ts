@@ -1,5 +1,5 @@
-import type { StartupStatus } from '../../shared/contract/system.ts'
-import { errMsg } from '../../shared/text.ts'
+import type { StartupStatus } from '../../../shared/contract/system.ts'
+import { errMsg } from '../../../shared/text.ts'
 
 let status: StartupStatus = { complete: false }
 

@@ -1,6 +1,6 @@
 import { homedir } from 'node:os'
 import { expect, test } from 'vitest'
-import { useFreshHome } from '../../testing/fresh-home.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { describeAgent } from './launch-agent.ts'
 
 useFreshHome()

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { daemonEnvironment, runningDaemon } from '../../../stand-ins/testing.ts'
-import { createDesk } from '../../platform/desk/desk.ts'
-import { useDesktop } from '../../platform/desktop.ts'
-import { useFreshHome } from '../../testing/fresh-home.ts'
+import { daemonEnvironment, runningDaemon } from '../../../../stand-ins/testing.ts'
+import { createDesk } from '../../../platform/desk/desk.ts'
+import { useDesktop } from '../../../platform/desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { getDaemonStatus } from '../local-service.ts'
 import { bootstrapBackend } from './bootstrap.ts'
-import { getDaemonStatus } from './local-service.ts'
 import { restartDaemon } from './supervision.ts'
 
 useFreshHome()

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
-import { useFreshHome } from '../../testing/fresh-home.ts'
-import { launchdRefuses, systemCalls, useLaunchd } from '../../testing/launchd.ts'
-import { writeProgram } from '../../testing/mac.ts'
-import { dataPath } from '../foundation/data-folder.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { launchdRefuses, systemCalls, useLaunchd } from '../../../testing/launchd.ts'
+import { writeProgram } from '../../../testing/mac.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
 import { ensureTrayAgent, stopTrayAgent } from './tray-agent.ts'
 
 const mac = vi.hoisted(() => ({ hasApplication: false }))
