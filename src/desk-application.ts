@@ -3,7 +3,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import packageJson from '../package.json' with { type: 'json' }
 import { createDesk } from './platform/desk/desk.ts'
-import { runningLink } from './platform/desk/desk-place.ts'
+import { runningLink } from './platform/desk/server/desk-place.ts'
 import { useDesktop } from './platform/desktop.ts'
 
 /** Who only wants the recorder and the keys has no browser here. */

@@ -8,7 +8,7 @@ import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { deskPath } from './desk-folder.ts'
 import { creatingRefusal, openingRefusal } from './folder-refusals.ts'
-import type { FolderEntry, FolderView } from './wire.ts'
+import type { FolderEntry, FolderView } from './server/wire.ts'
 
 let lastFolder: string | null = null
 

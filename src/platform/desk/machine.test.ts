@@ -10,7 +10,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { createDesk } from './desk.ts'
-import { rememberPlace, runningLink } from './desk-place.ts'
+import { rememberPlace, runningLink } from './server/desk-place.ts'
 
 useFreshHome()
 

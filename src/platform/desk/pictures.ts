@@ -1,5 +1,5 @@
 import type { Desktop } from '../desktop.ts'
-import type { Browser } from './browser.ts'
+import type { Browser } from './server/browser.ts'
 
 /** Every PNG file begins so. */
 const PNG = '89504e470d0a1a0a'

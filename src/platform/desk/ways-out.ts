@@ -1,8 +1,8 @@
 // Ways out of the desk: links, files in other programs, and the clipboard.
 
 import type { Desktop } from '../desktop.ts'
-import type { Browser } from './browser.ts'
 import type { Notices } from './notices.ts'
+import type { Browser } from './server/browser.ts'
 import { openAddress, openPath, revealPath } from './system-opener.ts'
 
 export interface Outside {

@@ -1,7 +1,7 @@
 // What the core asks of the browser.
 
 import { errMsg } from '../../../shared/text.ts'
-import type { Errand, Report } from '../wire.ts'
+import type { Errand, Report } from '../server/wire.ts'
 import { element } from './element.ts'
 import { readBytes, scalePicture } from './pictures.ts'
 import { takeScreenPicture } from './screen-picture.ts'

@@ -1,5 +1,5 @@
 import { stampOf } from '../../../shared/dates/day-labels.ts'
-import type { FolderEntry } from '../wire.ts'
+import type { FolderEntry } from '../server/wire.ts'
 import { element } from './element.ts'
 
 /** Letters typed within this time belong to one name. */

@@ -1,6 +1,6 @@
 // This machine's folders, as the core sees them.
 
-import type { FolderView } from '../wire.ts'
+import type { FolderView } from '../server/wire.ts'
 import { withKey } from './key.ts'
 
 /** Opens the last folder when the path is empty. */

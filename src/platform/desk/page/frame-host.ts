@@ -2,7 +2,7 @@
 // watches the pointer and the keys, follows links, and lets the page know whether its window is seen.
 
 import type { Point } from '../../desktop.ts'
-import type { Report, WindowView } from '../wire.ts'
+import type { Report, WindowView } from '../server/wire.ts'
 import { withKey } from './key.ts'
 
 /** A report without the page's number, which only the desk knows. */

@@ -1,7 +1,7 @@
 // The key came with the link and opens the desk to whoever shows it. It stays here for the next load, and goes out of
 // the address bar and the history.
 
-import { KEPT_KEY } from '../wire.ts'
+import { KEPT_KEY } from '../server/wire.ts'
 
 export const key = new URLSearchParams(location.search).get('key')!
 

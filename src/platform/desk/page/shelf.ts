@@ -1,6 +1,6 @@
 // Minimised windows wait at the lower edge; on an empty desk the application itself stands there.
 
-import type { Report, WindowView } from '../wire.ts'
+import type { Report, WindowView } from '../server/wire.ts'
 import { element } from './element.ts'
 import { logo } from './logo.ts'
 

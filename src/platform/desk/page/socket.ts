@@ -1,6 +1,6 @@
 // The desk page's one connection with the core. Reports that come before it stands wait for it.
 
-import { MESSAGE_BYTES, type Report } from '../wire.ts'
+import { MESSAGE_BYTES, type Report } from '../server/wire.ts'
 import { key, withKey } from './key.ts'
 import { returnToDesk } from './return-to-desk.ts'
 

@@ -4,7 +4,7 @@
 import { randomBytes } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
-import { deskPath, writeWhole } from './desk-folder.ts'
+import { deskPath, writeWhole } from '../desk-folder.ts'
 
 export interface Place {
   port: number

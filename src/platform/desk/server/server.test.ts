@@ -5,9 +5,9 @@ import { homedir, tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { useFreshHome } from '../../testing/fresh-home.ts'
-import { createDesk, type Desk } from './desk.ts'
-import { forgetOldDrops } from './files.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { createDesk, type Desk } from '../desk.ts'
+import { forgetOldDrops } from '../files.ts'
 import { MESSAGE_BYTES } from './wire.ts'
 
 useFreshHome()

@@ -5,11 +5,11 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net'
 import { extname, join, resolve, sep } from 'node:path'
 import type { WebSocketServer } from 'ws'
-import { errMsg } from '../../shared/text.ts'
+import { errMsg } from '../../../shared/text.ts'
+import { createFolder, keepDroppedFile, openFolder } from '../files.ts'
 import { type Admission, createAdmission } from './admission.ts'
 import type { Browser } from './browser.ts'
 import type { Place } from './desk-place.ts'
-import { createFolder, keepDroppedFile, openFolder } from './files.ts'
 import { catcherPage, DOOR_PAGE, deskPage, interfacePage } from './markup.ts'
 import { type DeskState, MESSAGE_BYTES } from './wire.ts'
 

@@ -1,13 +1,13 @@
 // The browser that draws the desk: it gets the whole state after each change, reports what the person does, and runs
 // errands that only a browser can do.
 
-import { errMsg } from '../../shared/text.ts'
-import type { OpenDialog } from './dialogs.ts'
-import { displayOf } from './geometry.ts'
+import { errMsg } from '../../../shared/text.ts'
+import type { OpenDialog } from '../dialogs.ts'
+import { displayOf } from '../geometry.ts'
+import type { OpenPage, RequestTable } from '../requests.ts'
+import type { Seat } from '../seat.ts'
+import type { DeskWindow, WindowStack } from '../windows.ts'
 import { readReport } from './read-report.ts'
-import type { OpenPage, RequestTable } from './requests.ts'
-import type { Seat } from './seat.ts'
-import type { DeskWindow, WindowStack } from './windows.ts'
 import {
   type DeskMessage,
   type DeskState,

@@ -1,6 +1,6 @@
 // What this process and the desk's page say to each other over their one socket.
 
-import type { FileFilter, PictureType, Point, Question, Rectangle, WindowOptions } from '../desktop.ts'
+import type { FileFilter, PictureType, Point, Question, Rectangle, WindowOptions } from '../../desktop.ts'
 
 export interface WindowView {
   id: number
