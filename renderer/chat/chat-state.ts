@@ -2,8 +2,8 @@
 // paints at once and what was being written is still there.
 
 import { create } from 'zustand'
-import { isOfTask, taskOf } from '../../src/shared/chat/task-line.ts'
 import type { BotMessage, ListedMessage, RunningTurn } from '../../src/shared/contract/chat.ts'
+import { isOfTask, taskOf } from '../../src/shared/tasks/task-line.ts'
 import { languageOfText } from '../../src/shared/words/language-of-text.ts'
 import { followState } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'

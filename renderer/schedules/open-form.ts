@@ -1,8 +1,8 @@
 // The form that makes a scheduled task or changes one. What was typed outlives the drawer and the window.
 
 import { create } from 'zustand'
-import { TASK_TITLE_CHARS, wordsToSay } from '../../src/shared/chat/plain-reminder.ts'
 import type { Schedule, ScheduleSpec } from '../../src/shared/contract/schedules.ts'
+import { TASK_TITLE_CHARS, wordsToSay } from '../../src/shared/tasks/plain-reminder.ts'
 import { keepTyped } from '../app/account-drafts.ts'
 import { languageNow } from '../app/interface-language.ts'
 import { showActionToast, showFailure, showUndoToast } from '../app/toast.tsx'

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { TASK_TITLE_CHARS } from '../../src/shared/chat/plain-reminder.ts'
+import { TASK_TITLE_CHARS } from '../../src/shared/tasks/plain-reminder.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { Button } from '../ui/button.tsx'
 import { TextArea, TextField } from '../ui/fields/field.tsx'

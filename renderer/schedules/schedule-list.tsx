@@ -1,7 +1,7 @@
 import { CalendarClock, Play, Trash2 } from 'lucide-react'
 import { useId } from 'react'
-import { taskName } from '../../src/shared/chat/plain-reminder.ts'
 import type { Schedule } from '../../src/shared/contract/schedules.ts'
+import { taskName } from '../../src/shared/tasks/plain-reminder.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { useNow } from '../ui/behaviour/use-now.ts'
 import { classes } from '../ui/classes.ts'

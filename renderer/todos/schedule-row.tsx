@@ -1,7 +1,7 @@
 import { Pause, Play, StepForward, Trash2 } from 'lucide-react'
 import { useId } from 'react'
-import { taskName } from '../../src/shared/chat/plain-reminder.ts'
 import type { Schedule } from '../../src/shared/contract/schedules.ts'
+import { taskName } from '../../src/shared/tasks/plain-reminder.ts'
 import { removeSchedule, runSchedule, switchSchedule } from '../schedules/known-schedules.ts'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'

@@ -1,9 +1,9 @@
 // One memory in full, and the editor in which the user corrects it.
 
 import { type FocusEvent, useEffect, useRef } from 'react'
-import { aboutFromSource } from '../../../src/shared/chat/memory-source.ts'
 import type { MemoryEntry, MemoryType } from '../../../src/shared/contract/memory.ts'
 import { shortDateIn } from '../../../src/shared/dates/day-labels.ts'
+import { aboutFromSource } from '../../../src/shared/memory-source.ts'
 import { useLanguage } from '../../app/interface-language.ts'
 import { Markdown } from '../../markdown/markdown.tsx'
 import { Button } from '../../ui/button.tsx'

@@ -1,4 +1,4 @@
-import { READ_IN_CHAT } from '../../shared/chat/memory-source.ts'
+import { READ_IN_CHAT } from '../../shared/memory-source.ts'
 import { onlyText, text, trimmed } from '../../shared/untrusted.ts'
 import type { MemorySaveInput } from '../memory/change-memories.ts'
 import { coerceType } from '../memory/memory-file.ts'

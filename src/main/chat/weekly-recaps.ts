@@ -2,10 +2,10 @@
 // long gone.
 
 import { existsSync } from 'node:fs'
-import { taskOf } from '../../shared/chat/task-line.ts'
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import type { DateWindow } from '../../shared/dates/date-window.ts'
 import { atLocal, dayOf, shiftDay, startOf } from '../../shared/dates/days.ts'
+import { taskOf } from '../../shared/tasks/task-line.ts'
 import { clip } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'

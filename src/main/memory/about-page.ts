@@ -1,6 +1,5 @@
 // The page "What I know about you": a model words the memories in a few sentences, each with the memories behind it.
 
-import { aboutFromSource } from '../../shared/chat/memory-source.ts'
 import {
   ABOUT_SECTIONS,
   type AboutItem,
@@ -9,6 +8,7 @@ import {
 } from '../../shared/contract/memory.ts'
 import { dayOf } from '../../shared/dates/days.ts'
 import { type InterfaceLanguage, isInterfaceLanguage } from '../../shared/interface-language.ts'
+import { aboutFromSource } from '../../shared/memory-source.ts'
 import { excerpt } from '../../shared/text.ts'
 import { list, number, record, text, texts, trimmed } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'

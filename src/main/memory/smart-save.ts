@@ -1,7 +1,7 @@
 // Saves what is to be remembered without keeping the same thing twice. Most who save don't know the other memories.
 
-import { isUsersOwnSource } from '../../shared/chat/memory-source.ts'
 import type { MemoryEntry, SavedMemory } from '../../shared/contract/memory.ts'
+import { isUsersOwnSource } from '../../shared/memory-source.ts'
 import { lastingWork } from '../foundation/lasting-work.ts'
 import { logDecision } from '../foundation/log/evaluation-log.ts'
 import { activeEmbedModel } from '../search/meaning/embed.ts'

@@ -1,5 +1,5 @@
-import { reminderOf } from '../../shared/chat/plain-reminder.ts'
 import { atLocal, minutesOf } from '../../shared/dates/days.ts'
+import { reminderOf } from '../../shared/tasks/plain-reminder.ts'
 import { BY_USER, updateSchedule } from './schedules/schedule-changes.ts'
 import { readSchedules } from './schedules/schedule-store.ts'
 import { createSchedule } from './schedules/schedules.ts'

@@ -1,5 +1,5 @@
-import { reminderOf } from '../../../shared/chat/plain-reminder.ts'
 import type { ScheduleRequests } from '../../../shared/contract/schedules.ts'
+import { reminderOf } from '../../../shared/tasks/plain-reminder.ts'
 import { flag, record, text, trimmed } from '../../../shared/untrusted.ts'
 import { BY_USER, setScheduleEnabled, updateSchedule } from '../../tasks/schedules/schedule-changes.ts'
 import {

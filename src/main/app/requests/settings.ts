@@ -2,7 +2,6 @@ import type { SettingsRequests, TeamResult, UiLanguage } from '../../../shared/c
 import { flag, number, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
 import { openConnect } from '../../account/connect-flow.ts'
 import { deleteAccount } from '../../account/delete-account.ts'
-import { getAssistantSettings, setAssistantSettings } from '../../account/persona.ts'
 import { login, logout } from '../../account/sign-in.ts'
 import { ensureSyncKey, syncKeyStatus } from '../../account/sync-key.ts'
 import {
@@ -18,6 +17,7 @@ import {
   teamMembers,
   updateTeam,
 } from '../../account/team.ts'
+import { getAssistantSettings, setAssistantSettings } from '../../assistant/assistant-settings.ts'
 import { applyDictationSettings } from '../../dictation/dictation.ts'
 import { openWebFlow } from '../../foundation/network/links.ts'
 import {

@@ -2,7 +2,7 @@
 
 import type { ChatMessage } from '../../../shared/contract/assistant.ts'
 import type { BotMessage } from '../../../shared/contract/chat.ts'
-import { getAssistantSettings } from '../../account/persona.ts'
+import { getAssistantSettings } from '../assistant-settings.ts'
 import { langLine } from '../reply-language.ts'
 import { askedTogether, newestWith } from '../still-attached.ts'
 import type { Turn } from '../turn.ts'

@@ -1,8 +1,8 @@
 // How much of the chat the model sees.
 
-import { taskLine, taskOf } from '../../../shared/chat/task-line.ts'
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
+import { taskLine, taskOf } from '../../../shared/tasks/task-line.ts'
 import { clip, inOneLine } from '../../../shared/text.ts'
 
 /** So many messages of the user are in view. */

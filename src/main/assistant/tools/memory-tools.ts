@@ -1,12 +1,12 @@
 // What the assistant does with its memory when the user asks for it. What it learns by itself comes from its replies.
 
-import { isUsersOwnSource } from '../../../shared/chat/memory-source.ts'
 import {
   MEMORY_TOPICS,
   MEMORY_TYPES,
   type MemoryEntry,
   PROJECT_STATES,
 } from '../../../shared/contract/memory.ts'
+import { isUsersOwnSource } from '../../../shared/memory-source.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { mentions } from '../../../shared/words/terms.ts'

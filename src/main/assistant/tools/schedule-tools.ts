@@ -1,8 +1,8 @@
 // The scheduled tasks: what the assistant is to say or do at set times.
 
-import { isPlainReminder } from '../../../shared/chat/plain-reminder.ts'
 import type { Schedule } from '../../../shared/contract/schedules.ts'
 import { dayAndTime } from '../../../shared/dates/day-labels.ts'
+import { isPlainReminder } from '../../../shared/tasks/plain-reminder.ts'
 import { errMsg, inOneLine } from '../../../shared/text.ts'
 import { isRecord, record, text, trimmed } from '../../../shared/untrusted.ts'
 import { saysAllOf } from '../../memory/kept-words.ts'

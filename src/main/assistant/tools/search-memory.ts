@@ -1,10 +1,10 @@
 // What the assistant looks up when the user refers to something from before: in the memories, in the chat as far as it has
 // left the model's sight, and in the log of what was done.
 
-import { isUsersOwnSource } from '../../../shared/chat/memory-source.ts'
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
 import { type DateWindow, dateWindow } from '../../../shared/dates/date-window.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
+import { isUsersOwnSource } from '../../../shared/memory-source.ts'
 import { excerpt, inOneLine, lowerCase } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { conversation } from '../../chat/conversation.ts'

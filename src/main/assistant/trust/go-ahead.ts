@@ -1,5 +1,5 @@
-import { taskOf } from '../../../shared/chat/task-line.ts'
 import type { BotMessage } from '../../../shared/contract/chat.ts'
+import { taskOf } from '../../../shared/tasks/task-line.ts'
 
 const MOST_WORDS = 8
 

@@ -1,7 +1,7 @@
 // Which address belongs to which name, as far as the user has said so. An invitation or a mail may put any address beside a
 // name, so nothing is taken from them.
 
-import { isUsersOwnSource } from '../../../shared/chat/memory-source.ts'
+import { isUsersOwnSource } from '../../../shared/memory-source.ts'
 import { inOneLine, mentionsName, namedIn } from '../../../shared/text.ts'
 import { listEntities } from '../../knowledge/entities.ts'
 import { listMeetings } from '../../meetings/meeting-store.ts'

@@ -1,8 +1,8 @@
 // A turn that was cancelled, or cut off by the end of Ombrel, may have done something all the same. Nobody has told the user,
 // who will ask for it again: nothing must then be done, or sent, a second time.
 
-import { taskOf } from '../../../shared/chat/task-line.ts'
 import type { BotMessage } from '../../../shared/contract/chat.ts'
+import { taskOf } from '../../../shared/tasks/task-line.ts'
 import { record, text } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { lastingWork } from '../../foundation/lasting-work.ts'

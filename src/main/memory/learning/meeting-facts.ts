@@ -1,9 +1,9 @@
 // Remembers what the minutes of a meeting found worth remembering, once for each meeting.
 
-import { meetingOfSource, meetingSource } from '../../../shared/chat/memory-source.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
 import { aboutPlaceholderSpeaker } from '../../../shared/meetings/placeholder-speakers.ts'
 import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
+import { meetingOfSource, meetingSource } from '../../../shared/memory-source.ts'
 import { clip } from '../../../shared/text.ts'
 import { number, rowsIn, texts } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'

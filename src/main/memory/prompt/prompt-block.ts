@@ -1,9 +1,9 @@
 // What the assistant is told about the user with each question: who they are, what they always want, and the memories that
 // matter now. Whatever can't be read is left out; the question is answered all the same.
 
-import { isUsersOwnSource } from '../../../shared/chat/memory-source.ts'
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
 import { type DateWindow, dateWindow } from '../../../shared/dates/date-window.ts'
+import { isUsersOwnSource } from '../../../shared/memory-source.ts'
 import { weeklyRecapsIn } from '../../chat/weekly-recaps.ts'
 import { openLoopsDigest } from '../../followups/open-loops-digest.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'

@@ -1,11 +1,11 @@
 // Carries out what the user accepted on a card: a reminder, a to-do, or both.
 
-import { reminderOf } from '../../../shared/chat/plain-reminder.ts'
 import type { LiveActionResult, LiveActionSuggestion } from '../../../shared/contract/recording.ts'
 import { CHINESE_WEEKDAYS, WEEKDAYS } from '../../../shared/dates/calendar-words.ts'
 import { chineseDate, dayAndTime, timeOfDay } from '../../../shared/dates/day-labels.ts'
 import { atLocal, dayOf, momentOf, shiftDay } from '../../../shared/dates/days.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
+import { reminderOf } from '../../../shared/tasks/plain-reminder.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
 import { getWhoIsSpeakingSettings } from '../../foundation/settings.ts'

@@ -1,8 +1,8 @@
 // Changes of a task that exists, and who may make them. Words that the assistant wrote after it had read texts of others
 // make the task the assistant's own, and never change who carries it out and in which folder.
 
-import { reminderOf, taskName, wordsToSay } from '../../../shared/chat/plain-reminder.ts'
 import type { Schedule, ScheduleSpec } from '../../../shared/contract/schedules.ts'
+import { reminderOf, taskName, wordsToSay } from '../../../shared/tasks/plain-reminder.ts'
 import { text } from '../../../shared/untrusted.ts'
 import { computeNextRun } from './next-run.ts'
 import { writeTaskProgress } from './progress-notes.ts'

@@ -1,8 +1,8 @@
 // Scheduled tasks: what the assistant, or a coding agent, is to do at set times.
 
 import { randomUUID } from 'node:crypto'
-import { TASK_TITLE_CHARS } from '../../../shared/chat/plain-reminder.ts'
 import type { Runner, Schedule } from '../../../shared/contract/schedules.ts'
+import { TASK_TITLE_CHARS } from '../../../shared/tasks/plain-reminder.ts'
 import { excerpt } from '../../../shared/text.ts'
 import { createHook } from '../../foundation/hook.ts'
 import { computeNextRun } from './next-run.ts'

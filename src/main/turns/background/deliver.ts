@@ -1,8 +1,8 @@
 // How the user gets what a scheduled task has come to.
 
-import { taskLine } from '../../../shared/chat/task-line.ts'
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import type { Schedule } from '../../../shared/contract/schedules.ts'
+import { taskLine } from '../../../shared/tasks/task-line.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { conversation, type NewMessage } from '../../chat/conversation.ts'
 import { type AssistantWords, assistantRow, postRow } from '../../chat/post-row.ts'

@@ -1,7 +1,7 @@
-import { reminderText } from '../../../shared/chat/plain-reminder.ts'
 import type { Schedule } from '../../../shared/contract/schedules.ts'
 import { dueDate } from '../../../shared/dates/due-dates.ts'
 import { textIn } from '../../../shared/interface-language.ts'
+import { reminderText } from '../../../shared/tasks/plain-reminder.ts'
 import { inOneLine, localDateStamp } from '../../../shared/text.ts'
 import { languageOfOpening } from '../../../shared/words/language-of-text.ts'
 import { recordFireDelivered } from '../../tasks/schedules/schedule-retries.ts'

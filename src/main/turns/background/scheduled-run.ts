@@ -1,9 +1,9 @@
 // Carries out a scheduled task. A reminder only has to be said; for the rest the assistant takes its turn.
 
-import { isPlainReminder } from '../../../shared/chat/plain-reminder.ts'
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import type { Schedule } from '../../../shared/contract/schedules.ts'
 import { type InterfaceLanguage, languageOfCode } from '../../../shared/interface-language.ts'
+import { isPlainReminder } from '../../../shared/tasks/plain-reminder.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { type Answer, answer } from '../../assistant/answer.ts'
 import { chatReplyLanguage, textLang } from '../../assistant/reply-language.ts'

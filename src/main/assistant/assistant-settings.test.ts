@@ -3,7 +3,7 @@ import { ASSISTANT_DEFAULTS } from '../../shared/defaults.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { getSettings } from '../foundation/settings-file.ts'
-import { getAssistantSettings, setAssistantSettings } from './persona.ts'
+import { getAssistantSettings, setAssistantSettings } from './assistant-settings.ts'
 
 useFreshHome()
 

@@ -1,7 +1,7 @@
 // Where a memory came from: a word such as "chat", or the meeting in which it was said.
 
-import { type InterfaceLanguage, type Texts, textIn } from '../interface-language.ts'
-import { excerpt, inOneLine } from '../text.ts'
+import { type InterfaceLanguage, type Texts, textIn } from './interface-language.ts'
+import { excerpt, inOneLine } from './text.ts'
 
 /** What the assistant learned from an answer in which others had a word. */
 export const READ_IN_CHAT = 'read in chat'
