@@ -1,5 +1,5 @@
 // `npm run bench`: how fast Ombrel is and how much it needs, beside yardsticks that are measured at the same time.
-// `npm run bench -- search start` measures only what is named.
+// `npm run bench -- search start` measures only what is named, and `npm run bench -- years:rename` one row of a table.
 
 import { measureChat } from './bench/chat.ts'
 import { measureConversation } from './bench/conversation.ts'
@@ -19,6 +19,7 @@ import { measureSearch } from './bench/search.ts'
 import { measureStart } from './bench/start.ts'
 import { startSubject } from './bench/subject.ts'
 import { measureWindowSizes } from './bench/window-sizes.ts'
+import { measureYears } from './bench/years.ts'
 import { build } from './build.ts'
 
 const MEASUREMENTS = {
@@ -38,10 +39,11 @@ const MEASUREMENTS = {
   conversation: measureConversation,
   chat: measureChat,
   prompt: measurePrompt,
+  years: measureYears,
 }
 
-const named = process.argv.slice(2)
-const unknown = named.filter((name) => !(name in MEASUREMENTS))
+const named = process.argv.slice(2).map((argument) => argument.split(':'))
+const unknown = named.flatMap(([name = '']) => (name in MEASUREMENTS ? [] : name))
 if (unknown.length > 0) {
   console.error(`Nothing is called ${unknown.join(', ')}; there are ${Object.keys(MEASUREMENTS).join(', ')}.`)
   process.exit(1)
@@ -51,8 +53,10 @@ await build()
 const subject = await startSubject()
 const figures: Figure[] = []
 for (const [name, measure] of Object.entries(MEASUREMENTS)) {
-  if (named.length > 0 && !named.includes(name)) continue
-  for (const figure of await measure(subject)) {
+  const wanted = named.filter(([chosen]) => chosen === name)
+  if (named.length > 0 && wanted.length === 0) continue
+  const rows = wanted.flatMap(([, row]) => row ?? [])
+  for (const figure of await measure(subject, rows)) {
     figures.push(figure)
     console.log(lineOf(figure))
   }

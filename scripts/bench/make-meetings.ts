@@ -25,14 +25,32 @@ const SENTENCES = [
   'Nobody has looked at the support queue since Monday.',
 ]
 
-/** Writes `count` meetings under `<home>/.ombrel` and answers their ids, newest first. */
-export function makeMeetings(home: string, count: number): string[] {
-  return Array.from({ length: count }, (_, number) => makeMeeting(home, number))
+interface MeetingOptions {
+  /** When the nth began. */
+  startOf?(number: number): number
+  wiki?: string
+  /** What is said in the nth, one turn after the other. */
+  say?(number: number, turn: number): string
+  /** Else every tenth has no minutes yet, which Ombrel then writes. */
+  haveAllMinutes?: boolean
 }
 
-function makeMeeting(home: string, number: number): string {
+/** Writes `count` meetings under `<home>/.ombrel` and answers their ids, newest first. */
+export function makeMeetings(home: string, count: number, options: MeetingOptions = {}): string[] {
+  return Array.from({ length: count }, (_, number) => makeMeeting(home, number, options))
+}
+
+function usualStart(number: number): number {
   const hour = 9 + 2 * (MEETINGS_A_DAY - 1 - (number % MEETINGS_A_DAY))
-  const start = NEWEST_DAY - Math.floor(number / MEETINGS_A_DAY) * DAY_MS + hour * 60 * 60 * 1000
+  return NEWEST_DAY - Math.floor(number / MEETINGS_A_DAY) * DAY_MS + hour * 60 * 60 * 1000
+}
+
+function makeMeeting(
+  home: string,
+  number: number,
+  { startOf = usualStart, wiki = 'work', say, haveAllMinutes }: MeetingOptions,
+): string {
+  const start = startOf(number)
   const utterances = 60 + ((number * 37) % 300)
   const startedAt = new Date(start).toISOString()
   const id = `${startedAt.slice(0, 10)}/${startedAt.slice(11, 19).replaceAll(':', '-')}_meeting`
@@ -51,23 +69,26 @@ function makeMeeting(home: string, number: number): string {
     status: 'closed',
     ended_reason: 'stop_requested_0s',
     language: 'en',
-    wiki: 'work',
+    wiki,
     participants: [pick(PEOPLE, number), pick(PEOPLE, number + 1)],
   })
-  write('transcript.md', transcript(number, utterances))
-  if (number % 10 !== 9) write('finalize.json', minutes(number))
+  write('transcript.md', transcript(number, utterances, say))
+  if (haveAllMinutes || number % 10 !== 9) write('finalize.json', minutes(number))
   if (number % 3 === 0) write('invite.json', invite(number))
   return id
 }
 
 /** The transcript of a meeting, as the local service writes it. */
-export function transcript(number: number, utterances: number): string {
+export function transcript(number: number, utterances: number, say = usualWords): string {
   const blocks = Array.from({ length: utterances }, (_, at) => {
     const channel = (number + at) % 3 === 0 ? 'mic' : 'system'
-    const text = `${pick(SENTENCES, number + at)} ${pick(SENTENCES, number + at * 5 + 1)}`
-    return `## ${channel}  _(${clock(at * 10)} – ${clock(at * 10 + 9)})_\n\n${text}\n\n`
+    return `## ${channel}  _(${clock(at * 10)} – ${clock(at * 10 + 9)})_\n\n${say(number, at)}\n\n`
   })
   return blocks.join('')
+}
+
+function usualWords(number: number, at: number): string {
+  return `${pick(SENTENCES, number + at)} ${pick(SENTENCES, number + at * 5 + 1)}`
 }
 
 function minutes(number: number) {

@@ -25,31 +25,43 @@ const FAMILIES =
 const TEXT =
   'The importer still drops the last column, so the beta moves by a week. 下周三之前把合同发给法务。\n'
 
+interface PageOptions {
+  /** What stands on the nth, under its title; `titleAt` tells those of others. */
+  write?(number: number, titleAt: (number: number) => string): string
+  /** Where they lie, in turn. */
+  folders?: string[]
+  /** In seconds. */
+  newest?: number
+  between?: number
+}
+
 /** Replaces the wiki "default" by one with so many pages; the newest is called "Newest of <count>". */
-export function makePages(home: string, count: number): void {
+export function makePages(home: string, count: number, options: PageOptions = {}): void {
+  const { write = () => TEXT.repeat(10), folders = FOLDERS, newest = NEWEST, between = DAY / 10 } = options
   const wiki = join(home, '.ombrel', 'wiki', 'default')
   rmSync(wiki, { recursive: true, force: true })
-  for (const folder of FOLDERS) mkdirSync(join(wiki, folder), { recursive: true })
+  for (const folder of folders) mkdirSync(join(wiki, folder), { recursive: true })
+  const titleAt = (number: number) => (number === 0 ? `Newest of ${count}` : titleOf(folders, number))
   for (let number = 0; number < count; number++) {
-    const subject = SUBJECTS[number % SUBJECTS.length]!
-    const folder = FOLDERS[number % FOLDERS.length]!
-    const title = number === 0 ? `Newest of ${count}` : titleOf(folder, subject, number)
-    const path = join(wiki, folder, `page-${number}.md`)
-    writeFileSync(path, `---\nsource: "${subject}.pdf"\nvia: file\n---\n# ${title}\n\n${TEXT.repeat(10)}`)
-    const changed = NEWEST - (number * DAY) / 10
+    const path = join(wiki, pick(folders, number), `page-${number}.md`)
+    const head = `---\nsource: "${pick(SUBJECTS, number)}.pdf"\nvia: file\n---\n# ${titleAt(number)}`
+    writeFileSync(path, `${head}\n\n${write(number, titleAt)}`)
+    const changed = Math.floor(newest - number * between)
     utimesSync(path, changed, changed)
   }
 }
 
 /** People and projects each have a name of their own, as far as there are names. */
-function titleOf(folder: string, subject: string, number: number): string {
-  const nth = Math.floor(number / FOLDERS.length)
-  const [given, family] = [
-    GIVEN[nth % GIVEN.length]!,
-    FAMILIES[Math.floor(nth / GIVEN.length) % FAMILIES.length]!,
-  ]
-  if (folder === 'wiki/people') return `${given} ${family}`
-  return folder === 'wiki/projects' ? `${family} ${nth}` : `${subject} ${number}`
+function titleOf(folders: string[], number: number): string {
+  const folder = pick(folders, number)
+  const nth = Math.floor(number / folders.length)
+  const family = pick(FAMILIES, Math.floor(nth / GIVEN.length))
+  if (folder === 'wiki/people') return `${pick(GIVEN, nth)} ${family}`
+  return folder === 'wiki/projects' ? `${family} ${nth}` : `${pick(SUBJECTS, number)} ${number}`
+}
+
+function pick(items: string[], number: number): string {
+  return items[number % items.length]!
 }
 
 if (import.meta.main) makePages(process.argv[2]!, Number(process.argv[3] ?? 1000))

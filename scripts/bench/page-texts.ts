@@ -16,9 +16,9 @@ function random(): number {
 }
 
 /** A number below `count`, and a small one far more often than a large one. */
-const often = (count: number) => Math.floor(count ** random()) - 1
+export const often = (count: number) => Math.floor(count ** random()) - 1
 
-function word(number: number): string {
+export function word(number: number): string {
   const rest = Math.floor(number / SYLLABLES.length)
   return (rest > 0 ? word(rest) : '') + SYLLABLES[number % SYLLABLES.length]
 }

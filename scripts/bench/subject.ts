@@ -31,8 +31,14 @@ export interface Subject {
   close(): Promise<void>
 }
 
-export async function startSubject(): Promise<Subject> {
+interface SubjectOptions {
+  fill?(home: string): void
+  environment?: Record<string, string>
+}
+
+export async function startSubject({ fill, environment }: SubjectOptions = {}): Promise<Subject> {
   const home = mkdtempSync(join(tmpdir(), 'ombrel-bench-'))
+  fill?.(home)
   // The functions that speak to the local service look for it in this process's home folder.
   process.env.HOME = home
   const gateway = await testGateway()
@@ -58,6 +64,7 @@ export async function startSubject(): Promise<Subject> {
         OMBREL_RESOURCES: join(import.meta.dirname, '..', '..', 'stand-ins', 'resources'),
         OMBREL_FINALIZE_NO_CLI: '1',
         HOME: home,
+        ...environment,
       })
       core = started.core
       await tab.go(started.link)

@@ -1,0 +1,44 @@
+// Gives the home folder of this process what Ombrel makes of its files over the years: the pages of the meetings, the model
+// for the search by meaning, and the vectors of all pages. These are made up, since a model would need hours.
+
+import { utimesSync } from 'node:fs'
+import { loadCorpus } from '../../src/main/knowledge/corpus.ts'
+import { resolveWikiPath } from '../../src/main/knowledge/wikis.ts'
+import { listMeetings } from '../../src/main/meetings/meeting-store.ts'
+import { ensureSnapshotFromFolder, pagesOfMeeting } from '../../src/main/meetings/snapshot-page.ts'
+import { startEmbedder } from '../../src/main/search/meaning/embedder.ts'
+import { MODEL_E5 } from '../../src/main/search/meaning/embedding-models.ts'
+import { indexPages } from '../../src/main/search/meaning/index-pages.ts'
+import { openVectorStore } from '../../src/main/search/meaning/vector-store.ts'
+import { createDesk } from '../../src/platform/desk/desk.ts'
+import { useDesktop } from '../../src/platform/desktop.ts'
+import { HUB_PORT, startModelHub } from '../../stand-ins/model-hub.ts'
+
+useDesktop(createDesk())
+await fetchModel()
+for (const { id, endedAt } of await listMeetings()) {
+  await ensureSnapshotFromFolder(id)
+  const time = Math.floor(Date.parse(endedAt!) / 1000)
+  for (const { wiki, relPath } of pagesOfMeeting(id)) utimesSync(resolveWikiPath(wiki, relPath), time, time)
+}
+
+const corpus = await loadCorpus()
+const { dims } = MODEL_E5
+/** Every piece of it is another vector, and all have about the same length. */
+const numbers = Float32Array.from({ length: 1_000_000 }, () => (Math.random() - 0.5) * Math.sqrt(12 / dims))
+const randomVector = () => {
+  const start = Math.floor(Math.random() * (numbers.length - dims))
+  return numbers.subarray(start, start + dims)
+}
+const store = await openVectorStore(MODEL_E5)
+await indexPages(store, corpus, { embed: async () => randomVector() })
+store.close()
+
+/** The hub is needed once: from then on its files lie here. Another Ombrel that was started for trying out may run one. */
+async function fetchModel(): Promise<void> {
+  const hub = await startModelHub({ port: HUB_PORT }).catch(() => null)
+  const embedder = startEmbedder(MODEL_E5, { downloading() {}, ended() {} })
+  await embedder.embed('Harborline')
+  embedder.end(new Error('The model is here.'))
+  await hub?.close()
+}

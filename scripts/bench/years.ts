@@ -1,0 +1,196 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import { type Figure, medians } from './figure.ts'
+import { IN_PAGE } from './in-page.ts'
+import { makeYears, type Use, YEARS_ENVIRONMENT } from './make-years.ts'
+import { makeQuestions } from './page-texts.ts'
+import { memoryOf, processorSecondsOf } from './process-cost.ts'
+import { type Subject, startSubject, windowShows } from './subject.ts'
+
+type Ombrels = Record<Use, Subject>
+
+/** By the names that choose them: `npm run bench -- years:rename`. */
+const ROWS: Record<string, (ombrels: Ombrels) => Promise<Figure[]>> = {
+  search: measureFirstSearch,
+  answer: measureFirstAnswer,
+  waits: measureWaits,
+  memory: measureMemoryInUse,
+  screens: measureScreens,
+  rename: measureRename,
+}
+
+/** Ombrel after three years of use, beside the same after one month. */
+export async function measureYears(_: Subject, rows: string[]): Promise<Figure[]> {
+  const unknown = rows.filter((row) => !(row in ROWS))
+  if (unknown.length > 0) throw new Error(`There are the rows ${Object.keys(ROWS).join(', ')}.`)
+  const homeBefore = process.env.HOME
+  const month = await startUsed('month')
+  const years = await startUsed('years')
+  const figures: Figure[] = []
+  for (const [name, measure] of Object.entries(ROWS)) {
+    if (rows.length === 0 || rows.includes(name)) figures.push(...(await measure({ month, years })))
+  }
+  await month.close()
+  await years.close()
+  process.env.HOME = homeBefore
+  return figures
+}
+
+/** What Ombrel makes once of all that is there, it has made long ago. */
+async function startUsed(use: Use): Promise<Subject> {
+  const subject = await startSubject({
+    fill: (home) => makeYears(home, use),
+    environment: YEARS_ENVIRONMENT,
+  })
+  await search(subject, QUESTIONS[0]!)
+  return subject
+}
+
+async function restart(subject: Subject): Promise<void> {
+  await subject.quit()
+  await subject.start()
+  await subject.tab.until(windowShows('nav'))
+}
+
+const QUESTIONS = makeQuestions(12)
+
+function search({ run }: Subject, query: string): Promise<unknown> {
+  return run(`await ombrel.wiki.search({ query: ${JSON.stringify(query)} })`)
+}
+
+/** Measures the same after a month and after years, in turn. */
+function afterBoth(
+  { month, years }: Ombrels,
+  rounds: number,
+  measure: (subject: Subject) => Promise<number>,
+): Promise<Record<Use, number>> {
+  return medians(rounds, { month: () => measure(month), years: () => measure(years) })
+}
+
+/** Beside the month, which is told only: the limit is in the figure's own unit. */
+function figureOf(name: string, unit: Figure['unit'], times: Record<Use, number>, limit: number): Figure[] {
+  return [
+    { name: `${name} after a month`, value: times.month, unit },
+    { name: `${name} after three years`, value: times.years, unit, limit },
+  ]
+}
+
+async function measureFirstSearch(ombrels: Ombrels): Promise<Figure[]> {
+  const times = await afterBoth(ombrels, 3, async (subject) => {
+    await restart(subject)
+    const before = processorSecondsOf(subject.pid())
+    await search(subject, QUESTIONS[1]!)
+    return (processorSecondsOf(subject.pid()) - before) * 1000
+  })
+  return figureOf('Processor time of the first search', 'ms', times, 1000)
+}
+
+/** Asked as soon as the window is there, and again until what the model is told holds pages of the user. */
+async function measureFirstAnswer(ombrels: Ombrels): Promise<Figure[]> {
+  const times = await afterBoth(ombrels, 3, async (subject) => {
+    await subject.quit()
+    const begin = Date.now()
+    await subject.start()
+    await subject.tab.until(windowShows('nav'))
+    while (!(await isAnsweredWithPages(subject))) await wait(100)
+    return Date.now() - begin
+  })
+  return figureOf("Start to an answer that knows the user's pages", 'ms', times, 2000)
+}
+
+let asked = 0
+
+async function isAnsweredWithPages({ run, gateway }: Subject): Promise<boolean> {
+  const words = QUESTIONS.filter((question) => /[a-z]/.test(question))
+  const question = `${words[asked++ % words.length]} (${asked})`
+  const message = { role: 'assistant', content: 'The second quote was lower.' }
+  const json = { choices: [{ message, finish_reason: 'stop' }] }
+  await gateway.next({ path: '/v1/deepseek/', having: question, json })
+  await run(`
+    const answered = new Promise((done) => ombrel.bot.onDone(done))
+    await ombrel.bot.send({ text: ${JSON.stringify(question)} })
+    await answered`)
+  const requests = await gateway.asked('/v1/deepseek/')
+  const told = requests
+    .map((request) => JSON.stringify(request))
+    .find((request) => request.includes(question))
+  return told!.includes('AUTO-RETRIEVED')
+}
+
+/** The longest that a request waits for its answer while somebody else searches and asks. */
+async function measureWaits(ombrels: Ombrels): Promise<Figure[]> {
+  for (const subject of Object.values(ombrels)) await isAnsweredWithPages(subject)
+  const times = await afterBoth(ombrels, 5, async (subject) => {
+    const watching = subject.run<number>(`
+      let longest = 0
+      window.isSearching = true
+      while (window.isSearching) {
+        const begin = performance.now()
+        await ombrel.startup.status()
+        longest = Math.max(longest, performance.now() - begin)
+      }
+      return longest`)
+    for (const question of QUESTIONS) await search(subject, question)
+    await isAnsweredWithPages(subject)
+    await subject.run('window.isSearching = false')
+    return watching
+  })
+  return figureOf('The longest that a search or question holds others up', 'ms', times, 50)
+}
+
+async function measureMemoryInUse(ombrels: Ombrels): Promise<Figure[]> {
+  const megabytes = await afterBoth(ombrels, 1, async (subject) => {
+    await restart(subject)
+    for (const question of QUESTIONS) await search(subject, question)
+    await isAnsweredWithPages(subject)
+    await wait(5000)
+    return memoryOf(subject.pid())
+  })
+  return figureOf('Memory of the core in use', 'MB', megabytes, 500)
+}
+
+/** Each view with what shows that its list is there. */
+const VIEWS = { 'To-dos': 'article', Dictation: 'section li', Meetings: 'section li' }
+
+async function measureScreens(ombrels: Ombrels): Promise<Figure[]> {
+  const figures: Figure[] = []
+  for (const [view, row] of Object.entries(VIEWS)) {
+    const times = await afterBoth(ombrels, 5, ({ run }) =>
+      run(`
+        ${IN_PAGE}
+        const view = (name) => [...document.querySelectorAll('nav[aria-label="Views"] button')]
+          .find((button) => button.textContent === name)
+        const shows = (name, selector) => () =>
+          view(name).ariaCurrent === 'page' && document.querySelector('h1') && document.querySelector(selector)
+        return timeToOpen(
+          () => {
+            view('Knowledge').click()
+            return until(shows('Knowledge', '[data-row]'))
+          },
+          () => {
+            view('${view}').click()
+            return until(shows('${view}', '${row}'))
+          },
+        )`),
+    )
+    figures.push({
+      name: `${view} opens after three years`,
+      value: times.years,
+      unit: 'ms',
+      yardstick: { name: 'after a month', value: times.month },
+      limit: 1.3,
+    })
+  }
+  return figures
+}
+
+async function measureRename(ombrels: Ombrels): Promise<Figure[]> {
+  let title = 0
+  const times = await afterBoth(ombrels, 9, ({ run }) =>
+    run(`
+      const { wiki, relPath } = (await ombrel.wiki.list()).find((page) => page.relPath.endsWith('/page-40.md'))
+      const begin = performance.now()
+      await ombrel.wiki.rename({ wiki, relPath, title: 'Renamed ${++title}' })
+      return performance.now() - begin`),
+  )
+  return figureOf('Renaming a page', 'ms', times, 20)
+}
