@@ -4,11 +4,10 @@ import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import type { AxeResults, RunOptions } from 'axe-core'
 import type { FrameLocator } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { makeMeetings } from '../scripts/bench/make-meetings.ts'
 import { writeData } from '../src/testing/stored-meeting.ts'
-import { type Ombrel, startOmbrel } from './ombrel.ts'
-import { signIn } from './signing-in.ts'
+import { ombrel, useOmbrel } from './journey.ts'
 
 const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 
@@ -34,18 +33,15 @@ const DATA = `Promise.all([
   ombrel.bot.scheduleCreate({ title: 'Stretch', spec: { kind: 'monthly', hh: 9, mm: 0, day: 1 } }),
 ])`
 
-let ombrel: Ombrel
+useOmbrel({ conversation: '7-first-call-brightwater' })
 beforeAll(async () => {
-  ombrel = await startOmbrel({ conversation: '7-first-call-brightwater' })
   // Nothing is judged in the middle of its appearance.
   await ombrel.page.emulateMedia({ reducedMotion: 'reduce' })
-  await signIn(ombrel)
   makeMeetings(ombrel.home, 6)
   writeData('wiki/default/wiki/tasks.md', PAGE)
   await main().locator('body').evaluate(DATA)
   await ombrel.page.reload()
 })
-afterAll(() => ombrel?.close())
 
 const main = () => ombrel.window()
 const button = (name: string | RegExp, window = main()) =>

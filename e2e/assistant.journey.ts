@@ -1,18 +1,13 @@
 // The assistant at work: it answers from what it knows, does what it is asked, and asks before it changes what matters.
 
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { makeMeetings } from '../scripts/bench/make-meetings.ts'
-import { type Ombrel, startOmbrel } from './ombrel.ts'
-import { signIn } from './signing-in.ts'
+import { ombrel, useOmbrel } from './journey.ts'
 
-let ombrel: Ombrel
-
+useOmbrel()
 beforeAll(async () => {
-  ombrel = await startOmbrel({ conversation: 'none' })
-  await signIn(ombrel)
   makeMeetings(ombrel.home, 1)
 })
-afterAll(() => ombrel?.close())
 
 const row = (text: string) => ombrel.window().getByRole('listitem').filter({ hasText: text })
 

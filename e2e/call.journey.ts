@@ -1,19 +1,12 @@
 // A call from the moment that Ombrel notices it until nobody has its notes any more.
 
-import { afterAll, beforeAll, test } from 'vitest'
-import { type Ombrel, startOmbrel } from './ombrel.ts'
-import { signIn } from './signing-in.ts'
+import { test } from 'vitest'
+import { ombrel, useOmbrel } from './journey.ts'
 
 /** A whole call takes its time, and notes wait for four seconds before they go. */
 const TIMEOUT_MS = 120_000
 
-let ombrel: Ombrel
-
-beforeAll(async () => {
-  ombrel = await startOmbrel({ conversation: '1-harborline-pilot' })
-  await signIn(ombrel)
-})
-afterAll(() => ombrel?.close())
+useOmbrel({ conversation: '1-harborline-pilot' })
 
 test(
   'a call is noticed, recorded with names and slides, asked about, followed up and shared',

@@ -2,19 +2,12 @@
 
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { listMeetings } from '../src/main/meetings/meeting-store.ts'
 import { writeData } from '../src/testing/stored-meeting.ts'
-import { type Ombrel, startOmbrel } from './ombrel.ts'
-import { signIn } from './signing-in.ts'
+import { ombrel, useOmbrel } from './journey.ts'
 
-let ombrel: Ombrel
-
-beforeAll(async () => {
-  ombrel = await startOmbrel({ conversation: 'none' })
-  await signIn(ombrel)
-})
-afterAll(() => ombrel?.close())
+useOmbrel()
 
 const message = () => ombrel.window().getByRole('textbox', { name: 'Message' })
 /** Whoever comes to the chat can write at once. */

@@ -2,21 +2,16 @@
 
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { type Ombrel, startOmbrel } from './ombrel.ts'
-import { signIn } from './signing-in.ts'
+import { beforeAll, expect, test, vi } from 'vitest'
+import { ombrel, useOmbrel } from './journey.ts'
 
-let ombrel: Ombrel
-
+useOmbrel()
 beforeAll(async () => {
-  ombrel = await startOmbrel({ conversation: 'none' })
-  await signIn(ombrel)
   const keysHeard = join(ombrel.home, '.ombrel', 'stand-in', 'keys-heard')
   await vi.waitUntil(() => existsSync(keysHeard), 30_000)
   // The core has taken in that somebody listens once it answers.
   await ombrel.window().locator('body').evaluate('ombrel.startup.status()')
 })
-afterAll(() => ombrel?.close())
 
 const view = (name: string) => ombrel.window().getByRole('button', { name, exact: true })
 const pill = (text: string) => ombrel.window('dictation').getByText(text)

@@ -1,16 +1,9 @@
 // What lies beside the conversation: what Ombrel remembers, and what it does at set times.
 
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Ombrel, startOmbrel } from './ombrel.ts'
-import { signIn } from './signing-in.ts'
+import { expect, test } from 'vitest'
+import { ombrel, useOmbrel } from './journey.ts'
 
-let ombrel: Ombrel
-
-beforeAll(async () => {
-  ombrel = await startOmbrel({ conversation: 'none' })
-  await signIn(ombrel)
-})
-afterAll(() => ombrel?.close())
+useOmbrel()
 
 const button = (name: string) => ombrel.window().getByRole('button', { name, exact: true })
 const row = (text: string) =>

@@ -13,8 +13,8 @@ import { findBrowser } from '../scripts/browser.ts'
 import { removeHome } from '../src/testing/remove-home.ts'
 import { type Mac, startMac } from '../stand-ins/electron/mac.ts'
 import type { ShownWindow } from '../stand-ins/electron/shown-window.ts'
-import { helperPrints } from '../stand-ins/testing.ts'
-import { fillIn, MAYA } from './signing-in.ts'
+import { helperPrints, MAYA } from '../stand-ins/testing.ts'
+import { fillIn } from './signing-in.ts'
 
 const PATIENCE_MS = 30_000
 

@@ -2,9 +2,9 @@
 
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { makeMeetings } from '../scripts/bench/make-meetings.ts'
-import { setPermissions } from '../stand-ins/testing.ts'
+import { MAYA, setPermissions } from '../stand-ins/testing.ts'
 import { type Ombrel, startOmbrel } from './ombrel.ts'
-import { comeBack, MAYA, signInAs } from './signing-in.ts'
+import { comeBack, signInAs } from './signing-in.ts'
 
 let ombrel: Ombrel
 

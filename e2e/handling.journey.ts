@@ -3,20 +3,15 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Locator } from 'playwright-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { makeMeetings } from '../scripts/bench/make-meetings.ts'
-import { type Ombrel, startOmbrel } from './ombrel.ts'
-import { signIn } from './signing-in.ts'
+import { ombrel, useOmbrel } from './journey.ts'
 
-let ombrel: Ombrel
 let ids: string[]
-
+useOmbrel()
 beforeAll(async () => {
-  ombrel = await startOmbrel({ conversation: 'none' })
-  await signIn(ombrel)
   ids = makeMeetings(ombrel.home, 6)
 })
-afterAll(() => ombrel?.close())
 
 const main = () => ombrel.window()
 const button = (name: string | RegExp) => main().getByRole('button', { name, exact: true })

@@ -2,20 +2,15 @@
 
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { makeMeetings } from '../scripts/bench/make-meetings.ts'
-import { type Ombrel, startOmbrel } from './ombrel.ts'
-import { signIn } from './signing-in.ts'
+import { ombrel, useOmbrel } from './journey.ts'
 
-let ombrel: Ombrel
-
+useOmbrel()
 beforeAll(async () => {
-  ombrel = await startOmbrel({ conversation: 'none' })
-  await signIn(ombrel)
   const [newest] = makeMeetings(ombrel.home, 30)
   turnIntoVoiceNote(newest!)
 })
-afterAll(() => ombrel?.close())
 
 /** As the phone leaves it. */
 function turnIntoVoiceNote(id: string): void {

@@ -2,9 +2,8 @@
 
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { type Ombrel, startOmbrel } from './ombrel.ts'
-import { signIn } from './signing-in.ts'
+import { expect, test, vi } from 'vitest'
+import { ombrel, useOmbrel } from './journey.ts'
 
 /** What every request for minutes holds. */
 const MINUTES = 'action_items'
@@ -18,13 +17,7 @@ const POLISHED = {
   action_items: [{ title: 'Write the pilot plan', kind: 'open' }],
 }
 
-let ombrel: Ombrel
-
-beforeAll(async () => {
-  ombrel = await startOmbrel({ conversation: 'none' })
-  await signIn(ombrel)
-})
-afterAll(() => ombrel?.close())
+useOmbrel()
 
 test('a draft gives way to the polished minutes, and what the user writes meanwhile stays', async () => {
   const { page, gateway } = ombrel

@@ -1,16 +1,9 @@
 // The notes of a meeting go to those who were invited, once, whatever happens while they are on their way.
 
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Ombrel, startOmbrel } from './ombrel.ts'
-import { signIn } from './signing-in.ts'
+import { expect, test } from 'vitest'
+import { ombrel, useOmbrel } from './journey.ts'
 
-let ombrel: Ombrel
-
-beforeAll(async () => {
-  ombrel = await startOmbrel({ conversation: '1-harborline-pilot', pace: 40 })
-  await signIn(ombrel)
-})
-afterAll(() => ombrel?.close())
+useOmbrel({ conversation: '1-harborline-pilot', pace: 40 })
 
 /** The e-mails that people got, each with its subject. */
 async function mail(): Promise<string[][]> {

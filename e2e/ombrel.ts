@@ -45,7 +45,7 @@ export interface Ombrel {
 let last: Ombrel | undefined
 export const lastOmbrel = () => last
 
-interface Options extends DaemonOptions {
+export interface Options extends DaemonOptions {
   hasLateClock?: boolean
 }
 

@@ -2,19 +2,12 @@
 
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { writeData } from '../src/testing/stored-meeting.ts'
-import { type Ombrel, startOmbrel } from './ombrel.ts'
-import { signIn } from './signing-in.ts'
+import { ombrel, useOmbrel } from './journey.ts'
 
-let ombrel: Ombrel
-
-beforeAll(async () => {
-  ombrel = await startOmbrel({ conversation: 'none' })
-  await ombrel.page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
-  await signIn(ombrel)
-})
-afterAll(() => ombrel?.close())
+useOmbrel()
+beforeAll(() => ombrel.page.context().grantPermissions(['clipboard-read', 'clipboard-write']))
 
 const copiedTypes = () => ombrel.page.evaluate('navigator.clipboard.read().then(([item]) => item.types)')
 

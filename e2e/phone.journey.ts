@@ -1,20 +1,15 @@
 // What the user records and saves on the phone is here a moment later.
 
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, test } from 'vitest'
-import { type Ombrel, startOmbrel } from './ombrel.ts'
-import { signIn } from './signing-in.ts'
+import { beforeAll, test } from 'vitest'
+import { ombrel, useOmbrel } from './journey.ts'
 
-let ombrel: Ombrel
 let phone: Page
-
+useOmbrel()
 beforeAll(async () => {
-  ombrel = await startOmbrel({ conversation: 'none' })
-  await signIn(ombrel)
   phone = await ombrel.page.context().newPage()
   await phone.goto(`${ombrel.gateway.url}/phone`)
 })
-afterAll(() => ombrel?.close())
 
 /** Looks at something else on the desk and comes back. */
 async function comeBackTo(view: string): Promise<void> {

@@ -1,16 +1,9 @@
 // Ombrel ends in the middle of something, and the next start finds it in order.
 
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { type Ombrel, startOmbrel } from './ombrel.ts'
-import { signIn } from './signing-in.ts'
+import { expect, test, vi } from 'vitest'
+import { ombrel, useOmbrel } from './journey.ts'
 
-let ombrel: Ombrel
-
-beforeAll(async () => {
-  ombrel = await startOmbrel({ conversation: 'none' })
-  await signIn(ombrel)
-})
-afterAll(() => ombrel?.close())
+useOmbrel()
 
 test('a recording outlives the application, and notes outlive a crash in the middle of a word', async () => {
   const live = ombrel.window('live')

@@ -1,23 +1,16 @@
 // A meeting while it runs: how it begins, and what the live window does for those who sit in it.
 
 import type { Locator } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { listConversations } from '../stand-ins/conversations.ts'
-import { type Ombrel, startOmbrel } from './ombrel.ts'
-import { signIn } from './signing-in.ts'
+import { ombrel, useOmbrel } from './journey.ts'
 
 const CONVERSATION = '7-first-call-brightwater'
 const LAST_WORDS = listConversations()
   .find(({ id }) => id === CONVERSATION)!
   .utterances.at(-1)!.text
 
-let ombrel: Ombrel
-
-beforeAll(async () => {
-  ombrel = await startOmbrel({ hasLateClock: true, conversation: CONVERSATION })
-  await signIn(ombrel)
-})
-afterAll(() => ombrel?.close())
+useOmbrel({ hasLateClock: true, conversation: CONVERSATION })
 
 test('a recording starts from Home, from Meetings and with Control+M, after a first reminder that can be refused', async () => {
   const { page } = ombrel

@@ -1,16 +1,9 @@
 // Reminders ring, whether Ombrel runs when they are due or only later.
 
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Ombrel, startOmbrel } from './ombrel.ts'
-import { signIn } from './signing-in.ts'
+import { expect, test } from 'vitest'
+import { ombrel, useOmbrel } from './journey.ts'
 
-let ombrel: Ombrel
-
-beforeAll(async () => {
-  ombrel = await startOmbrel({ conversation: 'none' })
-  await signIn(ombrel)
-})
-afterAll(() => ombrel?.close())
+useOmbrel()
 
 const remindIn = (seconds: number, title: string) =>
   ombrel

@@ -2,17 +2,11 @@
 
 import { mkdirSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { type Ombrel, startOmbrel } from './ombrel.ts'
-import { MAYA, signIn } from './signing-in.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { MAYA } from '../stand-ins/testing.ts'
+import { ombrel, useOmbrel } from './journey.ts'
 
-let ombrel: Ombrel
-
-beforeAll(async () => {
-  ombrel = await startOmbrel({ conversation: 'none' })
-  await signIn(ombrel)
-})
-afterAll(() => ombrel?.close())
+useOmbrel()
 
 const openSettings = () => ombrel.goTo('Settings')
 const setting = (name: string, state?: { checked: boolean }) =>

@@ -3,23 +3,18 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Ombrel, startOmbrel } from './ombrel.ts'
-import { signIn } from './signing-in.ts'
+import { beforeAll, expect, test } from 'vitest'
+import { ombrel, useOmbrel } from './journey.ts'
 
-let ombrel: Ombrel
 /** Another person's browser. */
 let other: Page
-
+useOmbrel()
 beforeAll(async () => {
-  ombrel = await startOmbrel({ conversation: 'none' })
-  await signIn(ombrel)
   const folder = join(ombrel.home, '.ombrel/wiki/default/wiki')
   mkdirSync(folder, { recursive: true })
   writeFileSync(join(folder, 'plan.md'), '# Launch plan\n\nWe ship on **Monday**.\n')
   other = await ombrel.page.context().newPage()
 })
-afterAll(() => ombrel?.close())
 
 test('what a colleague shares comes to Knowledge, and leaves when it is shared no more', async () => {
   const main = ombrel.window()

@@ -1,8 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, vi } from 'vitest'
+import { MAYA } from '../stand-ins/testing.ts'
 import type { Ombrel } from './ombrel.ts'
-
-export const MAYA = { name: 'Maya Lindqvist', email: 'maya@northpine.example' }
 
 /** Goes through the browser's sign-in page and comes back to Ombrel. */
 export async function signInAs(ombrel: Ombrel, person: typeof MAYA): Promise<void> {

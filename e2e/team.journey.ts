@@ -1,18 +1,13 @@
 // Two people in one team: one creates it, the other joins by the link of an e-mail, and the first leaves it to them.
 
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { tokenOf } from '../stand-ins/testing.ts'
-import { type Ombrel, startOmbrel } from './ombrel.ts'
-import { comeBack, MAYA, signIn, signInAs } from './signing-in.ts'
+import { expect, test } from 'vitest'
+import { MAYA, tokenOf } from '../stand-ins/testing.ts'
+import { ombrel, useOmbrel } from './journey.ts'
+import { comeBack, signInAs } from './signing-in.ts'
 
 const JONAS = { name: 'Jonas Weber', email: 'jonas@company.example' }
 
-let ombrel: Ombrel
-beforeAll(async () => {
-  ombrel = await startOmbrel({ conversation: 'none' })
-  await signIn(ombrel)
-})
-afterAll(() => ombrel?.close())
+useOmbrel()
 
 const teamCard = () => ombrel.window().getByRole('region', { name: 'Team', exact: true })
 const card = (name: string) => ombrel.window().getByRole('region', { name, exact: true })

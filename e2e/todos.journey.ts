@@ -2,22 +2,15 @@
 
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { makeMeetings } from '../scripts/bench/make-meetings.ts'
 import { timeOfDay } from '../src/shared/dates/day-labels.ts'
 import { localDateStamp } from '../src/shared/text.ts'
-import { type Ombrel, startOmbrel } from './ombrel.ts'
-import { signIn } from './signing-in.ts'
+import { ombrel, useOmbrel } from './journey.ts'
 
 const MINUTE_MS = 60_000
 
-let ombrel: Ombrel
-
-beforeAll(async () => {
-  ombrel = await startOmbrel({ conversation: 'none', hasLateClock: true })
-  await signIn(ombrel)
-})
-afterAll(() => ombrel?.close())
+useOmbrel({ hasLateClock: true })
 
 const row = (text: string) => ombrel.window().getByRole('listitem').filter({ hasText: text })
 

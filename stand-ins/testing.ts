@@ -69,7 +69,8 @@ export interface DaemonOptions {
   gatewayUrl?: string
 }
 
-const person = { name: 'Maya Lindqvist', email: 'maya@northpine.example' }
+/** Who is signed in unless a test names somebody else. */
+export const MAYA = { name: 'Maya Lindqvist', email: 'maya@northpine.example' }
 
 // One secret a test process: the service that the application starts by itself then knows it too.
 const secret = randomUUID()
@@ -100,7 +101,7 @@ export async function testModelHub(): Promise<TestHub> {
 }
 
 /** A token as the gateway issues it after a sign-in; one that has ended with a negative life. */
-export function tokenOf({ name, email } = person, livesMs?: number): string {
+export function tokenOf({ name, email } = MAYA, livesMs?: number): string {
   return issueToken(accountFor(name, email), livesMs)
 }
 

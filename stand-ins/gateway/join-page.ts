@@ -1,4 +1,5 @@
-import { ASK_AS, escapeHtml, page } from './pages.ts'
+import { escapeHtml } from '../../src/shared/escape-html.ts'
+import { ASK_AS, page } from './pages.ts'
 
 // Where the link of a team's invitation leads. One can join from here as somebody who has Ombrel elsewhere.
 

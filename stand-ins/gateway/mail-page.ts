@@ -1,5 +1,6 @@
+import { escapeHtml } from '../../src/shared/escape-html.ts'
 import { html, type Routes } from '../serving.ts'
-import { escapeHtml, page, renderMarkdown } from './pages.ts'
+import { page, renderMarkdown } from './pages.ts'
 import type { HostedMemory } from './state.ts'
 
 // The mail of everybody to whom Ombrel has something sent.

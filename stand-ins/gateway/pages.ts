@@ -1,4 +1,5 @@
 import MarkdownIt from 'markdown-it'
+import { escapeHtml } from '../../src/shared/escape-html.ts'
 
 // The look of every page that the stand-in shows in a browser.
 
@@ -84,15 +85,4 @@ export function renderMarkdown(
     const source = escapeHtml(`data:${mime};base64,${data}`)
     return html.replaceAll(`src="assets/${escapeHtml(name)}"`, () => `src="${source}"`)
   }, text)
-}
-
-export function escapeHtml(text: string): string {
-  const names: Record<string, string> = {
-    '&': '&amp;',
-    '<': '&lt;',
-    '>': '&gt;',
-    '"': '&quot;',
-    "'": '&#39;',
-  }
-  return text.replace(/[&<>"']/g, (character) => names[character]!)
 }

@@ -1,9 +1,10 @@
+import { escapeHtml } from '../../src/shared/escape-html.ts'
 import { texts, trimmed } from '../../src/shared/untrusted.ts'
 import { listConversations } from '../conversations.ts'
 import { json, type Routes } from '../serving.ts'
 import type { Account } from '../tokens.ts'
 import { signedIn } from './account.ts'
-import { ASK_AS, escapeHtml } from './pages.ts'
+import { ASK_AS } from './pages.ts'
 import { clipOf, recordingOf } from './phone-items.ts'
 import type { HostedMemory, PhoneItem } from './state.ts'
 

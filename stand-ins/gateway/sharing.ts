@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
+import { escapeHtml } from '../../src/shared/escape-html.ts'
 import { listConversations } from '../conversations.ts'
 import { html, json, type Routes } from '../serving.ts'
 import type { Account } from '../tokens.ts'
 import { signedIn } from './account.ts'
 import { invitation, leaveMail, notesMail } from './mails.ts'
-import { escapeHtml, page, renderMarkdown } from './pages.ts'
+import { page, renderMarkdown } from './pages.ts'
 import type { HostedMemory, Share } from './state.ts'
 
 // Copies of pages and meetings that people give each other. Their e-mails go to the page /mail alone; an account of such an

@@ -1,5 +1,6 @@
+import { escapeHtml } from '../../src/shared/escape-html.ts'
 import { html, json, type Routes } from '../serving.ts'
-import { escapeHtml, page } from './pages.ts'
+import { page } from './pages.ts'
 
 // The web site's pages that the application opens in a browser.
 

@@ -1,10 +1,4 @@
-const ENTITIES: Record<string, string> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&#39;',
-}
+import { escapeHtml } from '../../shared/escape-html.ts'
 
 /** What the browser shows when a connection has ended; a title that begins with "✓" tells of a success. */
 export function doneHtml(title: string, body: string): string {
@@ -36,8 +30,4 @@ export function doneHtml(title: string, body: string): string {
 </body>
 </html>
 `
-}
-
-function escapeHtml(text: string): string {
-  return text.replace(/[&<>"']/g, (character) => ENTITIES[character]!)
 }

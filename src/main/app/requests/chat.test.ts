@@ -1,28 +1,16 @@
 import { beforeEach, expect, test } from 'vitest'
-import { createBridge, type Ombrel } from '../../../../bridge/ombrel.ts'
-import { createDesk } from '../../../platform/desk/desk.ts'
-import { useDesktop } from '../../../platform/desktop.ts'
+import type { Ombrel } from '../../../../bridge/ombrel.ts'
+import { openAskingPage } from '../../../testing/asking-page.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { readData } from '../../../testing/stored-meeting.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { ratedReplies } from '../../chat/reply-feedback.ts'
-import { registerRequests } from './register.ts'
 
 useFreshHome()
 
 let ombrel: Ombrel
 beforeEach(() => {
-  const desk = createDesk()
-  useDesktop(desk)
-  registerRequests()
-  const window = desk.windows.create({ route: 'popover', width: 360, height: 262, show: true })
-  const page = desk.seat.openPage(window)
-  ombrel = createBridge({
-    ask: (channel, args) => page.ask(channel, ...args),
-    listen: () => () => {},
-    tell: () => {},
-    pathForFile: () => '',
-  })
+  ombrel = openAskingPage().ombrel
 })
 
 test('a page gets the conversation, asks for the pictures that it shows, and rates replies', async () => {

@@ -2,23 +2,19 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
-import { createDesk, type Desk, type TestPage } from '../../../platform/desk/desk.ts'
-import { useDesktop } from '../../../platform/desktop.ts'
+import type { Desk, TestPage } from '../../../platform/desk/desk.ts'
+import { openAskingPage } from '../../../testing/asking-page.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { setRunningWork } from '../../foundation/running-work.ts'
 import { getMainWindow, mainPageReady } from '../../windows/main-window.ts'
-import { registerRequests } from './register.ts'
 
 useFreshHome()
 useLocalPrograms()
 let desk: Desk
 let page: TestPage
 beforeEach(() => {
-  desk = createDesk()
-  useDesktop(desk)
-  registerRequests()
-  page = desk.seat.openPage(desk.windows.create({ route: 'popover', width: 360, height: 262, show: true }))
+  ;({ desk, page } = openAskingPage())
 })
 
 test('only files of the log folder are shown; for anything else the main log is', async () => {

@@ -1,28 +1,16 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { beforeEach, expect, test } from 'vitest'
-import { createBridge, type Ombrel } from '../../../../bridge/ombrel.ts'
-import { createDesk, type TestPage } from '../../../platform/desk/desk.ts'
-import { useDesktop } from '../../../platform/desktop.ts'
+import type { Ombrel } from '../../../../bridge/ombrel.ts'
 import { itemKey } from '../../../shared/meetings/action-key.ts'
+import { openAskingPage } from '../../../testing/asking-page.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
-import { registerRequests } from './register.ts'
 
 useFreshHome()
 
-let page: TestPage
 let ombrel: Ombrel
 beforeEach(() => {
-  const desk = createDesk()
-  useDesktop(desk)
-  registerRequests()
-  page = desk.seat.openPage(desk.windows.create({ route: 'popover', width: 360, height: 262, show: true }))
-  ombrel = createBridge({
-    ask: (channel, args) => page.ask(channel, ...args),
-    listen: () => () => {},
-    tell: () => {},
-    pathForFile: () => '',
-  })
+  ombrel = openAskingPage().ombrel
 })
 
 test('a page keeps notes on the pad', async () => {

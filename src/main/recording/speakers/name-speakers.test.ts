@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { type NamedMeeting, nameLines, type Sight } from './name-speakers.ts'
+import { type NamedMeeting, nameLines, type Sight, unnamedMeeting } from './name-speakers.ts'
 import type { SpeakerMark } from './speaker-timeline.ts'
 
 /** The meeting began at 0 and has run for a minute. */
@@ -9,19 +9,7 @@ beforeEach(() => {
 })
 
 function newMeeting(more: Partial<NamedMeeting> = {}): NamedMeeting {
-  return {
-    startedAt: 0,
-    isMono: true,
-    isMicOnly: false,
-    names: new Map(),
-    lines: new Set(),
-    farSide: new Set(),
-    doubted: new Set(),
-    othersOnMic: new Set(),
-    leftOpen: new Set(),
-    byMark: 0,
-    ...more,
-  }
+  return { ...unnamedMeeting(0), isMono: true, ...more }
 }
 
 const mark = (seconds: number, ...names: string[]): SpeakerMark => ({

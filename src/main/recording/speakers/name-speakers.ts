@@ -51,6 +51,22 @@ export interface NamedMeeting {
   byMark: number
 }
 
+/** A meeting of which nothing is known yet but when it began. */
+export function unnamedMeeting(startedAt: number): NamedMeeting {
+  return {
+    startedAt,
+    isMono: false,
+    isMicOnly: false,
+    names: new Map(),
+    lines: new Set(),
+    farSide: new Set(),
+    doubted: new Set(),
+    othersOnMic: new Set(),
+    leftOpen: new Set(),
+    byMark: 0,
+  }
+}
+
 export interface GivenName {
   name: string
   /** Whose line it was; a name from before a restart counts as the far side's. */

@@ -7,7 +7,7 @@ import { getSelfName, getWhoIsSpeakingSettings } from '../../foundation/settings
 import { accountDisplayName } from '../../gateway/gateway.ts'
 import { storedSpeakers, storeSpeakers } from '../../meetings/speakers/shown-names.ts'
 import { readSegments } from '../live-transcript.ts'
-import { type NamedMeeting, nameLines } from './name-speakers.ts'
+import { type NamedMeeting, nameLines, unnamedMeeting } from './name-speakers.ts'
 import { followSharing, tellSharing } from './screen-sharing.ts'
 import { forgetShown, shown } from './shown-speakers.ts'
 import { isMonitorFailing, isMonitorRunning, keepMonitorRunning, stopMonitor } from './speaker-monitor.ts'
@@ -52,17 +52,8 @@ function begin(id: string): TrackedMeeting {
   // A diagnosis may have looked before.
   lookAnew()
   const meeting: TrackedMeeting = {
+    ...unnamedMeeting(Number.NaN),
     id,
-    startedAt: Number.NaN,
-    isMono: false,
-    isMicOnly: false,
-    names: new Map(),
-    lines: new Set(),
-    farSide: new Set(),
-    doubted: new Set(),
-    othersOnMic: new Set(),
-    leftOpen: new Set(),
-    byMark: 0,
     accountName: '',
     isDirty: false,
   }
