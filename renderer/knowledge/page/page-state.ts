@@ -9,7 +9,7 @@ import type {
   WikiSearchHit,
 } from '../../../src/shared/contract/knowledge.ts'
 import { pageKey, samePage } from '../../../src/shared/knowledge/page-place.ts'
-import { newestOnly } from '../../app/late-answers.ts'
+import { inOrder, newestOnly } from '../../app/late-answers.ts'
 import type { Edit } from '../../app/unsaved-edits.ts'
 import { ombrel } from '../../ombrel.ts'
 import { draftOf } from './drafts.ts'
@@ -133,12 +133,15 @@ export async function whileSaving<Result>(save: () => Promise<Result>): Promise<
 
 const SHORTEST_MENTION = 3
 
+const beginLinks = { backlinks: inOrder(), mentions: inOrder() }
+
 export async function loadLinks(page: WikiPageMeta): Promise<void> {
   const { wiki, relPath } = page
   const load = async (kind: 'backlinks' | 'mentions', request: Promise<WikiSearchHit[]>) => {
+    const isInOrder = beginLinks[kind]()
     // What is shown already stays when the core can't answer.
     const hits = await request.catch(() => null)
-    if (hits && open().page?.title === page.title) changeOpen(page, { [kind]: hits })
+    if (hits && open().page?.title === page.title && isInOrder()) changeOpen(page, { [kind]: hits })
   }
   const isLongEnough = page.title.trim().length >= SHORTEST_MENTION
   await Promise.all([

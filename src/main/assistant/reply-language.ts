@@ -3,7 +3,7 @@
 
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import { englishName, writtenLanguage } from '../../shared/languages.ts'
-import { HAN, HANGUL, KANA } from '../../shared/words/east-asian.ts'
+import { countHan, HAN, HANGUL, KANA } from '../../shared/words/east-asian.ts'
 import { type KnownLang, requestedReplyLang } from './requested-language.ts'
 
 /** "other" is the language of the user's messages, which is not Chinese. All but "zh" and "other" were asked for. */
@@ -88,7 +88,7 @@ export function textLang(text: string): 'zh' | 'other' | null {
 }
 
 function lettersOf(text: string): { han: number; others: number } {
-  const han = text.match(HAN_LETTERS)?.length ?? 0
+  const han = countHan(text)
   return { han, others: (text.match(/\p{L}/gu)?.length ?? 0) - han }
 }
 

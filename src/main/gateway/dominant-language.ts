@@ -1,6 +1,6 @@
 // Which language a text is mostly in: counted, because a model that is left to guess switches languages over a few names.
 
-import { HAN, HANGUL, KANA } from '../../shared/words/east-asian.ts'
+import { countHan, HANGUL, KANA } from '../../shared/words/east-asian.ts'
 
 interface LanguageVerdict {
   /** Null for another language, and for a text too short to tell. */
@@ -17,13 +17,12 @@ const MIN_UNITS = 40
 const SPEAKER_LABEL = /^[ \t]*(?:##[ \t]*)?[^:\n]{1,40}:/gm
 const TIME_STAMP = /\[?\b\d{1,2}:\d{2}(?::\d{2})?\]?/g
 const LATIN_WORD = /[a-zß-ÿ][a-zß-ÿ'’-]+/gi
-const CHINESE = new RegExp(`[${HAN}]`, 'g')
 const KANA_OR_HANGUL = new RegExp(`[${KANA}${HANGUL}]`, 'g')
 
 export function dominantLanguage(text: string): LanguageVerdict {
   const spoken = text.replace(SPEAKER_LABEL, '').replace(TIME_STAMP, '')
   const words = spoken.match(LATIN_WORD) ?? []
-  const chinese = spoken.match(CHINESE)?.length ?? 0
+  const chinese = countHan(spoken)
   const otherCjk = spoken.match(KANA_OR_HANGUL)?.length ?? 0
   const units = words.length + chinese / 2
   const enShare = units && words.length / units

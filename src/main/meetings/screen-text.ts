@@ -4,8 +4,9 @@
 
 import { appendFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { CAPTURE_HEADER } from '../../shared/meetings/capture-header.ts'
 import { inOneLine, NO_LETTERS } from '../../shared/text.ts'
-import { EAST_ASIAN } from '../../shared/words/east-asian.ts'
+import { countEastAsian } from '../../shared/words/east-asian.ts'
 import { sizeOf } from '../foundation/read-folder.ts'
 import { readText } from '../foundation/read-text.ts'
 import { existingFolder } from './meeting-folders.ts'
@@ -16,7 +17,6 @@ _Text Ombrel read off the shared screen during the meeting (on-device OCR). Time
 `
 const MAX_BYTES = 300 * 1024
 
-const CAPTURE = /^\[\d{2,3}:\d{2}\]/
 /** So a chat on the screen may begin its lines: "[10:32] Anna: …". */
 const LIKE_HEADER = /^\s*\[(\d{2,3}:\d{2})\]/
 
@@ -58,18 +58,16 @@ export function lineKey(text: string): string {
 // A word as people write it, with a bullet before it or a mark after it: "delivery", "Don't", "GitHub", "ASAP".
 const WORD = /^[•–—*·-]*(?:[A-Z]?[a-z]{2,}(?:['’][a-z]+)?|(?:[A-Z][a-z]+)+|[A-Z]{2,6})[.,:;!?)]?$/
 
-const ASIAN = new RegExp(`[${EAST_ASIAN}]`, 'g')
-
 export function isReadableScreenLine(text: string): boolean {
   const line = normalizeLine(text)
   if (line.length < 2) return false
-  if (CAPTURE.test(line)) return true
+  if (CAPTURE_HEADER.test(line)) return true
   if (isTabStrip(line)) return false
 
   const compact = line.replaceAll(' ', '')
   const digits = count(compact, /\p{N}/gu)
   const characters = digits + count(compact, /\p{L}/gu)
-  const cjk = count(compact, ASIAN)
+  const cjk = countEastAsian(compact)
   if (characters / compact.length < 0.6) return false
   if (cjk === 0 && digits / characters > 0.5) return false
   if (cjk >= 2) return true
@@ -91,7 +89,7 @@ function count(text: string, pattern: RegExp): number {
 /** What stands above the first capture, and the captures: each is its header and its lines. */
 function takeApart(document: string): { heading: string[]; captures: string[][] } {
   const blocks = document.split(/\n(?=\[\d{2,3}:\d{2}\])/).map((block) => block.split('\n'))
-  const isCapture = ([first]: string[]) => CAPTURE.test(first!)
+  const isCapture = ([first]: string[]) => CAPTURE_HEADER.test(first!)
   return { heading: blocks.filter((block) => !isCapture(block)).flat(), captures: blocks.filter(isCapture) }
 }
 

@@ -1,6 +1,6 @@
 // A recording in which hardly anything was said has no minutes: a model would only pad them.
 
-import { EAST_ASIAN } from '../../shared/words/east-asian.ts'
+import { countEastAsian } from '../../shared/words/east-asian.ts'
 
 /** Notes of this length make any meeting worth minutes. */
 const ENOUGH_NOTES_CHARS = 40
@@ -8,12 +8,10 @@ const ENOUGH_SPEECH_CHARS = 160
 /** Chinese, Japanese and Korean say the same in half the characters. */
 const ENOUGH_CJK_SPEECH_CHARS = 80
 
-const CJK = new RegExp(`[${EAST_ASIAN}]`, 'g')
-
 export function tooShortToSummarize(transcript: string, notes: string): boolean {
   if (notes.trim().length >= ENOUGH_NOTES_CHARS) return false
   const spoken = spokenContent(transcript)
-  const cjkChars = spoken.match(CJK)?.length ?? 0
+  const cjkChars = countEastAsian(spoken)
   const enough = cjkChars > spoken.length / 4 ? ENOUGH_CJK_SPEECH_CHARS : ENOUGH_SPEECH_CHARS
   return spoken.length < enough
 }

@@ -1,18 +1,18 @@
-// The text that was read from the meeting's screen: "[mm:ss] title" begins each capture.
+// The text that was read from the meeting's screen.
 
 import { counted } from '../../../../src/shared/counts.ts'
 import { momentLabel } from '../../../../src/shared/dates/day-labels.ts'
+import { CAPTURE_HEADER } from '../../../../src/shared/meetings/capture-header.ts'
 import { anchorSeconds } from '../../../../src/shared/meetings/summary-anchors.ts'
 
-const CAPTURE = /^\[\d{2,3}:\d{2}\]/
-const EACH_CAPTURE = /^\[(\d{2,3}:\d{2})\]/gm
+const EACH_CAPTURE = new RegExp(CAPTURE_HEADER, 'gm')
 const PREVIEW_LENGTH = 90
 
 /** "2 captures, 14 lines — Roadmap · Q4 goals". */
 export function screenTextPreview(text: string): string {
   const lines = text.split('\n').filter((line) => line.trim())
-  const captures = lines.filter((line) => CAPTURE.test(line))
-  const content = lines.filter((line) => !/^[#_]/.test(line) && !CAPTURE.test(line))
+  const captures = lines.filter((line) => CAPTURE_HEADER.test(line))
+  const content = lines.filter((line) => !/^[#_]/.test(line) && !CAPTURE_HEADER.test(line))
   const head = content.slice(0, 2).join(' · ').slice(0, PREVIEW_LENGTH)
   const counts = `${counted(captures.length, 'capture')}, ${counted(content.length, 'line')}`
   return head ? `${counts} — ${head}` : counts

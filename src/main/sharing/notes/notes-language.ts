@@ -4,11 +4,10 @@ import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import { CHINESE_WEEKDAYS, WEEKDAYS } from '../../../shared/dates/calendar-words.ts'
 import { chineseDate, shortDate, timeSpan } from '../../../shared/dates/day-labels.ts'
 import { type InterfaceLanguage, languageOfCode, textIn } from '../../../shared/interface-language.ts'
-import { HAN } from '../../../shared/words/east-asian.ts'
+import { countHan } from '../../../shared/words/east-asian.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
 
 const EXCERPT_CHARS = 400
-const CHINESE = new RegExp(`[${HAN}]`, 'g')
 const ENOUGH_CHINESE = 8
 
 /** The language of the minutes: the one chosen for them, else the one spoken, else the one that they seem to be in. */
@@ -21,7 +20,7 @@ export function notesLanguage(
   // Quoted lines are the second language of minutes in two.
   const own = summary.split('\n').filter((line) => !line.trim().startsWith('>'))
   const excerpt = `${title} ${own.join('\n').slice(0, EXCERPT_CHARS)}`
-  const isEnough = (excerpt.match(CHINESE)?.length ?? 0) >= ENOUGH_CHINESE
+  const isEnough = countHan(excerpt) >= ENOUGH_CHINESE
   return isEnough ? languageOfText(excerpt) : 'en'
 }
 
