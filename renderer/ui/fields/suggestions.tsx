@@ -1,8 +1,7 @@
 // A field with a list of what fits the typed text. One goes on typing while the arrow keys choose in the list, and Enter
 // takes what is highlighted.
 
-import { useCombobox } from 'downshift'
-import { type KeyboardEvent, type ReactNode, useEffect } from 'react'
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useEffect, useId, useState } from 'react'
 import { classes } from '../classes.ts'
 
 export interface Suggesting<Item> {
@@ -31,6 +30,9 @@ interface Options<Item> extends Suggesting<Item> {
   onSubmit?: () => void
 }
 
+/** How far each key moves the highlight. Home and End belong to the text. */
+const STEPS: Record<string, number> = { ArrowDown: 1, ArrowUp: -1, PageDown: 10, PageUp: -10 }
+
 export function useSuggestions<Item>({
   label,
   placeholder,
@@ -48,87 +50,90 @@ export function useSuggestions<Item>({
   prefersFirst,
   onSubmit,
 }: Options<Item>) {
+  const list = useId()
+  const idOf = (index: number) => `${list}-${index}`
   const first = prefersFirst ? 0 : -1
-  const { getInputProps, getMenuProps, getItemProps, highlightedIndex, setHighlightedIndex } = useCombobox({
-    items: items as Item[],
-    isOpen,
-    onIsOpenChange: (change) => setOpen?.(change.isOpen),
-    initialHighlightedIndex: first,
-    defaultHighlightedIndex: first,
-    stateReducer: keepHighlight,
-  })
+  const [highlighted, setHighlighted] = useState(first)
+
+  function highlight(index: number) {
+    setHighlighted(index)
+    document.getElementById(idOf(index))?.scrollIntoView({ block: 'nearest' })
+  }
 
   // What stands at the same place of another list is something else.
   const keys = items.map(keyOf).join('\n')
   // biome-ignore lint/correctness/useExhaustiveDependencies: the keys are what tells one list from another
-  useEffect(() => setHighlightedIndex(first), [keys, first])
+  useEffect(() => highlight(first), [keys, first])
 
+  function open() {
+    if (!isOpen) setHighlighted(first)
+    setOpen?.(true)
+  }
   function pick(item: Item) {
     setOpen?.(false)
     onPick(item)
   }
-  function press(event: KeyboardEvent<HTMLInputElement>) {
-    if (onKey?.(event.key)) {
-      event.preventDefault()
-      return leaveAlone(event)
-    }
-    const highlighted = isOpen ? items[highlightedIndex] : undefined
-    const isPick = picksOnTab && event.key === 'Tab' && !event.shiftKey && highlighted !== undefined
-    const isOurs = isPick || event.key === 'Enter' || event.key === 'Escape'
-    // Home and End belong to the text.
-    if (isOurs || ['Home', 'End'].includes(event.key)) leaveAlone(event)
-    if (!isOurs) return
-    event.preventDefault()
-    if (event.key === 'Escape') onEscape?.()
-    else if (highlighted !== undefined) pick(highlighted)
-    else onSubmit?.()
+  /** The highlight stops at both ends. */
+  function move(step: number) {
+    const isAbove = highlighted < 0 && step < 0
+    if (!isAbove) highlight(Math.min(Math.max(0, highlighted + step), items.length - 1))
   }
 
+  function press(event: KeyboardEvent) {
+    const { key, shiftKey } = event
+    const item = isOpen ? items[highlighted] : undefined
+    const isPick = picksOnTab && key === 'Tab' && !shiftKey && item !== undefined
+    const step = STEPS[key]
+    if (onKey?.(key)) event.preventDefault()
+    else if (step) {
+      event.preventDefault()
+      isOpen ? move(step) : open()
+    } else if (key === 'Escape') {
+      event.preventDefault()
+      onEscape?.()
+    } else if (key === 'Enter' || isPick) {
+      event.preventDefault()
+      item === undefined ? onSubmit?.() : pick(item)
+    }
+  }
+
+  const rowProps = (item: Item, index: number) => ({
+    id: idOf(index),
+    role: 'option',
+    'aria-selected': index === highlighted,
+    // The field keeps the focus.
+    onMouseDown: (event: MouseEvent) => event.preventDefault(),
+    onMouseMove: () => setHighlighted(index),
+    onClick: () => pick(item),
+  })
+
   return {
-    inputProps: getInputProps({
+    inputProps: {
+      role: 'combobox',
       'aria-label': label,
+      'aria-autocomplete': 'list',
+      'aria-expanded': isOpen,
+      'aria-controls': list,
+      'aria-activedescendant': isOpen && highlighted >= 0 ? idOf(highlighted) : undefined,
+      autoComplete: 'off',
       placeholder,
-      // At once and not after the library's own state, or the caret would jump to the end.
       value: text,
-      onChange: (event) => onType(event.currentTarget.value),
+      onChange: ({ currentTarget }: { currentTarget: HTMLInputElement }) => {
+        open()
+        onType(currentTarget.value)
+      },
+      onClick: open,
       onKeyDown: press,
-    }),
-    menuProps: getMenuProps({ 'aria-label': label }, { suppressRefError: true }),
+    } as const,
+    menuProps: { id: list, role: 'listbox', 'aria-label': label } as const,
     rows: items.map((item, index) => (
       <li
         key={keyOf(item)}
-        {...getItemProps({
-          item,
-          index,
-          onClick: (event) => {
-            leaveAlone(event)
-            pick(item)
-          },
-        })}
-        className={classes('rounded-md px-2.5 py-1.5', index === highlightedIndex && 'bg-ink/7')}
+        {...rowProps(item, index)}
+        className={classes('rounded-md px-2.5 py-1.5', index === highlighted && 'bg-ink/7')}
       >
         {children(item)}
       </li>
     )),
   }
-}
-
-/** The library then does nothing with it. */
-function leaveAlone({ nativeEvent }: { nativeEvent: Event }) {
-  Object.assign(nativeEvent, { preventDownshiftDefault: true })
-}
-
-const { InputKeyDownArrowDown, InputKeyDownArrowUp, InputClick, InputBlur, MenuMouseLeave } =
-  useCombobox.stateChangeTypes
-
-type Reducer = NonNullable<Parameters<typeof useCombobox<unknown>>[0]['stateReducer']>
-
-/** The arrow keys stop at both ends, and nothing is highlighted or chosen by leaving. */
-const keepHighlight: Reducer = (before, { type, changes }) => {
-  const moved = (changes.highlightedIndex ?? -1) - before.highlightedIndex
-  const wrapped = (type === InputKeyDownArrowDown && moved < 0) || (type === InputKeyDownArrowUp && moved > 0)
-  if ((wrapped && before.isOpen) || type === MenuMouseLeave) return before
-  if (type === InputClick) return { ...before, isOpen: true }
-  if (type === InputBlur) return { ...before, isOpen: false }
-  return changes
 }
