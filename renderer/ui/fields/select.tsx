@@ -1,9 +1,10 @@
 // One of a handful or more of fixed choices. For two to four short ones, Segments shows them all at once.
 
 import { Check, ChevronDown, ChevronsUpDown, ChevronUp } from 'lucide-react'
-import { Select as Parts } from 'radix-ui'
-import { RestingPage } from '../behaviour/resting-page.ts'
+import * as Parts from 'radix-ui/select'
+import { useDeferredValue } from 'react'
 import { classes } from '../classes.ts'
+import { RestingPage } from '../behaviour/resting-page.ts'
 
 interface SelectProps<Value extends string> {
   /** What is chosen here, for a screen reader; the visible text beside it belongs to the screen. */
@@ -34,6 +35,8 @@ export function Select<Value extends string>({
 }: SelectProps<Value>) {
   // Choices go by their position, because the library takes an empty value ("automatic") for "nothing chosen".
   const chosen = options.findIndex((option) => option.value === value)
+  // The library draws the whole list out of sight. The page is shown first.
+  const hasList = useDeferredValue(true, false)
   return (
     <Parts.Root
       value={chosen < 0 ? '' : String(chosen)}
@@ -55,44 +58,46 @@ export function Select<Value extends string>({
         )}
       >
         <span className="truncate">
-          <Parts.Value placeholder={placeholder} />
+          <Parts.Value placeholder={placeholder}>{options[chosen]?.label}</Parts.Value>
         </span>
         <ChevronsUpDown size={13} className="shrink-0 text-faint" aria-hidden />
       </Parts.Trigger>
-      <Parts.Portal>
-        <Parts.Content
-          position="popper"
-          sideOffset={4}
-          collisionPadding={8}
-          className="z-menu max-h-(--radix-select-content-available-height) min-w-(--radix-select-trigger-width) max-w-80 animate-appear overflow-hidden rounded-lg bg-card p-1 shadow-float"
-        >
-          <RestingPage />
-          <Parts.ScrollUpButton className={MORE}>
-            <ChevronUp size={14} aria-hidden />
-          </Parts.ScrollUpButton>
-          <Parts.Viewport>
-            {options.map((option, position) => (
-              <Parts.Item
-                key={option.value}
-                value={String(position)}
-                className="flex h-7 items-center gap-2 rounded-md pr-3 pl-2 text-base text-ink outline-none data-highlighted:bg-ink/7"
-              >
-                <span className="w-3.5 shrink-0">
-                  <Parts.ItemIndicator>
-                    <Check size={14} aria-hidden />
-                  </Parts.ItemIndicator>
-                </span>
-                <span className="truncate">
-                  <Parts.ItemText>{option.label}</Parts.ItemText>
-                </span>
-              </Parts.Item>
-            ))}
-          </Parts.Viewport>
-          <Parts.ScrollDownButton className={MORE}>
-            <ChevronDown size={14} aria-hidden />
-          </Parts.ScrollDownButton>
-        </Parts.Content>
-      </Parts.Portal>
+      {hasList && (
+        <Parts.Portal>
+          <Parts.Content
+            position="popper"
+            sideOffset={4}
+            collisionPadding={8}
+            className="z-menu max-h-(--radix-select-content-available-height) min-w-(--radix-select-trigger-width) max-w-80 animate-appear overflow-hidden rounded-lg bg-card p-1 shadow-float"
+          >
+            <RestingPage />
+            <Parts.ScrollUpButton className={MORE}>
+              <ChevronUp size={14} aria-hidden />
+            </Parts.ScrollUpButton>
+            <Parts.Viewport>
+              {options.map((option, position) => (
+                <Parts.Item
+                  key={option.value}
+                  value={String(position)}
+                  className="flex h-7 items-center gap-2 rounded-md pr-3 pl-2 text-base text-ink outline-none data-highlighted:bg-ink/7"
+                >
+                  <span className="w-3.5 shrink-0">
+                    <Parts.ItemIndicator>
+                      <Check size={14} aria-hidden />
+                    </Parts.ItemIndicator>
+                  </span>
+                  <span className="truncate">
+                    <Parts.ItemText>{option.label}</Parts.ItemText>
+                  </span>
+                </Parts.Item>
+              ))}
+            </Parts.Viewport>
+            <Parts.ScrollDownButton className={MORE}>
+              <ChevronDown size={14} aria-hidden />
+            </Parts.ScrollDownButton>
+          </Parts.Content>
+        </Parts.Portal>
+      )}
     </Parts.Root>
   )
 }
