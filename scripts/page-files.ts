@@ -1,11 +1,12 @@
 // Into which files the bundler puts the pages' code, and which of them a window asks for at once. Left to itself, it
 // cuts what the main window needs into forty files that are found one after the other.
 
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import type { Plugin, Rolldown } from 'vite'
 
 const PAGE = join(import.meta.dirname, '..', 'renderer')
 const START = join(PAGE, 'start')
+const LIVE_WINDOW = join(PAGE, 'live', 'live-window.tsx')
 const MAIN_WINDOW = join(PAGE, 'frame', 'main-window.tsx')
 const DRAWING = join(START, 'draw-window.tsx')
 
@@ -14,13 +15,18 @@ const ONLY_MAIN_WINDOW = '(min-width: 800px)'
 
 let windowsOf: Map<string, Set<string>> | undefined
 
-/** One file for what several windows need, one for what only the main window does; the rest as it comes. */
+/**
+ * One file for what small windows share, which all windows load; one for what only the main window and the live window
+ * share; one for the rest of the main window. Everything else comes as it is needed.
+ */
 export function fileOf(module: string, graph: Rolldown.ChunkingContext): string | null {
   windowsOf ??= findWindows(graph)
   const windows = windowsOf.get(module)
   if (!windows) return null
-  if (windows.size > 1) return 'windows'
-  return windows.has(MAIN_WINDOW) ? 'main-window' : null
+  if (windows.size === 1) return windows.has(MAIN_WINDOW) ? 'main-window' : null
+  return windows.size === 2 && windows.has(MAIN_WINDOW) && windows.has(LIVE_WINDOW)
+    ? 'large-windows'
+    : 'windows'
 }
 
 /** The windows that need a module, each by its screen. */
@@ -30,13 +36,29 @@ function findWindows(graph: Rolldown.ChunkingContext): Map<string, Set<string>> 
     const windows = found.get(module) ?? new Set()
     if (windows.has(window)) return
     found.set(module, windows.add(window))
-    for (const imported of graph.getModuleInfo(module)!.importedIds) visit(imported, window)
+    for (const imported of importsOf(module, graph)) visit(imported, window)
   }
   for (const screen of graph.getModuleInfo(join(START, 'router.ts'))!.dynamicallyImportedIds) {
     visit(screen, screen)
     visit(DRAWING, screen)
   }
   return found
+}
+
+/** The index of the icons leads to all of them: a module needs those that it names. */
+function importsOf(module: string, graph: Rolldown.ChunkingContext): string[] {
+  const { code, importedIds } = graph.getModuleInfo(module)!
+  const index = importedIds.find((id) => id.endsWith('/lucide-react.mjs'))
+  if (!index) return importedIds
+  const [, names = ''] = /import \{([^}]*)\} from ["']lucide-react["']/.exec(code!) ?? []
+  const icons = names.match(/\w+(?= as\b|\s*(?:,|$))/g) ?? []
+  const files = graph.getModuleInfo(index)!.code!
+  const fileOfIcon = (icon: string) =>
+    new RegExp(`default as ${icon}\\b.* from ["'](.*)["']`).exec(files)![1]!
+  return [
+    ...importedIds.filter((id) => id !== index),
+    ...icons.map((icon) => join(dirname(index), fileOfIcon(icon))),
+  ]
 }
 
 /** The page itself names the main window's files, which then arrive while its first script is still read. */
@@ -46,7 +68,7 @@ export const mainWindowAhead: Plugin = {
     order: 'post',
     handler: (_, { bundle = {} }) =>
       Object.values(bundle)
-        .filter((file) => file.type === 'chunk' && file.name === 'main-window')
+        .filter((file) => file.type === 'chunk' && ['main-window', 'large-windows'].includes(file.name))
         .map(({ fileName }) => ({
           tag: 'link',
           attrs: { rel: 'modulepreload', crossorigin: true, href: `./${fileName}`, media: ONLY_MAIN_WINDOW },

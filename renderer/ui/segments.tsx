@@ -1,6 +1,6 @@
 // Segmented tabs: two to four short choices side by side, for a filter or for which part of a screen is shown.
 
-import { RadioGroup } from 'radix-ui'
+import * as RadioGroup from 'radix-ui/radio-group'
 import type { ReactNode } from 'react'
 import { classes } from './classes.ts'
 

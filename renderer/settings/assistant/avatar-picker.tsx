@@ -1,4 +1,4 @@
-import { ToggleGroup } from 'radix-ui'
+import * as ToggleGroup from 'radix-ui/toggle-group'
 import { type KeyboardEvent, useEffect, useState } from 'react'
 import { useLanguage } from '../../app/interface-language.ts'
 import { takeAnswer } from '../../app/late-answers.ts'

@@ -1,4 +1,4 @@
-import { Popover } from 'radix-ui'
+import * as Popover from 'radix-ui/popover'
 import { useState } from 'react'
 import { TextField } from './field.tsx'
 import { type Suggesting, useSuggestions } from './suggestions.tsx'

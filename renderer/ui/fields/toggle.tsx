@@ -1,6 +1,6 @@
 // A setting that takes effect at once. For a choice that is sent with a form, or an item that gets done, use a checkbox.
 
-import { Switch } from 'radix-ui'
+import * as Switch from 'radix-ui/switch'
 import { classes } from '../classes.ts'
 
 interface ToggleProps {

@@ -1,6 +1,6 @@
 // For what can't be undone: the button only asks, and what acts lies beside it, out of a double click's way.
 
-import { Popover as Parts } from 'radix-ui'
+import * as Parts from 'radix-ui/popover'
 import type { ReactElement, ReactNode } from 'react'
 import { Button } from '../button.tsx'
 

@@ -1,7 +1,7 @@
 // A question or a task that has to be finished before the user goes on. It gives the focus back when it closes.
 
 import { X } from 'lucide-react'
-import { Dialog as Parts } from 'radix-ui'
+import * as Parts from 'radix-ui/dialog'
 import { type ReactNode, useRef } from 'react'
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { classes } from '../classes.ts'

@@ -2,7 +2,7 @@
 // in from the right and goes with Escape, its cross or a press outside.
 
 import { ArrowLeft } from 'lucide-react'
-import { Dialog as Parts } from 'radix-ui'
+import * as Parts from 'radix-ui/dialog'
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { classes } from '../classes.ts'

@@ -1,7 +1,8 @@
 // Actions that open from a button, <Menu trigger={<IconButton ... />}><MenuItem ... /></Menu>, or where the pointer is.
 
 import { Check } from 'lucide-react'
-import { DropdownMenu, ContextMenu as PointerMenu } from 'radix-ui'
+import * as PointerMenu from 'radix-ui/context-menu'
+import * as DropdownMenu from 'radix-ui/dropdown-menu'
 import { createContext, type MouseEvent, type ReactElement, type ReactNode, useContext } from 'react'
 import { RestingPage } from '../behaviour/resting-page.ts'
 import { classes } from '../classes.ts'

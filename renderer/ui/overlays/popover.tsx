@@ -1,6 +1,6 @@
 // A small panel of controls that opens from a button. For a list of actions use a Menu.
 
-import { Popover as Parts } from 'radix-ui'
+import * as Parts from 'radix-ui/popover'
 import type { ReactElement, ReactNode } from 'react'
 import { classes } from '../classes.ts'
 

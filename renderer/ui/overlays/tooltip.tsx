@@ -1,6 +1,6 @@
 // More than a name: a sentence, or a name with its shortcut. For a plain name the `title` of the element is enough.
 
-import { Tooltip as Parts } from 'radix-ui'
+import * as Parts from 'radix-ui/tooltip'
 import type { ReactElement, ReactNode } from 'react'
 
 interface TooltipProps {
