@@ -2,7 +2,7 @@
 
 import { Check, ChevronDown, ChevronsUpDown, ChevronUp } from 'lucide-react'
 import * as Parts from 'radix-ui/select'
-import { useDeferredValue } from 'react'
+import { useState } from 'react'
 import { classes } from '../classes.ts'
 import { RestingPage } from '../behaviour/resting-page.ts'
 
@@ -35,8 +35,10 @@ export function Select<Value extends string>({
 }: SelectProps<Value>) {
   // Choices go by their position, because the library takes an empty value ("automatic") for "nothing chosen".
   const chosen = options.findIndex((option) => option.value === value)
-  // The library draws the whole list out of sight. The page is shown first.
-  const hasList = useDeferredValue(true, false)
+  // The library draws the whole list out of sight, also for letters that are typed while it is closed. Most lists on a
+  // page are never used.
+  const [isUsed, setUsed] = useState(false)
+  const use = () => setUsed(true)
   return (
     <Parts.Root
       value={chosen < 0 ? '' : String(chosen)}
@@ -44,10 +46,13 @@ export function Select<Value extends string>({
         const option = options[Number(position)]
         if (position !== '' && option) onChange(option.value)
       }}
+      onOpenChange={use}
       disabled={disabled}
     >
       <Parts.Trigger
         aria-label={label}
+        onFocus={use}
+        onPointerEnter={use}
         className={classes(
           'inline-flex h-7.5 max-w-full min-w-0 items-center justify-between rounded-md text-base transition-colors',
           'disabled:opacity-50 data-placeholder:text-faint',
@@ -62,7 +67,7 @@ export function Select<Value extends string>({
         </span>
         <ChevronsUpDown size={13} className="shrink-0 text-faint" aria-hidden />
       </Parts.Trigger>
-      {hasList && (
+      {isUsed && (
         <Parts.Portal>
           <Parts.Content
             position="popper"

@@ -1,6 +1,6 @@
 import { startOf } from '../../shared/dates/days.ts'
 import { inOneLine } from '../../shared/text.ts'
-import { chineseWords } from '../../shared/words/word-edges.ts'
+import { chineseSegments } from '../../shared/words/word-edges.ts'
 
 // Phrases such as "last week" in a question, which say when something was written rather than what it says.
 
@@ -46,7 +46,7 @@ const BEFORE = 6
 function isWithinWord(text: string, at: number): boolean {
   const start = Math.max(0, at - BEFORE)
   const around = text.slice(start, at + BEFORE)
-  return [...chineseWords.segment(around)].some(
+  return chineseSegments(around).some(
     ({ segment, index }) => start + index < at && start + index + segment.length > at,
   )
 }

@@ -93,14 +93,18 @@ export function weekdayAndDate(date: Date): string {
   return `${WEEKDAY_NAMES[date.getDay()]} · ${shortDate(date.getTime())}`
 }
 
-// Made once, since that takes longer than writing hundreds of days. A stored day is read as its midnight in UTC.
-const utcDay = new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric', timeZone: 'UTC' })
-const utcWeekday = new Intl.DateTimeFormat('en-US', { weekday: 'long', timeZone: 'UTC' })
+// Made once, since that takes longer than writing hundreds of days, and not before the first of them.
+let utcDay: Intl.DateTimeFormat | undefined
+let utcWeekday: Intl.DateTimeFormat | undefined
 
 /** "Sep 29 (Tuesday)", for a day as it is stored. */
 export function dayWords(day: string): string {
+  // A stored day is read as its midnight in UTC.
   const date = new Date(day)
-  return Number.isNaN(date.getTime()) ? day : `${utcDay.format(date)} (${utcWeekday.format(date)})`
+  if (Number.isNaN(date.getTime())) return day
+  utcDay ??= new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric', timeZone: 'UTC' })
+  utcWeekday ??= new Intl.DateTimeFormat('en-US', { weekday: 'long', timeZone: 'UTC' })
+  return `${utcDay.format(date)} (${utcWeekday.format(date)})`
 }
 
 /** "14:05". */

@@ -8,7 +8,7 @@ import {
   WEEKDAY_NAMES,
 } from '../dates/calendar-words.ts'
 import { dueDate } from '../dates/due-dates.ts'
-import { chineseWords } from './word-edges.ts'
+import { chineseSegments } from './word-edges.ts'
 
 const KINDS = ['names', 'numbers', 'months', 'days'] as const
 type Particulars = Record<(typeof KINDS)[number], Set<string>>
@@ -127,7 +127,7 @@ const NO_GIVEN_NAME =
 /** No dictionary has them whole, so that each of their characters stands by itself among the words. */
 function chineseNames(text: string): string[] {
   if (!/\p{Script=Han}/u.test(text)) return []
-  const segments = [...chineseWords.segment(text)].map(({ segment }) => segment)
+  const segments = chineseSegments(text).map(({ segment }) => segment)
   return segments.flatMap((family, at) => {
     if (!FAMILIES.has(family)) return []
     const isCalledSo = /^[小老]$/.test(segments[at - 1] ?? '')

@@ -6,18 +6,25 @@ const WITHOUT_BLANKS =
 
 export const isWithoutBlanks = (text: string) => WITHOUT_BLANKS.test(text)
 
-const anyWords = new Intl.Segmenter(undefined, { granularity: 'word' })
+// Made when they are first needed: their dictionaries take longer to load than all other code of a start.
+let anyWords: Intl.Segmenter | undefined
+let chineseWords: Intl.Segmenter | undefined
 
 /** The words of a text without blanks: itself where it is one. */
 export function wordsWithin(run: string): string[] {
   if (!isWithoutBlanks(run)) return [run]
+  anyWords ??= new Intl.Segmenter(undefined, { granularity: 'word' })
   return [...anyWords.segment(run)].filter(({ isWordLike }) => isWordLike).map(({ segment }) => segment)
 }
 
 const SHORT_NAME = /^\p{Script=Han}{2}$/u
 /** So many characters around a name tell which words stand there. */
 const AROUND = 6
-export const chineseWords = new Intl.Segmenter('zh', { granularity: 'word' })
+
+export function chineseSegments(text: string): Intl.SegmentData[] {
+  chineseWords ??= new Intl.Segmenter('zh', { granularity: 'word' })
+  return [...chineseWords.segment(text)]
+}
 
 /** The first character of what is said of somebody: together with the end of the name it may look like a word. */
 const GOES_ON = /^[和与與跟及或说說在的是也都把被对對给給向让讓去来來要会會有没沒不已将將就还還想问問做负負]/
@@ -29,7 +36,7 @@ const GOES_ON = /^[和与與跟及或说說在的是也都把被对對给給向�
 export function isPartOfWords(text: string, name: string, at: number): boolean {
   if (!SHORT_NAME.test(name)) return false
   const [start, end] = [Math.max(0, at - AROUND), at + name.length]
-  return [...chineseWords.segment(text.slice(start, end + AROUND))].some(({ segment, index }) => {
+  return chineseSegments(text.slice(start, end + AROUND)).some(({ segment, index }) => {
     const [from, to] = [start + index, start + index + segment.length]
     const takesEnd = from > at && from < end && to > end && !GOES_ON.test(text.slice(end))
     const takesBeginning = from < at && to > at && to < end
