@@ -70,7 +70,7 @@ export async function measureStart(subject: Subject): Promise<Figure[]> {
 
   const yardstick = { name: 'empty page of bare Node', value: times.empty }
   return [
-    { name: 'Start to a main window that answers', value: times.ombrel, unit: 'ms', yardstick, limit: 2 },
-    { name: 'The same while the local service hangs', value: times.alone, unit: 'ms', yardstick, limit: 2 },
+    { name: 'Start to a main window that answers', value: times.ombrel, unit: 'ms', yardstick, limit: 1.6 },
+    { name: 'The same while the local service hangs', value: times.alone, unit: 'ms', yardstick, limit: 1.6 },
   ]
 }

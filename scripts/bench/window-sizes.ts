@@ -12,7 +12,7 @@ import {
 import type { Figure } from './figure.ts'
 import type { Subject } from './subject.ts'
 
-const SMALL_WINDOW_KB = 120
+const SMALL_WINDOW_KB = 90
 const LOADED_MS = 1500
 
 const WINDOWS: Record<string, { width: number; height: number }> = {

@@ -3,8 +3,8 @@
 import { Check, ChevronDown, ChevronsUpDown, ChevronUp } from 'lucide-react'
 import * as Parts from 'radix-ui/select'
 import { useState } from 'react'
-import { classes } from '../classes.ts'
 import { RestingPage } from '../behaviour/resting-page.ts'
+import { classes } from '../classes.ts'
 
 interface SelectProps<Value extends string> {
   /** What is chosen here, for a screen reader; the visible text beside it belongs to the screen. */
