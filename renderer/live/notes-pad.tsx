@@ -1,11 +1,11 @@
 // Where the user jots during the meeting. What is typed is saved a moment later; pictures can be pasted or dropped.
 
 import { X } from 'lucide-react'
-import { type ClipboardEvent, type DragEvent, useEffect } from 'react'
+import { type DragEvent, useEffect } from 'react'
 import { noteImageRefs, splitNoteImages } from '../../src/shared/meetings/note-images.ts'
 import { classes } from '../ui/classes.ts'
 import { useSharedText } from '../ui/fields/shared-text.ts'
-import { isImage, pastedImages } from '../ui/image-files.ts'
+import { isImage, onImagesPasted } from '../ui/image-files.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 import { PictureButton } from '../ui/picture-button.tsx'
 import { Skeleton } from '../ui/skeleton.tsx'
@@ -115,12 +115,7 @@ function Thumbnail({ path, url }: { path: string; url?: string }) {
   )
 }
 
-function takePastedImages(event: ClipboardEvent) {
-  const images = pastedImages(event.clipboardData)
-  if (images.length === 0) return
-  event.preventDefault()
-  void addNoteImages(images)
-}
+const takePastedImages = onImagesPasted(addNoteImages)
 
 function acceptImages(event: DragEvent) {
   if ([...event.dataTransfer.items].some((item) => item.kind === 'file' && isImage(item)))

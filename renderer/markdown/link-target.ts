@@ -1,5 +1,6 @@
 // What a link in a text leads to.
 
+import { decoded, OPENED_OUTSIDE } from '../../src/shared/link-parts.ts'
 import type { AssetBase } from './text-context.ts'
 
 export type LinkTarget =
@@ -11,14 +12,12 @@ export type LinkTarget =
   /** A scheme that nothing here may open, or a relative path with nothing to start from. */
   | { kind: 'inert' }
 
-const OPENED_OUTSIDE = ['http:', 'https:', 'mailto:']
-
 export function readLink(href: string, assetBase?: AssetBase): LinkTarget {
   const [, name, value = ''] = /^#(t|wikisearch|entity)=(.*)$/s.exec(href) ?? []
   if (name === 't') return { kind: 'time', time: value }
-  if (name === 'wikisearch') return { kind: 'search', query: safeDecode(value) }
+  if (name === 'wikisearch') return { kind: 'search', query: decoded(value) }
   if (name === 'entity') {
-    const [wiki = '', ...path] = safeDecode(value).split('/')
+    const [wiki = '', ...path] = decoded(value).split('/')
     return { kind: 'page', wiki, relPath: path.join('/') }
   }
   if (URL.canParse(href)) {
@@ -43,13 +42,5 @@ export function remoteAddress(src: string): string | null {
 
 /** The path in the wiki of a file that a page names relative to itself. */
 export function besidePage({ dir }: AssetBase, target: string): string {
-  return `${dir.replace(/\/+$/, '')}/${safeDecode(target.replace(/^\.\//, ''))}`
-}
-
-function safeDecode(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
+  return `${dir.replace(/\/+$/, '')}/${decoded(target.replace(/^\.\//, ''))}`
 }

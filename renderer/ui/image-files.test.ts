@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest'
-import { pastedImages } from './image-files.ts'
+import type { ClipboardEvent } from 'react'
+import { expect, test, vi } from 'vitest'
+import { onImagesPasted } from './image-files.ts'
 
 const picture = new File(['x'], 'image.png', { type: 'image/png' })
 
@@ -8,6 +9,15 @@ test.each([
   ['a picture file', { 'text/plain': 'image.png' }, [picture]],
   ['cells of a table', { 'text/html': '<table>', 'text/plain': 'Boats\t40' }, []],
 ])('%s', (_, texts: Record<string, string>, images) => {
-  const pasted = { getData: (type: string) => texts[type] ?? '', files: [picture, new File(['x'], 'a.txt')] }
-  expect(pastedImages(pasted as unknown as DataTransfer)).toEqual(images)
+  const clipboardData = {
+    getData: (type: string) => texts[type] ?? '',
+    files: [picture, new File(['x'], 'a.txt')],
+  }
+  const preventDefault = vi.fn()
+  const taken: File[] = []
+  const paste = onImagesPasted((files) => taken.push(...files))
+  paste({ clipboardData, preventDefault } as unknown as ClipboardEvent)
+  expect(taken).toEqual(images)
+  // What is no picture goes into the field.
+  expect(preventDefault).toHaveBeenCalledTimes(images.length)
 })

@@ -1,12 +1,12 @@
 // The box to write in, with what goes along.
 
 import { Image, Square } from 'lucide-react'
-import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef } from 'react'
+import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { DOC_ACCEPT } from '../../../src/shared/documents.ts'
 import { Button } from '../../ui/button.tsx'
 import { writeOn } from '../../ui/fields/write-on.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
-import { pastedImages } from '../../ui/image-files.ts'
+import { onImagesPasted } from '../../ui/image-files.ts'
 import { cancelTurn, changeDraft, newestOwnRow, useChat } from '../chat-state.ts'
 import { attachFiles } from './attach-files.ts'
 import { sendDraft } from './send-draft.ts'
@@ -72,12 +72,7 @@ export function Composer() {
   )
 }
 
-function takePictures(event: ClipboardEvent) {
-  const images = pastedImages(event.clipboardData)
-  if (images.length === 0) return
-  event.preventDefault()
-  void attachFiles(images)
-}
+const takePictures = onImagesPasted(attachFiles)
 
 function AttachButton() {
   const picker = useRef<HTMLInputElement>(null)

@@ -3,6 +3,7 @@
 import { existsSync, readFileSync, statSync } from 'node:fs'
 import { desktop } from '../../platform/desktop.ts'
 import { extOf, IMAGE_TYPES, isOpenable } from '../../shared/documents.ts'
+import { decoded } from '../../shared/link-parts.ts'
 import { pathInWiki } from './wikis.ts'
 
 export const IMAGE_MAX_BYTES = 25 * 1024 * 1024
@@ -35,19 +36,11 @@ function wikiFileToOpen(wiki: string, relPath: string): string {
 
 /** Pages name their files as links do, where a space may stand as "%20". Macs write "é" as two characters in names. */
 function fileInWiki(wiki: string, relPath: string): string {
-  for (const written of [relPath, decode(relPath)]) {
+  for (const written of [relPath, decoded(relPath)]) {
     for (const form of [written, written.normalize('NFD')]) {
       const path = pathInWiki(wiki, form)
       if (existsSync(path)) return path
     }
   }
   return pathInWiki(wiki, relPath)
-}
-
-function decode(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
 }

@@ -1,13 +1,12 @@
 import { desktop } from '../../../platform/desktop.ts'
 import { isOnDomain } from '../../../shared/link-hosts.ts'
+import { OPENED_OUTSIDE } from '../../../shared/link-parts.ts'
 import { SITE_URL } from './addresses.ts'
-
-const OPENABLE = new Set(['http:', 'https:', 'mailto:'])
 
 /** Opens a web or mail address in the user's application for it; anything else is dropped without a word. */
 export function openExternalSafe(url: string): void {
   const address = URL.parse(url)
-  if (!address || !OPENABLE.has(address.protocol)) return
+  if (!address || !OPENED_OUTSIDE.includes(address.protocol)) return
   desktop.open.link(address.href).catch((error) => console.warn('[windows] could not open a link:', error))
 }
 
