@@ -32,7 +32,7 @@ import { quoteOthers } from './main/assistant/trust/others-words.ts'
 import { ownWords, wishIn } from './main/assistant/trust/own-words.ts'
 import { createTurn } from './main/assistant/turn.ts'
 import { friendlyError, readAnswer, refusal } from './main/calendar/calendar-answer.ts'
-import { asWritten } from './main/chat/as-written.ts'
+import { escapeMarkdown } from './main/chat/escape-markdown.ts'
 import { isUnwelcome } from './main/chat/unwelcome-words.ts'
 import { dialogueOf, previewOf } from './main/documents/ai-chats/dialogue.ts'
 import { firstLine } from './main/documents/distill.ts'
@@ -476,7 +476,7 @@ describe('no text takes long to read as', () => {
       return [
         calls.map((call) => proposalCard([{ ...call, id: 'abcdefgh' }], 'en')),
         isSameDeed(calls[0]!, { name: 'add_todo', args: { text: `${text}x` } }),
-        asWritten(text),
+        escapeMarkdown(text),
       ]
     },
     'a line of the log': scrubLine,

@@ -13,7 +13,7 @@ function given(name: string, content = name): { name: string; path: string } {
   return { name, path }
 }
 
-test('copies keep the names of the files, whatever script they are in, and stay in the folder of the chat', async () => {
+test('copies keep their file names in any script and never land outside the attachments folder', async () => {
   const report = given('Отчёт – Q3 (final).pdf')
   const twin = { ...report, name: '../../.ssh/Q3: fi\u202Enal?.pdf' }
   const kept = await persistAttachments([report, twin, { ...report, name: '..' }])
@@ -29,7 +29,7 @@ test('copies keep the names of the files, whatever script they are in, and stay 
   expect(kept[0]).toMatchObject({ name: report.name, size: 29 })
 })
 
-test('what can not be kept is left out, and no more than five are looked at', async () => {
+test('only the first five files are considered, without folders and files that are missing or too large', async () => {
   const large = given('scan.pdf')
   truncateSync(large.path, 20 * 2 ** 20 + 1)
   const folder = { name: 'folder', path: `${process.env.HOME}/folder` }

@@ -12,12 +12,12 @@ import { isRefusedWrite } from '../foundation/system/system-errors.ts'
 const folder = () => dataPath('chat-attachments')
 
 const MOST_BYTES = LARGEST_FILE_MB * 2 ** 20
-/** In every script fewer bytes than a file name may have. */
+/** File systems limit the bytes of a name, and 60 characters stay below that limit in every script. */
 const NAME_CHARS = 60
 
 /**
- * Copies the first files; what is too large, or no file that can be read, is left out. Only a disk that takes nothing more
- * makes it fail.
+ * Copies as many files as a message may have. Leaves out a file that is too large or can't be read, and throws only when
+ * the copies can't be written, such as on a full disk.
  */
 export async function persistAttachments(
   files: NonNullable<BotSendRequest['files']>,
@@ -39,7 +39,10 @@ export async function persistAttachments(
   return kept
 }
 
-/** Each in a folder of its own, so that it keeps the name that the user knows: a page that is made of it shows that name. */
+/**
+ * Each copy gets its own folder, so that it can keep the original file name: a knowledge page made from it shows that
+ * name.
+ */
 async function copyOf(path: string, name: string): Promise<string> {
   await mkdir(folder(), { recursive: true })
   const own = await mkdtemp(join(folder(), `${Date.now()}-`))
@@ -53,10 +56,10 @@ async function copyOf(path: string, name: string): Promise<string> {
   return copy
 }
 
-/** Deletes copies whose message is gone. */
+/** Deletes the copies that belonged to deleted messages. */
 export async function forgetAttachments(paths: readonly string[]): Promise<void> {
   for (const path of paths) {
-    // Earlier versions gave them no folder of their own.
+    // Earlier versions put the copies directly into `chat-attachments`. Other paths lie outside of it and are not ours.
     const [own = '..'] = relative(folder(), path).split(sep)
     if (own === '' || own === '..') continue
     await rm(join(folder(), own), { recursive: true, force: true }).catch(({ code }) =>
@@ -65,7 +68,9 @@ export async function forgetAttachments(paths: readonly string[]): Promise<void>
   }
 }
 
-/** The end of the name, which tells the kind of the file, without what could lead elsewhere or hide it. */
+/**
+ * Removes what could point to another folder or hide the file. A long name loses its beginning and keeps its extension.
+ */
 function fileName(name: string): string {
   const plain = basename(name).replace(/[\p{C}\\/:*?"<>|]+/gu, '_')
   return (

@@ -1,12 +1,14 @@
+// Chips are the suggestions below a message that the user can tap. In the text of a message they are its last lines.
+
 import { splitChips } from '../../shared/chat/action-chip.ts'
 
 const LABEL_CHARS = 80
 const ACTION_CHARS = 140
 
-/** These carry out what was held back and close what is open: only Ombrel itself may offer them. */
+/** Chips that approve a prepared action or close a follow-up. Only Ombrel itself may offer them, never a model. */
 const OWN_ACTION = /^\[\s*(?:act|loop)_/i
 
-/** Takes the chips off what the assistant says. `isOurs` is for texts that no model wrote. */
+/** Separates a message of the assistant from its chips. `isOurs` is for texts that no model wrote. */
 export function takeChips(words: string, { isOurs = false } = {}): { text: string; chips: string[] } {
   return splitChips(words, (chip) => {
     if (!isOurs && OWN_ACTION.test(chip)) return false

@@ -14,7 +14,7 @@ const inFile = () => readFileSync(path(), 'utf8')
 const messages = (): BotMessage[] => JSON.parse(inFile()).messages
 const words = (rows: readonly BotMessage[]) => rows.map(({ content }) => content)
 
-/** Leaves a file as an earlier run of the application did. */
+/** Writes the file that an earlier run of the application has left. */
 function leave(content: unknown): void {
   mkdirSync(dataPath('bot'), { recursive: true })
   writeFileSync(path(), typeof content === 'string' ? content : JSON.stringify({ messages: content }))
@@ -22,7 +22,7 @@ function leave(content: unknown): void {
 
 const user = (content: string) => ({ role: 'user' as const, content })
 
-test('a row is on the disk once it is added, in the form that the file has always had', async () => {
+test('a row is stored once it is added, in the layout that the file has always had', async () => {
   const chat = await conversation()
   const images = ['data:image/png;base64,AAAA', 'data:image/png;base64,BBBB']
   const row = await chat.add({ ...user('"Look"\n看'), images })
@@ -35,7 +35,7 @@ test('a row is on the disk once it is added, in the form that the file has alway
   expect(messages()).toMatchObject([{ content: 'Listen', images }, { content: 'next' }])
 })
 
-test('rows that are added at once are all stored, each with a stamp of its own', async () => {
+test('rows that are added at the same time are all stored, each with a different stamp', async () => {
   const chat = await conversation()
   const added = Array.from({ length: 30 }, async (_, number) => {
     if (number % 3 === 0) await new Promise(setImmediate)
@@ -48,14 +48,14 @@ test('rows that are added at once are all stored, each with a stamp of its own',
   expect(readdirSync(dataPath('bot'))).toEqual(['conversation.json'])
 })
 
-test('a row is stamped with its own time, also after one that a wrong clock has stamped', async () => {
+test('a row gets the current time as its stamp, even when an earlier row has a stamp from the future', async () => {
   const ahead = Date.now() + 365 * 24 * 3_600_000
   leave([{ ...user('a'), ts: ahead }])
   const { ts } = await (await conversation()).add(user('b'))
   expect(ts).toBeLessThan(ahead)
 })
 
-test('the newest 500 rows stay', async () => {
+test('only the newest 500 rows are kept', async () => {
   leave(Array.from({ length: 500 }, (_, ts) => ({ ...user(String(ts)), ts })))
   const chat = await conversation()
   await chat.add(user('newest'))
@@ -64,9 +64,9 @@ test('the newest 500 rows stay', async () => {
 })
 
 test.each([
-  ['as it is written here', 2],
-  ['in another layout', 0],
-])('reads what earlier versions stored, but for what is no row: %s', async (_, indentation) => {
+  ['the usual layout', 2],
+  ['another layout', 0],
+])('reads a stored conversation in %s and skips entries that are not rows', async (_, indentation) => {
   const seen = { ...user('a\n    }'), ts: 1, images: ['data:image/png;base64,AAAA'], files: [{ name: 'a' }] }
   const twin = { role: 'assistant', content: 'b', ts: 1, feedback: 'up' }
   const all = [seen, twin, user('no stamp'), { role: 'tool', content: '', ts: 3 }]
@@ -77,18 +77,21 @@ test.each([
   expect(inFile()).toBe(JSON.stringify({ messages: [seen, { ...twin, ts: 2 }] }, null, 2))
 })
 
-test.each(['{"messages": [{"role": "us', '{"messages": "none"}'])('%s is kept aside', async (damaged) => {
-  leave(damaged)
-  const chat = await conversation()
-  expect([chat.rows, inFile()]).toEqual([[], damaged])
-  await chat.add(user('a'))
-  await chat.add(user('b'))
-  const [aside, ...others] = readdirSync(dataPath('bot')).filter((name) => name !== 'conversation.json')
-  expect(aside).toMatch(/^conversation\.json\.bad-\d+$/)
-  expect([readFileSync(dataPath('bot', aside!), 'utf8'), others]).toEqual([damaged, []])
-})
+test.each(['{"messages": [{"role": "us', '{"messages": "none"}'])(
+  'the damaged file %s is copied before it is overwritten',
+  async (damaged) => {
+    leave(damaged)
+    const chat = await conversation()
+    expect([chat.rows, inFile()]).toEqual([[], damaged])
+    await chat.add(user('a'))
+    await chat.add(user('b'))
+    const [aside, ...others] = readdirSync(dataPath('bot')).filter((name) => name !== 'conversation.json')
+    expect(aside).toMatch(/^conversation\.json\.bad-\d+$/)
+    expect([readFileSync(dataPath('bot', aside!), 'utf8'), others]).toEqual([damaged, []])
+  },
+)
 
-test('a damaged file that the user has removed meanwhile is in nobody’s way', async () => {
+test('rows are stored even after the user has removed the damaged file', async () => {
   leave('half a fi')
   const chat = await conversation()
   rmSync(path())
@@ -96,7 +99,7 @@ test('a damaged file that the user has removed meanwhile is in nobody’s way', 
   expect(words(messages())).toEqual(['a'])
 })
 
-test('nothing is added to a conversation that can not be read for the moment', async () => {
+test('a file that cannot be read for the moment is read again at the next call', async () => {
   mkdirSync(path(), { recursive: true })
   await expect(conversation()).rejects.toThrow('EISDIR')
   rmdirSync(path())
@@ -104,7 +107,7 @@ test('nothing is added to a conversation that can not be read for the moment', a
   expect(words((await conversation()).rows)).toEqual(['a'])
 })
 
-test('a row that could not be stored goes with the next write, unless its writer sends it again', async () => {
+test('a row that could not be stored goes with the next write, unless it was added with `addIfStored`', async () => {
   const chat = await conversation()
   mkdirSync(path(), { recursive: true })
   await chat.add(user('a'))
@@ -114,7 +117,7 @@ test('a row that could not be stored goes with the next write, unless its writer
   expect(words(messages())).toEqual(['a', 'b'])
 })
 
-test('what ran when the application quit is closed at the next start', async () => {
+test('runs of agents that the end of the application interrupted are marked as failed at the next start', async () => {
   const run = { id: '1', agent: 'claude', startedAt: 1, steps: [], state: 'running', endedAt: 5 }
   const card = (ts: number, changes: object) => ({
     role: 'assistant',
@@ -139,7 +142,7 @@ test('what ran when the application quit is closed at the next start', async () 
   expect(messages()[0]!.run).not.toHaveProperty('endedAt')
 })
 
-test('an emptied conversation is empty on the disk too, and takes the attached files along', async () => {
+test('emptying the conversation also empties its file and deletes the copies of attached files', async () => {
   const original = `${process.env.HOME}/plan.md`
   writeFileSync(original, 'The plan')
   const attach = () => persistAttachments([{ name: 'plan.md', path: original }])

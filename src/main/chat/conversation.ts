@@ -1,4 +1,5 @@
-// The one conversation with the assistant. Its file is read once; from then on it is here, and the file follows.
+// The one conversation with the assistant. Its file is read once. After that the rows are kept in memory, and each change
+// is written to the file in the background.
 
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import { list, record, text } from '../../shared/untrusted.ts'
@@ -6,44 +7,46 @@ import { dataPath } from '../foundation/data-folder.ts'
 import { forgetAttachments } from './attachments.ts'
 import { closeInterrupted } from './interrupted-runs.ts'
 import { asRow, keepAside, readRows, writeRows } from './stored-rows.ts'
-import { keepEarlierRecaps } from './weekly-recaps.ts'
+import { saveEarlierRecaps } from './weekly-recaps.ts'
 
 const MOST_ROWS = 500
 const SOON_MS = 2000
 
-/** What the assistant says is never added without saying whether others may have had a word in it. */
+/** Whoever adds a row of the assistant has to say whether other people's words may be in it (`quotesOthers`). */
 export type NewMessage = Omit<BotMessage, 'ts' | 'role' | 'quotesOthers'> &
   ({ role: 'assistant'; quotesOthers: boolean } | { role: 'user' | 'system'; quotesOthers?: boolean })
 
 export interface Conversation {
-  /** Oldest first. Neither a row nor a list that was read changes later: a change makes new ones. */
+  /** Oldest first. Rows and lists are never modified: a change replaces them, so a caller can keep what it has read. */
   readonly rows: readonly BotMessage[]
-  /** Stamps a row and adds it. Resolves once the disk has it, or has refused it: then the next write has it too. */
+  /**
+   * Adds a row with a timestamp. Resolves once it is stored. When that fails, the row stays and goes with the next write.
+   */
   add(message: NewMessage): Promise<BotMessage>
-  /** The same for what its writer sends again when it could not be stored: it is then not there. */
+  /** Adds a row, or throws and removes it again when it can't be stored, so that the user can send it once more. */
   addIfStored(message: NewMessage): Promise<BotMessage>
-  /** Does nothing when the row has gone. What calls it also has it stored. */
+  /** Changes a row, if it is still there. The caller then stores the conversation. */
   change(row: BotMessage, changes: Partial<BotMessage>): void
   empty(): void
-  /** Resolves once the conversation is on the disk as it is now. */
+  /** Resolves once the conversation is stored as it is now. */
   store(): Promise<void>
-  /** For changes in quick succession that a crash may take. */
+  /** Stores many quick changes together, a little later. A crash may lose them. */
   storeSoon(): void
 }
 
+/**
+ * By the path of the file, since tests change the home folder. The application itself opens only one: it restarts for
+ * another account, unless that is new and takes over this data folder with its conversation.
+ */
 const opened = new Map<string, Promise<Conversation>>()
 
-/**
- * An account that is new on this machine takes the conversation along when it takes over the data folder; for any other
- * change of accounts Ombrel starts again.
- */
 export function conversation(): Promise<Conversation> {
   const path = dataPath('bot', 'conversation.json')
   const already = opened.get(path)
   if (already) return already
   const opening = open(path)
   opened.set(path, opening)
-  // Nothing is written over a file that can't be read for the moment: whoever asks next tries again.
+  // The file may be unreadable only for the moment. Nothing is written over it, and the next call reads it again.
   opening.catch(() => opened.delete(path))
   return opening
 }
@@ -51,17 +54,17 @@ export function conversation(): Promise<Conversation> {
 async function open(path: string): Promise<Conversation> {
   const stored = await readRows(path)
   if (!stored) console.warn(`[chat] ${path} is damaged; it is kept aside before the next write`)
-  const chat = keep(path, withOwnStamps(stored ?? []), stored === null)
+  const chat = createConversation(path, withUniqueStamps(stored ?? []), stored === null)
   closeInterrupted(chat)
   try {
-    keepEarlierRecaps(chat.rows)
+    saveEarlierRecaps(chat.rows)
   } catch {
-    // The chat works without them, and the next start tries again.
+    // The chat works without the recaps, and the next start tries again.
   }
   return chat
 }
 
-function keep(path: string, stored: BotMessage[], wasDamaged: boolean): Conversation {
+function createConversation(path: string, stored: BotMessage[], wasDamaged: boolean): Conversation {
   let rows = stored
   let attached = attachmentsOf(rows)
   let isDamaged = wasDamaged
@@ -82,7 +85,7 @@ function keep(path: string, stored: BotMessage[], wasDamaged: boolean): Conversa
     attached = needed
   }
 
-  /** One write at a time. One that has not begun yet will have this change too. */
+  /** Only one write runs at a time. All changes until the next one begins are written together. */
   function store(): Promise<void> {
     if (!nextWrite) {
       nextWrite = lastWrite.then(write)
@@ -131,14 +134,14 @@ function keep(path: string, stored: BotMessage[], wasDamaged: boolean): Conversa
   }
 }
 
-/** Where the copies of attached files lie. */
+/** The paths of the copies of all files attached to these rows. */
 function attachmentsOf(rows: readonly BotMessage[]): string[] {
   return rows.flatMap(({ files }) => list(files).map((file) => text(record(file).path)))
 }
 
 /**
- * The stamp itself, or the next one that no row has. It need not be later than all others: after a clock that was ahead for
- * a while, every row would tell a wrong time.
+ * Returns the stamp itself, or the next one that no row has. A new row may get an earlier stamp than the rows above it:
+ * otherwise one row from a clock that was wrong would give all later rows a wrong time.
  */
 function freeStamp(ts: number, taken: ReadonlySet<number>): number {
   let free = ts
@@ -146,8 +149,8 @@ function freeStamp(ts: number, taken: ReadonlySet<number>): number {
   return free
 }
 
-/** Earlier versions gave two rows of one moment the same stamp. */
-function withOwnStamps(rows: BotMessage[]): BotMessage[] {
+/** Rows are found by their stamp, but earlier versions could give two rows the same one. */
+function withUniqueStamps(rows: BotMessage[]): BotMessage[] {
   const taken = new Set<number>()
   return rows.map((row) => {
     const ts = freeStamp(row.ts, taken)

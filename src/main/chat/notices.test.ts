@@ -15,7 +15,7 @@ beforeEach(() => void pushed.splice(0))
 
 const OURS = { quotesOthers: false }
 
-test('a notice is a row of the conversation, with its chips, and every window hears of it', async () => {
+test('a notice becomes a row of the conversation with its chips, and every window is told', async () => {
   await postSystemNotice(' ⏰ Stand up ')
   const said = await postAssistantNotice('Shall I send it?\n>>> [act_ok:abc] Go ahead\n>>> Not now\n', OURS)
   expect(said).toMatchObject({
@@ -28,18 +28,18 @@ test('a notice is a row of the conversation, with its chips, and every window he
   })
   const { rows } = await conversation()
   expect(rows[0]).toMatchObject({ role: 'system', content: '⏰ Stand up' })
-  // A turn that runs meanwhile goes on.
+  // Nothing is said about the assistant's turn, so one that is running goes on.
   expect(pushed).toEqual(rows.map((message) => ['bot:done', { message }]))
 })
 
-test('no words, no notice', async () => {
+test('an empty text adds no row', async () => {
   await postSystemNotice(' \n')
   expect(await postAssistantNotice(' ', OURS)).toBeNull()
   await logExchange('Weekly', 'Who asked?', '\n')
   expect([(await conversation()).rows, pushed]).toEqual([[], []])
 })
 
-test('what was asked elsewhere stands in the conversation, with its place and its answer', async () => {
+test('a question from another screen is added with its place, and its answer comes right after it', async () => {
   await Promise.all([logExchange(' Weekly ', ' Who comes? ', 'Lena.'), postSystemNotice('⏰ Stand up')])
   const { rows } = await conversation()
   expect(rows.map(({ role, content }) => `${role}: ${content}`)).toEqual([
@@ -50,7 +50,7 @@ test('what was asked elsewhere stands in the conversation, with its place and it
   expect(pushed).toEqual(rows.map((message) => ['bot:done', { message }]))
 })
 
-test('a notice that can not be stored is seen all the same', async () => {
+test('a notice that cannot be stored is still shown', async () => {
   await conversation()
   mkdirSync(dataPath('bot', 'conversation.json'), { recursive: true })
   await postSystemNotice('⏰ Stand up')

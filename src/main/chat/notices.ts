@@ -1,5 +1,5 @@
-// What is said in the chat outside the assistant's turns. A notice never waits for a turn, and may stand between the rows
-// of one.
+// Messages that Ombrel adds to the chat outside the assistant's turns. A notice never waits for a turn to end, so it may
+// stand between a question and its answer.
 
 import { askedElsewhere, readAskedElsewhere } from '../../shared/chat/asked-elsewhere.ts'
 import type { BotMessage } from '../../shared/contract/chat.ts'
@@ -9,13 +9,15 @@ import { type AssistantWords, assistantRow, postRow } from './post-row.ts'
 
 const PLACE_CHARS = 120
 
-/** A line of the application itself, such as the title of a reminder. Nothing is posted for an empty one. */
+/** Adds a line of the application itself, such as the title of a reminder. Does nothing for an empty one. */
 export async function postSystemNotice(words: string): Promise<void> {
   const content = words.trim()
   if (content) await postRow({ role: 'system', content })
 }
 
-/** What Ombrel says in the assistant's name, with the chips in its last lines. Answers the row, or null for no words. */
+/**
+ * Adds a message in the assistant's name, which may end with lines of chips. Returns its row, or null for an empty text.
+ */
 export async function postAssistantNotice(
   words: string,
   marks: Pick<AssistantWords, 'quotesOthers'>,
@@ -29,24 +31,24 @@ export async function postAssistantNotice(
   })
 }
 
-/** Whether a question was asked and answered on another screen. */
+/** Whether the row is a question that was asked on another screen and answered there. */
 export function wasAskedElsewhere({ content }: BotMessage): boolean {
   return readAskedElsewhere(content) !== null
 }
 
-/** Keeps a question that was asked elsewhere, with its answer, so that the assistant knows of it too. */
+/** Adds a question that was asked on another screen, with its answer, so that the assistant knows of both. */
 export async function logExchange(place: string, question: string, answer: string): Promise<void> {
   const [asked, answered] = [question.trim(), answer.trim()]
   if (!asked || !answered) return
-  // Both at once, so that no other row comes between them.
+  // Both rows are added at the same time, so that no other row comes between them.
   await Promise.all([
-    // The place has the title of a meeting, which anybody may have chosen.
+    // The place can be the title of a meeting, which somebody else may have written.
     postRow({
       role: 'user',
       content: askedElsewhere(clip(place.trim(), PLACE_CHARS), asked),
       quotesOthers: true,
     }),
-    // It was found in what was said in a meeting, say.
+    // The answer may repeat what other people said in a meeting.
     postRow(assistantRow({ content: answered, quotesOthers: true })),
   ])
 }

@@ -60,12 +60,12 @@ test.each<[items: OutboxItem[], gates: Partial<DispatchGates>, said: OutboxItem[
   ],
   [[followUps, item('review', { leadOnly: true })], {}, [followUps]],
   [[item('review', { notBefore: NOW + 1 })], {}, ''],
-])('what is said, case %#', (items, gates, said) => {
+])('the plan says the right items, or why nothing is said: case %#', (items, gates, said) => {
   const { send, held } = planDispatch(items, { ...OPEN, ...gates })
   expect(typeof said === 'string' ? held : send).toEqual(said)
 })
 
-test('what has expired is named and not said', () => {
+test('an expired item is reported and not said', () => {
   const late = item('review', { expiresAt: NOW })
   expect(planDispatch([late], OPEN)).toEqual({ send: [], expired: [late], held: '' })
 })
@@ -77,7 +77,7 @@ test('a message ends with the lines of its riders and one set of chips', () => {
   expect(closingLines([item('review', { text: ' \n' })])).toEqual([])
 })
 
-test('a brief takes two riders without chips', () => {
+test('at most two items are added to a brief, and none that has chips or must be sent alone', () => {
   expect(ridersForBrief([review, withChips, item('check-in', { solo: true })])).toEqual([review])
   expect(ridersForBrief([followUps, checkIn, review])).toEqual([followUps, review])
 })

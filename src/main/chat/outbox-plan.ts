@@ -1,32 +1,35 @@
-// What the assistant says unasked, and when: the rules alone. What waits is merged, so that it comes as one message.
+// The rules for what the assistant says without being asked, and when. Several waiting items are merged into one message:
+// the first is its lead, and the others "ride" below it.
 
 export type OutboxSource = 'follow-ups' | 'approval' | 'review' | 'check-in'
 
 export interface OutboxItem {
   id: string
-  /** A later item takes the place of one with the same key. */
+  /** A new item replaces a waiting one with the same key. */
   key: string
   source: OutboxSource
   /** The line above the message; empty for none. */
   marker: string
   text: string
-  /** What stands in the place of the text when the item rides behind another. */
+  /** The lines that replace the text when the item rides below another one. */
   tail?: string[]
   /** Lines that begin with ">>> ". */
   chips?: string[]
-  /** Tied to the clock: goes alone, and has a place of its own each day. */
+  /** Tied to the clock: sent alone, and one a day doesn't count towards the day's budget. */
   solo?: boolean
+  /** Never rides below another item. */
   leadOnly?: boolean
+  /** Never begins a message. */
   rideOnly?: boolean
   notBefore?: number
   expiresAt: number
   createdAt: number
-  /** What follows once it was said. */
+  /** What to do once the item was said. */
   effects?: { type: string; data: unknown }[]
   zh?: boolean
 }
 
-/** Whatever may speak against saying something now. */
+/** The reasons not to say something now. */
 export interface DispatchGates {
   isBusy: boolean
   isTurnRunning: boolean
@@ -42,19 +45,20 @@ export interface DispatchGates {
 }
 
 interface DispatchPlan {
-  /** What makes the next message, its lead first. */
+  /** The items of the next message, its lead first. */
   send: OutboxItem[]
   expired: OutboxItem[]
   /** Why nothing is said; empty when nothing waits. */
   held: string
 }
 
-/** A lead and its riders. */
+/** The most items in one message, its lead included. */
 const MOST_MERGED = 3
 
+/** The most important source first. */
 const ORDER: OutboxSource[] = ['follow-ups', 'approval', 'review', 'check-in']
 
-/** In the order in which they are said. */
+/** The items that may be said now, in the order in which they are said. */
 function readyItems(items: OutboxItem[], now: number): OutboxItem[] {
   return items
     .filter(({ expiresAt, notBefore = 0 }) => expiresAt > now && notBefore <= now)
@@ -84,7 +88,7 @@ export function planDispatch(items: OutboxItem[], gates: DispatchGates): Dispatc
   if (!leads[0]) return hold('only riders')
   if (!hasRoom(gates.budgetLeft)) return hold('the day has had its share')
   if (!isForced && gates.isBriefSoon) {
-    // Whatever else waits can ride the brief.
+    // Everything but a check-in can be added to the brief.
     const checkIn = leads.find(({ source }) => source === 'check-in')
     return checkIn ? send(checkIn) : hold('a brief is about to speak')
   }
@@ -96,7 +100,7 @@ function withRiders(lead: OutboxItem, ready: OutboxItem[]): OutboxItem[] {
   for (const item of ready) {
     if (merged.length === MOST_MERGED) break
     if (item === lead || item.solo || item.leadOnly) continue
-    // One message has one set of chips.
+    // A message can show the chips of only one item.
     if (hasChips(item) && merged.some(hasChips)) continue
     merged.push(item)
   }
@@ -108,7 +112,7 @@ function hasChips({ chips = [] }: OutboxItem): boolean {
 }
 
 /**
- * The words of the message that a plan makes, with its chips.
+ * The text of a message that is made of these items, with its chips.
  * @awaited
  */
 export function mergedText([lead, ...riders]: OutboxItem[]): string {
@@ -118,14 +122,14 @@ export function mergedText([lead, ...riders]: OutboxItem[]): string {
   return [...lines, ...(chips.length > 0 ? ['', ...chips] : [])].join('\n')
 }
 
-/** What may stand below a scheduled brief. */
+/** The items that can be added to the end of a scheduled brief. */
 export function ridersForBrief(items: OutboxItem[]): OutboxItem[] {
   return readyItems(items, Date.now())
     .filter((item) => !item.solo && !item.leadOnly && !hasChips(item))
     .slice(0, MOST_MERGED - 1)
 }
 
-/** The lines that riders add below another message. */
+/** The lines that riders add to the end of a message. */
 export function closingLines(riders: OutboxItem[]): string[] {
   return riders.flatMap(({ tail = [], text }) => {
     const lines = tail.length > 0 ? tail : text.split('\n')

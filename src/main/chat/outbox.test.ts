@@ -37,7 +37,7 @@ const sent = (agoMs: number, changes: Partial<OutboxSent> = {}): OutboxSent => (
 const rated = (count: number, rating: Rating | undefined, daysAgo = 2, changes = {}) =>
   Array.from({ length: count }, () => sent(daysAgo * DAY_MS, { rating, ...changes }))
 
-test('what waits is replaced by its key, found and taken back', () => {
+test('a waiting item can be found, replaced by one with the same key, and removed', () => {
   queueOutbox(wanted('first'))
   const id = queueOutbox(wanted('second', { notBefore: Date.now() + DAY_MS }))
   expect(stored()).toMatchObject({ v: 1, items: [{ id, text: 'second', createdAt: expect.any(Number) }] })
@@ -58,16 +58,18 @@ test.each<[budget: number, rows: OutboxSent[]]>([
   [3, [...rated(8, 'pos'), ...rated(30, undefined)]],
   [2, rated(9, 'neg', 20)],
   [2, rated(4, 'neg', 2, { counted: false })],
-])('%i messages a day, case %#', (budget, rows) => expect(dailyBudget(rows)).toBe(budget))
+])('these reactions allow %i messages a day: case %#', (budget, rows) =>
+  expect(dailyBudget(rows)).toBe(budget),
+)
 
-test('one message a day that is tied to the clock has a place of its own', () => {
+test('one message a day that is tied to the clock comes on top of the budget', () => {
   writeData(FILE, { sent: [sent(0), sent(0, { counted: false })] })
   expect([outboxBudgetLeft(), outboxBudgetLeft({ isTimed: true })]).toEqual([1, 2])
   writeData(FILE, { sent: [sent(0), sent(0, { solo: true })] })
   expect([outboxBudgetLeft(), outboxBudgetLeft({ isTimed: true })]).toEqual([1, 1])
 })
 
-test('a reaction is about the last message, once', () => {
+test('a reaction rates the last message, and a message is rated only once', () => {
   const ratings = () => stored().sent.map(({ rating }: OutboxSent) => rating)
   writeData(FILE, {
     sent: [
@@ -85,7 +87,7 @@ test('a reaction is about the last message, once', () => {
   expect(ratings()).toEqual([undefined, 'neg', 'pos'])
 })
 
-test('what rides a brief waits until the brief has it', () => {
+test('an item for a brief keeps waiting until the brief was sent with it', () => {
   const heard: unknown[] = []
   const forget = outboxSent.on((items) => heard.push(...items.map(({ text }) => text)))
   expect(takeBriefRiders()).toBeNull()

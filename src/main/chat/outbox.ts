@@ -1,5 +1,5 @@
-// What the assistant wants to say unasked waits here for its moment, and what it said is remembered, so that it doesn't
-// say too much.
+// What the assistant wants to say without being asked waits here for a good moment. What it has said is recorded too, so
+// that it doesn't say too much in a day.
 
 import { randomBytes } from 'node:crypto'
 import { list, record } from '../../shared/untrusted.ts'
@@ -10,8 +10,8 @@ import { stateFile } from '../foundation/state-file.ts'
 import { dailyBudget, type OutboxSent, type Rating, ratedMessage, sentToday } from './outbox-budget.ts'
 import { closingLines, type OutboxItem, type OutboxSource, ridersForBrief } from './outbox-plan.ts'
 
-/** These items were said, at this time. */
-// Awaited: nobody hears it yet.
+/** Emitted when these items were said. */
+// Awaited: no module listens to this hook yet.
 export const outboxSent = createHook<[items: OutboxItem[], at: number]>()
 
 const SENT_LIVES_MS = 45 * 24 * 60 * 60 * 1000
@@ -42,7 +42,7 @@ function isSent(stored: unknown): stored is OutboxSent {
 }
 
 /**
- * Has something said when there is a moment for it, in the place of what waits under the same key. Answers its id.
+ * Queues something to say and returns its id. A waiting item with the same key is replaced.
  * @awaited
  */
 export function queueOutbox(wanted: Omit<OutboxItem, 'id' | 'createdAt'> & { createdAt?: number }): string {
@@ -56,7 +56,7 @@ export function queueOutbox(wanted: Omit<OutboxItem, 'id' | 'createdAt'> & { cre
 }
 
 /**
- * Whether something of this key, or of this source, still waits.
+ * Whether an item with this key, or from this source, is still waiting.
  * @awaited
  */
 export function outboxHas(sought: { key: string } | { source: OutboxSource }): boolean {
@@ -69,7 +69,7 @@ export function outboxHas(sought: { key: string } | { source: OutboxSource }): b
     )
 }
 
-/** Takes back what is no longer to be said. */
+/** Removes waiting items that need not be said any more. */
 export function dropOutbox(isNeedless: (item: OutboxItem) => boolean): void {
   if (!file.read().items.some(isNeedless)) return
   file.change((outbox) => {
@@ -77,14 +77,19 @@ export function dropOutbox(isNeedless: (item: OutboxItem) => boolean): void {
   })
 }
 
-/** How many more messages fit into this day. One that is tied to the clock has a place of its own, once a day. */
+/**
+ * How many more messages may be sent today. One a day that is tied to the clock (`isTimed`) may come on top of the
+ * budget.
+ */
 export function outboxBudgetLeft({ isTimed = false } = {}): number {
   const { sent } = file.read()
   const ordinary = Math.max(0, dailyBudget(sent) - sentToday(sent, false))
   return isTimed ? Math.max(0, 1 - sentToday(sent, true)) + ordinary : ordinary
 }
 
-/** Notes how the user took the last message: by a chip of this source, or else by a plain answer. */
+/**
+ * Records how the user reacted to the last message: by tapping a chip of this source or, without a source, by writing.
+ */
 export function rateOutbox(rating: Rating, source?: OutboxSource): void {
   if (!ratedMessage(file.read().sent, source)) return
   file.change(({ sent }) => {
@@ -93,9 +98,7 @@ export function rateOutbox(rating: Rating, source?: OutboxSource): void {
   logDecision('outbox', { kind: 'rated', rating, source: source ?? 'answer' })
 }
 
-/**
- * What may stand below a scheduled brief; null for nothing. It goes on waiting until `commit` says that the brief has it.
- */
+/** The lines to add to the end of a scheduled brief, or null. Their items keep waiting until `commit` is called. */
 export function takeBriefRiders(): { lines: string[]; commit(): void } | null {
   const riders = ridersForBrief(file.read().items)
   const lines = closingLines(riders)
@@ -111,7 +114,7 @@ export function takeBriefRiders(): { lines: string[]; commit(): void } | null {
   }
 }
 
-/** Whoever waits to hear that it was said hears it even when that can't be stored. */
+/** Emits `outboxSent` even when the file can't be written, since the items were said all the same. */
 function recordSent(items: OutboxItem[], kind: Pick<OutboxSent, 'counted' | 'solo'>): void {
   const at = Date.now()
   const ids = new Set(items.map(({ id }) => id))

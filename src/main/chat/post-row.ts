@@ -2,7 +2,7 @@ import type { BotMessage } from '../../shared/contract/chat.ts'
 import { pushToAll } from '../windows/push.ts'
 import { conversation, type NewMessage } from './conversation.ts'
 
-/** Adds a row to the conversation and shows it in every window, also when it can't be stored for the moment. */
+/** Adds a row to the conversation and shows it in every window, even when it can't be stored for the moment. */
 export async function postRow(message: NewMessage): Promise<BotMessage> {
   const chat = await conversation()
   const row = await chat.add(message)
@@ -11,7 +11,7 @@ export async function postRow(message: NewMessage): Promise<BotMessage> {
 }
 
 export type AssistantWords = Pick<BotMessage, 'content' | 'suggestions' | 'sources' | 'asksGoAhead'> & {
-  /** Whether others may have had a word in it. */
+  /** Whether other people's words may be in it. */
   quotesOthers: boolean
 }
 

@@ -1,4 +1,4 @@
-// Replies that the user found good or bad, for the assistant to learn from.
+// Keeps the replies that the user rated as good or bad, so that the assistant can learn from them.
 
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import { excerpt, inOneLine } from '../../shared/text.ts'
@@ -10,7 +10,7 @@ import { conversation } from './conversation.ts'
 type Feedback = NonNullable<BotMessage['feedback']>
 
 interface RatedReply {
-  /** The stamp of the reply. */
+  /** The timestamp of the reply's row. */
   at: number
   feedback: Feedback
   question: string
@@ -20,7 +20,8 @@ interface RatedReply {
 const MOST_RATED = 40
 const QUESTION_CHARS = 200
 const REPLY_CHARS = 400
-const TOLD = 10
+/** How many of them the assistant is told. */
+const MOST_TOLD = 10
 
 const file = stateFile<{ rows: RatedReply[] }>(
   () => dataPath('bot', 'feedback.json'),
@@ -33,7 +34,7 @@ function asRated(stored: unknown): RatedReply[] {
   return [{ at: at as number, feedback, question: text(question), reply: text(reply) }]
 }
 
-/** Rates a reply of the assistant; null takes the rating back. */
+/** Rates a reply of the assistant. Null removes the rating. */
 export async function rateReply(ts: number, feedback: Feedback | null): Promise<void> {
   const chat = await conversation()
   const at = chat.rows.findIndex((row) => row.ts === ts && row.role === 'assistant')
@@ -58,19 +59,19 @@ function saveRating({ ts, content }: BotMessage, feedback: Feedback | null, ques
       state.rows = [...others, ...(rated ? [rated] : [])].slice(-MOST_RATED)
     })
   } catch {
-    // The row has the rating, and the store has logged why this file has not.
+    // The row in the conversation already has the rating, and `stateFile` has logged the error.
   }
 }
 
 /**
- * The latest rated replies since then, a line each; empty for none.
+ * The latest replies that were rated, one line each, leaving out those up to the time `since`.
  * @awaited
  */
 export function ratedReplies(since = 0): string {
   return file
     .read()
     .rows.filter(({ at }) => at > since)
-    .slice(-TOLD)
+    .slice(-MOST_TOLD)
     .map(({ feedback, question, reply }) => {
       const judged = feedback === 'down' ? 'marked UNHELPFUL' : 'marked helpful'
       return `- [${judged}] asked: "${question}" → replied: "${reply}"`

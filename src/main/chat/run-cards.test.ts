@@ -21,7 +21,7 @@ const storedRun = (): AgentRun => JSON.parse(readData('bot/conversation.json')).
 const run: AgentRun = { id: 'r', agent: 'claude', task: 'Fix it', state: 'running', startedAt: 1, steps: [] }
 const card = { role: 'assistant' as const, content: '', interim: true, run, quotesOthers: false }
 
-test('windows see each step at once, and the disk gets those of two seconds together', async () => {
+test('windows get each step at once, and the steps of two seconds are stored together', async () => {
   await (await conversation()).add(card)
   for (let step = 1; step <= 41; step++) await addRunStep('r', `step ${step}`)
   expect([pushed.length, pushed[0]]).toEqual([41, ['bot:run', { id: 'r', patch: { steps: ['step 1'] } }]])
@@ -31,7 +31,7 @@ test('windows see each step at once, and the disk gets those of two seconds toge
   expect(storedRun().steps[0]).toBe('step 2')
 })
 
-test('the end of a run is stored before anything follows', async () => {
+test('the end of a run is stored at once', async () => {
   await (await conversation()).add(card)
   await addRunStep('r', 'step')
   await updateRun('r', { state: 'done', endedAt: 2 })
@@ -39,7 +39,7 @@ test('the end of a run is stored before anything follows', async () => {
   expect(vi.getTimerCount()).toBe(0)
 })
 
-test('a card that has gone with its row changes nothing', async () => {
+test('a change to a run whose row was deleted does nothing', async () => {
   await updateRun('gone', { state: 'done' })
   expect([pushed, (await conversation()).rows]).toEqual([[], []])
 })

@@ -1,5 +1,5 @@
-// The card of an agent's run. Windows see each step at once, and the disk some of them together: its end is stored
-// before the turn goes on.
+// The card in the chat that shows what a coding agent is doing. Windows get each step at once. Steps are stored some
+// seconds later, several together, but the end of a run is stored right away.
 
 import type { AgentRun } from '../../shared/contract/chat.ts'
 import { pushToAll } from '../windows/push.ts'
@@ -8,7 +8,7 @@ import { conversation } from './conversation.ts'
 const MOST_STEPS = 40
 
 /**
- * Changes a card. Whoever changes one that has ended passes its state along, and it is stored at once.
+ * Changes the card of a run. A change to a run that has ended must include its `state`, so that it is stored at once.
  * @awaited
  */
 export function updateRun(id: string, patch: Partial<AgentRun>): Promise<void> {
@@ -28,6 +28,6 @@ async function changeRun(id: string, change: (run: AgentRun) => Partial<AgentRun
   chat.change(row, { run: { ...row.run, ...patch } })
   pushToAll('bot:run', { id, patch })
   if (!patch.state || patch.state === 'running') chat.storeSoon()
-  // The store has logged a failure, and the next write has the card too.
+  // When this fails, the card goes with the next write.
   else await chat.store().catch(() => {})
 }

@@ -1,5 +1,5 @@
-// The file of the conversation. Pictures lie inside it, so it can have tens of megabytes: each row's text is made once
-// and kept, and storing a new row only joins texts.
+// Reads and writes the file of the conversation. With the pictures in it, the file can have tens of megabytes. To keep
+// writing fast, the JSON text of each row is made only once, and each write joins these texts.
 
 import { existsSync } from 'node:fs'
 import { copyFile, readFile } from 'node:fs/promises'
@@ -16,9 +16,10 @@ const END = Buffer.from('\n  ]\n}')
 
 const ROLES: unknown[] = ['user', 'assistant', 'system']
 
+/** The JSON text of each row, as it is written to the file. */
 const texts = new WeakMap<BotMessage, Buffer>()
 
-/** Null when the file is damaged; a missing one holds nothing yet. Throws when it can't be read for the moment. */
+/** Returns no rows for a missing file and null for a damaged one. Throws when the file can't be read for the moment. */
 export async function readRows(path: string): Promise<BotMessage[] | null> {
   const content = await readFile(path).catch(emptyIfMissing)
   if (!content) return []
@@ -32,13 +33,16 @@ async function rowsOf(stored: Buffer[] | null): Promise<BotMessage[] | null> {
   for (const text of stored) {
     const message = parsedJson(text.toString())
     if (message === undefined) return null
-    if (isMessage(message)) rows.push(withLatePictures(message, text))
+    if (isMessage(message)) rows.push(withLazyPictures(message, text))
     await giveWay()
   }
   return rows
 }
 
-/** To parse all in one go would hold up the core. Null when the file is not laid out as it is written here. */
+/**
+ * Splits the file into the texts of its rows, since parsing the whole file at once would block the application. Null when
+ * the file doesn't have the layout that `writeRows` gives it.
+ */
 function rowTexts(content: Buffer): Buffer[] | null {
   if (content.indexOf(BEGINNING) !== 0) return null
   const found: Buffer[] = []
@@ -55,7 +59,7 @@ function rowTexts(content: Buffer): Buffer[] | null {
 
 function textsOfOtherLayout(content: Buffer): Buffer[] | null {
   const { messages } = record(parsedJson(new TextDecoder().decode(content)))
-  return Array.isArray(messages) ? messages.map(textFor) : null
+  return Array.isArray(messages) ? messages.map(jsonOf) : null
 }
 
 function emptyIfMissing(error: NodeJS.ErrnoException): null {
@@ -69,16 +73,16 @@ function isMessage(stored: unknown): stored is BotMessage {
   return ROLES.includes(role) && typeof content === 'string' && typeof ts === 'number'
 }
 
-/** A row as the conversation has it. */
+/** Makes a row of a message, ready to be kept in the conversation. */
 export function asRow(message: BotMessage): BotMessage {
-  return message.images ? withLatePictures(message, textFor(message)) : message
+  return message.images ? withLazyPictures(message, jsonOf(message)) : message
 }
 
 /**
- * Pictures are nearly all of a conversation and few of its readers look at them. They stay in the row's text until
- * somebody does, and so are in memory once.
+ * Pictures take up most of a conversation's memory but are rarely needed. So a row has them only in its JSON text, and
+ * parses them when `images` is read.
  */
-function withLatePictures(message: BotMessage, text: Buffer): BotMessage {
+function withLazyPictures(message: BotMessage, text: Buffer): BotMessage {
   const images = { enumerable: true, get: () => JSON.parse(text.toString()).images }
   const row = message.images ? Object.defineProperty({ ...message }, 'images', images) : message
   texts.set(row, text)
@@ -91,27 +95,27 @@ export function listedRow(row: BotMessage): ListedMessage {
   return { ...Object.defineProperties({} as ListedMessage, others), ...(images?.get && { hasImages: true }) }
 }
 
-function textOf(row: BotMessage): Buffer {
-  const text = texts.get(row) ?? textFor(row)
+function storedTextOf(row: BotMessage): Buffer {
+  const text = texts.get(row) ?? jsonOf(row)
   texts.set(row, text)
   return text
 }
 
-function textFor(message: unknown): Buffer {
+function jsonOf(message: unknown): Buffer {
   return Buffer.from(`    ${JSON.stringify(message, null, 2).replaceAll('\n', '\n    ')}`)
 }
 
 export function writeRows(path: string, rows: readonly BotMessage[]): Promise<void> {
-  const parts = rows.flatMap((row, at) => (at === 0 ? [textOf(row)] : [BETWEEN, textOf(row)]))
+  const parts = rows.flatMap((row, at) => (at === 0 ? [storedTextOf(row)] : [BETWEEN, storedTextOf(row)]))
   return writeFileInBackground(path, [BEGINNING, ...parts, END])
 }
 
-/** Before anything replaces a damaged file. */
+/** Copies a damaged file, before anything overwrites it. */
 export async function keepAside(path: string): Promise<void> {
   try {
     await copyFile(path, `${path}.bad-${Date.now()}`)
   } catch (error) {
-    // The user may have taken it away.
+    // There is nothing to copy when the user has removed the file.
     if (existsSync(path)) throw notSaved(path, error)
   }
 }

@@ -13,4 +13,6 @@ test.each([
   ['Thanks, done', false],
   ['特别提醒我带护照', false],
   ['分别发给小明和小红', false],
-])('%s', (words, isMeant) => expect(isUnwelcome(words)).toBe(isMeant))
+])('"%s" asks the assistant to stop bringing things up: %s', (words, expected) =>
+  expect(isUnwelcome(words)).toBe(expected),
+)

@@ -9,7 +9,7 @@ useFreshHome()
 const at = (time: string) => new Date(time).getTime()
 const between = (from: string, to: string) => weeklyRecapsIn({ from: at(from), to: at(to) })
 
-test('a question about a period gets the recaps of its latest two weeks', () => {
+test('a period has the recaps of its latest two weeks', () => {
   saveWeeklyRecap('first', at('2026-09-13T23:00'))
   saveWeeklyRecap('replaced', at('2026-09-14T00:30'))
   saveWeeklyRecap(' second\n', at('2026-09-20T23:00'))
@@ -24,7 +24,7 @@ test('a question about a period gets the recaps of its latest two weeks', () => 
   expect(between('2026-10-01', '2026-10-02')).toBe('')
 })
 
-test('recaps that only the chat has are kept when it is opened', async () => {
+test('recaps that are only in the chat are saved when it is opened', async () => {
   saveWeeklyRecap('kept', at('2026-09-20T18:00'))
   const routine = (title: string, content: string, time: string) => [
     { role: 'system', content: `⏰ ${title}`, ts: at(time) },

@@ -1,5 +1,5 @@
-// What the routine "Weekly recap" wrote is kept per week, so that the assistant can still tell about a week whose chat has
-// long gone.
+// Keeps what the scheduled task "Weekly recap" wrote, one file a week, so that the assistant still knows about weeks
+// whose messages are no longer in the chat.
 
 import { existsSync } from 'node:fs'
 import type { BotMessage } from '../../shared/contract/chat.ts'
@@ -17,12 +17,12 @@ const MOST_WEEKS = 2
 
 const RECAP_TITLES = ['Weekly recap', '每周回顾', '每週回顧']
 
-/** Whether a scheduled task is the one that writes them. */
+/** Whether the scheduled task with this title writes the weekly recaps. */
 export function isWeeklyRecap(title: string): boolean {
   return RECAP_TITLES.includes(title)
 }
 
-/** The Monday of a moment's week. */
+/** The date of the Monday of that week. */
 function weekOf(at: number): string {
   return dayOf(startOf('week', 0, new Date(at)))
 }
@@ -31,13 +31,13 @@ function recapPath(week: string): string {
   return dataPath('bot', 'weekly', `${week}.md`)
 }
 
-/** Keeps the recap of this week, in the place of an earlier one. */
+/** Saves the recap of the week of `at`, replacing an earlier one. */
 export function saveWeeklyRecap(recap: string, at = Date.now()): void {
   const week = weekOf(at)
   if (recap.trim()) writeFileAtomicSync(recapPath(week), `# Week of ${week}\n\n${recap.trim()}\n`)
 }
 
-/** The recaps of the latest two weeks that a question is about; empty when there are none. */
+/** The recaps of the latest two weeks in this period, as a text for the assistant. */
 export function weeklyRecapsIn({ from, to }: Pick<DateWindow, 'from' | 'to'>): string {
   return entriesOf(dataPath('bot', 'weekly'))
     .flatMap(({ name }) => /^(\d{4}-\d{2}-\d{2})\.md$/.exec(name)?.[1] ?? [])
@@ -52,8 +52,8 @@ export function weeklyRecapsIn({ from, to }: Pick<DateWindow, 'from' | 'to'>): s
     .join('\n\n')
 }
 
-/** Keeps the recaps that the chat still has from before they were kept. */
-export function keepEarlierRecaps(rows: readonly BotMessage[]): void {
+/** Earlier versions had recaps only in the chat. Saves those that are still there. */
+export function saveEarlierRecaps(rows: readonly BotMessage[]): void {
   rows.forEach((row, at) => {
     if (!isWeeklyRecap(taskOf(row, rows[at - 1]) ?? '')) return
     if (!existsSync(recapPath(weekOf(row.ts)))) saveWeeklyRecap(row.content, row.ts)

@@ -2,7 +2,7 @@
 // part of the card.
 
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
-import { asWritten } from '../../chat/as-written.ts'
+import { escapeMarkdown } from '../../chat/escape-markdown.ts'
 import type { HeldCall } from '../turn.ts'
 import { describeCall } from './call-view.ts'
 import type { Proposal } from './proposals.ts'
@@ -50,7 +50,7 @@ function inFull(calls: readonly HeldCall[], language: InterfaceLanguage, room?: 
   const actions = calls.map((call, at) => {
     const { title, lines } = describeCall(call, language, room)
     const number = calls.length === 1 ? '' : `${at + 1}\\. `
-    return [`${number}**${asWritten(title)}**`, quoted(lines)].filter(Boolean).join('\n')
+    return [`${number}**${escapeMarkdown(title)}**`, quoted(lines)].filter(Boolean).join('\n')
   })
   return actions.join('\n\n')
 }
@@ -58,7 +58,7 @@ function inFull(calls: readonly HeldCall[], language: InterfaceLanguage, room?: 
 /** A text that goes on in a second line is set in there, where it can't pass for the next field. */
 function quoted(lines: string[]): string {
   const rows = lines.flatMap((line) => {
-    const [first, ...others] = line.split('\n').map(asWritten)
+    const [first, ...others] = line.split('\n').map(escapeMarkdown)
     return [first, ...others.map((other) => `\u2003${other}`)]
   })
   return rows.map((row) => `> ${row}`).join('  \n')

@@ -6,8 +6,8 @@ import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
-import { asWritten } from '../../chat/as-written.ts'
 import { conversation } from '../../chat/conversation.ts'
+import { escapeMarkdown } from '../../chat/escape-markdown.ts'
 import { postAssistantNotice } from '../../chat/notices.ts'
 import { getMeeting } from '../../meetings/meeting-store.ts'
 import { pushToAll } from '../../windows/push.ts'
@@ -41,7 +41,7 @@ export function wrapUpCard({
     .slice(0, MOST_ITEMS)
     .map((item) => `- ${inOneLine(stripAnchors(item))}`)
   const card = [
-    texts.head(asWritten(inOneLine(title))),
+    texts.head(escapeMarkdown(inOneLine(title))),
     stripAnchors(summary).trim() || (summaryTooShort ? texts.tooShort : ''),
     items.length > 0 ? [texts.items, ...items].join('\n') : '',
   ]

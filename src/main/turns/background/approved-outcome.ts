@@ -3,7 +3,7 @@
 import type { InterfaceLanguage, Texts } from '../../../shared/interface-language.ts'
 import { nameOfCall } from '../../assistant/approvals/call-view.ts'
 import type { Proposal } from '../../assistant/approvals/proposals.ts'
-import { asWritten } from '../../chat/as-written.ts'
+import { escapeMarkdown } from '../../chat/escape-markdown.ts'
 
 export interface Outcome {
   proposal: Proposal
@@ -61,7 +61,7 @@ export function outcomeText(outcomes: Outcome[], language: InterfaceLanguage): s
   const said = Object.entries(sentences).flatMap(([kind, sentence]) => {
     const names = outcomes
       .filter(({ became }) => became === kind)
-      .map(({ proposal }) => asWritten(nameOfCall(proposal, language)))
+      .map(({ proposal }) => escapeMarkdown(nameOfCall(proposal, language)))
     return names.length > 0 ? sentence(listed(names)) : []
   })
   const text = said.join(betweenSentences)
