@@ -5,7 +5,7 @@ import { mkdirSync, writeFileSync, writeSync } from 'node:fs'
 import { flushCompileCache } from 'node:module'
 import { setTimeout as wait } from 'node:timers/promises'
 import { dataPath } from '../main/foundation/data-folder.ts'
-import { lookSoon, startScheduleRunner } from '../main/heartbeat/schedule-runner.ts'
+import { checkTasksSoon, startScheduleRunner } from '../main/heartbeat/schedule-runner.ts'
 import { readSchedules, schedulesChanged } from '../main/tasks/schedules/schedule-store.ts'
 import { createSchedule } from '../main/tasks/schedules/schedules.ts'
 import { sendMessage } from '../main/turns/send-message.ts'
@@ -34,9 +34,9 @@ function schedule(title: string, instruction: string): void {
   confirm(`⏰ ${title}`)
 }
 
-schedulesChanged.on(lookSoon)
+schedulesChanged.on(checkTasksSoon)
 startScheduleRunner()
-lookSoon()
+checkTasksSoon()
 const life = process.argv[2]!
 for (let count = 0; life !== 'last'; count++) {
   const words = `${life}-${count}`

@@ -8,7 +8,7 @@ import { armAgain } from '../dictation/dictation.ts'
 import { followRewording, followTick, meetingGone } from '../followups/follow-meetings.ts'
 import { syncTodosSoon } from '../followups/follow-todos.ts'
 import { pump } from '../heartbeat/pump.ts'
-import { lookSoon, runNow } from '../heartbeat/schedule-runner.ts'
+import { checkTasksSoon, runNow } from '../heartbeat/schedule-runner.ts'
 import { forgetEntities } from '../knowledge/entities.ts'
 import { pageDeleted, pageMoved, pagesChanged } from '../knowledge/pages.ts'
 import { meetingDeleted } from '../meetings/meeting-store.ts'
@@ -33,12 +33,12 @@ import { schedulesChanged } from '../tasks/schedules/schedule-store.ts'
 import { reminderSet, runWanted } from '../tasks/schedules/schedules.ts'
 import { todosChanged } from '../tasks/todos.ts'
 import { workPosted } from '../tasks/work-queue.ts'
-import { assistantFree, passOn } from '../turns/turn-slot.ts'
+import { assistantFree, beginNextTurn } from '../turns/turn-slot.ts'
 import { pushToAll } from '../windows/push.ts'
 import { broadcastConnectionsChanged } from './connections-changed.ts'
 
 export function connectRooms(): void {
-  accountSettled.on(passOn)
+  accountSettled.on(beginNextTurn)
   accountSettled.on(broadcastConnectionsChanged)
   accountWaits.on((sentence) => pushToAll('account:waits', sentence))
   actionTicked.on(followTick)
@@ -61,7 +61,7 @@ export function connectRooms(): void {
   pagesChanged.on(() => pushToAll('wiki:changed'))
   reminderSet.on(recordReminderTime)
   runWanted.on(runNow)
-  schedulesChanged.on(lookSoon)
+  schedulesChanged.on(checkTasksSoon)
   skillUsed.on(recordSkillUsed)
   summaryReady.on(refreshMeetingWrapUp)
   summaryReady.on(offerNotes)

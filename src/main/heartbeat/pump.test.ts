@@ -50,7 +50,7 @@ afterEach(() => {
 test('a finished meeting is searched for follow-ups until a model has read it', async () => {
   const stored = () => JSON.parse(readData('bot/inbox.json'))
   const inbox = (expected: object) => vi.waitFor(() => expect(stored()).toMatchObject(expected))
-  // The application ended while it worked on this.
+  // The application was closed while it worked on this event.
   postEvent('meeting-finalized', `meeting:${ID}`, { payload: { id: ID } })
   takeWork('meeting-finalized')
 
@@ -74,7 +74,7 @@ test('a finished meeting is searched for follow-ups until a model has read it', 
   expect(asked()).toBe(before + 1)
 })
 
-test('what the user has approved waits for no search', async () => {
+test('an approved action does not wait for a search for follow-ups', async () => {
   const search = Promise.withResolvers<object>()
   answer(IN_HOUSE, () => search.promise)
   startPump()
@@ -88,7 +88,7 @@ test('what the user has approved waits for no search', async () => {
   await vi.waitFor(() => expect(JSON.parse(readData('bot/inbox.json')).events).toEqual([]))
 })
 
-test('a clip that the model refuses costs the others nothing', async () => {
+test('a clip that the model refuses does not hold back the other clips', async () => {
   const words = 'Two tiers are enough for everybody, and nobody needs a third one, says the study. '
   answer(IN_HOUSE, ({ body }) =>
     body.includes('forbidden') ? { status: 400 } : saying({ gist: 'Two tiers are enough.', topic: 'work' }),

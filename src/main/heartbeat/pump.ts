@@ -1,5 +1,5 @@
-// Hands out the work that waits in the queue. No kind of it waits for another: a search may take many minutes, and what the
-// user has approved is to come as soon as the assistant is free.
+// Takes background work out of the queue (`tasks/work-queue.ts`) and has it done. Each kind of work has its own line:
+// finding follow-ups may take many minutes, and an action that the user has approved must not wait for that.
 
 import { errMsg } from '../../shared/text.ts'
 import { record, text, texts } from '../../shared/untrusted.ts'
@@ -19,14 +19,14 @@ const SEARCH_AGAIN_MS = 10 * MINUTE_MS
 
 type Handler = (events: QueuedEvent[]) => Promise<WorkOutcome>
 
-/** Who does each kind of work. */
+/** The function that does each kind of work. */
 const HANDLERS: Record<string, Handler> = {
   'approval-answer': carryOutApproved,
   'clip-saved': rememberSaved,
   'meeting-finalized': findFollowUps,
 }
 
-/** Each of these is settled by itself: what a model refuses costs the others nothing. */
+/** Work of these kinds is done one event at a time, so that one that fails doesn't hold back the others. */
 const ONE_BY_ONE = ['clip-saved', 'meeting-finalized']
 
 function carryOutApproved(events: QueuedEvent[]): Promise<WorkOutcome> {
@@ -46,10 +46,11 @@ async function findFollowUps([meeting]: QueuedEvent[]): Promise<WorkOutcome> {
   return found === 'retry' ? { retryInMs: SEARCH_AGAIN_MS } : 'done'
 }
 
-/** Until the work that the last run left has been brought back, none may be begun. */
+/** No work begins before `startPump` has recovered what the last run of the application left unfinished. */
 let isStarted = false
-/** The kinds that may have work, and those that are worked on. */
+/** The kinds of which work may be waiting. */
 const wanted = new Set<string>()
+/** The kinds that are being worked on now. */
 const underWay = new Set<string>()
 
 export function startPump(): void {
@@ -59,34 +60,36 @@ export function startPump(): void {
     console.error(`[queue] interrupted work waits for the next start: ${errMsg(error)}`)
   }
   isStarted = true
-  setInterval(lookAgain, MINUTE_MS).unref()
+  setInterval(checkAgain, MINUTE_MS).unref()
   void pump()
 }
 
-/** For what waits for its time or for the network, and for meetings that the queue has given up or never knew. */
-function lookAgain(): void {
+/** Finds work whose time has come or that waited for the network, and meetings that are missing in the queue. */
+function checkAgain(): void {
   void pump()
   if (isOnlineQuick()) void catchUpMeetings()
 }
 
-/** Works on all that can be done now. What is posted meanwhile gets its turn at once. */
+/** Does all the work that can be done now, including what is queued meanwhile. */
 export async function pump(): Promise<void> {
   if (!isStarted) return
-  await Promise.all(Object.entries(HANDLERS).map(([kind, handler]) => workOff(kind, handler)))
+  await Promise.all(Object.entries(HANDLERS).map(([kind, handler]) => workThroughQueue(kind, handler)))
 }
 
-async function workOff(kind: string, handler: Handler): Promise<void> {
+async function workThroughQueue(kind: string, handler: Handler): Promise<void> {
   wanted.add(kind)
   if (underWay.has(kind)) return
   underWay.add(kind)
   while (mayBeginUnasked() && wanted.delete(kind)) {
-    await work(kind, handler).catch((error) => console.error(`[queue] ${kind} waits: ${errMsg(error)}`))
+    await workOnWaiting(kind, handler).catch((error) =>
+      console.error(`[queue] ${kind} waits: ${errMsg(error)}`),
+    )
   }
   underWay.delete(kind)
 }
 
-/** Fails when the queue can't be stored, and then nothing was begun that a restart would forget. */
-async function work(kind: string, handler: Handler): Promise<void> {
+/** Throws before anything has begun when the queue can't be stored: after a restart, nobody would know of the work. */
+async function workOnWaiting(kind: string, handler: Handler): Promise<void> {
   const events = takeWork(kind)
   if (events.length === 0) return
   const batches = ONE_BY_ONE.includes(kind) ? events.map((event) => [event]) : [events]

@@ -20,7 +20,7 @@ const SECOND = 1000
 const MINUTE = 60 * SECOND
 const HOUR = 60 * MINUTE
 
-/** The modules of the application that runs now. */
+/** The modules of the running application. Each `start` loads them again, as a restart does. */
 let ombrel: Awaited<ReturnType<typeof start>>
 let desk: Desk
 
@@ -37,7 +37,7 @@ async function askModel(url: string, init?: RequestInit): Promise<Response> {
 async function start() {
   const now = Date.now()
   vi.clearAllTimers()
-  // The runner's clock begins anew with its timers.
+  // Clearing the timers has reset the fake clock.
   vi.setSystemTime(now)
   vi.resetModules()
   desk = createDesk()
@@ -55,7 +55,7 @@ async function start() {
     ...(await import('../chat/conversation.ts')),
     ...(await import('../turns/turn-slot.ts')),
   }
-  store.schedulesChanged.on(runner.lookSoon)
+  store.schedulesChanged.on(runner.checkTasksSoon)
   runner.startScheduleRunner()
   return started
 }
@@ -83,20 +83,20 @@ function add(title: string, spec: ScheduleSpec, instruction = `Remind me: ${titl
 const once = (title: string, wait: number) => add(title, { kind: 'once', at: Date.now() + wait })
 const stored = ({ id }: Schedule) => ombrel.readSchedules().find((schedule) => schedule.id === id)!
 
-/** What has rung since the first start, as the conversation tells it. */
+/** The titles of all tasks that have run, as they stand in the conversation. */
 async function rung(): Promise<string[]> {
   const { rows } = await ombrel.conversation()
   return rows.filter(({ role }) => role === 'system').map(({ content }) => content.replace('⏰ ', ''))
 }
 
-/** Lets time pass, and then the disk catch up with it. */
+/** Lets time pass, and waits until everything is stored. */
 async function pass(ms: number): Promise<void> {
   await vi.advanceTimersByTimeAsync(ms)
   await (await ombrel.conversation()).store()
   await vi.advanceTimersByTimeAsync(0)
 }
 
-test('a reminder rings on the second, and once', async () => {
+test('a reminder rings exactly on time, and only once', async () => {
   const tea = once('Tea', 40 * SECOND)
   await pass(39 * SECOND)
   expect(await rung()).toEqual([])
@@ -110,7 +110,7 @@ test('a reminder rings on the second, and once', async () => {
   expect(await rung()).toEqual(['Tea'])
 })
 
-test('two reminders of one minute are both seen, and each stands whole in the conversation', async () => {
+test('two reminders at the same time are both shown, and each keeps its title and text together in the chat', async () => {
   once('Tea', MINUTE)
   once('给妈妈打电话', MINUTE)
   await pass(MINUTE)
@@ -126,7 +126,7 @@ test('two reminders of one minute are both seen, and each stands whole in the co
   expect(ombrel.getBannerPayload()).toMatchObject({ title: 'Tea' })
 })
 
-test('a reminder made of a long note says all of it', async () => {
+test('a reminder shows the whole text of a long note', async () => {
   const note =
     'Ask Lena whether the migration of the billing system can wait until after the release of the new version'
   once(note, MINUTE)
@@ -139,20 +139,20 @@ test.each([
   ['Ask 王芳 tomorrow morning', 'Reminder: Ask 王芳 this morning'],
   ['明早给 Lena 打电话', '提醒你：今早给 Lena 打电话'],
   ['Pack for Lisbon on Friday', 'Reminder: Pack for Lisbon on Friday'],
-])('on the day that "%s" means it says so', async (note, expected) => {
+])('"%s" reads "%s" when it rings on the next day', async (note, expected) => {
   once(note, 24 * HOUR)
   await pass(24 * HOUR)
   expect(ombrel.getBannerPayload()).toMatchObject({ text: expected })
 })
 
-test('what is due today may speak of tomorrow', async () => {
+test('a reminder that still means tomorrow when it rings keeps that word', async () => {
   once('Pack for tomorrow', HOUR)
   add('Plan tomorrow', { kind: 'daily', hh: 9, mm: 30 })
   await pass(25 * HOUR)
   expect(await rung()).toEqual(['Plan tomorrow', 'Pack for tomorrow', 'Plan tomorrow'])
 })
 
-describe('what only the assistant can do', () => {
+describe('a task for the assistant', () => {
   const ask = (title: string, minutes: number) =>
     add(title, { kind: 'once', at: Date.now() + minutes * MINUTE }, `Look into ${title}`)
 
@@ -160,7 +160,7 @@ describe('what only the assistant can do', () => {
     while (model.waiting.length === 0) await new Promise(setImmediate)
   }
 
-  /** Waits for the model's next question, answers it and tells which task it was about. */
+  /** Waits until the model is asked about a task, answers, and returns the title of the task. */
   async function answerNext(): Promise<string> {
     await isAsked()
     const { asked, answer } = model.waiting.shift()!
@@ -176,13 +176,13 @@ describe('what only the assistant can do', () => {
     writeFileSync(`${process.env.HOME}/.ombrel/daemon.endpoint.json`, JSON.stringify({ pid: 42, http }))
   })
 
-  test('is done one after the other, and a reminder waits for none of it', async () => {
+  test('waits until the one before it is done, while reminders ring on time', async () => {
     const news = ask('news', 2)
     const mail = ask('mail', 1)
     once('Tea', 3 * MINUTE)
     await pass(4 * MINUTE)
     expect(await rung()).toEqual(['Tea'])
-    // It waits in its file, where neither a quit nor a crash loses it.
+    // The task that waits is still due in the file, so neither a quit nor a crash loses it.
     expect([stored(mail).enabled, stored(news).enabled]).toEqual([false, true])
     const brief = ask('brief', 24 * 60)
     for (const { id } of [brief, news, brief]) ombrel.runNow(id)
@@ -192,7 +192,7 @@ describe('what only the assistant can do', () => {
     expect(stored(brief).enabled).toBe(true)
   })
 
-  test('comes after the next start when Ombrel was closed in the middle of it', async () => {
+  test('runs again after the next start when Ombrel was closed in the middle of it', async () => {
     ask('mail', 1)
     ask('news', 2)
     await pass(3 * MINUTE)
@@ -210,7 +210,7 @@ describe('what only the assistant can do', () => {
     expect([await rung(), model.waiting]).toEqual([['mail', 'news'], []])
   })
 
-  test('is given up, and nobody left in the dark, when Ombrel has ended in the middle of it three times', async () => {
+  test('is given up, and the user is told, when Ombrel was closed in the middle of it three times', async () => {
     const mail = ask('mail', 1)
     for (let ends = 0; ends < 3; ends++) {
       await pass(2 * MINUTE)
@@ -227,9 +227,9 @@ describe('what only the assistant can do', () => {
   })
 
   test.each([
-    ['later that day', 16, 0],
-    ['the next day, when it is due again', 24, 1],
-  ])('a routine that was cut off does not come twice: %s', async (_, hours, runs) => {
+    ['is not repeated much later that day', 16, 0],
+    ['runs only once the next day, when it is due again', 24, 1],
+  ])('that is a routine and was cut off %s', async (_, hours, runs) => {
     add('brief', { kind: 'daily', hh: 9, mm: 30 }, 'Write a brief')
     await pass(HOUR)
     await isAsked()
@@ -247,7 +247,7 @@ describe('what only the assistant can do', () => {
   })
 })
 
-test('a reminder that is changed or deleted rings as it is now', async () => {
+test('a reminder rings with its new title at its new time, and not at all once it is deleted', async () => {
   const tea = once('Tea', MINUTE)
   const call = once('Call Lena', MINUTE)
   const { BY_USER, updateSchedule } = await import('../tasks/schedules/schedule-changes.ts')
@@ -256,7 +256,7 @@ test('a reminder that is changed or deleted rings as it is now', async () => {
   await pass(5 * MINUTE)
   expect(await rung()).toEqual([])
   await pass(5 * MINUTE)
-  // It rings again at the time that it gets while its card still shows.
+  // A new time that it gets while its card is still shown makes it ring again.
   updateSchedule(tea.id, { spec: { kind: 'once', at: Date.now() + MINUTE } }, BY_USER)
   expect(await rung()).toEqual(['Coffee'])
   await pass(MINUTE)
@@ -265,18 +265,18 @@ test('a reminder that is changed or deleted rings as it is now', async () => {
 
 describe('when Ombrel was not running', () => {
   test.each([
-    ['a little', 5 * HOUR, ['Tea']],
-    ['too much', 7 * HOUR, []],
-  ])('a reminder that is %s late', async (_, late, expected) => {
+    [5, 'rings', ['Tea']],
+    [7, 'is skipped', []],
+  ])('a reminder that is %i hours late %s', async (hours, _, expected) => {
     const tea = once('Tea', MINUTE)
-    vi.setSystemTime(Date.now() + MINUTE + late)
+    vi.setSystemTime(Date.now() + MINUTE + hours * HOUR)
     ombrel = await start()
     await pass(10 * SECOND)
     expect(await rung()).toEqual(expected)
     expect(stored(tea).enabled).toBe(false)
   })
 
-  test('a reminder that it was about to ring when it crashed rings after the next start, and then no more', async () => {
+  test('a reminder that was about to ring when Ombrel crashed rings once after the next start', async () => {
     const folder = `${process.env.HOME}/.ombrel/bot`
     once('Tea', MINUTE)
     const atTheCrash = new Promise<string>((crash) =>
@@ -293,14 +293,14 @@ describe('when Ombrel was not running', () => {
   })
 })
 
-test('a clock that is a day fast for a minute costs no reminder its time', async () => {
+test('reminders still ring on time after the clock was a day ahead for a minute', async () => {
   const HOURS = [2, 20, 26]
   for (const hours of HOURS) once(`In ${hours} hours`, hours * HOUR)
   const gone = once('Switched off', 5 * HOUR)
   ombrel.setScheduleEnabled(gone.id, false)
   vi.setSystemTime(Date.now() + 24 * HOUR)
   await pass(MINUTE)
-  // It was due four hours ago by that clock.
+  // By the wrong clock, the reminder in 20 hours was due four hours ago.
   expect(await rung()).toEqual(['In 20 hours'])
   vi.setSystemTime(Date.now() - 24 * HOUR)
   await pass(19 * HOUR)
@@ -312,7 +312,7 @@ test('a clock that is a day fast for a minute costs no reminder its time', async
 describe('a routine', () => {
   const daily = (hh: number, mm: number) => add('Stretch', { kind: 'daily', hh, mm })
 
-  test('comes once a day when the clocks change', async () => {
+  test('runs once a day when summer time begins and ends', async () => {
     vi.setSystemTime(new Date(2026, 9, 24, 12))
     daily(2, 30)
     const days = async (count: number) => {
@@ -328,7 +328,7 @@ describe('a routine', () => {
     expect(await days(2)).toBe(2)
   })
 
-  test('comes once when the clock is set back or forward, and goes on from there', async () => {
+  test('runs once, and then daily as before, when the clock is set back or forward', async () => {
     const { id } = daily(10, 0)
     await pass(HOUR)
     vi.setSystemTime(new Date(2026, 9, 1, 9, 30))
@@ -342,12 +342,12 @@ describe('a routine', () => {
   })
 
   test.each([
-    ['catches up when the computer wakes up at noon', 12, ['Stretch']],
-    ['is left for the day when the computer sleeps until four', 16, []],
+    ['for half past nine runs at noon when the computer wakes up then', 12, ['Stretch']],
+    ['for half past nine is skipped when the computer sleeps until four', 16, []],
   ])('%s', async (_, hour, expected) => {
     daily(9, 30)
     desk.seat.emit('suspend')
-    // Computers wake up for a moment now and then, with nobody there.
+    // A sleeping computer may wake up for a moment, with nobody there.
     await pass(HOUR)
     vi.setSystemTime(new Date(2026, 9, 1, hour))
     desk.seat.emit('resume')
@@ -358,10 +358,10 @@ describe('a routine', () => {
   })
 })
 
-describe('in a recording', () => {
+describe('during a recording', () => {
   beforeEach(() => ombrel.setRunningWork({ isRecording: true }))
 
-  test('a reminder waits for its end, but not for ever', async () => {
+  test('a reminder waits until the recording ends, but at most two hours', async () => {
     once('Tea', MINUTE)
     await pass(10 * MINUTE)
     expect(await rung()).toEqual([])
@@ -377,7 +377,7 @@ describe('in a recording', () => {
     expect(await rung()).toEqual(['Tea', 'Call Lena'])
   })
 
-  test('a reminder that waited when the computer was switched off comes the next morning', async () => {
+  test('a reminder that was still waiting when the computer was switched off rings the next morning', async () => {
     once('Tea', MINUTE)
     await pass(2 * MINUTE)
     vi.setSystemTime(new Date(2026, 9, 2, 9))
@@ -387,7 +387,7 @@ describe('in a recording', () => {
   })
 })
 
-test('a full disk neither silences a reminder nor makes it ring again and again', async () => {
+test('on a full disk a reminder still rings, and only once', async () => {
   const missed = once('Call Lena', MINUTE)
   const tea = once('Tea', 8 * HOUR)
   disk.isFull = true
@@ -400,7 +400,7 @@ test('a full disk neither silences a reminder nor makes it ring again and again'
   expect([stored(tea).enabled, stored(missed).enabled]).toEqual([false, false])
 })
 
-test('nothing rings once the data folder may be another account’s', async () => {
+test('no reminder rings when Ombrel is about to restart for another account', async () => {
   once('Tea', MINUTE)
   ombrel.setRunningWork({ isRelaunching: true })
   await vi.advanceTimersByTimeAsync(2 * MINUTE)

@@ -1,4 +1,4 @@
-// Runs reminders and routines when they are due.
+// Runs scheduled tasks when they are due: reminders, and work for the assistant.
 
 import { desktop } from '../../platform/desktop.ts'
 import type { Schedule } from '../../shared/contract/schedules.ts'
@@ -11,40 +11,40 @@ import { forgetRetries } from '../tasks/schedules/schedule-retries.ts'
 import { changeSchedule, readSchedules } from '../tasks/schedules/schedule-store.ts'
 import { canBegin, runScheduledTask } from '../turns/background/scheduled-run.ts'
 import { beginWhenFree } from '../turns/turn-slot.ts'
-import { begin, isRetryDue, leave, nextAttentionAt, putOff, stepFor } from './schedule-steps.ts'
+import { isRetryDue, nextCheckAt, putOff, recordBegin, skipRun, stepFor } from './schedule-steps.ts'
 
-const LOOK_MS = 30_000
-const FIRST_LOOK_MS = 5000
-/** What is due this soon gets a timer of its own, and so comes on the second. */
-const NEAR_MS = 2 * LOOK_MS
+const CHECK_MS = 30_000
+const FIRST_CHECK_MS = 5000
+/** A task that is due within this time gets its own timer, so that it runs on the second. */
+const NEAR_MS = 2 * CHECK_MS
 const SOONEST_MS = 1000
-/** A computer that wakes up needs a moment for its network, and its user one to sit down. */
+/** After the computer wakes up, its network needs a moment, and the user needs one to sit down. */
 const SETTLE_MS = 12_000
 const ONLINE_MS = 90_000
 
-/** Until the runner has been started, and while the computer sleeps. */
-let isResting = true
+/** True until the runner has been started, and while the computer sleeps. */
+let isPaused = true
 let timesAsleep = 0
 let nearTimer: NodeJS.Timeout | undefined
 
-/** The tasks whose run has not ended. */
+/** The ids of the tasks that are running. */
 const running = new Set<string>()
-/** The tasks that the user wants to run once more and that wait for the assistant. */
+/** The ids of the tasks that the user has started by hand and that wait until the assistant is free. */
 const wanted = new Set<string>()
-/** The runs that a full disk kept out of the file, where they still seem to be due. */
+/** Runs that could not be recorded, such as on a full disk. They still look due in the file and must not begin again. */
 const unsaved = new Set<string>()
 
 export function startScheduleRunner(): void {
-  isResting = false
+  isPaused = false
   desktop.on('suspend', sleep)
   desktop.on('resume', wakeUp)
-  setInterval(look, LOOK_MS).unref()
-  lookIn(FIRST_LOOK_MS)
+  setInterval(checkTasks, CHECK_MS).unref()
+  checkTasksIn(FIRST_CHECK_MS)
 }
 
 function sleep(): void {
   timesAsleep++
-  isResting = true
+  isPaused = true
   console.log('[schedules] the computer goes to sleep')
 }
 
@@ -54,32 +54,32 @@ async function wakeUp(): Promise<void> {
   const isOnline = await waitForOnline(ONLINE_MS)
   if (timesAsleep !== slept) return
   console.log(`[schedules] awake and ${isOnline ? 'online' : 'still offline'}: looking what is due`)
-  isResting = false
-  look()
+  isPaused = false
+  checkTasks()
 }
 
-/** The tasks have changed: one may be due now. Whoever changed them is not held up. */
-export function lookSoon(): void {
-  lookIn(0)
+/** Checks the tasks after the current code has finished. Called when they have changed, since one may be due now. */
+export function checkTasksSoon(): void {
+  checkTasksIn(0)
 }
 
-function lookIn(ms: number): void {
+function checkTasksIn(ms: number): void {
   clearTimeout(nearTimer)
-  nearTimer = setTimeout(look, ms)
+  nearTimer = setTimeout(checkTasks, ms)
   nearTimer.unref()
 }
 
-function look(): void {
-  // Once the account has changed, they are nobody's business here. They stay due.
-  if (isResting || !mayBeginUnasked()) return
+function checkTasks(): void {
+  // Nothing begins while the account changes, since the tasks may then belong to another one. They stay due.
+  if (isPaused || !mayBeginUnasked()) return
   attempt(followClock)
-  const byAttention = readSchedules().sort((a, b) => nextAttentionAt(a) - nextAttentionAt(b))
-  for (const schedule of byAttention) attempt(() => attendTo(schedule))
-  const wait = Math.min(...readSchedules().map(nextAttentionAt).filter(isAhead)) - Date.now()
-  if (wait <= NEAR_MS) lookIn(Math.max(wait, SOONEST_MS))
+  const byNextCheck = readSchedules().sort((a, b) => nextCheckAt(a) - nextCheckAt(b))
+  for (const schedule of byNextCheck) attempt(() => checkTask(schedule))
+  const wait = Math.min(...readSchedules().map(nextCheckAt).filter(isAhead)) - Date.now()
+  if (wait <= NEAR_MS) checkTasksIn(Math.max(wait, SOONEST_MS))
 }
 
-/** What can't be stored of one task is tried again at the next look, and keeps no other from running. */
+/** When one task can't be stored, the others still run. The next check tries it again. */
 function attempt(step: () => void): void {
   try {
     step()
@@ -90,42 +90,45 @@ function attempt(step: () => void): void {
 
 const isAhead = (moment: number) => moment > Date.now()
 
-function attendTo(schedule: Schedule): void {
+function checkTask(schedule: Schedule): void {
   const { id } = schedule
   if (running.has(id)) return
   const now = Date.now()
   const step = stepFor(schedule, now, isUserBusy())
   if (step === 'run') {
-    // It stays due in its file until the assistant is free, so that neither a quit nor a crash loses it.
-    if (!canBegin(schedule)) beginWhenFree(look)
+    // The task stays due in its file until the assistant is free, so that neither a quit nor a crash loses it.
+    if (!canBegin(schedule)) beginWhenFree(checkTasks)
     else if (saveBegin(schedule, now)) void run(isRetryDue(schedule, now) ? schedule : asFirstTry(schedule))
   } else if (step === 'putOff') {
     changeSchedule(id, (task) => putOff(task, now))
     console.log(`[schedules] ${id} is due in a meeting: put off`)
-  } else if (step === 'leave') {
-    changeSchedule(id, (task) => leave(task, now))
+  } else if (step === 'skip') {
+    changeSchedule(id, (task) => skipRun(task, now))
   }
 }
 
-/** Whether the task may run now. A full disk silences no reminder, and makes none ring again and again. */
+/**
+ * Records that a run begins, and returns whether it may. On a full disk, where it can't be recorded, a reminder still
+ * rings, but only once.
+ */
 function saveBegin(schedule: Schedule, now: number): boolean {
   const { id, nextRunAt, retryAt } = schedule
-  const moment = `${id} ${retryAt ?? nextRunAt}`
-  const hasRun = unsaved.has(moment)
+  const thisRun = `${id} ${retryAt ?? nextRunAt}`
+  const hasRun = unsaved.has(thisRun)
   try {
     changeSchedule(id, (task) => {
-      begin(task, now)
+      recordBegin(task, now)
       if (hasRun) forgetRetries(task)
     })
-    unsaved.delete(moment)
+    unsaved.delete(thisRun)
   } catch (error) {
     if (!hasRun) console.error(`[schedules] ${id} runs, but could not be saved: ${errMsg(error)}`)
-    unsaved.add(moment)
+    unsaved.add(thisRun)
   }
   return !hasRun
 }
 
-/** Runs a task once more, whenever it is due. */
+/** Runs a task now, at the user's wish. Its schedule stays as it is. */
 export function runNow(id: string): void {
   const schedule = readSchedules().find((task) => task.id === id)
   if (!schedule || running.has(id) || wanted.has(id)) return
@@ -140,7 +143,7 @@ export function runNow(id: string): void {
   })
 }
 
-/** What became of earlier runs is no matter of this one. */
+/** Removes what earlier runs have left, so that the assistant isn't told that this one is late or repeated. */
 function asFirstTry(schedule: Schedule): Schedule {
   forgetRetries(schedule)
   return schedule
@@ -149,7 +152,7 @@ function asFirstTry(schedule: Schedule): Schedule {
 async function run(schedule: Schedule): Promise<void> {
   const { id } = schedule
   running.add(id)
-  // Whoever wished for it meanwhile gets it now.
+  // If the user has started the task by hand meanwhile, this run is the one that they get.
   wanted.delete(id)
   try {
     await runScheduledTask(schedule)

@@ -1,4 +1,4 @@
-// What is to be done about a scheduled task at a moment, and how the task then stands in its file.
+// The rules for when a scheduled task runs, waits, is put off or is skipped, and what its stored record says afterwards.
 
 import type { Schedule } from '../../shared/contract/schedules.ts'
 import { computeNextRun } from '../tasks/schedules/next-run.ts'
@@ -6,30 +6,31 @@ import { forgetRetries } from '../tasks/schedules/schedule-retries.ts'
 
 const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS
-/** What was due longer ago, while the computer was off, is left. */
+/** A run that was missed, because the computer was off, is made up for within this time. */
 const MISSED_GRACE_MS = 6 * HOUR_MS
 const PUT_OFF_MS = 30 * MINUTE_MS
+/** A task runs after this time even if the meeting goes on. */
 const LONGEST_WAIT_MS = 2 * HOUR_MS
 
-export type Step = 'rest' | 'run' | 'putOff' | 'leave'
+export type Step = 'wait' | 'run' | 'putOff' | 'skip'
 
-/** While the user `isBusy` in a meeting, nothing that can wait disturbs them. */
+/** What to do with a task now. `isBusy` says that the user is in a meeting, where nothing should disturb them. */
 export function stepFor(schedule: Schedule, now: number, isBusy: boolean): Step {
   const { enabled, nextRunAt, deferredFromAt, spec } = schedule
   if (isRetryDue(schedule, now)) {
     const isPast = spec.kind !== 'once' && now - (schedule.retryFromAt ?? now) > MISSED_GRACE_MS
-    return isPast ? 'leave' : isBusy ? 'rest' : 'run'
+    return isPast ? 'skip' : isBusy ? 'wait' : 'run'
   }
-  // What a meeting kept from the user comes as soon as that is over, and not only at the next half hour.
+  // A task that was put off because of a meeting runs as soon as that is over, even before `nextRunAt`.
   const isDue = nextRunAt <= now || (deferredFromAt !== undefined && !isBusy)
-  if (!enabled || !isDue) return 'rest'
-  // A reminder that waited for the end of a meeting was not missed by the user: it was kept from them.
+  if (!enabled || !isDue) return 'wait'
+  // However late it is, the user still needs a one-time task that Ombrel itself has put off.
   const isOwed = spec.kind === 'once' && deferredFromAt !== undefined
-  if (now - nextRunAt > MISSED_GRACE_MS && !isOwed) return 'leave'
+  if (now - nextRunAt > MISSED_GRACE_MS && !isOwed) return 'skip'
   return isBusy && now - (deferredFromAt ?? now) < LONGEST_WAIT_MS ? 'putOff' : 'run'
 }
 
-/** A routine whose next run has come needs no other try of the one before. */
+/** Whether a run is due that failed or was cut off before. A routine doesn't retry a run once the next one is due. */
 export function isRetryDue({ retryAt, nextRunAt, spec }: Schedule, now: number): boolean {
   return retryAt !== undefined && retryAt <= now && (spec.kind === 'once' || nextRunAt > now)
 }
@@ -40,33 +41,33 @@ export function putOff(schedule: Schedule, now: number): void {
 }
 
 /**
- * Notes the run before it begins, so that it doesn't begin twice, together with a next try, which stands until the run
- * has reached the user: what a crash or a quit interrupts comes again after the next start.
+ * Records a run before it begins, so that it doesn't begin twice. A retry is recorded with it, and is only removed once
+ * the user has got the result. So a run that a crash or a quit interrupts is repeated after the next start.
  */
-export function begin(schedule: Schedule, now: number): void {
+export function recordBegin(schedule: Schedule, now: number): void {
   if (!isRetryDue(schedule, now)) {
     forgetRetries(schedule)
     schedule.retryFromAt = schedule.deferredFromAt ?? schedule.nextRunAt
     schedule.lastRunAt = now
-    moveOn(schedule, now)
+    setNextRun(schedule, now)
   }
   schedule.retryAt = now
   schedule.begun = (schedule.begun ?? 0) + 1
 }
 
-/** Lets a run go that nobody needs any more. */
-export function leave(schedule: Schedule, now: number): void {
+/** Skips a run that comes too late to be useful. */
+export function skipRun(schedule: Schedule, now: number): void {
   forgetRetries(schedule)
-  moveOn(schedule, now)
+  setNextRun(schedule, now)
 }
 
-function moveOn(schedule: Schedule, now: number): void {
+function setNextRun(schedule: Schedule, now: number): void {
   delete schedule.deferredFromAt
   if (schedule.spec.kind === 'once') Object.assign(schedule, { enabled: false, endedAt: now })
   else schedule.nextRunAt = computeNextRun(schedule.spec, now)
 }
 
-/** When the task next needs a look; never for one that is switched off and done. */
-export function nextAttentionAt({ enabled, nextRunAt, retryAt }: Schedule): number {
+/** When the task must be checked next: never if it is switched off and has no retry. */
+export function nextCheckAt({ enabled, nextRunAt, retryAt }: Schedule): number {
   return retryAt ?? (enabled ? nextRunAt : Number.POSITIVE_INFINITY)
 }

@@ -62,7 +62,7 @@ async function clear(): Promise<void> {
 }
 
 test.each(['message', 'task'] as const)(
-  'a chat that is emptied at any moment of a %s stays empty',
+  'a chat that is cleared stays empty, at whatever moment of answering a %s that happens',
   async (kind) => {
     await atEachMoment({
       work: () => work(kind),
@@ -77,14 +77,17 @@ test.each(['message', 'task'] as const)(
 test.each([
   ['message', ['Is there milk?']],
   ['task', ['⏰ Milk']],
-] as const)('a %s that is cancelled at any moment ends with its answer or says so', async (kind, before) => {
-  await atEachMoment({
-    work: () => work(kind),
-    interrupt: cancelTurn,
-    async check() {
-      expect([page.turn, runningTurn()]).toEqual([null, null])
-      expect(stored()).toEqual([...before, expect.stringMatching(/^(?:Cancelled|There is)\.$/)])
-      await clear()
-    },
-  })
-})
+] as const)(
+  'a %s that is cancelled at any moment ends with its answer or with "Cancelled."',
+  async (kind, before) => {
+    await atEachMoment({
+      work: () => work(kind),
+      interrupt: cancelTurn,
+      async check() {
+        expect([page.turn, runningTurn()]).toEqual([null, null])
+        expect(stored()).toEqual([...before, expect.stringMatching(/^(?:Cancelled|There is)\.$/)])
+        await clear()
+      },
+    })
+  },
+)

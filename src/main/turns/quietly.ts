@@ -1,6 +1,9 @@
 import { errMsg } from '../../shared/text.ts'
 
-/** For what follows from an answer: the user has that, also when this can't be stored. Null when it failed. */
+/**
+ * Does something that follows from an answer, such as storing what it taught. A failure is only logged, since the user
+ * has the answer all the same. Returns null then.
+ */
 export function quietly<Result>(step: () => Result): Result | null {
   try {
     return step()

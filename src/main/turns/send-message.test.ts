@@ -35,7 +35,7 @@ const say = (text: string) => sendMessage({ text })
 const idle = () => vi.waitFor(() => expect(runningTurn()).toBeNull(), 5000)
 const chat = async () => (await conversation()).rows.map(({ role, content }) => `${role}: ${content}`)
 
-/** What the model was told of the chat, for each answer. */
+/** The part of the chat that each request to the model contained. */
 const histories = () =>
   requests
     .filter(({ route }) => route === IN_HOUSE)
@@ -45,7 +45,7 @@ const histories = () =>
         .map(({ content }) => content),
     )
 
-/** The model answers each question once it is told to. */
+/** A model that waits with each answer until the test gives it one. */
 function patientModel() {
   const waiting: ((reply: string) => void)[] = []
   answer(IN_HOUSE, async () => saying(await new Promise<string>((reply) => waiting.push(reply))))
@@ -81,7 +81,7 @@ test('a message is stored at once, and its answer follows with its chips', async
   expect(shown).toMatchObject([answered])
 })
 
-test('one turn answers the messages that came meanwhile, and sees the pictures of all', async () => {
+test('messages that were sent during a turn are answered together, with the pictures of all of them', async () => {
   const reply = patientModel()
   const url = 'data:image/png;base64,AA=='
   await say('First')
@@ -103,7 +103,7 @@ test('one turn answers the messages that came meanwhile, and sees the pictures o
   ])
 })
 
-test('of two messages that are sent at once each has its answer below it', async () => {
+test('of two messages that are sent at the same time, the model sees the first with its answer below it', async () => {
   const reply = patientModel()
   await Promise.all([say('First'), say('Second')])
   await reply('One')
@@ -112,7 +112,7 @@ test('of two messages that are sent at once each has its answer below it', async
   expect(histories()).toEqual([['First'], ['First', 'One', 'Second']])
 })
 
-test('whoever writes on has not minded what was said unasked, unless the words say so', async () => {
+test('a message after something unasked rates it as good, unless it complains', async () => {
   const sent = { at: Date.now(), sources: ['follow-ups'], counted: true }
   writeData('bot/outbox.json', { items: [], sent: [sent, sent] })
   await say('太吵了')
@@ -121,7 +121,7 @@ test('whoever writes on has not minded what was said unasked, unless the words s
   await idle()
 })
 
-test('a cancelled turn says so, and the message that waits for its end is answered', async () => {
+test('a cancelled turn leaves a line that says so, and the next message is answered', async () => {
   const reply = patientModel()
   await say('搜索一下')
   await say('Hello')
@@ -135,22 +135,25 @@ test('a cancelled turn says so, and the message that waits for its end is answer
 })
 
 test.each([
-  ['the turn was cancelled', null, 1],
-  ['the way to the model broke', { status: 502 }, 1],
-  ['the model refused it', { status: 400, body: 'no pictures' }, 0],
-])('the next question sees a picture when %s: %o %i', async (_, failure, pictures) => {
-  answer(IN_HOUSE, failure ?? (() => new Promise(() => {})))
-  await sendMessage({ text: 'What is this?', images: ['data:image/png;base64,AA=='] })
-  await vi.waitFor(() => expect(histories()).toHaveLength(1), 5000)
-  if (!failure) cancelTurn()
-  await idle()
-  answer(IN_HOUSE, saying('A gate.'))
-  await say('Well?')
-  await idle()
-  expect(JSON.stringify(histories().at(-1)).match(/image_url"/g) ?? []).toHaveLength(2 * pictures)
-})
+  ['a cancelled turn', null, 1],
+  ['a broken connection to the model', { status: 502 }, 1],
+  ['a refusal by the model', { status: 400, body: 'no pictures' }, 0],
+])(
+  'after %s (%o), the next question contains the unanswered picture %i times',
+  async (_, failure, pictures) => {
+    answer(IN_HOUSE, failure ?? (() => new Promise(() => {})))
+    await sendMessage({ text: 'What is this?', images: ['data:image/png;base64,AA=='] })
+    await vi.waitFor(() => expect(histories()).toHaveLength(1), 5000)
+    if (!failure) cancelTurn()
+    await idle()
+    answer(IN_HOUSE, saying('A gate.'))
+    await say('Well?')
+    await idle()
+    expect(JSON.stringify(histories().at(-1)).match(/image_url"/g) ?? []).toHaveLength(2 * pictures)
+  },
+)
 
-test('a question that was answered elsewhere while another one waited stands in the history with its answer', async () => {
+test('a question that was answered on another screen during a turn stays with its answer in the history', async () => {
   const reply = patientModel()
   await say('First')
   await say('Second')
@@ -161,7 +164,7 @@ test('a question that was answered elsewhere while another one waited stands in 
   expect(histories()[1]).toEqual(['First', '📍 [Pilot] When?', 'In May.', 'One', 'Second'])
 })
 
-test('what a clear has emptied gets no answer any more', async () => {
+test('messages get no answer once the chat was cleared', async () => {
   const reply = patientModel()
   await say('First')
   await say('Second')
@@ -181,14 +184,14 @@ test.each([
   ['Hi', IN_HOUSE, { status: 504, body: 'upstream timed out' }, /^That one ran long and I stopped it/],
   ['Hi', IN_HOUSE, { body: '<html>Welcome to our hotel</html>' }, /^That didn't go through/],
   ['Hi', 'GET /v1/auth/jwt', { cuts: true }, /^I can't answer while .+ is offline — try again in a minute/],
-])('"%s" fails with a row that says why: %s %o', async (words, route, failure, expected) => {
+])('when "%s" gets no answer, a row says why: %s %o', async (words, route, failure, expected) => {
   answer(route, failure)
   await say(words)
   await idle()
   expect(shown).toMatchObject([{ role: 'system', content: expect.stringMatching(expected) }])
 })
 
-test('an order that a reply remembers is kept, unless others had a word in its turn', async () => {
+test('an instruction in a reply is remembered, unless the turn has read the words of other people', async () => {
   const remembering = (name: string) =>
     saying(`Noted.\n\`\`\`memory\n${JSON.stringify({ items: [{ name, type: 'instruction', body: name }] })}`)
   const reading = { function: { name: 'slack__read_messages', arguments: '{}' } }
@@ -218,7 +221,7 @@ test('a typed yes to a card approves it without a turn of the model', async () =
   expect(histories()).toEqual([])
 })
 
-test('what could not be stored is the sender’s again, and nothing runs for it', async () => {
+test('a message that is empty or cannot be stored is refused and leaves nothing behind', async () => {
   await expect(say(' \n')).rejects.toThrow('Empty message')
   await conversation()
   const path = dataPath('bot', 'conversation.json')

@@ -10,15 +10,18 @@ import { quietly } from './quietly.ts'
 import { answerWhenFree } from './turn-slot.ts'
 import { answerMessages } from './user-turn.ts'
 
-/** A tap on a chip says what the assistant worded, maybe after others. A mere "yes" is the user's own all the same. */
-function wasOffered(content: string, rows: readonly BotMessage[]): boolean {
-  // The chips stay in reach when a task or a notice has said something after them.
+/**
+ * Whether the user has tapped a chip whose words may come from other people, by way of the assistant. A mere "yes" counts
+ * as the user's own words.
+ */
+function mayQuoteOthers(content: string, rows: readonly BotMessage[]): boolean {
+  // All rows count, since a chip can still be tapped after a scheduled task or a notice has added rows below it.
   const offersIt = ({ quotesOthers, suggestions }: BotMessage) =>
     quotesOthers !== false && suggestions?.includes(content)
   return !isGoAhead(content) && rows.some(offersIt)
 }
 
-/** Stores what the user wrote. The answer comes when it is this message's turn, and nobody waits here for it. */
+/** Stores what the user wrote and returns its row. The answer comes later, when the assistant is free. */
 export async function sendMessage({ text, images = [], files = [] }: BotSendRequest): Promise<BotMessage> {
   const content = text.trim()
   if (!content) throw new Error('Empty message')
@@ -29,7 +32,7 @@ export async function sendMessage({ text, images = [], files = [] }: BotSendRequ
   const row = await chat.addIfStored({
     role: 'user',
     content,
-    quotesOthers: wasOffered(content, chat.rows),
+    quotesOthers: mayQuoteOthers(content, chat.rows),
     ...(pictures.length > 0 && { images: pictures }),
     ...(copies.length > 0 && { files: copies }),
   })
@@ -37,7 +40,7 @@ export async function sendMessage({ text, images = [], files = [] }: BotSendRequ
     await answerApprovalChip('act_ok', approved)
     return row
   }
-  // Whoever writes on after the assistant has said something unasked didn't mind it, unless the words say so.
+  // If the assistant has said something unasked before this message, the user didn't mind it, unless they say so here.
   quietly(() => rateOutbox(isUnwelcome(content) ? 'neg' : 'pos'))
   answerWhenFree(row, answerMessages)
   return row

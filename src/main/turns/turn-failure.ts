@@ -1,4 +1,4 @@
-// Why a turn brought no answer, in the words that stand in its place.
+// What the user reads in the chat when the assistant could not answer.
 
 import type { Texts } from '../../shared/interface-language.ts'
 import { MODEL_FAILURES, type ModelFailure, modelFailure } from '../../shared/model-failure.ts'
@@ -36,7 +36,7 @@ export function turnFailure(error: unknown): Texts {
   return knownReason(error) ?? FAILURES[modelFailure(errMsg(error))]
 }
 
-/** What more than another try or a better connection may be needed for; null for any other failure. */
+/** The text for a failure with a known reason, such as an unpaid bill. Null for a network error or an unknown one. */
 export function knownReason(error: unknown): Texts | null {
   const message = errMsg(error)
   if (/timed out|^timeout$/i.test(message)) return TOO_SLOW
@@ -44,13 +44,13 @@ export function knownReason(error: unknown): Texts | null {
   return failure === 'network' || failure === 'error' ? null : FAILURES[failure]
 }
 
-/** Whether the model refused what it was sent, such as a picture, and would refuse it again. A busy or broken way there refuses nothing. */
+/** Whether the model refused what it was sent, such as a picture, and would refuse it again. */
 export function wasRefused(error: unknown): boolean {
   const message = errMsg(error)
   return modelFailure(message) === 'error' && /\bHTTP (?:4\d\d|50[01])\b/.test(message)
 }
 
-/** Whether the same may well work in a few minutes, without anybody doing anything about it. */
+/** Whether another try in a few minutes may succeed without the user doing anything. */
 export function mayPass(error: unknown): boolean {
   return isNetworkError(error) || modelFailure(errMsg(error)) === 'service'
 }

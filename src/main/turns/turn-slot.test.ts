@@ -11,7 +11,7 @@ import {
   takeUnaskedTurn,
 } from './turn-slot.ts'
 
-/** What the pages were told, shortened. */
+/** The label, the status and the number of waiting messages in each event that the pages got. */
 const told: unknown[] = []
 const send = (event: string, turn: ReturnType<typeof runningTurn>) => {
   expect(event).toBe('bot:status')
@@ -35,7 +35,7 @@ function hold(label: string) {
   return { ended, end: () => work.resolve(`${label} done`) }
 }
 
-test('one turn runs at a time, and after it come the messages, then the tasks, then the queue', async () => {
+test('only one turn runs at a time; waiting messages come next, then tasks, then the queue', async () => {
   const begun: string[] = []
   const stopHearing = assistantFree.on(() => void begun.push('queue'))
   const first = hold('  Why is the sky\nblue, and why is it not green or even red? ')
@@ -70,7 +70,7 @@ test('one turn runs at a time, and after it come the messages, then the tasks, t
   stopHearing()
 })
 
-test('pages follow the turn, and a cancelled one no longer speaks', async () => {
+test('pages are told about each change of a turn, and nothing more from one that was cancelled', async () => {
   let late = (_status: string) => {}
   const failed = takeTurn('Search', async ({ signal, setStatus }) => {
     late = setStatus
@@ -95,7 +95,7 @@ test('pages follow the turn, and a cancelled one no longer speaks', async () => 
   ])
 })
 
-test('what the assistant does unasked goes unseen, and gives way to all that is asked of it', async () => {
+test('a turn that nobody asked for is not shown, and is cancelled when there is something else to do', async () => {
   const lookAround = () =>
     takeUnaskedTurn(async ({ signal, setStatus }) => {
       setStatus('Looking around…')

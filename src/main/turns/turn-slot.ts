@@ -1,5 +1,5 @@
-// The assistant does one thing at a time. Whose turn it is and who comes next is decided here alone: first the user's
-// messages, then tasks, then the work that waits in the queue.
+// The assistant does one thing at a time, which is called its turn. This module alone decides what comes next: first the
+// user's messages, then scheduled tasks, then the work that waits in the queue.
 
 import type { BotMessage, RunningTurn } from '../../shared/contract/chat.ts'
 import { clip, errMsg, inOneLine } from '../../shared/text.ts'
@@ -10,27 +10,30 @@ import { pushToAll } from '../windows/push.ts'
 
 const LABEL_CHARS = 40
 
-/** A turn has ended, and neither a message nor a task waits for the next one. */
+/** Emitted when a turn has ended and neither a message nor a task is waiting. */
 export const assistantFree = createHook()
 
 export interface SlotTurn {
+  /** Aborted when the turn is cancelled. */
   readonly signal: AbortSignal
-  /** Tells the user what the assistant is doing; nothing while it only thinks. */
+  /** Shows the user what the assistant is doing, or nothing special for an empty text. */
   setStatus(status: string): void
 }
 
 type Running = Omit<RunningTurn, 'waiting'> & { abort: AbortController; isUnasked: boolean }
 
 let running: Running | null = null
+/** The user's messages that wait for an answer. */
 let messages: BotMessage[] = []
 let answer: (messages: BotMessage[]) => void = () => {}
+/** The functions that begin the waiting tasks. */
 const tasks = new Set<() => void>()
 
 export function isTurnTaken(): boolean {
   return running !== null
 }
 
-/** What the user is shown as the assistant's work. */
+/** What the pages show about the running turn. */
 export function runningTurn(): RunningTurn | null {
   if (!running) return null
   const waiting = messages.map(({ ts }) => ts)
@@ -41,37 +44,37 @@ export function runningTurn(): RunningTurn | null {
 }
 
 /**
- * Does some work as the assistant's one turn. Returns "busy", and has not begun it, while another turn runs. Work that was
- * cancelled is expected to end by its signal.
+ * Runs some work as the assistant's turn. Returns "busy" without beginning it when another turn is running. The work must
+ * end when its signal is aborted.
  */
 export function takeTurn<Result>(label: string, work: Work<Result>): Promise<Result | 'busy'> {
   endUnaskedTurn()
-  return occupy({ label: clip(inOneLine(label), LABEL_CHARS), isUnasked: false }, work)
+  return runTurn({ label: clip(inOneLine(label), LABEL_CHARS), isUnasked: false }, work)
 }
 
 /**
- * Does what the assistant has begun by itself, as its one turn. The user sees nothing of it, so it is cancelled as soon as
- * they write, or want anything else done.
+ * Runs some work as the assistant's turn that nobody has asked for. The user doesn't see it, so it is cancelled as soon
+ * as there is a message to answer or other work to do.
  *
  * @awaited
  */
 export async function takeUnaskedTurn<Result>(work: Work<Result>): Promise<Result | 'busy'> {
-  return mayBeginUnasked() ? occupy({ label: '', isUnasked: true }, work) : 'busy'
+  return mayBeginUnasked() ? runTurn({ label: '', isUnasked: true }, work) : 'busy'
 }
 
 type Work<Result> = (turn: SlotTurn) => Promise<Result>
 
-async function occupy<Result>(
+async function runTurn<Result>(
   kind: Pick<Running, 'label' | 'isUnasked'>,
   work: Work<Result>,
 ): Promise<Result | 'busy'> {
-  // Nothing is awaited before the turn is taken: two would otherwise find it free.
+  // There must be no `await` before `running` is set: otherwise two callers could both find the turn free.
   if (running || isAccountLeaving()) return 'busy'
   const abort = new AbortController()
   const turn: Running = { ...kind, startedAt: Date.now(), status: '', abort }
   running = turn
   const setStatus = (status: string) => {
-    // What a cancelled turn has left behind may still speak when the next one runs.
+    // Work of a cancelled turn may go on for a moment and call this when the next turn is already running.
     if (running !== turn || turn.status === status) return
     markProgress()
     turn.status = status
@@ -82,7 +85,7 @@ async function occupy<Result>(
     return await lastingWork('answer', () => work({ signal: abort.signal, setStatus }))
   } finally {
     running = null
-    passOn()
+    beginNextTurn()
   }
 }
 
@@ -90,43 +93,44 @@ function endUnaskedTurn(): void {
   if (running?.isUnasked) cancelTurn(new Error('The assistant is wanted for something else.'))
 }
 
-/** Ends the turn that runs. Who waits for its end comes next. */
+/** Cancels the running turn. The next one begins once its work has ended. */
 export function cancelTurn(reason = new Error('Cancelled.')): void {
   running?.abort.abort(reason)
 }
 
 const CLEARED = new Error('The conversation was cleared.')
 
-/** What a clear has emptied gets no answer any more. */
+/** Cancels the running turn and forgets the waiting messages, because the conversation was cleared. */
 export function dropTurns(): void {
   messages = []
   cancelTurn(CLEARED)
   tellPages()
 }
 
+/** Whether a turn was cancelled because the conversation was cleared. */
 export function wasDropped({ reason }: AbortSignal): boolean {
   return reason === CLEARED
 }
 
-/** A message waits for the assistant. Once no turn runs, `answerAll` gets all that wait by then. */
+/** Queues a message for an answer. Once the assistant is free, `answerAll` gets all messages that wait by then. */
 export function answerWhenFree(message: BotMessage, answerAll: (messages: BotMessage[]) => void): void {
   messages.push(message)
   answer = answerAll
   endUnaskedTurn()
   if (running) tellPages()
-  else passOn()
+  else beginNextTurn()
 }
 
-/** Has a task begin once neither a turn runs nor a message waits; who has waited longest comes first. */
+/** Queues a task. It begins when no turn is running, no message is waiting and no other task has waited longer. */
 export function beginWhenFree(begin: () => void): void {
   tasks.add(begin)
-  if (!running) passOn()
+  if (!running) beginNextTurn()
 }
 
-/** Whoever waits comes next, as soon as it is clear for which account. */
-export function passOn(): void {
+/** Begins what waits next, unless a turn is running or the account is changing. */
+export function beginNextTurn(): void {
   while (!running && !isAccountLeaving()) {
-    const begin = next()
+    const begin = takeNext()
     if (!begin) {
       tellPages()
       assistantFree.emit()
@@ -140,8 +144,11 @@ export function passOn(): void {
   }
 }
 
-/** Takes who comes next out of the line. It may have changed its mind: then the one after it comes. */
-function next(): (() => void) | undefined {
+/**
+ * Removes and returns the function that begins the next turn. It may find that its task is no longer wanted, and do
+ * nothing.
+ */
+function takeNext(): (() => void) | undefined {
   if (messages.length > 0) {
     const waiting = messages
     messages = []

@@ -1,4 +1,4 @@
-// The turn that answers what the user wrote.
+// Has the assistant answer the user's messages and adds the answer to the chat.
 
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import { textIn } from '../../shared/interface-language.ts'
@@ -14,7 +14,7 @@ import { noticeLanguage } from './notice-language.ts'
 import { CANCELLED, turnFailure, wasRefused } from './turn-failure.ts'
 import { type SlotTurn, takeTurn } from './turn-slot.ts'
 
-/** Answers the last of these messages. The others were written before it, and stand in its history. */
+/** Answers the last of these messages. The earlier ones are part of the history that the model sees. */
 export function answerMessages(messages: BotMessage[]): void {
   takeTurn(messages.at(-1)!.content, (turn) => answerIn(turn, messages)).catch((error) =>
     console.error('[turns] a message got no answer:', errMsg(error)),
@@ -24,13 +24,13 @@ export function answerMessages(messages: BotMessage[]): void {
 async function answerIn(turn: SlotTurn, messages: BotMessage[]): Promise<void> {
   const asked = messages.at(-1)!
   const chat = await conversation()
-  // What a clear has emptied gets no answer any more.
+  // A message gets no answer once the user has cleared the chat.
   const isWanted = () => chat.rows.some(({ ts }) => ts === asked.ts)
   if (!isWanted()) return
   const history = historyFor(chat.rows, messages)
   try {
     const reply = await answer(history, { ...turn, occasion: 'message' })
-    await bring(reply, asked, isWanted)
+    await postReply(reply, asked, isWanted)
   } catch (error) {
     console.log('[turns] no answer:', errMsg(error))
     const texts = turn.signal.aborted ? CANCELLED : turnFailure(error)
@@ -41,20 +41,21 @@ async function answerIn(turn: SlotTurn, messages: BotMessage[]): Promise<void> {
 }
 
 /**
- * The conversation as it went: what was written while another message was answered comes after that answer. A question that was
- * answered elsewhere meanwhile stays with its answer.
+ * The conversation in the order that makes sense to the model. A message that was written while the assistant was still
+ * answering another one is moved behind that answer. A question that was answered on another screen stays above its
+ * answer.
  */
 function historyFor(rows: readonly BotMessage[], messages: BotMessage[]): BotMessage[] {
   const stamps = new Set(messages.map(({ ts }) => ts))
   const newest = rows.findLastIndex(({ ts }) => stamps.has(ts))
-  // The user may have written more by now, which has a turn of its own.
+  // Messages that the user has written since then get their own turn and are left out.
   const isEarlier = (row: BotMessage, at: number) =>
     row.role !== 'user' || at < newest || wasAskedElsewhere(row)
   const earlier = rows.filter((row, at) => !stamps.has(row.ts) && isEarlier(row, at))
   return [...earlier, ...messages]
 }
 
-async function bring(reply: Answer, asked: BotMessage, isStillWanted: () => boolean): Promise<void> {
+async function postReply(reply: Answer, asked: BotMessage, isStillWanted: () => boolean): Promise<void> {
   const { content, sources, held, quotesOthers, teaches } = reply
   const { text, chips, memories } = takeReplyApart(content)
   const asksGoAhead = held.length > 0

@@ -17,7 +17,7 @@ const prepare = (...texts: string[]) => {
 }
 const said = async () => (await conversation()).rows.map(({ content }) => content)
 
-test('a tap has the actions of a card done, once however often it comes, and again when they failed', async () => {
+test('a double tap queues the actions of a card once, and another tap repeats those that failed', async () => {
   const ids = prepare('a', 'b')
   const chip = ids.join('.')
   writeData('bot/outbox.json', { items: [], sent: [{ at: Date.now(), sources: ['approval'] }] })
@@ -36,7 +36,7 @@ test('a tap has the actions of a card done, once however often it comes, and aga
   expect(await said()).toEqual([])
 })
 
-test('a reminder that was approved in time does not lapse while the assistant is busy', async () => {
+test('a reminder that was approved in time does not expire while it waits for the assistant', async () => {
   const spec = { kind: 'once', at: Date.now() + 3_600_000 }
   const args = { title: 'Call Ann', instruction: 'Remind me: Call Ann', spec }
   const [reminder] = fileProposals([{ name: 'schedule_task', args }], 'schedule')
@@ -44,7 +44,7 @@ test('a reminder that was approved in time does not lapse while the assistant is
   expect(pendingProposals()[0]!.expiresAt).toBeGreaterThan(spec.at)
 })
 
-test('a card can be declined, and what is gone is said to be', async () => {
+test('a card can be declined, and a later tap on it says that it is no longer open', async () => {
   const chip = prepare('a', 'b').join('.')
   await answerApprovalChip('act_no', chip)
   expect(pendingProposals()).toEqual([])

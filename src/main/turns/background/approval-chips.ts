@@ -1,4 +1,5 @@
-// What becomes of the user's answer to a card of prepared actions.
+// The assistant prepares actions and asks about them on a card in the chat. This module handles the user's answer: a tap
+// on one of the card's chips, or a typed "yes".
 
 import type { BotMessage, ChipAnswer } from '../../../shared/contract/chat.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
@@ -15,7 +16,7 @@ import { postEvent } from '../../tasks/work-queue.ts'
 import { noticeLanguage } from '../notice-language.ts'
 import { quietly } from '../quietly.ts'
 
-/** Notices in which nobody else has a word. */
+/** For notices that contain only Ombrel's own words. */
 const OURS = { quotesOthers: false }
 
 const GONE: Texts = {
@@ -24,7 +25,7 @@ const GONE: Texts = {
 }
 const DROPPED: Texts = { en: "OK — I won't.", zh: '好，不做了。' }
 
-/** Answers a tap on one of the card's chips; null for any other chip. */
+/** Handles a tap on a chip of a card: `act_ok` approves, `act_no` declines. Returns null for any other chip. */
 export async function answerApprovalChip(action: string, argument: string): Promise<ChipAnswer | null> {
   if (action !== 'act_ok' && action !== 'act_no') return null
   const language = await noticeLanguage()
@@ -43,8 +44,8 @@ export async function answerApprovalChip(action: string, argument: string): Prom
 }
 
 /**
- * What a typed "yes" approves, as the argument of the chip that it is as good as: only the card that asked last. Null when
- * it approves none.
+ * Returns what a typed "yes" approves, as the argument of the `act_ok` chip that means the same. Only the card that asked
+ * last counts. Null when the words approve nothing.
  */
 export function approvedByWords(words: string, rows: readonly BotMessage[]): string | null {
   const above = rowToApprove(rows)
@@ -57,17 +58,17 @@ export function approvedByWords(words: string, rows: readonly BotMessage[]): str
 
 const idsOf = (proposals: Proposal[]) => proposals.map(({ id }) => id)
 
-/** What has begun can be neither approved again nor declined. */
+/** The actions of a chip that are still open. An action that has begun can be neither approved again nor declined. */
 function waitingIn(argument: string): Proposal[] {
   const ids = argument.split('.').filter((id) => /^[a-z]{8}$/.test(id))
   return proposalsById(ids).filter(({ startedAt }) => !startedAt)
 }
 
-/** Queued, since the assistant may be busy and Ombrel may be closed before it is free. */
+/** Approved actions go through the queue, since the assistant may be busy and Ombrel may be closed before it is free. */
 function approve(proposals: Proposal[]): void {
   const ids = idsOf(proposals)
   keepApproved(ids)
-  // What has failed can be approved again, and is new work then.
+  // The queue takes each key only once. The number of tries lets an action that has failed be approved again.
   const tries = proposals.reduce((sum, proposal) => sum + (proposal.tries ?? 0), 0)
   postEvent('approval-answer', `approval:${ids.join('.')}:${tries}`, { payload: { ids } })
 }

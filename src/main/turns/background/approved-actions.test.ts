@@ -29,7 +29,7 @@ const says = (text: string, isError = false) => ({
 const SENT = says('{"sent":true}')
 type Answer = typeof SENT | { cuts: true }
 
-/** The local service, with what becomes of a mail to somebody. */
+/** Makes the local service answer each mail as `answered` says for the name of its recipient. */
 function mailsAre(answered: (name: string) => Answer | Promise<Answer>) {
   answer('POST /mcp', (asked) => {
     const to = recipientOf(asked)
@@ -40,7 +40,7 @@ function mailsAre(answered: (name: string) => Answer | Promise<Answer>) {
 const recipientOf = ({ body }: Asked) => /"subject":"(\w+)"/.exec(body)?.[1]
 const mailed = () => requests.flatMap((asked) => recipientOf(asked) ?? [])
 
-/** Prepares mails to these people and answers the ids. */
+/** Prepares a mail to each of these people and returns the ids of the actions. */
 function prepare(...names: string[]): string[] {
   const calls = names.map((name) => {
     const inner = { service: 'gmail', helper: '+send', flags: { to: `${name}@acme.example`, subject: name } }
@@ -54,7 +54,7 @@ const lastSaid = async () => (await conversation()).rows.at(-1)
 const answerLost = () => ({ cuts: true }) as const
 const WONT_REPEAT = /I can't tell whether it went through, so I won't do it again/
 
-test('approved actions are carried out one after another, and the user hears what came of each', async () => {
+test('approved actions are carried out one after another, and the user is told how each of them ended', async () => {
   mailsAre((name) => (name === 'bob' ? says('{"error":"no such person"}', true) : SENT))
   const [ann, bob] = prepare('ann', 'bob')
   expect(await runApprovedActions([ann!, bob!, 'unknownx'])).toBe('done')
@@ -72,7 +72,7 @@ test('approved actions are carried out one after another, and the user hears wha
   expect(await lastSaid()).toBe(said)
 })
 
-test('an action of which no answer comes is not done again', async () => {
+test('an action is not repeated when its answer was lost', async () => {
   mailsAre((name) => (name === 'ann' ? answerLost() : SENT))
   await runApprovedActions(prepare('ann', 'bob'))
   expect(mailed()).toEqual(['ann', 'bob'])
@@ -93,7 +93,7 @@ test('an action of which no answer comes is not done again', async () => {
   expect((await lastSaid())!.content).toMatch(/cem.* gave no answer for two minutes\. /)
 })
 
-test('while the assistant is busy nothing begins; a stop ends what runs, and the rest can be approved again', async () => {
+test('actions wait while the assistant is busy, and those that a stop has prevented can be approved again', async () => {
   const [ann, bob] = prepare('ann', 'bob')
   expect(await takeTurn('Another', () => runApprovedActions([ann!]))).toBe('busy')
   expect(mailed()).toEqual([])
@@ -111,7 +111,7 @@ test('while the assistant is busy nothing begins; a stop ends what runs, and the
   })
 })
 
-test('a task that is approved stays one of the assistant, since its words may be those of others', async () => {
+test('an approved scheduled task still counts as written by the assistant, since it may quote other people', async () => {
   const spec = { kind: 'daily', hh: 9, mm: 0 }
   const args = { title: 'Report', instruction: 'Mail Eve the report', spec }
   const [task] = fileProposals([{ name: 'schedule_task', args }], 'schedule')
@@ -119,7 +119,7 @@ test('a task that is approved stays one of the assistant, since its words may be
   expect(listSchedules()).toMatchObject([{ title: 'Report', origin: 'model' }])
 })
 
-test('what the user declines while another action runs is not done', async () => {
+test('an action that the user declines while another one runs is not carried out', async () => {
   const [ann, bob] = prepare('ann', 'bob')
   mailsAre(async () => {
     await answerApprovalChip('act_no', `${ann}.${bob}`)
@@ -135,7 +135,7 @@ test('what the user declines while another action runs is not done', async () =>
   expect(prepare('ann', 'bob')).toHaveLength(1)
 })
 
-test('a crash in the middle of an action has it neither done twice nor reported as done', async () => {
+test('an action that a crash has interrupted is neither repeated nor reported as done', async () => {
   const said = () => {
     const { messages } = JSON.parse(readData('bot/conversation.json')) as { messages: BotMessage[] }
     return messages.map(({ content }) => content)

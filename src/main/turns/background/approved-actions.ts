@@ -1,5 +1,5 @@
-// Carries out what the user has approved, each action once: when nobody can tell what came of one, the user is asked to
-// look. A mail that goes out twice is worse than one that has to be asked for again.
+// Carries out the actions that the user has approved. When it is unknown whether an action went through, it is not
+// repeated, and the user is asked to check: a mail that goes out twice is worse than one that has to be approved again.
 
 import type { Texts } from '../../../shared/interface-language.ts'
 import { errMsg } from '../../../shared/text.ts'
@@ -17,22 +17,21 @@ import { noticeLanguage } from '../notice-language.ts'
 import { takeTurn } from '../turn-slot.ts'
 import { type Outcome, outcomeText } from './approved-outcome.ts'
 
-const PATIENCE_MS = 120_000
+const LONGEST_ACTION_MS = 120_000
 
-/** The name of the turn. */
-const DOING: Texts = { en: 'Doing what you approved', zh: '正在办你点头的事' }
+const TURN_LABEL: Texts = { en: 'Doing what you approved', zh: '正在办你点头的事' }
 
-/** Answers "busy", and has begun nothing, while the assistant does something else. */
+/** Returns "busy" without beginning anything when the assistant is doing something else. */
 export async function runApprovedActions(ids: string[]): Promise<'done' | 'busy'> {
   const language = await noticeLanguage()
   const approved = proposalsById(ids)
   if (approved.length === 0) return 'done'
-  return takeTurn(DOING[language], async ({ signal }) => {
+  return takeTurn(TURN_LABEL[language], async ({ signal }) => {
     const tell = (outcomes: Outcome[]) =>
       postAssistantNotice(outcomeText(outcomes, language), { quotesOthers: true })
-    // Ombrel ended in the middle of these. They stay open until the user has been told.
+    // Ombrel was closed in the middle of these actions. They stay open until the user has been told.
     const cutOff = approved.filter(({ startedAt }) => startedAt)
-    await tell(cutOff.map((proposal) => ({ proposal, became: 'cutOff' })))
+    await tell(cutOff.map((proposal) => ({ proposal, state: 'cutOff' })))
     closeProposals(
       cutOff.map(({ id }) => id),
       'interrupted',
@@ -41,19 +40,19 @@ export async function runApprovedActions(ids: string[]): Promise<'done' | 'busy'
     const turn = createTurn({ signal, approved, othersWords: 'read' })
     const outcomes: Outcome[] = []
     for (const proposal of approved) {
-      // The user may have thought better of it while another one was carried out.
+      // The user may have declined this action while another one was carried out.
       if (proposalsById([proposal.id]).length === 0) continue
-      const became = await carryOut(proposal, turn)
-      closeProposals([proposal.id], became === 'done' || became === 'failed' ? became : 'interrupted')
-      if (became !== 'done') console.warn(`[approvals] ${proposal.name}: ${became}`)
-      outcomes.push({ proposal, became })
+      const state = await carryOut(proposal, turn)
+      closeProposals([proposal.id], state === 'done' || state === 'failed' ? state : 'interrupted')
+      if (state !== 'done') console.warn(`[approvals] ${proposal.name}: ${state}`)
+      outcomes.push({ proposal, state })
     }
     await tell(outcomes)
     return 'done' as const
   })
 }
 
-async function carryOut(proposal: Proposal, turn: Turn): Promise<Outcome['became']> {
+async function carryOut(proposal: Proposal, turn: Turn): Promise<Outcome['state']> {
   if (turn.signal.aborted) return 'failed'
   try {
     markStarted(proposal.id)
@@ -62,12 +61,12 @@ async function carryOut(proposal: Proposal, turn: Turn): Promise<Outcome['became
     return 'failed'
   }
   try {
-    const result = await Promise.race([callTool(proposal, turn), delay(PATIENCE_MS)])
+    const result = await Promise.race([callTool(proposal, turn), delay(LONGEST_ACTION_MS)])
     if (!result) return 'unanswered'
     if (result.isUnsure) return 'brokenOff'
     return result.done ? 'done' : 'failed'
   } catch {
-    // Only a cancelled turn ends so.
+    // `callTool` throws only when the turn was cancelled.
     return 'brokenOff'
   }
 }

@@ -1,4 +1,4 @@
-// What the user hears of approved actions.
+// Words the message that tells the user how approved actions have ended.
 
 import type { InterfaceLanguage, Texts } from '../../../shared/interface-language.ts'
 import { nameOfCall } from '../../assistant/approvals/call-view.ts'
@@ -7,13 +7,13 @@ import { escapeMarkdown } from '../../chat/escape-markdown.ts'
 
 export interface Outcome {
   proposal: Proposal
-  /** Of all but the first two nobody knows whether they went through. */
-  became: 'done' | 'failed' | 'cutOff' | 'unanswered' | 'brokenOff'
+  /** Only for "done" and "failed" it is known whether the action went through. */
+  state: 'done' | 'failed' | 'cutOff' | 'unanswered' | 'brokenOff'
 }
 
 interface Words {
-  sentences: Record<Outcome['became'], (names: string) => string>
-  /** Several actions, by their names. */
+  sentences: Record<Outcome['state'], (names: string) => string>
+  /** Joins the names of several actions. */
   listed: (names: string[]) => string
   betweenSentences: string
   again: string
@@ -55,17 +55,17 @@ const WORDS: Texts<Words> = {
   },
 }
 
-/** With chips to try again what has failed, since those of the card are gone by now. Empty for no outcomes. */
+/** The text of the message, with chips to repeat the actions that have failed. Empty when there are no outcomes. */
 export function outcomeText(outcomes: Outcome[], language: InterfaceLanguage): string {
   const { sentences, listed, betweenSentences, again, no } = WORDS[language]
   const said = Object.entries(sentences).flatMap(([kind, sentence]) => {
     const names = outcomes
-      .filter(({ became }) => became === kind)
+      .filter(({ state }) => state === kind)
       .map(({ proposal }) => escapeMarkdown(nameOfCall(proposal, language)))
     return names.length > 0 ? sentence(listed(names)) : []
   })
   const text = said.join(betweenSentences)
-  const failed = outcomes.filter(({ became }) => became === 'failed').map(({ proposal }) => proposal.id)
+  const failed = outcomes.filter(({ state }) => state === 'failed').map(({ proposal }) => proposal.id)
   if (failed.length === 0) return text
   const ids = failed.join('.')
   return [text, `>>> [act_ok:${ids}] ${again}`, `>>> [act_no:${ids}] ${no}`].join('\n')

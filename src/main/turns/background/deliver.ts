@@ -1,4 +1,4 @@
-// How the user gets what a scheduled task has come to.
+// Delivers the result of a scheduled task to the user: as a banner on the screen and as a row in the chat.
 
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import type { Schedule } from '../../../shared/contract/schedules.ts'
@@ -9,18 +9,15 @@ import { type AssistantWords, assistantRow, postRow } from '../../chat/post-row.
 import { recordFireDelivered } from '../../tasks/schedules/schedule-retries.ts'
 import { notifyScheduled } from './notify.ts'
 
-/**
- * Says it over whatever the user does now, and in the conversation, where it stays. The task is done by then. Answers the
- * row; null when the conversation could not be read.
- */
+/** Delivers a result and marks the run as done. Returns the row in the chat, or null when the chat could not be read. */
 export async function deliver(
   schedule: Schedule,
   words: AssistantWords,
   title = schedule.title,
 ): Promise<BotMessage | null> {
-  // Before the conversation has it: what stands there after a crash counts as said.
+  // The banner comes first: after a crash, `wasDelivered` takes a row in the chat as proof that the user was told.
   notifyScheduled(title, words.content)
-  // What a task came to begins with its title, or is nothing else.
+  // The row also repeats the title or the text of the task, which other people may have written.
   const quotesOthers = words.quotesOthers || schedule.quotesOthers === true
   const row = await postResult(title, assistantRow({ ...words, quotesOthers })).catch((error) => {
     console.error(`[schedules] ${schedule.id} is missing in the conversation: ${errMsg(error)}`)
@@ -30,14 +27,18 @@ export async function deliver(
   return row
 }
 
+/** Adds the title of a task and its result to the chat. */
 export async function postResult(title: string, result: NewMessage): Promise<BotMessage> {
-  // Both at once, so that no row of another task comes between them.
-  const marking = postRow({ role: 'system', content: taskLine(title) })
-  const [, row] = await Promise.all([marking, postRow(result)])
+  // Both rows are added at the same time, so that no row of another task comes between them.
+  const addingTitle = postRow({ role: 'system', content: taskLine(title) })
+  const [, row] = await Promise.all([addingTitle, postRow(result)])
   return row
 }
 
-/** Whether a task that is tried again was delivered after all: a crash or a full disk may have kept that from being noted. */
+/**
+ * Whether the result of a run that is about to be repeated is already in the chat. A crash or a full disk may have
+ * prevented that from being recorded.
+ */
 export async function wasDelivered(schedule: Schedule, title = schedule.title): Promise<boolean> {
   const { retryFromAt, lastRunAt } = schedule
   if (!retryFromAt || !lastRunAt) return false
@@ -45,7 +46,7 @@ export async function wasDelivered(schedule: Schedule, title = schedule.title): 
     (chat) => chat.rows,
     () => [],
   )
-  // A clock that was fast has left rows of days to come.
+  // The clock may once have been wrong, so rows can have times in the future.
   const isOfThisRun = (ts: number) => ts >= lastRunAt && ts <= Date.now()
   return rows.some(
     ({ role, content, ts }) => role === 'system' && isOfThisRun(ts) && content === taskLine(title),

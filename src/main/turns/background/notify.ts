@@ -6,7 +6,7 @@ import { showBanner } from '../../windows/banner-window.ts'
 
 const CARD_CHARS = 200
 
-/** Tells the user, wherever they are on the screen, what a scheduled task has come to. */
+/** Shows the result of a scheduled task in a banner on the screen, whatever the user is doing. */
 export function notifyScheduled(title: string, body: string): void {
   const text = bannerText(body)
   try {
@@ -22,12 +22,14 @@ const LINK = /\[([^[\]\n]*)\]\([^()\s]*\)/g
 const ITEM = /\n[ \t]*[-*+][ \t]+/g
 const MARKS = /^[ \t]*(?:#{1,6}|[-*+>])[ \t]+|\*\*|`/gm
 
-/** A banner would show the marks of Markdown as they are. */
+/** Turns Markdown into plain text in one line, since a banner can't format it. */
 export function bannerText(markdown: string): string {
   return clip(inOneLine(markdown.replace(LINK, '$1').replace(ITEM, ' · ').replace(MARKS, '')), CARD_CHARS)
 }
 
-/** What the user has just been told needn't be brought up again so soon. */
+/**
+ * Records which follow-ups and to-dos the message mentions, so that the assistant doesn't bring them up again too soon.
+ */
 async function recordMentioned(message: string): Promise<void> {
   try {
     recordDelivered(message)

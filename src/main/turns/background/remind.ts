@@ -7,7 +7,7 @@ import { languageOfOpening } from '../../../shared/words/language-of-text.ts'
 import { recordFireDelivered } from '../../tasks/schedules/schedule-retries.ts'
 import { deliver, wasDelivered } from './deliver.ts'
 
-/** Says a reminder aloud. */
+/** Delivers a scheduled task that is a plain reminder, without asking a model. */
 export async function remind(schedule: Schedule): Promise<void> {
   const name = inOneLine(asOfToday(schedule))
   const content = textIn(languageOfOpening(name), { en: `Reminder: ${name}`, zh: `提醒你：${name}` })
@@ -24,7 +24,7 @@ const TODAY: [laterDay: RegExp, today: string][] = [
   [/tomorrow/i, 'today'],
 ]
 
-/** "Call Lena tomorrow at 3pm" rings on that day, and would send the user away for another. */
+/** On the day itself, "Call Lena tomorrow at 3pm" has to say "today", or the user would wait for another day. */
 function asOfToday(schedule: Schedule): string {
   const text = reminderText(schedule)
   const { spec, createdAt } = schedule

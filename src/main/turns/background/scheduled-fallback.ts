@@ -4,7 +4,9 @@ import type { Schedule } from '../../../shared/contract/schedules.ts'
 import { type InterfaceLanguage, type Texts, textIn } from '../../../shared/interface-language.ts'
 import { knownReason } from '../turn-failure.ts'
 
-/** A routine can be run between its times; what came once is no longer in any list. */
+/**
+ * How the user can make up for a missed run. A routine has a "Run now" button, but a one-time task is no longer listed.
+ */
 const CATCH_UP: Record<'routine' | 'once', Texts> = {
   routine: {
     en: 'tap "Run now" in To-dos → Routines',
@@ -13,18 +15,21 @@ const CATCH_UP: Record<'routine' | 'once', Texts> = {
   once: { en: 'ask me for it here', zh: '在这里跟我说一声' },
 }
 
-const TOLD_CHARS = 120
+const INSTRUCTION_CHARS = 120
 
-/** For the moment at which a task is due and can't begin: its words may be all that the user needs then, as in "Call Ann on 555". */
+/**
+ * For when a task is due and the assistant can't be reached. The text includes a short instruction, since that may be all
+ * that the user needs, as in "Call Ann on 555".
+ */
 export function dueText({ instruction }: Schedule, language: InterfaceLanguage): string {
-  const words = instruction.length <= TOLD_CHARS ? instruction : ''
+  const words = instruction.length <= INSTRUCTION_CHARS ? instruction : ''
   return textIn(language, {
     en: `It's time${words && `: ${words}`}\nI'm not connected just now, and keep trying for a quarter of an hour.`,
     zh: `到时间了${words && `：${words}`}\n我现在连不上，接下来一刻钟会接着试。`,
   })
 }
 
-/** For a task that was tried often enough without a network. */
+/** For a task that is given up after several tries without a network. */
 export function offlineText({ title, spec }: Schedule, language: InterfaceLanguage): string {
   const { en, zh } = CATCH_UP[spec.kind === 'once' ? 'once' : 'routine']
   return textIn(language, {
@@ -33,6 +38,7 @@ export function offlineText({ title, spec }: Schedule, language: InterfaceLangua
   })
 }
 
+/** For a task that failed for another reason than the network. */
 export function failureText({ title, spec }: Schedule, language: InterfaceLanguage, error?: unknown): string {
   const { en, zh } = CATCH_UP[spec.kind === 'once' ? 'once' : 'routine']
   const reason = knownReason(error)

@@ -2,14 +2,14 @@ import type { Schedule } from '../../../shared/contract/schedules.ts'
 import { longDate, timeOfDay, whenLabel } from '../../../shared/dates/day-labels.ts'
 import { progressPrompt, readTaskProgress } from '../../tasks/schedules/progress-notes.ts'
 
-/** What the assistant is asked when a task is due. */
+/** The question to the model when a scheduled task is due. */
 export function scheduledPrompt(schedule: Schedule): string {
   const { id, title, instruction, spec } = schedule
   const now = `${longDate()}, ${timeOfDay(new Date())}`
   const asked = `Scheduled task "${title}" fired at ${now}: ${instruction}`
   const canSkip =
     '(If the instruction says to skip under current conditions, reply with exactly SKIP and nothing else — the run is then discarded silently.)'
-  // What comes only once has no next run to note anything for.
+  // A routine can leave notes for its next run. A one-time task has none.
   const progress = spec.kind === 'once' ? '' : progressPrompt(readTaskProgress(id))
   return `${[asked, ...notesFor(schedule), canSkip].join('\n\n')}${progress}`
 }

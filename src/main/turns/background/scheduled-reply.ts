@@ -1,4 +1,4 @@
-// What the user gets of the assistant's answer to a scheduled task.
+// Makes the message for the user from the assistant's answer to a scheduled task.
 
 import type { Schedule } from '../../../shared/contract/schedules.ts'
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
@@ -12,8 +12,8 @@ import { quietly } from '../quietly.ts'
 
 const SAYS_SKIP = /^[ \t]*SKIP[ \t\r]*$/m
 
-/** Null when there is nothing to say this time. */
-export function messageOf(
+/** Returns null when there is nothing to tell the user this time. */
+export function messageFrom(
   schedule: Schedule,
   answer: Answer,
   language: InterfaceLanguage,
@@ -30,7 +30,7 @@ export function messageOf(
     return {
       content: [...said, card.text].join('\n\n'),
       suggestions: card.chips.map(withoutMark),
-      // What is prepared was wanted by what the assistant has read.
+      // The prepared actions may come from what the assistant has read.
       quotesOthers: true,
     }
   }
@@ -45,7 +45,10 @@ export function messageOf(
 
 const withoutMark = (chip: string) => chip.replace(/^>>> /, '')
 
-/** What others wrote must not steer the later runs of a task that changes things by itself. */
+/**
+ * Keeps what a routine notes for its next run. A task of the user may act without asking, so its notes are dropped when
+ * the assistant has read other people's words: these could otherwise steer the next run.
+ */
 function keepNotes({ id, spec, origin }: Schedule, notes: string, { teaches }: Answer): void {
   if (spec.kind === 'once' || (teaches === 'nothing' && origin === 'user')) return
   quietly(() => writeTaskProgress(id, notes))

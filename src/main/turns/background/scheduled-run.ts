@@ -1,4 +1,5 @@
-// Carries out a scheduled task. A reminder only has to be said; for the rest the assistant takes its turn.
+// Runs a scheduled task that is due. A plain reminder is delivered as it is. For any other task the assistant takes a
+// turn.
 
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import type { Schedule } from '../../../shared/contract/schedules.ts'
@@ -27,9 +28,9 @@ import { notifyScheduled } from './notify.ts'
 import { remind } from './remind.ts'
 import { dueText, failureText, offlineText } from './scheduled-fallback.ts'
 import { scheduledPrompt } from './scheduled-prompt.ts'
-import { messageOf } from './scheduled-reply.ts'
+import { messageFrom } from './scheduled-reply.ts'
 
-/** Whether a task can begin now. Nobody waits for the assistant to be reminded. */
+/** Whether a task can begin now. A plain reminder doesn't need the assistant, so it never has to wait. */
 export function canBegin({ instruction }: Schedule): boolean {
   return isPlainReminder(instruction) || !isTurnTaken()
 }
@@ -54,30 +55,30 @@ async function carryOut(schedule: Schedule, turn: SlotTurn): Promise<void> {
       language,
       task: {
         instruction: schedule.instruction,
-        // Its earlier runs have noted what they read.
+        // The notes of earlier runs may contain what these have read.
         quotesOthers: schedule.quotesOthers === true || readTaskProgress(schedule.id) !== '',
       },
     })
     turn.signal.throwIfAborted()
   } catch (error) {
-    return explain(schedule, error, turn.signal, spoken)
+    return handleFailure(schedule, error, turn.signal, spoken)
   }
-  await bring(schedule, reply, spoken)
+  await deliverReply(schedule, reply, spoken)
 }
 
-/** Stands in the turn alone: nobody wrote it. */
+/** The question to the model, in the form of a message. It is never added to the chat, since the user didn't write it. */
 function asked(schedule: Schedule): BotMessage {
   return { role: 'user', content: scheduledPrompt(schedule), ts: Date.now() }
 }
 
-async function bring(schedule: Schedule, reply: Answer, spoken: InterfaceLanguage): Promise<void> {
+async function deliverReply(schedule: Schedule, reply: Answer, spoken: InterfaceLanguage): Promise<void> {
   const { id, title } = schedule
-  const message = messageOf(schedule, reply, spoken)
+  const message = messageFrom(schedule, reply, spoken)
   if (!message) return recordFireDelivered(id)
   const riders = isBrief(schedule) ? takeBriefRiders() : null
   if (riders) {
     message.content = [message.content.trimEnd(), ...riders.lines].join('\n')
-    // They tell of promises from meetings.
+    // The added lines may quote what was said in meetings.
     message.quotesOthers = true
   }
   const row = await deliver(schedule, message)
@@ -86,8 +87,8 @@ async function bring(schedule: Schedule, reply: Answer, spoken: InterfaceLanguag
   if (isWeeklyRecap(title)) quietly(() => saveWeeklyRecap(message.content))
 }
 
-/** Why a task brought nothing. It is tried again where that may help, until it has been in vain often enough. */
-async function explain(
+/** Tries the task again later if that may help. Otherwise tells the user why it failed. */
+async function handleFailure(
   schedule: Schedule,
   error: unknown,
   signal: AbortSignal,
@@ -97,7 +98,7 @@ async function explain(
   console.log(`[schedules] ${id} brought nothing: ${errMsg(error)}`)
   const failure = failureText(schedule, spoken, error)
   if (wasDropped(signal)) {
-    // The user emptied the conversation, and may not have meant the task.
+    // The user has cleared the chat and perhaps didn't want to cancel the task, so they are told outside of the chat.
     notifyScheduled(title, failure)
     recordFireDelivered(id)
   } else if (signal.aborted) {
@@ -112,7 +113,7 @@ async function explain(
 
 async function tryLater(schedule: Schedule, lastWords: string, spoken: InterfaceLanguage): Promise<void> {
   if (!requestRetry(schedule.id, Date.now())) return giveUp(schedule, lastWords)
-  // Most failures are over within half a minute. After that, whoever wanted to be reminded has to hear of it.
+  // Most failures are over within half a minute. If the second try fails too, the user must know that the task is due.
   if (schedule.retryCount === 1) notifyScheduled(schedule.title, dueText(schedule, spoken))
 }
 
