@@ -13,30 +13,41 @@ const DRAWING = join(START, 'draw-window.tsx')
 /** No small window is as wide, so none of them loads the main window's code. */
 const ONLY_MAIN_WINDOW = '(min-width: 800px)'
 
-let windowsOf: Map<string, Set<string>> | undefined
+/** The files that the main window is drawn with, besides the one of all windows. */
+const MAIN_WINDOW_FILES = ['large-windows', 'later-elsewhere', 'main-window']
+
+type Windows = Map<string, Set<string>>
+
+/** The windows that need a module, each by its screen: to be drawn, and with all that may open in them. */
+let needed: { atOnce: Windows; ever: Windows } | undefined
 
 /**
  * One file for what small windows share, which all windows load; one for what only the main window and the live window
- * share; one for the rest of the main window. Everything else comes as it is needed.
+ * share; one for what the main window needs at once and others later; one for the rest of the main window. Everything
+ * else comes as it is needed.
  */
 export function fileOf(module: string, graph: Rolldown.ChunkingContext): string | null {
-  windowsOf ??= findWindows(graph)
-  const windows = windowsOf.get(module)
+  needed ??= {
+    atOnce: findWindows(graph, (id) => importsOf(id, graph)),
+    ever: findWindows(graph, (id) => [
+      ...importsOf(id, graph),
+      ...graph.getModuleInfo(id)!.dynamicallyImportedIds,
+    ]),
+  }
+  const windows = needed.atOnce.get(module)
   if (!windows) return null
-  if (windows.size === 1) return windows.has(MAIN_WINDOW) ? 'main-window' : null
-  return windows.size === 2 && windows.has(MAIN_WINDOW) && windows.has(LIVE_WINDOW)
-    ? 'large-windows'
-    : 'windows'
+  if (!windows.has(MAIN_WINDOW)) return windows.size === 1 ? null : 'windows'
+  if (windows.size === 1) return needed.ever.get(module)!.size === 1 ? 'main-window' : 'later-elsewhere'
+  return windows.size === 2 && windows.has(LIVE_WINDOW) ? 'large-windows' : 'windows'
 }
 
-/** The windows that need a module, each by its screen. */
-function findWindows(graph: Rolldown.ChunkingContext): Map<string, Set<string>> {
-  const found = new Map<string, Set<string>>()
+function findWindows(graph: Rolldown.ChunkingContext, needs: (module: string) => string[]): Windows {
+  const found: Windows = new Map()
   const visit = (module: string, window: string) => {
     const windows = found.get(module) ?? new Set()
     if (windows.has(window)) return
     found.set(module, windows.add(window))
-    for (const imported of importsOf(module, graph)) visit(imported, window)
+    for (const other of needs(module)) visit(other, window)
   }
   for (const screen of graph.getModuleInfo(join(START, 'router.ts'))!.dynamicallyImportedIds) {
     visit(screen, screen)
@@ -68,7 +79,7 @@ export const mainWindowAhead: Plugin = {
     order: 'post',
     handler: (_, { bundle = {} }) =>
       Object.values(bundle)
-        .filter((file) => file.type === 'chunk' && ['main-window', 'large-windows'].includes(file.name))
+        .filter((file) => file.type === 'chunk' && MAIN_WINDOW_FILES.includes(file.name))
         .map(({ fileName }) => ({
           tag: 'link',
           attrs: { rel: 'modulepreload', crossorigin: true, href: `./${fileName}`, media: ONLY_MAIN_WINDOW },
