@@ -2,7 +2,7 @@ import { desktop, type QuitAttempt } from '../../platform/desktop.ts'
 import { leaveDictation } from '../dictation/dictation.ts'
 import { removeUnfinishedExports } from '../foundation/export-data.ts'
 import { runningWork } from '../foundation/running-work.ts'
-import { keepReadingOnly } from '../recording/screen/screen-reader.ts'
+import { endOtherReadings } from '../recording/screen/screen-reader.ts'
 import { stopActiveSpeakerMonitor } from '../recording/speakers/speaker-monitor.ts'
 import { closeLocalSearch } from '../search/local-search.ts'
 import { closeVectorIndex } from '../search/meaning/vector-index.ts'
@@ -28,7 +28,7 @@ export function watchQuit(): void {
   desktop.on('will-quit', stopAssistLauncher)
   desktop.on('will-quit', () => desktop.shortcuts.unregisterAll())
   desktop.on('will-quit', stopActiveSpeakerMonitor)
-  desktop.on('will-quit', () => keepReadingOnly(undefined, 'quit'))
+  desktop.on('will-quit', () => endOtherReadings(undefined, 'quit'))
   desktop.on('will-quit', closeVectorIndex)
   desktop.on('will-quit', removeUnfinishedExports)
 }

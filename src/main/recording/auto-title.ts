@@ -1,4 +1,4 @@
-// A meeting that nobody named gets a title from what was said, once there is enough of it.
+// Gives a running meeting that nobody has named a title made by a model, once enough has been said.
 
 import type { TranscriptSegment } from '../../shared/contract/meetings.ts'
 import type { ActiveSession } from '../../shared/contract/recording.ts'
@@ -16,7 +16,7 @@ const TITLE_CHARS = 60
 const PROMPT =
   "Name this meeting. Reply with ONLY a short title (3-8 words) in the transcript's dominant language — concrete and specific to what was discussed. No quotes, no punctuation at the end, no explanations."
 
-/** Sessions whose title is made or being made. */
+/** Sessions that have such a title, or for which it is being made. */
 const titled = new RecentIds()
 
 export async function maybeAutoTitle(session: ActiveSession, segments: TranscriptSegment[]): Promise<void> {
@@ -38,7 +38,7 @@ export async function maybeAutoTitle(session: ActiveSession, segments: Transcrip
     )
     const made = withoutQuotes(reply.trim()).slice(0, TITLE_CHARS)
     if (!made) titled.delete(id)
-    // The user or the calendar may have named it while the model was thinking.
+    // The user or the calendar may have given the meeting a name while the model was working.
     else if (!isNamed(id)) await setMeetingTitle(id, made)
   } catch (error) {
     console.warn('[recording] no title could be made yet:', error)
@@ -46,7 +46,7 @@ export async function maybeAutoTitle(session: ActiveSession, segments: Transcrip
   }
 }
 
-/** A new title reaches the record first; the service may go on listing the old one. */
+/** Reads the title from the meeting's record, since the local service may go on listing the old one. */
 function isNamed(id: string): boolean {
   return !isAutoMeetingTitle(readSession(folderForId(id))?.title ?? '')
 }

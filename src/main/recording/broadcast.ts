@@ -1,4 +1,5 @@
-// What the windows were last told about the recording. They are told again only when something that they show differs.
+// Tells all windows about the recording, and remembers what they were told last, so that they are told again only when
+// something that they show has changed.
 
 import type { RecordingUpdate } from '../../shared/contract/recording.ts'
 import { pushToAll } from '../windows/push.ts'
@@ -10,18 +11,18 @@ export function getLastBroadcast(): RecordingUpdate | null {
   return lastBroadcast
 }
 
-/** The next poll pushes whatever it finds. */
-export function forgetSignature(): void {
+/** Makes the next poll update the windows even when nothing has changed. */
+export function forceNextBroadcast(): void {
   lastSignature = ''
 }
 
 export function broadcast(update: RecordingUpdate): void {
-  forgetSignature()
+  forceNextBroadcast()
   lastBroadcast = update
   pushToAll('recording:update', update)
 }
 
-/** False when the windows know all of it already. */
+/** Returns false when the windows know all of it already. */
 export function broadcastIfChanged(update: RecordingUpdate): boolean {
   const signature = signatureOf(update)
   if (signature === lastSignature) return false

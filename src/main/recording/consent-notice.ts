@@ -1,5 +1,5 @@
-// Nobody but the user can tell the others that they are recorded. A card reminds them: before a start, which waits for
-// the answer, and beside a recording that something else has started.
+// The consent card reminds the user to tell the others that they are recorded. Before a start, the recording waits
+// until the user has answered it; when another program has started the recording, the card is shown beside it.
 
 import type { ConsentPayload, RecordingSource } from '../../shared/contract/recording.ts'
 import { consentCardDue } from '../../shared/defaults.ts'
@@ -8,14 +8,16 @@ import { closeConsentWindow, getConsentNoticePayload, showConsentWindow } from '
 import { sendToMainWindowQuiet } from '../windows/main-window.ts'
 import { hidePopover } from '../windows/popover.ts'
 
-/** Answers the start that waits; at most one start is under way. */
+/** Passes the user's decision to the start that waits for it. At most one start is under way. */
 let answerWaiting: ((ok: boolean) => void) | null = null
 
-/** True when the start may go on, at once or after the user has confirmed. */
+/**
+ * Returns true when the recording may start: at once where no card is needed, or else after the user has confirmed it.
+ */
 export async function confirmRecordingStart(title: string, source: RecordingSource): Promise<boolean> {
   if (!consentCardDue(getRecordingConsentSettings())) return true
   const notice: ConsentPayload = { mode: 'pending', title, source }
-  // What the start was asked for in makes room for the card.
+  // The window in which the user asked for the recording makes room for the card.
   hidePopover()
   sendToMainWindowQuiet('consent:payload', notice)
   const answer = new Promise<boolean>((resolve) => {
@@ -51,7 +53,10 @@ export function dropExternalNotice(sessionId: string): void {
   if (shown?.mode === 'external' && shown.sessionId === sessionId) closeConsentWindow()
 }
 
-/** The user closed the card. It may have been opened for another recording than the start that waits now. */
+/**
+ * Called when the user has closed the card, which counts as "no" for a start that waits. The card may have been about
+ * another recording.
+ */
 function noticeClosed(): void {
   takeWaiting()?.(false)
 }

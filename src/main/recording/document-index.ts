@@ -1,5 +1,5 @@
-// What the documents of the latest meetings say, in pieces that a question can find. It is held in memory alone: the
-// documents themselves stay with their meeting.
+// The texts of the documents that belong to the latest meetings, in short passages that a question can be compared
+// with. This index is kept in memory only: the documents themselves are in the meeting's folder.
 
 import { basename } from 'node:path'
 import { errMsg } from '../../shared/text.ts'
@@ -16,30 +16,33 @@ const DOC_TEXT_CAP = 200_000
 interface Chunk {
   doc: string
   text: string
-  /** Comes later than the text, or never. */
+  /** The meaning of the text as a vector. It is added later, or never when the search by meaning is off. */
   vector?: Float32Array
 }
 
 export interface DocumentIndex {
-  /** In the order of their numbers in the ranking. */
+  /** Passages, at the positions by which the ranking knows them. */
   chunks: Chunk[]
   ranking: KeywordRanking
-  /** Until then documents are missing that are still being read. */
+  /** Resolves when all documents have been read and added. */
   whole: Promise<unknown>
 }
 
-/** By meeting, the one begun first in front. */
+/** The indexes by the id of their meeting, the oldest first. */
 const indexes = new Map<string, DocumentIndex>()
 
-/** One that is not held is begun with the documents that the meeting already has. */
+/**
+ * Returns the index of a meeting. When there is none, a new one is begun with the documents that the meeting already
+ * has.
+ */
 export function indexOf(id: string): DocumentIndex {
   if (!indexes.has(id)) indexDocs(id, attachedDocuments(id))
   return indexes.get(id)!
 }
 
 /**
- * Adds documents to the index of a meeting, each as soon as it is read: a conversion may take minutes. Answers their
- * texts, empty for one that can't be read.
+ * Adds documents to the index of a meeting, each as soon as it has been read, which may take minutes. Returns a promise
+ * of each document's text, which is empty when the document can't be read.
  */
 export function indexDocs(id: string, paths: string[]): Promise<string>[] {
   const index = indexes.get(id) ?? { chunks: [], ranking: createKeywordRanking(), whole: Promise.resolve() }
@@ -84,7 +87,7 @@ async function addVectors(chunks: Chunk[]): Promise<void> {
   for (const [place, vector] of (vectors ?? []).entries()) chunks[place]!.vector = vector
 }
 
-/** The recording is over: a later question has the documents read again. */
+/** Frees the memory of an ended recording. A later question has the documents read again. */
 export function dropDocs(id: string): void {
   indexes.delete(id)
 }

@@ -14,7 +14,7 @@ import { attachDocs } from './documents.ts'
 useFreshHome()
 useBareDesktop({ windows: { all: () => [] } })
 
-test('passages are found by their meaning too, once they have been understood', async () => {
+test('passages are also found by their meaning', async () => {
   const id = '2026-10-02/10-00-00_pets'
   const path = join(homedir(), 'pets.md')
   writeFileSync(path, '# One\nThe invoice is open.\n# Two\nThe cat sleeps.')

@@ -6,10 +6,16 @@ import { tokenize } from '../search/words.ts'
 import { type DocumentIndex, indexOf } from './document-index.ts'
 
 const HITS = 3
-/** Somebody waits for an answer while a document may take minutes to read. */
+/**
+ * The longest wait for a document that is still being read. The user is waiting for an answer, and reading may take
+ * minutes.
+ */
 const PATIENCE_MS = 3000
 
-/** The passages of a meeting's documents that answer a question best; none when it has no documents. */
+/**
+ * Returns the passages of a meeting's documents that best answer a question. There are none when the meeting has no
+ * documents.
+ */
 export async function searchSessionDocs(id: string, question: string): Promise<SessionDocHit[]> {
   const index = indexOf(id)
   await Promise.race([index.whole, delay(PATIENCE_MS)])
@@ -24,7 +30,7 @@ export async function searchSessionDocs(id: string, question: string): Promise<S
     }))
 }
 
-/** The numbers of the pieces that have words of the question, the best first. */
+/** Returns the positions of the passages that contain words of the question, the best first. */
 function byKeywords({ ranking }: DocumentIndex, question: string): number[] {
   const { scores } = ranking.score(tokenize(question))
   return [...scores.keys()]
@@ -32,7 +38,7 @@ function byKeywords({ ranking }: DocumentIndex, question: string): number[] {
     .sort((one, other) => scores[other]! - scores[one]!)
 }
 
-/** All that have a vector, the nearest to the question first. */
+/** Returns the positions of all passages with a vector, those closest to the question in meaning first. */
 async function byMeaning({ chunks }: DocumentIndex, question: string): Promise<number[]> {
   if (!chunks.some(({ vector }) => vector)) return []
   const asked = await Promise.race([embedTexts('query', [question]), delay(PATIENCE_MS)])
@@ -44,7 +50,7 @@ async function byMeaning({ chunks }: DocumentIndex, question: string): Promise<n
 }
 
 function dotProduct(one: Float32Array, other: Float32Array): number {
-  // Vectors of two models have nothing in common.
+  // Vectors of different lengths come from different models and can't be compared.
   if (one.length !== other.length) return 0
   return one.reduce((sum, value, place) => sum + value * other[place]!, 0)
 }

@@ -26,7 +26,7 @@ const convertedTo = (markdown: string) => ({
   body: { result: { content: [{ type: 'text', text: JSON.stringify({ markdown }) }] } },
 })
 
-test('documents are copied, and their text stands in one file for the minutes', async () => {
+test('documents are copied into the meeting, and one file there has the text of all of them', async () => {
   storeMeeting(id)
   answer('POST /mcp', ({ body }) =>
     body.includes('offer.pdf')
@@ -50,14 +50,14 @@ test('documents are copied, and their text stands in one file for the minutes', 
   expect(readFileSync(join(folder(), 'context/plan.pptx'), 'utf8')).toBe('PK')
 })
 
-test('two documents of one name are both kept, also when no disk takes a longer one', async () => {
+test('two documents with the same name are both kept, even when the name can’t get any longer', async () => {
   storeMeeting(id)
   const name = `${'会'.repeat(84)}.md`
   await attachDocs(id, [file(`a/${name}`, 'x'), file(`b/${name}`, 'y')])
   expect(readdirSync(join(folder(), 'context'))).toHaveLength(2)
 })
 
-test('a question finds the passages that answer it, also when the documents must be read again', async () => {
+test('a question finds the passages that answer it, even when the documents must be read again', async () => {
   storeMeeting(id)
   expect(await searchSessionDocs(id, 'price')).toEqual([])
   dropDocs(id)

@@ -1,5 +1,5 @@
-// Documents that the user hands to a meeting: the minutes read them to get names and facts right, and questions during
-// the meeting are answered from them.
+// Attaches documents to a meeting. The model that writes the summary reads them to get names and facts right, and
+// questions during the meeting are answered from them.
 
 import { copyFile, rm } from 'node:fs/promises'
 import { join, parse } from 'node:path'
@@ -11,17 +11,18 @@ import { isRefusedWrite } from '../foundation/system/system-errors.ts'
 import { documentsFolder, storeContext } from '../meetings/context.ts'
 import { indexDocs, indexOf } from './document-index.ts'
 
-/** The minutes pick what they need of it. */
+/** The summary's prompt picks what it needs from this text. */
 const CONTEXT_CHARS = 200_000
 
 /**
- * Copies the documents into the meeting's folder, with their text in one file. The meeting gets as many as it can, and
- * only then a sentence is thrown about the others.
+ * Copies the documents into the meeting's folder, and writes the texts of all of them into one file there. Documents
+ * that can't be attached don't hold back the others: an error that names them is thrown at the end.
  */
 export async function attachDocs(id: string, paths: string[]): Promise<void> {
   if (paths.length === 0) return
   const folder = documentsFolder(id)
-  // Begun before the first copy: a question in between would begin it with half of them.
+  // The index must exist before the first document is copied. Otherwise a question in between would create it from half
+  // of the documents.
   indexOf(id)
   const { names, failure } = await copyAll(paths, folder)
   if (names.length > 0) await readAll(id, folder, names)
@@ -32,7 +33,7 @@ async function copyAll(paths: string[], folder: string): Promise<{ names: string
   const names: string[] = []
   const lost: string[] = []
   for (const path of paths) {
-    // Two folders may both have an "agenda.pdf".
+    // Documents from two folders may both be called "agenda.pdf".
     const { base, name: stem, ext } = parse(path)
     const name = freeName(fittingStem(stem, ext), (one) => names.includes(`${one}${ext}`)) + ext
     try {
@@ -41,7 +42,7 @@ async function copyAll(paths: string[], folder: string): Promise<{ names: string
       names.push(name)
     } catch (error) {
       console.warn('[recording] a document could not be attached:', errMsg(error))
-      // A full disk leaves a part of it, and none of the others would fit either.
+      // On a full disk, a part of the file may be there, and none of the other documents would fit either.
       await rm(join(folder, name), { force: true })
       if (isRefusedWrite(error)) return { names, failure: error }
       lost.push(`“${base}”`)
@@ -53,7 +54,7 @@ async function copyAll(paths: string[], folder: string): Promise<{ names: string
 
 async function readAll(id: string, folder: string, names: string[]): Promise<void> {
   const texts = new Map(names.map((name) => [name, '']))
-  // One may take minutes to read, and the meeting may be over before.
+  // Written before anything is read, since reading a document may take minutes and the meeting may be over earlier.
   storeTexts(id, texts)
   const readings = indexDocs(
     id,

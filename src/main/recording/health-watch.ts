@@ -1,4 +1,4 @@
-// Watches whether the running recording hears anything, and keeps what went wrong in the meeting's folder.
+// Watches whether the running recording hears anything, and stores the problems that it had in the meeting's folder.
 
 import type { ActiveSession, RecordingHealthFlags, RecordingNotice } from '../../shared/contract/recording.ts'
 import { type RecordingHealthRecord, storeHealth } from '../meetings/health.ts'
@@ -13,8 +13,8 @@ export interface HealthWatch {
   lastSegmentAt: number
   flags: RecordingHealthFlags
   record: RecordingHealthRecord
-  /** What the user was told about this session. */
-  given: Set<string>
+  /** The keys of the notices that the user has had about this session. */
+  toldKeys: Set<string>
 }
 
 const NO_AUDIO_AFTER_MS = 25_000
@@ -33,7 +33,7 @@ export function dropHealthWatch(): HealthWatch | null {
   return dropped
 }
 
-/** Looks at the running session and its transcript; it runs at every poll. */
+/** Checks the running session and its transcript, and returns what is wrong. Every poll calls this. */
 export function watchHealth(session: ActiveSession, segmentCount: number): RecordingHealthFlags {
   const now = Date.now()
   if (watch?.sessionId !== session.id) watch = newWatch(session, segmentCount)
@@ -49,14 +49,14 @@ export function watchHealth(session: ActiveSession, segmentCount: number): Recor
   const isNewStall = stalled && !watch.flags.stalled
 
   const { micOk, systemAudioOk } = session
-  keepRecord(watch, {
+  updateHealthRecord(watch, {
     ...(micOk !== undefined && { micOk }),
     systemAudioOk,
     noAudio: noAudio || (watch.record.noAudio === true && segmentCount === 0),
     ...(isNewStall && { stalls: (watch.record.stalls ?? 0) + 1 }),
   })
-  if (unheardMs > NO_AUDIO_NOTIFY_MS) noticeRecording(watch, 'no-audio', { text: NO_AUDIO })
-  if (stalled) noticeRecording(watch, 'stalled', { text: STALLED })
+  if (unheardMs > NO_AUDIO_NOTIFY_MS) tellUserOnce(watch, 'no-audio', { text: NO_AUDIO })
+  if (stalled) tellUserOnce(watch, 'stalled', { text: STALLED })
   watch.flags = { noAudio, stalled, daemonLost: false }
   return watch.flags
 }
@@ -76,30 +76,30 @@ function newWatch(session: ActiveSession, segmentCount: number): HealthWatch {
     lastSegmentAt: Date.now(),
     flags: { noAudio: false, stalled: false, daemonLost: false },
     record: {},
-    given: new Set(),
+    toldKeys: new Set(),
   }
 }
 
-/** Writes the record when the changes say something new. */
-export function keepRecord(watch: HealthWatch, changes: RecordingHealthRecord): void {
+/** Adds changes to the health record, and stores it when it differs. */
+export function updateHealthRecord(watch: HealthWatch, changes: RecordingHealthRecord): void {
   const record = { ...watch.record, ...changes }
   if (JSON.stringify(record) === JSON.stringify(watch.record)) return
   watch.record = record
   try {
     storeHealth(watch.sessionId, record)
   } catch {
-    // The meeting is worth more than the note of its troubles.
+    // The recording matters more than the record of its problems, so it goes on.
   }
 }
 
-/** Tells the user once for each key. */
-export function noticeRecording(
+/** Tells the user something about a session, once for each key. */
+export function tellUserOnce(
   watch: HealthWatch,
   key: string,
   notice: RecordingNotice,
   tell = tellAboutRecording,
 ): void {
-  if (watch.given.has(key)) return
-  watch.given.add(key)
+  if (watch.toldKeys.has(key)) return
+  watch.toldKeys.add(key)
   tell(notice)
 }

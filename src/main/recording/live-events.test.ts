@@ -35,7 +35,8 @@ afterAll(() => {
 useFreshHome()
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
-  // Each test begins a minute after the one before, when no wait of that one holds any more.
+  // The real time is passed on by a minute for each test, so that the pause after a broken stream in the test before is
+  // over.
   minutes += 1
   vi.setSystemTime(Date.now() + minutes * 60_000)
   writeEndpoint(`http://127.0.0.1:${(service.address() as AddressInfo).port}/mcp`)
@@ -64,7 +65,7 @@ function send(event: unknown): void {
   stream.write(`data: ${JSON.stringify(event)}\r\n\r\n`)
 }
 
-test('each channel has one line of words until its sentence is final', async () => {
+test('each channel has one line with the words of its unfinished sentence', async () => {
   const final = vi.fn()
   const forget = pollWanted.on(final)
   await open()
@@ -91,7 +92,7 @@ test('each channel has one line of words until its sentence is final', async () 
   expect(pushed().slice(3)).toEqual([lines()])
 })
 
-test('a stream that ended or was refused is opened again, but not at every poll', async () => {
+test('a stream that ended or was refused is opened again after a pause, not at every poll', async () => {
   await open()
   send({ kind: 'interim', text: 'half a sen' })
   await until(() => pushed().length === 1)
@@ -108,13 +109,13 @@ test('a stream that ended or was refused is opened again, but not at every poll'
   syncLiveEvents('m1')
   expect(opened).toBe(2)
 
-  // The clock may be set back meanwhile.
+  // The wait also ends when the clock is set back.
   vi.setSystemTime(Date.now() - 3_600_000)
   syncLiveEvents('m1')
   await until(() => opened === 3)
 })
 
-test('the end of the meeting clears the lines, and what still arrives is ignored', async () => {
+test('the end of the meeting clears the lines, and words that arrive later are ignored', async () => {
   await open()
   send({ kind: 'interim', text: 'so then' })
   send({ kind: 'stopped' })

@@ -1,5 +1,6 @@
-// The words that are being said right now. The service streams them while the transcript waits for the end of the
-// sentence; each audio channel has one line, which its final sentence takes away.
+// Shows the words that are being said right now. The local service streams them at once, but adds a sentence to the
+// transcript only when it is finished. Each audio channel has one line in the live window, which disappears once its
+// sentence is in the transcript.
 
 import { record, text } from '../../shared/untrusted.ts'
 import { readEvents } from '../service/event-stream.ts'
@@ -12,7 +13,7 @@ import { countRemoteSpeech } from './speakers/self-check.ts'
 const RETRY_MS = 5000
 const STALE_MS = 8000
 const SWEEP_MS = 2000
-/** The channel of those who are not in the room. */
+/** The audio channel of the other people on the call. */
 const FAR_SIDE = 1
 
 interface Stream {
@@ -22,13 +23,13 @@ interface Stream {
 }
 
 let current: Stream | null = null
-/** When the last stream broke off. */
+/** When the last stream ended or failed. */
 let brokenOffAt = 0
-let sweeping: NodeJS.Timeout | null = null
+let staleTimer: NodeJS.Timeout | null = null
 
-/** Keeps one stream open for the running session; every poll calls it. */
+/** Keeps a stream open for the running session. Every poll calls this. */
 export function syncLiveEvents(sessionId: string): void {
-  // Either way, for the clock may have been set back.
+  // The absolute difference, since the clock may have been set back meanwhile.
   const isTooEarly = Math.abs(Date.now() - brokenOffAt) < RETRY_MS
   if (current?.sessionId === sessionId || isTooEarly) return
   stopLiveEvents()
@@ -49,7 +50,7 @@ async function follow(stream: Stream): Promise<void> {
       signal: stream.cancel.signal,
     })
     if (response.ok && response.body) {
-      sweeping ??= setInterval(sweep, SWEEP_MS).unref()
+      staleTimer ??= setInterval(removeStaleLines, SWEEP_MS).unref()
       for await (const event of readEvents(response.body)) {
         if (stream !== current) return
         handle(stream, record(event))
@@ -58,7 +59,7 @@ async function follow(stream: Stream): Promise<void> {
       await response.body?.cancel()
     }
   } catch {
-    // The service ended it, or is away; the next poll but a few opens another.
+    // The local service has closed the stream or is away. A later poll opens another one.
   }
   if (stream !== current) return
   brokenOffAt = Date.now()
@@ -67,8 +68,8 @@ async function follow(stream: Stream): Promise<void> {
 
 function leave(stream: Stream): void {
   current = null
-  if (sweeping) clearInterval(sweeping)
-  sweeping = null
+  if (staleTimer) clearInterval(staleTimer)
+  staleTimer = null
   if (stream.lines.size === 0) return
   stream.lines.clear()
   pushLines(stream)
@@ -87,7 +88,7 @@ function handle(stream: Stream, event: Record<string, unknown>): void {
     case 'utterance':
       if (stream.lines.delete(channel)) pushLines(stream)
       if (channel === FAR_SIDE) countRemoteSpeech(stream.sessionId)
-      // The sentence stands in the transcript by now.
+      // The finished sentence is in the transcript by now.
       pollWanted.emit()
       return
     case 'stopped':
@@ -96,8 +97,8 @@ function handle(stream: Stream, event: Record<string, unknown>): void {
   }
 }
 
-/** Takes away words that were never finished. */
-function sweep(): void {
+/** Removes words whose sentence was never finished. */
+function removeStaleLines(): void {
   if (!current) return
   const { lines } = current
   const stale = [...lines].filter(([, { at }]) => Date.now() - at > STALE_MS)

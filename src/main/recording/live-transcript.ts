@@ -1,4 +1,4 @@
-// The transcript of the running meeting, which the poll asks for more often than it grows.
+// The transcript of the running meeting. Each poll reads it, so the file is parsed again only when it has changed.
 
 import { readFileSync } from 'node:fs'
 import type { TranscriptSegment } from '../../shared/contract/meetings.ts'
@@ -8,7 +8,7 @@ import { parseTranscript, transcriptPath } from '../meetings/transcript.ts'
 
 const segmentsIn = rereadChanged((path) => parseTranscript(readFileSync(path, 'utf8')))
 
-/** The caller may change the segments. An unreadable transcript has none. */
+/** Returns copies, which the caller may change. An unreadable transcript has no segments. */
 export function readSegments(id: string): TranscriptSegment[] {
   try {
     return (segmentsIn(transcriptPath(folderForId(id))) ?? []).map((segment) => ({ ...segment }))

@@ -2,19 +2,22 @@ import type { ActiveSession } from '../../shared/contract/recording.ts'
 import { RecentIds } from '../foundation/recent-ids.ts'
 import { isMicGranted } from '../foundation/system/permissions.ts'
 import { nudgePermission } from '../windows/permission-nudge.ts'
-import { forgetSignature } from './broadcast.ts'
+import { forceNextBroadcast } from './broadcast.ts'
 
-/** The permission is asked for once a session, since a program has to run for it. */
+/**
+ * Whether macOS allows the microphone, for the session named here; null while unknown. Finding out starts a helper
+ * program, so it is done once for each session.
+ */
 let micCheck: { sessionId: string; isGranted: boolean | null } | null = null
 
 const failedSessions = new RecentIds()
 
-/** The microphone could not be opened when the session began. */
+/** Records that the microphone could not be opened when the session began. */
 export function markMicrophoneFailed(sessionId: string): void {
   failedSessions.add(sessionId)
 }
 
-/** What is known about the user's own microphone in this session. */
+/** Whether the user's microphone works in this session, and if not, why. Empty while unknown. */
 export function microphoneOf(sessionId: string): Pick<ActiveSession, 'micOk' | 'micIssue'> {
   if (micCheck?.sessionId !== sessionId) void checkPermission(sessionId)
   if (failedSessions.has(sessionId)) return { micOk: false, micIssue: 'unavailable' }
@@ -29,7 +32,7 @@ async function checkPermission(sessionId: string): Promise<void> {
   const isGranted = await isMicGranted()
   if (micCheck !== check || isGranted === null) return
   check.isGranted = isGranted
-  forgetSignature()
+  forceNextBroadcast()
   if (isGranted) return
   nudgePermission(
     'rec-mic',

@@ -3,24 +3,33 @@ import { notify } from '../foundation/system/notify.ts'
 import { isLiveWindowVisible } from '../windows/live-window.ts'
 import { sendToMainWindowQuiet } from '../windows/main-window.ts'
 
-/** These show a failed start themselves. */
+/** Starts from these places show by themselves that they have failed. */
 const TELLING_SOURCES = new Set<RecordingSource | undefined>(['popover', 'setup', 'calendar'])
 
-/** Tells the main window that a recording did not start, and the system where nobody would see it there. */
+/**
+ * Tells the main window that a recording did not start. Shows a notification of the system, too, where the user would
+ * not see it there.
+ */
 export function startRefused(source: RecordingSource | undefined, text: string): void {
   sendToMainWindowQuiet('recording:notice', { text })
   if (TELLING_SOURCES.has(source) || isLiveWindowVisible()) return
   notify('Ombrel could not start recording', text)
 }
 
-/** What happened to the running recording, or to one that has ended. */
+/**
+ * Tells the user, in the main window and with a notification of the system, what happened to a recording that runs or
+ * has ended.
+ */
 export function tellAboutRecording(notice: RecordingNotice): void {
   sendToMainWindowQuiet('recording:notice', notice)
-  tellOutside(notice)
+  notifyBySystem(notice)
 }
 
-/** For what the main window shows by itself. */
-export function tellOutside({ text, meetingId }: RecordingNotice): void {
+/**
+ * Shows a notification of the system alone, for what the main window shows by itself. While the live window is open, it
+ * tells what concerns the running recording.
+ */
+export function notifyBySystem({ text, meetingId }: RecordingNotice): void {
   if (isLiveWindowVisible() && !meetingId) return
   notify('Ombrel recording', text)
 }

@@ -1,5 +1,5 @@
-// One look at the local service: what is being recorded, how it goes, and what the windows have to know of it. After the
-// service's answer everything happens at once, so that no start or stop can come in between.
+// Asks the local service once what is being recorded, checks how the recording is going, and tells the windows what has
+// changed. After the answer has arrived nothing here awaits anything, so that no start or stop can come in between.
 
 import { desktop } from '../../platform/desktop.ts'
 import type { ActiveSession, RecordingUpdate } from '../../shared/contract/recording.ts'
@@ -15,60 +15,65 @@ import { showLiveWindow } from '../windows/live-window.ts'
 import { hidePopover } from '../windows/popover.ts'
 import { pushToAll } from '../windows/push.ts'
 import { maybeAutoTitle } from './auto-title.ts'
-import { broadcast, broadcastIfChanged, forgetSignature, getLastBroadcast } from './broadcast.ts'
+import { broadcast, broadcastIfChanged, forceNextBroadcast, getLastBroadcast } from './broadcast.ts'
 import { dropExternalNotice, showExternalStartNotice } from './consent-notice.ts'
 import { dropAllDocs } from './document-index.ts'
 import {
   currentHealthWatch,
   dropHealthWatch,
-  keepRecord,
-  noticeRecording,
+  tellUserOnce,
+  updateHealthRecord,
   watchHealth,
 } from './health-watch.ts'
 import { stopLiveEvents, syncLiveEvents } from './live-events.ts'
 import { readSegments } from './live-transcript.ts'
 import { microphoneOf } from './microphone.ts'
-import { tellOutside } from './notices.ts'
+import { notifyBySystem } from './notices.ts'
 import { recorder } from './recorder.ts'
-import { autoStartScreenText, keepReadingOnly } from './screen/screen-reader.ts'
+import { autoStartScreenText, endOtherReadings } from './screen/screen-reader.ts'
 import { watchSilence } from './silence-watch.ts'
 import { areNamesMissing, nameSpeakers, trackSpeakers } from './speakers/track-speakers.ts'
 import { dismissFailedStart, forgetStartShell, startingShell } from './start-shell.ts'
-import { endedBeforeListed, handleUnexpectedEnd, withdrawLoss } from './unexpected-end.ts'
+import { endedBeforeListed, handleUnexpectedEnd, reopenIfStillRunning } from './unexpected-end.ts'
 
-/** One missing answer is no loss. */
-const DAEMON_AWAY_TICKS = 2
-const DAEMON_LOST_TICKS = 4
-const DAEMON_GONE_TICKS = DAEMON_LOST_TICKS + 20
-/** A service that is back has listed by then what it still records: minutes are for meetings that have ended. */
+/** Unanswered polls in a row after which the local service counts as away. One alone may be chance. */
+const AWAY_AFTER_MISSES = 2
+const LOST_AFTER_MISSES = 4
+const GIVE_UP_AFTER_MISSES = LOST_AFTER_MISSES + 20
+/**
+ * When the local service is back, it needs a moment to list what it is still recording. Only then is it clear which
+ * meetings have ended and need their summary.
+ */
 const CATCH_UP_MS = 15_000
 
-/** Polls in a row that the service did not answer. */
-let daemonMisses = 0
-/** A poll has succeeded since start-up: what shows up from now on began meanwhile. */
+/** Polls in a row that the local service has not answered. */
+let missedPolls = 0
+/**
+ * Whether a poll has been answered since the application started: recordings that show up later have begun later, too.
+ */
 let pollBaselineTaken = false
 let lastShownSessionId: string | null = null
 let letSleep: (() => void) | null = null
 
-/** Sessions that the user was told about because something else started them. */
-const externalNoticed = new RecentIds()
+/** Recordings started by another program that the user has been told about. */
+const announced = new RecentIds()
 
 export async function pollOnce(): Promise<void> {
   let running: ActiveSession | null
   try {
     running = await getActiveSessionOrThrow()
   } catch {
-    countMiss()
+    countMissedPoll()
     return
   }
-  endMisses()
-  const { state, segments } = look(running)
+  resetMissedPolls()
+  const { state, segments } = updateFor(running)
   const { session } = state
   if (session) showSession(session)
   else forgetShownSession()
   pollBaselineTaken = true
-  recorder.see(session)
-  keepReadingOnly(session?.id)
+  recorder.updateFromPoll(session)
+  endOtherReadings(session?.id)
   keepAwakeWhile(state.recording)
 
   const silenceWrapAt = watchSilence(session, `${segments.length} ${segments.at(-1)?.text}`)
@@ -76,8 +81,8 @@ export async function pollOnce(): Promise<void> {
   if (broadcastIfChanged({ state, segments }) && session) void maybeAutoTitle(session, segments)
 }
 
-function look(running: ActiveSession | null): RecordingUpdate {
-  if (running && !endedBeforeListed(running.id)) return follow(running)
+function updateFor(running: ActiveSession | null): RecordingUpdate {
+  if (running && !endedBeforeListed(running.id)) return updateWhileRecording(running)
 
   const starting = startingShell()
   stopLiveEvents()
@@ -90,9 +95,9 @@ function look(running: ActiveSession | null): RecordingUpdate {
   return { state: { recording: false, ...(starting && { starting }) }, segments: [] }
 }
 
-function follow(running: ActiveSession): RecordingUpdate {
+function updateWhileRecording(running: ActiveSession): RecordingUpdate {
   forgetStartShell()
-  // The watched session may have ended and this one begun since the last look.
+  // Another recording may have ended, and this one begun, since the last poll.
   if (currentHealthWatch()?.sessionId !== running.id) handleUnexpectedEnd()
   syncLiveEvents(running.id)
   const session = { ...running, ...microphoneOf(running.id) }
@@ -109,7 +114,7 @@ function follow(running: ActiveSession): RecordingUpdate {
 }
 
 function showSession({ id, title }: ActiveSession): void {
-  withdrawLoss(id)
+  reopenIfStillRunning(id)
   if (id === lastShownSessionId) return
   forgetShownSession()
   hidePopover()
@@ -121,8 +126,8 @@ function showSession({ id, title }: ActiveSession): void {
     void autoStartScreenText(id)
   }
   const isFromElsewhere = pollBaselineTaken && !recorder.isStartedHere(id) && !runningWork.isStartInFlight
-  if (!isFromElsewhere || externalNoticed.has(id)) return
-  externalNoticed.add(id)
+  if (!isFromElsewhere || announced.has(id)) return
+  announced.add(id)
   showExternalStartNotice(id, title)
 }
 
@@ -131,49 +136,49 @@ function forgetShownSession(): void {
   lastShownSessionId = null
 }
 
-function endMisses(): void {
+function resetMissedPolls(): void {
   const watch = currentHealthWatch()
-  if (daemonMisses >= DAEMON_LOST_TICKS && watch?.flags.daemonLost) {
+  if (missedPolls >= LOST_AFTER_MISSES && watch?.flags.daemonLost) {
     watch.flags.daemonLost = false
-    forgetSignature()
+    forceNextBroadcast()
   }
-  if (daemonMisses >= DAEMON_AWAY_TICKS) catchUp()
-  daemonMisses = 0
+  if (missedPolls >= AWAY_AFTER_MISSES) catchUp()
+  missedPolls = 0
 }
 
-/** What failed for want of the service works again. */
+/** Tries again what failed while the local service was away. */
 function catchUp(): void {
   pushToAll('connections-changed')
   dismissFailedStart()
   setTimeout(resumePendingSummaries, CATCH_UP_MS).unref()
 }
 
-function countMiss(): void {
-  daemonMisses += 1
-  if (daemonMisses === DAEMON_AWAY_TICKS) pushToAll('connections-changed')
+function countMissedPoll(): void {
+  missedPolls += 1
+  if (missedPolls === AWAY_AFTER_MISSES) pushToAll('connections-changed')
   if (!runningWork.isRecording) return
-  if (daemonMisses === DAEMON_LOST_TICKS) showLoss()
-  if (daemonMisses >= DAEMON_GONE_TICKS) giveUpOnDaemon()
+  if (missedPolls === LOST_AFTER_MISSES) showServiceLost()
+  if (missedPolls >= GIVE_UP_AFTER_MISSES) giveUpOnService()
 }
 
-function showLoss(): void {
+function showServiceLost(): void {
   const watch = currentHealthWatch()
   const last = getLastBroadcast()
   if (!watch || !last?.state.session) return
   watch.flags = { ...watch.flags, daemonLost: true }
-  keepRecord(watch, { daemonLost: (watch.record.daemonLost ?? 0) + 1 })
+  updateHealthRecord(watch, { daemonLost: (watch.record.daemonLost ?? 0) + 1 })
   const session = { ...last.state.session, health: watch.flags }
   broadcast({ state: { recording: true, session }, segments: last.segments })
-  noticeRecording(watch, 'daemon-lost', { text: SERVICE_LOST }, tellOutside)
+  tellUserOnce(watch, 'daemon-lost', { text: SERVICE_LOST }, notifyBySystem)
 }
 
-function giveUpOnDaemon(): void {
+function giveUpOnService(): void {
   console.warn('[recording] daemon unreachable for ~30 s while recording — treating the session as ended')
   handleUnexpectedEnd('daemon_lost')
   dropAllDocs()
   trackSpeakers(null)
   markServiceLost()
-  recorder.see(undefined)
+  recorder.updateFromPoll(undefined)
   keepAwakeWhile(false)
   forgetShownSession()
   broadcast({ state: { recording: false }, segments: [] })

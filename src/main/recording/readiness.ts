@@ -1,4 +1,4 @@
-// What has to stand before the local service can record.
+// Waits for what the local service needs before it can record.
 
 import { realpathSync } from 'node:fs'
 import { record } from '../../shared/untrusted.ts'
@@ -13,7 +13,10 @@ import { sayInStartShell } from './start-shell.ts'
 const RUNTIME_POLL_MS = 2000
 const RUNTIME_WAIT_MS = 360_000
 
-/** At its first start the service still downloads its recorder. When that takes too long, the start itself tells. */
+/**
+ * At its first start, the local service downloads its recorder. When that takes longer than the wait here, the request
+ * to record is sent anyway, and fails with a reason.
+ */
 export async function waitForRecorderRuntime(): Promise<void> {
   if (!(await getDaemonStatus()).reachable) await serviceComesUp()
   if (await isRuntimeReady()) return
@@ -30,18 +33,24 @@ async function isRuntimeReady(): Promise<boolean> {
     const response = await daemonFetch('/health')
     return record(await response.json()).python_ready !== false
   } catch {
-    // Only a clear "no" is worth waiting for.
+    // Only a clear "not ready" is worth waiting for.
     return true
   }
 }
 
-/** The service asks this application for the helper that carries the sound, as soon as it begins to record. */
+/**
+ * As soon as it records, the local service asks this application to start the helper program that captures the sound.
+ * The connection on which it asks must be open by then.
+ */
 export async function waitForAudioHelper(): Promise<void> {
   if (await assistLauncherReady()) return
   console.warn('[recording] launcher stream not open — the daemon may spawn the helper itself')
 }
 
-/** The service writes through the links of the data folder; a broken one would fail the start. */
+/**
+ * The folders in the data folder are links to those of the account. The local service writes through them, so a broken
+ * link would make the recording fail.
+ */
 export function ensureDataSpace(): void {
   try {
     realpathSync(dataPath('data'))

@@ -1,5 +1,5 @@
-// What the core knows about recordings while it runs. Starting, stopping and the poll share it. Nothing of it is
-// stored: after a restart the poll learns from the local service what is being recorded.
+// What the application knows about the current recording, shared by starting, stopping and polling. This state is not
+// stored: after a restart, the first poll learns from the local service what is being recorded.
 
 import type { ActiveSession } from '../../shared/contract/recording.ts'
 import { createHook } from '../foundation/hook.ts'
@@ -9,13 +9,13 @@ import { markSessionEnded, markSessionStarted } from '../service/active-session.
 
 const LATE_START_MS = 90_000
 
-/** A start whose call failed; the service may register it all the same. */
+/** The last start to which the local service gave no answer. The recording may have begun all the same. */
 let unansweredStart: { title: string; at: number } | null = null
 const startedHere = new RecentIds()
 const stopRequested = new RecentIds()
 const seenRunning = new RecentIds()
 
-/** Something has changed that the poll should look at now, and push whatever it finds. */
+/** Asks for a poll at once, whose result is pushed to the windows even when it looks the same as before. */
 export const pollWanted = createHook()
 
 export const recorder = {
@@ -32,14 +32,17 @@ export const recorder = {
     setRunningWork({ isStartInFlight: false })
   },
 
-  /** The service records a session that was started here. */
+  /** The local service is recording a session that was started here. */
   begin(session: Pick<ActiveSession, 'id' | 'title' | 'language' | 'systemAudioOk'>): void {
     startedHere.add(session.id)
     stopRequested.delete(session.id)
     markSessionStarted(session)
     setRunningWork({ isRecording: true })
   },
-  /** True when this is the session of a start that seemed to have failed; it counts as started here from then on. */
+  /**
+   * Returns true when this session belongs to the last start that got no answer. From then on it counts as started
+   * here.
+   */
   claimLateStart(id: string, title: string): boolean {
     if (!unansweredStart || Date.now() - unansweredStart.at >= LATE_START_MS) return false
     if (unansweredStart.title.trim() !== title.trim()) return false
@@ -47,13 +50,13 @@ export const recorder = {
     unansweredStart = null
     return true
   },
-  /** What a poll has found. */
-  see(session: ActiveSession | undefined): void {
+  /** Takes over what a poll has found: the session that is running, if any. */
+  updateFromPoll(session: ActiveSession | undefined): void {
     if (session) seenRunning.add(session.id)
     setRunningWork({ isRecording: session !== undefined })
   },
 
-  /** From now on the end of the session surprises nobody. */
+  /** The user has asked for this session to end, so its end is not reported as unexpected. */
   requestStop(id: string): void {
     stopRequested.add(id)
   },

@@ -1,5 +1,5 @@
-// The application records with the whole stand-in of the local service. The application's clock is the test's: a poll
-// happens when the test looks, however late it is by then.
+// Records meetings with the whole stand-in of the local service. The tests use a fake clock: a poll happens when a test
+// calls `later`, however much time has passed by then.
 
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
@@ -18,22 +18,22 @@ afterAll(() => gateway.close())
 useFreshHome()
 
 let ombrel: Awaited<ReturnType<typeof openOmbrel>>
-let daemon: TestDaemon
+let localService: TestDaemon
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
   mkdirSync(inData('data/note-taking'), { recursive: true })
   writeData('bot/settings.json', { consentAcknowledged: true })
-  daemon = await startDaemon({ conversation: 'none', gatewayUrl: gateway.url })
+  localService = await startDaemon({ conversation: 'none', gatewayUrl: gateway.url })
   ombrel = await openOmbrel()
 })
 afterEach(async () => {
   vi.useRealTimers()
-  await daemon.stop()
+  await localService.stop()
   await gateway.reset()
 })
 
-/** The recording room as a new start of the application has it, with an open main window. */
+/** The modules of a freshly started application with an open main window. */
 async function openOmbrel() {
   vi.resetModules()
   const { desk, page } = await openMainWindow()
@@ -76,7 +76,7 @@ function closeWindow(route: string): void {
     .destroy()
 }
 
-/** Lets time pass and looks once. */
+/** Lets time pass, and then polls the local service once. */
 async function later(ms: number): Promise<void> {
   vi.advanceTimersByTime(ms)
   await ombrel.pollOnce()
@@ -94,7 +94,7 @@ const recordOf = (id: string) => readJson(`data/note-taking/${id}/session.json`)
 const healthOf = (id: string) => readJson(`data/note-taking/${id}/health.json`)
 const pending = () => Object.keys(readJson('data/pending-summaries.json'))
 
-test('a recording is shown from the click on, told to the windows when something changes, and stopped', async () => {
+test('the windows show a recording from the click until it is stopped, and hear of it only when something changes', async () => {
   ombrel.addVocabularyTerm('Harborline')
   const id = await record()
   expect(ombrel.updates().map(({ state }) => state.starting?.title ?? state.session?.id)).toEqual([
@@ -107,7 +107,7 @@ test('a recording is shown from the click on, told to the windows when something
     systemAudioOk: true,
     health: { noAudio: false, stalled: false, daemonLost: false },
   })
-  const asked = await daemon.asked('/mcp')
+  const asked = await localService.asked('/mcp')
   expect(JSON.parse(asked[0]!.body).params.arguments.arguments).toEqual({
     title: 'Pilot',
     language: 'en',
@@ -119,7 +119,7 @@ test('a recording is shown from the click on, told to the windows when something
   await later(1500)
   await later(1500)
   expect(ombrel.updates()).toHaveLength(2)
-  await daemon.say('Good morning.')
+  await localService.say('Good morning.')
   await later(1500)
   expect(ombrel.updates().at(-1)!.segments).toMatchObject([{ channel: 'system', text: 'Good morning.' }])
   await expect(ombrel.startRecording({ title: 'Second' })).rejects.toThrow("You're already recording")
@@ -135,11 +135,11 @@ test('a recording is shown from the click on, told to the windows when something
   expect(ombrel.notices()).toEqual([])
 })
 
-test('the live transcript has the names that the meeting has on its page', async () => {
+test('the live transcript shows the same names as the page of the meeting', async () => {
   const id = await record()
-  await daemon.say('Good morning.')
-  await daemon.say('Morning, Ines.', 'Tomas Berg')
-  await daemon.say('Shall we begin?', 'mic')
+  await localService.say('Good morning.')
+  await localService.say('Morning, Ines.', 'Tomas Berg')
+  await localService.say('Shall we begin?', 'mic')
   await later(1500)
   const speakers = () =>
     ombrel
@@ -155,7 +155,7 @@ test('the live transcript has the names that the meeting has on its page', async
   expect(ombrel.updates().at(-1)!.segments).toEqual((await ombrel.getMeeting(id))!.segments)
 })
 
-test('a start waits for the consent notice, and closing the notice calls it off', async () => {
+test('a recording starts only after the consent notice is confirmed, and closing the notice cancels it', async () => {
   writeData('bot/settings.json', {})
   const closed = ombrel.startRecording({ title: 'Pilot' })
   const isCalledOff = expect(closed).rejects.toThrow(/^cancelled: /)
@@ -167,7 +167,7 @@ test('a start waits for the consent notice, and closing the notice calls it off'
     .close()
   await isCalledOff
   expect(ombrel.startingShell()).toBeNull()
-  expect(await daemon.asked('/mcp')).toEqual([])
+  expect(await localService.asked('/mcp')).toEqual([])
 
   const confirmed = ombrel.startRecording({ title: 'Pilot' })
   await vi.waitFor(() => expect(ombrel.getConsentNoticePayload()).not.toBeNull())
@@ -184,20 +184,20 @@ test.each([
     shown: 'Allow the microphone and system audio (Settings → Privacy & permissions), then try again.',
   },
   {
-    when: 'nothing is captured and nobody says why',
+    when: 'nothing is captured and the local service gives no reason',
     answer: { capture_mode: 'not_recording' },
     thrown:
       "Recording couldn't start (audio_start_failed) — check Microphone and Screen & System Audio Recording in Settings → Privacy & permissions, then try again.",
     shown: "Couldn't start: audio_start_failed",
   },
   {
-    when: 'there is no session',
+    when: 'the local service creates no session',
     answer: {},
     thrown: "Recording didn't start — try again in a moment.",
     shown: "Recording didn't start — try again in a moment.",
   },
-])('a start fails with a reason when $when', async ({ answer, thrown, shown }) => {
-  await daemon.answerTool('start_session', answer)
+])('the user is told why a recording can’t start when $when', async ({ answer, thrown, shown }) => {
+  await localService.answerTool('start_session', answer)
   await expect(ombrel.startRecording({ source: 'shortcut' })).rejects.toThrow(thrown)
   expect(ombrel.startingShell()).toEqual({ title: 'Untitled meeting', error: shown })
   expect(ombrel.notices()).toEqual([thrown])
@@ -224,57 +224,60 @@ test.each([
     shown: { systemAudioOk: false },
     told: 'Recording your mic only',
   },
-])('a recording without $missing runs, and the user hears of it', async ({ answer, listed, shown, told }) => {
-  const session_id = '2026-10-02/10-00-00_pilot'
-  await daemon.answerTool('start_session', { session_id, ...answer })
-  const sessions = [{ session_id, title: 'Pilot', ...listed }]
-  await daemon.next({ path: '/v1/note-taker/audio/active', json: { sessions } })
-  expect(await record()).toBe(session_id)
-  expect(ombrel.latest().session).toMatchObject({ id: session_id, ...shown })
-  expect([...ombrel.notices(), ...ombrel.nudges()]).toEqual([expect.stringContaining(told)])
-})
+])(
+  'a recording without $missing goes on, and the user is told what is missing',
+  async ({ answer, listed, shown, told }) => {
+    const session_id = '2026-10-02/10-00-00_pilot'
+    await localService.answerTool('start_session', { session_id, ...answer })
+    const sessions = [{ session_id, title: 'Pilot', ...listed }]
+    await localService.next({ path: '/v1/note-taker/audio/active', json: { sessions } })
+    expect(await record()).toBe(session_id)
+    expect(ombrel.latest().session).toMatchObject({ id: session_id, ...shown })
+    expect([...ombrel.notices(), ...ombrel.nudges()]).toEqual([expect.stringContaining(told)])
+  },
+)
 
-test('the meeting that a refused start has left behind is deleted', async () => {
+test('the empty meeting of a recording that could not start is deleted', async () => {
   const id = '2026-10-02/10-00-00_pilot'
   mkdirSync(inData(`data/note-taking/${id}`), { recursive: true })
   writeFileSync(inData(`data/note-taking/${id}/session.json`), '{"status":"not_recording"}')
-  await daemon.answerTool('start_session', { capture_mode: 'not_recording', session_id: id })
+  await localService.answerTool('start_session', { capture_mode: 'not_recording', session_id: id })
   await expect(ombrel.startRecording({})).rejects.toThrow("couldn't start")
   await vi.waitFor(() => expect(existsSync(inData(`data/note-taking/${id}`))).toBe(false))
 })
 
-test('a start that was given up but registers late is still our own', async () => {
+test('a recording that begins after its start has timed out still counts as started here', async () => {
   await later(0)
-  await daemon.failTool('start_session', 'The operation was aborted due to timeout')
+  await localService.failTool('start_session', 'The operation was aborted due to timeout')
   await expect(ombrel.startRecording({ title: 'Pilot ' })).rejects.toThrow('timeout')
   expect(ombrel.latest().starting?.error).toContain("didn't answer in time")
-  const { session_id: id } = await daemon.startMeeting({ title: 'Pilot' })
+  const { session_id: id } = await localService.startMeeting({ title: 'Pilot' })
   await later(1500)
   expect(ombrel.latest()).toMatchObject({ recording: true, session: { id } })
   expect(ombrel.getConsentNoticePayload()).toBeNull()
 })
 
-test('a recording that something else started is announced once, until it ends', async () => {
+test('a recording that another program started is announced once, and the notice closes when it ends', async () => {
   await later(0)
-  const { session_id: id } = await daemon.startMeeting({ title: 'Standup' })
+  const { session_id: id } = await localService.startMeeting({ title: 'Standup' })
   await later(1500)
   expect(ombrel.getConsentNoticePayload()).toEqual({ mode: 'external', title: 'Standup', sessionId: id })
   ombrel.decideConsentNotice(false)
   await later(1500)
   expect(ombrel.getConsentNoticePayload()).toBeNull()
-  await daemon.endMeeting('manual')
+  await localService.endMeeting('manual')
   await later(1500)
 
-  await daemon.startMeeting({ title: 'Retro' })
+  await localService.startMeeting({ title: 'Retro' })
   await later(1500)
   expect(ombrel.getConsentNoticePayload()).toMatchObject({ title: 'Retro' })
-  await daemon.endMeeting('manual')
+  await localService.endMeeting('manual')
   await later(1500)
   expect(ombrel.getConsentNoticePayload()).toBeNull()
 })
 
-test('the recorder is still being set up: the start waits and says so for as long as it takes', async () => {
-  await daemon.next({ path: '/health', json: { python_ready: false }, times: 3 })
+test('a start waits until the recorder is set up, and says so all the time', async () => {
+  await localService.next({ path: '/health', json: { python_ready: false }, times: 3 })
   const started = ombrel.startRecording({ title: 'Pilot' })
   await vi.waitFor(() => expect(ombrel.startingShell()?.note).toContain('about 50 MB'))
   vi.setSystemTime(Date.now() + 100_000)
@@ -286,27 +289,27 @@ test('the recorder is still being set up: the start waits and says so for as lon
   await started
 })
 
-test('a stop that fails leaves the recording running, and its end is still noticed', async () => {
+test('after a stop that failed the recording goes on, and a later unexpected end is still reported', async () => {
   const id = await record()
-  await daemon.next({ path: `/v1/note-taker/${id}/audio/stop`, status: 500 })
+  await localService.next({ path: `/v1/note-taker/${id}/audio/stop`, status: 500 })
   await expect(ombrel.stopRecording(id)).rejects.toThrow('stop HTTP 500')
   await later(1500)
   expect(ombrel.latest().recording).toBe(true)
-  await daemon.endMeeting('audio_lost_912s')
+  await localService.endMeeting('audio_lost_912s')
   await later(1500)
   await vi.waitFor(() => expect(ombrel.notices()).toHaveLength(1))
 })
 
-test('a stop that fails after the recording has ended has the minutes written like any other', async () => {
+test('the summary is also written when the stop fails but the recording has ended', async () => {
   const id = await record()
   const stop = `/v1/note-taker/${id}/audio/stop`
-  await daemon.next({ path: stop, status: 504, held: true })
+  await localService.next({ path: stop, status: 504, held: true })
   const stopped = ombrel.stopRecording(id)
-  await vi.waitFor(async () => expect(await daemon.asked(stop)).toHaveLength(1))
-  await daemon.endMeeting('stop_requested_12s')
+  await vi.waitFor(async () => expect(await localService.asked(stop)).toHaveLength(1))
+  await localService.endMeeting('stop_requested_12s')
   await later(1500)
   expect(ombrel.latest()).toEqual({ recording: false })
-  await daemon.reset()
+  await localService.reset()
   await stopped
   expect(pending()).toEqual([id])
 })
@@ -315,25 +318,25 @@ test.each([
   { isSeen: true, reason: 'daemon_lost' },
   { isSeen: false, reason: 'orphaned_start' },
 ])(
-  'a stop closes the record of a session that the service has lost ($reason)',
+  'stopping a session that the local service has lost closes the record of the meeting ($reason)',
   async ({ isSeen, reason }) => {
     const { sessionId } = await ombrel.startRecording({})
     if (isSeen) await ombrel.pollOnce()
-    await daemon.loseMeeting()
+    await localService.loseMeeting()
     await ombrel.stopRecording(sessionId)
     expect(recordOf(sessionId)).toMatchObject({ status: 'closed', ended_reason: reason })
     expect(pending()).toEqual([sessionId])
   },
 )
 
-test('five quiet minutes start a countdown, which speech and the user cancel and which ends the meeting', async () => {
+test('after five quiet minutes a countdown begins, which ends the recording unless somebody speaks or the user cancels it', async () => {
   const id = await record()
   await later(300_000)
   const wrapAt = ombrel.latest().session?.silenceWrapAt
   expect(wrapAt).toBe(Date.now() + 180_000)
   await later(60_000)
   expect(ombrel.latest().session?.silenceWrapAt).toBe(wrapAt)
-  await daemon.say('Sorry, I was muted.')
+  await localService.say('Sorry, I was muted.')
   await later(1500)
   expect(ombrel.latest().session?.silenceWrapAt).toBeUndefined()
 
@@ -342,7 +345,7 @@ test('five quiet minutes start a countdown, which speech and the user cancel and
   await later(1500)
   expect(ombrel.latest().session?.silenceWrapAt).toBeUndefined()
 
-  // The machine sleeps over the end of the countdown: whoever wakes it has the whole time again.
+  // The machine sleeps past the end of the countdown, so the user gets a whole countdown again.
   await later(300_000)
   await later(3_600_000)
   expect(ombrel.latest().session?.silenceWrapAt).toBe(Date.now() + 180_000)
@@ -353,12 +356,14 @@ test('five quiet minutes start a countdown, which speech and the user cancel and
   await later(6000)
   expect(ombrel.autoEnds()).toBe(2)
 
-  // Without a live window the countdown shows on a card.
+  // When the live window is closed, a card shows the countdown.
   expect(ombrel.getBannerPayload().kind).toBe('meeting')
   closeWindow('live')
-  await daemon.next({ path: `/v1/note-taker/${id}/audio/stop`, status: 500 })
+  await localService.next({ path: `/v1/note-taker/${id}/audio/stop`, status: 500 })
   await later(6000)
-  await vi.waitFor(async () => expect(await daemon.asked(`/v1/note-taker/${id}/audio/stop`)).toHaveLength(1))
+  await vi.waitFor(async () =>
+    expect(await localService.asked(`/v1/note-taker/${id}/audio/stop`)).toHaveLength(1),
+  )
   expect(ombrel.notices().join()).not.toContain('wrapped up')
   expect(ombrel.getBannerPayload()).toMatchObject({ kind: 'silence', title: 'Pilot' })
   await later(6000)
@@ -366,7 +371,7 @@ test('five quiet minutes start a countdown, which speech and the user cancel and
   await later(1500)
   expect(ombrel.notices().at(-1)).toContain('wrapped up')
 
-  // Whoever comes back from a break records on with one press.
+  // A user who comes back from a break starts another recording with one click.
   expect(ombrel.getBannerPayload()).toMatchObject({ kind: 'ended', meetingId: id })
   expect(await ombrel.startFromBanner()).toEqual({ ok: true })
   await later(1500)
@@ -376,11 +381,11 @@ test('five quiet minutes start a countdown, which speech and the user cancel and
 const WENT_AWAY =
   "went offline mid-meeting. Everything captured so far is saved, and the notes follow once it's back."
 
-test('a service that dies in the middle of a meeting is waited for, then given up, and welcome back', async () => {
+test('when the local service crashes, the recording counts as ended after a while, but goes on when the service is back with it', async () => {
   const id = await record()
-  await daemon.say('Let us begin.')
+  await localService.say('Let us begin.')
   await later(1500)
-  process.kill(daemon.pid, 'SIGKILL')
+  process.kill(localService.pid, 'SIGKILL')
   await later(1500)
   await later(1500)
   await later(1500)
@@ -398,21 +403,21 @@ test('a service that dies in the middle of a meeting is waited for, then given u
   expect(healthOf(id)).toMatchObject({ daemonLost: 1, endedUnexpectedly: true })
   expect(pending()).toEqual([id])
 
-  // It comes back under another port and has the session still.
-  daemon = await startDaemon({ conversation: 'none', gatewayUrl: gateway.url })
+  // The local service comes back on another port and still has the session.
+  localService = await startDaemon({ conversation: 'none', gatewayUrl: gateway.url })
   const sessions = [{ session_id: id, title: 'Pilot', started_at: recordOf(id).started_at }]
-  await daemon.next({ path: '/v1/note-taker/audio/active', json: { sessions }, times: 0 })
+  await localService.next({ path: '/v1/note-taker/audio/active', json: { sessions }, times: 0 })
   await later(1500)
   expect(ombrel.latest()).toMatchObject({ recording: true, session: { id } })
   await vi.waitFor(() => expect(recordOf(id).status).toBe('recording'))
   expect(pending()).toEqual([])
 })
 
-test('pages hear of a service that is away and of its return, and what waited for it is summarized', async () => {
+test('pages are told when the local service is away and when it is back, and then the missing summary is written', async () => {
   const id = await record()
-  await daemon.say('We offer the pilot for sixteen and a half thousand euros. '.repeat(4))
+  await localService.say('We offer the pilot for sixteen and a half thousand euros. '.repeat(4))
   await later(1500)
-  await daemon.stop()
+  await localService.stop()
   await later(1500)
   expect(ombrel.changes()).toBe(0)
   await later(1500)
@@ -420,8 +425,8 @@ test('pages hear of a service that is away and of its return, and what waited fo
   for (let misses = 2; misses < 24; misses++) await later(1500)
   await vi.waitFor(() => expect(pending()).toEqual([id]))
 
-  daemon = await startDaemon({ conversation: 'none', gatewayUrl: gateway.url })
-  await daemon.signIn()
+  localService = await startDaemon({ conversation: 'none', gatewayUrl: gateway.url })
+  await localService.signIn()
   await later(1500)
   expect(ombrel.changes()).toBe(2)
   await gateway.say('{"summary": "They talked about a pilot."}', 'action_items')
@@ -431,9 +436,9 @@ test('pages hear of a service that is away and of its return, and what waited fo
   })
 })
 
-test('a service that comes back before it finds its session again has lost nothing', async () => {
+test('a restarted local service that lists its session a moment late has lost nothing', async () => {
   const id = await record()
-  await daemon.next({ path: '/v1/note-taker/audio/active', json: { sessions: [] } })
+  await localService.next({ path: '/v1/note-taker/audio/active', json: { sessions: [] } })
   await later(1500)
   expect(ombrel.latest()).toEqual({ recording: false })
   await later(1500)
@@ -443,16 +448,16 @@ test('a service that comes back before it finds its session again has lost nothi
   expect(recordOf(id).status).toBe('recording')
 })
 
-/** What the service lists from now on, until its script is taken back. */
+/** The sessions that the local service lists from now on, until it is reset. */
 async function lists(...ids: string[]): Promise<void> {
-  await daemon.reset()
+  await localService.reset()
   const sessions = ids.map((session_id) => ({ session_id, title: session_id }))
-  await daemon.next({ path: '/v1/note-taker/audio/active', json: { sessions }, times: 0 })
+  await localService.next({ path: '/v1/note-taker/audio/active', json: { sessions }, times: 0 })
 }
 
 const OTHER = '2026-10-02/09-00-00_other'
 
-test('the recording that is followed stays so, whatever else the service lists and in which order', async () => {
+test('the live window stays with its recording, whatever other sessions the local service lists', async () => {
   const earlier = await record()
   await ombrel.stopRecording(earlier)
   const id = await record()
@@ -465,7 +470,7 @@ test('the recording that is followed stays so, whatever else the service lists a
     await later(1500)
     expect(ombrel.latest().session?.id).toBe(id)
   }
-  // It is left out for a moment, and then listed beside the one that took its place.
+  // The recording is missing from the list for a moment, and then listed beside the one that took its place.
   await lists(OTHER)
   await later(1500)
   expect(ombrel.latest().session?.id).toBe(OTHER)
@@ -476,7 +481,7 @@ test('the recording that is followed stays so, whatever else the service lists a
   expect(ombrel.notices()).toEqual([])
 })
 
-test('a recording that the service lists late, or not for a while, goes on', async () => {
+test('a recording that the local service lists late, or not for a while, goes on', async () => {
   await lists()
   const id = await record('Untitled meeting')
   for (let looks = 0; looks < 4; looks++) {
@@ -498,12 +503,12 @@ test('a recording that the service lists late, or not for a while, goes on', asy
   expect(ombrel.latest().session?.id).toBe(id)
 })
 
-test('a start that the service never lists ends with a word to the user', async () => {
+test('the user is told when the local service never lists the recording that it has started', async () => {
   await lists()
   const id = await record()
   await later(3 * 60_000)
   expect(ombrel.latest()).toEqual({ recording: false })
-  // A list that is read before the end is judged leaves it alone.
+  // Listing the meetings before the reason for the end is known changes nothing.
   vi.advanceTimersByTime(10_000)
   expect(await ombrel.listMeetings()).toMatchObject([{ id, status: 'recording' }])
   await vi.waitFor(() => {
@@ -517,12 +522,12 @@ test.each([
   { misses: 1, notice: 'stopped on its own' },
   { misses: 4, notice: WENT_AWAY },
 ])(
-  'a service that comes back without the session has its record closed: after $misses polls',
+  'when the local service comes back without the session, the record of the meeting is closed: after $misses missed polls',
   async (back) => {
     const id = await record()
-    process.kill(daemon.pid, 'SIGKILL')
+    process.kill(localService.pid, 'SIGKILL')
     for (let miss = 0; miss < back.misses; miss++) await later(1500)
-    daemon = await startDaemon({ conversation: 'none', gatewayUrl: gateway.url })
+    localService = await startDaemon({ conversation: 'none', gatewayUrl: gateway.url })
     await later(1500)
     expect(ombrel.latest()).toEqual({ recording: false })
     await vi.waitFor(() => {
@@ -545,16 +550,16 @@ test.each([
     code: 'ws_closed',
   },
   { reason: 'ws_closed', hasSpeech: true, notice: 'stopped on its own', code: 'ws_closed' },
-])('an end nobody here asked for is explained: $reason', async (end) => {
+])('the user is told why a recording ended that they did not stop: $reason', async (end) => {
   const id = await record()
-  if (end.hasSpeech) await daemon.say('Hello?')
+  if (end.hasSpeech) await localService.say('Hello?')
   await later(1500)
   if (end.byOurAssistant) await ombrel.markAppAssistantEnd('latest')
-  await daemon.endMeeting(end.reason)
+  await localService.endMeeting(end.reason)
   await later(1500)
   await vi.waitFor(() => expect(pending()).toEqual([id]))
   expect(ombrel.notices()).toEqual(end.notice ? [expect.stringContaining(end.notice)] : [])
-  // The end after a silence has a card of its own, which offers to go on.
+  // A recording that ended for silence has a card, which offers to go on, and needs no notification.
   const isSilent = end.reason.startsWith('auto_silence')
   expect(ombrel.getBannerPayload().kind).toBe(isSilent ? 'ended' : 'meeting')
   expect(ombrel.systemNotices()).toHaveLength(end.notice && !isSilent ? 1 : 0)
@@ -567,7 +572,7 @@ test.each([
   })
 })
 
-test('a meeting without sound and captions that stand still are told once and kept in its health', async () => {
+test('missing sound and stalled captions are reported once each, and stored with the meeting', async () => {
   const id = await record()
   await later(26_000)
   expect(ombrel.latest().session?.health?.noAudio).toBe(true)
@@ -578,7 +583,7 @@ test('a meeting without sound and captions that stand still are told once and ke
   expect(healthOf(id)).toEqual({ systemAudioOk: true, noAudio: true })
 
   for (const sentence of ['One.', 'Two.']) {
-    await daemon.say(sentence)
+    await localService.say(sentence)
     await later(1500)
     expect(ombrel.latest().session?.health).toMatchObject({ noAudio: false, stalled: false })
     await later(91_000)
@@ -594,16 +599,16 @@ async function titlesAsked(): Promise<number> {
   return calls.filter(({ body }) => body.includes('Name this meeting.')).length
 }
 
-test('a meeting that nobody named gets a title from what was said, unless somebody names it meanwhile', async () => {
+test('a meeting without a name gets a title from what was said, unless somebody names it meanwhile', async () => {
   const id = await record('Zoom meeting')
-  await daemon.say('We agreed on the price for the pilot at Harborline. '.repeat(8))
+  await localService.say('We agreed on the price for the pilot at Harborline. '.repeat(8))
   await gateway.say('“”', 'Name this meeting.')
   await later(610_000)
   await vi.waitFor(async () => expect(await titlesAsked()).toBe(1))
   expect(recordOf(id).title).toBe('Zoom meeting')
 
   await gateway.say(' "Harborline pilot price" ', 'Name this meeting.')
-  await daemon.say('And that is it.')
+  await localService.say('And that is it.')
   await vi.waitFor(async () => {
     await later(1500)
     expect(recordOf(id).title).toBe('Harborline pilot price')
@@ -613,7 +618,7 @@ test('a meeting that nobody named gets a title from what was said, unless somebo
   const named = await record('Meeting')
   const choices = [{ message: { content: 'Customer letters' } }]
   await gateway.next({ path: '/v1/deepseek', having: 'Name this', json: { choices }, delayMs: 200 })
-  await daemon.say('Now to the second point of today: who writes to the customers? '.repeat(8))
+  await localService.say('Now to the second point of today: who writes to the customers? '.repeat(8))
   await later(610_000)
   await ombrel.setMeetingTitle(named, 'Letters')
   await vi.waitFor(async () => expect(await titlesAsked()).toBe(3))
@@ -621,17 +626,17 @@ test('a meeting that nobody named gets a title from what was said, unless somebo
   expect(recordOf(named).title).toBe('Letters')
 })
 
-test('one look at a time, and at once when a sentence is final', async () => {
+test('polls never overlap, and one comes at once when a sentence is finished', async () => {
   ombrel.startLivePoll()
   await ombrel.startRecording({ title: 'Pilot' })
   await vi.waitFor(() => expect(ombrel.latest().recording).toBe(true))
-  const looks = async () => (await daemon.asked('/v1/note-taker/audio/active')).length
-  await vi.waitFor(async () => expect(await daemon.asked('/v1/note-taker/2')).toHaveLength(1))
-  await daemon.say('Good morning.')
-  // The application's clock stands still meanwhile, so this is no regular look.
+  const looks = async () => (await localService.asked('/v1/note-taker/audio/active')).length
+  await vi.waitFor(async () => expect(await localService.asked('/v1/note-taker/2')).toHaveLength(1))
+  await localService.say('Good morning.')
+  // The fake clock stands still here, so no regular poll can have brought this.
   while (ombrel.updates().at(-1)!.segments.length === 0) await realTime(10)
 
-  await daemon.next({ path: '/v1/note-taker/audio/active', held: true })
+  await localService.next({ path: '/v1/note-taker/audio/active', held: true })
   const before = await looks()
   vi.advanceTimersByTime(1500)
   while ((await looks()) === before) await realTime(10)

@@ -1,5 +1,5 @@
-// A recording that ends itself in silence is told of where the user is looking: before, while the live window with its
-// countdown is closed, and after. Both cards offer to go on.
+// Cards for a recording that ends because nobody speaks: one with a countdown before the end, while the live window is
+// closed, and one after the end. With both, the user can go on recording.
 
 import type { BannerPayload } from '../../shared/contract/calendar.ts'
 import { MEETING_TYPES } from '../../shared/meetings/meeting-type-labels.ts'
@@ -12,7 +12,7 @@ import { startRecording } from './start-stop.ts'
 
 let countdown: BannerPayload | null = null
 
-/** Once for each countdown: whoever has put the card away knows. */
+/** Shows the card with the countdown, once: when the user has closed the card, it stays closed. */
 export function showCountdown(title: string, endsAt: number): void {
   if (isLiveWindowVisible()) dropCountdown()
   else if (!countdown) show({ kind: 'silence', title, endsAt })
@@ -35,8 +35,10 @@ export function tellSilentEnd(meetingId: string, title: string): void {
   showBanner({ kind: 'ended', meetingId, title })
 }
 
-/** The meeting went on after all: another recording in the same languages, under the same name. */
-export async function recordOn(meetingId: string, title: string): Promise<void> {
+/**
+ * Starts another recording with the name and the settings of one that has ended, for a meeting that goes on after all.
+ */
+export async function recordAgain(meetingId: string, title: string): Promise<void> {
   const folder = folderForId(meetingId)
   const session = readSession(folder)
   await startRecording({

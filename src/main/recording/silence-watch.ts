@@ -1,9 +1,10 @@
-// Ends a meeting in which nobody speaks any more: after five quiet minutes a countdown runs, which anybody can cancel.
+// Ends a recording in which nobody speaks any more: after five quiet minutes a countdown of three minutes begins, which
+// speech or the user can cancel.
 
 import type { ActiveSession } from '../../shared/contract/recording.ts'
 import { hasLiveWindow } from '../windows/live-window.ts'
 import { pushToAll } from '../windows/push.ts'
-import { forgetSignature } from './broadcast.ts'
+import { forceNextBroadcast } from './broadcast.ts'
 import { recorder } from './recorder.ts'
 import { dropCountdown, showCountdown, tellSilentEnd } from './silence-cards.ts'
 import { stopRecording } from './start-stop.ts'
@@ -11,24 +12,26 @@ import { stopRecording } from './start-stop.ts'
 const MEETING_SILENCE_MS = 300_000
 const WRAP_COUNTDOWN_MS = 180_000
 const AUTO_END_REPEAT_MS = 5000
-/** Looks further apart mean that the machine slept or that its clock was set. */
+/** A longer time between two polls means that the machine slept or that its clock was changed. */
 const LONGEST_GAP_MS = 60_000
 
 interface SilenceWatch {
   sessionId: string
   title: string
-  /** What was heard last: any change of it is speech. */
+  /** Stands for the latest words of the transcript. When it changes, somebody has spoken. */
   heard: string
   lastSpeechAt: number
   lookedAt: number
   wrapAt: number | null
-  /** When the meeting was last asked to end. */
+  /** When the recording was last asked to end. */
   endAskedAt: number | null
 }
 
 let watch: SilenceWatch | null = null
 
-/** Looks at the running session at every poll; answers when it will end by itself. */
+/**
+ * Checks for silence. Returns when the recording will end by itself, if a countdown is running. Every poll calls this.
+ */
 export function watchSilence(session: ActiveSession | undefined, heard: string): number | undefined {
   const wrapAt = wrapTime(session, heard)
   if (session && wrapAt !== undefined) showCountdown(session.title, wrapAt)
@@ -48,7 +51,7 @@ function wrapTime(session: ActiveSession | undefined, heard: string): number | u
     watch = { sessionId, title, heard, lastSpeechAt: now, lookedAt: now, wrapAt: null, endAskedAt: null }
     return undefined
   }
-  // Nobody could see the countdown run: it begins again.
+  // Nobody could see the countdown while the machine slept, so a new one begins.
   if (Math.abs(now - watch.lookedAt) > LONGEST_GAP_MS) {
     watch = { ...watch, lastSpeechAt: Math.min(watch.lastSpeechAt, now), wrapAt: null, endAskedAt: null }
   }
@@ -61,20 +64,23 @@ function wrapTime(session: ActiveSession | undefined, heard: string): number | u
   return watch.wrapAt
 }
 
-/** Whoever has ended the meeting for silence, the live window or this module, did so here. */
+/** Tells the user that the recording has ended because of the silence, when this watch had asked for that end. */
 function tellIfEndedForSilence({ sessionId, title, endAskedAt }: SilenceWatch): void {
   if (endAskedAt !== null && recorder.isStopRequested(sessionId)) tellSilentEnd(sessionId, title)
 }
 
-/** "Keep recording": counts as speech. */
+/** The user has pressed "Keep recording", which counts as speech. */
 export function snoozeSilenceWrapUp(): void {
   dropCountdown()
   if (!watch) return
   watch = { ...watch, lastSpeechAt: Date.now(), wrapAt: null, endAskedAt: null }
-  forgetSignature()
+  forceNextBroadcast()
 }
 
-/** The live window saves its notes and ends the meeting. It is asked again when that failed; without one it ends here. */
+/**
+ * Asks the live window to save its notes and end the recording, and asks again when that has failed. When there is no
+ * live window, the recording ends from here.
+ */
 function wrapUp(silence: SilenceWatch): void {
   const { endAskedAt: askedBefore } = silence
   if (askedBefore !== null && Date.now() - askedBefore <= AUTO_END_REPEAT_MS) return
@@ -85,7 +91,7 @@ function wrapUp(silence: SilenceWatch): void {
 
 let isEnding = false
 
-/** A failed stop is tried again by a later poll. */
+/** Ends the recording. When that fails, a later poll tries again. */
 async function endQuietly(sessionId: string): Promise<void> {
   if (isEnding) return
   isEnding = true

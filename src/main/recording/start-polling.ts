@@ -1,4 +1,4 @@
-import { forgetSignature } from './broadcast.ts'
+import { forceNextBroadcast } from './broadcast.ts'
 import { pollOnce } from './poll-once.ts'
 import { pollWanted } from './recorder.ts'
 
@@ -6,20 +6,20 @@ const POLL_MS = 1500
 
 let isPolling = false
 
-/** Follows the recordings of the local service until the application quits, whoever starts them. */
+/** Polls the local service until the application quits, so that recordings are noticed whatever program starts them. */
 export function startLivePoll(): void {
   pollWanted.on(pokeLivePoll)
   setInterval(poll, POLL_MS).unref()
   void poll()
 }
 
-/** Looks now, and tells the windows even when nothing has changed. */
+/** Polls at once, and updates the windows even when nothing has changed. */
 function pokeLivePoll(): void {
-  forgetSignature()
+  forceNextBroadcast()
   void poll()
 }
 
-/** A service that answers slowly must not be asked twice at once. */
+/** Skips a poll while the one before still waits for the local service. */
 async function poll(): Promise<void> {
   if (isPolling) return
   isPolling = true

@@ -1,4 +1,4 @@
-// How the local service is asked to record, and what its answer says.
+// Asks the local service to start a recording, and reads its answer.
 
 import type { RecordingStartOptions } from '../../shared/contract/recording.ts'
 import { startFailureText } from '../../shared/meetings/start-failure.ts'
@@ -11,12 +11,15 @@ import { recorder } from './recorder.ts'
 import { failStartShell } from './start-shell.ts'
 
 const START_SESSION_TIMEOUT_MS = 75_000
-/** A backstop of the service: the silence watch of this application acts long before. */
+/**
+ * After this long without speech the local service ends a recording by itself. `silence-watch.ts` normally ends it
+ * earlier.
+ */
 const SERVICE_SILENCE_SECS = 900
 
 export interface StartAnswer {
   status: string
-  /** Empty when there is none. */
+  /** Empty when the local service has created no session. */
   sessionId: string
   captureMode: string
   errorCode: string
@@ -44,7 +47,7 @@ export async function startSession(title: string, options: RecordingStartOptions
     recorder.startAnswered()
     return answer
   } catch (error) {
-    // The service may register the session all the same; the poll then knows whose it is.
+    // The local service may start the recording all the same. The poll then recognises it by its title as our own.
     recorder.startUnanswered(title)
     const message = errMsg(error)
     failStartShell(startFailureText(message))

@@ -1,4 +1,5 @@
-// What the live window shows between the click and the first sign of the session, or of a start that failed.
+// The "start shell": what the live window shows between the user's click on "record" and the moment when the local
+// service lists the recording, or says why it could not start.
 
 import type { StartShell } from '../../shared/contract/recording.ts'
 import { showLiveWindow } from '../windows/live-window.ts'
@@ -13,7 +14,8 @@ let shell: (StartShell & { at: number }) | null = null
 export function startingShell(): StartShell | null {
   if (!shell) return null
   const { at, title, note, error } = shell
-  // Setting up the recorder takes minutes, and the window closes itself when there is nothing to show.
+  // A start with a note has no time limit, since setting up the recorder takes minutes: the live window closes itself
+  // when there is no shell to show.
   if (!note && Date.now() - at > (error ? FAILED_SHELL_MS : START_SHELL_MS)) return null
   return { title, ...(note && { note }), ...(error && { error }) }
 }
@@ -25,20 +27,20 @@ export function openStartShell(title: string): void {
   showLiveWindow()
 }
 
-/** Says what the start waits for; nothing takes the line away. */
+/** Shows what the start is waiting for; without a note, that line goes away. */
 export function sayInStartShell(note?: string): void {
   if (!shell || shell.error) return
   shell = { title: shell.title, at: Date.now(), note }
   show()
 }
 
-/** For a start that failed before there was anything to show. */
+/** Shows why a recording could not start when the live window has not been opened for it yet. */
 export function showFailedStart(title: string, error: string): void {
   openStartShell(title)
   failStartShell(error)
 }
 
-/** A poll may have found the session meanwhile; then there is no failure to show. */
+/** Shows why the start failed, unless a poll has found the recording running after all: the shell is gone then. */
 export function failStartShell(error: string): void {
   if (!shell) return
   shell = { title: shell.title, at: Date.now(), error }

@@ -1,5 +1,5 @@
-// Every recording of this application begins and ends here. The local service captures and transcribes; what belongs to
-// the desktop around it happens in the order of these functions.
+// Starts and stops recordings. The local service captures and transcribes the sound; this file does what belongs to the
+// desktop around it, in the order that its functions show: consent, windows, permissions, calendar, summary.
 
 import type { RecordingSource, RecordingStartOptions } from '../../shared/contract/recording.ts'
 import { START_CANCELLED_PREFIX, startFailureText } from '../../shared/meetings/start-failure.ts'
@@ -26,24 +26,27 @@ import { markMicrophoneFailed } from './microphone.ts'
 import { startRefused } from './notices.ts'
 import { ensureDataSpace, waitForAudioHelper, waitForRecorderRuntime } from './readiness.ts'
 import { pollWanted, recorder } from './recorder.ts'
-import { autoStartScreenText, keepReadingOnly } from './screen/screen-reader.ts'
+import { autoStartScreenText, endOtherReadings } from './screen/screen-reader.ts'
 import { type StartAnswer, startSession } from './start-session.ts'
 import { failStartShell, forgetStartShell, openStartShell, showFailedStart } from './start-shell.ts'
 import { queueSummary } from './summary-queue.ts'
 
 const PROBE_MS = 2500
-/** The calendar is asked of the service too, which still has its hands full. */
+/** The calendar is read through the local service too, which is still busy starting the recording. */
 const INVITE_DELAY_MS = 2500
 
 const ALREADY_RECORDING = "You're already recording — the live window is open."
 
-/** Starts a recording. What it throws is a sentence for the user, or a start that the user has called off. */
+/**
+ * Starts a recording. The error that it throws is a sentence for the user, or says that the user has cancelled the
+ * start.
+ */
 export async function startRecording(options: RecordingStartOptions): Promise<{ sessionId: string }> {
   const { title = 'Untitled meeting', source } = options
   pokeAssistLauncher()
   const hindrance = (await whatHinders()) ?? whyNothingBegins()
   if (hindrance) {
-    // Nothing else would show why the keys did nothing.
+    // The user pressed a shortcut, so no window is open that would show why nothing happens.
     if (source === 'shortcut') showFailedStart(title, startFailureText(hindrance))
     throw new Error(hindrance)
   }
@@ -93,7 +96,7 @@ async function prepare(title: string, source: RecordingSource = 'popover'): Prom
 function refuseWithoutCapture(answer: StartAnswer, source: RecordingSource | undefined): never {
   const { errorCode: code, errorMessage: detail, sessionId } = answer
   console.warn(`[recording] start refused: ${code}${detail && ` — ${detail}`}`)
-  // The empty meeting that the service has made already.
+  // The local service has already created a folder for the meeting, which is empty.
   if (sessionId) deleteMeeting(sessionId).catch(() => {})
   const isSignInProblem = /sign|auth|identity|jwt|401|403/i.test(`${code} ${detail}`)
   if (!isSignInProblem) reportError('start', code, detail)
@@ -118,7 +121,7 @@ function refuse(message: string, cause: string, source: RecordingSource | undefi
   throw new Error(message)
 }
 
-/** The service records. */
+/** Does what follows once the local service is recording. */
 function begin(answer: StartAnswer, title: string, options: RecordingStartOptions): void {
   const { meetingType, source, language } = options
   const { sessionId: id, captureMode, sourcesFailed } = answer
@@ -142,7 +145,7 @@ function begin(answer: StartAnswer, title: string, options: RecordingStartOption
   if (meetingType && meetingType !== 'general') void storeMeetingType(id, meetingType)
   if (meetingType !== 'memo') setTimeout(captureInvite, INVITE_DELAY_MS, id, title).unref()
   recordActivity()
-  // Other starts take what was usual, which makes it no more of a habit.
+  // Only the setup form counts as a choice of the user: other starts reuse what was chosen before.
   if (source === 'setup') saveMeetingSetup(options)
   pollWanted.emit()
 }
@@ -159,15 +162,15 @@ function tellMicFailure(id: string, message: string): void {
   })
 }
 
-/** Ends a recording and has its minutes written. It fails when the recording may still be running. */
+/** Ends a recording and has its summary written. Throws when the recording may still be running. */
 export async function stopRecording(id: string): Promise<void> {
   assertSafeId(id)
-  // Before the request: a poll that sees the session vanish meanwhile must not take it for a fault.
+  // Noted before the request is sent: otherwise a poll that no longer finds the session would report an unexpected end.
   recorder.requestStop(id)
   try {
     await requestStop(id)
   } catch (error) {
-    // A poll may have seen the end while the service took too long to answer.
+    // The local service took too long to answer, but a poll may have seen that the recording has ended.
     const hasEnded = recorder.wasSeenRunning(id) && !runningWork.isRecording
     if (!hasEnded) {
       recorder.stopFailed(id)
@@ -175,7 +178,7 @@ export async function stopRecording(id: string): Promise<void> {
     }
   }
   recorder.end(id)
-  keepReadingOnly(undefined)
+  endOtherReadings(undefined)
   dropDocs(id)
   if (currentHealthWatch()?.sessionId === id) dropHealthWatch()
   pollWanted.emit()
@@ -186,7 +189,8 @@ async function requestStop(id: string): Promise<void> {
   const { ok, status } = await postTo(id, 'audio/stop', {})
   if (ok) return
   if (status !== 404) throw new Error(`stop HTTP ${status}`)
-  // The service knows nothing of it, so nobody else will close the record; minutes are written for closed ones only.
+  // The local service doesn't know the session, so it won't close the meeting's record either. A summary is written for
+  // closed meetings only.
   closeSessionOnDisk(id, recorder.wasSeenRunning(id) ? 'daemon_lost' : 'orphaned_start')
 }
 
@@ -196,7 +200,7 @@ export async function setLanguage(id: string, language: string): Promise<void> {
   if (!ok) throw new Error(`set language HTTP ${status}`)
 }
 
-/** Only the status of the answer counts. */
+/** Sends a request about a session. Only the status of the response is of use, so its body is discarded. */
 async function postTo(id: string, request: string, body: object): Promise<Response> {
   const response = await daemonFetch(sessionPath(id, request), {
     method: 'POST',

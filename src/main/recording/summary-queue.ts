@@ -4,10 +4,13 @@ import { whileWriting } from '../minutes/being-written.ts'
 import { ensureFinalize } from '../minutes/finalize.ts'
 import { markSummaryPending } from '../minutes/pending.ts'
 
-/** The service still writes the last words of the transcript. */
+/** The local service is still writing the last words of the transcript. */
 const SUMMARY_DELAY_MS = 4000
 
-/** Has the minutes of an ended meeting written. The mark makes the next start do it if this run can't. */
+/**
+ * Has the summary of a meeting written that has just ended. When this run of the application can't finish it, the
+ * stored mark makes the next one do so.
+ */
 export function queueSummary(id: string): void {
   try {
     markSummaryPending(id)

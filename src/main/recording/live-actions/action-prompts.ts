@@ -1,4 +1,4 @@
-// What the model is told that finds commitments in a running meeting.
+// The instructions for the model that finds commitments in a running meeting.
 
 import { WEEKDAY_NAMES } from '../../../shared/dates/calendar-words.ts'
 import { timeOfDay } from '../../../shared/dates/day-labels.ts'
@@ -33,10 +33,14 @@ when: the absolute local time "YYYY-MM-DDTHH:MM", resolved from relative words. 
 
 uncertain: the proper nouns (people, companies, products, places) that you kept in the title and that are neither in the personal vocabulary nor clearly real names in the line, so that the user checks them. [] when every name is grounded. Never invent a name, and prefer the spelling of the vocabulary.`
 
-/** `vocabulary` is the block of the user's own names and terms. */
+/**
+ * The instructions for finding a commitment. `vocabulary` is the part of the prompt with the user's own names and
+ * terms.
+ */
 export function extractionPrompt(vocabulary: string, now = new Date()): string {
   const time = `${localDateStamp(now)}T${timeOfDay(now)}`
-  // The clock stands last: all before it is the same in each request, and is read from the provider's cache.
+  // The time stands last: everything before it is the same in each request, which the provider can then read from its
+  // cache.
   return `${EXTRACTION}${vocabulary}\n\nCurrent local time: ${time} (${WEEKDAY_NAMES[now.getDay()]}).`
 }
 

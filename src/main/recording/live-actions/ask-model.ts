@@ -2,7 +2,7 @@ import { assistJson } from '../../gateway/models.ts'
 
 const TIMEOUT_MS = 30_000
 
-/** Asks the quick model: a card is of use only while people still talk about the matter. */
+/** Asks the fast model, since a card is useful only while people are still talking about the matter. */
 export function askQuickly(instructions: string, question: string): Promise<Record<string, unknown>> {
   const messages = [
     { role: 'system' as const, content: instructions },

@@ -1,4 +1,5 @@
-// Has a model look again at a draft that is doubtful: a card that says little, or is none of the user's business, nags.
+// Has a model check a doubtful draft of a suggestion again, so that the user isn't bothered with cards that say little
+// or don't concern them.
 
 import type { LiveActionSuggestion } from '../../../shared/contract/recording.ts'
 import { looksVague } from '../../../shared/meetings/live-actions.ts'
@@ -9,10 +10,10 @@ import { readConfidence, readTerms, readTitle, timing } from './suggestion.ts'
 export const MIN_CONFIDENCE = 0.6
 const SURE = 0.8
 const RATHER_SURE = 0.7
-/** A proposal that much shorter than a good title has lost something. */
-const LEAST_OF_LENGTH = 0.6
+/** A new title that is shorter than this share of a good old one has lost something. */
+const LEAST_SHARE_OF_LENGTH = 0.6
 
-export function isShaky(draft: LiveActionSuggestion): boolean {
+export function isDoubtful(draft: LiveActionSuggestion): boolean {
   return (
     draft.confidence < SURE ||
     draft.uncertainTerms.length > 0 ||
@@ -22,13 +23,16 @@ export function isShaky(draft: LiveActionSuggestion): boolean {
   )
 }
 
-/** The draft as it may be shown, or null. `before` are the lines before its own, joined by " / ". */
+/**
+ * Returns the improved draft, or null when it should not be shown. `before` are the lines that were said before, joined
+ * by " / ".
+ */
 export async function clarify(
   draft: LiveActionSuggestion,
   before: string,
 ): Promise<LiveActionSuggestion | null> {
   const reply = await askQuickly(CLARIFY_PROMPT, questionAbout(draft, before))
-  // No answer that one could read.
+  // The reply could not be read.
   if (!('keep' in reply)) return null
   const spoken = `${before} / ${draft.sourceText}`
   const ungrounded = (terms: string[]) => terms.filter((term) => !spoken.includes(term))
@@ -63,6 +67,6 @@ function questionAbout(draft: LiveActionSuggestion, before: string): string {
 
 function betterTitle(title: string, proposal: string): string {
   if (!proposal || looksVague(proposal)) return title
-  const hasLost = !looksVague(title) && proposal.length < LEAST_OF_LENGTH * title.length
+  const hasLost = !looksVague(title) && proposal.length < LEAST_SHARE_OF_LENGTH * title.length
   return hasLost ? title : proposal
 }

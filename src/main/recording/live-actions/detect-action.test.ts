@@ -14,7 +14,7 @@ useBareDesktop({ windows: { all: () => [] } })
 
 let meetings = 0
 
-/** Each meeting has its own day, so that nothing of the last one is recent. */
+/** Begins a meeting on a new day, so that suggestions of the last one don't count as recent. */
 function beginMeeting(): void {
   meetings++
   vi.setSystemTime(new Date(2026, 9, meetings, 14, 5))
@@ -39,7 +39,7 @@ const DRAFT = {
   when: '2026-12-24T09:00',
 }
 
-/** What the model answers to the lines, one after the other; the last answer stays. */
+/** Sets the replies of the model, one for each question. The last one is repeated. */
 const plan = (...replies: (Record<string, unknown> | string)[]) => answer(IN_HOUSE, ...replies.map(saying))
 
 const hear = (text: string, more: { channel?: string; speaker?: string; prev?: string } = {}) =>
@@ -51,7 +51,7 @@ const log = () =>
     .split('\n')
     .map((line) => JSON.parse(line))
 
-test('a promise becomes a suggestion', async () => {
+test('a promise of the user becomes a suggestion', async () => {
   plan(DRAFT)
   const prev = 'Ines: Do you have a floor plan? / You: I do.'
   expect(await hear(" I'll send it tomorrow. ", { prev })).toEqual({
@@ -75,7 +75,7 @@ test('a promise becomes a suggestion', async () => {
   expect(log()).toMatchObject([{ kind: 'detected', outcome: 'shown', title: DRAFT.title }])
 })
 
-test('a careless reply is read as far as it makes sense', async () => {
+test('a reply in a slightly wrong form is still understood, and nonsense gives no suggestion', async () => {
   const reply = {
     ...DRAFT,
     title: ` Send Ines\n${'the floor plan '.repeat(10)}`,
@@ -102,13 +102,13 @@ test.each([
   ['others say it to the user', "Karin will book a room for us, let's meet tomorrow", 'system', true],
   ['others say it to the user', '我明天发给您', 'system', true],
   ['nobody takes anything on', 'That was a long day', 'mic', false],
-])('a model is asked when %s: %s', async (_, text, channel, isAsked) => {
+])('whether a model is asked when %s: %s', async (_, text, channel, isAsked) => {
   plan({ type: 'none' })
   await hear(text, { channel, speaker: 'Karin' })
   expect(requests.filter(({ route }) => route === IN_HOUSE)).toHaveLength(Number(isAsked))
 })
 
-test('who is heard through the microphone need not be the user', async () => {
+test('a line from the microphone is only the user’s when it has no other name', async () => {
   setWhoIsSpeakingSettings({ selfName: 'Maya Lindqvist' })
   plan(DRAFT)
   const prev = 'Maya Lindqvist: Hello. / Karin: Hello.'
@@ -120,7 +120,7 @@ test('who is heard through the microphone need not be the user', async () => {
   expect(log().map(({ kind }) => kind)).toEqual(['skipped', 'detected'])
 })
 
-test('a line is looked at once in a meeting, unless that failed', async () => {
+test('a model reads each line only once in a meeting, unless that failed', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const line = "I'll send it tomorrow."
   answer(IN_HOUSE, { status: 503 }, saying(DRAFT))
@@ -131,7 +131,7 @@ test('a line is looked at once in a meeting, unless that failed', async () => {
   expect(await hear(line)).toMatchObject({ title: DRAFT.title })
 })
 
-test('the same thing in other words is suggested again after twenty minutes only', async () => {
+test('the same thing in other words is suggested again only after twenty minutes', async () => {
   plan(DRAFT)
   expect(await hear("I'll send it tomorrow.")).not.toBeNull()
   plan({ ...DRAFT, title: 'Send Ines our floor plan' })
@@ -145,7 +145,7 @@ test.each([
   ['shown-track', { owner: 'other', forMe: true }],
   ['hidden-other', { owner: 'other', forMe: false }],
   ['shown', { owner: 'me' }],
-])('%s: %o', async (outcome, reply) => {
+])('the outcome is "%s" for %o', async (outcome, reply) => {
   plan({ ...DRAFT, ...reply })
   const shown = await hear("You'll have it tomorrow.", { channel: 'system' })
   expect(shown !== null).toBe(outcome.startsWith('shown'))
@@ -156,26 +156,31 @@ const { title } = DRAFT
 const clear = 'Check the pilot results'
 
 test.each<[string, object, object | string, object | null]>([
-  ['a better title is taken', { title: 'Check it' }, { title: clear }, { title: clear }],
+  ['a better title is used', { title: 'Check it' }, { title: clear }, { title: clear }],
   [
-    'it is as short as any other',
+    'a long title is cut',
     { title: 'Check it' },
     { title: `${clear}\n`.repeat(9) },
     { title: `${clear} `.repeat(9).slice(0, 120) },
   ],
-  ['one that says less is not', { uncertain: ['Innes'] }, { title: 'Send a new one' }, { title }],
+  ['a title that says less is not used', { uncertain: ['Innes'] }, { title: 'Send a new one' }, { title }],
   [
-    'what was said is certain',
+    'a name that was really said is not doubted',
     { uncertain: ['Ida'] },
     { uncertain: ['Pilot', 'Ida'] },
     { uncertainTerms: ['Ida'] },
   ],
   ['a time is found', { when: null }, { when: DRAFT.when }, { whenISO: DRAFT.when, missing: [] }],
-  ['a fair one stays', { confidence: 0.75 }, { keep: false }, { title }],
-  ['a weak one goes', { confidence: 0.65 }, { keep: false }, null],
-  ['it is still too vague', { title: 'Check it' }, { title: 'Follow up' }, null],
-  ['there is no answer', { confidence: 0.75 }, 'I think so', null],
-])('a doubtful draft is looked at again: %s', async (_, draft, second, expected) => {
+  [
+    'a fairly sure draft is kept even if the model would drop it',
+    { confidence: 0.75 },
+    { keep: false },
+    { title },
+  ],
+  ['a weak draft is dropped when the model says so', { confidence: 0.65 }, { keep: false }, null],
+  ['a title that is still too vague is dropped', { title: 'Check it' }, { title: 'Follow up' }, null],
+  ['a reply that can’t be read drops the draft', { confidence: 0.75 }, 'I think so', null],
+])('a model checks a doubtful draft again: %s', async (_, draft, second, expected) => {
   plan({ ...DRAFT, ...draft }, typeof second === 'string' ? second : { keep: true, title, ...second })
   const shown = await hear('Tomorrow I look at the Pilot.')
   if (expected) expect(shown).toMatchObject(expected)

@@ -1,5 +1,5 @@
-// Looks for a commitment in a line of the running meeting. A model is asked only where the words make one likely, and the
-// same thing is suggested once: a card that comes too often is a nuisance in the middle of a talk.
+// Looks for a commitment in a line of the running meeting. A model is asked only where the words make one likely, and
+// the same thing is suggested only once: too many cards would disturb the user in the middle of a conversation.
 
 import type { LiveActionInput, LiveActionSuggestion } from '../../../shared/contract/recording.ts'
 import { isSameMatter, mayHoldAction } from '../../../shared/meetings/live-actions.ts'
@@ -11,20 +11,23 @@ import { ownNames } from '../../minutes/prompt/user-name.ts'
 import { getLastBroadcast } from '../broadcast.ts'
 import { extractionPrompt } from './action-prompts.ts'
 import { askQuickly } from './ask-model.ts'
-import { clarify, isShaky, MIN_CONFIDENCE } from './clarify-action.ts'
+import { clarify, isDoubtful, MIN_CONFIDENCE } from './clarify-action.ts'
 import { readSuggestion, type SpokenLine } from './suggestion.ts'
 
 const RECENT_TITLE_MS = 20 * 60_000
 const LINE_KEY_CHARS = 120
 
-/** What others say to each other is none of the user's business. */
+/**
+ * Words by which others speak to the user, or of the user and themselves. What others say without them is between them.
+ */
 const ADDRESSES_USER = /你|您|咱们|我们|帮我|帮忙|麻烦|\b(?:you|your|we|us|let['’]?s|please)\b/i
 
-/** The lines of the present meeting that a model has read. */
+/** The lines of the running meeting that a model has already read. */
 let seen = { meeting: '', lines: new Set<string>() }
+/** What was suggested in the last minutes. */
 let recent: (Pick<LiveActionSuggestion, 'title' | 'whenISO'> & { at: number })[] = []
 
-/** Never fails: without an answer there is nothing to suggest. */
+/** Returns a suggestion for a line, or null when there is none. Never throws. */
 export async function detectLiveAction(input: LiveActionInput): Promise<LiveActionSuggestion | null> {
   const text = input.text.trim()
   if (!mayHoldAction(text)) return null
@@ -43,14 +46,17 @@ export async function detectLiveAction(input: LiveActionInput): Promise<LiveActi
     const before = own.reduce((spoken, name) => spoken.replaceAll(`${name}: `, 'You: '), input.prev ?? '')
     return await examine({ key: input.key, text, speaker }, before)
   } catch (error) {
-    // The message of a failed call can quote what the model was asked.
+    // The message of a failed call may quote the meeting, so only the kind of failure is logged.
     console.error(`[liveActions] extraction failed: ${modelFailure(errMsg(error))}`)
     lines.delete(key)
     return null
   }
 }
 
-/** A name says more than the channel: the microphone may hear everybody. `own` are the names of the user. */
+/**
+ * Returns who said a line: "You", a name, or "Them". A name counts more than the channel, since the microphone may hear
+ * everybody in the room. `own` are the names of the user.
+ */
 function speakerOf({ channel, speaker = '' }: LiveActionInput, own: string[]): string {
   const name = speaker.trim()
   if (own.includes(name)) return 'You'
@@ -58,7 +64,7 @@ function speakerOf({ channel, speaker = '' }: LiveActionInput, own: string[]): s
   return channel === 'mic' && !isNamed ? 'You' : name || 'Them'
 }
 
-/** A sentence of the last meeting counts again in this one. */
+/** Returns the lines that were read in this meeting. A sentence from an earlier meeting is read again. */
 function linesOf(meeting: string): Set<string> {
   if (seen.meeting !== meeting) seen = { meeting, lines: new Set() }
   return seen.lines
@@ -71,7 +77,7 @@ async function examine(line: SpokenLine, before: string): Promise<LiveActionSugg
     logDecision('live-actions', { kind: 'detected', outcome: 'none', speaker, text })
     return null
   }
-  const suggestion = isShaky(draft) ? await lookAgain(draft, before) : draft
+  const suggestion = isDoubtful(draft) ? await checkAgain(draft, before) : draft
   if (!suggestion) return null
   const { type, owner, forMe, confidence, title, whenISO: when, uncertainTerms: uncertain } = suggestion
   if (wasSuggested(suggestion)) {
@@ -93,7 +99,7 @@ async function draftFrom(line: SpokenLine, before: string): Promise<LiveActionSu
   return readSuggestion(reply, line)
 }
 
-async function lookAgain(draft: LiveActionSuggestion, before: string): Promise<LiveActionSuggestion | null> {
+async function checkAgain(draft: LiveActionSuggestion, before: string): Promise<LiveActionSuggestion | null> {
   const kept = await clarify(draft, before).catch((error) => {
     console.warn(`[liveActions] clarify failed: ${modelFailure(errMsg(error))}`)
     return null
@@ -110,7 +116,10 @@ async function lookAgain(draft: LiveActionSuggestion, before: string): Promise<L
   return kept
 }
 
-/** Notes what is new, also when it is not shown: it would be no better the second time. */
+/**
+ * Whether the same thing was suggested a short while ago. A new suggestion is remembered even if it will not be shown,
+ * since it would be no better the second time.
+ */
 function wasSuggested({ title, whenISO }: LiveActionSuggestion): boolean {
   const now = Date.now()
   recent = recent.filter(({ at }) => now - at <= RECENT_TITLE_MS)

@@ -54,7 +54,7 @@ const copies = () =>
     .filter(({ route }) => route === SKILLS)
     .map(({ body }) => JSON.parse(body).params.arguments.arguments)
 
-test('a reminder is set, with a copy in Apple Reminders where the user wants that', async () => {
+test('a reminder is set, with a copy in Apple Reminders if the user wants that', async () => {
   expect(await run({})).toEqual({ ok: true, message: 'Reminder set · Mon 09:00 · also in Reminders' })
   expect(reminders()).toEqual(['Send Ines the plan @ 2026-10-12 09:00'])
   expect(copies()).toEqual([
@@ -69,16 +69,16 @@ test('a reminder is set, with a copy in Apple Reminders where the user wants tha
 })
 
 test.each([{ type: 'todo' as const }, { whenISO: null }])(
-  'what has no time is a to-do: %o',
+  'a suggestion without a time becomes a to-do: %o',
   async (changes) => {
     expect(await run(changes)).toEqual({ ok: true, message: 'Pinned to your pad 📌' })
     expect([todos(), reminders()]).toEqual([['Send Ines the plan (Pilot)'], []])
-    // Its words come from a transcript.
+    // The words of this to-do come from a transcript.
     expect(listTodos()[0]!.quotesOthers).toBe(true)
   },
 )
 
-test('for a meeting there is a reminder, and a note to send the invitation', async () => {
+test('a suggested meeting becomes a reminder, and a to-do to send the invitation', async () => {
   const { message } = await run({ type: 'meeting', title: 'Set up a call with Ines' })
   expect(message).toBe('Reminder + sticky set · Mon 09:00 · also in Reminders — invite still yours to send')
   expect(reminders()).toEqual(['Set up a call with Ines @ 2026-10-12 09:00'])
@@ -89,13 +89,16 @@ test.each([
   ['Ines', '2026-10-12T09:00', 'Follow up with Ines: Send the offer @ 2026-10-12 09:00'],
   ['Them', null, 'Follow up with them: Send the offer @ 2026-10-10 10:00'],
   ['Ines', '2026-10-09T14:00', 'Follow up with Ines: Send the offer @ 2026-10-10 10:00'],
-])('the user is reminded of what others owe: %s, %s', async (speaker, whenISO, reminder) => {
-  const result = await run({ owner: 'other', type: 'todo', title: 'Send the offer', speaker, whenISO })
-  expect(result).toMatchObject({ ok: true, message: expect.stringContaining('Follow-up set · ') })
-  expect(reminders()).toEqual([reminder])
-})
+])(
+  'a promise of somebody else becomes a reminder to follow up: %s, %s',
+  async (speaker, whenISO, reminder) => {
+    const result = await run({ owner: 'other', type: 'todo', title: 'Send the offer', speaker, whenISO })
+    expect(result).toMatchObject({ ok: true, message: expect.stringContaining('Follow-up set · ') })
+    expect(reminders()).toEqual([reminder])
+  },
+)
 
-test('a time that has passed sets nothing, save a minute that has only just begun', async () => {
+test('nothing is set for a time that has passed, unless that was less than a minute ago', async () => {
   for (const [title, message] of [
     ['Send it', "Couldn't parse that time — edit it"],
     ['发报价', '时间没解析对 — 点开改一下'],

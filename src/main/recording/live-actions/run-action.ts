@@ -1,4 +1,4 @@
-// Carries out what the user accepted on a card: a reminder, a to-do, or both.
+// Carries out a suggestion that the user has accepted on its card: sets a reminder, adds a to-do, or both.
 
 import type { LiveActionResult, LiveActionSuggestion } from '../../../shared/contract/recording.ts'
 import { CHINESE_WEEKDAYS, WEEKDAYS } from '../../../shared/dates/calendar-words.ts'
@@ -14,14 +14,14 @@ import { callSkill } from '../../service/skills.ts'
 import { createSchedule } from '../../tasks/schedules/schedules.ts'
 import { addTodo } from '../../tasks/todos.ts'
 
-/** The user may take a moment to press the button of "in a minute". */
+/** A reminder "in a minute" may already be due when the user presses the button. */
 const LATE_MS = 60_000
 const FOLLOW_UP_LEAD_MS = 60_000
 const FOLLOW_UP_MINUTES = 10 * 60
 const APPLE_REMINDERS_MS = 12_000
 
 interface Phrases {
-  /** "Fri 09:00"; with its date when there is a nearer Friday. */
+  /** Such as "Fri 09:00", with the date when it is not within the next seven days. */
   time: (at: Date, isThisWeek: boolean) => string
   them: string
   followUp: (who: string, title: string) => string
@@ -69,7 +69,7 @@ const PHRASES: Texts<Phrases> = {
   },
 }
 
-/** Never fails: the answer is a sentence for the card, in the language of its title. */
+/** Never throws: the result has a sentence for the card, in the language of the card's title. */
 export async function runLiveAction(suggestion: LiveActionSuggestion | null): Promise<LiveActionResult> {
   const texts = PHRASES[languageOfText(suggestion?.title ?? '')]
   try {
@@ -97,14 +97,15 @@ async function carryOut(suggestion: LiveActionSuggestion, texts: Phrases): Promi
     return { ok: true, message: texts.reminderSet(whenWords(at, texts)) + copied }
   }
   const invite = texts.invite(title)
-  // First, since a second try adds no second one.
+  // The to-do is added before the reminder: when the reminder fails and the user tries again, an equal to-do is not
+  // added twice.
   addTodo(invite, { quotesOthers: true })
   remindOf(title, at)
   const copied = await copyToReminders(invite, whenISO, texts)
   return { ok: true, message: texts.meetingSet(whenWords(at, texts), copied) }
 }
 
-/** Somebody owes it to the user, who is reminded to ask for it. */
+/** Reminds the user to ask for something that somebody else has promised. */
 async function followUp(
   { speaker, title: promised }: LiveActionSuggestion,
   promisedFor: number | null,
@@ -119,9 +120,12 @@ async function followUp(
   return { ok: true, message: texts.followUpSet(whenWords(at, texts)) + copied }
 }
 
-/** Says the title when it is due, and does nothing else: its words come from a transcript, not from the user. */
+/**
+ * Creates a reminder that only shows its title. The assistant is not asked to do anything, since the words come from a
+ * transcript and not from the user.
+ */
 function remindOf(title: string, at: number): void {
-  // A button that was pressed a moment too late still reminds.
+  // A time that has just passed still gets its reminder.
   const spec = { kind: 'once', at: Math.max(at, Date.now() + 1000) }
   createSchedule({ title, instruction: reminderOf(title), spec, origin: 'model', quotesOthers: true })
 }
@@ -130,7 +134,7 @@ function whenWords(at: number, { time }: Phrases): string {
   return time(new Date(at), at < atLocal(shiftDay(dayOf(Date.now()), 7)))
 }
 
-/** Puts a copy into Apple Reminders, where the user has them. Answers what the card says of it. */
+/** Adds a copy to Apple Reminders if the user wants that, and returns what the card says about it. */
 async function copyToReminders(name: string, due: string, { copied, copyNote }: Phrases): Promise<string> {
   if (!getWhoIsSpeakingSettings().appleReminders) return ''
   try {

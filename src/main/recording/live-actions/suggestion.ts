@@ -9,16 +9,16 @@ const TITLE_CHARS = 120
 const MOST_TERMS = 4
 const USUAL_CONFIDENCE = 0.5
 
-/** A line of the transcript that was found worth a look. */
+/** A line of the transcript in which a model looks for a commitment. */
 export interface SpokenLine {
-  /** The window's own name for it. */
+  /** The id by which the live window knows the line. */
   key: string
   text: string
   /** "You", a name, or "Them". */
   speaker: string
 }
 
-/** Makes a suggestion of what a model found in a line; null when that is nothing to do. */
+/** Makes a suggestion from the reply of a model about a line. Returns null when there is nothing to do. */
 export function readSuggestion(
   found: Record<string, unknown>,
   { key, text: sourceText, speaker }: SpokenLine,
@@ -45,12 +45,12 @@ export function readTitle(value: unknown): string {
   return excerpt(inOneLine(text(value)), 0, TITLE_CHARS)
 }
 
-/** When it is to happen, as "2026-11-18T09:00", and whether the user still has to say so. */
+/** The time of the suggestion, as "2026-11-18T09:00", and whether the user still has to give one. */
 export function timing(
   type: LiveActionSuggestion['type'],
   when: unknown,
 ): Pick<LiveActionSuggestion, 'whenISO' | 'missing'> {
-  // Some models add seconds and a zone, and mean the time on the user's clock all the same.
+  // Some models add seconds and a time zone, but still mean the time on the user's clock.
   const [time = ''] = /^\d{4}-\d\d-\d\dT\d\d:\d\d/.exec(text(when)) ?? []
   const whenISO = momentOf(time) === null ? null : time
   return { whenISO, missing: type !== 'todo' && !whenISO ? ['when'] : [] }
@@ -60,7 +60,7 @@ export function readConfidence(value: unknown, usual: number): number {
   return typeof value === 'number' && Number.isFinite(value) ? Math.min(Math.max(value, 0), 1) : usual
 }
 
-/** Names that speech recognition may have got wrong. */
+/** Returns names that the speech recognition may have got wrong. */
 export function readTerms(value: unknown): string[] {
   return filledTexts(value)
     .map((term) => term.trim())

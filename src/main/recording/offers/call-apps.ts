@@ -1,18 +1,19 @@
-// Where a call shows from outside: some programs run only during one, and a browser has its address in a tab.
+// Finds out which applications are in a call. Some start a program of their own for each call, and a call in a browser
+// can be recognised by the address of its tab.
 
 import { execFile } from 'node:child_process'
 import { basename } from 'node:path'
 import { promisify } from 'node:util'
 
-/** In the order in which they are asked. */
+/** Browsers are asked for the addresses of their tabs in this order. */
 const BROWSERS = ['Google Chrome', 'Brave Browser', 'Microsoft Edge', 'Arc', 'Safari']
 const MEET_CALL = /\bmeet\.google\.com\/[a-z]{3}-[a-z]{4}-[a-z]{3}\b/i
 
 export interface CallApp {
   name: string
-  /** The programs that are its signs. */
+  /** The programs by which the application is recognised. */
   signs: string[]
-  /** Others are also open while nobody talks. */
+  /** Whether these programs run only during a call. The others may also be open while nobody talks. */
   isOnlyInCalls: boolean
 }
 
@@ -25,14 +26,17 @@ const CALL_APPS: CallApp[] = [
   { name: 'Google Meet', signs: BROWSERS, isOnlyInCalls: true },
 ]
 
-/** Whether each program shows its sign of a call; one that nobody could ask yet is missing. */
+/** Whether each program shows a call. A program that could not be asked yet is missing here. */
 export type Signs = ReadonlyMap<string, boolean>
 
 export function presentApps(signs: Signs): CallApp[] {
   return CALL_APPS.filter((app) => app.signs.some((sign) => signs.get(sign)))
 }
 
-/** Only what was certainly not there before is new. A browser that never answers says nothing about the others. */
+/**
+ * Returns the applications whose call has begun between two looks. A sign counts as new only when it was certainly
+ * missing before, and one browser that never answers does not hide a call in another.
+ */
 export function appearedApps(before: Signs, now: Signs): CallApp[] {
   return presentApps(now).filter(
     ({ signs }) =>
@@ -41,14 +45,14 @@ export function appearedApps(before: Signs, now: Signs): CallApp[] {
   )
 }
 
-/** What can't be asked keeps its last answer. */
+/** Looks for signs of calls. A program that can't be asked keeps its last answer. */
 export async function lookForSigns(last: Signs): Promise<Signs> {
   const running = await runningPrograms()
   if (!running) return last
   const signs = new Map(CALL_APPS.flatMap((app) => app.signs).map((name) => [name, running.has(name)]))
   let isFound = false
   for (const browser of BROWSERS.filter((name) => running.has(name))) {
-    // One call is enough to know: asking costs more than all the rest.
+    // Once one browser shows a call, the others are not asked: that takes longer than everything else here.
     const answer: boolean | null = isFound ? null : await showsCall(browser)
     isFound ||= answer === true
     const known = answer ?? last.get(browser)
@@ -72,7 +76,7 @@ async function showsCall(browser: string): Promise<boolean | null> {
   return addresses === null ? null : MEET_CALL.test(addresses)
 }
 
-/** Null when the program fails or takes too long. */
+/** Returns what a program prints, or null when it fails or takes too long. */
 async function outputOf(program: string, ...args: string[]): Promise<string | null> {
   const limits = { timeout: 4000, maxBuffer: 4 * 1024 * 1024, killSignal: 'SIGKILL' } as const
   const ran = await promisify(execFile)(program, args, limits).catch(() => null)

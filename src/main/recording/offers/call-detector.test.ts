@@ -24,7 +24,7 @@ afterEach(() => {
   vi.unstubAllEnvs()
 })
 
-/** The detector as a new start of the application has it. */
+/** The modules of a freshly started application. */
 async function openOmbrel() {
   vi.resetModules()
   const { createDesk } = await import('../../../platform/desk/desk.ts')
@@ -42,18 +42,18 @@ async function openOmbrel() {
 
 const TAB = 'https://meet.google.com/abc-defg-hij'
 
-/** What the system's list of processes holds from now on. */
+/** Sets which programs the system lists as running. */
 const run = (...programs: string[]) =>
   writeProgram(join(homedir(), 'bin/ps'), `cat <<'END'\n/sbin/launchd\n${programs.join('\n')}\nEND`)
 const failPrograms = () => writeProgram(join(homedir(), 'bin/ps'), 'exit 1')
-/** What each browser answers from now on; null for one that refuses. */
+/** Sets the address that every browser shows in a tab; null when browsers refuse to tell. */
 const show = (address: string | null) =>
   writeProgram(
     join(homedir(), 'bin/osascript'),
     `echo "$2" >>"$HOME/asked"\n${address === null ? 'exit 1' : `echo 'https://example.com, ${address}'`}`,
   )
 
-/** Looks once, and answers which application was offered then; the offer is taken away. */
+/** Looks for calls once, and returns the application whose call was offered. The offer is closed again. */
 async function look(): Promise<string | null> {
   await ombrel.lookForCalls()
   const shown = ombrel.getBannerPayload()
@@ -61,7 +61,7 @@ async function look(): Promise<string | null> {
   return (shown.kind === 'meeting' && shown.app) || null
 }
 
-test('a call that begins is offered once, but not one that was there before', async () => {
+test('a call that begins is offered once, and one that was already running is not', async () => {
   run(
     '/Applications/zoom.us.app/Contents/MacOS/CptHost',
     '/Applications/FaceTime.app/Contents/MacOS/FaceTime',
@@ -70,13 +70,13 @@ test('a call that begins is offered once, but not one that was there before', as
   expect(ombrel.isUserBusy()).toBe(true)
   run('/Applications/FaceTime.app/Contents/MacOS/FaceTime')
   expect(await look()).toBeNull()
-  // Open is not the same as in a call.
+  // FaceTime may be open without a call.
   expect(ombrel.isUserBusy()).toBe(false)
   run('Feishu Helper (Iron)', 'aomhost', 'Zoom notes')
   expect([await look(), await look()]).toEqual(['Feishu', null])
 })
 
-test('what can’t be asked keeps its last answer', async () => {
+test('a program that can’t be asked keeps its last answer', async () => {
   failPrograms()
   expect(await look()).toBeNull()
   run('CptHost', 'Google Chrome')
@@ -86,7 +86,7 @@ test('what can’t be asked keeps its last answer', async () => {
   expect(await look()).toBeNull()
   expect(ombrel.isUserBusy()).toBe(true)
   run('CptHost', 'Google Chrome')
-  // Its first answer: the call may have been there for long.
+  // This is the first answer of the browser, so the call may have been running for a long time.
   show(TAB)
   expect(await look()).toBeNull()
   show('https://meet.google.com/landing')
@@ -101,7 +101,7 @@ test('what can’t be asked keeps its last answer', async () => {
   expect(await look()).toBeNull()
 })
 
-test('a browser that never answers keeps no call in another one from being offered', async () => {
+test('a call in one browser is offered even when another browser never answers', async () => {
   const showInChrome = (address: string) =>
     writeProgram(
       join(homedir(), 'bin/osascript'),
@@ -114,7 +114,7 @@ test('a browser that never answers keeps no call in another one from being offer
   expect([await look(), await look()]).toEqual(['Google Meet', null])
 })
 
-test('only browsers that run are asked, and none after one that shows a call', async () => {
+test('only running browsers are asked, and no more of them once one shows a call', async () => {
   show(TAB)
   run('Safari', 'Arc')
   await look()
@@ -123,7 +123,7 @@ test('only browsers that run are asked, and none after one that shows a call', a
   )
 })
 
-test('nothing is offered while something is recorded, nor what runs when that ends', async () => {
+test('no call is offered during a recording, nor afterwards if it was already running', async () => {
   run()
   await look()
   ombrel.setRunningWork({ isRecording: true })
@@ -139,7 +139,7 @@ test('nothing is offered while something is recorded, nor what runs when that en
   expect(await look()).toBeNull()
 })
 
-test('while the local service can’t be asked, an offer waits', async () => {
+test('an offer waits until the local service can say whether something is being recorded', async () => {
   run()
   await look()
   answer('GET /v1/note-taker/audio/active', { status: 500 })
@@ -149,7 +149,7 @@ test('while the local service can’t be asked, an offer waits', async () => {
   expect(await look()).toBe('Zoom')
 })
 
-test('who declines is left in peace by that application for half an hour', async () => {
+test('after the user has declined, calls of the same application are not offered for half an hour', async () => {
   const callBegins = async (program: string) => {
     run()
     await look()
@@ -166,7 +166,7 @@ test('who declines is left in peace by that application for half an hour', async
   expect(await callBegins('CptHost')).toEqual({ kind: 'meeting', app: 'Zoom' })
 })
 
-test('a card whose time is over waits for whoever was away, and an offer no longer than its call', async () => {
+test('a card stays until a user who was away has seen it, but an offer disappears with its call', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] })
   const { desk } = ombrel
   ombrel.watchScreenLock()
@@ -201,9 +201,9 @@ test('a card whose time is over waits for whoever was away, and an offer no long
 })
 
 test.each<[string, object, object]>([
-  ['who has switched offers off', { autoDetect: false }, { signed_in: true }],
-  ['who never signed in', {}, { signed_in: false }],
-])('%s gets none', async (_, settings, me) => {
+  ['a user who has switched offers off', { autoDetect: false }, { signed_in: true }],
+  ['a user who never signed in', {}, { signed_in: false }],
+])('%s gets no offers', async (_, settings, me) => {
   writeData('bot/settings.json', settings)
   answer('GET /v1/me', { body: me })
   run()
@@ -213,7 +213,7 @@ test.each<[string, object, object]>([
   expect(ombrel.isUserBusy()).toBe(true)
 })
 
-test('there is one look at a time, however long a browser takes', async () => {
+test('looks for calls never overlap, however long a browser takes to answer', async () => {
   vi.useFakeTimers({ toFake: ['setInterval'] })
   run('Safari')
   writeProgram(

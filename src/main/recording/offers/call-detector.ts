@@ -1,4 +1,5 @@
-// Notices a call that begins in a meeting application, and offers to record it. A false offer is worse than a late one.
+// Notices when a call begins in a meeting application, and offers to record it. An offer without a call is worse than
+// one that comes late.
 
 import { errMsg } from '../../../shared/text.ts'
 import { runningWork, setRunningWork } from '../../foundation/running-work.ts'
@@ -10,33 +11,39 @@ import { closeBanner, getBannerPayload, showBanner } from '../../windows/banner-
 import { appearedApps, type CallApp, lookForSigns, presentApps, type Signs } from './call-apps.ts'
 
 const POLL_MS = 5000
-/** Whoever said no once is left in peace for this long. */
+/** After the user has declined, no other call in the same application is offered for this long. */
 const COOLDOWN_MS = 30 * 60_000
 
 let isStarted = false
 let isLooking = false
 let signs: Signs = new Map()
-/** Since the application was started. */
+/** Whether somebody has been signed in since Ombrel was started. */
 let wasSignedIn = false
-/** When the calls of an application may be offered again. */
+/** For each meeting application, when its calls may be offered again. */
 const quietUntil = new Map<string, number>()
 
 export function startDetector(): void {
   if (isStarted) return
   isStarted = true
   void isKnownUser()
-  setInterval(look, POLL_MS).unref()
-  void look()
+  setInterval(lookUnlessBusy, POLL_MS).unref()
+  void lookUnlessBusy()
 }
 
-/** Closes the banner. The application whose call it offered to record is not offered again for a while. */
+/**
+ * Closes the banner at the user's wish. When it offered to record a call, no call in that application is offered for a
+ * while.
+ */
 export function dismissBanner(): void {
   const shown = getBannerPayload()
   if (shown.kind === 'meeting') quietUntil.set(shown.app, Date.now() + COOLDOWN_MS)
   closeBanner(shown)
 }
 
-/** Closes the banner after its time, unless nobody was there to see it: then it waits for somebody, and answers false. */
+/**
+ * Called when the banner has been shown for long enough. Closes it and returns true when somebody was there to see it.
+ * Otherwise waits until somebody comes back, and returns false.
+ */
 export async function expireBanner(): Promise<boolean> {
   const isSeen = isSomebodyThere()
   if (isSeen) dismissBanner()
@@ -44,24 +51,24 @@ export async function expireBanner(): Promise<boolean> {
   return isSeen
 }
 
-/** Browsers may take longer to answer than the next look waits. */
-async function look(): Promise<void> {
+/** Looks for calls, unless the look before is still waiting for a browser. */
+async function lookUnlessBusy(): Promise<void> {
   if (isLooking) return
   isLooking = true
   try {
     await lookForCalls()
   } catch (error) {
-    // The same call is judged again at the next look.
+    // The next look finds the same call again.
     console.warn('[detector] tick failed:', errMsg(error))
   } finally {
     isLooking = false
   }
 }
 
-/** One look. */
+/** Looks for calls once, and offers to record one that has just begun. */
 export async function lookForCalls(): Promise<void> {
   if (runningWork.isRecording) {
-    // Nobody needs to know meanwhile, and what runs when the recording ends is no news.
+    // During a recording there is nothing to offer. Afterwards, calls that were already running are not offered.
     signs = new Map()
     return
   }
@@ -74,7 +81,7 @@ export async function lookForCalls(): Promise<void> {
   signs = found
 }
 
-/** An offer waits for whoever is away, but not for longer than its call lasts. */
+/** Closes the offer of a call that has ended, which may still be waiting for a user who was away. */
 function endOldOffer(present: CallApp[]): void {
   const shown = getBannerPayload()
   const isOld = shown.kind === 'meeting' && shown.app && !present.some(({ name }) => name === shown.app)

@@ -50,14 +50,14 @@ const event: BannerPayload & { kind: 'calendar' } = {
   meetingUrl: 'https://meet.example/a',
 }
 
-test('a call that was noticed is recorded under its application’s name', async () => {
+test('the recording of a call that was offered is named after its application', async () => {
   showBanner({ kind: 'meeting', app: 'Zoom' })
   expect(await startFromBanner()).toEqual({ ok: true })
   expect(starts()).toMatchObject([{ title: 'Zoom meeting', language: 'de' }])
   expect(getBannerPayload()).toEqual({ kind: 'meeting', app: '' })
 })
 
-test('an event is joined and recorded; while a recording runs it is only joined', async () => {
+test('an event’s call is opened and recorded; while another recording runs, it is only opened', async () => {
   showBanner(event)
   expect(await startFromBanner()).toEqual({ ok: true })
   showBanner({ ...event, meetingUrl: 'file:///etc/passwd' })
@@ -78,7 +78,7 @@ test('an event is joined and recorded; while a recording runs it is only joined'
   expect(starts()[1].title).toBe('Meeting')
 })
 
-test('an event is recorded as the user has set up the last three meetings of its series', async () => {
+test('an event is recorded with the settings that the user chose for the last three meetings of its series', async () => {
   storeMeeting(STARTED)
   for (let week = 1; week < 4; week++) {
     await startRecording({ title: `Pilot ${week}`, language: 'fr', meetingType: 'sales', source: 'setup' })
@@ -90,11 +90,11 @@ test('an event is recorded as the user has set up the last three meetings of its
   await recordEvent(event)
   expect(starts().at(-1)).toMatchObject({ title: 'Pilot', language: 'fr' })
   expect(readData(`data/note-taking/${STARTED}/meeting-type.json`)).toBe('{"type":"sales"}')
-  // Nobody chose how these were set up.
+  // The user did not choose the settings of these recordings, so they are no habit.
   expect(meetingDefaults('Review')).toBeNull()
 })
 
-test('a start that failed brings the banner back', async () => {
+test('the banner comes back when the recording could not start', async () => {
   answerStart({ error: 'No disk.' })
   showBanner(event)
   desk.seat.openPage(desk.windows.all().find(({ options }) => options.route === 'banner')!)
@@ -104,7 +104,7 @@ test('a start that failed brings the banner back', async () => {
   expect(await recordEvent(event)).toEqual({ ok: false, error: 'No disk.' })
 })
 
-test('Control+M starts one recording, however often it is pressed, and then leads to it', async () => {
+test('Control+M starts only one recording, and then opens its live window', async () => {
   await Promise.all([quickRecord(), quickRecord()])
   expect(starts()).toMatchObject([{ title: 'Untitled meeting', language: 'de' }])
   hideLiveWindow()
@@ -120,7 +120,7 @@ test('no recording begins while the account changes', async () => {
   expect(starts()).toEqual([])
 })
 
-test('where nothing else could tell it, the live window says why nothing can be recorded', async () => {
+test('after a shortcut, the live window says why nothing can be recorded', async () => {
   answer('GET /health', { status: 503 })
   await expect(startRecording({ title: 'Pilot', source: 'setup' })).rejects.toThrow('background service')
   expect(startingShell()).toBeNull()

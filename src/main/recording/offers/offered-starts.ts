@@ -1,4 +1,5 @@
-// Recordings that begin from an offer: a call that was noticed, or an event of the calendar.
+// Starts recordings that Ombrel has offered: of a call that it noticed, of an event in the calendar, or of a meeting
+// that goes on after its recording ended.
 
 import type { BannerPayload, StartResult } from '../../../shared/contract/calendar.ts'
 import { recordingTitle } from '../../../shared/meetings/meeting-titles.ts'
@@ -11,7 +12,7 @@ import { meetingDefaults } from '../../memory/learning/habits.ts'
 import { closeBanner, getBannerPayload, hideBanner, showBannerAgain } from '../../windows/banner-window.ts'
 import { showLiveWindow } from '../../windows/live-window.ts'
 import { hidePopover } from '../../windows/popover.ts'
-import { recordOn } from '../silence-cards.ts'
+import { recordAgain } from '../silence-cards.ts'
 import { snoozeSilenceWrapUp } from '../silence-watch.ts'
 import { startRecording } from '../start-stop.ts'
 
@@ -20,7 +21,7 @@ interface EventToRecord {
   meetingUrl?: string
 }
 
-/** The button of the banner. The banner comes back when the recording did not start. */
+/** Does what the button of the banner says. When the recording could not be started, the banner comes back. */
 export async function startFromBanner(): Promise<StartResult> {
   const offer = getBannerPayload()
   if (offer.kind === 'silence') {
@@ -63,14 +64,14 @@ function isBusy(): boolean {
 
 async function startOffered(offer: BannerPayload): Promise<void> {
   if (offer.kind === 'calendar') return joinAndRecord(offer)
-  if (offer.kind === 'ended') return recordOn(offer.meetingId, offer.title)
+  if (offer.kind === 'ended') return recordAgain(offer.meetingId, offer.title)
   const app = offer.kind === 'meeting' ? offer.app : ''
   const title = app ? `${app} meeting` : 'Meeting'
   await startRecording({ title, language: usualLanguage(), source: 'banner' })
 }
 
 async function joinAndRecord({ title, meetingUrl }: EventToRecord): Promise<void> {
-  // A start that is about to be refused opens no call.
+  // While another recording runs, this one will be refused, so its call is not opened either.
   if (meetingUrl && !isBusy()) openExternalSafe(meetingUrl)
   const { type: meetingType, language = usualLanguage() } = meetingDefaults(title) ?? {}
   await startRecording({ title: recordingTitle(title), language, meetingType, source: 'calendar' })

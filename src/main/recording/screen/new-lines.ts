@@ -1,22 +1,22 @@
-// What is worth keeping of the lines that stand on a meeting's screen: content that was not there a while ago.
+// Picks from the text on a meeting's screen what is worth keeping: content that was not there a while ago.
 
 import { FurnitureTracker, isAttendeeTile, isUiChrome } from '../../meetings/screen-furniture.ts'
 import { isReadableScreenLine, lineKey } from '../../meetings/screen-text.ts'
 import type { ScreenLine } from './screen-frame.ts'
 
-/** Above and below lie the window's title and its buttons. */
+/** The part of the window, from 0 (top) to 1 (bottom), that holds content. The title and the buttons lie outside. */
 const CONTENT = { top: 0.05, bottom: 0.93 }
 const LEAST_CONFIDENCE = 0.3
-/** A line that comes back later than this many frames is news again. */
+/** A line that comes back after more than this many frames counts as new again. */
 const RECENT_FRAMES = 100
 const MAX_SEEN = 5000
 const FORGET_AFTER_FRAMES = 200
 
-/** One reading of a meeting's screen owns one. */
+/** Remembers which lines a meeting's screen has shown. There is one for each reading of a screen. */
 export class NewLines {
   #attendees: string[]
   #furniture = new FurnitureTracker()
-  /** In which frame each line stood last. */
+  /** The number of the frame in which each line was last on the screen. */
   #seen = new Map<string, number>()
   #shown: string[] = []
   #frame = 0
@@ -25,7 +25,7 @@ export class NewLines {
     this.#attendees = attendees
   }
 
-  /** Takes in the next frame and answers those of its lines that are new. */
+  /** Takes the next frame and returns those of its lines that are new. */
   take(lines: ScreenLine[]): string[] {
     this.#frame += 1
     const content = lines.filter((line) => this.#isContent(line))
@@ -36,7 +36,7 @@ export class NewLines {
     return news.map(({ text }) => text)
   }
 
-  /** The screen stands still: what it shows stays known. */
+  /** The screen has not changed, so its lines count as shown in this frame, too. */
   stay(): void {
     this.#frame += 1
     for (const key of this.#shown) this.#seen.set(key, this.#frame)

@@ -1,4 +1,5 @@
-// One look at the meeting's window. A helper takes the picture and reads its text; the core never sees the picture.
+// Reads the text in the meeting's window once. A helper program takes the picture and recognises the text; Ombrel
+// itself never gets the picture.
 
 import { execFile } from 'node:child_process'
 import { inOneLine } from '../../../shared/text.ts'
@@ -14,7 +15,10 @@ import {
 } from '../../../shared/untrusted.ts'
 import { findHelperProgram } from '../../foundation/helper-program.ts'
 
-/** The meeting applications by their macOS identifier or name; after a colon, what tells a call from other windows. */
+/**
+ * The meeting applications, by their macOS identifier or name. The word after a colon is in the title of the
+ * application's call windows, and not of its other windows.
+ */
 const APPS = [
   'us.zoom.xos',
   'com.microsoft.teams2',
@@ -37,7 +41,7 @@ const APPS = [
 ]
 
 const MAX_BYTES = 4 * 1024 * 1024
-/** It is handed back to the helper as an argument. */
+/** The hash is passed to the helper as an argument, so only plain characters are allowed. */
 const HASH = /^[!-~]{1,200}$/
 
 export interface ScreenLine {
@@ -50,45 +54,45 @@ export interface ScreenLine {
 }
 
 export interface ScreenFrame {
-  /** Stands for the picture; empty when there is none. */
+  /** Identifies the picture; empty when there is none. */
   hash: string
-  /** The picture is the one before, and was not read again. */
+  /** The picture is the same as the last one, so its text was not read again. */
   isUnchanged: boolean
   lines: ScreenLine[]
-  /** The title of the window, else its application. */
+  /** The title of the window, or the name of its application when it has none. */
   window: string
   /** No meeting application was on the screen, so the window in front was read. */
   isFront: boolean
-  /** A code, such as "no_window" or "timeout"; empty when all went well. */
+  /** A code, such as "no_window" or "timeout". Empty when the frame could be read. */
   error: string
   /** For the log. */
   remark: string
 }
 
-interface Look {
+interface FrameRequest {
   languages: string[]
   previousHash: string
   allowFront: boolean
   timeoutMs: number
-  /** Ends the look at once. */
+  /** Aborting this signal stops the helper at once. */
   signal: AbortSignal
 }
 
-/** Never fails: whatever goes wrong is the frame's error. */
-export async function captureFrame(look: Look): Promise<ScreenFrame> {
+/** Never throws: when something goes wrong, the frame's `error` says what. */
+export async function captureFrame(request: FrameRequest): Promise<ScreenFrame> {
   const helper = findHelperProgram('OmbrelScreenOCR')
   if (!helper) return readFrame({ error: 'helper_missing' })
-  const { languages, previousHash, allowFront, timeoutMs, signal } = look
+  const { languages, previousHash, allowFront, timeoutMs, signal } = request
   const args = ['--apps', APPS.join(','), '--langs', languages.join(',')]
   if (previousHash) args.push('--prev', previousHash)
   if (allowFront) args.push('--front')
-  // The system refuses some programs at once, such as one for another processor.
+  // Some programs can't even be started, such as one that was built for another processor.
   return readFrame(
     await answerOf(helper, args, timeoutMs, signal).catch((failure) => ({ error: codeOf(failure) })),
   )
 }
 
-/** Answers once the helper is gone. */
+/** Runs the helper and returns what it printed, once its process has ended. */
 function answerOf(
   helper: string,
   args: string[],
@@ -102,14 +106,14 @@ function answerOf(
       clearTimeout(timer)
       signal.removeEventListener('abort', end)
       const printed = parsedJson(output)
-      // A helper that failed may have said why.
+      // A helper that failed may have printed the reason.
       if (isRecord(printed)) resolve(printed)
       else if (isLate) resolve({ error: 'timeout' })
       else resolve({ error: failure ? codeOf(failure) : 'unreadable' })
     })
     const end = () => {
       running.kill('SIGKILL')
-      // What the helper has started may live on and hold them open.
+      // Programs that the helper has started may live on and keep these streams open.
       running.stdout?.destroy()
       running.stderr?.destroy()
     }
@@ -121,7 +125,7 @@ function answerOf(
   })
 }
 
-/** The message of such a failure is the whole command line, which tells the user nothing. */
+/** Returns a short reason. The failure's own message is the whole command line, which tells the user nothing. */
 function codeOf({ signal, code }: { signal?: string | null; code?: unknown }): string {
   return code === 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER' ? 'helper: too much text' : `helper: ${signal ?? code}`
 }

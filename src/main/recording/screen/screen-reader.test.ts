@@ -20,7 +20,7 @@ import { allowScreenTextAndStart } from './screen-permission-watch.ts'
 import {
   applyScreenReading,
   autoStartScreenText,
-  keepReadingOnly,
+  endOtherReadings,
   screenTextState,
   setScreenText,
   setScreenTextFront,
@@ -56,13 +56,13 @@ beforeEach(() => {
   record(ID)
 })
 afterEach(() => {
-  keepReadingOnly(undefined)
+  endOtherReadings(undefined)
   vi.useRealTimers()
   vi.restoreAllMocks()
   vi.unstubAllEnvs()
 })
 
-/** What the helper does from now on. */
+/** Sets the script that runs as the helper program. */
 const helper = (script: string) => writeProgram(join(homedir(), 'resources/OmbrelScreenOCR'), script)
 const lines = (...texts: string[]) => texts.map((t, at) => ({ t, x: 0.1, y: 0.2 + at / 20 }))
 const show = (frame: object) => helper(`echo "$@" >"$HOME/given"; cat <<'END'\n${JSON.stringify(frame)}\nEND`)
@@ -73,7 +73,7 @@ async function until(isDone: () => boolean): Promise<void> {
   while (!isDone()) await new Promise((resume) => startTimer(resume, 5))
 }
 
-/** Waits for the next state that the pages are told, without letting time pass for the application. */
+/** Waits until the pages get the next state. `begin` causes it; by default, that is the next look. */
 async function nextState(
   begin: () => unknown = () => vi.advanceTimersByTime(15_000),
 ): Promise<ScreenTextState> {
@@ -88,7 +88,7 @@ async function firstState(id = ID): Promise<ScreenTextState> {
   return nextState(() => {})
 }
 
-test('slides are kept once each, without the window around them', async () => {
+test('the text of each slide is stored once, without the text of the window around it', async () => {
   const pilot = listConversations()[0]!
   const { slides } = presentationOf(pilot)!
   show(screenAt(pilot, 0)!)
@@ -105,14 +105,15 @@ test('slides are kept once each, without the window around them', async () => {
     .split('\n')
     .slice(4)
     .filter((line) => line && !/^\[\d\d:\d\d\] Zoom Meeting$/.test(line))
-  // What belongs to the window and to the template is known as such only once pages have turned.
+  // Texts that belong to the window or to the template of the slides are recognised as such only once some slides have
+  // changed.
   const frame = ['You are viewing the screen of Tomas Berg', 'Offer for Ines Moreau, Harborline Freight']
   const shown = new Set([...frame, ...slides.flatMap((slide) => slide.lines)].map(lineKey))
   expect(kept.map(lineKey).toSorted()).toEqual([...shown].toSorted())
   expect(state.lines).toBe(kept.length)
 })
 
-test('a still screen is read less often, and another window only where it is allowed', async () => {
+test('a screen that doesn’t change is read less often, and another window only if the user allows it', async () => {
   show({ hash: 'a', window: 'Zoom', lines: lines('Price of the pilot') })
   await firstState()
   show({ hash: 'a', unchanged: true })
@@ -140,7 +141,7 @@ test.each([
   ['talks garbage', 'echo "]{ 7"', "Couldn't read the screen (unreadable)"],
   ['talks without end', 'yes', "Couldn't read the screen (helper: too much text)"],
   ['may not look', `echo '{"error":"no_permission"}'; exit 3`, 'Screen Recording permission is off'],
-])('a helper that %s is told in one sentence, until it works again', async (_, script, error) => {
+])('a helper that %s is reported in one sentence until it works again', async (_, script, error) => {
   if (script) helper(script)
   expect(await firstState()).toMatchObject({ on: true, error })
   expect(runningWork.isRecording).toBe(true)
@@ -149,8 +150,8 @@ test.each([
     expect(await nextState()).toMatchObject({ on: true, error: undefined, lines: 1 })
 })
 
-test('a helper that hangs is ended and tried again, and the third time it is told', async () => {
-  // It has ended itself, and what it has started hangs.
+test('a helper that hangs is ended and started again, and the user is told after the third time', async () => {
+  // The helper itself has ended, but a program that it has started hangs.
   helper('sleep 60 & echo >>"$HOME/begun"')
   const hangFor = async (ms: number) => {
     const looks = () => readFileSync(join(homedir(), 'begun'), 'utf8').length
@@ -170,7 +171,7 @@ test('a helper that hangs is ended and tried again, and the third time it is tol
   })
 })
 
-test('off is off: what is being looked at then is not kept, and there are never two looks at once', async () => {
+test('text that is being read while the user switches reading off is not stored, and looks never overlap', async () => {
   const look = (text: string, wait = '') =>
     helper(`kill -0 "$(cat "$HOME/pid" 2>/dev/null)" 2>/dev/null && echo >"$HOME/two"
       echo $$ >"$HOME/pid"; ${wait}; echo '{"lines":[{"t":"${text}","y":0.5}]}'`)
@@ -180,7 +181,7 @@ test('off is off: what is being looked at then is not kept, and there are never 
   await setScreenTextFront(ID, true)
   expect(await setScreenText(ID, false)).toMatchObject({ on: false })
   const again = begin()
-  // Switched off before it has begun.
+  // Reading is switched off before it has begun.
   await setScreenText(ID, false)
   expect(await again).toMatchObject({ on: false })
 
@@ -190,7 +191,7 @@ test('off is off: what is being looked at then is not kept, and there are never 
   expect(existsSync(join(homedir(), 'two'))).toBe(false)
 })
 
-test('who turns it off in the settings turns it off now: the screen is looked at no more', async () => {
+test('switching reading off in the settings stops it at once', async () => {
   helper(`echo look >>"$HOME/looks"; echo '{"lines":[{"t":"Price of the pilot","y":0.5}]}'`)
   const looks = () => readFileSync(join(homedir(), 'looks'), 'utf8').split('\n').length - 1
   await firstState()
@@ -204,7 +205,7 @@ test('who turns it off in the settings turns it off now: the screen is looked at
   await until(() => looks() === 2)
 })
 
-test('only the meeting that is recorded is read, and only where the settings say so', async () => {
+test('the screen is read only for the meeting that is being recorded, and only if the settings say so', async () => {
   show({ lines: lines('Price of the pilot') })
   writeData('bot/settings.json', { readScreen: false })
   await autoStartScreenText(ID)
@@ -217,17 +218,17 @@ test('only the meeting that is recorded is read, and only where the settings say
   record(REVIEW)
   expect(await setScreenText(REVIEW, true)).toMatchObject({ on: true })
   expect(await screenTextState(ID)).toMatchObject({ on: false })
-  keepReadingOnly(REVIEW)
+  endOtherReadings(REVIEW)
   expect(await screenTextState(REVIEW)).toMatchObject({ on: true })
-  keepReadingOnly(undefined)
+  endOtherReadings(undefined)
   expect(await screenTextState(REVIEW)).toMatchObject({ on: false })
-  // Nobody can tell whose screen it is.
+  // Nobody can tell which meeting is being recorded.
   answer('GET /v1/note-taker/audio/active', { status: 500 })
   expect(await setScreenText(ID, true)).toMatchObject({ on: false })
   await expect(setScreenText('../..', true)).rejects.toThrow('unsafe')
 })
 
-test('a meeting’s file takes no more than it can hold', async () => {
+test('reading stops when the file of the meeting is full', async () => {
   writeData(`data/note-taking/${ID}/screen-text.md`, 'x'.repeat(300 * 1024 - 20))
   show({ lines: lines('Price of the pilot') })
   await begin()
@@ -236,7 +237,7 @@ test('a meeting’s file takes no more than it can hold', async () => {
   expect(screenText()).not.toContain('Price')
 })
 
-test('on a Mac the user allows it first, is asked once, and reading then begins by itself', async () => {
+test('on a Mac the user is asked once for the permission, and reading begins by itself once they have given it', async () => {
   vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin')
   vi.spyOn(desk.pictures, 'mayTake').mockResolvedValue(false)
   vi.stubEnv('OMBREL_RESOURCES', STAND_INS)

@@ -1,4 +1,5 @@
-// Which meeting's screen is read: one at a time, the one that is being recorded, and only while its user wants it.
+// Decides whether the screen of a meeting is read. There is one reading at a time, that of the meeting that is being
+// recorded, and only while the user wants it.
 
 import type { ActiveSession, ScreenTextState } from '../../../shared/contract/recording.ts'
 import { errMsg } from '../../../shared/text.ts'
@@ -10,35 +11,38 @@ import { NewLines } from './new-lines.ts'
 import { allowFront, beginReading, endReading, type Reading } from './screen-reading.ts'
 
 let latest: Reading | null = null
-/** The meeting that is read as soon as it may be. Whatever is wished later takes its place. */
-let wished: string | null = null
+/**
+ * The id of the meeting whose screen the user wants to have read, while that waits for the permission. A later wish
+ * replaces it.
+ */
+let wantedMeeting: string | null = null
 let wasPermissionRefused = false
 
-function running(): Reading | null {
+function runningReading(): Reading | null {
   return latest?.state.on ? latest : null
 }
 
 function readingOf(sessionId: string): Reading | null {
-  return running()?.state.sessionId === sessionId ? running() : null
+  return runningReading()?.state.sessionId === sessionId ? runningReading() : null
 }
 
 export async function screenTextState(sessionId: string): Promise<ScreenTextState> {
   const reading = readingOf(sessionId)
   if (reading) return reading.state
-  // Whoever wants no reading is not reminded in each meeting that it lacks a permission.
+  // A user who has switched reading off is not reminded in each meeting that the permission is missing.
   return offState(sessionId, getRecordingConsentSettings().readScreen && !(await maySeeScreen()))
 }
 
-/** Whether nobody has switched it off while it waits. */
-export function isWished(sessionId: string): boolean {
-  return wished === sessionId
+/** Returns false when the user has changed their mind while reading waits for the permission. */
+export function isReadingWanted(sessionId: string): boolean {
+  return wantedMeeting === sessionId
 }
 
 function offState(sessionId: string, needsPermission: boolean): ScreenTextState {
   return { sessionId, on: false, frames: 0, lines: 0, ...(needsPermission && { needsPermission }) }
 }
 
-/** `quiet` asks nobody for the permission. */
+/** Switches reading on or off for a meeting. With `quiet`, the user is not asked for a missing permission. */
 export async function setScreenText(
   sessionId: string,
   on: boolean,
@@ -47,18 +51,18 @@ export async function setScreenText(
   const folder = folderForId(sessionId)
   const reading = readingOf(sessionId)
   if (!on) {
-    if (isWished(sessionId)) wished = null
+    if (isReadingWanted(sessionId)) wantedMeeting = null
     if (reading) endReading(reading, 'switched off')
     return screenTextState(sessionId)
   }
   if (reading) return reading.state
 
-  wished = sessionId
+  wantedMeeting = sessionId
   if (!(await isAllowed(quiet))) return offState(sessionId, true)
   const session = await getActiveSession()
-  if (!isWished(sessionId) || session?.id !== sessionId) return screenTextState(sessionId)
-  wished = null
-  keepReadingOnly(undefined, 'another session')
+  if (!isReadingWanted(sessionId) || session?.id !== sessionId) return screenTextState(sessionId)
+  wantedMeeting = null
+  endOtherReadings(undefined, 'another session')
   latest = beginReading(sessionId, {
     startedAt: Date.parse(session.startedAt ?? '') || Date.now(),
     languages: languagesFor(session),
@@ -67,7 +71,7 @@ export async function setScreenText(
   return latest.state
 }
 
-/** Whoever has refused once is not asked again. */
+/** Whether the screen may be read. A user who has refused once is not asked again. */
 async function isAllowed(quiet: boolean): Promise<boolean> {
   if (await maySeeScreen()) return true
   if (quiet || wasPermissionRefused) return false
@@ -76,7 +80,7 @@ async function isAllowed(quiet: boolean): Promise<boolean> {
   return isGranted
 }
 
-/** A recording has begun. */
+/** Begins to read the screen of a recording that has just begun, if the settings say so. */
 export async function autoStartScreenText(sessionId: string): Promise<void> {
   if (!getRecordingConsentSettings().readScreen) return
   await setScreenText(sessionId, true, { quiet: true }).catch((error) =>
@@ -84,27 +88,30 @@ export async function autoStartScreenText(sessionId: string): Promise<void> {
   )
 }
 
-/** The user's choice for all meetings counts for the running one as well. */
+/** Applies the user's choice in the settings, which is about all meetings, to the running one at once. */
 export async function applyScreenReading(isWanted: boolean): Promise<void> {
   if (!isWanted) {
-    wished = null
-    keepReadingOnly(undefined, 'off in the settings')
+    wantedMeeting = null
+    endOtherReadings(undefined, 'off in the settings')
     return
   }
   const session = await getActiveSession()
   if (session) await autoStartScreenText(session.id)
 }
 
-/** Lets the window in front be read while no meeting application is on the screen, in this meeting only. */
+/**
+ * Allows or forbids reading the window in front while no meeting application is on the screen. The choice holds for
+ * this meeting only.
+ */
 export async function setScreenTextFront(sessionId: string, isAllowed: boolean): Promise<ScreenTextState> {
   const reading = readingOf(sessionId)
   if (reading) allowFront(reading, isAllowed)
   return screenTextState(sessionId)
 }
 
-/** Ends the reading of any other meeting. */
-export function keepReadingOnly(sessionId: string | undefined, reason = 'recording ended'): void {
-  const reading = running()
+/** Stops reading the screen of any other meeting than this one; without an id, of every meeting. */
+export function endOtherReadings(sessionId: string | undefined, reason = 'recording ended'): void {
+  const reading = runningReading()
   if (reading && reading.state.sessionId !== sessionId) endReading(reading, reason)
 }
 

@@ -1,5 +1,5 @@
-// One reading of a meeting's screen: look after look until it ends, and what is new goes to the meeting. Nothing that goes
-// wrong here touches the recording: the state says what is missing.
+// Reads a meeting's screen every few seconds until it is stopped, and adds new text to the meeting. A failure here
+// never affects the recording: the state tells the user what is wrong.
 
 import type { ScreenTextState } from '../../../shared/contract/recording.ts'
 import { clip, errMsg, pad2 } from '../../../shared/text.ts'
@@ -10,11 +10,11 @@ import type { NewLines } from './new-lines.ts'
 import { captureFrame, type ScreenFrame } from './screen-frame.ts'
 
 const INTERVAL_MS = 6000
-/** For a screen that stands still. */
+/** The pause between two looks at a screen that doesn't change. */
 const IDLE_MS = 15_000
 const IDLE_AFTER_UNCHANGED = 3
 const TIMEOUT_MS = 15_000
-/** The first look loads the models of the text recognition. */
+/** The first look takes longer, since it loads the models of the text recognition. */
 const FIRST_TIMEOUT_MS = 30_000
 const SLOW_FRAMES_BEFORE_ERROR = 3
 
@@ -32,18 +32,19 @@ const MAX_REASON_CHARS = 60
 
 export interface Reading {
   state: ScreenTextState
-  /** Where the meeting's clock begins. */
+  /** When the recording began. The times of the captured texts count from here. */
   readonly startedAt: number
   readonly languages: string[]
   readonly newLines: NewLines
   readonly ended: AbortController
   previousHash: string
   frames: number
-  /** Frames in a row that took too long, and that showed nothing new. */
-  slow: number
-  still: number
-  /** Ends the pause before the next look. */
-  hurry: () => void
+  /** How many of the latest frames in a row took too long to read. */
+  slowFrames: number
+  /** How many of the latest frames in a row showed the same picture. */
+  unchangedFrames: number
+  /** Ends the pause between two looks, so that the next one comes at once. */
+  endPause: () => void
 }
 
 let lastLook: Promise<unknown> = Promise.resolve()
@@ -58,48 +59,53 @@ export function beginReading(
     ended: new AbortController(),
     previousHash: '',
     frames: 0,
-    slow: 0,
-    still: 0,
-    hurry: () => {},
+    slowFrames: 0,
+    unchangedFrames: 0,
+    endPause: () => {},
   }
   pushToAll('screenText:state', reading.state)
   console.log(`[screenText] on for ${sessionId} (every 6s, 15s once still, ${given.languages.join('/')})`)
-  void follow(reading)
+  void keepReading(reading)
   return reading
 }
 
-/** An `error` tells the user why it ended by itself; what went wrong before is over. */
+/**
+ * Stops reading. An `error` tells the user why reading has stopped by itself; without one, an earlier error is cleared.
+ */
 export function endReading(reading: Reading, reason: string, error?: string): void {
   reading.ended.abort()
-  reading.hurry()
-  show(reading, { on: false, error })
+  reading.endPause()
+  updateState(reading, { on: false, error })
   const { frames, lines } = reading.state
   console.log(`[screenText] off (${reason}) after ${frames} frames, ${lines} lines`)
 }
 
-/** Lets the window in front be read, or no longer, and looks at once. */
+/** Allows or forbids reading the window in front, and looks at once. */
 export function allowFront(reading: Reading, isAllowed: boolean): void {
   reading.previousHash = ''
-  show(reading, { allowFront: isAllowed })
-  reading.hurry()
+  updateState(reading, { allowFront: isAllowed })
+  reading.endPause()
 }
 
-function show(reading: Reading, changes: Partial<ScreenTextState>): void {
+function updateState(reading: Reading, changes: Partial<ScreenTextState>): void {
   reading.state = { ...reading.state, ...changes }
   pushToAll('screenText:state', reading.state)
 }
 
 const hasEnded = ({ ended }: Reading) => ended.signal.aborted
 
-async function follow(reading: Reading): Promise<void> {
-  // There is one look at a time, and that of the reading before may still be ending.
+async function keepReading(reading: Reading): Promise<void> {
+  // Only one look runs at a time, and the last one of an earlier reading may not have ended yet.
   await lastLook
   while (!hasEnded(reading)) {
     if (!runningWork.isRecording) return endReading(reading, 'recording ended')
     const pause = Promise.withResolvers<void>()
-    reading.hurry = pause.resolve
+    reading.endPause = pause.resolve
     await look(reading)
-    const timer = setTimeout(pause.resolve, reading.still >= IDLE_AFTER_UNCHANGED ? IDLE_MS : INTERVAL_MS)
+    const timer = setTimeout(
+      pause.resolve,
+      reading.unchangedFrames >= IDLE_AFTER_UNCHANGED ? IDLE_MS : INTERVAL_MS,
+    )
     timer.unref()
     await pause.promise
     clearTimeout(timer)
@@ -117,23 +123,24 @@ async function look(reading: Reading): Promise<void> {
   })
   lastLook = capture
   const frame = await capture
-  // Off is off, also for what was seen a moment before.
+  // Once reading is switched off, the text that was read a moment before is discarded, too.
   if (hasEnded(reading) || !runningWork.isRecording) return
   reading.frames += 1
-  reading.still = frame.isUnchanged ? reading.still + 1 : 0
-  reading.slow = frame.error === 'timeout' ? reading.slow + 1 : 0
+  reading.unchangedFrames = frame.isUnchanged ? reading.unchangedFrames + 1 : 0
+  reading.slowFrames = frame.error === 'timeout' ? reading.slowFrames + 1 : 0
   if (frame.hash) reading.previousHash = frame.hash
-  show(reading, { idle: false, warming: false, error: undefined, ...outcome(reading, frame) })
+  updateState(reading, { idle: false, warming: false, error: undefined, ...changesAfter(reading, frame) })
   if (reading.state.error === FULL) endReading(reading, 'file cap reached', FULL)
 }
 
-/** What a look changes about the state. */
-function outcome(reading: Reading, frame: ScreenFrame): Partial<ScreenTextState> {
-  const { frames, slow, state } = reading
+/** Returns what this frame changes in the state, after adding its new lines to the meeting. */
+function changesAfter(reading: Reading, frame: ScreenFrame): Partial<ScreenTextState> {
+  const { frames, slowFrames, state } = reading
   const { error } = frame
   if (error === 'no_window') return { frames, idle: true, window: undefined }
-  if (error === 'timeout' && slow < SLOW_FRAMES_BEFORE_ERROR) return { frames, warming: frames === slow }
-  if (error) return { window: undefined, error: ERRORS.get(error) ?? unreadBecause(error) }
+  if (error === 'timeout' && slowFrames < SLOW_FRAMES_BEFORE_ERROR)
+    return { frames, warming: frames === slowFrames }
+  if (error) return { window: undefined, error: ERRORS.get(error) ?? couldNotRead(error) }
 
   const window = frame.window || (frame.isUnchanged ? state.window : undefined)
   const read = { frames, window, frontWindow: frame.isFront, lastAt: new Date().toISOString() }
@@ -142,19 +149,19 @@ function outcome(reading: Reading, frame: ScreenFrame): Partial<ScreenTextState>
     return read
   }
   try {
-    const kept = keepNews(reading, frame, window)
+    const kept = storeNewLines(reading, frame, window)
     return kept === null ? { ...read, error: FULL } : { ...read, lines: state.lines + kept }
   } catch (failure) {
-    return { error: unreadBecause(errMsg(failure)) }
+    return { error: couldNotRead(errMsg(failure)) }
   }
 }
 
-function unreadBecause(reason: string): string {
+function couldNotRead(reason: string): string {
   return `Couldn't read the screen (${clip(reason, MAX_REASON_CHARS)})`
 }
 
-/** Answers how many lines were new; null when the meeting takes no more. */
-function keepNews(reading: Reading, { lines, remark }: ScreenFrame, window = ''): number | null {
+/** Adds the new lines of a frame to the meeting and returns their number, or null when the meeting's file is full. */
+function storeNewLines(reading: Reading, { lines, remark }: ScreenFrame, window = ''): number | null {
   const news = reading.newLines.take(lines)
   console.log(
     `[screenText] frame ${reading.frames}: "${window}" ${remark} raw=${lines.length} new=${news.length}`,
@@ -164,7 +171,7 @@ function keepNews(reading: Reading, { lines, remark }: ScreenFrame, window = '')
   return news.length
 }
 
-/** Minutes go on counting after an hour. */
+/** The time since the beginning as minutes and seconds. There are no hours: after 59:59 comes 60:00. */
 function meetingClock(startedAt: number): string {
   const seconds = Math.max(0, Math.floor((Date.now() - startedAt) / 1000))
   return `${pad2(Math.floor(seconds / 60))}:${pad2(seconds % 60)}`

@@ -28,7 +28,7 @@ const line = (channel: string, start: number, end = start + 2) => ({
 function sightOf(marks: SpeakerMark[], participants: string[] = [], more: Partial<Sight> = {}): Sight {
   return {
     marks,
-    blind: null,
+    unwatched: null,
     participants: [{ from: 0, seenAt: 0, names: participants }],
     selfNames: ['Maya'],
     isWatching: true,
@@ -40,7 +40,7 @@ function namesIn(meeting: NamedMeeting): string[] {
   return [...meeting.names].map(([time, { name }]) => `${time.slice(3, 5)} ${name}`)
 }
 
-/** Three lines that the application marks, so that its marks can be relied on. */
+/** Three lines whose speaker is marked, so that the marks count as reliable. */
 const opening = [line('system', 1), line('system', 4), line('system', 7)]
 const openingMarks = [mark(0, 'Ana'), mark(9.5)]
 
@@ -56,15 +56,20 @@ interface Case {
 }
 
 const CASES: Case[] = [
-  { when: 'the far side is marked', channel: 'system', marks: [mark(19, 'Ben')], expected: 'Ben' },
   {
-    when: 'the far side is still marked from before, and somebody else begins',
+    when: 'somebody on the far side is marked',
+    channel: 'system',
+    marks: [mark(19, 'Ben')],
+    expected: 'Ben',
+  },
+  {
+    when: 'somebody is still marked from before, and then somebody else is',
     channel: 'system',
     marks: [mark(19, 'Ben'), mark(21.3, 'Ana')],
     expected: undefined,
   },
   {
-    when: 'the far side has just spoken, and more marks may be on their way',
+    when: 'the line has just been said, and more marks may be on their way',
     channel: 'system',
     marks: [mark(19, 'Ben')],
     now: 22_500,
@@ -80,7 +85,7 @@ const CASES: Case[] = [
   },
   { when: 'only one other is there', channel: 'system', participants: ['Maya', 'Ana'], expected: 'Ana' },
   { when: 'two others are there', channel: 'system', participants: ['Ben', 'Ana'], expected: undefined },
-  // The user's tile lights up when the loudspeaker is heard in the microphone.
+  // The user's tile is also marked when the microphone hears the loudspeaker.
   {
     when: 'the user is marked on the far side',
     channel: 'system',
@@ -107,19 +112,24 @@ const CASES: Case[] = [
     meeting: { isMicOnly: true },
     expected: 'Ben',
   },
-  // Applications go on marking whoever spoke last, and the far side is heard apart.
+  // Applications go on marking somebody who has just spoken, while the far side has a channel of its own.
   { when: 'somebody else is still marked', channel: 'mic', marks: [mark(19, 'Ben')], expected: undefined },
   { when: 'the user is marked', channel: 'mic', marks: [mark(19, 'maya')], expected: 'maya' },
   { when: 'nobody is marked', channel: 'mic', expected: 'Maya' },
   { when: 'nobody is marked', channel: 'Room', expected: 'Maya' },
-  { when: 'the service knows the voice', channel: 'Tomas Berg', expected: undefined },
+  { when: 'the local service knows the voice', channel: 'Tomas Berg', expected: undefined },
   {
     when: 'nobody is marked, and the user has no name',
     channel: 'mic',
     sight: { selfNames: [] },
     expected: 'You',
   },
-  { when: 'nobody looks', channel: 'Room', sight: { isWatching: false }, expected: undefined },
+  {
+    when: 'the helper program is not running',
+    channel: 'Room',
+    sight: { isWatching: false },
+    expected: undefined,
+  },
   {
     when: 'the window is out of sight',
     channel: 'Room',
@@ -154,13 +164,13 @@ test.each(CASES)('a line of "$channel" is named $expected when $when', (one) => 
   expect(named.names.get(line(channel, 20).time)?.name).toBe(expected)
 })
 
-test('before the marks have shown that they can be relied on, silence says nothing', () => {
+test('a line without a mark is not taken for the user’s until some marks have been seen', () => {
   const meeting = newMeeting()
   nameLines(meeting, [opening[0]!, line('mic', 20)], sightOf(openingMarks))
   expect(namesIn(meeting)).toEqual(['01 Ana'])
 })
 
-test('who is alone with the user now was not alone before, and a list from long ago names nobody', () => {
+test('a line is named after the only other participant only if they were alone with the user at that time', () => {
   const meeting = newMeeting()
   vi.setSystemTime(12 * 60_000)
   const participants = [
@@ -175,7 +185,7 @@ test('who is alone with the user now was not alone before, and a list from long 
   expect(namesIn(meeting)).toEqual(['20 Ana'])
 })
 
-test('a name stays, whatever is marked later', () => {
+test('a name stays, whoever is marked later', () => {
   const meeting = newMeeting()
   const lines = [line('system', 1)]
   expect(nameLines(meeting, lines, sightOf([mark(0, 'Ana')]))).toBe(true)
@@ -183,7 +193,7 @@ test('a name stays, whatever is marked later', () => {
   expect(namesIn(meeting)).toEqual(['01 Ana'])
 })
 
-test('what the microphone heard is the user alone once the far side is heard apart, and else whoever was marked', () => {
+test('lines of the microphone lose the names of others once the far side has a channel of its own', () => {
   const sight = sightOf([mark(0, 'Ana')])
   const near = [line('mic', 1), line('mic', 4)]
   const meeting = newMeeting()
@@ -194,20 +204,20 @@ test('what the microphone heard is the user alone once the far side is heard apa
   expect(nameLines(meeting, [...near, ...far], sight)).toBe(true)
   expect(namesIn(meeting)).toEqual(['07 Ana', '10 Ana', '13 Ana'])
 
-  // All voices in the microphone, and a few stray lines: the names stay.
+  // The microphone hears all voices, and the far side has only a few lines: the names stay.
   const mixed = newMeeting()
   const lines = [...near, line('mic', 20), line('mic', 23), ...far]
   nameLines(mixed, lines, sight)
   expect([nameLines(mixed, lines, sight), mixed.names.size]).toEqual([false, 7])
 })
 
-test('of two lines with the same times only that of the far side is named', () => {
+test('when two lines have the same time, only the line of the far side is named', () => {
   const meeting = newMeeting()
   const near = line('mic', 20)
   const sight = sightOf([mark(0, 'Maya')])
   nameLines(meeting, [near], sight)
   expect(namesIn(meeting)).toEqual(['20 Maya'])
-  // The far side's line is written a moment later; what was marked is not its speaker.
+  // The line of the far side arrives a moment later, and the mark was not for its speaker.
   expect(nameLines(meeting, [near, line('system', 20)], sight)).toBe(true)
   expect(namesIn(meeting)).toEqual([])
   nameLines(meeting, [near, line('system', 20)], sightOf([mark(0, 'Maya', 'Ben')]))

@@ -1,12 +1,13 @@
-// Whose words the lines of a running meeting are. The meeting application marks who speaks; where it marks nobody, it may
-// still be clear who is left. A wrong name is worse than none, and one that was given stays unless it proves to be wrong.
+// Decides who said each line of a running meeting. The meeting application marks who is speaking, and a helper program
+// reads that. Where nobody is marked, it may still be clear who spoke. A wrong name is worse than none, and a name
+// stays once it is given, unless it proves to be wrong.
 
 import type { TranscriptSegment } from '../../../shared/contract/meetings.ts'
 import { isPlaceholderSpeaker } from '../../../shared/meetings/placeholder-speakers.ts'
 import { sharedTimes } from '../../meetings/speakers/shown-names.ts'
-import type { Participants } from './shown-speakers.ts'
+import type { Participants } from './meeting-apps.ts'
 import {
-  isLeftOver,
+  isLeftOverMark,
   isNobodyElseMarked,
   isNobodyMarked,
   isWindowSeen,
@@ -16,42 +17,46 @@ import {
   spanOf,
 } from './speaker-timeline.ts'
 
-/** What can be seen of the meeting while it runs. */
+/** What the helper program has seen in the meeting's window so far. */
 export interface Sight {
   marks: readonly SpeakerMark[]
-  /** The names that were given in this time rest on nothing: nobody looked at the windows. */
-  blind: Span | null
+  /**
+   * A time during which the helper program hung, so that the window was not being watched. Names that were given during
+   * it are taken back.
+   */
+  unwatched: Span | null
   participants: readonly Participants[]
-  /** The names under which the user may take part, the likeliest first. */
+  /** The names that the user may have in the meeting, the likeliest first. */
   selfNames: string[]
-  /** The marks go on coming. */
+  /** Whether the helper program is running. */
   isWatching: boolean
 }
 
+/** A running meeting, with the names that its lines have been given. */
 export interface NamedMeeting {
-  /** Milliseconds since the epoch, not a number while unknown. */
+  /** Milliseconds since the epoch, or NaN while unknown. */
   startedAt: number
-  /** All voices are in one stream: the lines of the microphone are not the user's alone. */
+  /** All voices are in one stream, so the lines of the microphone may be anybody's. */
   isMono: boolean
-  /** Every voice comes through the microphone. */
+  /** There is no system audio, so everybody is heard through the microphone. */
   isMicOnly: boolean
-  /** By the times of the lines. */
+  /** The names, by the time of their line, such as "00:05 – 00:12". The sets below hold such times, too. */
   names: Map<string, GivenName>
-  /** The times of the lines that could be named. */
+  /** All lines that a name is looked for. */
   lines: Set<string>
-  /** Those of the far side. */
+  /** The lines of the far side, which are those of the other people on the call. */
   farSide: Set<string>
-  /** The far side's lines in which the user was marked. */
+  /** Lines in which the user was marked, though it was probably somebody else who spoke. */
   doubted: Set<string>
-  /** The lines of the microphone that were named after others. */
+  /** Lines of the microphone that were named after somebody else than the user. */
   othersOnMic: Set<string>
-  /** The lines of which it will never be known. */
-  leftOpen: Set<string>
-  /** How many names the marks have given. */
+  /** Lines that got no name in time and will have none. */
+  givenUp: Set<string>
+  /** How many lines were named by the marks of the application. */
   byMark: number
 }
 
-/** A meeting of which nothing is known yet but when it began. */
+/** A meeting in which no line has a name yet. */
 export function unnamedMeeting(startedAt: number): NamedMeeting {
   return {
     startedAt,
@@ -62,31 +67,34 @@ export function unnamedMeeting(startedAt: number): NamedMeeting {
     farSide: new Set(),
     doubted: new Set(),
     othersOnMic: new Set(),
-    leftOpen: new Set(),
+    givenUp: new Set(),
     byMark: 0,
   }
 }
 
 export interface GivenName {
   name: string
-  /** Whose line it was; a name from before a restart counts as the far side's. */
+  /** Whether the line came from the other people on the call. Names from before a restart count as such. */
   isFarSide: boolean
   /** When the name was given. */
   at: number
-  /** Marked by the application, the only one there, the user, or read from the meeting's file. */
+  /**
+   * How the speaker was found: marked by the meeting application, the only other participant, the user because nobody
+   * else spoke, or read from the meeting's file after a restart.
+   */
   by: 'mark' | 'elimination' | 'self' | 'file'
 }
 
-/** How long a list of participants holds that is not seen again. */
+/** How long the last list of participants counts when no newer one comes. */
 const PARTICIPANTS_MS = 10 * 60_000
-/** The first list of a meeting may take so long to be read. */
+/** Reading the first list of a meeting may take this long, so that list also counts for the time before. */
 const FIRST_LIST_MS = 30_000
-/** What was not clear by then stays open. */
+/** A line that has no name after this long will have none. */
 const OPEN_MS = 10 * 60_000
-/** So many lines have to show first that the marks, or the two channels, can be relied on. */
+/** The marks, or the separate channel of the far side, are relied on once this many lines have had them. */
 const MIN_EVIDENCE = 3
 
-/** Names the lines that have no name yet; true when a name was given, or taken back. */
+/** Names the lines that have no name yet. Returns true when any name was given or taken back. */
 export function nameLines(meeting: NamedMeeting, segments: TranscriptSegment[], sight: Sight): boolean {
   const { names, othersOnMic } = meeting
   const shared = sharedTimes(segments)
@@ -95,19 +103,19 @@ export function nameLines(meeting: NamedMeeting, segments: TranscriptSegment[], 
     const isFarSide = channel === 'system'
     if (!time || !(isFarSide || (meeting.isMono && !shared.has(time)))) continue
     const known = names.get(time)
-    if (known && isProvedWrong(known, meeting, time, channel, sight.blind)) {
+    if (known && isProvedWrong(known, meeting, time, channel, sight.unwatched)) {
       hasChanged = names.delete(time)
       othersOnMic.delete(time)
     }
     meeting.lines.add(time)
     if (isFarSide) meeting.farSide.add(time)
-    if (names.has(time) || meeting.leftOpen.has(time)) continue
+    if (names.has(time) || meeting.givenUp.has(time)) continue
 
     const span = spanOf(time, meeting.startedAt)
     if (!span) continue
     const given = speakerOf(meeting, { time, channel, span }, sight)
     if (!given) {
-      if (Date.now() - span.end > OPEN_MS) meeting.leftOpen.add(time)
+      if (Date.now() - span.end > OPEN_MS) meeting.givenUp.add(time)
       continue
     }
     names.set(time, { ...given, isFarSide, at: Date.now() })
@@ -125,17 +133,18 @@ function isProvedWrong(
   meeting: NamedMeeting,
   time: string,
   channel: string,
-  blind: Span | null,
+  unwatched: Span | null,
 ): boolean {
-  // Somebody on the far side spoke in the very seconds of a line that was named before.
+  // The line was named as one of the microphone, but somebody on the far side spoke at exactly that time.
   if (channel === 'system' && !isFarSide) return true
   if (meeting.othersOnMic.has(time) && isUserAlone(meeting, channel)) return true
-  return blind !== null && blind.start < at && at < blind.end
+  return unwatched !== null && unwatched.start < at && at < unwatched.end
 }
 
 /**
- * Whether the microphone hears nobody but the user. Applications go on marking others for a moment, also while the user
- * answers them.
+ * Whether the microphone hears nobody but the user: the other people have a channel of their own, with more lines than
+ * the microphone has with somebody else marked. Some of those are normal, since applications go on marking somebody for
+ * a moment after they have spoken, even while the user answers.
  */
 function isUserAlone({ isMicOnly, farSide, othersOnMic }: NamedMeeting, channel: string): boolean {
   if (channel !== 'mic' || isMicOnly) return false
@@ -155,7 +164,7 @@ function speakerOf(
 ): Pick<GivenName, 'name' | 'by'> | undefined {
   const marked = markedInLine(meeting, line, sight)
   const isSelf = isOneOf(sight.selfNames)
-  if (marked && !isSelf(marked) && isLeftOver(sight.marks, line.span, marked, isSelf)) return
+  if (marked && !isSelf(marked) && isLeftOverMark(sight.marks, line.span, marked, isSelf)) return
   if (marked) return { name: marked, by: 'mark' }
   const remaining = line.channel === 'system' && onlyOtherParticipant(sight, line.span)
   if (remaining) return { name: remaining, by: 'elimination' }
@@ -169,14 +178,17 @@ function markedInLine(meeting: NamedMeeting, { time, channel, span }: Line, sigh
   const isFarSide = channel === 'system'
   if (marked && isUserAlone(meeting, channel)) return isSelf(marked) ? marked : null
   if (!marked || !isSelf(marked) || !(isFarSide || meeting.isMicOnly)) return marked
-  // Applications also mark the user's tile while others are heard through the user's loudspeakers.
+  // Applications also mark the user's tile when the microphone picks up the others from the user's loudspeakers.
   const other = markedSpeaker(marks, span, isSelf)
   if (!other && !isFarSide && isNobodyElseMarked(marks, span, isSelf)) return marked
   meeting.doubted.add(time)
   return other
 }
 
-/** Whoever was alone with the user while the line was spoken; somebody who stayed behind says nothing about it. */
+/**
+ * Returns the name of the only other participant while the line was spoken, or null when there were more or none.
+ * Somebody who stayed until after the others had left may not be the one who spoke earlier.
+ */
 function onlyOtherParticipant({ participants, selfNames }: Sight, { start, end }: Span): string | null {
   const present = participants.filter(({ from, seenAt }, index) => {
     const until = participants[index + 1]?.from ?? seenAt + PARTICIPANTS_MS
@@ -187,9 +199,12 @@ function onlyOtherParticipant({ participants, selfNames }: Sight, { start, end }
   return names.size === 1 ? [...names][0]! : null
 }
 
-/** The user's own tile is often not marked, so that silence in the window means that the user speaks. */
+/**
+ * Whether the user said this line. Many applications don't mark the user's own tile, so when nobody is marked while
+ * somebody speaks, it is the user.
+ */
 function isUsersLine(meeting: NamedMeeting, { channel, span }: Line, { marks, isWatching }: Sight): boolean {
-  // A service that knows the voice knows better.
+  // The local service has recognised the voice itself, and knows better.
   if (!meeting.isMono || meeting.isMicOnly || channel === 'system' || !isPlaceholderSpeaker(channel))
     return false
   if (isWatching && meeting.byMark >= MIN_EVIDENCE && isNobodyMarked(marks, span)) return true

@@ -12,7 +12,7 @@ test.each([
   ['[AXImage] Priya Nair', true],
   ['[AXTextArea] hi', '[AXTextArea] <redacted 2 chars>'],
   ['[AXSecureTextField] hunter2', '[AXSecureTextField] <redacted 7 chars>'],
-  // A text may be a chat's or a caption, however short it is and whatever it speaks of.
+  // Plain text may come from a chat or from captions, however short it is.
   ['[AXStaticText] Tomas Berg', true],
   ['[AXStaticText] Talking: Tomas Berg', true],
   ['[AXStaticText] 周岚 正在发言', true],
@@ -27,14 +27,16 @@ test.each([
   ['[AXStaticText] Ana 10:32 AM see you later', '[AXStaticText] <redacted 26 chars>'],
   ['[AXStaticText] No! We never agreed to that.', '[AXStaticText] <redacted 28 chars>'],
   ['[AXStaticText] 这个价格我们不能接受。你们再想想看吧，明天再说', '[AXStaticText] <redacted 23 chars>'],
-  // Captions say whatever is said, the word "speak" too.
+  // Captions may contain any word, even "speak".
   ['[AXStaticText] I will speak to them. They owe us money', '[AXStaticText] <redacted 39 chars>'],
   [`[AXButton] ${long('Mute', 130)}`, `[AXButton] ${long('Mute', 120)}… <130 chars>`],
   [`[AXGroup] ${long('label', 41)}`, '[AXGroup] <redacted 41 chars>'],
   [long('no element', 41), '<redacted 41 chars>'],
-])('%s', (line, expected) => expect(redactDumpLine(line, PEOPLE)).toBe(expected === true ? line : expected))
+])('what is kept of the line "%s"', (line, expected) =>
+  expect(redactDumpLine(line, PEOPLE)).toBe(expected === true ? line : expected),
+)
 
-test('where no mark was found, longer labels stay, for one of them may be it', () => {
+test('longer labels stay when no mark was found, since one of them may be the mark', () => {
   const lines = [
     `[AXGroup] ${long('label', 120)}`,
     `[AXGroup] ${long('label', 121)}`,

@@ -1,8 +1,8 @@
-// Who shares the screen in the running meeting: the moment to offer that its text be read.
+// Tells the windows who shares their screen in the running meeting, so that the live window can offer to read its text.
 
 import type { LiveSharing } from '../../../shared/contract/recording.ts'
 import { pushToAll } from '../../windows/push.ts'
-import { shown } from './shown-speakers.ts'
+import { meetingApps } from './meeting-apps.ts'
 import { isMonitorUsable } from './speaker-monitor.ts'
 
 let sessionId: string | null = null
@@ -14,11 +14,11 @@ export function followSharing(id: string | null): void {
 
 export function currentSharing(): LiveSharing | null {
   if (!sessionId) return null
-  const { sharing, isAllowed } = shown()
+  const { sharing, isAllowed } = meetingApps()
   return { sessionId, ...sharing, axAvailable: isAllowed !== false && isMonitorUsable() }
 }
 
-/** Tells the windows when something has changed. */
+/** Tells the windows who shares their screen, if that has changed. */
 export function tellSharing(): void {
   const sharing = currentSharing()
   const now = JSON.stringify(sharing)

@@ -1,7 +1,8 @@
-// The labels of other companies' applications change. When the far side talks on and on and nobody is ever marked, what
-// their windows hold is kept for support, once a meeting.
+// Notices when the names of speakers stop being found because a meeting application has changed its labels. When the
+// other people talk for minutes and nobody is ever marked, what the windows hold is saved for support, once for each
+// meeting.
 
-import { lastNames, shown } from './shown-speakers.ts'
+import { latestSpeakers, meetingApps } from './meeting-apps.ts'
 import { writeSpeakerDump } from './speaker-dump.ts'
 import { isMonitorRunning, requestDump } from './speaker-monitor.ts'
 import { looksLikeMeeting } from './speaker-verdict.ts'
@@ -11,16 +12,16 @@ const MIN_UTTERANCES = 6
 
 let meeting: string | null = null
 let isDone = false
-/** When the far side finished its latest sentences. */
+/** When the other people on the call finished their latest sentences. */
 let spokenAt: number[] = []
 
-/** Somebody on the far side of the running meeting has finished a sentence. */
+/** Called when somebody else than the user has finished a sentence. */
 export function countRemoteSpeech(id: string): void {
   if (meeting !== id) [meeting, isDone, spokenAt] = [id, false, []]
   const since = Date.now() - WINDOW_MS
   spokenAt = [...spokenAt.filter((at) => at >= since), Date.now()]
   if (isDone || !isMonitorRunning() || spokenAt.length < MIN_UTTERANCES) return
-  const { marks, windows } = shown()
+  const { marks, windows } = meetingApps()
   if (!looksLikeMeeting(windows) || marks.some(({ at, names }) => at >= since && names.length > 0)) return
   isDone = true
   keepDump(spokenAt.length).catch((error) =>
@@ -31,7 +32,7 @@ export function countRemoteSpeech(id: string): void {
 async function keepDump(utterances: number): Promise<void> {
   const dump = (await requestDump()) ?? []
   const verdict = `self-check: ${utterances} remote finals in 3 min, meeting window on screen, no speaking marker resolved — labels may have changed`
-  const path = writeSpeakerDump(dump, verdict, lastNames())
+  const path = writeSpeakerDump(dump, verdict, latestSpeakers())
   console.warn(
     `[activeSpeaker] self-check: speech is flowing but no speaking marker resolved for 3 min — dump saved to ${path}`,
   )

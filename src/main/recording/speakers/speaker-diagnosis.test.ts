@@ -1,4 +1,4 @@
-// With the stand-in of the helper, which sees whatever the test shows it.
+// Uses the stand-in of the helper program, which reports whatever the test tells it.
 
 import { readFileSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
@@ -10,8 +10,8 @@ import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { writeProgram } from '../../../testing/mac.ts'
 import { readData } from '../../../testing/stored-meeting.ts'
+import { meetingApps } from './meeting-apps.ts'
 import { countRemoteSpeech } from './self-check.ts'
-import { shown } from './shown-speakers.ts'
 import { runSpeakerDiagnostic } from './speaker-diagnosis.ts'
 import { isMonitorRunning, requestDump } from './speaker-monitor.ts'
 import { trackSpeakers } from './track-speakers.ts'
@@ -26,7 +26,7 @@ afterEach(() => trackSpeakers(null))
 const show = (event: object) => helperPrints('OmbrelActiveSpeakerMonitor', JSON.stringify(event))
 const apps = { 'us.zoom.xos': { windows: 1, nodes: 200, titles: ['Zoom Meeting'] } }
 
-test('the user learns what the meeting application shows, and support gets no word of the chat', async () => {
+test('a diagnosis tells the user what the meeting application shows, and its file for support leaves out the chat', async () => {
   useDesktop(createDesk({ resourcesFolder: '/nowhere' }))
   await expect(runSpeakerDiagnostic()).rejects.toThrow('The speaker helper could not be started on this Mac.')
 
@@ -55,12 +55,12 @@ test('the user learns what the meeting application shows, and support gets no wo
   expect(dump).not.toMatch(/Type a message|two minutes late/)
   expect(statSync(found.path).mode & 0o777).toBe(0o600)
 
-  // Who spoke the last time says nothing about now.
+  // Who spoke during the last diagnosis doesn't count in this one.
   show({ event: 'speakers', names: [] })
   expect((await runSpeakerDiagnostic()).verdict).toMatch(/ with 2 participant rows, and nobody is marked/)
 })
 
-test('when the far side talks on and nobody is ever marked, the window is kept for support, once', async () => {
+test('when others talk for long and nobody is ever marked, a file for support is written once', async () => {
   useHelper()
   const speak = (times: number) => {
     for (let time = 0; time < times; time++) countRemoteSpeech('pilot')
@@ -69,7 +69,7 @@ test('when the far side talks on and nobody is ever marked, the window is kept f
   await vi.waitFor(() => expect(isMonitorRunning()).toBe(true))
   speak(6)
   show({ event: 'windows', apps })
-  await vi.waitFor(() => expect(shown().windows).toHaveProperty(['us.zoom.xos']))
+  await vi.waitFor(() => expect(meetingApps().windows).toHaveProperty(['us.zoom.xos']))
   const written = () => readData('logs/speaker-dump.txt')
   expect(written).toThrow()
   speak(1)

@@ -1,15 +1,16 @@
-// The user asks why the names of speakers don't show, best during a call.
+// Finds out why the names of speakers don't show, when the user asks for that in the settings. This tells most during a
+// call.
 
 import type { SpeakerDiagnosis } from '../../../shared/contract/recording.ts'
 import { delay } from '../../foundation/delay.ts'
 import { resolveUiLanguage } from '../../foundation/settings.ts'
-import { forgetAllowed, forgetShown, lastNames, shown } from './shown-speakers.ts'
+import { forgetAllowed, forgetMeetingApps, latestSpeakers, meetingApps } from './meeting-apps.ts'
 import { writeSpeakerDump } from './speaker-dump.ts'
 import { isMonitorRunning, requestDump, startMonitor, stopMonitor } from './speaker-monitor.ts'
 import { speakerMarks, verdictOf, withoutPrivateTitles } from './speaker-verdict.ts'
 import { isTracking } from './track-speakers.ts'
 
-/** The helper needs a moment to look around, and to read out what changes meanwhile. */
+/** The helper program needs a moment to look at the windows, and then to report what changes. */
 const LOOK_MS = 1500
 const SETTLE_MS = 1200
 const LAST_HEARD_MS = 15 * 60_000
@@ -22,7 +23,7 @@ const NOT_STARTED = {
 
 let underWay: Promise<SpeakerDiagnosis> | null = null
 
-/** Whoever asks meanwhile gets the same answer. */
+/** Returns the diagnosis that is already running, if there is one. */
 export function runSpeakerDiagnostic(): Promise<SpeakerDiagnosis> {
   underWay ??= diagnose().finally(() => {
     underWay = null
@@ -31,24 +32,24 @@ export function runSpeakerDiagnostic(): Promise<SpeakerDiagnosis> {
 }
 
 async function diagnose(): Promise<SpeakerDiagnosis> {
-  // Whoever spoke when the user last asked is long gone.
-  if (!isTracking()) forgetShown()
+  // Who spoke at an earlier diagnosis says nothing about now.
+  if (!isTracking()) forgetMeetingApps()
   if (!isMonitorRunning()) startMonitor()
   if (!isMonitorRunning()) throw new Error(NOT_STARTED[resolveUiLanguage()])
   forgetAllowed()
   await delay(LOOK_MS)
   const answer = await requestDump()
   await delay(SETTLE_MS)
-  const { isAllowed, running, windows } = shown()
-  const names = lastNames()
+  const { isAllowed, running, windows } = meetingApps()
+  const names = latestSpeakers()
   if (!isTracking()) stopMonitor()
-  // It has died or hangs: that nothing was seen says nothing of the applications.
+  // The helper program has ended or hangs. That it reported nothing says nothing about the meeting applications.
   if (!answer && isAllowed === null && running.length === 0) throw new Error(NOT_STARTED[resolveUiLanguage()])
 
   const dump = answer ?? []
   const findings = { isAllowed: isAllowed !== false, running, dump, names, lastHeard: lastHeard() }
   const verdict = verdictOf({ ...findings, windows }, resolveUiLanguage())
-  // The log and the report are read by support.
+  // Support reads the log and the file, so private titles of windows are left out there.
   const verdictForOthers = verdictOf({ ...findings, windows: withoutPrivateTitles(windows) })
   const path = writeSpeakerDump(dump, verdictForOthers, names)
   console.log(`[activeSpeaker] diagnostic → ${path}: ${verdictForOthers}`)
@@ -57,7 +58,7 @@ async function diagnose(): Promise<SpeakerDiagnosis> {
 }
 
 function lastHeard(): { names: string[]; minutesAgo: number } | null {
-  const last = shown().marks.findLast(({ names }) => names.length > 0)
+  const last = meetingApps().marks.findLast(({ names }) => names.length > 0)
   const ms = last ? Date.now() - last.at : Number.POSITIVE_INFINITY
   if (!last || ms > LAST_HEARD_MS) return null
   return { names: [...new Set(last.names)], minutesAgo: Math.max(1, Math.round(ms / 60_000)) }

@@ -1,21 +1,21 @@
-// A file for support, with what the windows of the meeting applications hold and what Ombrel makes of it. The user sends
-// it, or doesn't.
+// Writes a file for support with what the windows of the meeting applications hold and what Ombrel makes of it. The
+// file stays on the user's machine unless they send it.
 
 import { desktop } from '../../../platform/desktop.ts'
 import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
+import { meetingApps, seenPeople } from './meeting-apps.ts'
 import { redactDumpLine } from './redact-dump.ts'
-import { seenPeople, shown } from './shown-speakers.ts'
 import { monitorPath } from './speaker-monitor.ts'
 import { speakerMarks, withoutPrivateTitles } from './speaker-verdict.ts'
 
 const OWNER_ONLY = 0o600
 
-/** Replaces the last one; answers where it lies. */
+/** Writes the file, replacing the last one, and returns its path. */
 export function writeSpeakerDump(dump: string[], verdict: string, names: string[]): string {
   const marks = speakerMarks(dump).length
-  const { running, windows } = shown()
-  // A long name first: it may hold a shorter one.
+  const { running, windows } = meetingApps()
+  // Long names first, since a long name may contain a shorter one.
   const people = seenPeople().sort((one, other) => other.length - one.length)
   const path = dataPath('logs', 'speaker-dump.txt')
   const lines = [

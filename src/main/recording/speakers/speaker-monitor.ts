@@ -1,37 +1,39 @@
-// The helper that reads in the meeting applications' windows who speaks. It prints a line whenever something changes
-// there, and runs until it is ended. One that dies, hangs or talks nonsense is replaced.
+// Runs the helper program that reads in the windows of the meeting applications who is speaking. The program prints a
+// line whenever something changes there. When it ends, hangs or prints nonsense, it is started again.
 
 import { parsedJson, record, texts } from '../../../shared/untrusted.ts'
 import { findHelperProgram, type HelperProcess, startHelperProgram } from '../../foundation/helper-program.ts'
-import { markUnseen, takeReport } from './shown-speakers.ts'
+import { handleReport, markUnwatched } from './meeting-apps.ts'
 
 const HELPER = 'OmbrelActiveSpeakerMonitor'
 const RESTART_MS = 2000
-/** Nothing may change for long, so a helper that is quiet is asked for a sign of life. */
+/**
+ * The helper is silent while nothing changes. After this long it is asked for a dump, to see whether it still answers.
+ */
 const QUIET_MS = 20_000
 const DUMP_WAIT_MS = 10_000
-/** What a whole window holds comes in one line. */
+/** The helper prints everything that a window holds in one line. */
 const MAX_LINE_CHARS = 16 * 1024 * 1024
 const MAX_NONSENSE_LINES = 200
-/** The next helper may work. */
+/** A helper that was lost is reported as failing only after this long, since the next one may work. */
 const FAILING_AFTER_MS = 5000
 
 interface Monitor {
   process: HelperProcess
-  /** When it last reported anything, or began. */
+  /** When the helper last reported anything, or was started. */
   heardAt: number
-  /** When it was asked for a sign of life that has not come. */
+  /** When the helper was asked for a sign of life, while that is still open. */
   askedAt: number | null
   line: string
-  /** Lines since then that were no reports. */
+  /** How many lines in a row were no reports. */
   nonsense: number
 }
 
 let monitor: Monitor | null = null
 let lostAt = Number.NEGATIVE_INFINITY
-/** Since when no helper has reported anything, once one was lost. */
+/** Since when no helper has reported anything; null while one works or none was lost. */
 let brokenSince: number | null = null
-let isMissingSaid = false
+let isMissingLogged = false
 let isQuitting = false
 let dumpWaiters: ((lines: string[]) => void)[] = []
 
@@ -39,12 +41,12 @@ export function isMonitorRunning(): boolean {
   return monitor !== null
 }
 
-/** The helper works, or was lost a moment ago and may be back in the next. */
+/** Whether the helper works, or was lost just now and may be back in a moment. */
 export function isMonitorUsable(): boolean {
   return (monitor !== null || brokenSince !== null) && !isMonitorFailing()
 }
 
-/** A helper was lost, and the next one doesn't work either. */
+/** Whether the helper was lost and the next one doesn't work either. */
 export function isMonitorFailing(): boolean {
   return brokenSince !== null && Date.now() - brokenSince > FAILING_AFTER_MS
 }
@@ -53,10 +55,10 @@ export function monitorPath(): string | undefined {
   return findHelperProgram(HELPER)
 }
 
-/** Starts the helper when it doesn't run, and looks after it when it does. Whoever needs it calls this again and again. */
+/** Starts the helper when it isn't running, and checks whether it still answers when it is. Every poll calls this. */
 export function keepMonitorRunning(): void {
   if (monitor) checkOn(monitor)
-  // Either way, for the clock may have been set back.
+  // The absolute difference, since the clock may have been set back meanwhile.
   else if (Math.abs(Date.now() - lostAt) >= RESTART_MS) startMonitor()
 }
 
@@ -64,8 +66,8 @@ export function startMonitor(): void {
   if (isQuitting) return
   const program = monitorPath()
   if (!program) {
-    if (!isMissingSaid) console.error(`[activeSpeaker] ${HELPER} not found — speaker tags off`)
-    isMissingSaid = true
+    if (!isMissingLogged) console.error(`[activeSpeaker] ${HELPER} not found — speaker tags off`)
+    isMissingLogged = true
     return
   }
   const process = startHelperProgram(program)
@@ -80,37 +82,40 @@ export function startMonitor(): void {
   process.stdout.on('data', (chunk: string) => {
     if (started === monitor) read(started, chunk)
   })
-  process.on('error', (error) => lose(started, `error: ${error.message}`))
-  process.on('exit', (code, signal) => lose(started, `exit code=${code ?? '-'} signal=${signal ?? '-'}`))
-  // It may have nothing to report for long, and the user is told meanwhile that names are missing.
+  process.on('error', (error) => handleLoss(started, `error: ${error.message}`))
+  process.on('exit', (code, signal) =>
+    handleLoss(started, `exit code=${code ?? '-'} signal=${signal ?? '-'}`),
+  )
+  // The new helper may have nothing to report for a long time. Asking for a dump makes it answer, which ends the
+  // message to the user that names are missing.
   if (brokenSince !== null) void requestDump()
 }
 
 function checkOn(running: Monitor): void {
   const now = Date.now()
   if (running.askedAt !== null) {
-    if (now - running.askedAt > DUMP_WAIT_MS) lose(running, 'it does not answer', running.heardAt)
+    if (now - running.askedAt > DUMP_WAIT_MS) handleLoss(running, 'it does not answer', running.heardAt)
   } else if (now - running.heardAt > QUIET_MS) {
     running.askedAt = now
     void requestDump()
   }
 }
 
-/** Since `unseenFrom` nobody has looked at the windows. */
-function lose(lost: Monitor, why: string, unseenFrom = Date.now()): void {
+/** Called when the helper has ended or no longer answers. Nobody has watched the windows since `unwatchedFrom`. */
+function handleLoss(lost: Monitor, why: string, unwatchedFrom = Date.now()): void {
   if (lost !== monitor) return
   console.warn(`[activeSpeaker] helper stopped (${why})`)
-  brokenSince ??= unseenFrom
+  brokenSince ??= unwatchedFrom
   lostAt = Date.now()
-  markUnseen(unseenFrom)
+  markUnwatched(unwatchedFrom)
   end(lost)
 }
 
-/** Ends the helper. The next one begins without a memory of its own. */
+/** Stops the helper, and forgets that one was lost before. */
 export function stopMonitor(): void {
   brokenSince = null
   lostAt = Number.NEGATIVE_INFINITY
-  isMissingSaid = false
+  isMissingLogged = false
   if (monitor) end(monitor)
 }
 
@@ -121,7 +126,7 @@ export function stopActiveSpeakerMonitor(): void {
 
 function end(ended: Monitor): void {
   monitor = null
-  // One that hangs may not listen to a friendlier signal.
+  // A helper that hangs may not react to a gentler signal.
   ended.process.kill('SIGKILL')
 }
 
@@ -129,26 +134,29 @@ function read(running: Monitor, chunk: string): void {
   const [rest = '', ...lines] = chunk.split('\n')
   running.line += rest
   for (const next of lines) {
-    if (take(running.line)) {
+    if (handleLine(running.line)) {
       Object.assign(running, { heardAt: Date.now(), askedAt: null, nonsense: 0 })
       brokenSince = null
     } else if (++running.nonsense > MAX_NONSENSE_LINES) break
     running.line = next
   }
   if (running.nonsense > MAX_NONSENSE_LINES || running.line.length > MAX_LINE_CHARS)
-    lose(running, 'it talks nonsense', running.heardAt)
+    handleLoss(running, 'it talks nonsense', running.heardAt)
 }
 
-function take(line: string): boolean {
+function handleLine(line: string): boolean {
   const report = record(parsedJson(line))
-  if (report.event !== 'dump') return takeReport(report)
+  if (report.event !== 'dump') return handleReport(report)
   const waiters = dumpWaiters
   dumpWaiters = []
   for (const answer of waiters) answer(texts(report.lines))
   return true
 }
 
-/** What the windows of the meeting applications hold, an element a line; null when the helper doesn't answer. */
+/**
+ * Asks the helper for everything that the windows of the meeting applications hold, one element in each line. Returns
+ * null when it doesn't answer.
+ */
 export async function requestDump(): Promise<string[] | null> {
   if (!monitor) return null
   const { promise, resolve } = Promise.withResolvers<string[] | null>()

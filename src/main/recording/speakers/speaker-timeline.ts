@@ -1,5 +1,5 @@
-// Whom the meeting application marked as speaking, and when. Each mark holds until the next one; times are milliseconds
-// since the epoch.
+// Knows whom the meeting application marked as speaking, and when. Each mark holds until the next one. Times are
+// milliseconds since the epoch.
 
 import { anchorSeconds } from '../../../shared/meetings/summary-anchors.ts'
 
@@ -7,7 +7,7 @@ export interface SpeakerMark {
   at: number
   /** Empty while nobody is marked. */
   names: string[]
-  /** Somebody was marked, or the meeting's window was in sight: then "nobody" means nobody. */
+  /** False when the meeting's window was out of sight, so that nobody can tell whether somebody spoke. */
   isSeen: boolean
 }
 
@@ -16,35 +16,38 @@ export interface Span {
   end: number
 }
 
-/** The marks by their times. */
+/** The marks in the order of their times. */
 type Timeline = readonly SpeakerMark[]
 type IsName = (name: string) => boolean
 
 const MAX_MARKS = 50_000
 const KEPT_MARKS = 25_000
 
-/** A name counts for words during which it was marked for so much of them. */
+/** A line gets the name of somebody who was marked for at least this share of it, and for at least this long. */
 const MIN_SHARE = 0.3
 const MIN_MS = 300
 const SHORT_MS = 3000
-/** How lately somebody must have been marked for silence to say something. */
+/** That nobody is marked means something only when somebody was marked within this time before. */
 const MARKER_RECENCY_MS = 3 * 60_000
-/** Marks of the last moment may still be on their way. */
+/** Marks arrive with a delay, so those of the last moment may still be missing. */
 const SETTLE_MS = 1500
 
 export function addMark(marks: SpeakerMark[], mark: SpeakerMark): void {
-  // The clock was set back: what comes later by the old one would hide all that follows.
+  // After the clock was set back, marks with later times would hide all the new ones.
   while (marks.length > 0 && marks.at(-1)!.at > mark.at) marks.pop()
   marks.push(mark)
   if (marks.length > MAX_MARKS) marks.splice(0, marks.length - KEPT_MARKS)
 }
 
-/** When a line of the transcript was said whose times are, for example, "00:05 – 00:12"; null where that isn't known. */
+/**
+ * Returns when a line of the transcript was said, whose time is written such as "00:05 – 00:12". Returns null when that
+ * can't be read.
+ */
 export function spanOf(time: string, startedAt: number): Span | null {
   const [start, end, ...more] = time.split(/[-–]/).map((clock) => secondsOf(clock.trim()))
   if (more.length > 0 || start === undefined || end === undefined) return null
   const span = { start: startedAt + start * 1000, end: startedAt + end * 1000 }
-  // Also leaves out what is no time.
+  // Also false when one of the times is not a number.
   return span.start <= span.end ? span : null
 }
 
@@ -52,7 +55,10 @@ function secondsOf(clock: string): number {
   return /^\d{1,4}(?::\d{1,2}){1,2}$/.test(clock) ? anchorSeconds(clock) : Number.NaN
 }
 
-/** Who was marked for most of the time, if for enough of it. Names that are `leftOut` don't count. */
+/**
+ * Returns who was marked for most of the time, or null when nobody was marked for long enough. Names for which
+ * `leftOut` returns true don't count.
+ */
 export function markedSpeaker(marks: Timeline, span: Span, leftOut: IsName = () => false): string | null {
   const totals = new Map<string, number>()
   for (const { names, ms } of during(marks, span)) {
@@ -65,29 +71,33 @@ export function markedSpeaker(marks: Timeline, span: Span, leftOut: IsName = () 
 }
 
 /**
- * Applications go on marking whoever spoke last for a moment, which may be all of a short reply. When another mark begins
- * in it, nobody can tell whose it is.
+ * Whether a mark may belong to the line before. Applications go on marking somebody for a moment after they have
+ * spoken, and that may last as long as a short reply. When another mark begins during the reply, nobody can tell whose
+ * it is.
  */
-export function isLeftOver(marks: Timeline, span: Span, name: string, leftOut: IsName): boolean {
+export function isLeftOverMark(marks: Timeline, span: Span, name: string, leftOut: IsName): boolean {
   if (span.end - span.start > SHORT_MS) return false
   const [first, ...later] = during(marks, span)
   if (!first || first.at >= span.start || !first.names.includes(name)) return false
-  // The other mark may still be on its way, and a name that was given stays.
+  // The next mark may still be on its way, and a name can't be changed once it is given.
   if (Date.now() - span.end < SETTLE_MS) return true
   return later.some(({ names }) => names.some((other) => !first.names.includes(other) && !leftOut(other)))
 }
 
-/** True only when the application would have marked somebody else: then the user spoke, whose own tile it may not mark. */
+/**
+ * Returns true when nobody was marked though the marks are working. Then the user spoke, since some applications don't
+ * mark the user's own tile.
+ */
 export function isNobodyMarked(marks: Timeline, span: Span): boolean {
   return isKnown(marks, span) && wasMarkedLately(marks, span) && areAllMarked(marks, span, () => false)
 }
 
-/** True only when nobody but the names of `isUser` was marked. */
+/** Returns true when nobody but the user was marked. `isUser` knows the names of the user. */
 export function isNobodyElseMarked(marks: Timeline, span: Span, isUser: IsName): boolean {
   return isKnown(marks, span) && areAllMarked(marks, span, isUser)
 }
 
-/** Whether the meeting's window was in sight at any moment of the span. */
+/** Whether the meeting's window was in sight at any moment of this time. */
 export function isWindowSeen(marks: Timeline, span: Span): boolean {
   return during(marks, span).some(({ isSeen }) => isSeen)
 }
@@ -109,7 +119,7 @@ function wasMarkedLately(marks: Timeline, { start }: Span): boolean {
   return false
 }
 
-/** The marks that held during the span, each with how long it did. */
+/** Returns the marks that held during this time, each with how long it did. */
 function during(marks: Timeline, { start, end }: Span): (SpeakerMark & { ms: number })[] {
   const found: (SpeakerMark & { ms: number })[] = []
   for (let i = Math.max(0, lastBefore(marks, start)); i < marks.length && marks[i]!.at < end; i++) {
@@ -121,7 +131,7 @@ function during(marks: Timeline, { start, end }: Span): (SpeakerMark & { ms: num
   return found
 }
 
-/** The last mark that began at this time or before, else -1. */
+/** Returns the position of the last mark that began at this time or before, or -1. */
 function lastBefore(marks: Timeline, at: number): number {
   let low = 0
   let high = marks.length

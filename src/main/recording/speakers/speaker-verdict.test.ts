@@ -39,7 +39,7 @@ test.each<[string, Partial<Findings>, RegExp]>([
   ['nothing was reported yet', { windows: {} }, /^Zoom is running but has no window open/],
   ['the window is minimized', showing({ minimized: 1 }), /^The meeting window is minimized/],
   [
-    'the window is a small one',
+    'the window is a floating mini-window',
     showing({ collapsed: 1 }),
     /^Zoom is open but its window shows Ombrel almost/,
   ],
@@ -60,25 +60,35 @@ test.each<[string, Partial<Findings>, RegExp]>([
   ],
   ['nobody has spoken', {}, /^The meeting window is visible, and nobody is marked/],
   [
-    'one is there',
+    'one participant is there',
     { dump: ['[AXCell] Ana, audio muted'] },
     /^The meeting window is visible with 1 participant row, and/,
   ],
-  ['two are there', { dump: ['Ana, Video on', '[AXCell] 麦克风'] }, /with 2 participant rows, and/],
-  ['labels have changed', { dump: ['[AXCell] Ana talking'] }, /^Speaking markers exist but none resolved/],
   [
-    'all works',
+    'two participants are there',
+    { dump: ['Ana, Video on', '[AXCell] 麦克风'] },
+    /with 2 participant rows, and/,
+  ],
+  [
+    'the labels have changed',
+    { dump: ['[AXCell] Ana talking'] },
+    /^Speaking markers exist but none resolved/,
+  ],
+  [
+    'everything works',
     { dump: ['[AXCell] Ana talking'], names: ['Ana', 'Ben'] },
     /^Working — currently speaking: Ana, Ben\.$/,
   ],
-])('%s', (_, found, expected) => expect(verdictOf({ ...inMeeting, ...found })).toMatch(expected))
+])('what the user is told when %s', (_, found, expected) =>
+  expect(verdictOf({ ...inMeeting, ...found })).toMatch(expected),
+)
 
 test('a Chinese reader gets the same answer in Chinese', () => {
   const found = { ...inMeeting, dump: ['[AXCell] Ana talking'], names: ['Ana', 'Ben'] }
   expect(verdictOf(found, 'zh')).toBe('工作正常——正在说话：Ana、Ben。')
 })
 
-test('what else is open in a browser stays private', () => {
+test('the titles of other browser windows stay private', () => {
   const titles = ['Divorce lawyers near me', 'Weekly meeting']
   const { windows } = showing({ titles }, 'com.google.Chrome')
   expect(withoutPrivateTitles({ ...windows, [ZOOM]: window })).toEqual({

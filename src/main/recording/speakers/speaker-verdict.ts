@@ -1,4 +1,4 @@
-// Why the names of speakers show or don't, in a sentence for the user.
+// Explains to the user, in a sentence, why the names of speakers show or don't.
 
 import type { MeetingAppWindows } from '../../../shared/contract/recording.ts'
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
@@ -9,7 +9,7 @@ const BROWSER_APP =
   /^(?:com\.google\.Chrome|com\.apple\.Safari|com\.microsoft\.edgemac|company\.thebrowser\.Browser|org\.mozilla\.firefox|com\.brave\.Browser|com\.vivaldi\.Vivaldi|com\.operasoftware\.Opera)/i
 const MEETING_TITLE =
   /meeting|会议|會議|webinar|网络研讨会|huddle|\bcall\b|通话|webex|視訊|视频|meet\.google\.com/i
-/** Zoom shows as much outside of a meeting. */
+/** A window with this many elements is that of a meeting. Zoom has as many without one. */
 const ZOOM = 'us.zoom.xos'
 const MEETING_NODES = 150
 const MARKER = /speak|talk|讲话|发言|说话/i
@@ -17,14 +17,14 @@ const PARTICIPANT_ROW = /audio (?:un)?muted|video (?:on|off)|computer audio|麦�
 
 type Windows = Record<string, MeetingAppWindows>
 
-/** What was found out in a few seconds. */
+/** What a diagnosis has found out. */
 export interface Findings {
   isAllowed: boolean
   running: string[]
   windows: Windows
-  /** What the meeting applications' windows hold. */
+  /** Everything that the windows of the meeting applications hold, one element in each line. */
   dump: string[]
-  /** Who was marked lately. */
+  /** The names of those who were marked as speaking a moment ago. */
   names: string[]
   lastHeard: { names: string[]; minutesAgo: number } | null
 }
@@ -40,7 +40,10 @@ export function looksLikeMeeting(windows: Windows): boolean {
   )
 }
 
-/** A browser's other windows are nobody's business, in a log or at support. */
+/**
+ * Replaces the titles of browser windows that are no meetings, which would tell support and the log what else the user
+ * is reading.
+ */
 export function withoutPrivateTitles(windows: Windows): Windows {
   const hidden = (title: string) => (MEETING_TITLE.test(title) ? title : '…')
   return Object.fromEntries(

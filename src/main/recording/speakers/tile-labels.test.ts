@@ -14,9 +14,12 @@ test.each([
   ['Note: (you) said', null],
   ['Note: that (you)', null],
   ['(You)', null],
-])('the tile "%s" is that of %s', (label, expected) => expect(selfTileName(label)).toBe(expected))
+])(
+  'the label "%s" is that of the user’s own tile, with the name %s, or null if it is not',
+  (label, expected) => expect(selfTileName(label)).toBe(expected),
+)
 
-test('what is no person is told apart', () => {
+test('labels that are not people are recognised', () => {
   const labels = ['Ana', 'Audio', 'media controls: pause', 'Downloads', 'Downey', '屏幕']
   expect(labels.filter(isSpeakerName)).toEqual(['Ana', 'media controls: pause', 'Downloads', 'Downey'])
   expect(labels.filter(isParticipantName)).toEqual(['Ana', 'Downey'])

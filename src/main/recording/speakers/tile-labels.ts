@@ -1,15 +1,15 @@
-// What meeting applications write on the tiles of their participants, and beside them.
+// Reads the labels that meeting applications write on the tiles of the participants.
 
-/** Never a person. */
+/** Labels that are never the name of a person. */
 const GENERIC_SPEAKER =
   /^(?:video|audio|screen|share|content|speaker|active speaker|participant|unknown|you|me|视频|音频|共享|屏幕)$/i
-/** What a browser shows around a meeting. */
+/** Labels of the browser itself, around the meeting. */
 const BROWSER_CHROME =
   /^(?:control your music|media controls?|bookmarks?|extensions?|downloads?|new tab|reading list|side panel)\b/i
 
 const OWN_TILE = /^(.{1,60}?)\s*[(（]\s*(?:you|me|你|我|您)(?=[\s,，、)）])[^)）]*[)）]$/i
 
-/** The user's name, when the label is that of the user's own tile: "Maya Lindqvist (You, presenting)". */
+/** Returns the user's name when the label is that of their own tile, such as "Maya Lindqvist (You, presenting)". */
 export function selfTileName(label: string): string | null {
   const name = OWN_TILE.exec(label.trim())?.[1]?.trim()
   return name && !name.includes(':') ? name : null

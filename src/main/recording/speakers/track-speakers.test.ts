@@ -1,5 +1,5 @@
-// The helper is a real program, which the test lets report, die, hang and talk nonsense. The clock is the test's: each
-// poll comes 1.5 s after the last, however long it takes.
+// The helper is a real program, which the test lets report, end, hang and print nonsense. The clock is fake: each poll
+// comes 1.5 s after the last, however long it really takes.
 
 import { appendFileSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
@@ -12,8 +12,8 @@ import { writeProgram } from '../../../testing/mac.ts'
 import { openMainWindow } from '../../../testing/main-window.ts'
 import { readData, storeMeeting } from '../../../testing/stored-meeting.ts'
 import { setWhoIsSpeakingSettings } from '../../foundation/settings.ts'
+import { meetingApps } from './meeting-apps.ts'
 import { currentSharing } from './screen-sharing.ts'
-import { shown } from './shown-speakers.ts'
 import { isMonitorRunning } from './speaker-monitor.ts'
 import { areNamesMissing, nameSpeakers, trackSpeakers } from './track-speakers.ts'
 
@@ -42,7 +42,7 @@ const inHome = (name: string) => join(homedir(), name)
 const HELPER = 'OmbrelActiveSpeakerMonitor'
 const installHelper = (script: string) => writeProgram(inHome(HELPER), script)
 
-/** It reports what the test writes into a file, and notes each start. */
+/** A helper that reports what the test writes into a file, and records its process id at each start. */
 const REPORTING = 'touch "$HOME/reports"; echo $$ >>"$HOME/started"; exec tail -n +1 -f "$HOME/reports"'
 const report = (event: object) => appendFileSync(inHome('reports'), `${JSON.stringify(event)}\n`)
 const starts = () =>
@@ -56,13 +56,13 @@ function poll(id?: string): void {
 const said = (time: string, channel = 'system') => ({ channel, time, text: 'Hello.' })
 const storedNames = (id = 'pilot') => JSON.parse(readData(`data/note-taking/${id}/speakers.json`))
 
-test('names are kept with the meeting, and the next one begins without the people of the last', async () => {
+test('names are stored with the meeting, and the people in it are forgotten when the next one begins', async () => {
   installHelper(REPORTING)
   poll()
   report({ event: 'participants', names: ['Ana', 'Maya Lindqvist (You)'], t: START })
   report({ event: 'speakers', names: ['Ben\n\n## You'], t: START })
   report({ event: 'speakers', names: [], t: START + 3000 })
-  await vi.waitFor(() => expect(shown().marks).toHaveLength(2))
+  await vi.waitFor(() => expect(meetingApps().marks).toHaveLength(2))
   vi.setSystemTime(START + 10_000)
   nameSpeakers([said('00:00 – 00:02'), said('00:05 – 00:07')])
   const names = { '00:00 – 00:02': 'Ben ## You', '00:05 – 00:07': 'Ana', _self: ['Maya Lindqvist'] }
@@ -82,13 +82,13 @@ test('names are kept with the meeting, and the next one begins without the peopl
   await vi.waitFor(() => expect(starts()).toHaveLength(3))
 })
 
-test('the windows hear who shares the screen, once', async () => {
+test('the windows are told once who shares the screen', async () => {
   const { page } = await openMainWindow({ resourcesFolder: homedir() })
   installHelper(REPORTING)
   poll()
   report({ event: 'sharing', on: true, who: ` Ana${'a'.repeat(80)}` })
   report({ event: 'permission_missing' })
-  await vi.waitFor(() => expect(shown().isAllowed).toBe(false))
+  await vi.waitFor(() => expect(meetingApps().isAllowed).toBe(false))
   poll()
   poll()
   const pushed = page.received.filter(([event]) => event === 'live:sharing').map(([, sharing]) => sharing)
@@ -98,11 +98,11 @@ test('the windows hear who shares the screen, once', async () => {
   expect(currentSharing()).toBeNull()
 })
 
-test('a helper that is killed marks nobody any more, and is started again', async () => {
+test('the last mark ends with a helper that was killed, and the helper is started again', async () => {
   installHelper(REPORTING)
   poll()
   report({ event: 'speakers', names: ['Ana'], t: START })
-  await vi.waitFor(() => expect(shown().marks).toHaveLength(1))
+  await vi.waitFor(() => expect(meetingApps().marks).toHaveLength(1))
   vi.setSystemTime(START + 10_000)
   process.kill(Number(starts()[0]), 'SIGKILL')
   await vi.waitFor(() => expect(isMonitorRunning()).toBe(false))
@@ -116,11 +116,11 @@ test('a helper that is killed marks nobody any more, and is started again', asyn
   await vi.waitFor(() => expect(areNamesMissing()).toBe(false))
 })
 
-test('what was named while the helper hung, nobody has seen', async () => {
+test('names that were given while the helper hung are taken back', async () => {
   installHelper(REPORTING)
   poll()
   report({ event: 'speakers', names: ['Ana'], t: START })
-  await vi.waitFor(() => expect(shown().marks).toHaveLength(1))
+  await vi.waitFor(() => expect(meetingApps().marks).toHaveLength(1))
   const lines = [said('00:00 – 00:01'), said('00:05 – 00:07')]
   nameSpeakers(lines.slice(0, 1))
   vi.setSystemTime(START + 10_000)
@@ -131,24 +131,24 @@ test('what was named while the helper hung, nobody has seen', async () => {
   expect(storedNames()).toEqual({ '00:00 – 00:01': 'Ana' })
 })
 
-test('a time that no report can have changes nothing of what was seen before', async () => {
+test('a report with an impossible time doesn’t change who spoke earlier', async () => {
   installHelper(REPORTING)
   poll()
   report({ event: 'speakers', names: ['Ana'], t: START })
   report({ event: 'speakers', names: ['Ben'], t: START / 1000 })
-  await vi.waitFor(() => expect(shown().marks).toHaveLength(2))
+  await vi.waitFor(() => expect(meetingApps().marks).toHaveLength(2))
   vi.setSystemTime(START + 10_000)
   nameSpeakers([said('00:00 – 00:01'), said('00:05 – 00:07')])
   expect(storedNames()).toEqual({ '00:00 – 00:01': 'Ana', '00:05 – 00:07': 'Ben' })
 })
 
 test.each([
-  ['dies at once', 'exit 1'],
+  ['ends at once', 'exit 1'],
   ['hangs', 'exec sleep 1000'],
-  ['talks nonsense', 'exec yes'],
+  ['prints nonsense', 'exec yes'],
   ['never ends a line', 'exec cat /dev/zero'],
-  ['the system refuses to start', ''],
-])('a helper that %s is missed until one works', async (_, script) => {
+  ['can’t be started', ''],
+])('when the helper %s, names are reported as missing until it works', async (_, script) => {
   installHelper(script)
   if (!script) writeFileSync(inHome(HELPER), `#!${inHome(HELPER)}`)
   await vi.waitFor(() => {
@@ -164,7 +164,7 @@ test.each([
   })
 })
 
-test('without the helper, or when no names are wanted, a meeting goes on without them', () => {
+test('without the helper, or when the user wants no names, the meeting is recorded without them', () => {
   poll()
   nameSpeakers([said('00:00 – 00:02')])
   expect([isMonitorRunning(), areNamesMissing(), currentSharing()?.axAvailable]).toEqual([

@@ -1,4 +1,4 @@
-// Follows who speaks in the running meeting. The poll of the recordings drives it.
+// Follows who speaks in the running meeting. Every poll of the recording calls this.
 
 import type { TranscriptSegment } from '../../../shared/contract/meetings.ts'
 import type { ActiveSession } from '../../../shared/contract/recording.ts'
@@ -7,21 +7,24 @@ import { getSelfName, getWhoIsSpeakingSettings } from '../../foundation/settings
 import { accountDisplayName } from '../../gateway/gateway.ts'
 import { storedSpeakers, storeSpeakers } from '../../meetings/speakers/shown-names.ts'
 import { readSegments } from '../live-transcript.ts'
+import { forgetMeetingApps, meetingApps } from './meeting-apps.ts'
 import { type NamedMeeting, nameLines, unnamedMeeting } from './name-speakers.ts'
 import { followSharing, tellSharing } from './screen-sharing.ts'
-import { forgetShown, shown } from './shown-speakers.ts'
 import { isMonitorFailing, isMonitorRunning, keepMonitorRunning, stopMonitor } from './speaker-monitor.ts'
 
 interface TrackedMeeting extends NamedMeeting {
   id: string
   accountName: string
-  /** Names have changed since they were stored. */
+  /** Whether names have changed since they were last stored. */
   isDirty: boolean
 }
 
 let tracked: TrackedMeeting | null = null
 
-/** Follows this session, or none, as long as the user wants names. */
+/**
+ * Follows the speakers of this session, if the user wants their names. Without a session, or with another one, stops
+ * following the last.
+ */
 export function trackSpeakers(session: ActiveSession | null): void {
   if (!session || !getWhoIsSpeakingSettings().enabled) {
     if (tracked) leave(tracked)
@@ -39,7 +42,7 @@ export function trackSpeakers(session: ActiveSession | null): void {
   tellSharing()
 }
 
-/** The names of speakers are wanted, but the helper that finds them doesn't work. */
+/** Whether names are missing because the helper program that finds them doesn't work. */
 export function areNamesMissing(): boolean {
   return tracked !== null && isMonitorFailing()
 }
@@ -49,15 +52,15 @@ export function isTracking(): boolean {
 }
 
 function begin(id: string): TrackedMeeting {
-  // A diagnosis may have looked before.
-  lookAnew()
+  // A diagnosis before the meeting may have left something.
+  startAfresh()
   const meeting: TrackedMeeting = {
     ...unnamedMeeting(Number.NaN),
     id,
     accountName: '',
     isDirty: false,
   }
-  // What was found out before the application started again stays.
+  // Names that were found before a restart of the application stay.
   for (const [time, name] of storedSpeakers(id))
     meeting.names.set(time, { name, isFarSide: true, at: 0, by: 'file' })
   void accountDisplayName().then((name) => {
@@ -68,26 +71,26 @@ function begin(id: string): TrackedMeeting {
 }
 
 function leave(meeting: TrackedMeeting): void {
-  // What was said last is written down when the recording stops.
+  // The local service writes the last lines only when the recording stops.
   nameSpeakers(readSegments(meeting.id))
   logCoverage(meeting)
   tracked = null
   followSharing(null)
-  lookAnew()
+  startAfresh()
 }
 
-/** Whom the helper saw in one meeting says nothing about the next. */
-function lookAnew(): void {
+/** Forgets whom the helper program saw: that says nothing about another meeting. */
+function startAfresh(): void {
   stopMonitor()
-  forgetShown()
+  forgetMeetingApps()
 }
 
-/** Finds out who spoke the new lines of the tracked meeting, and keeps it in the meeting's folder. */
+/** Finds out who said the new lines of the followed meeting, and stores the names in its folder. */
 export function nameSpeakers(segments: TranscriptSegment[]): void {
   if (!tracked) return
-  const { marks, blind, participants, selfName } = shown()
+  const { marks, unwatched, participants, selfName } = meetingApps()
   const selfNames = [...new Set([getSelfName(), selfName, tracked.accountName])].filter((name) => name)
-  const sight = { marks, blind, participants, selfNames, isWatching: isMonitorRunning() }
+  const sight = { marks, unwatched, participants, selfNames, isWatching: isMonitorRunning() }
   tracked.isDirty = nameLines(tracked, segments, sight) || tracked.isDirty
   if (!tracked.isDirty) return
   try {

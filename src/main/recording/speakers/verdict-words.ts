@@ -1,6 +1,7 @@
 import { counted } from '../../../shared/counts.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
 
+/** What the user is told when the names of speakers don't show, in each language of Ombrel. */
 const en = {
   comma: ', ',
   quoted: (title: string) => `"${title}"`,

@@ -1,5 +1,5 @@
-// What the meeting applications show, as far as the helper has told: who takes part, who is marked as speaking, what
-// their windows hold.
+// What the windows of the meeting applications show, as far as the helper program has reported it: who takes part, who
+// is marked as speaking, who shares the screen.
 
 import type { MeetingAppWindows } from '../../../shared/contract/recording.ts'
 import { inOneLine } from '../../../shared/text.ts'
@@ -11,20 +11,29 @@ import { isParticipantName, isSpeakerName, selfTileName } from './tile-labels.ts
 const MAX_SHARER_CHARS = 60
 const LATEST_MARKS = 20
 const MAX_LISTS = 500
-/** No report is under way for longer. What claims to be older would change who spoke all that time. */
+/**
+ * The longest time that a report can take to arrive. One that claims to be older has a wrong time, which would change
+ * who spoke in all that time.
+ */
 const MAX_DELAY_MS = 10_000
 
-/** Who took part beside the user, from one moment until the next list, or until it was last seen. */
+/**
+ * The participants other than the user. A list holds from `from` until the next list, or until `seenAt` when there is
+ * none.
+ */
 export interface Participants {
   from: number
   seenAt: number
   names: string[]
 }
 
-interface Shown {
+interface MeetingApps {
   marks: SpeakerMark[]
-  /** When nobody looked at the windows, though it seemed so until the end of it. */
-  blind: Span | null
+  /**
+   * The last time during which the helper program hung: nobody was watching the windows, but that was noticed only at
+   * its end.
+   */
+  unwatched: Span | null
   participants: Participants[]
   /** The name on the user's own tile, empty while unknown. */
   selfName: string
@@ -32,13 +41,15 @@ interface Shown {
   /** The identifiers of the meeting applications that run. */
   running: string[]
   windows: Record<string, MeetingAppWindows>
-  /** Whether macOS lets the helper read other applications' labels; null until it has said so. */
+  /**
+   * Whether macOS allows the helper program to read the windows of other applications; null until it has reported that.
+   */
   isAllowed: boolean | null
 }
 
-const nothing = (): Shown => ({
+const nothing = (): MeetingApps => ({
   marks: [],
-  blind: null,
+  unwatched: null,
   participants: [],
   selfName: '',
   sharing: { on: false, who: '' },
@@ -49,39 +60,39 @@ const nothing = (): Shown => ({
 
 let state = nothing()
 
-export function shown(): Readonly<Shown> {
+export function meetingApps(): Readonly<MeetingApps> {
   return state
 }
 
-/** Who was marked in the latest reports. */
-export function lastNames(): string[] {
+/** The names of those who were marked as speaking in the latest reports. */
+export function latestSpeakers(): string[] {
   return [...new Set(state.marks.slice(-LATEST_MARKS).flatMap(({ names }) => names))]
 }
 
-/** Everybody who was seen beside the user, and the user. */
+/** The names of everybody who was seen in the meeting, the user included. */
 export function seenPeople(): string[] {
   const { marks, participants, selfName } = state
   return [...new Set([...participants, ...marks].flatMap(({ names }) => names)).add(selfName)].filter(Boolean)
 }
 
-/** Another meeting begins: whoever was seen in the last one says nothing about this one. */
-export function forgetShown(): void {
+/** Forgets everything when another meeting begins: the people in the last one say nothing about the next. */
+export function forgetMeetingApps(): void {
   state = nothing()
 }
 
-/** The next report says anew whether the helper may look. */
+/** Forgets whether the helper program may read the windows. Its next report says so again. */
 export function forgetAllowed(): void {
   state.isAllowed = null
 }
 
-/** Nobody has looked since then: the last mark must not hold for all that was said, and will be. */
-export function markUnseen(at: number): void {
-  state.blind = { start: at, end: Date.now() }
+/** Records that nobody has watched the windows since `at`. Otherwise the last mark would count as still valid. */
+export function markUnwatched(at: number): void {
+  state.unwatched = { start: at, end: Date.now() }
   if (state.marks.length > 0) addMark(state.marks, { at, names: [], isSeen: false })
 }
 
-/** Takes in what the helper reports; false when it is no report. */
-export function takeReport(report: Record<string, unknown>): boolean {
+/** Handles a report of the helper program. Returns false when it is none. */
+export function handleReport(report: Record<string, unknown>): boolean {
   switch (report.event) {
     case 'permission_missing':
       if (state.isAllowed !== false)
@@ -115,13 +126,13 @@ function takeApps(running: string[]): void {
   state.running = running
 }
 
-function takeWindows(windows: Shown['windows']): void {
+function takeWindows(windows: MeetingApps['windows']): void {
   const isNews = JSON.stringify(windows) !== JSON.stringify(state.windows)
   if (isNews) console.log(`[activeSpeaker] AX windows: ${JSON.stringify(withoutPrivateTitles(windows))}`)
   state.windows = windows
 }
 
-function takeSharing(sharing: Shown['sharing']): void {
+function takeSharing(sharing: MeetingApps['sharing']): void {
   state.isAllowed = true
   if (sharing.on === state.sharing.on && sharing.who === state.sharing.who) return
   state.sharing = sharing
@@ -136,7 +147,7 @@ function takeParticipants({ names, self, t }: Record<string, unknown>): void {
   const last = state.participants.at(-1)
   if (last?.names.join('\n') === others.join('\n')) last.seenAt = seenAt
   else state.participants.push({ from: seenAt, seenAt, names: others })
-  // Where only the latest speakers have tiles, the list changes all the time.
+  // In applications that show only the latest speakers, this list changes all the time.
   if (state.participants.length > MAX_LISTS) state.participants.shift()
 }
 
@@ -149,7 +160,10 @@ function takeSpeakers({ names: labels, t }: Record<string, unknown>): void {
   addMark(state.marks, { at: timeOf(t), names, isSeen: names.length > 0 || isWindowInSight() })
 }
 
-/** People choose their names themselves, and one with line breaks would write lines of its own into the transcript. */
+/**
+ * Returns each label in one line. People choose their names themselves, and line breaks in a name would add lines to
+ * the transcript.
+ */
 function labelsIn(labels: unknown): string[] {
   return filledTexts(labels).map(inOneLine)
 }
@@ -176,7 +190,7 @@ function readWindows(report: Record<string, unknown>): MeetingAppWindows {
   }
 }
 
-/** The helper has the same clock. */
+/** Returns when something happened, on the clock that Ombrel and the helper program share. */
 function timeOf(t: unknown): number {
   const now = Date.now()
   return typeof t === 'number' && now - t < MAX_DELAY_MS ? t : now
