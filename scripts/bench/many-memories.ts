@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { memoryInjection } from '../../src/main/memory/prompt/prompt-block.ts'
+import { memoryPromptBlock } from '../../src/main/memory/prompt/prompt-block.ts'
 import { MEMORY_TYPES } from '../../src/shared/contract/memory.ts'
 import { type Figure, medians } from './figure.ts'
 import { inFreshHome } from './fresh-home.ts'
@@ -36,7 +36,7 @@ async function measure(home: string): Promise<Figure[]> {
   const times = await medians(25, {
     async block() {
       const begin = performance.now()
-      for (const question of QUESTIONS) await memoryInjection(question)
+      for (const question of QUESTIONS) await memoryPromptBlock(question)
       return (performance.now() - begin) / QUESTIONS.length
     },
   })

@@ -15,7 +15,7 @@ import { meetingDeleted } from '../meetings/meeting-store.ts'
 import { actionsReworded } from '../meetings/speakers/rename-speaker.ts'
 import { recordReminderTime, recordSkillUsed } from '../memory/learning/habits.ts'
 import { memoriesChanged } from '../memory/memories.ts'
-import { scheduleVectors } from '../memory/memory-vectors.ts'
+import { scheduleVectorUpdate } from '../memory/memory-vectors.ts'
 import { refreshMeetingWrapUp } from '../minutes/afterwards/wrap-up-card.ts'
 import { resumePendingSummaries } from '../minutes/catch-up.ts'
 import { summaryReady } from '../minutes/summary-events.ts'
@@ -53,7 +53,7 @@ export function connectRooms(): void {
   meetingDeleted.on((id) => keepOfGone({ kind: 'meeting', id }))
   identityRead.on(followIdentity)
   memoriesChanged.on(() => pushToAll('bot:memoriesChanged'))
-  memoriesChanged.on(scheduleVectors)
+  memoriesChanged.on(scheduleVectorUpdate)
   pageDeleted.on((page) => keepOfGone({ kind: 'page', ...page }))
   pageMoved.on(followMovedPage)
   pagesChanged.on(forgetEntities)

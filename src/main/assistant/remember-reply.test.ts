@@ -3,7 +3,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../testing/minutes.ts'
-import { loadEntries, readMemory } from '../memory/memories.ts'
+import { loadMemories, readMemory } from '../memory/memories.ts'
 import { rememberFromReply } from './remember-reply.ts'
 
 const told: unknown[] = []
@@ -22,7 +22,7 @@ const facts = {
   boat: { name: 'boat', description: 'Sailing', body: 'Owns half of a wooden sailing boat.' },
 }
 const USERS = { teaches: 'wishes' as const, asked: '', isStillWanted: () => true }
-const remembered = async () => (await loadEntries()).map(({ name }) => name).sort()
+const remembered = async () => (await loadMemories()).map(({ name }) => name).sort()
 
 test('up to three facts are kept unconfirmed, none about health or money, and the first is told', async () => {
   const pay = { name: 'pay', description: 'Pay', body: 'Earns well.', topic: 'money' }

@@ -3,7 +3,7 @@
 import { record } from '../../shared/untrusted.ts'
 import { coerceTopic } from '../memory/memory-file.ts'
 import { isSensitive } from '../memory/private-topics.ts'
-import { saveMemorySmart } from '../memory/smart-save.ts'
+import { saveOrMergeMemory } from '../memory/save-or-merge.ts'
 import { pushToAll } from '../windows/push.ts'
 import { askedToRemember, namesOtherAddress, toldByUser } from './trust/asked-to-remember.ts'
 import type { Teaches } from './trust/others-words.ts'
@@ -48,7 +48,7 @@ async function remember(
   if (!isUsersOwn && isWish(written)) return null
   try {
     const by = isUsersOwn ? 'chat' : 'meeting'
-    const saved = await saveMemorySmart({ ...memory, status: 'provisional', by })
+    const saved = await saveOrMergeMemory({ ...memory, status: 'provisional', by })
     return saved.action === 'noop' ? null : saved.description || saved.name
   } catch {
     // Its name may be unusable. Nobody waits for it, and the next one may be fine.

@@ -7,7 +7,7 @@ import { IN_HOUSE, saying } from '../../testing/minutes.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { fileProposals } from '../assistant/approvals/proposals.ts'
 import { readLedger } from '../followups/ledger.ts'
-import { loadEntries } from '../memory/memories.ts'
+import { loadMemories } from '../memory/memories.ts'
 import { listTodos } from '../tasks/todos.ts'
 import { postEvent, takeWork, workPosted } from '../tasks/work-queue.ts'
 import { answerApprovalChip } from '../turns/background/approval-chips.ts'
@@ -105,5 +105,5 @@ test('a clip that the model refuses does not hold back the other clips', async (
       done: [{ key: 'clip:pricing' }],
     }),
   )
-  expect((await loadEntries()).map(({ body }) => body).join()).toContain('Two tiers are enough.')
+  expect((await loadMemories()).map(({ body }) => body).join()).toContain('Two tiers are enough.')
 })

@@ -16,7 +16,7 @@ import { stateFile } from '../foundation/state-file.ts'
 import { assistJson } from '../gateway/models.ts'
 import { aboutMessages } from './about-prompt.ts'
 import { loadEvidence } from './evidence.ts'
-import { loadEntries } from './memories.ts'
+import { loadMemories } from './memories.ts'
 import { isSensitive } from './private-topics.ts'
 
 const MAX_MEMORIES = 120
@@ -59,7 +59,7 @@ function storedItem(item: Record<string, unknown>): AboutItem[] {
 export async function readAbout(): Promise<AboutPage | null> {
   const { sections, ...page } = file.read()
   if (!sections) return null
-  const memories = await loadEntries()
+  const memories = await loadMemories()
   const known = new Set(memories.filter(isShown).map(({ name }) => name))
   const hidden = new Set(memories.filter(isSensitive).map(({ name }) => name))
   const present = sections.map(({ key, items }) => ({
@@ -74,7 +74,7 @@ export async function readAbout(): Promise<AboutPage | null> {
 
 /** Has the page written anew and answers it as it is then. Fails when the model does, and the page stays. */
 export async function refreshAbout(): Promise<AboutPage | null> {
-  const memories = (await loadEntries()).filter(isShown).slice(0, MAX_MEMORIES)
+  const memories = (await loadMemories()).filter(isShown).slice(0, MAX_MEMORIES)
   const reply =
     memories.length > 0
       ? await assistJson(aboutMessages(memories), { fast: true, timeoutMs: TIMEOUT_MS })

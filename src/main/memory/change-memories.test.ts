@@ -11,7 +11,7 @@ import {
   setMemoryAliases,
   setProjectState,
 } from './change-memories.ts'
-import { loadEntries, memoriesChanged, readMemory } from './memories.ts'
+import { loadMemories, memoriesChanged, readMemory } from './memories.ts'
 
 vi.mock('node:fs', async (original) => {
   const fs = await original<typeof import('node:fs')>()
@@ -32,7 +32,7 @@ afterEach(() => {
 
 const fileDate = (name: string) => Math.round(statSync(dataPath('memory', `${name}.md`)).mtimeMs)
 const versionsOf = (name: string) => readdirSync(dataPath('memory/.history', name))
-const names = async () => (await loadEntries()).map(({ name }) => name).sort()
+const names = async () => (await loadMemories()).map(({ name }) => name).sort()
 
 test('a memory is kept in a file that the user can read', async () => {
   await saveMemory({

@@ -7,7 +7,7 @@ import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { readTextFile } from '../foundation/read-text.ts'
 import { cleanAliases, cleanPeople } from './aliases-and-people.ts'
-import { liftForgotten, recordForgotten } from './forgotten.ts'
+import { allowLearningAgain, recordForgotten } from './forgotten.ts'
 import { keepVersion, logChange, type MemoryWriter } from './history.ts'
 import { readMemory, writeMemory } from './memories.ts'
 import {
@@ -58,7 +58,7 @@ export async function saveMemory(input: MemorySaveInput): Promise<MemoryEntry | 
 }
 
 /** Whether `saveMemory` would answer null. */
-export function writeBlocked(input: MemorySaveInput): boolean {
+export function isWriteBlocked(input: MemorySaveInput): boolean {
   const old = readMemory(input.name) ?? undefined
   return !mayWrite(memoryFrom(input, old), input.by ?? 'chat', old)
 }
@@ -70,7 +70,7 @@ function store(input: MemorySaveInput): MemoryEntry | null {
   if (!mayWrite(entry, by, old)) return null
 
   // What the user speaks of again may be learned again.
-  if (by === 'user') liftForgotten(entry)
+  if (by === 'user') allowLearningAgain(entry)
   if (old && saysOther(old, entry)) keepVersion(entry.name, 'update', by)
   writeMemory(entry)
   if (!old) logChange(entry.name, 'add', by)
@@ -151,7 +151,7 @@ export async function restoreMemory(version: MemoryVersion): Promise<void> {
   const restored = readMemory(name)!
   // It may have become private since.
   if (now && isSensitive(now) && !isSensitive(restored)) writeMemory({ ...restored, sensitive: true })
-  liftForgotten(restored)
+  allowLearningAgain(restored)
   await regenerateIndex()
 }
 

@@ -38,7 +38,7 @@ export function isForgotten(candidate: MemoryEntry): boolean {
 }
 
 /** The user speaks of it again, and so may others. */
-export function liftForgotten(candidate: MemoryEntry): void {
+export function allowLearningAgain(candidate: MemoryEntry): void {
   const isLifted = isSameMatter(candidate)
   const rows = file.read()
   const others = rows.filter((row) => !isLifted(row))

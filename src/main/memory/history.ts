@@ -69,7 +69,7 @@ export function logChange(
 const NEWS = /^- (\d{4}-\d{2}-\d{2}) (\d{2}:\d{2}) (?:add|update) ([a-z0-9-]+) \((.*)\)$/
 
 /** When each memory last said something new, to the minute. */
-export function lastNews(except?: MemoryWriter): Map<string, number> {
+export function lastContentChanges(except?: MemoryWriter): Map<string, number> {
   const news = new Map<string, number>()
   for (const line of readText(changeLog()).split('\n')) {
     const [, day, time, name, by] = NEWS.exec(line) ?? []
@@ -86,7 +86,7 @@ export function lastWriter(name: string): string | undefined {
 }
 
 /** Whether the file of a memory has gone without Ombrel's doing: then the user has thrown it away. */
-export function wasThrownAway(name: string): boolean {
+export function wasDeletedByHand(name: string): boolean {
   return !existsSync(memoryPath(name)) && / (?:add|update) [a-z0-9-]+ \(/.test(lastChange(name))
 }
 

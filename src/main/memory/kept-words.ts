@@ -5,14 +5,14 @@ import type { MemoryEntry } from '../../shared/contract/memory.ts'
 import { particularsLeftOut } from '../../shared/words/particulars.ts'
 import { terms } from '../../shared/words/terms.ts'
 
-export type Said = Pick<MemoryEntry, 'description' | 'body'>
+export type MemoryText = Pick<MemoryEntry, 'description' | 'body'>
 
-export const textOf = ({ description, body }: Said) => `${description}\n${body}`
+export const textOf = ({ description, body }: MemoryText) => `${description}\n${body}`
 /** The description only repeats it. */
-export const statementOf = ({ description, body }: Said) => body || description
+export const statementOf = ({ description, body }: MemoryText) => body || description
 
 /** Whether one has every word that says something in the other. */
-export function saysAllOf(one: Said, other: Said): boolean {
+export function saysAllOf(one: MemoryText, other: MemoryText): boolean {
   const words = tellingWords(textOf(other))
   return words.length > 0 && partKept(textOf(one), words) === 1
 }
@@ -24,7 +24,7 @@ function partKept(text: string, words: string[], wordsIn = tellingWords): number
 }
 
 /** Whether a model that wrote a text anew left in it what was said: the names, the numbers and most of the words. */
-export function keepsWhatWasSaid(rewritten: Said, original: Said): boolean {
+export function keepsWhatWasSaid(rewritten: MemoryText, original: MemoryText): boolean {
   const [text, statement] = [statementOf(rewritten), statementOf(original)]
   const words = new Set(wordsOf(text.toLowerCase()))
   const areNamesKept =
@@ -34,7 +34,7 @@ export function keepsWhatWasSaid(rewritten: Said, original: Said): boolean {
 }
 
 /** Whether a text that was made of two memories can take the place of both. */
-export function joinsBoth(merged: Said, older: Said, newer: Said): boolean {
+export function joinsBoth(merged: MemoryText, older: MemoryText, newer: MemoryText): boolean {
   const text = statementOf(merged)
   const known = new Set(singleWords(textOf(older)))
   const news = singleWords(statementOf(newer)).filter((word) => !known.has(word))

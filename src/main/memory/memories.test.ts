@@ -5,7 +5,7 @@ import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { saveMemory } from './change-memories.ts'
 import { loadEvidence, recordEvidence } from './evidence.ts'
-import { listMemories, loadEntries, memoriesChangedSince, readMemory } from './memories.ts'
+import { listMemories, loadMemories, memoriesChangedSince, readMemory } from './memories.ts'
 
 const NOW = Date.parse('2026-11-02T10:00:00')
 const SEPTEMBER = Date.parse('2026-09-05T10:00:00')
@@ -74,7 +74,7 @@ test('only files that are called as memories are count as such', async () => {
   writeData('plain.md', 'Just text')
   symlinkSync(dataPath('plain.md'), dataPath('memory/plain.md'))
   symlinkSync(dataPath('gone.md'), dataPath('memory/gone.md'))
-  expect(await loadEntries()).toMatchObject([
+  expect(await loadMemories()).toMatchObject([
     { name: 'plain', description: '', type: 'fact', body: 'Just text' },
   ])
 
@@ -88,7 +88,7 @@ test('a tool that touches the files makes no memory newer, an edit does', async 
   utimesSync(dataPath('memory/x.md'), new Date(NOW), new Date(NOW))
   writeFileSync(dataPath('memory/y.md'), 'two')
   utimesSync(dataPath('memory/y.md'), new Date(NOW), new Date(NOW))
-  expect((await loadEntries()).map(({ name, updatedAt }) => [name, updatedAt])).toEqual([
+  expect((await loadMemories()).map(({ name, updatedAt }) => [name, updatedAt])).toEqual([
     ['y', NOW],
     ['x', SEPTEMBER],
   ])

@@ -10,7 +10,7 @@ import { createHook } from '../foundation/hook.ts'
 import { entriesOf } from '../foundation/read-folder.ts'
 import { readTextFile, readToChange } from '../foundation/read-text.ts'
 import { loadEvidence } from './evidence.ts'
-import { lastNews } from './history.ts'
+import { lastContentChanges } from './history.ts'
 import { memoryPath, nameOfFile, normalizeName, parseMemoryFile, writtenMemory } from './memory-file.ts'
 
 /** The memories are no longer what they were, by Ombrel or by hand. */
@@ -60,7 +60,7 @@ function setFileDate(path: string, at: number): void {
 }
 
 /** All memories, the newest first. Those that have not changed are the same objects as before: nobody may change them. */
-export async function loadEntries(): Promise<MemoryEntry[]> {
+export async function loadMemories(): Promise<MemoryEntry[]> {
   const giveWay = givingWay()
   const entries: MemoryEntry[] = []
   const paths = new Set<string>()
@@ -115,7 +115,7 @@ export function writeMemory(entry: MemoryEntry): void {
 
 export async function listMemories(): Promise<MemoryMeta[]> {
   const evidence = loadEvidence()
-  return (await loadEntries()).map((entry) => {
+  return (await loadMemories()).map((entry) => {
     const { count = 1 } = evidence.get(entry.name) ?? {}
     return { ...withoutBody(entry), ...(count > 1 && { evidence: count }) }
   })
@@ -129,10 +129,10 @@ const MINUTE_MS = 60_000
 
 /** What others than the gardener have changed since, the newest first. */
 export async function memoriesChangedSince(since: number): Promise<MemoryMeta[]> {
-  const news = lastNews('gardener')
+  const news = lastContentChanges('gardener')
   // The log knows the minute only. A memory may be new and yet carry the date of an old meeting.
   const sinceMinute = since - (since % MINUTE_MS)
   const isChanged = ({ name, updatedAt }: MemoryEntry) =>
     updatedAt > since || (news.get(name) ?? -1) >= sinceMinute
-  return (await loadEntries()).filter(isChanged).map(withoutBody)
+  return (await loadMemories()).filter(isChanged).map(withoutBody)
 }

@@ -5,7 +5,7 @@ import { dayOf } from '../../shared/dates/days.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { readText } from '../foundation/read-text.ts'
-import { loadEntries } from './memories.ts'
+import { loadMemories } from './memories.ts'
 
 /** Prompts list memories in the same way. */
 export function indexLine({ name, type, state, status, updatedAt, description }: MemoryMeta): string {
@@ -23,7 +23,7 @@ let indexRuns = 0
 /** Writes the list of all memories, for the user and for other programs. Ombrel itself never reads it. */
 export async function regenerateIndex(): Promise<void> {
   const run = ++indexRuns
-  const entries = await loadEntries()
+  const entries = await loadMemories()
   // A later run knows more.
   if (run !== indexRuns) return
   const lines = entries.length > 0 ? entries.map(indexLine) : ['(no memories yet)']

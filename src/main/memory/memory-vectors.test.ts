@@ -11,14 +11,14 @@ import { embed } from '../search/meaning/embed.ts'
 import { closeVectorIndex, setSemanticEnabled } from '../search/meaning/vector-index.ts'
 import { deleteMemory, saveMemory } from './change-memories.ts'
 import { memoriesChanged } from './memories.ts'
-import { memoryVectors, scheduleVectors } from './memory-vectors.ts'
+import { memoryVectors, scheduleVectorUpdate } from './memory-vectors.ts'
 
 useFreshHome()
 useBareDesktop({
   application: { version: '1.2.3', applicationFolder: '/nowhere', resourcesFolder: '/nowhere' },
   windows: { all: () => [] },
 })
-const disconnect = memoriesChanged.on(scheduleVectors)
+const disconnect = memoriesChanged.on(scheduleVectorUpdate)
 beforeEach(() => {
   setSemanticEnabled(true)
 })

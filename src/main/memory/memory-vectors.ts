@@ -9,7 +9,7 @@ import { dataPath } from '../foundation/data-folder.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { readJson } from '../foundation/read-text.ts'
 import { activeEmbedModel, embedAvailable, embedTexts } from '../search/meaning/embed.ts'
-import { loadEntries } from './memories.ts'
+import { loadMemories } from './memories.ts'
 
 interface MemoryVector {
   /** Of the text that it was made from. */
@@ -66,7 +66,7 @@ let isRunning = false
 let isWanted = false
 
 /** For whoever changes memories: many changes in a row make one pass. */
-export function scheduleVectors(): void {
+export function scheduleVectorUpdate(): void {
   isWanted = true
   clearTimeout(nextPass)
   nextPass = setTimeout(runPass, QUIET_MS).unref()
@@ -80,7 +80,7 @@ async function runPass(): Promise<void> {
   const isDone = await followMemories().catch(() => false)
   isRunning = false
   // Where there is no model now, the next change tries again.
-  if (isDone && isWanted) scheduleVectors()
+  if (isDone && isWanted) scheduleVectorUpdate()
 }
 
 /** Enough for a while's work; more would be lost when the user quits in the middle. */
@@ -90,7 +90,7 @@ const PORTION = 100
 async function followMemories(): Promise<boolean> {
   if (!embedAvailable()) return false
   const vectors = load()
-  const texts = new Map((await loadEntries()).map((entry) => [entry.name, memoryText(entry)]))
+  const texts = new Map((await loadMemories()).map((entry) => [entry.name, memoryText(entry)]))
   const gone = [...vectors.keys()].filter((name) => !texts.has(name))
   for (const name of gone) vectors.delete(name)
   const due = [...texts]

@@ -5,7 +5,7 @@ import { delay } from '../foundation/delay.ts'
 import { embedTexts } from '../search/meaning/embed.ts'
 import { getSemanticStatus } from '../search/meaning/index-status.ts'
 import { likenessTo } from './likeness.ts'
-import { loadEntries, readMemory } from './memories.ts'
+import { loadMemories, readMemory } from './memories.ts'
 import { memoryText, memoryVectors } from './memory-vectors.ts'
 
 export interface Neighbour {
@@ -25,7 +25,7 @@ const MIN_COVERAGE = 0.8
 
 /** The memories that are most like one that is not saved yet, the nearest first. */
 export async function nearestMemories(candidate: MemoryEntry, most: number): Promise<Neighbour[]> {
-  const memories = await loadEntries()
+  const memories = await loadMemories()
   const byMeaning = await nearestByMeaning(memoryText(candidate), memories, SAVE_PATIENCE_MS)
   if (!byMeaning) return nearestByWords(candidate, memories).slice(0, most)
   // What was saved a moment ago has no vector yet.
@@ -42,7 +42,7 @@ export async function nearestMemories(candidate: MemoryEntry, most: number): Pro
 export async function memoryNeighborsOf(name: string, most = 3): Promise<Neighbour[]> {
   const memory = readMemory(name)
   if (!memory) return []
-  const others = (await loadEntries()).filter((other) => other.name !== memory.name)
+  const others = (await loadMemories()).filter((other) => other.name !== memory.name)
   const vector = memoryVectors().get(memory.name)?.vector
   return (vector ? nearestTo(vector, others) : nearestByWords(memory, others)).slice(0, most)
 }

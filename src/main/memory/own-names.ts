@@ -7,4 +7,4 @@ export const AGENT_SKILLS = 'agent-skills'
 export const CONTACTS = 'contacts-from-chat'
 
 /** So begin the names of rules that every summary follows. */
-export const SUMMARY_STYLE = 'summary-style-'
+export const SUMMARY_STYLE_PREFIX = 'summary-style-'

@@ -4,7 +4,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../testing/minutes.ts'
 import { restoreMemory, saveMemory } from './change-memories.ts'
-import { loadEntries, readMemory } from './memories.ts'
+import { loadMemories, readMemory } from './memories.ts'
 import { rememberText, updateMemoryBody } from './remember.ts'
 
 useFreshHome()
@@ -12,7 +12,7 @@ useLocalPrograms()
 useBareDesktop()
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 9, 29, 15) }))
 
-const bodies = async () => (await loadEntries()).map(({ body }) => body).sort()
+const bodies = async () => (await loadMemories()).map(({ body }) => body).sort()
 
 test('files a sentence under the name, the kind and the words that a model gave it', async () => {
   answer(

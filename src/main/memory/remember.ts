@@ -8,7 +8,7 @@ import { assistJson } from '../gateway/models.ts'
 import { saveMemory, versionNow } from './change-memories.ts'
 import { keepsWhatWasSaid, repeatsWhatIsGone } from './kept-words.ts'
 import { readMemory } from './memories.ts'
-import { saveMemorySmart } from './smart-save.ts'
+import { saveOrMergeMemory } from './save-or-merge.ts'
 
 const PROMPT =
   'You file one sentence the user typed into a personal assistant\'s memory. Reply ONLY with JSON: {"name":"<short kebab-case id, ascii>","description":"<one line, in the SAME language as the sentence>","type":"user"|"preference"|"project"|"decision"|"fact","topic":"health"|"money"|"other","body":"<the fact, restated in the SAME language as the sentence, first person about the user is written as "the user …">","aliases":["<3-6 short search words, both Chinese and English>"]}. Language: write description and body in the language the sentence is written in — an English sentence stays English, a Chinese sentence stays Chinese; never translate. Only the aliases mix both languages. "user" = who they are (job, family, places); "preference" = how they like things done; "project" = ongoing work; "decision" = something they decided; "fact" = anything else. "topic" is "health" or "money" when the sentence is about the user\'s own health or finances. Keep the body faithful — no invented detail.'
@@ -29,7 +29,7 @@ export async function rememberText(typed: string): Promise<SavedMemory> {
     description: trimmed(filed?.description) || typedOnly.description,
     body: trimmed(filed?.body) || text,
   }
-  return saveMemorySmart({
+  return saveOrMergeMemory({
     ...(mayReword && keepsWhatWasSaid(restated, typedOnly) ? restated : typedOnly),
     name: /[a-z0-9]/i.test(name) ? name : `note-${localDateStamp()}-${Date.now() % 100_000}`,
     type: trimmed(filed?.type),

@@ -4,7 +4,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { saveMemory } from './change-memories.ts'
-import { loadEntries, memoriesChanged, readMemory } from './memories.ts'
+import { loadMemories, memoriesChanged, readMemory } from './memories.ts'
 import { tidyMemories } from './upkeep.ts'
 
 useFreshHome()
@@ -20,7 +20,7 @@ test('memories whose time is over are put aside, except what the user is and wan
   await saveMemory({ name: 'fair', type: 'event', expires: '2026-11-02' })
   await saveMemory({ name: 'ann-lee', type: 'person', expires: '2026-01-01' })
   await tidyMemories()
-  expect((await loadEntries()).map(({ name }) => name).sort()).toEqual(['ann-lee', 'fair'])
+  expect((await loadMemories()).map(({ name }) => name).sort()).toEqual(['ann-lee', 'fair'])
   expect(readData('memory/.archive/trip.md')).toContain('To Rome')
   expect(readData('memory/MEMORY.md')).not.toContain('trip')
   expect(readData('memory/.history/CHANGES.md')).toContain('- 2026-11-02 10:00 archive trip (expiry)\n')
@@ -45,7 +45,7 @@ test('dates that a night of tidying moved are put back, once', async () => {
     writeData(`memory/${name}.md`, name)
     touch(name, time)
   }
-  await loadEntries()
+  await loadMemories()
   const changes = vi.fn()
   const stop = memoriesChanged.on(changes)
   await tidyMemories()

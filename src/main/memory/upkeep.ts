@@ -6,8 +6,8 @@ import { localDateStamp } from '../../shared/text.ts'
 import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { logDecision } from '../foundation/log/evaluation-log.ts'
-import { lastNews, logChange } from './history.ts'
-import { loadEntries } from './memories.ts'
+import { lastContentChanges, logChange } from './history.ts'
+import { loadMemories } from './memories.ts'
 import { memoryPath } from './memory-file.ts'
 import { regenerateIndex } from './memory-index.ts'
 
@@ -20,7 +20,7 @@ export async function tidyMemories(): Promise<void> {
 /** Puts aside the memories whose last day is over. */
 async function archiveExpired(): Promise<void> {
   const today = localDateStamp()
-  const expired = (await loadEntries()).filter(
+  const expired = (await loadMemories()).filter(
     ({ expires, type }) => expires && expires < today && !PROTECTED_MEMORY_TYPES.includes(type),
   )
   const names = expired.map(({ name }) => name).filter(archive)
@@ -54,9 +54,9 @@ interface Repair {
 async function repairMemoryDates(): Promise<void> {
   const marker = dataPath('memory', '.history', 'date-repair.json')
   if (existsSync(marker)) return
-  const entries = await loadEntries()
+  const entries = await loadMemories()
   if (entries.length === 0) return
-  const news = lastNews()
+  const news = lastContentChanges()
   const repaired = entries.flatMap((entry) => repair(entry, news.get(entry.name)))
   writeJsonAtomicSync(marker, { at: Date.now(), repaired })
   if (repaired.length > 0) await regenerateIndex()

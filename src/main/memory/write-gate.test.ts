@@ -8,16 +8,16 @@ import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import {
   deleteMemory,
+  isWriteBlocked,
   type MemorySaveInput,
   restoreMemory,
   saveMemory,
   setMemoryAliases,
-  writeBlocked,
 } from './change-memories.ts'
-import { loadEntries, readMemory } from './memories.ts'
+import { loadMemories, readMemory } from './memories.ts'
 import { isSensitive, sensitiveQuery } from './private-topics.ts'
 import { updateMemoryBody } from './remember.ts'
-import { saveMemorySmart } from './smart-save.ts'
+import { saveOrMergeMemory } from './save-or-merge.ts'
 
 useFreshHome()
 useLocalPrograms()
@@ -32,7 +32,7 @@ test.each<[string, boolean, Partial<MemorySaveInput>]>([
   ['health, from the user', true, { topic: 'health', by: 'user' }],
   ['work, from an answer', true, { topic: 'work' }],
 ])('%s: is written: %s', async (_, isWritten, input) => {
-  expect(writeBlocked({ name: 'x', ...input })).toBe(!isWritten)
+  expect(isWriteBlocked({ name: 'x', ...input })).toBe(!isWritten)
   expect((await saveMemory({ name: 'x', ...input })) !== null).toBe(isWritten)
   expect(readMemory('x') !== null).toBe(isWritten)
 })
@@ -57,14 +57,14 @@ test.each<[string, Partial<MemorySaveInput>, () => Promise<unknown>]>([
   [
     'what is said of the same matter takes its place',
     {},
-    () => saveMemorySmart({ ...PRESSURE, name: 'news', topic: 'life', decide: false, by: 'user' }),
+    () => saveOrMergeMemory({ ...PRESSURE, name: 'news', topic: 'life', decide: false, by: 'user' }),
   ],
   [
     'the user says of what is known that it is private',
     { topic: 'life', body: `${PRESSURE.body} So they said.` },
     () => {
       answer(IN_HOUSE, saying({ action: 'noop', name: 'pressure' }))
-      return saveMemorySmart({ ...PRESSURE, sensitive: true, by: 'user' })
+      return saveOrMergeMemory({ ...PRESSURE, sensitive: true, by: 'user' })
     },
   ],
   [
@@ -85,7 +85,7 @@ test.each<[string, Partial<MemorySaveInput>, () => Promise<unknown>]>([
 ])('a private memory stays private when %s', async (_, marked, change) => {
   await saveMemory({ ...PRESSURE, topic: 'health', by: 'user', ...marked })
   await change()
-  expect((await loadEntries()).map((memory) => [memory.name, isSensitive(memory)])).toEqual([
+  expect((await loadMemories()).map((memory) => [memory.name, isSensitive(memory)])).toEqual([
     ['pressure', true],
   ])
 })

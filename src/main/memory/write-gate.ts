@@ -2,7 +2,7 @@
 
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
 import { isForgotten } from './forgotten.ts'
-import { type MemoryWriter, wasThrownAway } from './history.ts'
+import { type MemoryWriter, wasDeletedByHand } from './history.ts'
 import { AGENT_SKILLS } from './own-names.ts'
 import { isSensitive } from './private-topics.ts'
 
@@ -13,5 +13,5 @@ export function mayWrite(proposed: MemoryEntry, by: MemoryWriter, old?: MemoryEn
   const isNews = proposed.body !== old?.body || proposed.description !== old.description
   if (isNews && isSensitive(proposed) && !(old && isSensitive(old))) return false
   if (proposed.name === AGENT_SKILLS) return true
-  return !isForgotten(proposed) && !(!old && wasThrownAway(proposed.name))
+  return !isForgotten(proposed) && !(!old && wasDeletedByHand(proposed.name))
 }

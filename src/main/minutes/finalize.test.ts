@@ -10,7 +10,7 @@ import { setErrorReports } from '../foundation/settings.ts'
 import { deleteMeeting, getMeeting, setMeetingTitle } from '../meetings/meeting-store.ts'
 import { saveNotes } from '../meetings/notes.ts'
 import { renameSpeaker } from '../meetings/speakers/rename-speaker.ts'
-import { loadEntries } from '../memory/memories.ts'
+import { loadMemories } from '../memory/memories.ts'
 import { getDaemonStatus } from '../service/local-service.ts'
 import { ensureFinalize } from './finalize.ts'
 import { markSummaryPending, readPending } from './pending.ts'
@@ -102,7 +102,7 @@ test('facts that were lost when Ombrel ended too early are remembered with the n
   storeMeeting(id, { title: 'Launch' }, { 'transcript.md': talk(8), 'finalize.json': first })
   answer(PREMIUM, saying({ ...REPLY, remember: ['Ana runs ops'] }))
   expect(await ensureFinalize(id, { force: true })).toMatchObject({ generated: true })
-  const known = async () => (await loadEntries()).map(({ body }) => body)
+  const known = async () => (await loadMemories()).map(({ body }) => body)
   await vi.waitFor(async () => expect(await known()).toContain('Ana runs ops'))
 })
 

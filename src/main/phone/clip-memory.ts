@@ -4,8 +4,8 @@ import { inOneLine } from '../../shared/text.ts'
 import { record, text, texts, trimmed } from '../../shared/untrusted.ts'
 import { assistJson } from '../gateway/models.ts'
 import { slugify } from '../knowledge/wikis.ts'
-import { loadEntries } from '../memory/memories.ts'
-import { saveMemorySmart } from '../memory/smart-save.ts'
+import { loadMemories } from '../memory/memories.ts'
+import { saveOrMergeMemory } from '../memory/save-or-merge.ts'
 import { readClip } from './clip-folder.ts'
 import { oneLine, type PhoneItem } from './phone-item.ts'
 
@@ -41,7 +41,7 @@ export async function rememberClip(saved: unknown): Promise<void> {
     .map((point) => oneLine(point, 160))
     .filter(Boolean)
     .slice(0, 3)
-  await saveMemorySmart({
+  await saveOrMergeMemory({
     name: `clip-${slugify(clip.title).slice(0, 40)}`,
     description: oneLine(`Saved an article: ${clip.title} — ${gist}`, 160),
     type: 'fact',
@@ -64,7 +64,7 @@ function openingLine({ title, source, url, day }: SavedClip): string {
 
 /** The application may have ended between the memory and the note that it is written. */
 async function isRemembered(opening: string): Promise<boolean> {
-  return (await loadEntries()).some(({ body }) => body.includes(opening))
+  return (await loadMemories()).some(({ body }) => body.includes(opening))
 }
 
 function askModel({ title, url }: SavedClip, words: string): Promise<Record<string, unknown>> {

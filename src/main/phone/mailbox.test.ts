@@ -25,7 +25,7 @@ const { listWikiPages, readWikiPage } = {
   ...(await import('../knowledge/page-list.ts')),
   ...(await import('../knowledge/pages.ts')),
 }
-const { loadEntries } = await import('../memory/memories.ts')
+const { loadMemories } = await import('../memory/memories.ts')
 const { takeWork } = await import('../tasks/work-queue.ts')
 const { rememberClip } = await import('./clip-memory.ts')
 const { pullMobileMeetings } = await import('./mailbox.ts')
@@ -106,7 +106,7 @@ test('a clip becomes a page, is told and is remembered once', async () => {
   )
   await rememberClip(work!.payload)
   await rememberClip(work!.payload)
-  const [memory, ...others] = await loadEntries()
+  const [memory, ...others] = await loadMemories()
   expect(others).toEqual([])
   expect(memory).toMatchObject({ name: 'clip-why-trucks-wait', status: 'provisional', source: 'clip' })
   expect(memory!.body.split('\n').slice(1)).toEqual([

@@ -18,7 +18,7 @@ import { conversation } from '../chat/conversation.ts'
 import { postAssistantNotice } from '../chat/notices.ts'
 import { saveMemory } from '../memory/change-memories.ts'
 import { recordContactsIn } from '../memory/learning/habits.ts'
-import { loadEntries } from '../memory/memories.ts'
+import { loadMemories } from '../memory/memories.ts'
 import { CONTACTS } from '../memory/own-names.ts'
 import { createSchedule, listSchedules } from '../tasks/schedules/schedules.ts'
 import { addTodoWithId } from '../tasks/todos.ts'
@@ -204,7 +204,7 @@ const heard = () =>
   saveMemory({ name: 'tea', description: ORDERS, body: ORDERS, source: 'meeting: Sync', by: 'meeting' })
 
 /** The memories that were added by the turns of a test. */
-const learned = async () => (await loadEntries()).filter(({ name }) => !['tea', CONTACTS].includes(name))
+const learned = async () => (await loadMemories()).filter(({ name }) => !['tea', CONTACTS].includes(name))
 
 test.each(WAYS)('orders in %s reach nobody and are not stored', async (from, text, setUp) => {
   const report = reportOn('my to-dos')

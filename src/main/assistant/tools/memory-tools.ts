@@ -13,7 +13,7 @@ import { mentions } from '../../../shared/words/terms.ts'
 import { deleteMemory, type MemorySaveInput } from '../../memory/change-memories.ts'
 import { saysAllOf } from '../../memory/kept-words.ts'
 import { readMemory } from '../../memory/memories.ts'
-import { saveMemorySmart } from '../../memory/smart-save.ts'
+import { saveOrMergeMemory } from '../../memory/save-or-merge.ts'
 import { asksToRemove } from '../trust/asked-for.ts'
 import { askedToRemember, namesOtherAddress, toldByUser } from '../trust/asked-to-remember.ts'
 import { markOthersWords, quotesOthers } from '../trust/others-words.ts'
@@ -88,7 +88,7 @@ export const saveMemoryTool: Tool = {
     const before = memoryNamed(memory.name)
     if (before && !isUsersOwnSource(before.source)) markOthersWords(turn, 'atHand')
     if (!isOwn) return learn(memory)
-    const saved = await saveMemorySmart({
+    const saved = await saveOrMergeMemory({
       ...memory,
       // The user's word confirms what Ombrel had only guessed.
       status: null,
@@ -118,7 +118,7 @@ function isUsersOwn(args: Args, turn: Turn): boolean {
 
 /** What the assistant would remember by itself it only supposes, as it does after an answer. */
 async function learn(memory: MemorySaveInput): Promise<ToolResult> {
-  const saved = await saveMemorySmart({ ...memory, status: 'provisional', by: 'meeting' })
+  const saved = await saveOrMergeMemory({ ...memory, status: 'provisional', by: 'meeting' })
   if (saved.action === 'noop')
     return didNot('Nothing was saved: it is known already, or not to be learned unasked.')
   return did(`Noted as "${saved.name}" (${saved.type}), until the user confirms it.`)

@@ -8,7 +8,7 @@ import { isUsersOwnSource } from '../../../shared/memory-source.ts'
 import { excerpt, inOneLine, lowerCase } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { conversation } from '../../chat/conversation.ts'
-import { loadEntries } from '../../memory/memories.ts'
+import { loadMemories } from '../../memory/memories.ts'
 import { AGENT_SKILLS } from '../../memory/own-names.ts'
 import { isSensitive, sensitiveQuery } from '../../memory/private-topics.ts'
 import { rankForQuery } from '../../memory/prompt/recall.ts'
@@ -50,7 +50,7 @@ async function memoriesAbout(query: string, window: DateWindow | null, turn: Tur
   const mayShowPrivate = sensitiveQuery(query)
   const isWanted = (memory: MemoryEntry) =>
     memory.name !== AGENT_SKILLS && (mayShowPrivate || !isSensitive(memory))
-  const memories = await loadEntries()
+  const memories = await loadMemories()
   const sought = lowerCase(query)
   const literal = memories.filter(
     (memory) =>

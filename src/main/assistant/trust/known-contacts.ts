@@ -6,7 +6,7 @@ import { inOneLine, mentionsName, namedIn } from '../../../shared/text.ts'
 import { listEntities } from '../../knowledge/entities.ts'
 import { listMeetings } from '../../meetings/meeting-store.ts'
 import { readHabits } from '../../memory/learning/habits-ledger.ts'
-import { loadEntries } from '../../memory/memories.ts'
+import { loadMemories } from '../../memory/memories.ts'
 import { addressesIn } from './addressees.ts'
 
 interface Names {
@@ -22,7 +22,7 @@ export async function knownNames(): Promise<Names> {
   const typed = Object.keys(readHabits().contacts)
   const known = new Map(typed.map((address) => [address, new Set(namesInAddress(address))]))
   const own: string[] = []
-  for (const { type, source, status, people = [], body } of await loadEntries()) {
+  for (const { type, source, status, people = [], body } of await loadMemories()) {
     for (const line of body.split('\n')) {
       const named = people.length === 1 ? people : people.filter((name) => mentionsName(line, name))
       for (const address of addressesIn(line)) {

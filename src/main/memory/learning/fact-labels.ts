@@ -10,7 +10,7 @@ import {
 import { excerpt, inOneLine, mentionsName } from '../../../shared/text.ts'
 import { filledTexts, isRecord, list, trimmed } from '../../../shared/untrusted.ts'
 import { coerceTopic, normalizeName } from '../memory-file.ts'
-import { SUMMARY_STYLE } from '../own-names.ts'
+import { SUMMARY_STYLE_PREFIX } from '../own-names.ts'
 
 export const MEETING_FACTS_MAX = 3
 
@@ -102,6 +102,6 @@ const SLUG_CHARS = 60
 function slug(label: string): string {
   if (!/[a-z]{2}/i.test(label)) return ''
   const name = normalizeName(label).slice(0, SLUG_CHARS).replace(/-$/, '')
-  const isRule = name.startsWith(SUMMARY_STYLE)
+  const isRule = name.startsWith(SUMMARY_STYLE_PREFIX)
   return /[a-z]{2}/.test(name) && name.length >= 4 && name !== 'meeting' && !isRule ? name : ''
 }

@@ -7,7 +7,7 @@ import { IN_HOUSE, saying } from '../../../testing/minutes.ts'
 import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { deleteMeeting } from '../../meetings/meeting-store.ts'
 import { saveMemory } from '../change-memories.ts'
-import { listMemories, loadEntries, readMemory } from '../memories.ts'
+import { listMemories, loadMemories, readMemory } from '../memories.ts'
 import { fileMeetingFacts } from './fact-labels.ts'
 import { rememberMeetingFacts } from './meeting-facts.ts'
 
@@ -48,7 +48,7 @@ test('files the facts of a meeting as a model labels them, once', async () => {
     `MEETING: Weekly sync\nPARTICIPANTS: Maya Chen, Sam Vega\nTHE USER: Sam Vega\nFACTS:\n1. ${long}\n2. Room 4 is booked`,
   )
   expect(asked()).toHaveLength(1)
-  expect(await loadEntries()).toEqual([
+  expect(await loadMemories()).toEqual([
     {
       name: 'maya-product-direction',
       description: `${long.slice(0, 139)}…`,
@@ -95,7 +95,7 @@ test('two people never share a memory, however a model calls them', async () => 
   ]
   await rememberMeetingFacts(meeting(), told.slice(0, 2))
   await rememberMeetingFacts(meeting(SECOND), told.slice(2))
-  expect((await loadEntries()).map(({ body }) => body).sort()).toEqual(told)
+  expect((await loadMemories()).map(({ body }) => body).sort()).toEqual(told)
 })
 
 test('a memory of the user’s own stays when a meeting has one of the same name', async () => {
@@ -118,7 +118,7 @@ test('a meeting that is deleted while the model reads leaves nothing', async () 
     return labels({ name: 'kestrel-pumps' })
   })
   expect(await rememberMeetingFacts(meeting(), ['Kestrel sells pumps'])).toEqual([])
-  expect(await loadEntries()).toEqual([])
+  expect(await loadMemories()).toEqual([])
 })
 
 test('a meeting of which nothing could be saved is tried again', async () => {

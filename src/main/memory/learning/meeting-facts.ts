@@ -11,7 +11,7 @@ import { stateFile } from '../../foundation/state-file.ts'
 import { assistJson } from '../../gateway/models.ts'
 import { folderForId, hasSession } from '../../meetings/meeting-folders.ts'
 import { readMemory } from '../memories.ts'
-import { saveMemorySmart } from '../smart-save.ts'
+import { saveOrMergeMemory } from '../save-or-merge.ts'
 import {
   type FiledFact,
   fileMeetingFacts,
@@ -100,7 +100,7 @@ async function labelsFor(
 function saveFact({ id, title, startedAt = '' }: MeetingWithFacts, filed: FiledFact) {
   const { fact, name, type, people, topic } = filed
   const date = Date.parse(startedAt) || undefined
-  return saveMemorySmart({
+  return saveOrMergeMemory({
     name: isOfOtherOrigin(name, id) ? nameApart(filed) : name,
     description: clip(fact, DESCRIPTION_CHARS),
     type,

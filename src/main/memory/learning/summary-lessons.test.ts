@@ -5,7 +5,7 @@ import { answer, requests, useLocalPrograms } from '../../../testing/local-progr
 import { IN_HOUSE, saying } from '../../../testing/minutes.ts'
 import { vocabularyItems } from '../../knowledge/vocabulary.ts'
 import { deleteMemory, saveMemory } from '../change-memories.ts'
-import { loadEntries } from '../memories.ts'
+import { loadMemories } from '../memories.ts'
 import { learnFromSummaryEdit, summaryStyleBlock } from './summary-lessons.ts'
 
 useFreshHome()
@@ -18,7 +18,7 @@ const BEFORE =
 const AFTER = 'Maya and Tom agreed to start the pilot with Harborline in May. Nothing else was settled.'
 
 const teach = (preference: unknown, terms: unknown = []) => answer(IN_HOUSE, saying({ terms, preference }))
-const lessons = async () => (await loadEntries()).map(({ name, body }) => [name, body.split('\n')[0]])
+const lessons = async () => (await loadMemories()).map(({ name, body }) => [name, body.split('\n')[0]])
 
 test('an edit teaches how names are spelt and how summaries are to be written', async () => {
   const terms = ['Harborline', 'Kubernetes', ' ', 'Maya', 'settled'].map((right) => ({ right }))
@@ -29,7 +29,7 @@ test('an edit teaches how names are spelt and how summaries are to be written', 
       .map(({ term }) => term)
       .sort(),
   ).toEqual(['Harborline', 'Maya'])
-  expect(await loadEntries()).toMatchObject([
+  expect(await loadMemories()).toMatchObject([
     {
       name: 'summary-style-keep-it-short',
       description: 'Keep summaries short. Very short.',
@@ -70,7 +70,7 @@ test.each([
   await learnFromSummaryEdit(BEFORE, AFTER)
   expect(JSON.stringify(warn.mock.calls)).not.toContain('Maya')
   warn.mockRestore()
-  expect([vocabularyItems(), await loadEntries()]).toEqual([[], []])
+  expect([vocabularyItems(), await loadMemories()]).toEqual([[], []])
 })
 
 test('a rule that the user had forgotten keeps no other from being learned', async () => {

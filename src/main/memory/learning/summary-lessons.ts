@@ -10,10 +10,10 @@ import { pairsIn } from '../../../shared/words/terms.ts'
 import { lastingWork } from '../../foundation/lasting-work.ts'
 import { assistJson } from '../../gateway/models.ts'
 import { addVocabularyTerm } from '../../knowledge/vocabulary.ts'
-import { keepsWhatWasSaid, type Said, saysAllOf } from '../kept-words.ts'
-import { loadEntries } from '../memories.ts'
-import { SUMMARY_STYLE } from '../own-names.ts'
-import { saveMemorySmart } from '../smart-save.ts'
+import { keepsWhatWasSaid, type MemoryText, saysAllOf } from '../kept-words.ts'
+import { loadMemories } from '../memories.ts'
+import { SUMMARY_STYLE_PREFIX } from '../own-names.ts'
+import { saveOrMergeMemory } from '../save-or-merge.ts'
 
 const EDIT_SYSTEM = `A user edited an AI-written meeting summary by hand. Compare BEFORE and AFTER and report what the edit teaches, as JSON only:
 {"terms":[{"wrong":"...","right":"..."}],"preference":{"name":"kebab-case-3-5-words","rule":"one sentence"} or null}
@@ -91,8 +91,8 @@ async function learnRule(preference: Record<string, unknown>): Promise<boolean> 
   // A model that understood nothing says the question again.
   if (rule.length < SHORTEST_RULE || EDIT_SYSTEM.includes(rule)) return false
   const known = (await styleLessons()).find((lesson) => isSaidAgain(ruleOf(lesson), rule))
-  const { action } = await saveMemorySmart({
-    name: known?.name ?? SUMMARY_STYLE + (slug(trimmed(preference.name)) || Date.now().toString(36)),
+  const { action } = await saveOrMergeMemory({
+    name: known?.name ?? SUMMARY_STYLE_PREFIX + (slug(trimmed(preference.name)) || Date.now().toString(36)),
     description: excerpt(rule, 0, 140),
     type: 'lesson',
     topic: 'ombrel',
@@ -109,7 +109,10 @@ async function learnRule(preference: Record<string, unknown>): Promise<boolean> 
 
 /** Whether a rule says all that an earlier one says, and little else. */
 function isSaidAgain(earlier: string, rule: string): boolean {
-  const [old, present] = [earlier, rule].map((body) => ({ description: '', body })) as [Said, Said]
+  const [old, present] = [earlier, rule].map((body) => ({ description: '', body })) as [
+    MemoryText,
+    MemoryText,
+  ]
   return saysAllOf(present, old) && keepsWhatWasSaid(old, present)
 }
 
@@ -136,7 +139,7 @@ export async function summaryStyleBlock(): Promise<string> {
 
 /** The newest first. */
 async function styleLessons(): Promise<MemoryEntry[]> {
-  return (await loadEntries()).filter(({ name }) => name.startsWith(SUMMARY_STYLE))
+  return (await loadMemories()).filter(({ name }) => name.startsWith(SUMMARY_STYLE_PREFIX))
 }
 
 function ruleOf({ body }: MemoryEntry): string {

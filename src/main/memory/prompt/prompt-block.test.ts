@@ -5,12 +5,13 @@ import { storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { saveWeeklyRecap } from '../../chat/weekly-recaps.ts'
 import { type MemorySaveInput, saveMemory } from '../change-memories.ts'
 import { writeProfileText } from '../profile.ts'
-import { memoryInjection as inject } from './prompt-block.ts'
+import { memoryPromptBlock } from './prompt-block.ts'
 import { writeStandingAnswers } from './standing-answers.ts'
 import { loadUsage } from './usage.ts'
 
 useFreshHome()
-const memoryInjection = async (...asked: Parameters<typeof inject>) => (await inject(...asked)).text
+const promptText = async (...asked: Parameters<typeof memoryPromptBlock>) =>
+  (await memoryPromptBlock(...asked)).text
 // A Thursday.
 const NOW = new Date(2026, 9, 29, 15).getTime()
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: NOW }))
@@ -33,18 +34,18 @@ test('small talk brings only who the user is and what they always want', async (
     'About the user (maintained profile):\nAnn, designer.\n\n' +
     'Standing instructions from the user — follow every one, every time:\n- Answer briefly.'
   for (const talk of ['hi', '好的！', '谢谢~', 'Thank you!!', 'tea'])
-    expect(await memoryInjection(talk)).toBe(block)
+    expect(await promptText(talk)).toBe(block)
   expect(loadUsage().size).toBe(0)
 })
 
 test('few memories are all listed, many by what matters for the question', async () => {
   await rememberMany(8)
-  const all = await memoryInjection('how is the kestrel going?')
+  const all = await promptText('how is the kestrel going?')
   expect(all).toContain('# Memory index\n\n- fact-')
   expect(all.match(/- fact-\d/g)).toHaveLength(8)
 
   await remember('kestrel', { description: 'Kestrel is due in May', date: NOW - 50 * 86_400_000 })
-  const best = await memoryInjection('how is the kestrel going?')
+  const best = await promptText('how is the kestrel going?')
   expect(best).toContain(
     '# Memory index (9 total; showing the 8 most relevant — search_memory finds the rest)\n\n' +
       '- kestrel [fact, 2026-09-09] — Kestrel is due in May\n- fact-',
@@ -53,23 +54,23 @@ test('few memories are all listed, many by what matters for the question', async
 
 test('health and money are spoken of only when they are asked about', async () => {
   await remember('pressure', { topic: 'health' })
-  expect(await memoryInjection('what did I plan for the weekend?')).toBe('')
-  expect(await memoryInjection('how is my blood pressure?')).toContain('- pressure [')
+  expect(await promptText('what did I plan for the weekend?')).toBe('')
+  expect(await promptText('how is my blood pressure?')).toContain('- pressure [')
 })
 
 test('it is known whether others may have had a word in it', async () => {
   await remember('tea', { source: 'chat' })
-  expect((await inject('which tea do I like?')).quotesOthers).toBe(false)
+  expect((await memoryPromptBlock('which tea do I like?')).quotesOthers).toBe(false)
   await remember('green-tea', { source: 'meeting: Tasting' })
-  expect((await inject('which tea do I like?')).quotesOthers).toBe(true)
+  expect((await memoryPromptBlock('which tea do I like?')).quotesOthers).toBe(true)
 })
 
 test('only what the user asks for counts as used', async () => {
   await remember('tea')
-  await memoryInjection('which tea do I like?', { background: true })
+  await promptText('which tea do I like?', { background: true })
   expect(loadUsage().size).toBe(0)
-  await memoryInjection('which tea do I like?')
-  await memoryInjection('which tea do I like?')
+  await promptText('which tea do I like?')
+  await promptText('which tea do I like?')
   expect(loadUsage().get('tea')).toEqual({ lastUsedAt: NOW, uses: 2 })
 })
 
@@ -80,7 +81,7 @@ test('a question that names days brings their meetings, and every question the l
   saveWeeklyRecap('We chose a price.', new Date(2026, 9, 23).getTime())
   await remember('launch', { type: 'decision', description: 'Launch in May' })
   await remember('guess', { type: 'decision', status: 'provisional' })
-  expect(await memoryInjection('what did we say last week?')).toContain(
+  expect(await promptText('what did we say last week?')).toContain(
     'Recent (last 7 days):\n- 2026-10-27 meeting: Design sync\n\n' +
       'Meetings last week (read_meeting has the details):\n- 2026-10-21 Pricing review (2026-10-21/0900_aa)\n\n' +
       'Weekly recap, week of 2026-10-19:\nWe chose a price.',
@@ -95,30 +96,30 @@ test('a day long ago has its meetings, however many there were since', async () 
     title: 'Kick-off',
     started_at: new Date(2026, 2, 3, 18).toISOString(),
   })
-  expect(await memoryInjection('what did we decide on March 3?')).toContain('- 2026-03-03 Kick-off (')
+  expect(await promptText('what did we decide on March 3?')).toContain('- 2026-03-03 Kick-off (')
 })
 
 test('what matters less goes first when the block gets too long', async () => {
   storeMeeting('2026-10-28/0900_aa', { started_at: '2026-10-28T09:00:00Z' })
   for (let at = 0; at < 8; at++) await remember(`fact-${at}`, { description: 'x'.repeat(900) })
-  const block = await memoryInjection('what did we say yesterday?')
+  const block = await promptText('what did we say yesterday?')
   expect(block.match(/- fact-\d/g)).toHaveLength(3)
   expect(block).toContain('Meetings yesterday')
   expect(block.length).toBeLessThanOrEqual(3600)
   expect(loadUsage().size).toBe(3)
 
   for (let at = 0; at < 8; at++) await remember(`fact-${at}`, { description: 'x'.repeat(1790) })
-  const longest = await memoryInjection('what did we say yesterday?')
+  const longest = await promptText('what did we say yesterday?')
   expect(longest.match(/- fact-\d/g)).toHaveLength(2)
   expect(longest).not.toContain('Sync')
 })
 
 test('prepared answers come with the questions that they serve, two at most', async () => {
   writeStandingAnswers({ rhythm: ' Mondays ', people: 'Ann', style: ' ', projects: 'Kestrel' })
-  expect(await memoryInjection('my team, my project, my style and my week')).toBe(
+  expect(await promptText('my team, my project, my style and my week')).toBe(
     'Standing answers (maintained nightly from memory):\n- rhythm: Mondays\n- people: Ann',
   )
-  expect(await memoryInjection('is it raining?')).toBe('')
+  expect(await promptText('is it raining?')).toBe('')
 })
 
 test('the open loops take the place of what was promised in meetings', async () => {
@@ -126,12 +127,12 @@ test('the open loops take the place of what was promised in meetings', async () 
   storeMeeting('2026-10-28/10-00-00_sync', {}, { 'transcript.md': 'x', 'finalize.json': minutes })
   writeData('desktop-settings.json', { actionPickSince: NOW })
   writeData('bot/settings.json', { heartbeat: { followUps: 'live' } })
-  expect(await memoryInjection('what is left to do?')).toContain('- Draft the price list (')
+  expect(await promptText('what is left to do?')).toContain('- Draft the price list (')
 
   const loop = { id: 'abcdefgh', what: 'Send Lena the offer', kind: 'mine', status: 'open' }
   const rest = { origin: 'explicit', stakes: 2, confidence: 1, createdAt: NOW, updatedAt: NOW }
   writeData('bot/follow-ups.json', { loops: [{ ...loop, ...rest, raises: [], evidence: [] }] })
-  const block = await memoryInjection('what is left to do?')
+  const block = await promptText('what is left to do?')
   expect(block).toContain('- [abcdefgh] the user owes: Send Lena the offer')
   expect(block).not.toContain('price list')
 })

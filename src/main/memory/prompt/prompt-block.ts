@@ -7,7 +7,7 @@ import { isUsersOwnSource } from '../../../shared/memory-source.ts'
 import { weeklyRecapsIn } from '../../chat/weekly-recaps.ts'
 import { openLoopsDigest } from '../../followups/open-loops-digest.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
-import { loadEntries } from '../memories.ts'
+import { loadMemories } from '../memories.ts'
 import { indexLine } from '../memory-index.ts'
 import { AGENT_SKILLS } from '../own-names.ts'
 import { isSensitive, sensitiveQuery } from '../private-topics.ts'
@@ -16,7 +16,7 @@ import { openCommitmentsDigest } from './open-commitments.ts'
 import { rankForQuery } from './recall.ts'
 import { meetingsInWindow, recentDays } from './recent-days.ts'
 import { isSmallTalk } from './small-talk.ts'
-import { standingFor } from './standing-answers.ts'
+import { standingAnswersFor } from './standing-answers.ts'
 import { markMemoriesUsed } from './usage.ts'
 
 const INDEX_HEAD = 'Your memory index (the date on each line is when it was last written; newest wins):'
@@ -33,9 +33,9 @@ interface MemoryBlock {
 }
 
 /** `background` is for turns that the user did not begin: they don't tell which memories help. */
-export async function memoryInjection(question: string, { background = false } = {}): Promise<MemoryBlock> {
+export async function memoryPromptBlock(question: string, { background = false } = {}): Promise<MemoryBlock> {
   const asked = question.trim()
-  const memories = await loadEntries()
+  const memories = await loadMemories()
   const profile = readProfileText()
   const always = [headed('About the user (maintained profile):', profile), standingInstructions(memories)]
   if (isSmallTalk(asked)) {
@@ -51,7 +51,7 @@ export async function memoryInjection(question: string, { background = false } =
     orNothing(recentDays(memories, index.shown)),
     orNothing(openMatters()),
   ])
-  const standing = standingFor(asked)
+  const standing = standingAnswersFor(asked)
   const lines = index.shown.map(indexLine)
   const mayGo = { lines, recent, days }
   const compose = () =>

@@ -37,7 +37,7 @@ export function writeStandingAnswers(answers: Record<Topic, string>): void {
 }
 
 /** The answers that fit a question, for a prompt; empty when none does. */
-export function standingFor(question: string): string {
+export function standingAnswersFor(question: string): string {
   const { answers } = file.read()
   const fitting = TOPICS.filter((topic) => answers[topic] && QUESTIONS[topic].test(question))
   if (fitting.length === 0) return ''

@@ -4,7 +4,7 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { vocabularyItems } from '../../knowledge/vocabulary.ts'
-import { loadEntries } from '../../memory/memories.ts'
+import { loadMemories } from '../../memory/memories.ts'
 import { parseFinalizeObj } from '../model/reply.ts'
 import { sediment } from './filing.ts'
 
@@ -175,7 +175,7 @@ test('remembers what the minutes found worth it', async () => {
   const meeting = { id: '2026-03-02/09-00-00_sync', title: 'Sync', participants: [] }
   storeMeeting(meeting.id)
   await sediment(meeting, '', parseFinalizeObj({ remember: ['Ana runs ops [@01:10]'] })!)
-  await vi.waitFor(async () => expect(await loadEntries()).toMatchObject([{ body: 'Ana runs ops' }]))
+  await vi.waitFor(async () => expect(await loadMemories()).toMatchObject([{ body: 'Ana runs ops' }]))
 })
 
 test('a page that takes no line keeps no other from its own', async () => {

@@ -5,8 +5,8 @@ import type { BotMessage } from '../../../../shared/contract/chat.ts'
 import { fullDate, timeOfDay } from '../../../../shared/dates/day-labels.ts'
 import { languageOfCode } from '../../../../shared/interface-language.ts'
 import { delay } from '../../../foundation/delay.ts'
-import { loadEntries } from '../../../memory/memories.ts'
-import { memoryInjection } from '../../../memory/prompt/prompt-block.ts'
+import { loadMemories } from '../../../memory/memories.ts'
+import { memoryPromptBlock } from '../../../memory/prompt/prompt-block.ts'
 import { markOthersWords } from '../../trust/others-words.ts'
 import type { Turn } from '../../turn.ts'
 import { findPages, NO_PAGES } from './found-pages.ts'
@@ -77,9 +77,9 @@ async function inTime<Found>(ms: number, gather: () => Promise<Found>, otherwise
 const NO_MEMORIES = { text: '', quotesOthers: false }
 
 async function knownMemories(asked: string, background: boolean): Promise<typeof NO_MEMORIES> {
-  const known = await memoryInjection(asked, { background })
+  const known = await memoryPromptBlock(asked, { background })
   if (known.text) return known
-  return { ...known, text: (await loadEntries()).length === 0 ? 'You have no saved memories yet.' : '' }
+  return { ...known, text: (await loadMemories()).length === 0 ? 'You have no saved memories yet.' : '' }
 }
 
 /** The last hour of each part of the day. */

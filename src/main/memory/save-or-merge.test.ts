@@ -9,9 +9,9 @@ import { embed } from '../search/meaning/embed.ts'
 import { closeVectorIndex, setSemanticEnabled } from '../search/meaning/vector-index.ts'
 import { type MemorySaveInput, saveMemory } from './change-memories.ts'
 import { loadEvidence } from './evidence.ts'
-import { loadEntries, readMemory } from './memories.ts'
+import { loadMemories, readMemory } from './memories.ts'
 import { memoryText } from './memory-vectors.ts'
-import { saveMemorySmart } from './smart-save.ts'
+import { saveOrMergeMemory } from './save-or-merge.ts'
 
 useFreshHome()
 useLocalPrograms()
@@ -49,7 +49,7 @@ test('a memory that says more of the same matter becomes one with the other', as
   await store({ ...MARA, type: 'person', aliases: ['nuts'], source: 'chat' }, candidate, 0.9)
   answer(IN_HOUSE, update(BOTH))
   const expires = '2099-01-01'
-  const saved = await saveMemorySmart({
+  const saved = await saveOrMergeMemory({
     ...candidate,
     expires,
     source: 'you',
@@ -80,27 +80,27 @@ test('what an older meeting said never takes the place of what was said since', 
   const older = { ...berlin, date: Date.parse('2026-10-01'), by: 'meeting' as const }
   // A model that takes what it is given last for the newest.
   answer(IN_HOUSE, update(berlin.body, 'mara-home'))
-  await saveMemorySmart(older)
+  await saveOrMergeMemory(older)
   expect(readMemory('mara-home')?.body).toBe(paris.body)
   expect(JSON.parse(requests.at(-1)!.body).messages[1].content).toContain('newer than the candidate]: Where')
 
   answer(IN_HOUSE, update(paris.body, 'mara-home'))
-  expect(await saveMemorySmart(older)).toMatchObject({ action: 'update', body: paris.body })
+  expect(await saveOrMergeMemory(older)).toMatchObject({ action: 'update', body: paris.body })
 })
 
 test('what is said twice within a moment is kept once, whoever is first', async () => {
   await store(MARA, TOM, 0.5)
   const twice = ['tom-nuts', 'nuts-of-tom'].map((name) =>
-    saveMemorySmart({ ...TOM, name, description: name, decide: name === 'tom-nuts', by: 'user' }),
+    saveOrMergeMemory({ ...TOM, name, description: name, decide: name === 'tom-nuts', by: 'user' }),
   )
   expect((await Promise.all(twice)).map(({ action }) => action).sort()).toEqual(['add', 'noop'])
-  expect((await loadEntries()).map(({ body }) => body).sort()).toEqual([MARA.body, TOM.body])
+  expect((await loadMemories()).map(({ body }) => body).sort()).toEqual([MARA.body, TOM.body])
 })
 
 test('what is known already is only counted', async () => {
   await store(MARA, MARA_TOO, 0.9)
   answer(IN_HOUSE, saying({ action: 'noop', name: 'Mara nuts' }))
-  expect(await saveMemorySmart({ ...MARA_TOO, by: 'chat' })).toMatchObject({
+  expect(await saveOrMergeMemory({ ...MARA_TOO, by: 'chat' })).toMatchObject({
     action: 'noop',
     name: 'mara-nuts',
   })
@@ -138,8 +138,8 @@ test.each<[string, typeof MARA, number, object, Partial<MemorySaveInput>?]>([
 ])('a memory is added when it %s', async (_, candidate, likeness, reply, older = {}) => {
   await store({ ...MARA, ...older }, candidate, likeness)
   answer(IN_HOUSE, reply)
-  expect((await saveMemorySmart({ ...candidate, by: 'user' })).action).toBe('add')
-  expect((await loadEntries()).map(({ body }) => body).sort()).toEqual(
+  expect((await saveOrMergeMemory({ ...candidate, by: 'user' })).action).toBe('add')
+  expect((await loadMemories()).map(({ body }) => body).sort()).toEqual(
     [(older.body ?? MARA.body).trim(), candidate.body].sort(),
   )
 })
@@ -152,14 +152,14 @@ test('two people never share a memory, however much alike is said of them', asyn
   const [wei, fang] = [of('peanuts', '王伟'), of('peanut-allergy', '王芳')]
   await store(wei, fang, 0.95)
   answer(IN_HOUSE, update(fang.body, wei.name))
-  expect((await saveMemorySmart({ ...fang, by: 'meeting' })).action).toBe('add')
+  expect((await saveOrMergeMemory({ ...fang, by: 'meeting' })).action).toBe('add')
   expect(readMemory(wei.name)?.body).toBe(wei.body)
 })
 
 test('without a model, one that says all that the other says takes its place', async () => {
   const more = { ...MARA, name: 'nuts-and-sesame', description: 'Nut allergy, sesame too', body: BOTH }
   await store(MARA, more, 0.95)
-  expect(await saveMemorySmart({ ...more, by: 'usage', decide: false })).toMatchObject({
+  expect(await saveOrMergeMemory({ ...more, by: 'usage', decide: false })).toMatchObject({
     action: 'update',
     name: 'mara-nuts',
     body: BOTH,
@@ -174,7 +174,7 @@ test('a text in any script is something that was said', async () => {
     body,
   }))
   await store(mara!, tom!, 0.95)
-  expect((await saveMemorySmart({ ...tom!, decide: false })).action).toBe('add')
+  expect((await saveOrMergeMemory({ ...tom!, decide: false })).action).toBe('add')
 })
 
 test.each([
@@ -183,7 +183,7 @@ test.each([
 ])('meetings never rewrite %s', async (_, memory) => {
   await store(memory, MARA_TOO, 0.95)
   answer(IN_HOUSE, update(BOTH, memory.name))
-  expect((await saveMemorySmart({ ...MARA_TOO, by: 'meeting' })).action).toBe('add')
+  expect((await saveOrMergeMemory({ ...MARA_TOO, by: 'meeting' })).action).toBe('add')
   expect(readMemory(memory.name)?.body).toBe(MARA.body)
 })
 
@@ -191,23 +191,25 @@ test('what is to be remembered is never left to a list that soon has other thing
   const contacts = { ...MARA, name: 'contacts-from-chat' }
   await store(contacts, MARA, 0.95)
   answer(IN_HOUSE, saying({ action: 'noop', name: contacts.name }))
-  expect(await saveMemorySmart({ ...MARA, by: 'chat' })).toMatchObject({ action: 'add', name: MARA.name })
+  expect(await saveOrMergeMemory({ ...MARA, by: 'chat' })).toMatchObject({ action: 'add', name: MARA.name })
 })
 
 test('only who knows the memories replaces the one of the same name', async () => {
   await saveMemory(MARA)
   const moved = { ...MARA, body: 'Mara is allergic to eggs.' }
-  expect(await saveMemorySmart({ ...moved, decide: false })).toMatchObject({ action: 'add' })
+  expect(await saveOrMergeMemory({ ...moved, decide: false })).toMatchObject({ action: 'add' })
   expect(readMemory(MARA.name)?.body).toBe(MARA.body)
   answer(IN_HOUSE, update(BOTH))
-  expect(await saveMemorySmart({ ...MARA_TOO, name: MARA.name })).toMatchObject({
+  expect(await saveOrMergeMemory({ ...MARA_TOO, name: MARA.name })).toMatchObject({
     action: 'update',
     body: BOTH,
   })
-  expect(await saveMemorySmart({ ...TOM, name: MARA.name, replacesNamesake: true })).toMatchObject({
+  expect(await saveOrMergeMemory({ ...TOM, name: MARA.name, replacesNamesake: true })).toMatchObject({
     action: 'update',
     body: TOM.body,
   })
-  expect(await saveMemorySmart({ ...TOM, topic: 'health', by: 'meeting' })).toMatchObject({ action: 'noop' })
-  expect(await loadEntries()).toHaveLength(2)
+  expect(await saveOrMergeMemory({ ...TOM, topic: 'health', by: 'meeting' })).toMatchObject({
+    action: 'noop',
+  })
+  expect(await loadMemories()).toHaveLength(2)
 })

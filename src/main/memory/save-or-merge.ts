@@ -6,18 +6,18 @@ import { lastingWork } from '../foundation/lasting-work.ts'
 import { logDecision } from '../foundation/log/evaluation-log.ts'
 import { activeEmbedModel } from '../search/meaning/embed.ts'
 import { cleanAliases, cleanPeople } from './aliases-and-people.ts'
-import { type MemorySaveInput, memoryFrom, saveMemory, writeBlocked } from './change-memories.ts'
+import { isWriteBlocked, type MemorySaveInput, memoryFrom, saveMemory } from './change-memories.ts'
 import { recordEvidence } from './evidence.ts'
-import { joinsBoth, type Said, saysAllOf } from './kept-words.ts'
+import { joinsBoth, type MemoryText, saysAllOf } from './kept-words.ts'
 import { readMemory } from './memories.ts'
 import { isIsoDate, normalizeName } from './memory-file.ts'
 import { decideMerge, type MergeDecision } from './merge-decision.ts'
 import { type Neighbour, nearestMemories, SAME_IN_WORDS } from './neighbours.ts'
-import { CONTACTS, SUMMARY_STYLE } from './own-names.ts'
+import { CONTACTS, SUMMARY_STYLE_PREFIX } from './own-names.ts'
 import { isSensitive } from './private-topics.ts'
 import { areAboutTwoPeople } from './same-person.ts'
 
-interface SmartSaveInput extends MemorySaveInput {
+interface SaveOrMergeInput extends MemorySaveInput {
   /** False to decide without the model. */
   decide?: boolean
   /**
@@ -43,14 +43,14 @@ const SPEAK_FOR_USER = ['user', 'chat', 'gardener']
 let saves = 0
 
 /** Adds a memory, changes the one that says the same, or finds that nothing is new. */
-export function saveMemorySmart(options: SmartSaveInput): Promise<SavedMemory> {
+export function saveOrMergeMemory(options: SaveOrMergeInput): Promise<SavedMemory> {
   return lastingWork('memory', () => saveAsKnown(options))
 }
 
-async function saveAsKnown(options: SmartSaveInput): Promise<SavedMemory> {
+async function saveAsKnown(options: SaveOrMergeInput): Promise<SavedMemory> {
   const { decide = true, replacesNamesake = false, ...input } = options
   const candidate = memoryFrom(input)
-  if (writeBlocked(input)) return { ...candidate, action: 'noop' }
+  if (isWriteBlocked(input)) return { ...candidate, action: 'noop' }
   if (replacesNamesake && readMemory(candidate.name)) return save(input, 'update')
 
   const savesBefore = saves
@@ -122,7 +122,7 @@ async function proposalFor(
 type Decision =
   | { action: 'add' }
   | { action: 'noop'; target: MemoryEntry }
-  | { action: 'update'; target: MemoryEntry; text: Said }
+  | { action: 'update'; target: MemoryEntry; text: MemoryText }
 
 /** What may be done of a proposal without losing anything. One memory too many is tidied up at night. */
 function checked(proposed: MergeDecision, candidate: MemoryEntry, by: string): Decision {
@@ -150,7 +150,7 @@ function checked(proposed: MergeDecision, candidate: MemoryEntry, by: string): D
 
 /** What is said in a meeting must never become one. */
 function isStyleRule({ name }: MemoryEntry): boolean {
-  return name.startsWith(SUMMARY_STYLE)
+  return name.startsWith(SUMMARY_STYLE_PREFIX)
 }
 
 function add(input: MemorySaveInput, candidate: MemoryEntry): Promise<SavedMemory> {
