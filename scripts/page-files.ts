@@ -10,6 +10,8 @@ const LIVE_WINDOW = join(PAGE, 'live', 'live-window.tsx')
 const MAIN_WINDOW = join(PAGE, 'frame', 'main-window.tsx')
 const DRAWING = join(START, 'draw-window.tsx')
 
+const ICONS = '/lucide-react.mjs'
+
 /** No small window is as wide, so none of them loads the main window's code. */
 const ONLY_MAIN_WINDOW = '(min-width: 800px)'
 
@@ -56,20 +58,19 @@ function findWindows(graph: Rolldown.ChunkingContext, needs: (module: string) =>
   return found
 }
 
-/** The index of the icons leads to all of them: a module needs those that it names. */
 function importsOf(module: string, graph: Rolldown.ChunkingContext): string[] {
   const { code, importedIds } = graph.getModuleInfo(module)!
-  const index = importedIds.find((id) => id.endsWith('/lucide-react.mjs'))
-  if (!index) return importedIds
-  const [, names = ''] = /import \{([^}]*)\} from ["']lucide-react["']/.exec(code!) ?? []
-  const icons = names.match(/\w+(?= as\b|\s*(?:,|$))/g) ?? []
+  return importedIds.flatMap((id) => (id.endsWith(ICONS) ? iconsNamedIn(code!, id, graph) : id))
+}
+
+/** The index of the icons leads to all of them, of which a module needs those that it names. */
+function iconsNamedIn(code: string, index: string, graph: Rolldown.ChunkingContext): string[] {
+  const [, names = ''] = /import \{([^}]*)\} from ["']lucide-react["']/.exec(code) ?? []
   const files = graph.getModuleInfo(index)!.code!
-  const fileOfIcon = (icon: string) =>
-    new RegExp(`default as ${icon}\\b.* from ["'](.*)["']`).exec(files)![1]!
-  return [
-    ...importedIds.filter((id) => id !== index),
-    ...icons.map((icon) => join(dirname(index), fileOfIcon(icon))),
-  ]
+  return (names.match(/\w+( as \w+)?/g) ?? []).flatMap((name) => {
+    const [, file] = new RegExp(`default as ${name.split(' ')[0]}\\b.* from ["'](.*)["']`).exec(files) ?? []
+    return file ? join(dirname(index), file) : []
+  })
 }
 
 /** The page itself names the main window's files, which then arrive while its first script is still read. */
