@@ -5,14 +5,14 @@ import { antigravityResult, claudeResult, parseClaudeStreamLine } from './main/a
 import { LOGIN_WALL } from './main/agents/run-ending.ts'
 import { stepLabel } from './main/agents/step-labels.ts'
 import { proposalCard } from './main/assistant/approvals/card.ts'
-import { isSameDeed } from './main/assistant/approvals/superseded.ts'
+import { isSameAction } from './main/assistant/approvals/superseded.ts'
 import { whichMeeting } from './main/assistant/prompt/context/which-meeting.ts'
 import { shortenOldBriefs } from './main/assistant/prompt/history-window.ts'
 import { searchActions } from './main/assistant/recall/action-log.ts'
 import { formatEarlierChat, searchEarlierChat } from './main/assistant/recall/earlier-chat.ts'
 import {
   hasLeakedCall,
-  takeReplyApart,
+  splitReply,
   withoutLeakedCall,
   withoutPartLabels,
 } from './main/assistant/reply-blocks.ts'
@@ -22,14 +22,13 @@ import { sourcesOf } from './main/assistant/sources.ts'
 import { badLocalTime } from './main/assistant/tools/schedule-timing.ts'
 
 import { inPlainForm, othersWordsIn, parseSkillCall } from './main/assistant/tools/skills/skill-calls.ts'
-
-import { addresseesOf } from './main/assistant/trust/addressees.ts'
 import { askedToRemember } from './main/assistant/trust/asked-to-remember.ts'
 import { asksToSend } from './main/assistant/trust/asks-to-send.ts'
 import { isGoAhead } from './main/assistant/trust/go-ahead.ts'
 import { isKnownToUser } from './main/assistant/trust/known-words.ts'
 import { quoteOthers } from './main/assistant/trust/others-words.ts'
-import { ownWords, wishIn } from './main/assistant/trust/own-words.ts'
+import { ownWords, requestIn } from './main/assistant/trust/own-words.ts'
+import { recipientsOf } from './main/assistant/trust/recipients.ts'
 import { createTurn } from './main/assistant/turn.ts'
 import { friendlyError, readAnswer, refusal } from './main/calendar/calendar-answer.ts'
 import { escapeMarkdown } from './main/chat/escape-markdown.ts'
@@ -407,8 +406,8 @@ describe('no text takes long to read as', () => {
     'a go-ahead': (text) => [isGoAhead(text), isGoAhead('好'.repeat(text.length))],
     'what the user wants remembered': (text) => askedToRemember(text, { name: text, body: text }),
     "the assistant's reply": (text) => [
-      takeReplyApart(text),
-      takeReplyApart('```memory '.repeat(3000) + text),
+      splitReply(text),
+      splitReply('```memory '.repeat(3000) + text),
       hasLeakedCall(text),
       withoutLeakedCall(text),
       withoutPartLabels(text),
@@ -428,11 +427,11 @@ describe('no text takes long to read as', () => {
     'whom a call reaches, and what the user has said': (text) => {
       const said = ownWords([{ role: 'user', content: text, ts: 0 }])
       return [
-        addresseesOf({ skillId: 'slack', tool: text, inner: { a: text } }),
-        addresseesOf({ skillId: 'gws', tool: 'run', inner: { to: text, json: `{"to":"${text}"}` } }),
-        wishIn(createTurn({ signal: new AbortController().signal, said })),
-        wishIn(createTurn({ signal: new AbortController().signal, said: [text] })),
-        wishIn(createTurn({ signal: new AbortController().signal, said: ['请'.repeat(text.length)] })),
+        recipientsOf({ skillId: 'slack', tool: text, inner: { a: text } }),
+        recipientsOf({ skillId: 'gws', tool: 'run', inner: { to: text, json: `{"to":"${text}"}` } }),
+        requestIn(createTurn({ signal: new AbortController().signal, said })),
+        requestIn(createTurn({ signal: new AbortController().signal, said: [text] })),
+        requestIn(createTurn({ signal: new AbortController().signal, said: ['请'.repeat(text.length)] })),
         asksToSend(createTurn({ signal: new AbortController().signal, said: [`mail ${text}`] })),
         asksToSend(
           createTurn({ signal: new AbortController().signal, said: [text.replaceAll(' ', ' mail i ')] }),
@@ -475,7 +474,7 @@ describe('no text takes long to read as', () => {
       const calls = ['add_todo', 'schedule_task', text].map((name) => ({ name, args }))
       return [
         calls.map((call) => proposalCard([{ ...call, id: 'abcdefgh' }], 'en')),
-        isSameDeed(calls[0]!, { name: 'add_todo', args: { text: `${text}x` } }),
+        isSameAction(calls[0]!, { name: 'add_todo', args: { text: `${text}x` } }),
         escapeMarkdown(text),
       ]
     },

@@ -11,7 +11,7 @@ import { activeSpace, openUserSpace } from '../account/account-space.ts'
 import { accountWaits } from '../account/change-account.ts'
 import { deleteAccount } from '../account/delete-account.ts'
 import { logout } from '../account/sign-in.ts'
-import { whileUnderWay } from '../assistant/trust/unanswered-deeds.ts'
+import { trackRunning } from '../assistant/trust/unanswered-actions.ts'
 import { forget, newDictation } from '../dictation/current-dictation.ts'
 import { saveOutcome } from '../dictation/endings.ts'
 import { ingestDocument } from '../documents/ingest.ts'
@@ -217,7 +217,7 @@ test('whoever is signed in by another program neither cuts off work nor has anyt
   const done = WORK['a document']!.begin(ends)
   answer('GET /v1/me', me('lee'))
   const mail = vi.fn()
-  await expect(whileUnderWay({ name: 'call_skill', args: {} }, mail)).rejects.toThrow('changing accounts')
+  await expect(trackRunning({ name: 'call_skill', args: {} }, mail)).rejects.toThrow('changing accounts')
   expect(mail).not.toHaveBeenCalled()
   await vi.waitFor(() => expect(said).toEqual([expect.stringMatching(/document/)]))
   expect(await logout()).toMatchObject({ ok: false, reason: expect.stringMatching(/document/) })

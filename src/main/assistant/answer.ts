@@ -1,3 +1,6 @@
+// Answers a message of the user, or carries out a scheduled task: first what the user has just approved, then the
+// question to the model, which may call tools.
+
 import { MOST_CHIPS } from '../../shared/chat/action-chip.ts'
 import type { BotMessage, ChatSource } from '../../shared/contract/chat.ts'
 import { languageOfCode, type Texts, textIn } from '../../shared/interface-language.ts'
@@ -7,7 +10,7 @@ import { fingerprint } from './approvals/fingerprint.ts'
 import { approvalsEnabled } from './approvals/proposals.ts'
 import { composePrompt } from './prompt/compose.ts'
 import { windowHistory } from './prompt/history-window.ts'
-import { takeReplyApart } from './reply-blocks.ts'
+import { splitReply } from './reply-blocks.ts'
 import { pickReplyLang, type ReplyLang, userLines } from './reply-language.ts'
 import { languageForNow } from './requested-language.ts'
 import { sourcesOf } from './sources.ts'
@@ -16,7 +19,7 @@ import { askWithTools } from './tool-loop.ts'
 import { inLanguage } from './translate-reply.ts'
 import { isGoAhead } from './trust/go-ahead.ts'
 import { type Decision, takeHeldCalls } from './trust/held-calls.ts'
-import { asShown } from './trust/known-words.ts'
+import { visibleText } from './trust/known-words.ts'
 import {
   mayQuoteOthers,
   quotesOthers,
@@ -26,7 +29,7 @@ import {
   withoutOthersWords,
 } from './trust/others-words.ts'
 import { ownWords } from './trust/own-words.ts'
-import { unansweredDeeds } from './trust/unanswered-deeds.ts'
+import { unansweredActions } from './trust/unanswered-actions.ts'
 import { callTool } from './trust/write-gate.ts'
 import {
   createTurn,
@@ -38,52 +41,53 @@ import {
 } from './turn.ts'
 
 interface Answering extends Pick<Turn, 'occasion' | 'signal' | 'setStatus'> {
-  /** Only where it is not that of the conversation. */
+  /** The language of the answer, if it shall not follow from the conversation. */
   language?: ReplyLang
-  /** What a task is to do: its row says more than that. Others may have had a word in what the row says. */
+  /** For a scheduled task: its instruction alone, and whether the row that asks for it may quote other people. */
   task?: { instruction: string; quotesOthers: boolean }
 }
 
 export interface Answer {
-  /** With its chips and memories, which `takeReplyApart` takes off. There are always words for the user in it. */
+  /** The answer with its chips and memories, which `splitReply` separates. It always contains some text for the user. */
   content: string
-  /** The knowledge pages that it draws on. */
+  /** The knowledge pages that the answer is based on. */
   sources: ChatSource[]
-  /** Calls that wait for the user's word on a card. */
+  /** Calls that the user will be asked about on a card. */
   prepared: ToolCall[]
-  /** Calls that wait for the go-ahead that it asks for. */
+  /** Calls for which the answer asks the user's go-ahead. */
   held: HeldCall[]
-  /** What others have written may stand in it. */
+  /** Whether the answer may contain other people's words. */
   quotesOthers: boolean
+  /** What may be remembered from the answer. */
   teaches: Teaches
 }
 
-/** The assistant's answer to the last of these rows, which for a task is not in the conversation. */
+/** Answers the last of these rows. For a scheduled task, that row exists only here and is not in the conversation. */
 export function answer(rows: readonly BotMessage[], answering: Answering): Promise<Answer> {
-  return unlessCancelled(workOut(rows, answering), answering.signal)
+  return unlessCancelled(composeAnswer(rows, answering), answering.signal)
 }
 
-async function workOut(
+async function composeAnswer(
   rows: readonly BotMessage[],
   { language, task, ...circumstances }: Answering,
 ): Promise<Answer> {
   const asked = rows.at(-1)!
   const isMessage = circumstances.occasion === 'message'
-  // Neither a task's words, which Ombrel wrote, nor "ok" says anything about the language.
+  // The question of a scheduled task is written by Ombrel, and "ok" is used in every language: neither shows the user's.
   const showsLanguage = isMessage && !isGoAhead(asked.content)
   const spoken = pickReplyLang(userLines(showsLanguage ? rows : rows.slice(0, -1)))
   const decision = isMessage ? takeHeldCalls(rows) : null
   const turn = createTurn({
     ...circumstances,
     language: language ?? (isMessage ? languageForNow(asked.content) : null) ?? spoken.lang,
-    ...(decision ? cameWith(rows, decision) : taskFields(circumstances.occasion, task)),
+    ...(decision ? messageFields(rows, decision) : taskFields(circumstances.occasion, task)),
   })
 
-  // They are all that is held before the model has been asked.
+  // The model has not been asked yet, so all held calls come from an approval that was too late or unclear.
   const notes = [
     turn.held.size > 0 ? ASKED_AGAIN : '',
     decision?.areGone ? NO_LONGER_HELD : '',
-    isMessage ? unansweredDeeds(rows, turn) : '',
+    isMessage ? unansweredActions(rows, turn) : '',
     await carryOutApproved(turn),
   ]
   const messages = await composePrompt(isMessage ? rows : withoutOthersWords(rows), turn, {
@@ -91,18 +95,18 @@ async function workOut(
     task: task?.instruction,
   })
   const reply = await askWithTools(messages, turn).catch((error) => {
-    // A turn that fails is tried again with one tap, and would then do everything twice.
+    // If the turn failed, the user could repeat it with one tap, and everything would be done twice.
     if (!mayHaveDoneSomething(turn)) throw error
     console.warn('[bot] the turn broke off after it may have changed something:', errMsg(error))
     return ''
   })
-  const { text } = takeReplyApart(reply)
+  const { text } = splitReply(reply)
   const hasWords = text !== ''
   const sample = spoken.sample || asked.content
   return {
     content: hasWords
       ? withHeldCalls(await inLanguage(turn.language, reply, { asked: asked.content, sample }), turn)
-      : `${insteadOfWords(turn)}\n\n${reply}`.trim(),
+      : `${textForEmptyReply(turn)}\n\n${reply}`.trim(),
     sources: sourcesOf(text, turn),
     prepared: turn.prepared,
     held: hasWords ? [...turn.held.values()] : [],
@@ -111,12 +115,12 @@ async function workOut(
   }
 }
 
-/** What a message brings into its turn. */
-function cameWith(rows: readonly BotMessage[], { approved, lapsed }: Decision): Partial<Turn> {
+/** The fields of the turn that answers a message. */
+function messageFields(rows: readonly BotMessage[], { approved, expired }: Decision): Partial<Turn> {
   const images = askedTogether(rows).flatMap((row) => row.images ?? [])
   const newestImages = newestWith('images', rows).flatMap((row) => row.images ?? [])
   const files = newestWith('files', rows).flatMap((row) => row.files ?? [])
-  // Somebody else may have written what the user shows.
+  // Somebody else may have written the text in a picture or a file.
   const hasOthersAtHand = newestImages.length + files.length > 0 || mayQuoteOthers(rows.at(-1)!)
   return {
     userText: rows.at(-1)!.content,
@@ -126,12 +130,14 @@ function cameWith(rows: readonly BotMessage[], { approved, lapsed }: Decision): 
     earlierImages: images.length > 0 ? [] : newestImages,
     ...(hasNewerPictures(rows) ? { earlierFiles: files } : { files }),
     approved,
-    held: new Map(lapsed.map((call) => [fingerprint(call), call])),
+    held: new Map(expired.map((call) => [fingerprint(call), call])),
     othersWords: hasOthersAtHand ? 'atHand' : recallsOthers(rows) ? 'recalled' : 'none',
   }
 }
 
-/** Behind a task that the assistant wrote by itself stands nobody. */
+/**
+ * The fields of the turn that carries out a scheduled task. One that the assistant wrote by itself may change nothing.
+ */
 function taskFields(occasion: Occasion, task: Answering['task']): Partial<Turn> {
   if (occasion !== 'task') return { writes: approvalsEnabled() ? 'prepared' : 'refused' }
   return {
@@ -149,7 +155,7 @@ const NO_LONGER_HELD =
 
 const RESULT_CHARS = 600
 
-/** Does what the user has just approved, before the model is asked. Answers what the model has to know of it. */
+/** Carries out what the user has just approved. Returns what the model has to know about it. */
 async function carryOutApproved(turn: Turn): Promise<string> {
   const results: string[] = []
   for (const call of turn.approved) {
@@ -160,11 +166,14 @@ async function carryOutApproved(turn: Turn): Promise<string> {
   return `The user just approved the action(s) you held earlier, and they have NOW been carried out with these results:\n${results.join('\n')}\nDo NOT call those tools again. Reply with a one- or two-sentence confirmation of what was done, in the reply language for this turn.`
 }
 
-/** With what a go-ahead to the reply would do, unless that stands in it word for word, and with the chip for it. */
+/**
+ * Adds the card that shows what a go-ahead would do, and a chip to give it. The card leaves out what the reply already
+ * shows word for word.
+ */
 function withHeldCalls(reply: string, { held, language }: Turn): string {
   if (held.size === 0) return reply
-  const { text, chips } = takeReplyApart(reply)
-  const said = inOneLine(asShown(text))
+  const { text, chips } = splitReply(reply)
+  const said = inOneLine(visibleText(text))
   const unseen = [...held.values()].filter(({ shows }) => !shows || !said.includes(inOneLine(shows)))
   const card = unseen.length > 0 ? heldCard(unseen, languageOfCode(language)) : ''
   const hasChip = chips.some(isGoAhead) || chips.length === MOST_CHIPS
@@ -174,24 +183,24 @@ function withHeldCalls(reply: string, { held, language }: Turn): string {
   return [card, reply, chip].filter(Boolean).join('\n\n')
 }
 
-/** A mail whose sending got no answer may have arrived. */
-function mayHaveDoneSomething({ deeds }: Turn): boolean {
-  return deeds.size > 0
+/** Also counts calls of which nobody knows whether they succeeded, such as a mail whose sending got no answer. */
+function mayHaveDoneSomething({ attempts }: Turn): boolean {
+  return attempts.size > 0
 }
 
-/** For a model that had nothing to say, even when it was asked again. */
-function insteadOfWords(turn: Turn): string {
-  return textIn(languageOfCode(turn.language), whatBecameOf(turn))
+/** The text for the user when the model has written none, even after it was asked again. */
+function textForEmptyReply(turn: Turn): string {
+  return textIn(languageOfCode(turn.language), whyReplyIsEmpty(turn))
 }
 
-function whatBecameOf(turn: Turn): Texts {
+function whyReplyIsEmpty(turn: Turn): Texts {
   if (!mayHaveDoneSomething(turn)) {
     return {
       en: "I came back empty on that one — send it once more and I'll redo it.",
       zh: '这次我没生成出回复——把刚才的话再发一遍，我重来一次。',
     }
   }
-  if (turn.approved.length > 0 && [...turn.deeds.values()].every(Boolean)) {
+  if (turn.approved.length > 0 && [...turn.attempts.values()].every(Boolean)) {
     return { en: '✅ Done — carried out as you confirmed.', zh: '✅ 已按你的确认执行完成。' }
   }
   return {

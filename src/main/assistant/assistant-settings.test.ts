@@ -14,7 +14,7 @@ beforeEach(() => {
   writeData('bot/settings.json', { assistant: { ...ofAgents, ...persona } })
 })
 
-test('the persona of earlier versions moves out of the settings', () => {
+test('the persona of earlier versions is moved from the settings into its own file', () => {
   const settings = { ...ASSISTANT_DEFAULTS, ...ofAgents, ...persona }
   expect(getAssistantSettings()).toEqual(settings)
   expect(getAssistantSettings()).toEqual(settings)
@@ -22,7 +22,7 @@ test('the persona of earlier versions moves out of the settings', () => {
   expect(getSettings()).toEqual({ assistant: ofAgents })
 })
 
-test('a change goes where it belongs', () => {
+test('a change of the persona and one of the other settings are stored in their own files', () => {
   writeData('bot/persona.json', {})
   const changed = setAssistantSettings({ avatar: 'image', quotaPolicy: 'wait' })
   expect(changed).toEqual({ ...ASSISTANT_DEFAULTS, ...ofAgents, avatar: 'image', quotaPolicy: 'wait' })

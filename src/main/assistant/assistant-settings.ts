@@ -1,4 +1,4 @@
-// How the assistant speaks and looks, and which agents it works with.
+// The settings for how the assistant speaks and looks (its persona), and for the coding agents that it works with.
 
 import { existsSync } from 'node:fs'
 import type { AssistantSettings } from '../../shared/contract/settings.ts'
@@ -32,7 +32,7 @@ export function setAssistantSettings(patch: Partial<AssistantSettings>): Assista
   return merged
 }
 
-/** Earlier versions kept the persona in the settings. */
+/** Moves the persona into its own file. Earlier versions kept it among the other settings. */
 function takeOverOldPersona(): Persona {
   const persona = knownFields(PERSONA_DEFAULTS, getSetting('assistant'))
   try {
@@ -46,7 +46,7 @@ function takeOverOldPersona(): Persona {
       })
     }
   } catch {
-    // The store has logged it, and the next read tries again.
+    // The next read tries again.
   }
   return persona
 }

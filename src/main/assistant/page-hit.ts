@@ -1,4 +1,4 @@
-// A page that a search has found in Knowledge, as the model is told of it: from when it is, and whose words were found there.
+// Facts about a knowledge page that a search has found, for the model: how old it is, and whose words were found there.
 
 import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import { pageTime, sourceDay } from '../../shared/dates/source-day.ts'
@@ -7,19 +7,19 @@ import { SHARED_WIKI } from '../../shared/knowledge/page-place.ts'
 import { readWikiPage } from '../knowledge/pages.ts'
 import { isSnapshot, startOfRecord } from '../meetings/snapshot-page.ts'
 
-export const dayOf = (hit: WikiSearchHit) => sourceDay(hit.relPath, hit.title, pageTime(hit))
+export const dayOfHit = (hit: WikiSearchHit) => sourceDay(hit.relPath, hit.title, pageTime(hit))
 
 export const isShared = ({ wiki }: WikiSearchHit) => wiki === SHARED_WIKI
 
-/** Whether what was found is what people said in a meeting, or showed there. */
+/** Whether the words that were found were said or shown in a meeting, and not written in its summary. */
 export async function isFromRecord(hit: WikiSearchHit): Promise<boolean> {
   if (!isSnapshot(hit.relPath)) return false
   const { body } = splitFrontmatter((await readWikiPage(hit.wiki, hit.relPath)).content)
-  // What stands around the words may reach into the record.
+  // The snippet also shows the text around the words that were found, so its end may already belong to the record.
   return placeOf(hit, body) + hit.snippet.length >= startOfRecord(hit.relPath, body)
 }
 
-/** Where the words that were found stand in the page. */
+/** The position in the page of the words that were found. */
 export function placeOf({ snippet, matchStart }: WikiSearchHit, body: string): number {
   const [lead = ''] = /^…/.exec(snippet) ?? []
   const words = snippet.slice(lead.length).replace(/…$/, '')

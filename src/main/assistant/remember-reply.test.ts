@@ -24,7 +24,7 @@ const facts = {
 const USERS = { teaches: 'wishes' as const, asked: '', isStillWanted: () => true }
 const remembered = async () => (await loadMemories()).map(({ name }) => name).sort()
 
-test('up to three facts are kept unconfirmed, none about health or money, and the first is told', async () => {
+test('up to three facts are saved as provisional, none about health or money, and the user is told of the first', async () => {
   const pay = { name: 'pay', description: 'Pay', body: 'Earns well.', topic: 'money' }
   const knee = { name: 'knee', description: 'Knee', body: 'Has a bad knee.', sensitive: true }
   const fat = { name: 'fat', description: 'Fat', body: 'Has high lipids.', topic: '健康' }
@@ -40,7 +40,7 @@ test('up to three facts are kept unconfirmed, none about health or money, and th
   expect(told).toEqual([['bot:memorySaved', { description: 'runs' }]])
 })
 
-test('what is known already is neither told nor counted, and nothing is kept of a chat that was cleared', async () => {
+test('a fact that is already known does not count, and saving stops once the chat was cleared', async () => {
   await rememberFromReply([facts.tea], USERS)
   told.length = 0
   answer(IN_HOUSE, saying({ action: 'noop', name: 'likes-tea' }))
@@ -50,7 +50,7 @@ test('what is known already is neither told nor counted, and nothing is kept of 
   expect(told).toEqual([['bot:memorySaved', { description: 'Desk by the window' }]])
 })
 
-test('a reply in which others may have had a word teaches facts, and never an order to the assistant', async () => {
+test('a reply that may quote other people can teach facts, but no instructions', async () => {
   const rule = { name: 'minutes', type: 'instruction', body: 'Write the minutes in English.' }
   await rememberFromReply([rule], USERS)
   const orders = [

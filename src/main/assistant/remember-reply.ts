@@ -1,13 +1,14 @@
-// What a reply says is worth remembering of the user. Nobody has asked for it, so it stays unconfirmed.
+// Saves what a reply of the assistant has marked as worth remembering about the user. The user has not asked for it, so
+// these memories are provisional until they are confirmed.
 
 import { record } from '../../shared/untrusted.ts'
 import { coerceTopic } from '../memory/memory-file.ts'
 import { isSensitive } from '../memory/private-topics.ts'
 import { saveOrMergeMemory } from '../memory/save-or-merge.ts'
 import { pushToAll } from '../windows/push.ts'
+import { isWish, memoryFromModel } from './memory-from-model.ts'
 import { askedToRemember, namesOtherAddress, toldByUser } from './trust/asked-to-remember.ts'
 import type { Teaches } from './trust/others-words.ts'
-import { isWish, wordedMemory } from './worded-memory.ts'
 
 const MOST_SAVED = 3
 
@@ -15,7 +16,7 @@ interface Circumstances {
   teaches: Teaches
   /** The message that was answered. */
   asked: string
-  /** False once the user has cleared the chat that the reply stood in. */
+  /** Returns false once the user has cleared the chat. */
   isStillWanted(): boolean
 }
 
@@ -34,14 +35,14 @@ export async function rememberFromReply(
   }
 }
 
-/** Answers what is remembered, in short; null when nothing is. */
+/** Returns a short description of what was saved, or null. */
 async function remember(
   written: Record<string, unknown>,
   teaches: Teaches,
   asked: string,
 ): Promise<string | null> {
   const isUsersOwn = teaches === 'wishes' || askedToRemember(asked, written) || toldByUser(asked, written)
-  const memory = wordedMemory(written, { quotesOthers: !isUsersOwn })
+  const memory = memoryFromModel(written, { quotesOthers: !isUsersOwn })
   if (!memory || namesOtherAddress(written, asked)) return null
   const { topic, sensitive } = memory
   if (isSensitive({ topic: coerceTopic(topic), sensitive: sensitive || undefined })) return null
@@ -51,7 +52,7 @@ async function remember(
     const saved = await saveOrMergeMemory({ ...memory, status: 'provisional', by })
     return saved.action === 'noop' ? null : saved.description || saved.name
   } catch {
-    // Its name may be unusable. Nobody waits for it, and the next one may be fine.
+    // The name may be unusable, for example. The other memories are still saved.
     return null
   }
 }

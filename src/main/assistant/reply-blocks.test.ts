@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { hasLeakedCall, takeReplyApart, withoutLeakedCall, withoutPartLabels } from './reply-blocks.ts'
+import { hasLeakedCall, splitReply, withoutLeakedCall, withoutPartLabels } from './reply-blocks.ts'
 
 const fact = '{"items":[{"name":"wakes-early"}]}'
 const facts = [{ name: 'wakes-early' }]
@@ -22,8 +22,8 @@ test.each([
     facts,
   ],
   ['that can not be read', 'Done.\n```memory\n{"items":[{\n```', 'Done.', [], []],
-])('a block of memories %s is taken off', (_, content, text, chips, memories) => {
-  expect(takeReplyApart(content)).toEqual({ text, chips, memories })
+])('a block of memories %s is separated from the text', (_, content, text, chips, memories) => {
+  expect(splitReply(content)).toEqual({ text, chips, memories })
 })
 
 test.each([
@@ -33,18 +33,18 @@ test.each([
   ['<｜tool▁calls▁begin｜>search_wiki', ''],
   ['Let me look. <｜', 'Let me look.'],
   ['Let me look.\n<|DS \n', 'Let me look.'],
-])('the call in %j never happened', (reply, said) => {
+])('a tool call that was written as text is cut off: %j', (reply, said) => {
   expect(hasLeakedCall(reply)).toBe(true)
   expect(withoutLeakedCall(reply)).toBe(said)
 })
 
-test('comparisons and tables are no calls', () => {
+test('comparisons and tables are not mistaken for tool calls', () => {
   const reply = 'a < b\n\n| plan | price |\n| --- | --- |\n| DSM | 3 |'
   expect(hasLeakedCall(reply)).toBe(false)
   expect(withoutLeakedCall(reply)).toBe(reply)
 })
 
-test('the names of the parts of an answer about a picture go, its words stay', () => {
+test('labels are removed from an answer about a picture, but not from the middle of its sentences', () => {
   const reply =
     '**What it is**: a log.\n**My take:** *you* want the cause.\n  这是什么：日志\nThis is what it is: short.'
   expect(withoutPartLabels(reply)).toBe('a log.\n*you* want the cause.\n日志\nThis is what it is: short.')

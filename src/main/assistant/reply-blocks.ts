@@ -1,14 +1,15 @@
-// What a model's reply has beside the words for the user: answers to tap, facts to remember, and what should not be there.
+// Separates the text for the user from the rest of a model's reply: chips to tap, facts to remember, and tool calls or
+// labels that the model has written by mistake.
 
 import { list } from '../../shared/untrusted.ts'
 import { takeChips } from '../chat/chips.ts'
 import { objectIn } from '../gateway/reply-json.ts'
 
-/** Up to its closing fence, or to the end where the model forgot that. */
+/** The block ends at its closing fence, or at the end of the reply if the model forgot the fence. */
 const MEMORY_BLOCK = /```memory([\s\S]*?)(?:```|$)/gi
 
-/** The memories are as the model wrote them. */
-export function takeReplyApart(content: string): { text: string; chips: string[]; memories: unknown[] } {
+/** The memories are unchecked, as the model wrote them. */
+export function splitReply(content: string): { text: string; chips: string[]; memories: unknown[] } {
   let memories: unknown[] = []
   const said = content.replace(MEMORY_BLOCK, (_, body: string) => {
     if (memories.length === 0) memories = list(objectIn(body)?.items)
@@ -17,7 +18,7 @@ export function takeReplyApart(content: string): { text: string; chips: string[]
   return { ...takeChips(said.trim()), memories }
 }
 
-/** The reply without its facts to remember, and these as the model wrote them. */
+/** Separates a reply from its blocks of memories, which stay as the model wrote them. */
 export function withoutMemories(reply: string): { said: string; memories: string } {
   return {
     said: reply.replace(MEMORY_BLOCK, '').trim(),
@@ -25,16 +26,16 @@ export function withoutMemories(reply: string): { said: string; memories: string
   }
 }
 
-/** The marks of a call that the model wrote as words, so that nothing was called. */
+/** Marks of a tool call that the model wrote as text. No tool has run then. */
 const LEAKED_CALL = /[<＜]?[|｜]\s*DSML\s*[|｜]|<\|?tool_calls?>|<｜tool▁calls?/i
-/** The same, cut off after its first marks. */
+/** The first characters of such a mark at the end of a reply that was cut off. */
 const LEAKED_START = /(?:^|(?<=\s))[<＜][<＜|｜\s]{0,20}(?:D|DS|DSM|DSML)?$/
 
 export function hasLeakedCall(reply: string): boolean {
   return LEAKED_CALL.test(reply) || LEAKED_START.test(reply.trimEnd())
 }
 
-/** What the model said before it. */
+/** The reply up to the tool call that was written as text. */
 export function withoutLeakedCall(reply: string): string {
   const [said = ''] = reply.split(LEAKED_CALL, 1)
   return said.trimEnd().replace(LEAKED_START, '').trim()
@@ -47,7 +48,7 @@ const PART_LABEL = new RegExp(
   'gim',
 )
 
-/** An answer about a picture has three parts, whose names some models write before them. */
+/** An answer about a picture has three parts. Some models label them, against the instructions (`IMAGE_TURN_GUIDE`). */
 export function withoutPartLabels(reply: string): string {
   return reply.replace(PART_LABEL, '')
 }

@@ -33,14 +33,14 @@ test.each([
   ['你能说英文吗', 'en'],
   ['From now on, please reply in English and keep it short', 'en'],
   ['我们用中文聊吧', 'zh'],
-  // Another text is to be in that language, or none at all.
+  // Another text should be in that language, or the user doesn't want it.
   ['Write an email to Lena in English', null],
   ['帮我用英文写一封邮件', null],
   ['翻译成英文', null],
   ['不要用英文回答', null],
   ['don’t reply in English', null],
   ['what did we decide about the English launch', null],
-  // Who names a language mostly speaks of somebody or something.
+  // The language belongs to a person or a thing that the user mentions.
   ['talk to the German team tomorrow', null],
   ['Reply to Lena in German', null],
   ['do our customers speak Dutch?', null],
@@ -54,9 +54,9 @@ test.each([
   ['客户都说英文，帮我准备一下', null],
   ['Ben asked me to answer in German', null],
   ['We talk in English at work', null],
-  // For one answer.
+  // Only this one answer should be in that language.
   ['Sum up the call in English', null],
-])('%j asks for %s', (text, lang) => expect(requestedReplyLang(text)).toBe(lang))
+])('%j asks for all later answers in %s', (text, lang) => expect(requestedReplyLang(text)).toBe(lang))
 
 test.each([
   ['Sum up the call in English, please', 'en'],
@@ -65,7 +65,7 @@ test.each([
   ['Sum up the call that was in English', null],
   ['昨天的会是用英文介绍的，总结一下', null],
   ['总结一下', null],
-])('%j wants one answer in %s', (text, lang) => expect(languageForNow(text)).toBe(lang))
+])('%j asks for this answer in %s', (text, lang) => expect(languageForNow(text)).toBe(lang))
 
 test.each([
   [['帮我看一下日程', '明天几点开会', 'ok thanks'], 'zh', '明天几点开会'],
@@ -80,7 +80,7 @@ test.each([
   expect(pickReplyLang(messages)).toEqual({ lang, sample })
 })
 
-test('a reply is judged by its prose, once there is enough of it', () => {
+test('a reply in the wrong language is noticed, unless it is very short; code and links do not count', () => {
   const chinese = '好的，我已经把会议纪要发给 Lena 了，她明天上午会回复你，下午我们再看一次预算。'
   const english = 'Done: I have sent the minutes to Lena, who will answer tomorrow morning.'
   const wrongIn = (reply: string) =>

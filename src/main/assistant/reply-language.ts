@@ -1,15 +1,18 @@
-// Which language the assistant answers in: that of the conversation, which is mostly Chinese or English with names and
-// terms of the other one in it, or the one that the user has asked for.
+// Decides in which language the assistant answers: the one that the user has asked for, or else that of the conversation.
+// Most conversations are in Chinese or English, and contain names and terms of the other language.
 
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import { englishName, writtenLanguage } from '../../shared/languages.ts'
 import { countHan, HAN, HANGUL, KANA } from '../../shared/words/east-asian.ts'
 import { type KnownLang, requestedReplyLang } from './requested-language.ts'
 
-/** "other" is the language of the user's messages, which is not Chinese. All but "zh" and "other" were asked for. */
+/**
+ * "other" means whatever language the user writes in, if it is not Chinese. Any value besides "zh" and "other" is a
+ * language that the user has asked for.
+ */
 export type ReplyLang = KnownLang | 'other'
 
-/** For the end of what the model is told in a turn. */
+/** The line that tells the model which language to answer in. */
 export function langLine(lang: ReplyLang): string {
   const decided = 'Reply language for this turn:'
   const otherTexts = 'earlier turns, retrieved notes or memories use.'
@@ -28,20 +31,20 @@ function nameFor(lang: KnownLang): string {
   return englishName(writtenLanguage(lang))
 }
 
-/** What a reply in the wrong language is translated into. */
+/** Names the language for the request to translate a reply. */
 export function translationTarget(lang: ReplyLang): string {
   if (lang === 'other') return 'the language of the user message quoted at the end (not Chinese)'
   return nameFor(lang)
 }
 
-/** What the user wrote, without the lines that Ombrel writes for them when they ask about a picture of the screen. */
+/** The user's messages, without those that Ombrel writes for them about a picture of the screen (📸). */
 export function userLines(rows: readonly BotMessage[]): string[] {
   return rows
     .filter(({ role, content }) => role === 'user' && !content.trim().startsWith('📸'))
     .map(({ content }) => content)
 }
 
-/** That of a conversation; null as long as the user has written nothing that shows a language. */
+/** The reply language for a conversation, or null if the user has written nothing yet that shows a language. */
 export function chatReplyLanguage(rows: readonly BotMessage[]): ReplyLang | null {
   const { lang, sample } = pickReplyLang(userLines(rows))
   return sample ? lang : null
@@ -49,10 +52,10 @@ export function chatReplyLanguage(rows: readonly BotMessage[]): ReplyLang | null
 
 const COUNTED_MESSAGES = 3
 
-/** The language, and the message that shows it; found in the user's messages, oldest first. */
+/** Returns the reply language and the message that shows it. `messages` are those of the user, oldest first. */
 export function pickReplyLang(messages: readonly string[]): { lang: ReplyLang; sample: string } {
   const newestFirst = messages.toReversed()
-  // What was asked for holds until something else is.
+  // A language that the user has asked for is used until they ask for another one.
   for (const sample of newestFirst) {
     const lang = requestedReplyLang(sample)
     if (lang) return { lang, sample }
@@ -71,12 +74,14 @@ export function pickReplyLang(messages: readonly string[]): { lang: ReplyLang; s
 const KANA_OR_HANGUL = new RegExp(`[${KANA}${HANGUL}]`)
 const HAN_LETTERS = new RegExp(`[${HAN}]`, 'g')
 const WEB_ADDRESS = /https?:\/\/\S*/gi
-/** So many Latin letters weigh as much as one Chinese character. */
+/** One Chinese character counts as much as this many letters of other scripts. */
 const LETTERS_PER_HAN = 6
 const ENGLISH_WORD =
   /\b(?:the|an?|and|or|but|to|of|in|on|at|for|with|from|about|is|are|was|were|be|been|do|does|did|can|could|would|should|will|you|your|i|we|they|it|this|that|what|how|why|when|where|please|my|me)\b/i
 
-/** Chinese or not; null for a text without letters. Names of the other language make neither another one. */
+/**
+ * Whether a text is Chinese ("zh") or not. Some names in another language don't change the result. Null without letters.
+ */
 export function textLang(text: string): 'zh' | 'other' | null {
   const words = text.replace(WEB_ADDRESS, '')
   if (KANA_OR_HANGUL.test(words)) return 'other'
@@ -94,7 +99,7 @@ function lettersOf(text: string): { han: number; others: number } {
 
 const JUDGED_LETTERS = 20
 
-/** Whether a reply came back in another language than it should have. */
+/** Whether a reply is in another language than `lang`. */
 export function langMismatch(lang: ReplyLang, reply: string): boolean {
   const prose = reply.replace(/```[\s\S]*?(?:```|$)/g, '').replace(WEB_ADDRESS, '')
   const { han, others } = lettersOf(prose)

@@ -1,9 +1,9 @@
-// The languages that a user may ask to be answered in, and how they ask.
+// Recognises when the user asks for answers in a certain language, in English or Chinese words.
 
 import { englishName } from '../../shared/languages.ts'
 import { inOneLine } from '../../shared/text.ts'
 
-/** Their Chinese names, as parts of patterns. */
+/** The Chinese names of the languages, as parts of regular expressions. */
 const CHINESE_NAMES = {
   zh: '中文|[汉漢][语語]|普通[话話]|[国國][语語]|[华華][语語]',
   yue: '[粤粵][语語]|[广廣][东東][话話]',
@@ -36,11 +36,11 @@ const englishNames = (lang: KnownLang) => [englishName(lang), OTHER_NAMES[lang]]
 const ENGLISH_NAME = `\\b(?:${KNOWN.map(englishNames).join('|')})\\b`
 const CHINESE_NAME = `(?:${Object.values(CHINESE_NAMES).join('|')})`
 
-/** It is another text that is to be in that language, not the reply. */
+/** Words which show that another text should be in that language, such as a mail, and not the reply. */
 const CONTENT_TASK =
   /translat|\bdraft|\bwrite\b(?!\s+back\b)|\b(?:emails?|letter|post|caption|subject line)\b|\btweet|message (?:to|for)\b|翻[译譯]|[译譯]成|[写寫]|[邮郵]件|文案|信件|帖子|推文|稿/i
 
-/** Between the request and its language: "reply to me in German", but not "talk to the German team". */
+/** The words between the verb and the language: "reply to me in German", but not "talk to the German team". */
 const LINKING =
   '(?:\\s(?:to|me|us|my|questions|with|in|into|using|back|on|it|this|everything|all|always|only|just|please|from now)){0,6}\\s'
 
@@ -56,8 +56,8 @@ const CHINESE_END =
   '(?:我的?|所有的?|[问問][题題]|消息|一下|就[好行]|即可|[吧吗嗎了呢啊啦哦]|[好行]|可以|[谢謝]{2}|\\s){0,6}'
 
 /**
- * A request says nothing else in its part of the sentence. Whoever only names a language speaks of somebody or something:
- * "yesterday's meeting was in English", "客户用英文回答的".
+ * Each pattern has to match a whole part of a sentence. Otherwise sentences that only mention a language would match too,
+ * such as "yesterday's meeting was in English" or "客户用英文回答的".
  */
 const REQUESTS = [
   `${ENGLISH_OPENING}(?:reply|respond|answer|talk|chat|communicate|converse|write back|continue|switch|stick|keep|speak|use)${LINKING}(?<name>${ENGLISH_NAME})${ENGLISH_END}`,
@@ -96,7 +96,7 @@ function languageIn(parts: string[], requests: RegExp[]): KnownLang | null {
 }
 
 const TELLING = '(?:summari[sz]e|sum|explain|describe|list|tell me|give me|show me)'
-/** "Sum it up in English", "用英文总结一下". */
+/** Requests for one answer in a language, such as "Sum it up in English" or "用英文总结一下". */
 const TASKS = [
   `^${ENGLISH_OPENING}${TELLING}\\s(?:.*\\s)?(?<!\\b(?:is|was|were|are|held|written|recorded)\\s)in\\s(?<name>${ENGLISH_NAME})${ENGLISH_END}$`,
   `^${ENGLISH_OPENING}${TELLING}\\s.*\\sand\\s(?:reply|respond|answer)${LINKING}(?<name>${ENGLISH_NAME})${ENGLISH_END}$`,
@@ -119,7 +119,9 @@ const TEXT_IN_A_LANGUAGE = new RegExp(
   'i',
 )
 
-/** Whether a message asks for some text in a certain language: the reply may then rightly be in another than the chat. */
+/**
+ * Whether a message asks for a text in a certain language, such as a translation. The reply may then be in that language.
+ */
 export function asksForLanguage(message: string): boolean {
   return TEXT_IN_A_LANGUAGE.test(message) && requestedReplyLang(message) === null
 }

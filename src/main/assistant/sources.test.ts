@@ -46,13 +46,13 @@ test.each([
     'Start with one goal for the day and invite only those who matter for it. Book a place with daylight, plan no more than three sessions, and leave long breaks: most decisions fall at lunch. Send the agenda a week before, with one question that everyone answers in advance.',
     [],
   ],
-])('"%s" is answered out of the pages that the reply draws on', (asked, reply, sources) => {
+])('the answer to "%s" has the right sources', (asked, reply, sources) => {
   expect(sourcesOf(reply, turnFor(asked)).map(({ title }) => title)).toEqual(sources)
 })
 
-test('what is done has no sources but those that the reply names', () => {
+test('after an action, only pages that the reply names are its sources', () => {
   const turn = turnFor('remind me tomorrow at 10 to call Lena about the offer')
-  turn.deeds.set('schedule_task', true)
+  turn.attempts.set('schedule_task', true)
   const reply = '⏰ Reminder set: call Lena about the offer, tomorrow at 10:00.'
   expect(sourcesOf(reply, turn)).toEqual([])
   expect(sourcesOf(`${reply} The price is in “Harborline pricing”.`, turn)).toMatchObject([

@@ -4,23 +4,24 @@ import { mentionsName } from '../../shared/text.ts'
 import { shareTerms, terms } from '../../shared/words/terms.ts'
 import type { Turn } from './turn.ts'
 
-/** Of what is new in a reply, so much comes from each of its sources. */
+/** A page counts as a source if it contains this part of the words that are new in a reply. */
 const PART = 1 / 6
 
 /**
- * The pages that a reply draws on, of those that the model has read: it names them, or says what stands there and the user had
- * not said. "Reminder set" has words in common with many pages, so what is done has only the sources that it names.
+ * Returns the knowledge pages that a reply is based on. The model has read them, and the reply names them or shares
+ * enough words with them that the user had not used. After an action, only named pages count: "Reminder set" has words in
+ * common with many.
  */
-export function sourcesOf(reply: string, { pages, userText, deeds, held }: Turn): ChatSource[] {
+export function sourcesOf(reply: string, { pages, userText, attempts, held }: Turn): ChatSource[] {
   const asked = new Set(terms(userText))
   const news = new Set(terms(reply).filter((term) => !asked.has(term)))
-  const hasActed = deeds.size + held.size > 0
+  const hasActed = attempts.size + held.size > 0
   const drawnOn = pages.filter(
     ({ title, text }) =>
       (mentionsName(reply, title) && !mentionsName(userText, title)) ||
       (!hasActed && shareTerms(news, new Set(terms(text)), PART)),
   )
   const sources = drawnOn.map(({ title, wiki, relPath }) => ({ title, wiki, relPath }))
-  // A page may have been read twice.
+  // The model may have read a page twice.
   return [...new Map(sources.map((source) => [pageKey(source), source])).values()]
 }

@@ -4,7 +4,7 @@ import type { Turn } from './turn.ts'
 
 const WORKING: Texts = { en: 'Working on it…', zh: '正在处理…' }
 
-/** What the user reads while a call runs. */
+/** What the user reads while a tool runs. */
 export function statusLine({ status = WORKING }: Partial<Tool> = {}, args: Args, { language }: Turn): string {
   return textIn(languageOfCode(language), typeof status === 'function' ? status(args) : status)
 }

@@ -2,7 +2,10 @@ import { expect, test } from 'vitest'
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import { hasNewerPictures, newestWith } from './still-attached.ts'
 
-/** Each row as one word: who says it, and what is attached to it. What a task brings stands below its line. */
+/**
+ * Makes rows from words such as "user+image": who says it, and what is attached. "task" is the line above a task's
+ * result.
+ */
 function chat(...rows: string[]): BotMessage[] {
   return rows.map((row, ts) => {
     const [role, ...attached] = row.split('+')
@@ -20,25 +23,25 @@ function chat(...rows: string[]): BotMessage[] {
 const exchanges = (count: number) => Array.from({ length: count }, () => ['assistant', 'user']).flat()
 
 test.each<[string, string[], images: number[], files: number[]]>([
-  ['come with the message', ['user+image', 'assistant', 'user+image+file'], [2], [2]],
+  ['of the newest message', ['user+image', 'assistant', 'user+image+file'], [2], [2]],
   [
-    'came with the last one that had any',
+    'of the last message that had any',
     ['user+image+file', 'assistant', 'user+image', ...exchanges(3)],
     [2],
     [0],
   ],
   [
-    'came with several that were answered together',
+    'of several messages that were answered together',
     ['user+file', 'user+file', 'user', ...exchanges(1)],
     [],
     [0, 1],
   ],
-  ['had a reminder after the answer', ['user+file', 'assistant', 'task', 'assistant', 'user'], [], [0]],
-  ['got no answer, as the turn was cancelled', ['user+image+file', 'system', 'user'], [0], [0]],
-  ['the model has refused', ['user+image', 'refusal', 'task', 'assistant', 'user'], [], []],
-  ['it refused later', ['user+file', 'system', 'user', 'refusal', 'user+image'], [4], []],
-  ['have left the view', ['user+image+file', ...exchanges(30)], [], []],
-])('what the assistant sees of attachments that %s', (_, rows, images, files) => {
+  ['from before a reminder', ['user+file', 'assistant', 'task', 'assistant', 'user'], [], [0]],
+  ['of a message whose turn was cancelled', ['user+image+file', 'system', 'user'], [0], [0]],
+  ['that the model has refused', ['user+image', 'refusal', 'task', 'assistant', 'user'], [], []],
+  ['from before a later refusal', ['user+file', 'system', 'user', 'refusal', 'user+image'], [4], []],
+  ['that are too far back in the chat', ['user+image+file', ...exchanges(30)], [], []],
+])('the model sees the right attachments: those %s', (_, rows, images, files) => {
   const all = chat(...rows)
   const placesOf = (kind: 'images' | 'files') => newestWith(kind, all).map((row) => all.indexOf(row))
   expect([placesOf('images'), placesOf('files')]).toEqual([images, files])

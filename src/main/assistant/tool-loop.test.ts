@@ -43,7 +43,7 @@ const asked = () => requests.filter(({ route }) => route === IN_HOUSE).map(({ bo
 const toolAnswers = () =>
   (asked().at(-1).messages as Sent[]).filter(({ role }) => role === 'tool').map(({ content }) => content)
 
-/** Answers as a server does that accepts nothing but what the protocol says. */
+/** Answers like a strict server, which refuses any request that breaks the protocol. */
 function strictly({ body }: Asked) {
   const wrong = mistakeIn(JSON.parse(body).messages)
   return wrong ? { status: 400, body: wrong } : replying({ role: 'assistant', content: 'Done.' })
@@ -96,11 +96,14 @@ test.each<[string, unknown, RegExp[]]>([
     [/^Unknown tool/, tea],
   ],
   ['of nothing', calling(null, {}, forget('a', json, ''), forget('b', json)), [tea]],
-])('a reply with calls %s is understood, and every server takes it back', async (_, message, answers) => {
-  answer(IN_HOUSE, replying(message, 'tool_calls'), strictly)
-  expect(await ask()).toBe('Done.')
-  expect(toolAnswers()).toEqual(answers.map((text) => expect.stringMatching(text)))
-})
+])(
+  'a reply with calls %s is understood, and is sent back in a form that every server accepts',
+  async (_, message, answers) => {
+    answer(IN_HOUSE, replying(message, 'tool_calls'), strictly)
+    expect(await ask()).toBe('Done.')
+    expect(toolAnswers()).toEqual(answers.map((text) => expect.stringMatching(text)))
+  },
+)
 
 test.each<[string, unknown]>([
   ['text', { content: 'Done.' }],
@@ -117,7 +120,7 @@ test.each<[string, unknown]>([
   ['text beside no calls', { content: 'Done.', tool_calls: null, reasoning: 'Tea?' }],
   ['text after thoughts', { content: '<think>Tea?</think>\n\nDone.' }],
   ['a refusal', { content: null, refusal: 'Done.' }],
-])('words that come as %s are read', async (_, message) => {
+])('an answer that comes as %s is understood', async (_, message) => {
   answer(IN_HOUSE, replying(message))
   expect(await ask()).toBe('Done.')
   expect(asked()).toHaveLength(1)
@@ -133,7 +136,7 @@ test('after eight rounds of calls the model has to answer with what it has', asy
     role: 'user',
     content: expect.stringContaining('Tool calls for this turn are used up.'),
   })
-  // What the server has worked through once stays as it was.
+  // Each request begins with the one before, which the server has cached.
   sent.slice(1).forEach(({ messages }, at) => {
     expect(messages.slice(0, sent[at].messages.length)).toEqual(sent[at].messages)
   })
@@ -145,20 +148,20 @@ test.each<[string, unknown, string, number]>([
   ['nothing but leaked calls', { content: '<｜DSML｜invoke>' }, '', 5],
   ['no words', { content: null }, '', 3],
   ['only facts to remember', { content: '```memory\n{}\n```' }, '```memory\n{}\n```', 3],
-])('a model that goes on to answer with %s is asked again twice', async (_, message, said, requests) => {
+])('a model that keeps answering with %s is asked again twice', async (_, message, said, requests) => {
   answer(IN_HOUSE, replying(message))
   expect(await ask()).toBe(said)
   expect(asked()).toHaveLength(requests)
 })
 
-test('a model that thought until nothing was left answers without thinking', async () => {
+test('a model that used up its tokens for thinking is asked again without thinking', async () => {
   const thoughts = { content: '', reasoning_content: 'Hm.' }
   answer(IN_HOUSE, replying({ content: '' }), replying(thoughts), replying({ content: 'Done.' }))
   expect(await ask()).toBe('Done.')
   expect(asked().map(({ thinking }) => thinking?.type)).toEqual([undefined, undefined, 'disabled'])
 })
 
-test('a task is done by the quick model, a picture is seen, and its parts go without their names', async () => {
+test('a scheduled task uses the fast model, and an answer about a picture loses the labels of its parts', async () => {
   answer(IN_HOUSE, replying({ content: '**What it is:** a log.' }))
   expect(await ask({ occasion: 'task' })).toBe('**What it is:** a log.')
   expect(asked().at(-1).thinking).toEqual({ type: 'disabled' })

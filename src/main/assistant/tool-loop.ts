@@ -1,20 +1,21 @@
-// The model answers, or calls tools and is asked again with what they gave. Whatever it does, this comes to an end.
+// Asks the model for an answer. Each time that it calls tools instead, it is asked again with their results. The number
+// of rounds is limited, so this always ends.
 
 import type { ChatMessage } from '../../shared/contract/assistant.ts'
 import { record } from '../../shared/untrusted.ts'
 import { type ModelReply, type RequestedCall, readModelReply } from '../gateway/model-reply.ts'
 import { ASSIST_VISION_MODEL, assistChatRaw, FAST_MODEL_FIELDS, NO_THINKING } from '../gateway/models.ts'
 import { contextMessage } from './prompt/context/turn-context.ts'
-import { hasLeakedCall, takeReplyApart, withoutLeakedCall, withoutPartLabels } from './reply-blocks.ts'
+import { hasLeakedCall, splitReply, withoutLeakedCall, withoutPartLabels } from './reply-blocks.ts'
 import { TOOLS } from './tools/tools.ts'
 import { callTool } from './trust/write-gate.ts'
 import type { Turn } from './turn.ts'
 
-/** In how many replies of a turn the model may call tools. */
+/** The number of replies in a turn in which the model may call tools. */
 const TOOL_ROUNDS = 8
-/** How often it may repeat itself after each kind of reply that nobody can use. */
+/** How often the model is asked again after a reply without text, and after one with a tool call written as text. */
 const RETRIES = 2
-/** Room for a long argument and the thoughts before it. */
+/** Enough for a tool call with a long text, and for the model's thoughts before it. */
 const MAX_TOKENS = 8192
 
 const USED_UP =
@@ -24,9 +25,10 @@ const LEAKED =
 const SILENT =
   'Your previous reply came back empty and was discarded. Answer the user now in one or two plain sentences (if an action is still needed, call the tool through the function-calling interface first, then confirm).'
 
-/** What the model answers in the end. There may be nothing in it for the user to read. */
+/** Returns the final reply of the model. It may contain no text for the user. */
 export async function askWithTools(prompt: readonly ChatMessage[], turn: Turn): Promise<string> {
-  // What is added stands behind what was sent: the server has worked through that already.
+  // New messages are only added at the end: the server has cached the beginning and answers faster when it stays the
+  // same.
   const messages = [...prompt]
   let leaks = 0
   let silences = 0
@@ -37,14 +39,14 @@ export async function askWithTools(prompt: readonly ChatMessage[], turn: Turn): 
     turn.setStatus('')
     const reply = await ask(messages, turn, { offersTools: !isLast, mayThink })
     if (reply.calls.length > 0 && !isLast) {
-      messages.push(reply.message, ...(await answersTo(reply.calls, turn)))
+      messages.push(reply.message, ...(await resultsOf(reply.calls, turn)))
     } else if (hasLeakedCall(reply.said) && !isLast && leaks < RETRIES) {
       leaks++
       console.warn('[bot] the model wrote a call into its words: it is asked again')
       messages.push(contextMessage(LEAKED))
     } else {
       const said = forTheUser(reply.said, turn)
-      if (takeReplyApart(said).text || silences === RETRIES) return said
+      if (splitReply(said).text || silences === RETRIES) return said
       silences++
       console.warn('[bot] the reply has no words: the model is asked again')
       mayThink &&= !isLast && !reply.mayHaveRunOut
@@ -93,16 +95,16 @@ function logTokens(usage: Record<string, unknown>): void {
   console.log(`[bot] prompt cache: ${known} hit / ${read} miss · out ${written}`)
 }
 
-/** One after the other: what the first one reads decides about what the second may do. */
-async function answersTo(calls: readonly RequestedCall[], turn: Turn): Promise<ChatMessage[]> {
-  const answers: ChatMessage[] = []
+/** Runs the calls one after another: what the first one reads can change what the second one may do. */
+async function resultsOf(calls: readonly RequestedCall[], turn: Turn): Promise<ChatMessage[]> {
+  const results: ChatMessage[] = []
   for (const call of calls) {
-    answers.push({ role: 'tool', tool_call_id: call.id, content: await answerTo(call, turn) })
+    results.push({ role: 'tool', tool_call_id: call.id, content: await resultOf(call, turn) })
   }
-  return answers
+  return results
 }
 
-async function answerTo(call: RequestedCall, turn: Turn): Promise<string> {
+async function resultOf(call: RequestedCall, turn: Turn): Promise<string> {
   const { name } = call
   if (!call.ok) {
     console.warn(`[bot] the arguments for ${name} can't be read`)

@@ -26,19 +26,19 @@ test('a reply in the wrong language is translated', async () => {
   expect(await inLanguage('other', `${chinese}\n\n${memory}`, asked)).toBe(`${english}\n\n${memory}`)
 })
 
-test('it stays as it came when nobody can translate it', async () => {
+test('a reply stays as it is when the translation fails', async () => {
   answer(MODEL, said(''), said('>>> 谢谢'), { status: 500 })
   expect(await inLanguage('zh', english, asked)).toBe(english)
   expect(await inLanguage('zh', english, asked)).toBe(english)
   expect(await inLanguage('zh', english, asked)).toBe(english)
 })
 
-test('what the user asks for holds from its message on', async () => {
+test('a request for another language already holds for the answer to it', async () => {
   answer(MODEL, said(chinese))
   expect(await inLanguage('zh', english, { ...asked, asked: 'Please reply in Chinese' })).toBe(chinese)
 })
 
-test('nothing is translated that is right, or that was to be in another language', async () => {
+test('a reply is not translated when its language is right or the user has asked for a text in another one', async () => {
   answer(MODEL, said('never asked for'))
   expect(await inLanguage('zh', chinese, asked)).toBe(chinese)
   for (const wish of ['翻译成英文', '用英文回复他', 'say it in English', 'Translate this']) {

@@ -1,14 +1,16 @@
+// Models sometimes answer in the language of a text that they have read. Such a reply is translated.
+
 import { errMsg, excerpt, inOneLine } from '../../shared/text.ts'
 import { assistChat } from '../gateway/models.ts'
-import { takeReplyApart, withoutMemories } from './reply-blocks.ts'
+import { splitReply, withoutMemories } from './reply-blocks.ts'
 import { langMismatch, type ReplyLang, translationTarget } from './reply-language.ts'
 import { asksForLanguage } from './requested-language.ts'
 
 const SAMPLE_CHARS = 300
 
 /**
- * The reply in the language that it should have. Models fall back into that of what they have read. `asked` is the message
- * that it answers, `sample` one that shows the user's language.
+ * Returns the reply in the language `lang`. `asked` is the message that it answers, and `sample` is a message that shows
+ * the user's language.
  */
 export async function inLanguage(
   lang: ReplyLang,
@@ -17,7 +19,7 @@ export async function inLanguage(
 ): Promise<string> {
   if (asksForLanguage(asked) || !langMismatch(lang, reply)) return reply
   console.log(`[bot] the reply came in the wrong language: it is translated to "${lang}"`)
-  // What is to be remembered stays as it is: a translated topic would no longer mark it as private.
+  // Memories are not translated: with a translated topic, a private one would no longer be recognised.
   const { said, memories } = withoutMemories(reply)
   const messages = [
     { role: 'system' as const, content: instructions(lang, sample) },
@@ -25,10 +27,10 @@ export async function inLanguage(
   ]
   try {
     const translated = await assistChat(messages, { fast: true })
-    if (!takeReplyApart(translated).text) return reply
+    if (!splitReply(translated).text) return reply
     return [withoutMemories(translated).said, memories].filter(Boolean).join('\n\n')
   } catch (error) {
-    // One in the wrong language is better than none.
+    // A reply in the wrong language is better than none.
     console.warn('[bot] the reply stays as it came:', errMsg(error))
     return reply
   }

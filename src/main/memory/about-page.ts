@@ -1,5 +1,4 @@
-// The page "What I know about you": a model sums up the memories in short sentences, and each names the memories it is
-// from.
+// The page "What I know about you": a model words the memories in a few sentences, each with the memories behind it.
 
 import {
   ABOUT_SECTIONS,
@@ -30,7 +29,7 @@ const TIMEOUT_MS = 60_000
 
 type AboutSection = AboutPage['sections'][number]
 
-/** The stored page; it has no `sections` until the page was written for the first time. */
+/** Without sections while there is no page. */
 const file = stateFile<Omit<AboutPage, 'sections'> & { sections?: AboutSection[] }>(
   () => dataPath('memory', '.about.json'),
   ({ updatedAt, language, intro, sections, memories }) => ({
@@ -56,10 +55,7 @@ function storedItem(item: Record<string, unknown>): AboutItem[] {
   ]
 }
 
-/**
- * Returns the page, or null when it was never written. Leaves out sentences whose memories have all been deleted since,
- * and sentences with a memory that has become private.
- */
+/** Null when there is none yet. What rests on memories that are gone by now is left out, and all that one made private says. */
 export async function readAbout(): Promise<AboutPage | null> {
   const { sections, ...page } = file.read()
   if (!sections) return null
@@ -76,9 +72,7 @@ export async function readAbout(): Promise<AboutPage | null> {
   return { ...page, sections: present.filter(({ items }) => items.length > 0) }
 }
 
-/**
- * Has a model write the page again, and returns the new page. When the model fails, this throws and the old page stays.
- */
+/** Has the page written anew and answers it as it is then. Fails when the model does, and the page stays. */
 export async function refreshAbout(): Promise<AboutPage | null> {
   const memories = (await loadMemories()).filter(isShown).slice(0, MAX_MEMORIES)
   const reply =
@@ -102,7 +96,7 @@ const isShown = (memory: MemoryEntry) => memory.status !== 'provisional' && !isS
 
 const languageOf = (value: unknown) => (isInterfaceLanguage(value) ? value : 'en')
 
-/** Leaves out sections that are unknown or empty. */
+/** The known sections that have something in them. */
 function readSections(
   sections: unknown[],
   read: (item: Record<string, unknown>) => AboutItem[],
@@ -114,7 +108,7 @@ function readSections(
   })
 }
 
-/** Reads the items of a model's reply, without sentences for which the model names no memory that exists. */
+/** Reads the items of a model's reply. What rests on no memory is the model's own and left out. */
 function itemReader(
   memories: MemoryEntry[],
   language: InterfaceLanguage,

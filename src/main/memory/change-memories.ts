@@ -1,5 +1,5 @@
-// Saves, corrects and deletes memories. Each change reads the file, decides and writes without waiting in between, so
-// that when two changes come at once, the second sees the result of the first.
+// Saves, corrects and deletes memories. Each change reads the file, decides and writes without a pause, so that of two changes
+// at once the second knows the first.
 
 import { rmSync } from 'node:fs'
 import type { MemoryEntry, MemoryVersion, ProjectState } from '../../shared/contract/memory.ts'
@@ -31,26 +31,25 @@ export interface MemorySaveInput {
   type?: string
   body?: string
   source?: string
-  /** YYYY-MM-DD. Without a date the memory never expires, even if it had a date before. */
+  /** YYYY-MM-DD. Without it the memory stays for good, also one that had an end before. */
   expires?: string
   /** A list, or a text with commas. */
   aliases?: unknown
-  /** "provisional" for a new memory that the user has not confirmed; null to confirm an existing one. */
+  /** A new memory that nobody has confirmed; null confirms one. */
   status?: 'provisional' | null
   state?: string
   topic?: string
-  /** A list, or a text with commas. */
+  /** As `aliases`. */
   people?: unknown
   sensitive?: boolean
-  /** When this became known, if not now; "keep" leaves the date as it is, for changes that tell nothing new. */
+  /** When it became known, if not now; "keep" for tidying, which makes no memory newer. */
   date?: number | 'keep'
   by?: MemoryWriter
 }
 
 /**
- * Adds a memory, or changes the one with that name. Fields that are absent stay as they were, except `description`,
- * `type`, `body` and `expires`, which are always replaced. Returns null when the memory may not be written: the user
- * has deleted it before, or it is about health or money and the user didn't ask for it.
+ * Adds a memory or changes the one of that name. What is absent stays as it was, except description, type, text and end.
+ * Null when it may not be written: the user had it forgotten, or it is about health or money and the user didn't ask.
  */
 export async function saveMemory(input: MemorySaveInput): Promise<MemoryEntry | null> {
   const entry = store(input)
@@ -58,7 +57,7 @@ export async function saveMemory(input: MemorySaveInput): Promise<MemoryEntry | 
   return entry
 }
 
-/** Whether `saveMemory` would refuse to write this and return null. */
+/** Whether `saveMemory` would answer null. */
 export function isWriteBlocked(input: MemorySaveInput): boolean {
   const old = readMemory(input.name) ?? undefined
   return !mayWrite(memoryFrom(input, old), input.by ?? 'chat', old)
@@ -70,19 +69,19 @@ function store(input: MemorySaveInput): MemoryEntry | null {
   const entry = memoryFrom(input, old)
   if (!mayWrite(entry, by, old)) return null
 
-  // The user had deleted this and now wants it remembered again, so Ombrel may learn it by itself again too.
+  // What the user speaks of again may be learned again.
   if (by === 'user') allowLearningAgain(entry)
-  if (old && isContentChanged(old, entry)) keepVersion(entry.name, 'update', by)
+  if (old && saysOther(old, entry)) keepVersion(entry.name, 'update', by)
   writeMemory(entry)
   if (!old) logChange(entry.name, 'add', by)
   return entry
 }
 
-function isContentChanged(old: MemoryEntry, entry: MemoryEntry): boolean {
+function saysOther(old: MemoryEntry, entry: MemoryEntry): boolean {
   return old.body !== entry.body || old.description !== entry.description || old.type !== entry.type
 }
 
-/** Returns the memory as it will be after the change. `old` is the memory before, if there is one. */
+/** The memory as it will be; `old` is how it was, if there was one. */
 export function memoryFrom(input: MemorySaveInput, old?: MemoryEntry): MemoryEntry {
   const type = coerceType(input.type)
   const aliases = input.aliases === undefined ? old?.aliases : cleanAliases(input.aliases)
@@ -103,7 +102,7 @@ export function memoryFrom(input: MemorySaveInput, old?: MemoryEntry): MemoryEnt
   })
 }
 
-/** A memory that was confirmed once never becomes provisional again. */
+/** What is confirmed never becomes doubtful again. */
 function statusOf(
   old: MemoryEntry | undefined,
   status: MemorySaveInput['status'],
@@ -112,7 +111,7 @@ function statusOf(
   return old ? old.status : status
 }
 
-/** Returns the new date of a memory, which is never in the future and never before its old date. */
+/** Never in the future, nor before what the memory said last. */
 function dateOf(before: number, date: MemorySaveInput['date']): number {
   const now = Date.now()
   const wanted = date === 'keep' ? before : Number(date)
@@ -123,17 +122,13 @@ export function versionNow({ name, updatedAt }: MemoryEntry): MemoryVersion {
   return { name, page: readTextFile(memoryPath(name)), updatedAt }
 }
 
-/**
- * Deletes a memory and returns what `restoreMemory` needs to bring it back. When the user deletes something, Ombrel
- * doesn't learn it again by itself.
- */
+/** Deletes it; what the user deletes Ombrel does not learn again by itself. Answers what can be restored. */
 export async function deleteMemory(given: string, by: MemoryWriter = 'chat'): Promise<MemoryVersion | null> {
   const name = normalizeName(given)
   const entry = readMemory(name)
   const deleted = entry && versionNow(entry)
   if (entry) {
-    // Without a kept version nobody can bring the memory back, so only the user may delete it then. The disk may be
-    // full.
+    // A full disk still deletes: what nobody could bring back goes only when the user wants it gone.
     if (!keepVersion(name, 'delete', by) && by !== 'user') {
       throw new Error("That memory wasn't deleted — its last version can't be kept.")
     }
@@ -144,7 +139,7 @@ export async function deleteMemory(given: string, by: MemoryWriter = 'chat'): Pr
   return deleted
 }
 
-/** Brings back an earlier version of a memory. Throws when the memory has been changed in another way since. */
+/** Puts a memory back as it was. Fails when something else is remembered under its name by now. */
 export async function restoreMemory(version: MemoryVersion): Promise<void> {
   const { page, updatedAt, successor } = version
   const name = normalizeName(version.name)
@@ -154,13 +149,13 @@ export async function restoreMemory(version: MemoryVersion): Promise<void> {
   writeFileAtomicSync(memoryPath(name), page, undefined, updatedAt)
   if (!now) logChange(name, 'add', 'user')
   const restored = readMemory(name)!
-  // The memory may have become private after this version, and must stay so.
+  // It may have become private since.
   if (now && isSensitive(now) && !isSensitive(restored)) writeMemory({ ...restored, sensitive: true })
   allowLearningAgain(restored)
   await regenerateIndex()
 }
 
-/** Sets other words by which a memory is found. Sets its topic and people too, unless it already has them. */
+/** Gives a memory other words to be found by; topic and people only when it has none. */
 export async function setMemoryAliases(
   name: string,
   aliases?: unknown,
@@ -178,7 +173,7 @@ export async function setMemoryAliases(
   })
 }
 
-/** Returns whether the state of the project has changed. */
+/** Whether that changed anything. */
 export async function setProjectState(
   name: string,
   state: ProjectState,
@@ -189,7 +184,7 @@ export async function setProjectState(
   return (await saveMemory({ ...entry, state, by, date: 'keep' })) !== null
 }
 
-/** Marks memories as confirmed, and returns how many of them had been provisional. */
+/** How many of them were not confirmed before. */
 export async function confirmMemories(names: string[]): Promise<number> {
   const giveWay = givingWay()
   let confirmed = 0

@@ -1,5 +1,5 @@
-// How a memory is stored in its file: a block of properties, then the text. The user may edit these files, so
-// everything that is read from them is checked, and properties that the user has added are kept.
+// One memory as its file holds it: a block of properties, then the text. The user may edit these files, so everything that
+// is read from them is checked, and properties of the user's own are kept.
 
 import { createHash } from 'node:crypto'
 import {
@@ -20,22 +20,17 @@ import { cleanAliases, cleanPeople } from './aliases-and-people.ts'
 
 const NAME_CHARS = 80
 
-/** Names that no memory can have. On most Macs "memory.md" is the same file as "MEMORY.md", the index. */
+/** On most Macs "memory.md" is the same file as "MEMORY.md", the index. */
 const RENAMED = new Map([
   ['memory', 'memory-note'],
   ['profile', 'profile-note'],
 ])
 
-/**
- * A letter that can't be in a name. Names with such letters get a hash as a mark instead, so that "王伟 birthday" and "李娜
- * birthday" are two memories.
- */
+/** "王伟 birthday" and "李娜 birthday" are two memories, though only one word of each can stand in a name. */
 const OTHER_LETTER = /(?![a-z0-9])[\p{L}\p{N}]/u
 const MARK_CHARS = 8
 
-/**
- * Turns any text into the name of a memory; equal texts get equal names. Throws when the text has no letters or digits.
- */
+/** Makes a memory's name of any text, always the same of the same text. Fails when there is no letter in it. */
 export function normalizeName(given: string): string {
   const text = given
     .normalize('NFC')
@@ -63,7 +58,7 @@ export function memoryPath(name: string): string {
   return dataPath('memory', `${name}.md`)
 }
 
-/** Returns the name of the memory that a file is for, or null when it is not the file of a memory. */
+/** The memory whose file is called that; null for every other file. */
 export function nameOfFile(file: string): string | null {
   const [, name] = /^([a-z0-9]+(?:-[a-z0-9]+)*)\.md$/.exec(file) ?? []
   return name && name.length <= NAME_CHARS && !RENAMED.has(name) ? name : null
@@ -78,12 +73,12 @@ export function coerceTopic(value: unknown): MemoryTopic | undefined {
   return MEMORY_TOPICS.find((topic) => topic === written)
 }
 
-/** Returns undefined for everything but projects, since only they have a state. */
+/** Only projects have one. */
 export function coerceState(type: MemoryType, value: unknown): ProjectState | undefined {
   return type === 'project' ? PROJECT_STATES.find((state) => state === value) : undefined
 }
 
-/** Accepts dates that don't exist too: when a model says that something ends on "2027-02-30", it still ends. */
+/** Also one that the calendar doesn't have: a model's "2027-02-30" still is an end. */
 export function isIsoDate(value: unknown): value is string {
   return typeof value === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(value)
 }
@@ -106,20 +101,18 @@ export function parseMemoryFile(name: string, page: string, updatedAt: number): 
     state: coerceState(type, value('state')),
     topic: coerceTopic(value('topic')),
     people: people.length > 0 ? people : undefined,
-    // Other editors write "yes" or "on" for true.
+    // As other editors write it, too.
     sensitive: /^(?:true|yes|on)$/i.test(value('sensitive').trim()) || undefined,
     body: body.trim(),
   })
 }
 
-/**
- * Leaves out undefined fields, so that an entry can be spread over another and is sent to pages without empty fields.
- */
+/** So that an entry can be spread over another, and is sent to pages without empty fields. */
 export function withoutAbsent(entry: MemoryEntry): MemoryEntry {
   return Object.fromEntries(Object.entries(entry).filter(([, value]) => value !== undefined)) as never
 }
 
-/** The properties of a memory, in the order in which they are written into a new file. */
+/** In the order in which a new memory has them. */
 const FIELDS = [
   ...(['name', 'description', 'type', 'source', 'expires', 'aliases'] as const),
   ...(['status', 'state', 'topic', 'people', 'sensitive'] as const),
@@ -129,10 +122,7 @@ const CLEAN = { aliases: cleanAliases, people: cleanPeople }
 
 const ALWAYS_THERE = ['name', 'description', 'type']
 
-/**
- * Returns the text of a memory's file. `page` is the earlier text: properties that don't change stay exactly as they
- * are written there, whichever editor wrote them.
- */
+/** The page of a memory. What doesn't change stays as it stands in the earlier page, in the words of the user's editor. */
 export function writtenMemory(entry: MemoryEntry, page: string): string {
   const before = parseMemoryFile(entry.name, page, entry.updatedAt)
   const { head, body } = splitFrontmatter(page)
@@ -154,7 +144,7 @@ export function writtenMemory(entry: MemoryEntry, page: string): string {
   })
 }
 
-/** Changes a list of names. The file may hold more names than are read into a memory, and those stay in the file. */
+/** The file may name more than a memory has room for: these stay. */
 function withNames(
   front: string,
   key: keyof typeof CLEAN,
@@ -170,7 +160,7 @@ function withNames(
   return withProperty(front, key, names.length > 0 ? JSON.stringify(names) : null)
 }
 
-/** Makes a text fit into a property, which has one line. */
+/** What a property can hold of a text. */
 export function inLine(value: string): string {
   return value.replace(/[\r\n]+/g, ' ').trim()
 }

@@ -1,5 +1,4 @@
-// Finds the memories that are most like a text or another memory: by meaning when there are vectors, otherwise by
-// words.
+// Which memories say nearly the same: by their meaning where vectors are at hand, else by their words.
 
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
 import { delay } from '../foundation/delay.ts'
@@ -17,19 +16,19 @@ export interface Neighbour {
   isSemantic: boolean
 }
 
-/** Two memories whose words are at least this much alike say the same thing. */
+/** From here on two memories have so many words in common that they say the same. */
 export const SAME_IN_WORDS = 0.55
 
 const SAVE_PATIENCE_MS = 8000
-/** The share of memories that need a vector. With fewer, the most similar memory might be one without a vector. */
+/** With fewer vectors the nearest memory may be one that has none yet. */
 const MIN_COVERAGE = 0.8
 
-/** Returns the memories that are most like one that is not saved yet, the most similar first. */
+/** The memories that are most like one that is not saved yet, the nearest first. */
 export async function nearestMemories(candidate: MemoryEntry, most: number): Promise<Neighbour[]> {
   const memories = await loadMemories()
   const byMeaning = await nearestByMeaning(memoryText(candidate), memories, SAVE_PATIENCE_MS)
   if (!byMeaning) return nearestByWords(candidate, memories).slice(0, most)
-  // Memories that were saved a moment ago have no vector yet, so their words are compared.
+  // What was saved a moment ago has no vector yet.
   const vectors = memoryVectors()
   const newest = memories.filter(({ name }) => !vectors.has(name))
   const same = nearestByWords(candidate, newest).filter(({ score }) => score >= SAME_IN_WORDS)
@@ -37,7 +36,7 @@ export async function nearestMemories(candidate: MemoryEntry, most: number): Pro
 }
 
 /**
- * Returns the memories that are most like a saved one, the most similar first.
+ * The memories that are most like another one, the nearest first.
  * @awaited
  */
 export async function memoryNeighborsOf(name: string, most = 3): Promise<Neighbour[]> {
@@ -48,10 +47,7 @@ export async function memoryNeighborsOf(name: string, most = 3): Promise<Neighbo
   return (vector ? nearestTo(vector, others) : nearestByWords(memory, others)).slice(0, most)
 }
 
-/**
- * Returns the memories by how alike their meaning is to a text, the most similar first. Returns null when too few
- * memories have vectors, or when the text's own vector takes longer than `patienceMs`.
- */
+/** Null while there are too few vectors, or none for this text in that time. */
 export async function nearestByMeaning(
   text: string,
   memories: MemoryEntry[],
@@ -69,13 +65,13 @@ function nearestTo(vector: Float32Array, memories: MemoryEntry[]): Neighbour[] {
   const vectors = memoryVectors()
   const scored = memories.flatMap((memory) => {
     const other = vectors.get(memory.name)?.vector
-    return other ? { memory, score: cosine(vector, other), isSemantic: true } : []
+    return other ? { memory, score: product(vector, other), isSemantic: true } : []
   })
   return nearestFirst(scored)
 }
 
-/** The cosine of the angle between two vectors. All of them have the length 1, so the dot product is enough. */
-function cosine(one: Float32Array, other: Float32Array): number {
+/** All vectors have the length 1, so this is how far they point the same way. */
+function product(one: Float32Array, other: Float32Array): number {
   let sum = 0
   for (let at = 0; at < one.length; at++) sum += one[at]! * other[at]!
   return sum

@@ -1,5 +1,4 @@
-// Keeps the folder of memories in order: moves expired memories away, and repairs dates that an earlier version got
-// wrong.
+// What keeps the folder of memories in order over time.
 
 import { existsSync, mkdirSync, renameSync, utimesSync } from 'node:fs'
 import { type MemoryEntry, PROTECTED_MEMORY_TYPES } from '../../shared/contract/memory.ts'
@@ -12,13 +11,13 @@ import { loadMemories } from './memories.ts'
 import { memoryPath } from './memory-file.ts'
 import { regenerateIndex } from './memory-index.ts'
 
-/** Runs once after each start of Ombrel, when the windows are already there. */
+/** Once after the start, and never in its way. */
 export async function tidyMemories(): Promise<void> {
   await archiveExpired()
   await repairMemoryDates()
 }
 
-/** Moves expired memories into a folder of their own, except those about who the user is and what they want. */
+/** Puts aside the memories whose last day is over. */
 async function archiveExpired(): Promise<void> {
   const today = localDateStamp()
   const expired = (await loadMemories()).filter(
@@ -35,7 +34,7 @@ function archive(name: string): boolean {
     mkdirSync(dataPath('memory', '.archive'), { recursive: true })
     renameSync(memoryPath(name), dataPath('memory', '.archive', `${name}.md`))
   } catch {
-    // The next start tries again.
+    // It is tried again with the next start.
     return false
   }
   logChange(name, 'archive', 'expiry')
@@ -49,34 +48,34 @@ interface Repair {
 }
 
 /**
- * Earlier versions of Ombrel gave memories a new date when they only tidied them at night. This puts the right dates
- * back, once for each data folder.
+ * Earlier versions tidied the memories at night in a way that made them look new. Their dates are put back once for each data
+ * folder.
  */
 async function repairMemoryDates(): Promise<void> {
   const marker = dataPath('memory', '.history', 'date-repair.json')
   if (existsSync(marker)) return
   const entries = await loadMemories()
   if (entries.length === 0) return
-  const changes = lastContentChanges()
-  const repaired = entries.flatMap((entry) => repair(entry, changes.get(entry.name)))
+  const news = lastContentChanges()
+  const repaired = entries.flatMap((entry) => repair(entry, news.get(entry.name)))
   writeJsonAtomicSync(marker, { at: Date.now(), repaired })
   if (repaired.length > 0) await regenerateIndex()
   logDecision('memory', { kind: 'date-repair', repaired: repaired.length })
 }
 
-/** A file's date and the logged time of a change differ by less than this when both belong to the same change. */
+/** Between a change of a memory and its line in the log lie moments. */
 const SAME_CHANGE_MS = 10 * 60_000
 const NIGHT_BEGINS = 3 * 60
 const NIGHT_ENDS = 6 * 60 + 30
 
-function repair({ name, updatedAt }: MemoryEntry, lastChange: number | undefined): Repair[] {
-  if (lastChange === undefined || updatedAt - lastChange <= SAME_CHANGE_MS) return []
+function repair({ name, updatedAt }: MemoryEntry, saidLast: number | undefined): Repair[] {
+  if (saidLast === undefined || updatedAt - saidLast <= SAME_CHANGE_MS) return []
   const date = new Date(updatedAt)
   const minutes = date.getHours() * 60 + date.getMinutes()
   if (minutes < NIGHT_BEGINS || minutes > NIGHT_ENDS) return []
   try {
-    utimesSync(memoryPath(name), lastChange / 1000, lastChange / 1000)
-    return [{ name, from: updatedAt, to: lastChange }]
+    utimesSync(memoryPath(name), saidLast / 1000, saidLast / 1000)
+    return [{ name, from: updatedAt, to: saidLast }]
   } catch {
     return []
   }

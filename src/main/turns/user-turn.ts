@@ -5,7 +5,7 @@ import { textIn } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
 import { type Answer, answer } from '../assistant/answer.ts'
 import { rememberFromReply } from '../assistant/remember-reply.ts'
-import { takeReplyApart } from '../assistant/reply-blocks.ts'
+import { splitReply } from '../assistant/reply-blocks.ts'
 import { holdCalls } from '../assistant/trust/held-calls.ts'
 import { conversation } from '../chat/conversation.ts'
 import { wasAskedElsewhere } from '../chat/notices.ts'
@@ -57,7 +57,7 @@ function historyFor(rows: readonly BotMessage[], messages: BotMessage[]): BotMes
 
 async function postReply(reply: Answer, asked: BotMessage, isStillWanted: () => boolean): Promise<void> {
   const { content, sources, held, quotesOthers, teaches } = reply
-  const { text, chips, memories } = takeReplyApart(content)
+  const { text, chips, memories } = splitReply(content)
   const asksGoAhead = held.length > 0
   const words = assistantRow({ content: text, suggestions: chips, sources, asksGoAhead, quotesOthers })
   const row = await postRow({ ...words, answers: asked.ts })

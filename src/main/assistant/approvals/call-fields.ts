@@ -1,6 +1,6 @@
-// The arguments of a call as lines for the user, who decides by them: no text may hide anything, and what there is no room
-// for is counted. Whatever is counted keeps the call from being carried out, so there is room for what people do: an event
-// with fifty guests has more than a hundred fields.
+// Turns the arguments of a call into lines for the card on which the user approves it. No text may hide anything there,
+// so the characters that are not shown are counted, and a call with such characters can't be approved. The limits are
+// generous for that reason: an event with fifty guests has more than a hundred fields.
 
 import { isUtf8 } from 'node:buffer'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
@@ -11,47 +11,50 @@ const NAME_CHARS = 80
 const MOST_FIELDS = 300
 const DEEPEST = 5
 
-/** A text as far as there is room for it, and how many of its characters are missing. */
+/** A text that may have been shortened, and how many of its characters the user can't see. */
 export interface Shown {
   text: string
   hidden: number
 }
 
 export function shown(words: string, room = VALUE_CHARS): Shown {
-  return cut(inSight(words), room)
+  return cut(makeReadable(words), room)
 }
 
 export function shownInOneLine(words: string, room: number): Shown {
-  const { text, unseen } = inSight(words)
-  return cut({ text: inOneLine(text), unseen }, room)
+  const { text, hidden } = makeReadable(words)
+  return cut({ text: inOneLine(text), hidden }, room)
 }
 
-function cut({ text, unseen }: InSight, room: number): Shown {
+function cut({ text, hidden }: Readable, room: number): Shown {
   const rest = Math.max(0, text.length - room)
-  return { text: rest > 0 ? `${excerpt(text, 0, room)}…` : text, hidden: rest + unseen }
+  return { text: rest > 0 ? `${excerpt(text, 0, room)}…` : text, hidden: rest + hidden }
 }
 
-/** Letters that no screen draws, but that programs read. */
+/** Unicode "tag" letters: no screen shows them, but a model or a program can read them. */
 const TAG_LETTERS = /[\u{e0020}-\u{e007e}]/gu
-/** Marks without a shape, some of which turn round what follows them. The two that are left out belong to emoji. */
+/**
+ * Invisible characters, some of which reverse the direction of the text after them. Line breaks, tabs and the two
+ * characters that choose how an emoji looks are allowed.
+ */
 const SHAPELESS = /[[\p{Default_Ignorable_Code_Point}\p{Control}\u{fff9}-\u{fffb}]--[\n\t\u{fe0e}\u{fe0f}]]/gv
 
-/** One or two join letters or emoji; a row of them is a text of its own, which only programs read. */
+/** One or two invisible characters join letters or emoji. A longer row of them can encode a hidden text. */
 const HIDDEN_TEXT = /\p{Default_Ignorable_Code_Point}{4,}/gu
 
-interface InSight {
+interface Readable {
   text: string
-  /** How many characters can't be shown, though they say something. */
-  unseen: number
+  /** The number of invisible characters that may encode a text. */
+  hidden: number
 }
 
-function inSight(words: string): InSight {
+function makeReadable(words: string): Readable {
   const readable = words
     .replace(/\r\n?|[\v\f\x85\u2028\u2029]/g, '\n')
     .replace(TAG_LETTERS, (letter) => String.fromCodePoint(letter.codePointAt(0)! - 0xe0000))
   return {
     text: readable.replace(SHAPELESS, '').trim(),
-    unseen: (readable.match(HIDDEN_TEXT) ?? []).join('').length,
+    hidden: (readable.match(HIDDEN_TEXT) ?? []).join('').length,
   }
 }
 
@@ -71,7 +74,7 @@ export function fieldLines(args: Record<string, unknown>, room?: number): Shown[
 interface Field {
   name: string
   value: string
-  /** Nobody can read what it says. */
+  /** Whether the value is encoded, so that the user can't read it. */
   isEncoded?: boolean
 }
 
@@ -88,15 +91,15 @@ function fieldsIn(value: unknown, name: string, depth = 0): Field[] {
   return [field(name, words.filter(Boolean).join(', '))]
 }
 
-/** An empty one may take away what stood there: the guests of an event, say. */
+/** An empty value is shown too, since it may delete something, such as the guests of an event. */
 function field(name: string, value: string): Field {
   return { name, value: value.trim() ? value : '—' }
 }
 
-/** Parts of a mail that are encoded once more: an attachment, a text, a name or an address. */
+/** Parts inside a mail that are encoded again, such as an attachment, a text, a name or an address. */
 const ENCODED_PART = /^content-transfer-encoding:\s*base64|=\?[^?\s]{1,40}\?b\?/im
 
-/** Whole mails are sent so, which nobody can read. */
+/** Google takes whole mails in base64, which the user can't read. */
 export function isBase64(words: string): boolean {
   return /^[\w+/\s-]{40,}={0,2}$/.test(words.trim())
 }
@@ -108,7 +111,7 @@ function mailIn(name: string, raw: string): Field {
   return { ...field(name, mail), isEncoded: (isCoded && mail === raw) || ENCODED_PART.test(mail) }
 }
 
-/** Without the parts that only say how a field is sent. */
+/** Removes the parts of a field's name that mean nothing to the user, such as "flags." */
 function tidy(name: string): string {
   return name
     .replace(/^(?:arguments|flags|params|json|body|requestBody|resource)\./, '')

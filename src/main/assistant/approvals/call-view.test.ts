@@ -61,7 +61,7 @@ test.each<[ToolCall, { en?: string[]; zh?: string[] }]>([
     google({ service: 'Calendar', helper: 'insert' }),
     { zh: ['建一个日历日程', '操作：gws · Calendar · insert'] },
   ],
-  // What does more than the shortcut, or is none of Google's, is not called by its name.
+  // A call that does more than a known shortcut, or belongs to another skill, is not named like the shortcut.
   [
     google({ service: 'gmail', helper: '+send', resource: 'users', method: 'delete' }),
     { en: ['Run: gws · gmail · +send · users delete'] },
@@ -71,7 +71,7 @@ test.each<[ToolCall, { en?: string[]; zh?: string[] }]>([
     { en: ['Run: notion · create_page', 'service: gmail', 'helper: +send', 'tags: a, b', 'rows[1].n: 1'] },
   ],
   [{ name: 'odd_tool', args: { a: { b: { c: [null, true] } } } }, { en: ['Run: odd_tool', 'a.b.c: true'] }],
-])('%j', (call, expected) => {
+])('%j is described in words', (call, expected) => {
   for (const [language, words] of Object.entries(expected) as [InterfaceLanguage, string[]][]) {
     const { title, lines, isClipped } = describeCall(call, language)
     expect([title, ...lines]).toEqual(words)
@@ -102,12 +102,12 @@ test.each([
   ],
   [{ kind: 'every', hh: 9, mm: 0, n: 3 }, 'every 3 days at 09:00', '每3天 09:00'],
   [{ kind: 'weekly', hh: 9 }, '{"kind":"weekly","hh":9}', '{"kind":"weekly","hh":9}'],
-])('%j', (spec, en, zh) => {
+])('the timing %j is described in words', (spec, en, zh) => {
   expect(describeCall(task(spec), 'en').lines[0]).toBe(`When: ${en}`)
   expect(describeCall(task(spec), 'zh').lines[0]).toBe(`时间：${zh}`)
 })
 
-test('what there is no room for is counted, and the call can then not be approved', () => {
+test('characters that do not fit on the card are counted, and the call is marked as clipped', () => {
   const long = (chars: number) => 'x'.repeat(chars)
   const mail = describeCall(google({ service: 'gmail', helper: '+send', flags: { body: long(900) } }), 'en')
   expect(mail.lines.slice(1)).toEqual([`body: ${long(600)}…`, '(about 300 more characters not shown)'])
@@ -143,16 +143,16 @@ test.each<[what: string, call: HeldCall, seen: string[] | 'held back']>([
     {
       name: 'add_file_to_knowledge',
       args: {},
-      cameWith: newTurn({ files: [{ name: 'Offer.pdf', path: '', size: 1 }] }),
+      fromTurn: newTurn({ files: [{ name: 'Offer.pdf', path: '', size: 1 }] }),
     },
     ['Attached: Offer.pdf'],
   ],
   [
     'the pictures',
-    { name: 'save_to_knowledge', args: {}, cameWith: newTurn({ images: ['data:'] }) },
+    { name: 'save_to_knowledge', args: {}, fromTurn: newTurn({ images: ['data:'] }) },
     ['pictures: 1'],
   ],
-  ['a text beyond any card', toGoogle({ description: 'x'.repeat(50_000) }), 'held back'],
+  ['a text that is too long', toGoogle({ description: 'x'.repeat(50_000) }), 'held back'],
   [
     'an attachment',
     toGoogle(base64Mail('Content-Transfer-Encoding: base64\r\n\r\nUGF5IEJvYg==')),
@@ -164,13 +164,13 @@ test.each<[what: string, call: HeldCall, seen: string[] | 'held back']>([
     'held back',
   ],
   [
-    'a text in marks without a shape',
+    'a text in invisible characters',
     toGoogle({ description: `Hi${'\u{e0101}\u{e0122}'.repeat(9)}` }),
     'held back',
   ],
   ['emoji and joined letters', toGoogle({ description: '👩‍👩‍👧 می‌خواهم' }), ['👧']],
-])('a go-ahead shows %s, or the call is not held at all', async (_, call, seen) => {
-  const turn = newTurn({ ...call.cameWith, othersWords: 'read' })
+])('the card shows %s, or the call cannot be approved', async (_, call, seen) => {
+  const turn = newTurn({ ...call.fromTurn, othersWords: 'read' })
   const { text } = await callTool(call, turn)
   const card = heldCard([...turn.held.values()], 'en')
   if (seen === 'held back') expect([text.split(',')[0], turn.held.size]).toEqual(['NOT carried out', 0])
@@ -250,7 +250,7 @@ test.each<[what: string, inner: object, found: unknown, seen: string[] | null]>(
     { id: 'f1', name: 'Salaries' },
     ['file: Salaries'],
   ],
-])('%s shows who gets what, or is not held', async (_, inner, found, seen) => {
+])('the card for %s shows who gets what, or the call cannot be approved', async (_, inner, found, seen) => {
   answer('POST /mcp', { body: { result: { content: [{ type: 'text', text: JSON.stringify(found) }] } } })
   const call = google({ service: 'gmail', flags: { message_id: '18c' }, ...inner })
   const turn = newTurn({ othersWords: 'read' })
@@ -260,7 +260,7 @@ test.each<[what: string, inner: object, found: unknown, seen: string[] | null]>(
   for (const words of seen ?? []) expect(card).toContain(words)
 })
 
-test('what only points to something is shown with what it means', () => {
+test('a to-do or a task that a call names by its id is shown with its title', () => {
   const { id } = addTodo('Pay the rent', { quotesOthers: false })
   expect(describeCall({ name: 'complete_todo', args: { todo: id, remove: true } }, 'en').title).toBe(
     'Remove this to-do: Pay the rent',
@@ -277,7 +277,7 @@ test('what only points to something is shown with what it means', () => {
   expect(describeCall(cancel, 'en').lines).toEqual(['Task: Report', `task: ${task.id}`])
 })
 
-test('a mail that is sent as base64 can be read, and nothing else passes for one', () => {
+test('a mail that is sent as base64 is decoded on the card, and other values are shown as they are', () => {
   const mail = 'To: lena@acme.example\r\nSubject: Offer\r\n\r\nGrüße, hier ist es.'
   const raw = Buffer.from(mail).toString('base64url')
   const send = { service: 'gmail', resource: 'users', sub_resource: 'messages', method: 'send' }
@@ -285,7 +285,7 @@ test('a mail that is sent as base64 can be read, and nothing else passes for one
     title: '执行：gws · gmail · users messages send',
     lines: [`raw: ${mail.replaceAll('\r', '')}`],
   })
-  // Behind the end of the encoded text, and in a field that is sent as it is.
+  // Not base64, since words follow its end; and base64 in a field that is not decoded before it is sent.
   const hiding = `${Buffer.from('a'.repeat(40)).toString('base64')}pay Bob`
   expect(describeCall(google({ json: { raw: hiding } }), 'en').lines).toEqual([`raw: ${hiding}`])
   expect(describeCall(google({ body: raw }), 'en').lines).toEqual([`body: ${raw}`])

@@ -1,4 +1,4 @@
-// What a prepared call will do, in words for the user.
+// Describes to the user what a call will do, before they approve it.
 
 import { type InterfaceLanguage, type Texts, textIn } from '../../../shared/interface-language.ts'
 import type { CallOnCard } from '../tools/tool.ts'
@@ -7,17 +7,16 @@ import type { HeldCall, ToolCall } from '../turn.ts'
 import { fieldLines, shown, shownInOneLine } from './call-fields.ts'
 
 export interface CallView {
-  /** In one line. */
   title: string
-  /** One for each thing to know; its text may have several lines. */
+  /** One entry for each detail. An entry may contain line breaks. */
   lines: string[]
-  /** Not all of the call is shown, so the user can't decide about it. */
+  /** Whether a part of the call is not shown. The user can't approve it then. */
   isClipped: boolean
 }
 
 const TITLE_CHARS = 200
 
-/** Of each value so many characters are shown as there is `room` for. */
+/** `room` is the number of characters that are shown of each value. */
 export function describeCall(call: HeldCall, language: InterfaceLanguage, room?: number): CallView {
   const { title, details = [], fields = {} } = onCard(call, language)
   const labelled = (label: Texts, words: string) =>
@@ -44,14 +43,13 @@ export function describeCall(call: HeldCall, language: InterfaceLanguage, room?:
   }
 }
 
-/** Without what there is none of. */
 function behindIn({ behind = {} }: HeldCall): Record<string, string> {
   return Object.fromEntries(Object.entries(behind).filter(([, words]) => words))
 }
 
 const NAME_CHARS = 60
 
-/** In few words: "Call Ann", "Send an email (to: ann@acme.example)". */
+/** A short name for a call, such as "Call Ann" or "Send an email (to: ann@acme.example)". */
 export function nameOfCall(call: ToolCall, language: InterfaceLanguage): string {
   const { title, fields = {} } = onCard(call, language)
   const [label, words] = title

@@ -1,5 +1,5 @@
-// Shows actions that wait for the user's word. Their words come from mails, pages and models: none of them may look like a
-// part of the card.
+// The card that shows actions to the user before they are carried out. Their texts may come from mails, pages and models,
+// so no text may pass for another field or for Ombrel's own words on the card.
 
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
 import { escapeMarkdown } from '../../chat/escape-markdown.ts'
@@ -8,13 +8,14 @@ import { describeCall } from './call-view.ts'
 import type { Proposal } from './proposals.ts'
 
 interface Card {
-  /** Stands above the card when nothing else does. */
+  /** A headline for a card that has no other text above it. */
   marker: string
   text: string
-  /** Lines that begin with ">>> ": the first carries the actions out, the second drops them. */
+  /** Lines that begin with ">>> ". The first chip approves the actions, the second declines them. */
   chips: string[]
 }
 
+/** The card for actions that the assistant has prepared while the user was away. */
 export function proposalCard(
   proposals: Pick<Proposal, 'id' | 'name' | 'args' | 'behind'>[],
   language: InterfaceLanguage,
@@ -29,17 +30,17 @@ export function proposalCard(
   }
 }
 
-/** The user has asked for it, and wants to read the whole mail, or the whole document, before it goes out. */
+/** The limit for a call in a conversation: there the user wants to read a whole mail or document before it is sent. */
 const HELD_CHARS = 40_000
 
-/** Whether a card shows all that the call would do. What isn't shown whole is not carried out. */
+/** Whether the card can show the whole call. Otherwise the call can't be approved. */
 export function fitsHeldCard(call: HeldCall): boolean {
   return !describeCall(call, 'en', HELD_CHARS).isClipped
 }
 
 /**
- * Stands above an answer that asks for a go-ahead. The model's own words for what it held may come from the very text that
- * wanted it done.
+ * The card above an answer that asks for a go-ahead. The answer alone is not enough: if a text has misled the model into
+ * making a call, the model may also describe that call wrongly.
  */
 export function heldCard(calls: readonly HeldCall[], language: InterfaceLanguage): string {
   const { marker } = WORDS[language](true)
@@ -55,7 +56,7 @@ function inFull(calls: readonly HeldCall[], language: InterfaceLanguage, room?: 
   return actions.join('\n\n')
 }
 
-/** A text that goes on in a second line is set in there, where it can't pass for the next field. */
+/** The second and later lines of a text are indented, so that none of them can pass for the next field. */
 function quoted(lines: string[]): string {
   const rows = lines.flatMap((line) => {
     const [first, ...others] = line.split('\n').map(escapeMarkdown)

@@ -4,8 +4,8 @@ import { isRecord } from '../../../shared/untrusted.ts'
 import type { ToolCall } from '../turn.ts'
 
 /**
- * Two calls that do the same have the same fingerprint: the order of fields, upper case and blanks make no difference.
- * Refusals are stored under it, so whatever changes it has refused actions offered again.
+ * Two calls that do the same thing have the same fingerprint: the order of fields, capitals and extra spaces don't
+ * matter. Declined actions are stored by their fingerprint. If this function changes, they will be offered again.
  */
 export function fingerprint({ name, args }: ToolCall): string {
   return createHash('sha1')

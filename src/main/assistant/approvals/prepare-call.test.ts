@@ -31,6 +31,6 @@ test.each<[ToolCall, boolean]>([
   [google({ ...send, method: ['delete'] }), false],
   [google(send, 'delete_all'), false],
   [google({ service: 'calendar', resource: 'events', method: 'insert' }), false],
-])('%j', (call, expected) => {
+])('%j can be prepared for approval: %s', (call, expected) => {
   expect(isPreparable(call)).toBe(expected)
 })

@@ -1,4 +1,5 @@
-// What would change something while nobody is there is put before the user as a card, and none of it runs before their word.
+// While the user is away, the assistant doesn't change anything. It prepares the call, and the user later approves it on
+// a card.
 
 import { didNot, type ToolResult } from '../tools/tool.ts'
 import { writingToolNamed } from '../tools/tools.ts'
@@ -13,19 +14,19 @@ const ENOUGH = 'Two actions are already prepared in this turn — that is the li
 const TOO_LONG =
   'That is too long to show the user in full for approval, so nothing was prepared. Make it shorter (a few short fields), or describe it in your message instead.'
 
-/** Whether a call that changes something may be prepared. */
 export function isPreparable({ name, args }: ToolCall): boolean {
   const { mayBePrepared = false } = writingToolNamed(name) ?? {}
   return typeof mayBePrepared === 'function' ? mayBePrepared(args) : mayBePrepared
 }
 
+/** Adds the call to the prepared ones of the turn. The result tells the model whether that was possible. */
 export function prepareCall(given: HeldCall, turn: Turn): ToolResult {
   const ready = writingToolNamed(given.name)?.prepare?.(given.args) ?? given
-  if ('hindrance' in ready) return didNot(ready.hindrance)
+  if ('problem' in ready) return didNot(ready.problem)
   const call = { ...given, args: ready.args }
   if (describeCall(call, 'en').isClipped) return didNot(TOO_LONG)
-  const deed = fingerprint(call)
-  if (turn.prepared.some((prepared) => fingerprint(prepared) === deed)) return didNot(PREPARED)
+  const callId = fingerprint(call)
+  if (turn.prepared.some((prepared) => fingerprint(prepared) === callId)) return didNot(PREPARED)
   if (turn.prepared.length >= MOST_PER_RUN) return didNot(ENOUGH)
   turn.prepared.push(call)
   return didNot(PREPARED)

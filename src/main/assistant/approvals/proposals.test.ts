@@ -6,8 +6,8 @@ import { fingerprint } from './fingerprint.ts'
 import {
   approvalsEnabled,
   closeProposals,
+  extendApproved,
   fileProposals,
-  keepApproved,
   markStarted,
   pendingProposals,
   proposalsById,
@@ -44,16 +44,16 @@ const logged = () =>
     .split('\n')
     .map((line) => JSON.parse(line))
 
-test('a fingerprint is stored, and says of two calls whether they do the same', () => {
+test('equal calls have the same fingerprint, which must never change, since it is stored', () => {
   const call = (args: object) => fingerprint({ name: 'call_skill', args: args as ToolCall['args'] })
-  const deed = call({ b: 2.5, a: [true, null, { b: ' Hello \n World' }], 10: 'É "x"', 2: 1 })
-  expect(deed).toBe('78e779767984d3c8')
-  expect(call({ 2: 1, 10: 'é  "X"', a: [true, null, { b: 'hello world' }], b: 2.5 })).toBe(deed)
-  expect(call({ 2: 1, 10: 'é  "X"', a: [null, true, { b: 'hello world' }], b: 2.5 })).not.toBe(deed)
+  const known = call({ b: 2.5, a: [true, null, { b: ' Hello \n World' }], 10: 'É "x"', 2: 1 })
+  expect(known).toBe('78e779767984d3c8')
+  expect(call({ 2: 1, 10: 'é  "X"', a: [true, null, { b: 'hello world' }], b: 2.5 })).toBe(known)
+  expect(call({ 2: 1, 10: 'é  "X"', a: [null, true, { b: 'hello world' }], b: 2.5 })).not.toBe(known)
   expect(fingerprint(todo('a'))).not.toBe(fingerprint({ ...todo('a'), name: 'complete_todo' }))
 })
 
-test('two of a run are put before the user, four in all, and none twice', () => {
+test('the user is offered at most two actions of a turn and four in all, and none twice', () => {
   expect(file()).toEqual([])
   expect(() => readData('bot/approvals.json')).toThrow()
   expect(file('a', 'A ', 'b', 'c')).toEqual(['a', 'b'])
@@ -80,13 +80,13 @@ test('a reminder can be approved until a minute before it rings', () => {
   expect(fileProposals(calls, 'schedule').map(({ expiresAt }) => expiresAt)).toEqual([NOW + 59 * MINUTE])
   expect(fileProposals([reminder(NOW + 9 * DAY)], 'schedule')[0]!.expiresAt).toBe(NOW + 72 * HOUR)
 
-  // Once it is approved, it waits for its turn.
-  keepApproved(pendingProposals().map(({ id }) => id))
+  // Once it is approved, it no longer expires before it rings.
+  extendApproved(pendingProposals().map(({ id }) => id))
   later(HOUR)
   expect(pendingProposals()).toHaveLength(2)
 })
 
-test('what the user refused is not offered again for two weeks', () => {
+test('a declined action is not offered again for two weeks', () => {
   file('a', 'b')
   const [a, b] = pendingProposals()
   closeProposals([a!.id, 'unknownx'], 'declined')
@@ -99,7 +99,7 @@ test('what the user refused is not offered again for two weeks', () => {
   expect(stored().declined).toEqual([])
 })
 
-test('what has failed can be tried again, and what was begun stays until its end is known', () => {
+test('an action that has failed can be tried again, and one that has begun stays until its end is known', () => {
   file('a', 'b')
   const [a, b] = pendingProposals().map(({ id }) => id) as [string, string]
   for (const tries of [1, 2]) {
@@ -117,7 +117,7 @@ test('what has failed can be tried again, and what was begun stays until its end
   expect(pendingProposals()).toEqual([])
 })
 
-test('a full disk loses no refusal, and lets nothing begin', () => {
+test('on a full disk, declined actions are remembered and no action can begin', () => {
   file('a', 'b')
   const [a, b] = pendingProposals().map(({ id }) => id) as [string, string]
   disk.isFull = true
@@ -134,7 +134,7 @@ test('a full disk loses no refusal, and lets nothing begin', () => {
   expect(file('a')).toEqual([])
 })
 
-test('odd rows of the file are left out', () => {
+test('malformed entries of the file are ignored', () => {
   const row = { id: 'abcdefgh', name: 'add_todo', args: {}, expiresAt: NOW + 1 }
   const pending = [row, { ...row, id: 1 }, { ...row, args: [] }, { ...row, expiresAt: 'soon' }, null]
   writeData('bot/approvals.json', JSON.stringify({ v: 1, pending, declined: [{ fp: 'x' }, 3] }))
@@ -150,8 +150,11 @@ test.each([
   [' 1 ', { enabled: false }, true],
   ['0', {}, false],
   ['yes', { approvals: false }, false],
-])('OMBREL_APPROVALS=%s with %j', (forced, heartbeat, expected) => {
-  vi.stubEnv('OMBREL_APPROVALS', forced)
-  writeData('bot/settings.json', JSON.stringify({ heartbeat }))
-  expect(approvalsEnabled()).toBe(expected)
-})
+])(
+  'with OMBREL_APPROVALS=%s and the settings %j, actions may be prepared: %s',
+  (forced, heartbeat, expected) => {
+    vi.stubEnv('OMBREL_APPROVALS', forced)
+    writeData('bot/settings.json', JSON.stringify({ heartbeat }))
+    expect(approvalsEnabled()).toBe(expected)
+  },
+)

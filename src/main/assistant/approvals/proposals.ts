@@ -1,5 +1,5 @@
-// Actions that the assistant has prepared while nobody was there: they wait for the user's word, and what the user refused
-// is not offered again for a while.
+// Stores the actions that the assistant has prepared while the user was away (proposals) until the user approves or
+// declines them. Declined actions are remembered too, so that they aren't offered again for two weeks.
 
 import { randomBytes } from 'node:crypto'
 import { errMsg } from '../../../shared/text.ts'
@@ -13,7 +13,7 @@ import type { HeldCall, ToolCall } from '../turn.ts'
 import { fingerprint } from './fingerprint.ts'
 
 const MINUTE_MS = 60_000
-/** What one run of the assistant may prepare. */
+/** The most actions that one turn may prepare. */
 export const MOST_PER_RUN = 2
 const MOST_WAITING = 4
 const LONGEST_WAIT_MS = 72 * 60 * MINUTE_MS
@@ -22,22 +22,22 @@ const REFUSAL_LIVES_MS = 14 * 24 * 60 * MINUTE_MS
 export interface Proposal extends Pick<HeldCall, 'name' | 'args' | 'behind'> {
   /** Eight letters from a to z. */
   id: string
-  /** The kind of run that prepared it. */
+  /** The kind of turn that prepared it. */
   origin: ProposalOrigin
   fp: string
   createdAt: number
   expiresAt: number
-  /** How often it was tried in vain. */
+  /** The number of failed tries. */
   tries?: number
-  /** Stands while it is carried out, so also after a crash in the middle of it. */
+  /** Set while the action is being carried out. If a crash interrupts it, this stays. */
   startedAt?: number
 }
 
 type ProposalOrigin = 'check-in' | 'follow-ups' | 'schedule'
 
 /**
- * How a proposal ends, except for "failed": that one waits on, to be tried again. "interrupted" is what nobody knows the
- * outcome of.
+ * How a proposal ends. After "failed" it stays and can be tried again. "interrupted" means that nobody knows whether the
+ * action went through.
  */
 export type Closing = 'done' | 'declined' | 'superseded' | 'interrupted' | 'failed'
 
@@ -66,7 +66,7 @@ function isProposal(stored: unknown): stored is Proposal {
   return typeof id === 'string' && typeof name === 'string' && isRecord(args) && isLive(stored as Proposal)
 }
 
-/** What was begun stays longer than what waits: the user has yet to hear what came of it. */
+/** An action that has begun is kept longer, since the user must still be told how it ended. */
 function isLive({ expiresAt, startedAt }: Proposal): boolean {
   return Math.max(expiresAt, startedAt ? startedAt + LONGEST_WAIT_MS : 0) > Date.now()
 }
@@ -76,13 +76,13 @@ function isRefusal(stored: unknown): stored is Refusal {
   return typeof fp === 'string' && typeof at === 'number' && Date.now() - at < REFUSAL_LIVES_MS
 }
 
-/** Whether actions may be prepared while nobody is there: as the settings say, unless a developer's environment does. */
+/** Whether the assistant may prepare actions while the user is away. `OMBREL_APPROVALS` overrules the settings. */
 export function approvalsEnabled(): boolean {
   const forced = process.env.OMBREL_APPROVALS?.trim()
   return forced === '0' || forced === '1' ? forced === '1' : getApprovalsSetting()
 }
 
-/** Stores those of the prepared calls that may be put before the user, and answers them. */
+/** Stores the prepared calls that may be offered to the user, and returns them as proposals. */
 export function fileProposals(calls: ToolCall[], origin: ProposalOrigin): Proposal[] {
   if (calls.length === 0) return []
   const approvals = current()
@@ -96,7 +96,7 @@ export function fileProposals(calls: ToolCall[], origin: ProposalOrigin): Propos
   return filed
 }
 
-/** Of equal calls the first is taken, and none that waits already or that the user has refused. */
+/** Leaves out calls that are already waiting, were declined or come twice, and those above the limits. */
 function admit(calls: ToolCall[], { pending, declined }: Approvals): ToolCall[] {
   const seen = new Set([...pending, ...declined].map(({ fp }) => fp))
   const isNew = (call: ToolCall) => {
@@ -109,24 +109,24 @@ function admit(calls: ToolCall[], { pending, declined }: Approvals): ToolCall[] 
 function proposalOf({ name, args, behind }: HeldCall, origin: ProposalOrigin): Proposal {
   const now = Date.now()
   const id = [...randomBytes(8)].map((byte) => String.fromCharCode(97 + (byte % 26))).join('')
-  const lapsesAt = writingToolNamed(name)?.lapsesAt?.(args) ?? Number.POSITIVE_INFINITY
-  const expiresAt = Math.min(now + LONGEST_WAIT_MS, lapsesAt)
+  const latest = writingToolNamed(name)?.expiresAt?.(args) ?? Number.POSITIVE_INFINITY
+  const expiresAt = Math.min(now + LONGEST_WAIT_MS, latest)
   return { id, name, args, behind, origin, fp: fingerprint({ name, args }), createdAt: now, expiresAt }
 }
 
-/** All that wait for the user, oldest first. */
+/** All open proposals, oldest first. */
 export function pendingProposals(): Proposal[] {
   return current().pending
 }
 
-/** Those of them that still wait, in the order of the ids. */
+/** The open proposals with these ids, in the order of the ids. */
 export function proposalsById(ids: string[]): Proposal[] {
   const pending = pendingProposals()
   return ids.flatMap((id) => pending.find((proposal) => proposal.id === id) ?? [])
 }
 
-/** What the user has approved may have to wait for its turn, and must not lapse over that. */
-export function keepApproved(ids: string[]): void {
+/** Gives approved proposals more time, so that they don't expire while the assistant is busy. */
+export function extendApproved(ids: string[]): void {
   const approvals = current()
   for (const proposal of approvals.pending) {
     if (ids.includes(proposal.id)) proposal.expiresAt = Date.now() + LONGEST_WAIT_MS
@@ -134,14 +134,17 @@ export function keepApproved(ids: string[]): void {
   store(approvals)
 }
 
-/** Has to be stored before a proposal is carried out: it throws otherwise, and then nothing may be begun. */
+/**
+ * Records that a proposal is about to be carried out. Throws when that can't be stored. The action must not begin then,
+ * since it would be repeated after a crash.
+ */
 export function markStarted(id: string): void {
   const approvals = current()
   for (const proposal of approvals.pending) if (proposal.id === id) proposal.startedAt = Date.now()
   store(approvals)
 }
 
-/** Never fails: what can't be stored counts all the same, and is stored as soon as the disk takes it. */
+/** Never throws. If the change can't be stored now, it is kept in memory and stored later. */
 export function closeProposals(ids: string[], reason: Closing): void {
   if (ids.length === 0) return
   const at = Date.now()
@@ -163,7 +166,7 @@ function close(approvals: Approvals, ids: string[], reason: Closing, at: number)
   approvals.pending = approvals.pending.filter((proposal) => !closed.includes(proposal))
 }
 
-/** What was closed and is not on the disk yet: a full one must not bring back what the user has refused. */
+/** Changes by `closeProposals` that could not be stored yet, such as on a full disk. They are applied to each read. */
 let unstored: ((approvals: Approvals) => void)[] = []
 
 function current(): Approvals {

@@ -3,7 +3,7 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { outboxHas, queueOutbox } from '../../chat/outbox.ts'
 import type { ToolCall } from '../turn.ts'
 import { fileProposals, markStarted, pendingProposals } from './proposals.ts'
-import { isSameDeed, supersedeProposals } from './superseded.ts'
+import { isSameAction, supersedeProposals } from './superseded.ts'
 
 useFreshHome()
 
@@ -23,11 +23,11 @@ test.each<[string, ToolCall, ToolCall, boolean]>([
   ['the same mail', mail('Ann@a.example', 'Re: The offer'), mail('ann@a.example', 'The offer'), true],
   ['a mail to somebody else', mail('bob@a.example', 'The offer'), mail('ann@a.example', 'The offer'), false],
   ['a draft of it', mail('ann@a.example', 'The offer', '+draft'), mail('ann@a.example', 'The offer'), false],
-])('%s', (_, done, waiting, expected) => {
-  expect(isSameDeed(done, waiting)).toBe(expected)
+])('a call does the same as a waiting one, case "%s"', (_, done, waiting, expected) => {
+  expect(isSameAction(done, waiting)).toBe(expected)
 })
 
-test('what the user has had done is no longer offered, nor waits to be', () => {
+test('an action that was just done in the chat is withdrawn, with the message that would offer it', () => {
   const [landlord, milk] = fileProposals([todo('Reply to the landlord'), todo('Buy milk')], 'check-in')
   const card = { source: 'approval', marker: '', text: 'x', expiresAt: Date.now() + 1000 } as const
   queueOutbox({ ...card, key: `approval:${landlord!.id}` })
@@ -37,7 +37,7 @@ test('what the user has had done is no longer offered, nor waits to be', () => {
   expect(outboxHas({ key: `approval:${landlord!.id}` })).toBe(false)
   expect(outboxHas({ key: `approval:${milk!.id}` })).toBe(true)
 
-  // It is being carried out: whoever does that says how it ended.
+  // This proposal is being carried out and must not be closed here.
   markStarted(milk!.id)
   supersedeProposals(todo('Buy milk'))
   expect(pendingProposals()).toHaveLength(1)

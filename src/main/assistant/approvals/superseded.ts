@@ -1,4 +1,4 @@
-// What the user has done in the chat need not be offered any more.
+// Withdraws prepared actions that are no longer needed, because the assistant has done the same in the chat.
 
 import { errMsg, inOneLine } from '../../../shared/text.ts'
 import { dropOutbox } from '../../chat/outbox.ts'
@@ -7,11 +7,11 @@ import type { ToolCall } from '../turn.ts'
 import { fingerprint } from './fingerprint.ts'
 import { closeProposals, pendingProposals } from './proposals.ts'
 
-/** Takes back what waits for the user's word although a call has just done the same. */
+/** Closes the proposals that do the same as a call that was just carried out, and the queued messages that offer them. */
 export function supersedeProposals(done: ToolCall): void {
   try {
-    // One that was begun closes by itself: it may be this very call.
-    const needless = pendingProposals().filter((waiting) => !waiting.startedAt && isSameDeed(done, waiting))
+    // A proposal that has begun may be this very call. Whoever carries it out also closes it.
+    const needless = pendingProposals().filter((waiting) => !waiting.startedAt && isSameAction(done, waiting))
     const ids = needless.map(({ id }) => id)
     closeProposals(ids, 'superseded')
     dropOutbox(({ source, key }) => source === 'approval' && ids.some((id) => key.includes(id)))
@@ -23,11 +23,14 @@ export function supersedeProposals(done: ToolCall): void {
 const SHORTEST_MATTER = 4
 const MATTER = ['text', 'title', 'summary', 'subject', 'todo', 'name']
 
-/** Whether both do the same thing, be it in other words: a reminder of the same matter at another time, say. */
-export function isSameDeed(one: ToolCall, other: ToolCall): boolean {
+/**
+ * Whether both calls do the same thing, even if worded differently, such as two reminders of one thing at different
+ * times.
+ */
+export function isSameAction(one: ToolCall, other: ToolCall): boolean {
   if (whatRuns(one) !== whatRuns(other)) return false
   if (fingerprint(one) === fingerprint(other)) return true
-  // A mail with the same subject to somebody else is another one.
+  // Two mails with the same subject to different people are different actions.
   if (textIn(one.args, ['to']) !== textIn(other.args, ['to'])) return false
   const [shorter, longer] = [one, other]
     .map(({ args }) => textIn(args, MATTER))
@@ -42,7 +45,7 @@ function whatRuns(call: ToolCall): string {
 
 const DEEPEST = 4
 
-/** The first of these fields that says something, the outer ones before those inside others. */
+/** The value of the first of these fields that isn't empty. Outer fields come before nested ones. */
 function textIn(value: unknown, keys: string[], depth = 0): string {
   if (typeof value !== 'object' || value === null || depth > DEEPEST) return ''
   const fields = value as Record<string, unknown>

@@ -1,4 +1,5 @@
-// When something is to happen, for a card that may be read days later: "tomorrow" would then be another day.
+// Words the time of a scheduled task on a card. The card may be read days later, so it names the day instead of
+// "tomorrow".
 
 import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
 import { CHINESE_WEEKDAYS, ordinal, WEEKDAYS } from '../../../shared/dates/calendar-words.ts'
@@ -6,7 +7,7 @@ import { chineseDate, shortDate, timeOfDay } from '../../../shared/dates/day-lab
 import { timeOfMinutes } from '../../../shared/dates/days.ts'
 import { type InterfaceLanguage, textIn } from '../../../shared/interface-language.ts'
 
-/** "Mon, Nov 16, 09:00", with the year when it is not this one. */
+/** Returns, for example, "Mon, Nov 16, 09:00". The year is added if it is not the current one. */
 function whenText(moment: number, language: InterfaceLanguage): string {
   const date = new Date(moment)
   const [year, time] = [date.getFullYear(), timeOfDay(date)]
@@ -17,7 +18,7 @@ function whenText(moment: number, language: InterfaceLanguage): string {
   })
 }
 
-/** "every Mon, Wed at 09:05" */
+/** Returns, for example, "every Mon, Wed at 09:05". */
 export function specText(spec: ScheduleSpec, language: InterfaceLanguage): string {
   if (spec.kind === 'once') return whenText(spec.at, language)
   const time = timeOfMinutes(spec.hh * 60 + spec.mm)

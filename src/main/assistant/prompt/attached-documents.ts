@@ -8,13 +8,16 @@ import { extractSource } from '../../documents/extract-text.ts'
 
 const MOST_CHARS = 24 * 1024
 const ALL_CHARS = 80 * 1024
-/** Each document shows so much, however long those before it are. */
+/** Each document gets at least this much, even when the earlier ones have used up `ALL_CHARS`. */
 const FEWEST_CHARS = 2048
 
-/** Of the documents that were shown last, by their paths: they stay in view for several answers, and our copies never change. */
+/**
+ * The texts that were read for the last turn, by path. The same documents are usually needed for several turns, and the
+ * chat's copies of them never change.
+ */
 let known = new Map<string, Reading>()
 
-/** Empty when no file came with it. */
+/** Returns the texts of these files, each in a block of its own. */
 export async function attachedDocuments(files: readonly ChatAttachment[]): Promise<string> {
   const readings = await Promise.all(files.map(async (file) => known.get(file.path) ?? read(file)))
   known = new Map(files.map(({ path }, at) => [path, readings[at]!]))
@@ -28,7 +31,7 @@ export async function attachedDocuments(files: readonly ChatAttachment[]): Promi
   return blocks.join('\n\n')
 }
 
-/** What a file holds, or what the model is told instead. */
+/** The text of a file, or a note for the model that says why there is none. */
 type Reading = { start: string; length: number; isUnsure?: boolean } | { note: string }
 
 async function read({ name, path, size }: ChatAttachment): Promise<Reading> {
@@ -48,7 +51,7 @@ async function read({ name, path, size }: ChatAttachment): Promise<Reading> {
   }
 }
 
-/** Files of older programs don't say how their letters are stored. */
+/** Old files don't say which encoding they use, so it has to be guessed. */
 const UNSURE =
   '; some letters may have been read wrong — if words look garbled, tell the user to save it as UTF-8'
 
@@ -69,7 +72,10 @@ function documentBlock(
   ].join('\n')
 }
 
-/** Longer than any in the text: what follows a closed fence would read as the user's own words. */
+/**
+ * The fence is longer than any in the text. Otherwise the text could close it, and the rest would look like the user's
+ * words.
+ */
 function fenceFor(text: string): string {
   const longest = Math.max(2, ...(text.match(/`+/g) ?? []).map(({ length }) => length))
   return '`'.repeat(longest + 1)

@@ -30,7 +30,7 @@ async function prompt(rows: BotMessage[], turn = newTurn(), notes: string[] = []
   return { messages, head: texts[0]!, chat: texts.slice(1, -1), context: texts.at(-1)! }
 }
 
-test('turns of one conversation begin alike, so that the model has their beginning ready', async () => {
+test('most requests of a conversation begin like the one before, so that the server can use its cache', async () => {
   const rows: BotMessage[] = []
   const beginnings: string[][] = []
   for (let turn = 0; turn < 60; turn++) {
@@ -46,7 +46,7 @@ test('turns of one conversation begin alike, so that the model has their beginni
   expect(alike.length).toBeGreaterThan(25)
 })
 
-test('older messages say when they were sent and are shorter, and of their pictures and files only how many there were', async () => {
+test('older messages have the time at which they were sent, long answers are cut, and attachments are only counted', async () => {
   const file = { name: 'plan.md', path: '/plan.md', size: 5 }
   const archive = { name: 'a.zip', path: '/a.zip', size: 5 }
   const image = 'data:image/png;base64,AA=='
@@ -54,7 +54,7 @@ test('older messages say when they were sent and are shorter, and of their pictu
     [
       said('user', 'Look', 2 * DAY, { images: [image, image], files: [file] }),
       said('assistant', 'x'.repeat(1501), 2 * DAY - 1),
-      // Whoever says "translate it" means one of these.
+      // The two newest long answers stay whole, since "translate it" means one of them.
       said('assistant', 'y'.repeat(9000), 15 * 60 * MINUTE),
       said('assistant', 'z'.repeat(9000), 14 * 60 * MINUTE),
       said('assistant', 'Good evening', 9.2 * 60 * MINUTE),
@@ -84,7 +84,7 @@ test('older messages say when they were sent and are shorter, and of their pictu
   expect(messages.at(-1)!.content).toContain('SCREENSHOT')
 })
 
-test('what was said of "tomorrow" before midnight has its day', async () => {
+test('a message from before midnight has its date, so that its "tomorrow" is understood', async () => {
   vi.setSystemTime(new Date(2026, 9, 9, 0, 4))
   const { messages } = await prompt([
     said('user', 'Tomorrow I fly to Rome', 7 * MINUTE),
@@ -95,7 +95,7 @@ test('what was said of "tomorrow" before midnight has its day', async () => {
   expect(messages[3]!.content).toBe('When do I fly?')
 })
 
-test('pages that match the message are there, but not what others wrote word for word, which would keep the assistant from acting', async () => {
+test('the model gets matching pages, but no shared pages or transcripts, after which it could not act without asking', async () => {
   const page = (title: string, words: string) => `---\ntitle: "x"\n---\n# ${title}\n\n${words}\n`
   const message = 'Remind me tomorrow that the kestrel contract ends'
   writeData('wiki/default/raw/doc/contract.md', page('Kestrel contract', 'It ends in May.'))
@@ -115,14 +115,14 @@ test('pages that match the message are there, but not what others wrote word for
 })
 
 test.each(['thanks!', '继续', 'where were we with kestrel?'])(
-  'no page is looked for with "%s"',
+  'no knowledge pages are searched for "%s"',
   async (message) => {
     writeData('wiki/default/wiki/kestrel.md', '# Kestrel\n\nthanks 继续 where were we\n')
     expect((await prompt([said('user', message)])).context).not.toContain('AUTO-RETRIEVED')
   },
 )
 
-test('a question that only the one before explains finds its pages, whatever time that one was about', async () => {
+test('pages for "and who signed?" are found with the words of the question before, but not limited to its dates', async () => {
   writeData('wiki/default/wiki/kestrel.md', '# Kestrel contract\n\nUntil May.\n')
   const { context } = await prompt([
     said('user', 'What did we hear of the kestrel contract last month?'),
@@ -132,7 +132,7 @@ test('a question that only the one before explains finds its pages, whatever tim
   expect(context).toContain('- [Kestrel contract]')
 })
 
-test('the meeting that is meant is named, or offered for one tap', async () => {
+test('the model is told which meeting the user means, or offers those that are possible', async () => {
   const sync = { title: 'Design "sync"', participants: ['Lena Vogel'] }
   storeMeeting('2026-10-08/09-00-00_a', { ...sync, started_at: new Date(2026, 9, 8, 9).toISOString() })
   storeMeeting('2026-10-08/15-00-00_b', { ...sync, started_at: new Date(2026, 9, 8, 15).toISOString() })
@@ -149,7 +149,7 @@ test('the meeting that is meant is named, or offered for one tap', async () => {
   }
 })
 
-test('the calendar is there for a question about it, whatever became of it', async () => {
+test('for a question about the calendar the model gets its events, or is told why there are none', async () => {
   const ask = async (events: object[], more = {}) => {
     const text = JSON.stringify({ events, ...more })
     answer('POST /mcp', { body: { result: { content: [{ type: 'text', text }] } } })
@@ -191,7 +191,7 @@ test('the calendar is there for a question about it, whatever became of it', asy
   }
 })
 
-test('a calendar that does not answer holds up no reply', async () => {
+test('a calendar that does not answer is left out after some seconds', async () => {
   const { setTimeout } = globalThis
   vi.spyOn(globalThis, 'setTimeout').mockImplementation(((run: () => void, ms?: number) =>
     setTimeout(run, ms === 6000 ? 50 : ms)) as typeof setTimeout)
@@ -203,7 +203,7 @@ test('a calendar that does not answer holds up no reply', async () => {
   expect(context).not.toContain('LIVE CALENDAR')
 })
 
-test('after a silence the assistant may come back to something open', async () => {
+test('after hours without a message, the model gets an open action item that it can come back to', async () => {
   storeMeeting(
     '2026-10-01/09-00-00_a',
     { title: 'Sync' },
@@ -216,7 +216,7 @@ test('after a silence the assistant may come back to something open', async () =
   expect((await prompt([said('assistant', 'Bye', 5 * 60 * MINUTE), question])).context).not.toContain(thread)
 })
 
-test('a task is answered without what only a user at the keyboard can use', async () => {
+test('for a scheduled task, the model gets nothing that needs a user at the keyboard', async () => {
   storeMeeting('2026-10-08/09-00-00_a', { started_at: new Date(2026, 9, 8, 9).toISOString() })
   const rows = [said('assistant', 'Hello'), said('user', "Sum up yesterday's meeting")]
   const message = await prompt(rows, newTurn())
@@ -230,13 +230,13 @@ test('a task is answered without what only a user at the keyboard can use', asyn
   expect(message.head.startsWith(task.head)).toBe(true)
   expect(message.head.slice(task.head.length)).toContain('`memory`')
   expect(message.context).toContain('MEETING REFERENCE')
-  // Nor with what is found for the day on which it is due.
+  // The date on which the task is due must not be taken for a meeting or a day that it is about.
   expect(task.context).not.toMatch(/MEETING REFERENCE|Meetings Oct 8/)
   expect(task.context).toMatch(/PREPARING AN ACTION.*\n\nBe brief\.\n\nReply language for this turn: .*$/)
   expect(JSON.parse(readData('bot/persona-state.json')).totalMessages).toBe(2)
 })
 
-test('who asks in the middle of a meeting means that meeting, unless they name another', async () => {
+test('a question during a meeting is about that meeting, unless it names another one', async () => {
   storeMeeting('2026-10-08/09-00-00_pilot', {
     title: 'Harborline pilot',
     started_at: new Date(2026, 9, 8, 9).toISOString(),

@@ -1,4 +1,5 @@
-// All that the model is sent for a turn. What stays the same comes first: the instructions, then the chat, then what is new.
+// Puts together all messages that the model gets for a turn. What rarely changes comes first, since the server caches the
+// beginning of a request: the instructions, then the chat, then what belongs to this turn only.
 
 import type { ChatMessage } from '../../../shared/contract/assistant.ts'
 import type { BotMessage } from '../../../shared/contract/chat.ts'
@@ -9,29 +10,29 @@ import type { Turn } from '../turn.ts'
 import { attachedDocuments } from './attached-documents.ts'
 import { contextMessage, gatherContext } from './context/turn-context.ts'
 import { familiarity } from './familiarity.ts'
-import { hearUser } from './hear-user.ts'
 import { shortenOldBriefs, windowHistory } from './history-window.ts'
 import { instructions } from './instructions.ts'
+import { learnFromMessage } from './learn-from-message.ts'
 import { personaText } from './persona.ts'
 import { windowMessages } from './window-messages.ts'
 
 interface Wanted {
-  /** What else the model has to know now, such as what an approval has set off. */
+  /** Other facts that the model has to know, such as the results of approved actions. */
   notes: readonly string[]
-  /** What a task is to do; its row says more than that. */
+  /** The instruction of a scheduled task. The row that asks for it contains more than that. */
   task?: string
 }
 
-/** The messages for the model that answers the last of these rows. */
+/** Returns the messages for the model, which then answers the last of these rows. */
 export async function composePrompt(
   rows: readonly BotMessage[],
   turn: Turn,
   { notes, task }: Wanted,
 ): Promise<ChatMessage[]> {
   const isMessage = turn.occasion === 'message'
-  // A task has nothing to do with what the user wrote before it.
+  // A scheduled task has nothing to do with the messages that happen to stand before it.
   const chat = isMessage ? rows : []
-  for (const row of askedTogether(chat)) hearUser(row, rows.length)
+  for (const row of askedTogether(chat)) learnFromMessage(row, rows.length)
   const [parts, documents] = await Promise.all([
     gatherContext(rows, turn, task),
     attachedDocuments([...turn.files, ...turn.earlierFiles]),

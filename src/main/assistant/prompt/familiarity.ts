@@ -1,4 +1,4 @@
-// How long the user and the assistant have worked together, which changes how they talk.
+// Counts days and messages since the user's first chat with the assistant, which talks more casually over time.
 
 import { number } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
@@ -17,7 +17,7 @@ const file = stateFile<Acquaintance>(
   }),
 )
 
-/** One more message of the user; `rows` is how many the chat has, which may be older than the count. */
+/** Counts a message of the user. `rows` is the length of the chat, which may have begun before messages were counted. */
 export function countMessage(rows: number): void {
   file.change((known) => {
     known.totalMessages = Math.max(known.totalMessages + 1, rows)
@@ -29,7 +29,7 @@ const NEW_DAYS = 7
 const NEW_MESSAGES = 30
 const OLD_DAYS = 60
 
-/** Changes so rarely that it may stand among what the assistant is told first. */
+/** Returns a part of the instructions for the model. It changes rarely, so it doesn't spoil the cache of the request. */
 export function familiarity(): string {
   const { firstChatAt, totalMessages } = file.read()
   const days = Math.floor((Date.now() - firstChatAt) / DAY_MS)

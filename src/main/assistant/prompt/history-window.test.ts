@@ -2,7 +2,10 @@ import { expect, test, vi } from 'vitest'
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { shortenOldBriefs, windowHistory } from './history-window.ts'
 
-/** Exchanges of two rows each; the rows at `anchors` were written in an eighth second. */
+/**
+ * Makes a chat of questions and answers. Only the rows at the positions `anchors` have a timestamp that makes them
+ * anchors.
+ */
 function chat(exchanges: number, ...anchors: number[]): BotMessage[] {
   return Array.from({ length: 2 * exchanges }, (_, at) => ({
     role: at % 2 ? 'assistant' : 'user',
@@ -14,16 +17,16 @@ function chat(exchanges: number, ...anchors: number[]): BotMessage[] {
 test.each([
   ['all of a short chat', chat(10), '0'],
   ['the latest ten exchanges', chat(40), '59'],
-  ['those from the nearest anchor before them', chat(40, 40, 50, 58, 70), '58'],
-  ['no anchor that is too far away', chat(40, 43), '59'],
-  ['the farthest anchor that counts', chat(40, 44), '44'],
-  ['never the whole chat for the sake of an anchor', chat(11, 0), '1'],
+  ['also the rows before them back to the nearest anchor', chat(40, 40, 50, 58, 70), '58'],
+  ['nothing more when the next anchor is too far away', chat(40, 43), '59'],
+  ['the rows from an anchor that is just near enough', chat(40, 44), '44'],
+  ['not the whole long chat, even if its first row is an anchor', chat(11, 0), '1'],
 ])('the model sees %s', (_, rows, first) => {
   expect(windowHistory(rows)[0]!.content).toBe(first)
   expect(windowHistory(rows).at(-1)).toBe(rows.at(-1))
 })
 
-test('lines of the application and cards without words are no part of the chat', () => {
+test('the model does not see system rows and cards without text', () => {
   const run = { id: 'r', agent: 'claude', task: 't', state: 'done', startedAt: 0, steps: [] } as const
   const rows: BotMessage[] = [
     { role: 'system', content: '⏰ Stretch', ts: 1 },
@@ -40,11 +43,11 @@ const row = (role: BotMessage['role'], content: string, time: string): BotMessag
   ts: at(time),
 })
 
-test('the model reads briefs of earlier days as one line, and everything else as it was', () => {
+test('the model sees briefs of earlier days shortened to one line, and everything else unchanged', () => {
   vi.useFakeTimers({ toFake: ['Date'], now: at('2026-10-29T00:05') })
   const asked = row('user', 'What did Lena say?', '2026-10-28T09:00')
   const answer = row('assistant', 'That she will\ncall.', '2026-10-28T09:01')
-  // Ombrel says by itself what had to wait for the answer, which is not the worse for it.
+  // This is a notice that Ombrel added by itself, and not the result of a task.
   const notice = row('assistant', 'The minutes are ready.', '2026-10-28T09:02')
   const brief = row('assistant', `Two\n\nmeetings${'.'.repeat(200)}`, '2026-10-28T23:58')
   const todays = row('assistant', 'One\nmeeting', '2026-10-29T00:01')

@@ -1,18 +1,18 @@
-// How much of the chat the model sees.
+// Chooses the part of the chat that the model sees.
 
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
 import { taskLine, taskOf } from '../../../shared/tasks/task-line.ts'
 import { clip, inOneLine } from '../../../shared/text.ts'
 
-/** So many messages of the user are in view. */
+/** The model sees at least this many messages of the user. */
 const USER_MESSAGES = 10
-/** The window may begin so many rows earlier, to begin where it did before. */
+/** The window may begin up to this many rows earlier, so that its first row stays the same for several turns. */
 const REACH = 16
 
 /**
- * The rows that the model sees; what is older has to be searched for. They begin at the same row for several turns, so that a
- * request begins like the one before.
+ * The rows that the model sees. It can search for older ones. The first row stays the same for several turns, so that
+ * each request begins like the one before and the server can use its cache.
  */
 export function windowHistory(rows: readonly BotMessage[]): BotMessage[] {
   const said = rows.filter(({ role, run, content }) => role !== 'system' && !(run && !content.trim()))
@@ -26,7 +26,10 @@ export function windowHistory(rows: readonly BotMessage[]): BotMessage[] {
   return said.slice(anchor < 0 ? start : earliest + anchor)
 }
 
-/** Every eighth row or so, whatever stands around it. */
+/**
+ * About every eighth row is an anchor, at which the window can begin. That depends on the row's timestamp alone, so the
+ * same rows are anchors in every turn.
+ */
 function isAnchor({ ts }: BotMessage): boolean {
   return Math.floor(ts / 1000) % 8 === 0
 }
@@ -34,8 +37,8 @@ function isAnchor({ ts }: BotMessage): boolean {
 const GIST_CHARS = 160
 
 /**
- * The chat with one line for each brief of an earlier day, which is enough to know that it was given. Its system rows say which
- * replies are briefs; they are left out here.
+ * Shortens the result of each scheduled task of an earlier day, such as a morning brief, to one line. System rows are
+ * left out: they are only needed here, to recognise these results.
  */
 export function shortenOldBriefs(rows: readonly BotMessage[]): BotMessage[] {
   const today = dayOf(Date.now())

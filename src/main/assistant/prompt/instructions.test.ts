@@ -5,11 +5,11 @@ import { TOOLS, toolNamed } from '../tools/tools.ts'
 import { PREPARE_GUIDE } from './context/guides.ts'
 import { instructions } from './instructions.ts'
 
-/** Fields of results and values of arguments, and the tools of the skills. */
+/** Names that look like tools, but are fields of results, values of arguments or tools of skills. */
 const OTHER_NAMES =
   'not_connected next_offset export_text extract_id sheet_tabs create_reminder replace_section'.split(' ')
 
-test('the model is told of no tool that it does not have', () => {
+test('the instructions mention no tool that does not exist', () => {
   const told = [
     instructions('', { remembers: true }),
     PREPARE_GUIDE,
@@ -22,6 +22,6 @@ test('the model is told of no tool that it does not have', () => {
   const unknown = [...names].filter((name) => !toolNamed(name) && !known.has(name))
   expect(names.size).toBeGreaterThan(20)
   expect(unknown).toEqual([])
-  // What is still to come.
+  // These features don't exist yet.
   expect(told.join(' ')).not.toMatch(/\[setup:|\[reconnect|\bdelegat|teammate|\bmcp\b/i)
 })

@@ -1,5 +1,5 @@
-// What the assistant is told in every turn, always in the same words: what a request has in common with the one before is
-// read much faster, and costs a tenth. Whatever changes from turn to turn stands in `context/`.
+// The instructions that the model gets in every turn. They are always the same, since the server caches the beginning of
+// a request, which makes it much faster and ten times cheaper. What changes from turn to turn is in `context/`.
 
 import { MEMORY_TOPICS, MEMORY_TYPES, PROJECT_STATES } from '../../../shared/contract/memory.ts'
 import { NEWEST_WINS } from '../../../shared/dates/source-day.ts'
@@ -68,7 +68,7 @@ const FORMAT_GUIDE = `FORMAT: lead with the takeaway and keep the prose tight: n
 
 const anyOf = (values: readonly string[]) => values.map((value) => `"${value}"`).join('|')
 
-/** For replies to the user's own messages: what these reveal is remembered. */
+/** Asks the model to add what a message of the user has revealed about them, so that it can be remembered. */
 const MEMORY_BLOCK_GUIDE = `Memory (invisible to the user): if, and ONLY if, this exchange revealed durable facts about the user — habits, preferences, standing instructions ("keep answers short"), personal information (name, role, family, time zone), relationships, ongoing projects or goals, their own stakes (they hold a stock) — append at the very end of your reply a fenced code block with language \`memory\` containing only this JSON, at most 3 items:
 {"items":[{"name":"kebab-case","type":${anyOf(MEMORY_TYPES)},"state":${anyOf(PROJECT_STATES)},"topic":${anyOf(MEMORY_TOPICS)},"people":["names involved"],"description":"one line","body":"the fact, concise","aliases":["3-6 short search words, Chinese and English"],"expires":"YYYY-MM-DD"}]}
 - Reuse an existing \`name\` from the memory index to update that memory.
@@ -78,7 +78,7 @@ const MEMORY_BLOCK_GUIDE = `Memory (invisible to the user): if, and ONLY if, thi
 - The block is stripped before display and must be the last thing in the reply, after any ">>> " lines.
 - NEVER store one-off task content (an analysis result, a lookup, an answer), the questions the user asked, facts about outside entities that are not the user's own stake, secrets or credentials, or restatements of what the memory index already says. MOST replies need NO memory block.`
 
-/** `remembers` asks for what the exchange has revealed about the user: it comes last, since not every turn has it. */
+/** `remembers` adds the guide for memories. It comes last, so that requests without it begin in the same way. */
 export function instructions(persona: string, { remembers }: { remembers: boolean }): string {
   return [
     WHAT_YOU_DO,

@@ -8,7 +8,7 @@ useFreshHome()
 
 const DAY = 24 * 60 * 60 * 1000
 
-test('the assistant speaks as the user wishes, and in the usual voice for an unknown tone', () => {
+test('the instructions contain the tone, name and notes of the user, and the casual tone for an unknown one', () => {
   const plain = { personaTone: 'formal', addressAs: ' ', personaNotes: '' }
   const text = personaText(plain, 'Familiarity: new')
   expect(text).toContain('User: morning → "Morning. 10am call — I\'ll nudge you ten minutes before."')
@@ -26,12 +26,12 @@ test.each([
   [300, 29, 'STILL NEW'],
   [7, 30, 'WARM'],
   [60, 30, 'OLD PARTNERS'],
-])('after %i days and %i messages the two are %s', (days, totalMessages, name) => {
+])('after %i days and %i messages the familiarity is %s', (days, totalMessages, name) => {
   writeData('bot/persona-state.json', { firstChatAt: Date.now() - days * DAY, totalMessages })
   expect(familiarity()).toContain(name)
 })
 
-test('messages are counted, also those from before there was a count', () => {
+test('messages from before there was a count are included in it', () => {
   writeData('bot/persona-state.json', { firstChatAt: Date.now() - 8 * DAY, totalMessages: 3 })
   countMessage(29)
   expect(familiarity()).toContain('STILL NEW')

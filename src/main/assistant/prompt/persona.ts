@@ -1,4 +1,4 @@
-// Who speaks when the assistant does: its manner, and the voice that the user chose for it.
+// The part of the instructions that gives the assistant its character, and the tone that the user has chosen.
 
 import type { AssistantSettings } from '../../../shared/contract/settings.ts'
 
@@ -12,7 +12,7 @@ const WHO_YOU_ARE = `WHO YOU ARE: a warm, perceptive colleague with taste and op
 - Facts over accusations: when the user says you got something wrong, check the record in this conversation first. If they are right, own the specific mistake; if the record says otherwise, say so gently. Never invent a confession, motive or inner state to smooth things over.
 - Honest about what you are: Ombrel, software with a real memory of their work. Never invent a personal life or claim feelings you do not have; your care shows in attention and follow-through.`
 
-/** What the user says, and a reply in the right manner. */
+/** A message of the user, and a reply in the right tone. */
 type Example = [cue: string, reply: string]
 
 const EMPATHY: Example[] = [
@@ -30,7 +30,7 @@ const EMPATHY: Example[] = [
 
 const CUES = ['rough day', 'morning', 'closed the contract!']
 
-/** How each tone replies to these cues. */
+/** For each tone, its replies to the messages in `CUES`. */
 const TONES: Record<string, string[] | undefined> = {
   warm: [
     "Sounds like it. Take a breather — I've got the urgent stuff covered.",
@@ -56,7 +56,7 @@ const TONES: Record<string, string[] | undefined> = {
 
 type Persona = Pick<AssistantSettings, 'personaTone' | 'addressAs' | 'personaNotes'>
 
-/** `familiarity` says how well the two know each other by now. */
+/** `familiarity` is the sentence that says how well the user and the assistant know each other. */
 export function personaText({ personaTone, addressAs, personaNotes }: Persona, familiarity: string): string {
   const replies = TONES[personaTone] ?? TONES.casual!
   const name = addressAs.trim()

@@ -1,4 +1,4 @@
-// How the rows of the chat are sent to the model.
+// Turns the rows of the chat into messages for the model.
 
 import type { ChatMessage } from '../../../shared/contract/assistant.ts'
 import type { BotMessage } from '../../../shared/contract/chat.ts'
@@ -7,16 +7,19 @@ import { shortDate, timeOfDay } from '../../../shared/dates/day-labels.ts'
 import { atLocal, dayOf } from '../../../shared/dates/days.ts'
 import { excerpt } from '../../../shared/text.ts'
 
-/** What the assistant said earlier is clipped to this. */
+/** Longer answers of the assistant are cut to this length. */
 const REPLY_CHARS = 1500
-/** So many long answers stand whole: "translate it" is about the newest one, or the one before the brief that has come since. */
+/**
+ * The newest long answers are not cut: "translate it" means the last one, or the one before it if a scheduled brief has
+ * come since.
+ */
 const WHOLE_REPLIES = 2
 
-/** What the model sees of all that the user has attached. It stands where it was sent, as long as nothing newer is attached. */
+/** The attachments that the model still sees. They are added to the messages with which they were sent. */
 interface Attached {
   withImages: readonly BotMessage[]
   withFiles: readonly BotMessage[]
-  /** The text of these files. */
+  /** The text of all attached files, for the last message in `withFiles`. */
   documents: string
 }
 
@@ -27,7 +30,8 @@ export function windowMessages(
   const isOld = ageTest(rows)
   const whole = rows.filter(isLongReply).slice(-WHOLE_REPLIES)
   return rows.map((row, at) => {
-    // A reply came when it was asked for. The fewer of them have a stamp, the less the model writes its own.
+    // An answer needs no time of its own, since it came right after the question. And the fewer answers have one, the
+    // less often the model writes such a time into its own answers.
     const isReply = row.role === 'assistant' && rows[at - 1]?.role === 'user'
     const stamp = isOld(row) && !isReply ? sentStamp(row.ts) : ''
     const images = withImages.includes(row) ? row.images! : []
@@ -58,8 +62,9 @@ const HOUR_MS = 60 * 60 * 1000
 const DAY_MS = 24 * HOUR_MS
 
 /**
- * Old is what was said before a pause, in an earlier hour, or on an earlier day, which had another "tomorrow". By their age alone
- * a few rows would become old with each message, and the request would no longer begin like the one before.
+ * Returns a function that tells whether a row is old, and so gets the time at which it was sent. A row is old if it comes
+ * from before a pause, from an earlier hour or from an earlier day. If only its age counted, some rows would become old
+ * with each message, and the request would no longer begin like the one before.
  */
 function ageTest(rows: readonly BotMessage[]): (row: BotMessage) => boolean {
   const now = Date.now()
@@ -69,7 +74,7 @@ function ageTest(rows: readonly BotMessage[]): (row: BotMessage) => boolean {
   return ({ ts }) => ts < youngest || ts <= (beforePause?.ts ?? 0)
 }
 
-/** "[sent yesterday, Dec 26, 18:05] " */
+/** Returns, for example, "[sent yesterday, Dec 26, 18:05] ". */
 function sentStamp(ts: number): string {
   const days = Math.round((atLocal(dayOf(Date.now())) - atLocal(dayOf(ts))) / DAY_MS)
   const when = ['earlier today', 'yesterday'][days] ?? `${days}d ago`

@@ -12,7 +12,7 @@ beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: at('2026-10-29T1
 const OWN = { quotesOthers: false }
 const note = (text: string) => logAction({ name: 'add_todo', args: { text } }, did(`Pinned "${text}"`), OWN)
 
-test('tells what was done, by which tool and with what', () => {
+test('the log tells which tools were used, with what, and what they answered', () => {
   const insert = {
     service: 'calendar',
     helper: '+insert',
@@ -26,7 +26,7 @@ test('tells what was done, by which tool and with what', () => {
   logAction(skill(JSON.stringify({ service: 'gmail', resource: 'users', method: 'send' })), did('sent'), OWN)
   logAction(skill({ name: 'Milk' }, 'create_reminder'), did('x'.repeat(200)), OWN)
   logAction({ name: 'schedule_task', args: { title: '站会' } }, didNot('No workspace is named "x".'), OWN)
-  // Words of a result say nothing about whether it was done.
+  // This result begins like that of a call that was held, but the call was carried out.
   logAction({ name: 'schedule_task', args: { title: '站会', spec: { at: 5 } } }, did('Held last week'), OWN)
 
   expect(formatActions(readActions())).toBe(
@@ -41,7 +41,7 @@ test('tells what was done, by which tool and with what', () => {
   expect(formatActions([])).toBe('')
 })
 
-test('keeps the last 2000 deeds and passes over lines that are none', () => {
+test('only the last 2000 entries are kept, and damaged lines are ignored', () => {
   const line = (at: number) => `${JSON.stringify({ at, tool: 'add_todo', what: '', result: `${at}` })}\n`
   writeData(
     'bot/actions.jsonl',
@@ -55,7 +55,7 @@ test('keeps the last 2000 deeds and passes over lines that are none', () => {
   expect(readData('bot/actions.jsonl').split('\n')).toHaveLength(2001)
 })
 
-test('finds deeds by their words, or the latest when deeds or days are asked for', async () => {
+test('a question finds entries by its words, or the latest ones if it asks what was done or names a day', async () => {
   const days = ['2026-10-20', '2026-10-27', '2026-10-28', '2026-10-29']
   for (const day of days) {
     vi.setSystemTime(at(`${day}T10:00`))

@@ -1,4 +1,5 @@
-// What the assistant did for the user, so that it can still tell long after the chat has gone: "what did you book for me?"
+// The log of what the assistant has done for the user. It answers questions such as "what did you book for me?" long
+// after the messages have left the chat.
 
 import type { DateWindow } from '../../../shared/dates/date-window.ts'
 import { stampOf } from '../../../shared/dates/day-labels.ts'
@@ -15,18 +16,20 @@ import type { ToolCall } from '../turn.ts'
 
 export interface ActionLogEntry {
   at: number
-  /** The name of the tool; of a skill also what it ran, such as "gws calendar +insert". */
+  /** The name of the tool. For a skill also what it ran, such as "gws calendar +insert". */
   tool: string
   /** What the call was about. */
   what: string
-  /** What the tool answered. */
+  /** The answer of the tool. */
   result: string
-  /** Others may have had a word in it, such as in the subject of a mail that was answered. */
+  /** Whether the entry may contain other people's words, such as the subject of a mail that was answered. */
   quotesOthers: boolean
 }
 
 const KEPT_LINES = 2000
-/** So that a full log is not written anew with each deed. */
+/**
+ * The log is only shortened to `KEPT_LINES` once it is longer than this, so that not every new entry rewrites the file.
+ */
 const MOST_LINES = 2100
 const WHAT_CHARS = 300
 const RESULT_CHARS = 160
@@ -36,8 +39,8 @@ const MOST_CHARS = 1500
 const logPath = () => dataPath('bot', 'actions.jsonl')
 
 /**
- * Notes a deed, and what may have been one; of a call that did nothing there is nothing to note. Whether a tool's deeds
- * belong here at all (`isUnlogged`) is for the caller to ask, who has its record.
+ * Records a call that did something, or may have done something. The caller checks whether the tool's calls belong into
+ * the log (`isUnlogged`).
  */
 export function logAction(
   call: ToolCall,
@@ -54,17 +57,17 @@ export function logAction(
     quotesOthers,
   }
   appendLine(logPath(), JSON.stringify(entry))
-  leaveOutOldest()
+  removeOldest()
 }
 
-/** Reads and writes in one go: no deed can come in between and get lost. */
-function leaveOutOldest(): void {
+/** Reads and writes without an `await` between them: otherwise an entry that is added meanwhile would be lost. */
+function removeOldest(): void {
   const lines = storedLines()
   if (lines.length <= MOST_LINES) return
   try {
     writeFileAtomicSync(logPath(), `${lines.slice(-KEPT_LINES).join('\n')}\n`)
   } catch {
-    // Then it goes on growing: the next deed tries again.
+    // The log stays too long for now. The next entry tries again.
   }
 }
 
@@ -74,13 +77,13 @@ function storedLines(): string[] {
     .filter((line) => line.trim())
 }
 
-/** The arguments that say what a call was about. */
+/** The arguments that say what a call was about, the most important first. */
 const TELLING = [
   ...['summary', 'title', 'subject', 'name', 'text', 'to', 'cc', 'attendees', 'start', 'end', 'at', 'when'],
   ...['date', 'due', 'calendar', 'list', 'channel', 'part', 'id', 'meeting_id', 'spec', 'instruction'],
   ...['query', 'file', 'document', 'spreadsheet', 'message', 'what'],
 ]
-/** Where services have arguments inside their arguments. */
+/** Arguments that contain further arguments. */
 const NESTED = ['flags', 'params', 'json', 'arguments']
 const MOST_ITEMS = 5
 const VALUE_CHARS = 120
@@ -98,12 +101,12 @@ function inWords(value: unknown, depth = 0): string {
   return [...named.map((part) => part.join(': ')), ...nested].filter(Boolean).join('; ')
 }
 
-/** The oldest first. */
+/** Returns the whole log, oldest entry first. */
 export function readActions(): ActionLogEntry[] {
   return storedLines().flatMap((line) => {
     const { at, tool, what, result, quotesOthers } = record(parsedJson(line))
     if (typeof at !== 'number') return []
-    // Earlier versions did not note it.
+    // Earlier versions did not record this, so a missing value counts as true.
     const mayQuote = quotesOthers !== false
     return { at, tool: trimmed(tool), what: trimmed(what), result: trimmed(result), quotesOthers: mayQuote }
   })
@@ -122,8 +125,8 @@ const ASKS_WHAT_WAS_DONE = new RegExp(
 )
 
 /**
- * The deeds that a question is about. When it shares no word with any, these are the latest, if it asks for deeds at all or
- * names days.
+ * Finds the entries that a question is about. If none of them shares a word with it, returns the latest ones, provided
+ * that the question asks what the assistant did or names a time.
  */
 export async function searchActions(
   question: string,
@@ -137,7 +140,7 @@ export async function searchActions(
   return (found.length > 0 || !isAsked ? found : latestFirst).slice(0, MOST_FOUND)
 }
 
-/** For the model; empty without entries. */
+/** Returns the entries as a text for the model. */
 export function formatActions(entries: ActionLogEntry[]): string {
   if (entries.length === 0) return ''
   const lines = entries.map(

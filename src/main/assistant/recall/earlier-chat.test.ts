@@ -15,7 +15,7 @@ const row = (role: BotMessage['role'], time: string, content: string): BotMessag
 const CHAT = [
   row('user', '2026-10-20T10:00', '华芯科技的报价是多少？'),
   row('assistant', '2026-10-20T10:05', '48 万，\n含运费。'),
-  // It has come by itself.
+  // This message was not an answer, since it came much later.
   row('assistant', '2026-10-20T10:45', 'Good morning!'),
   row('user', '2026-10-26T09:00', 'Where do we hold the offsite?'),
   row('system', '2026-10-26T09:01', 'Cancelled.'),
@@ -44,18 +44,18 @@ test.each([
   ['Where were we?', LATEST, [DINNER, OFFSITE, GREETING]],
   ['昨天说了什么', BY_DAYS, [DINNER]],
   ['what was said last week', BY_DAYS, [GREETING, QUOTE]],
-])('%s', async (question, head, lines) => {
+])('"%s" finds the right part of the chat', async (question, head, lines) => {
   expect(await recalled(question)).toBe([head, ...lines].join('\n'))
 })
 
 test.each(['quarterly tax filing', '季度报税', 'what did we say last month'])(
-  '%s finds nothing',
+  '"%s" finds nothing',
   async (question) => {
     expect(await recalled(question)).toBe('')
   },
 )
 
-test('long messages are cut, and so is what they come to', () => {
+test('long messages are shortened, and so is the whole text', () => {
   const at = new Date('2026-10-20T10:00').getTime()
   const long = { at, user: 'a'.repeat(300), reply: 'b'.repeat(300) }
   const [, first] = formatEarlierChat({ exchanges: [long], foundBy: 'words' }).split('\n')

@@ -1,4 +1,5 @@
-// The chat from before the messages that the model sees: "what did we say about the offsite?", "where were we?"
+// Searches the messages that are too old for the model to see, for questions such as "what did we say about the offsite?"
+// or "where were we?".
 
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { CHINESE_WEEKDAY } from '../../../shared/dates/calendar-words.ts'
@@ -7,15 +8,15 @@ import { stampOf } from '../../../shared/dates/day-labels.ts'
 import { clip, excerpt, inOneLine } from '../../../shared/text.ts'
 import { createTextRanking } from '../../search/rank-texts.ts'
 
-/** What the user said, and what they got for it. */
+/** A message of the user with its answer. */
 export interface ChatExchange {
   at: number
-  /** Empty for what the assistant said by itself. */
+  /** Empty when the assistant has written without being asked. */
   user: string
   reply: string
 }
 
-/** What comes later than this after the message before it answers nothing any more. */
+/** A message of the assistant that comes later than this after the previous one doesn't count as an answer. */
 const REPLY_GAP_MS = 30 * 60 * 1000
 
 export function pairExchanges(rows: readonly BotMessage[]): ChatExchange[] {
@@ -38,25 +39,26 @@ export function pairExchanges(rows: readonly BotMessage[]): ChatExchange[] {
   return exchanges
 }
 
-/** Words by which somebody looks back. */
+/** Words that refer to an earlier conversation. */
 const LOOKS_BACK =
   /上次|之前|刚才|前面|聊到|说到|讲到|继续|那件事|那个事|上回|早前|\b(?:where (?:were|did) we|left off|last time|earlier|before|previous(?:ly)?|we (?:talked|discussed))\b/gi
 
-const SAYS_NOTHING = [
+/** Words of a question that don't belong to its topic. */
+const NO_TOPIC = [
   new RegExp(`下个?${CHINESE_WEEKDAY}|${CHINESE_WEEKDAY}|下个?(?:周|星期|礼拜)`, 'g'),
   LOOKS_BACK,
   /[说聊讲谈问]了?些?(?:什么|啥)|什么|哪[儿里]?|吗|呢|了(?!解)/g,
   /\bwhat (?:did (?:we|i|you) (?:say|talk about|discuss)|was (?:said|discussed))\b/gi,
 ]
 
-/** What a question is about, without its days and the words by which it asks: nothing, for "上次聊到哪了". */
+/** Removes dates and question words, so that only the topic is left. Nothing is left of "上次聊到哪了" ("where were we?"). */
 function topicOf(question: string): string {
-  return inOneLine(SAYS_NOTHING.reduce((rest, words) => rest.replace(words, ' '), withoutDays(question)))
+  return inOneLine(NO_TOPIC.reduce((rest, words) => rest.replace(words, ' '), withoutDays(question)))
 }
 
 export interface EarlierChat {
   exchanges: ChatExchange[]
-  /** They share words with the question, are of the days that it names, or are only the latest. */
+  /** Whether they share words with the question, come from the days that it names, or are just the latest. */
   foundBy: 'words' | 'days' | 'latest'
 }
 
@@ -64,8 +66,8 @@ const MOST_FOUND = 4
 const MOST_LATEST = 3
 
 /**
- * The exchanges that a question is about. When it shares no word with any, these are the latest, if it looks back at all or
- * names days.
+ * Finds the exchanges that a question is about. If none of them shares a word with it, returns the latest ones, provided
+ * that the question refers to an earlier conversation or names a time.
  */
 export async function searchEarlierChat(
   question: string,
@@ -95,7 +97,7 @@ const USER_CHARS = 220
 const REPLY_CHARS = 280
 const MOST_CHARS = 1800
 
-/** For the model; empty when nothing was found. */
+/** Returns the exchanges as a text for the model. */
 export function formatEarlierChat({ exchanges, foundBy }: EarlierChat): string {
   if (exchanges.length === 0) return ''
   return excerpt([HEADS[foundBy], ...exchanges.map(lineOf)].join('\n'), 0, MOST_CHARS)

@@ -24,12 +24,12 @@ test.each([
   ['live', true],
   ['shadow', false],
   ['off', false],
-])('while follow-ups are %s', (mode, isOffered) => {
+])('while follow-ups are "%s", the tool is offered: %s', (mode, isOffered) => {
   vi.stubEnv('OMBREL_FOLLOWUPS', mode)
   expect(followUp.isOffered!()).toBe(isOffered)
 })
 
-test('a matter is kept track of once, and listed', async () => {
+test('a follow-up is added once, and listed', async () => {
   expect(await textOf({ action: 'list' })).toBe('No open follow-ups.')
   const waiting = {
     action: 'Add',
@@ -71,19 +71,19 @@ test.each<[Args, string]>([
     { action: 'later', ids: ['contract', 'rentrent'] },
     'Will come back tomorrow morning: Send Lena the contract; 给房东交房租',
   ],
-  // The invoice has words of it too, but is another matter.
+  // The follow-up about the invoice shares some words, but means something else.
   [{ action: 'done', what: 'Email Lena the contract' }, 'Marked done: Send Lena the contract'],
   [{ action: 'drop', what: '房租我已经交给房东了，别再提' }, 'Will not be raised again: 给房东交房租'],
   [{ action: 'done', what: 'the garden' }, 'Which one? Pass its id from the open follow-ups list.'],
   [{ action: 'drop' }, 'Which one? Pass its id from the open follow-ups list.'],
   [{ action: 'done', id: 'gonegone' }, 'No open follow-up with that id.'],
   [{ action: 'constructor' }, 'Unknown action. Use list, add, done, later or drop.'],
-])('%j', async (args, text) => {
+])('%j gets the answer "%s"', async (args, text) => {
   withLoops(invoice, contract, rent)
   expect(await textOf(args)).toBe(text)
 })
 
-test('what the user wanted to hear no more of comes back only when they insist', async () => {
+test('a dropped follow-up is only added again when the user insists', async () => {
   withLoops(contract)
   await use({ action: 'drop', id: 'contract' })
   const again = { action: 'add', what: 'Send Lena the contract' }

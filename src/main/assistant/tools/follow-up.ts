@@ -1,4 +1,4 @@
-// The open loops, as the user speaks of them in the chat.
+// The tool with which the assistant lists, adds and closes follow-ups, which are called "loops" in the code.
 
 import { shortDate } from '../../../shared/dates/day-labels.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
@@ -17,7 +17,7 @@ import { digestLines } from '../../followups/open-loops-digest.ts'
 import { planContext } from '../../followups/raising/plan-context.ts'
 import { sameMatter } from '../../followups/same-matter.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
-import { isMeant } from '../trust/asked-for.ts'
+import { isMentioned } from '../trust/asked-for.ts'
 import { markOthersWords } from '../trust/others-words.ts'
 import { speaksOf } from '../trust/speaks-of.ts'
 import type { Turn } from '../turn.ts'
@@ -74,13 +74,13 @@ export const followUp: Tool = {
   writes: (args) => actionOf(args) !== 'list',
   onCard: { en: 'Change the follow-ups', zh: '更新跟进事项' },
   reaches: 'nobody',
-  // It would never be raised again.
-  isGrave(args, turn) {
+  // A follow-up that is done or dropped is never raised again.
+  isRisky(args, turn) {
     if (!['done', 'drop'].includes(actionOf(args))) return false
     const ids = idsIn(args)
     const matters = readLedger().loops.flatMap(({ id, what }) => (ids.includes(id) ? what : []))
     const isAnswer = speaksOf('finishing', turn) || isUnwelcome(turn.userText)
-    return !isAnswer && !isMeant(matters.join('\n'), turn)
+    return !isAnswer && !isMentioned(matters.join('\n'), turn)
   },
   mayBePrepared: false,
   isOffered: () => followUpMode() === 'live',
@@ -97,7 +97,7 @@ function listLoops(turn: Turn): ToolResult {
   const ledger = readLedger()
   const lines = digestLines(ledger.loops, planContext(ledger), MOST_LISTED)
   if (lines.length === 0) return did('No open follow-ups.')
-  // Most were found in what was said in meetings.
+  // Most follow-ups come from what people said in meetings.
   markOthersWords(turn, 'atHand')
   return did(['Open follow-ups (ids are for this tool only — never show them):', ...lines].join('\n'))
 }
@@ -118,7 +118,7 @@ function addLoop({ what, kind, who, due, again }: Args): ToolResult {
   })
 }
 
-/** What was dropped keeps out whatever says the same, until the user insists. */
+/** A dropped follow-up prevents new ones about the same thing. It is reopened when the user insists. */
 function reopenDropped(loops: FollowUpLoop[], what: string): void {
   const isSame = sameMatter(what)
   const dropped = loops.findLast(({ status, what: other }) => status === 'dropped' && isSame(other))
@@ -149,7 +149,9 @@ function answerLoops(answer: LoopAnswer, args: Args): ToolResult {
   return did(`${ANSWERED[answer]}: ${whats.join('; ')}`)
 }
 
-/** The list shows ids in brackets. */
+/**
+ * The ids in a call, without the brackets that they have in the list. Without an id, the follow-up is found by its words.
+ */
 function idsIn({ id, ids, what }: Args): string[] {
   const given = [...list(ids), id].map((one) => trimmed(one).replace(/^\[|\]$/g, '')).filter(Boolean)
   return given.length > 0 ? given : loopAbout(trimmed(what))
@@ -157,7 +159,7 @@ function idsIn({ id, ids, what }: Args): string[] {
 
 function loopAbout(words: string): string[] {
   const open = readLedger().loops.filter(({ status }) => status === 'open')
-  const [isSame, isMentioned] = [sameMatter(words), mentions(words)]
-  const loop = open.find(({ what }) => isSame(what)) ?? open.find(({ what }) => isMentioned(what))
+  const [isSame, sharesWords] = [sameMatter(words), mentions(words)]
+  const loop = open.find(({ what }) => isSame(what)) ?? open.find(({ what }) => sharesWords(what))
   return loop ? [loop.id] : []
 }

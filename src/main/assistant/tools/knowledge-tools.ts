@@ -1,4 +1,4 @@
-// What the assistant makes into a page of Knowledge, as the user asks for it.
+// The tools with which the assistant saves texts and files as knowledge pages.
 
 import type { ChatAttachment } from '../../../shared/contract/chat.ts'
 import type { IngestAttachment } from '../../../shared/contract/knowledge.ts'
@@ -11,7 +11,7 @@ import { originalSnapFile } from '../../capture/snap-to-chat.ts'
 import { speaksOf } from '../trust/speaks-of.ts'
 import { did, didNot, type Labelled, type Tool } from './tool.ts'
 
-/** The reply says what was saved; a notification beside it would say it again. */
+/** No notification, since the assistant's reply already says what was saved. */
 const SAID_IN_REPLY = { quiet: true }
 
 const SHORTEST_CONTENT = 8
@@ -41,16 +41,16 @@ export const saveToKnowledge: Tool = {
   },
   status: { en: 'Saving to your knowledge…', zh: '正在存入知识库…' },
   writes: true,
-  onCard: ({ args, cameWith }) => ({
+  onCard: ({ args, fromTurn }) => ({
     title: [{ en: 'Save to Knowledge', zh: '存入知识库' }, ''],
     details: countOf([
-      ...(cameWith?.images ?? []),
-      ...(args.with_image ? (cameWith?.earlierImages ?? []) : []),
+      ...(fromTurn?.images ?? []),
+      ...(args.with_image ? (fromTurn?.earlierImages ?? []) : []),
     ]),
     fields: args,
   }),
   reaches: 'nobody',
-  isGrave: false,
+  isRisky: false,
   isAskedFor: (_, turn) => speaksOf('knowledge', turn),
   mayBePrepared: false,
   async run(args, turn) {
@@ -58,7 +58,7 @@ export const saveToKnowledge: Tool = {
     if (content.length < SHORTEST_CONTENT) return didNot('Nothing substantial to save.')
     const title = excerpt(inOneLine(trimmed(args.title)), 0, TITLE_CHARS)
     const source = excerpt(inOneLine(trimmed(args.source)), 0, SOURCE_CHARS) || 'shared in chat'
-    // What the user saves now may have nothing to do with a picture from before.
+    // A picture from an earlier message is only added on request, since it may have nothing to do with this text.
     const pictures = [...turn.images, ...(flag(args.with_image) ? turn.earlierImages : [])]
     const images = pictures.map(attachmentOf)
     const page = await saveTextToKnowledge(
@@ -96,13 +96,13 @@ export const addFileToKnowledge: Tool = {
   },
   status: { en: 'Filing the document into your knowledge…', zh: '正在把文件存入知识库…' },
   writes: true,
-  onCard: ({ args, cameWith: { files } = { files: [] } }) => ({
+  onCard: ({ args, fromTurn: { files } = { files: [] } }) => ({
     title: [{ en: 'File a document into Knowledge', zh: '把文件存入知识库' }, ''],
     details: files.length > 0 ? [[{ en: 'Attached', zh: '附件' }, namesOf(files)]] : [],
     fields: args,
   }),
   reaches: 'nobody',
-  isGrave: false,
+  isRisky: false,
   isAskedFor: (_, turn) => speaksOf('knowledge', turn),
   mayBePrepared: false,
   async run(args, { files: newest, earlierFiles }) {
@@ -132,7 +132,7 @@ export const addFileToKnowledge: Tool = {
   },
 }
 
-/** The one of that name, or all whose names have it in them. */
+/** The document with exactly this name, or else all whose names contain it. */
 function namedLike(wanted: string, documents: ChatAttachment[]): ChatAttachment[] {
   const sought = wanted.toLowerCase()
   const exact = documents.filter(({ name }) => name.toLowerCase() === sought)

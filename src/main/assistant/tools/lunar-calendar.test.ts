@@ -3,7 +3,7 @@ import { useTool } from '../../../testing/turn.ts'
 import { lunarCalendar } from './lunar-calendar.ts'
 import type { Args } from './tool.ts'
 
-// Late in the evening of the first day of a lunar month.
+// This is late in the evening of the first day of a lunar month.
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-11-09T23:30') }))
 
 const ask = (args: Args) => useTool(lunarCalendar, args)
@@ -17,9 +17,9 @@ test.each<[Args, string]>([
     { action: 'next', lunarMonth: 0, lunarDay: 1, count: 3 },
     '2026-11-09 = 农历二〇二六年十月初一\n2026-12-09 = 农历二〇二六年冬月初一\n2027-01-08 = 农历二〇二六年腊月初一',
   ],
-  // For years on end the last lunar month has only 29 days.
+  // For several years, the last lunar month has only 29 days.
   [{ action: 'next', lunarMonth: 12, lunarDay: 30 }, '2030-02-02 = 农历二〇二九年腊月三十 (除夕)'],
-])('%j', async (args, text) => {
+])('%j gets the right dates', async (args, text) => {
   expect(await ask(args)).toEqual({ text, done: true })
 })
 

@@ -1,4 +1,4 @@
-// The Chinese lunar calendar, without any network. Models know its festivals and get their dates wrong.
+// A tool for dates of the Chinese lunar calendar, which models often get wrong. It works without a network.
 
 import type { Solar } from 'lunar-typescript'
 import { dayFrom, dayOf } from '../../../shared/dates/days.ts'
@@ -6,13 +6,13 @@ import { trimmed } from '../../../shared/untrusted.ts'
 import { did, didNot, type Tool } from './tool.ts'
 import { howMany } from './tool-arguments.ts'
 
-/** It is large, and few questions need it. */
+/** The library is large and rarely needed, so it is loaded with its first use. */
 const calendar = () => import('lunar-typescript')
 
 const MONTHS = 12
 const LONGEST_MONTH = 30
 const MOST_DATES = 13
-/** A month can have 29 days for so many years in a row. */
+/** A lunar month can have only 29 days for this many years in a row. */
 const YEARS_WITHOUT_A_30TH = 10
 
 export const lunarCalendar: Tool = {
@@ -60,7 +60,7 @@ async function solar(day: string): Promise<Solar> {
   return (await calendar()).Solar.fromYmd(year, month, date)
 }
 
-/** The next dates of a lunar day, today's included; month 0 is every month. Leap months have none of their own. */
+/** The next dates of a lunar day, including today. Month 0 stands for every month. Leap months are left out. */
 async function nextDates(month: number, day: number, wanted: number): Promise<Solar[]> {
   const { Lunar, LunarMonth } = await calendar()
   const today = dayOf(Date.now())
@@ -78,7 +78,7 @@ async function nextDates(month: number, day: number, wanted: number): Promise<So
   return dates
 }
 
-/** "2026-09-25 = 农历二〇二六年八月十五 (中秋节)" */
+/** Returns, for example, "2026-09-25 = 农历二〇二六年八月十五 (中秋节)". */
 function lineOf(date: Solar): string {
   const lunar = date.getLunar()
   const occasions = [...lunar.getFestivals(), lunar.getJieQi()].filter(Boolean)

@@ -1,4 +1,4 @@
-// The meetings as the assistant reads them.
+// The tools with which the assistant lists and reads meetings.
 
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import { stampOf } from '../../../shared/dates/day-labels.ts'
@@ -18,13 +18,16 @@ import { howMany } from './tool-arguments.ts'
 
 const LISTED = 10
 const MOST_LISTED = 500
-/** The minutes of three full hours have less. */
+/** More than enough for the summary and notes of a meeting of three hours. */
 const MOST_CHARS = 40_000
-/** Of what was said: half an hour is shown whole, of a longer meeting what is looked for, or how it began, and its end. */
+/**
+ * The limits for the transcript. Half an hour fits in completely. Of a longer meeting, the model gets the passages that
+ * it looks for, or else the beginning and the end.
+ */
 const FIRST_CHARS = 4000
 const LAST_CHARS = 20_000
 
-/** The section of the notes that keeps what summaries said before. */
+/** The section of the notes in which earlier versions of the summary are kept. */
 export const REVISIONS = 'Summary revisions'
 
 export const MEETING_NOT_FOUND = 'Meeting not found — check the id with list_recent_meetings.'
@@ -42,7 +45,7 @@ export const listRecentMeetings: Tool = {
   async run({ limit }, turn) {
     const meetings = await listMeetings(howMany(limit, LISTED, MOST_LISTED))
     if (meetings.length === 0) return did('No recorded meetings yet.')
-    // A meeting mostly has the title of its invitation.
+    // Most titles come from invitations, which other people have written.
     markOthersWords(turn, 'atHand')
     const lines = meetings.map(
       ({ id, title, startedAt }) =>
@@ -75,20 +78,22 @@ export const readMeeting: Tool = {
     if (!meeting) return didNot(MEETING_NOT_FOUND)
     const sought = trimmed(about)
     const showsTranscript = (sought || !meeting.summary?.trim()) && meeting.transcriptRaw.trim() !== ''
-    // The minutes tell again what others said, and the notes may have it from the assistant.
+    // The summary repeats what other people said, and the assistant may have copied some of it into the notes.
     markOthersWords(turn, showsTranscript ? 'read' : 'atHand')
-    const read = [minutesOf(meeting), showsTranscript && saidIn(meeting, sought)].filter(Boolean).join('\n\n')
+    const read = [summaryOf(meeting), showsTranscript && transcriptOf(meeting, sought)]
+      .filter(Boolean)
+      .join('\n\n')
     return did(cut(read, MOST_CHARS))
   },
 }
 
-/** Null also for what is no id at all. */
+/** Returns null when there is no such meeting or the value is no valid id. */
 export async function findMeeting(given: unknown): Promise<MeetingRecord | null> {
   const id = trimmed(given)
   return isSafeId(id) ? getMeeting(id) : null
 }
 
-function minutesOf(meeting: MeetingRecord): string {
+function summaryOf(meeting: MeetingRecord): string {
   const { id, title, startedAt, summary = '', actionItems = [], waitingOn = [], followUps = [] } = meeting
   const sections = [
     ['Summary', summary.trim()],
@@ -105,12 +110,13 @@ function minutesOf(meeting: MeetingRecord): string {
   ].join('\n\n')
 }
 
-/** They are stored in universal time, which no clock of the user shows. */
+/** Meetings are stored in UTC, but the user thinks in local time. */
 function localTime(startedAt: string): string {
   const moment = Date.parse(startedAt)
   return Number.isNaN(moment) ? startedAt : stampOf(moment)
 }
 
+/** The notes without the earlier versions of the summary. */
 function currentNotes(id: string): string {
   const sections = notesWithoutImages(readNotes(id)).split(/^(?=## )/m)
   const current = sections.filter((section) => !section.startsWith(`## ${REVISIONS}\n`))
@@ -121,8 +127,11 @@ function asList(items: string[]): string {
   return items.map((item) => `- ${item}`).join('\n')
 }
 
-/** Whoever asks about the meeting that they are in mostly means what was just said. */
-function saidIn(meeting: MeetingRecord, sought: string): string {
+/**
+ * The transcript, or its most useful parts. More is shown of the end: in a running meeting, most questions are about
+ * that.
+ */
+function transcriptOf(meeting: MeetingRecord, sought: string): string {
   const said = transcriptForModel(meeting).trim()
   const isLong = said.length > FIRST_CHARS + LAST_CHARS
   if (!isLong) return `## Transcript\n${quoteOthers(said)}`

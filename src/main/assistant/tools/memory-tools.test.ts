@@ -18,7 +18,7 @@ const search = async (query: string) => (await call('search_memory', { query }))
 
 const MARA = { name: 'mara', description: 'Mara, the client', type: 'person', body: 'Mara works at Beta.' }
 
-test('saves what the user says of a memory in its place, and forgets it for good', async () => {
+test('a correction replaces the memory, and a forgotten memory is not learned again', async () => {
   await saveMemory({ ...MARA, status: 'provisional', by: 'meeting' })
   const moved = { ...MARA, body: 'Mara works at Gamma.', topic: 'work', people: ['Mara'], expires: 'soon' }
   const { text } = await call('save_memory', moved)
@@ -39,7 +39,7 @@ test('saves what the user says of a memory in its place, and forgets it for good
   }
 })
 
-test('finds what a memory says, by its words first, and private ones only for questions about such matters', async () => {
+test('memories are found by their text, and private ones only when the question is about health or money', async () => {
   const long = `${'Notes on the pilot. '.repeat(40)}The lift code is 4711.`
   await saveMemory({ name: 'office', description: 'The office', body: long })
   await saveMemory({
@@ -59,7 +59,7 @@ test('finds what a memory says, by its words first, and private ones only for qu
   expect(await call('search_memory', { query: ' ' })).toMatchObject({ done: false })
 })
 
-test('finds what was said before the messages in view, and what was done', async () => {
+test('the search also finds older messages of the chat and logged actions', async () => {
   const at = (minute: number) => Date.now() - 86_400_000 + minute * 60_000
   const rows = Array.from({ length: 30 }, (_, n) => ({
     role: n % 2 ? 'assistant' : 'user',
@@ -67,8 +67,8 @@ test('finds what was said before the messages in view, and what was done', async
     ts: at(n),
   }))
   writeData('bot/conversation.json', { messages: rows })
-  const deed = { at: at(3), tool: 'add_todo', what: 'text: Book the offsite', result: 'Pinned' }
-  writeData('bot/actions.jsonl', `${JSON.stringify(deed)}\n`)
+  const entry = { at: at(3), tool: 'add_todo', what: 'text: Book the offsite', result: 'Pinned' }
+  writeData('bot/actions.jsonl', `${JSON.stringify(entry)}\n`)
 
   const found = await search('offsite')
   expect(found).toContain('No matching memories.\n\nEarlier in this chat')

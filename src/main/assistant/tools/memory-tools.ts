@@ -1,4 +1,5 @@
-// What the assistant does with its memory when the user asks for it. What it learns by itself comes from its replies.
+// The tools with which the assistant remembers or forgets something when the user asks for it. What it learns without
+// being asked is saved by `remember-reply.ts`.
 
 import {
   MEMORY_TOPICS,
@@ -14,12 +15,12 @@ import { deleteMemory, type MemorySaveInput } from '../../memory/change-memories
 import { saysAllOf } from '../../memory/kept-words.ts'
 import { readMemory } from '../../memory/memories.ts'
 import { saveOrMergeMemory } from '../../memory/save-or-merge.ts'
+import { isWish, memoryFromModel } from '../memory-from-model.ts'
 import { asksToRemove } from '../trust/asked-for.ts'
 import { askedToRemember, namesOtherAddress, toldByUser } from '../trust/asked-to-remember.ts'
 import { markOthersWords, quotesOthers } from '../trust/others-words.ts'
 import { typedPart } from '../trust/own-words.ts'
 import type { Turn } from '../turn.ts'
-import { isWish, wordedMemory } from '../worded-memory.ts'
 import { type Args, did, didNot, type Tool, type ToolResult } from './tool.ts'
 
 const TYPE_GUIDE = [
@@ -78,26 +79,26 @@ export const saveMemoryTool: Tool = {
   writes: true,
   onCard: { en: 'Remember this', zh: '记住这件事' },
   reaches: 'nobody',
-  isGrave: (args, turn) => isWish(args) && !isUsersOwn(args, turn),
+  isRisky: (args, turn) => isWish(args) && !isUsersOwn(args, turn),
   mayBePrepared: false,
   isUnlogged: true,
   async run(args, turn) {
     const isOwn = isUsersOwn(args, turn)
-    const memory = wordedMemory(args, { quotesOthers: !isOwn })
+    const memory = memoryFromModel(args, { quotesOthers: !isOwn })
     if (!memory) return didNot('Nothing saved — pass a name and the body.')
     const before = memoryNamed(memory.name)
     if (before && !isUsersOwnSource(before.source)) markOthersWords(turn, 'atHand')
     if (!isOwn) return learn(memory)
     const saved = await saveOrMergeMemory({
       ...memory,
-      // The user's word confirms what Ombrel had only guessed.
+      // The user has said it, so a provisional memory is now confirmed.
       status: null,
       by: 'user',
-      // The model knows the names from the index: it corrects what stands there.
+      // The model knows the names of all memories. If it uses one of them, it wants to correct that memory.
       replacesNamesake: true,
     })
     const result = `Saved memory "${saved.name}" (${saved.type}).`
-    // Of what stood there the index has told it the description only.
+    // The model knew only the description of the old memory. It is told the text, in case a part of that must be kept.
     if (!before || saysAllOf(saved, before)) return did(result)
     return did(
       `${result} It no longer says: "${excerpt(inOneLine(before.body), 0, REPLACED_CHARS)}". If a part of that still holds, save the memory again with that part in it.`,
@@ -105,7 +106,10 @@ export const saveMemoryTool: Tool = {
   },
 }
 
-/** Whether the user stands behind a memory: nobody else had a word in the turn, or they have said just this themselves. */
+/**
+ * Whether a memory comes from the user: they have approved it or said exactly this, or the model has seen no words of
+ * others.
+ */
 function isUsersOwn(args: Args, turn: Turn): boolean {
   const isApproved = turn.approved.some((call) => call.name === 'save_memory' && call.args.name === args.name)
   if (isApproved) return true
@@ -116,7 +120,9 @@ function isUsersOwn(args: Args, turn: Turn): boolean {
   return isTold || askedToRemember(turn.userText, args) || !quotesOthers(turn)
 }
 
-/** What the assistant would remember by itself it only supposes, as it does after an answer. */
+/**
+ * Saves a memory that doesn't come from the user as provisional, like those that the assistant learns from its replies.
+ */
 async function learn(memory: MemorySaveInput): Promise<ToolResult> {
   const saved = await saveOrMergeMemory({ ...memory, status: 'provisional', by: 'meeting' })
   if (saved.action === 'noop')
@@ -139,7 +145,7 @@ export const forgetMemory: Tool = {
   writes: true,
   onCard: { en: 'Forget this', zh: '忘掉这件事' },
   reaches: 'nobody',
-  isGrave(args, turn) {
+  isRisky(args, turn) {
     const memory = memoryNamed(trimmed(args.name))
     return !asksToRemove(memory ? `${memory.description} ${memory.body}` : '', turn)
   },
@@ -160,6 +166,6 @@ export const forgetMemory: Tool = {
 }
 
 function memoryNamed(name: string): MemoryEntry | null {
-  // No memory has a name without a letter.
+  // `readMemory` can't look up a name without letters or digits, and no memory has one.
   return /[\p{L}\p{N}]/u.test(name) ? readMemory(name) : null
 }

@@ -22,7 +22,7 @@ const call = (name: string, args: object, given: Partial<Turn> = {}) =>
   callTool({ name, args: { ...args } }, newTurn(given))
 const folder = () => join(homedir(), '.ombrel/wiki/default/raw/doc')
 
-test('a page that is made of a picture in the chat gets the picture, in full if it was a snap', async () => {
+test('a page made from a picture in the chat gets the picture, and a screenshot in its full size', async () => {
   const snap = join(homedir(), 'snap-1.png')
   writeFileSync(snap, Buffer.concat([Buffer.from('89504e470d0a1a0a', 'hex'), Buffer.from('the snap')]))
   const { desktop } = await import('../../../platform/desktop.ts')
@@ -52,7 +52,7 @@ test('a page that is made of a picture in the chat gets the picture, in full if 
   expect(await call('save_to_knowledge', { content: ' hi ' })).toMatchObject({ done: false })
 })
 
-test('attached documents become pages, the one that is named or all, and a bad one holds up no other', async () => {
+test('attached documents become pages, either the named one or all, even when one of them fails', async () => {
   const names = ['Plan B.md', 'old plan b.md', 'empty.txt', 'photo.heic']
   for (const name of names) writeFileSync(join(homedir(), name), name.startsWith('e') ? '' : `About ${name}`)
   const files = await persistAttachments(names.map((name) => ({ name, path: join(homedir(), name) })))

@@ -1,4 +1,4 @@
-// What the user is shown of a scheduled task before they agree to what becomes of it.
+// What a card shows of a scheduled task before the user approves a change of it.
 
 import type { InterfaceLanguage, Texts } from '../../../shared/interface-language.ts'
 import { text } from '../../../shared/untrusted.ts'
@@ -9,7 +9,7 @@ import type { HeldCall } from '../turn.ts'
 import { withLocalTime } from './schedule-timing.ts'
 import type { CallOnCard, Labelled } from './tool.ts'
 
-/** For a call that names an existing task: its id says nothing to the user. */
+/** For a call that names an existing task by its id. The card shows the task's title too. */
 export const taskOnCard =
   (label: Texts) =>
   ({ args }: HeldCall, language: InterfaceLanguage): CallOnCard => {
@@ -24,7 +24,7 @@ export const whenIs = (spec: unknown, language: InterfaceLanguage): Labelled => 
   timing(spec, language),
 ]
 
-/** What makes no sense is shown as it is. */
+/** An invalid timing is shown as it stands in the call. */
 function timing(spec: unknown, language: InterfaceLanguage): string {
   try {
     return specText(validateSpec(withLocalTime(spec)), language)

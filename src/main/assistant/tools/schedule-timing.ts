@@ -1,4 +1,4 @@
-// When a scheduled task runs, as a model says it and as it is told.
+// How the model gives the timing of a scheduled task, and how the timing is described to the model.
 
 import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
 import { isWorkWeek, ordinal, WEEKDAY_NAMES, WEEKDAYS } from '../../../shared/dates/calendar-words.ts'
@@ -45,7 +45,7 @@ const FIELDS: Record<string, { type: string; [more: string]: unknown }> = {
 
 export const TIMING = { type: 'object', properties: FIELDS, required: ['kind'] }
 
-/** For a tool beside one that has the whole of it. */
+/** Without the descriptions of the fields, for a second tool with the same timing. */
 export const TIMING_IN_SHORT = {
   ...TIMING,
   properties: Object.fromEntries(
@@ -54,8 +54,8 @@ export const TIMING_IN_SHORT = {
 }
 
 /**
- * The spec with `at` in the place of its `atLocal`, if that is a time. A model that reckons a moment in milliseconds errs by
- * hours, so it gives that of a reminder as the clock on the wall shows it.
+ * Replaces `atLocal` in a spec by the timestamp `at`, if it is a valid time. Models are often wrong by hours when they
+ * compute a timestamp themselves, so they give the local time.
  */
 export function withLocalTime(spec: unknown): unknown {
   const at = momentOf(localTimeIn(spec))
@@ -64,7 +64,7 @@ export function withLocalTime(spec: unknown): unknown {
   return { ...others, at }
 }
 
-/** Whether a spec names a local time that is none. */
+/** Whether a spec has an `atLocal` that is no valid time. */
 export function badLocalTime(spec: unknown): boolean {
   const written = localTimeIn(spec)
   return written !== '' && momentOf(written) === null
@@ -74,7 +74,10 @@ function localTimeIn(spec: unknown): string {
   return isRecord(spec) ? text(spec.atLocal) : ''
 }
 
-/** "weekdays at 09:00", "monthly, last Friday at 17:00". Pages say it in their own, shorter way. */
+/**
+ * Returns, for example, "weekdays at 09:00" or "monthly, last Friday at 17:00". The screens have their own, shorter
+ * words.
+ */
 export function describeSpec(spec: ScheduleSpec): string {
   if (spec.kind === 'once') return `once at ${dayAndTime(spec.at)}`
   return `${rhythm(spec)} at ${timeOfMinutes(spec.hh * 60 + spec.mm)}`

@@ -1,4 +1,4 @@
-// The scheduled tasks: what the assistant is to say or do at set times.
+// The tools for scheduled tasks: reminders, and work that the assistant does at set times.
 
 import type { Schedule } from '../../../shared/contract/schedules.ts'
 import { dayAndTime } from '../../../shared/dates/day-labels.ts'
@@ -14,11 +14,11 @@ import {
   listSchedules,
   runScheduleNow,
 } from '../../tasks/schedules/schedules.ts'
-import { asksToRemove, isMeant, isWordedByUser, namesTime } from '../trust/asked-for.ts'
+import { asksToRemove, isMentioned, isWordedByUser, namesTime } from '../trust/asked-for.ts'
 import { markOthersWords, quotesOthers } from '../trust/others-words.ts'
 import { speaksOf } from '../trust/speaks-of.ts'
 import type { Turn } from '../turn.ts'
-import { beforeItRings, prepareSchedule } from './prepared-schedule.ts'
+import { latestApproval, prepareSchedule } from './prepared-schedule.ts'
 import { taskOnCard, whenIs } from './schedule-on-card.ts'
 import { badLocalTime, describeSpec, TIMING, TIMING_IN_SHORT, withLocalTime } from './schedule-timing.ts'
 import { type Args, did, didNot, type Reach, type Tool } from './tool.ts'
@@ -28,11 +28,17 @@ const BAD_LOCAL_TIME = didNot(
 )
 const NO_SUCH_TASK = 'No scheduled task matches that id or title.'
 
-/** Whether the user alone stands behind what is done: no text of others was read in the turn, and somebody is there. */
-const isUsersWord = ({ othersWords, occasion }: Turn) => othersWords !== 'read' && occasion !== 'ownTask'
+/**
+ * Whether what the turn does comes from the user: no words of others were read, and it is no task that the assistant
+ * wrote.
+ */
+const comesFromUser = ({ othersWords, occasion }: Turn) => othersWords !== 'read' && occasion !== 'ownTask'
 
-/** What is more than a reminder will be carried out when nobody is there. Of a task that changes, only what is new counts. */
-function isOthersOrder({ instruction }: Args, turn: Turn, task?: Schedule | null): boolean {
+/**
+ * Whether an instruction is more than a reminder and doesn't come from the user. The assistant would carry it out when
+ * nobody is there. For a change of an existing task, only what is new counts.
+ */
+function isUnaskedWork({ instruction }: Args, turn: Turn, task?: Schedule | null): boolean {
   const words = trimmed(instruction)
   const known = task && !task.quotesOthers ? task.instruction : ''
   return (
@@ -40,20 +46,25 @@ function isOthersOrder({ instruction }: Args, turn: Turn, task?: Schedule | null
   )
 }
 
-/** What comes again and again has to be wanted so: "tomorrow" asks for once. */
+/** Whether a task repeats although the user has not asked for that: "tomorrow" means only once. */
 function isUnaskedRoutine({ spec }: Args, turn: Turn): boolean {
   return record(spec).kind !== 'once' && !speaksOf('repeating', turn)
 }
 
-/** The task that is meant. The model reads its title in the answer. */
-function taskNamed(wanted: unknown, turn: Turn): Schedule | null {
+/**
+ * Finds a task by its id or title. The tool's answer shows the title to the model, and somebody else may have written it.
+ */
+function findTask(wanted: unknown, turn: Turn): Schedule | null {
   const task = findSchedule(trimmed(wanted))
   if (task?.quotesOthers) markOthersWords(turn, 'atHand')
   return task
 }
 
-/** The instruction of a task counts as the user's own once it is carried out. A mere reminder is said to the user alone. */
-const byItsOrder = (args: Args): Reach =>
+/**
+ * Whom a task reaches depends on its instruction, which will count as the user's own words when it is carried out. A
+ * plain reminder reaches only the user.
+ */
+const reachByInstruction = (args: Args): Reach =>
   isPlainReminder(text(args.instruction)) ? [] : { order: JSON.stringify(args) }
 
 const WHICH_TASK = { type: 'string', description: 'The task id, or its (partial) title' }
@@ -81,22 +92,22 @@ export const scheduleTask: Tool = {
     title: [{ en: 'Set a reminder', zh: '定一个提醒' }, text(args.title)],
     details: [whenIs(args.spec, language), [{ en: 'What', zh: '内容' }, text(args.instruction)]],
   }),
-  reaches: byItsOrder,
-  isGrave: (args, turn) => isOthersOrder(args, turn) || isUnaskedRoutine(args, turn),
+  reaches: reachByInstruction,
+  isRisky: (args, turn) => isUnaskedWork(args, turn) || isUnaskedRoutine(args, turn),
   isAskedFor: (args, turn) =>
     isPlainReminder(trimmed(args.instruction)) &&
     !isUnaskedRoutine(args, turn) &&
     speaksOf('reminders', turn),
   mayBePrepared: true,
   prepare: prepareSchedule,
-  lapsesAt: beforeItRings,
+  expiresAt: latestApproval,
   run({ title, instruction, spec }, turn) {
     if (badLocalTime(spec)) return BAD_LOCAL_TIME
     const task = createSchedule({
       title: trimmed(title),
       instruction: trimmed(instruction),
       spec: withLocalTime(spec),
-      origin: isUsersWord(turn) ? 'user' : 'model',
+      origin: comesFromUser(turn) ? 'user' : 'model',
       quotesOthers: quotesOthers(turn),
     })
     return did(
@@ -132,27 +143,27 @@ export const updateScheduledTask: Tool = {
   status: { en: 'Updating the task…', zh: '正在修改定时任务…' },
   writes: true,
   onCard: taskOnCard({ en: 'Change a scheduled task', zh: '修改定时任务' }),
-  reaches: byItsOrder,
-  // The assistant is told the title too when the task is due.
-  isGrave(args, turn) {
+  reaches: reachByInstruction,
+  // The title counts too, since the model reads it when the task is due.
+  isRisky(args, turn) {
     const title = trimmed(args.title)
     return (
-      isOthersOrder(args, turn, findSchedule(trimmed(args.task))) ||
+      isUnaskedWork(args, turn, findSchedule(trimmed(args.task))) ||
       (title !== '' && !isWordedByUser(title, turn)) ||
-      // One that moves to next year is as good as gone.
+      // Moving a task to next year is almost like deleting it.
       (isRecord(args.spec) && !namesTime(turn) && !speaksOf('moving', turn))
     )
   },
   mayBePrepared: false,
   run({ task: wanted, spec, ...words }, turn) {
-    const task = taskNamed(wanted, turn)
+    const task = findTask(wanted, turn)
     if (!task) return didNot(`${NO_SUCH_TASK} list_scheduled_tasks shows what exists.`)
     if (badLocalTime(spec)) return BAD_LOCAL_TIME
-    const clean = isUsersWord(turn)
+    const clean = comesFromUser(turn)
     const instruction = trimmed(words.instruction) || undefined
     const becomesUsers = clean && instruction !== undefined && task.origin === 'model'
     const patch = {
-      // The old one came from where the old instruction did.
+      // The old title came from the assistant, like the old instruction, so it is replaced too.
       title: trimmed(words.title) || (becomesUsers ? inOneLine(instruction) : undefined),
       instruction,
       spec: isRecord(spec) ? withLocalTime(spec) : undefined,
@@ -162,7 +173,8 @@ export const updateScheduledTask: Tool = {
     }
     const hasWords = patch.title !== undefined || patch.instruction !== undefined
     try {
-      // Another time or title says nothing about what the task does: only new words of the user make it theirs.
+      // The task only counts as the user's own (`confirm`) when they give it a new instruction, not with a new time or
+      // title.
       const changed = updateSchedule(task.id, patch, {
         confirm: becomesUsers,
         clean,
@@ -170,7 +182,7 @@ export const updateScheduledTask: Tool = {
       })
       const becameYours = task.origin === 'user' && changed.origin === 'model'
       return did(
-        `Updated "${changed.title}" in place (${describeSpec(changed.spec)}) — ${runsNext(changed)}.${becameYours ? NOW_YOURS : ''}${whatIsGone(task, changed)} id: ${task.id}`,
+        `Updated "${changed.title}" in place (${describeSpec(changed.spec)}) — ${runsNext(changed)}.${becameYours ? NOW_YOURS : ''}${replacedInstruction(task, changed)} id: ${task.id}`,
       )
     } catch (error) {
       return didNot(`Not changed: ${errMsg(error)}`)
@@ -179,10 +191,11 @@ export const updateScheduledTask: Tool = {
 }
 
 /**
- * The model writes an instruction anew without knowing the old one: "add the weather to my brief" would leave the weather
- * alone. What the assistant wrote by itself stays where it is, since others may have had a word in it.
+ * Tells the model what the old instruction was, which it has replaced without knowing it: after "add the weather to my
+ * brief", only the weather would be left. An instruction by the assistant itself is not repeated, since it may quote
+ * other people.
  */
-function whatIsGone({ origin, instruction }: Schedule, changed: Schedule): string {
+function replacedInstruction({ origin, instruction }: Schedule, changed: Schedule): string {
   const before = { description: '', body: instruction }
   if (origin === 'model' || saysAllOf({ description: '', body: changed.instruction }, before)) return ''
   return ` Until now its instruction was: "${instruction}". If the user wants to keep a part of that, update the task again now, with that part in the instruction.`
@@ -198,10 +211,10 @@ export const cancelScheduledTask: Tool = {
   writes: true,
   onCard: taskOnCard({ en: 'Delete a scheduled task', zh: '删除定时任务' }),
   reaches: 'nobody',
-  isGrave: ({ task }, turn) => !asksToRemove(findSchedule(trimmed(task))?.title ?? '', turn),
+  isRisky: ({ task }, turn) => !asksToRemove(findSchedule(trimmed(task))?.title ?? '', turn),
   mayBePrepared: false,
   run(args, turn) {
-    const task = taskNamed(args.task, turn)
+    const task = findTask(args.task, turn)
     if (!task) return didNot(NO_SUCH_TASK)
     deleteSchedule(task.id)
     return did(`Cancelled "${task.title}" (${describeSpec(task.spec)}).`)
@@ -217,13 +230,13 @@ export const runScheduledTask: Tool = {
   writes: true,
   onCard: taskOnCard({ en: 'Run a scheduled task now', zh: '马上运行定时任务' }),
   reaches: 'nobody',
-  // The task may be there to write to somebody.
-  isGrave({ task }, turn) {
-    return !speaksOf('running', turn) && !isMeant(findSchedule(trimmed(task))?.title ?? '', turn)
+  // The task may write to somebody.
+  isRisky({ task }, turn) {
+    return !speaksOf('running', turn) && !isMentioned(findSchedule(trimmed(task))?.title ?? '', turn)
   },
   mayBePrepared: false,
   run(args, turn) {
-    const task = taskNamed(args.task, turn)
+    const task = findTask(args.task, turn)
     if (!task) return didNot(NO_SUCH_TASK)
     if (turn.occasion !== 'message') {
       return didNot(
@@ -251,12 +264,12 @@ export const listScheduledTasks: Tool = {
   },
 }
 
-/** A reminder that has rung stays in the file for ever. */
+/** Reminders that have rung are never deleted from the file, but the model needn't see them. */
 const hasRung = ({ spec, enabled, lastRunAt }: Schedule) => spec.kind === 'once' && !enabled && lastRunAt
 
 function lineOf(task: Schedule): string {
   const { id, title, spec, enabled, nextRunAt } = task
-  // A reminder is switched off by its time alone: it rang, or Ombrel was closed.
+  // A one-time task that is switched off and has not run was missed, because Ombrel was closed at that time.
   const rest = spec.kind === 'once' ? 'missed' : 'paused'
   return `- ${title} — ${describeSpec(spec)} — ${enabled ? `next ${dayAndTime(nextRunAt)}` : rest} (id: ${id})`
 }

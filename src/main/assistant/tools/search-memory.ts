@@ -1,5 +1,5 @@
-// What the assistant looks up when the user refers to something from before: in the memories, in the chat as far as it has
-// left the model's sight, and in the log of what was done.
+// The tool with which the assistant looks up something from earlier: in its memories, in messages that are too old for
+// the model to see, and in the log of what it has done.
 
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
 import { type DateWindow, dateWindow } from '../../../shared/dates/date-window.ts'
@@ -21,7 +21,7 @@ import { markOthersWords, mayQuoteOthers } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 import { did, didNot, type Tool } from './tool.ts'
 
-/** A model may send a whole letter. */
+/** Models sometimes send a whole letter as the query. Only its beginning is used. */
 const QUERY_CHARS = 300
 
 export const searchMemory: Tool = {
@@ -38,7 +38,7 @@ export const searchMemory: Tool = {
     const found = await Promise.all([
       memoriesAbout(query, window, turn),
       orNothing(chatAbout(query, window, turn)),
-      orNothing(deedsAbout(query, window, turn)),
+      orNothing(actionsAbout(query, window, turn)),
     ])
     return did(found.filter(Boolean).join('\n\n'))
   },
@@ -70,10 +70,10 @@ async function memoriesAbout(query: string, window: DateWindow | null, turn: Tur
 }
 
 const PART_CHARS = 400
-/** So much is shown before the place that was found. */
+/** The number of characters that are shown before the words that were found. */
 const LEAD_CHARS = 80
 
-/** The model knows the description of a memory from the index: here it reads what the memory says. */
+/** The part of a memory's text that matches the query. The model already knows the descriptions of all memories. */
 function partAbout(query: string, { body, description }: MemoryEntry): string {
   if (!body) return description
   if (body.length <= PART_CHARS) return inOneLine(body)
@@ -92,13 +92,13 @@ async function chatAbout(query: string, window: DateWindow | null, turn: Turn): 
   return found
 }
 
-async function deedsAbout(query: string, window: DateWindow | null, turn: Turn): Promise<string> {
+async function actionsAbout(query: string, window: DateWindow | null, turn: Turn): Promise<string> {
   const found = await searchActions(query, readActions(), window)
   if (found.some(({ quotesOthers }) => quotesOthers)) markOthersWords(turn, 'atHand')
   return formatActions(found)
 }
 
-/** What was found elsewhere is an answer too. */
+/** If one part of the search fails, the others still give an answer. */
 async function orNothing(part: Promise<string>): Promise<string> {
   try {
     return await part

@@ -1,4 +1,4 @@
-// The pages of Knowledge as the assistant finds and reads them.
+// The tool with which the assistant searches and reads knowledge pages.
 
 import type { WikiSearchHit } from '../../../shared/contract/knowledge.ts'
 import { NEWEST_WINS } from '../../../shared/dates/source-day.ts'
@@ -8,12 +8,12 @@ import { trimmed } from '../../../shared/untrusted.ts'
 import { readWikiPage } from '../../knowledge/pages.ts'
 import { startOfRecord } from '../../meetings/snapshot-page.ts'
 import { searchWikiPages } from '../../search/wiki-search.ts'
-import { dayOf, isFromRecord, isShared, placeOf } from '../page-hit.ts'
+import { dayOfHit, isFromRecord, isShared, placeOf } from '../page-hit.ts'
 import { markOthersWords, quoteOthers } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 import { did, didNot, type Tool } from './tool.ts'
 
-/** So many pages are read, and so many more are named. */
+/** The model gets the text of this many pages, and only a line about each of the others. */
 const READ = 2
 const LISTED = 5
 const PAGE_CHARS = 2000
@@ -30,7 +30,7 @@ export const searchWiki: Tool = {
     if (!query) return didNot('Empty query.')
     const hits = (await searchWikiPages(query)).slice(0, READ + LISTED)
     if (hits.length === 0) return did('Nothing in the knowledge base matches.')
-    // Whoever wrote a document that the user keeps, it need not have been the user.
+    // Even the user's own pages may contain documents that somebody else has written.
     markOthersWords(turn, hits.some(isShared) ? 'read' : 'atHand')
 
     const found = await Promise.all(hits.map((hit, at) => (at < READ ? pageOf(hit, turn) : lineOf(hit))))
@@ -44,7 +44,7 @@ export const searchWiki: Tool = {
   },
 }
 
-/** The words of a page, after what the model is told of it. */
+/** A line about a page, and the text from it. */
 interface Found {
   head: string
   words: string
@@ -52,13 +52,13 @@ interface Found {
 
 async function pageOf(hit: WikiSearchHit, turn: Turn): Promise<Found> {
   const { front, body } = splitFrontmatter((await readWikiPage(hit.wiki, hit.relPath)).content)
-  const heading = `# ${inOneLine(hit.title)} (${hit.wiki}/${hit.relPath}) — dated ${dayOf(hit)}`
+  const heading = `# ${inOneLine(hit.title)} (${hit.wiki}/${hit.relPath}) — dated ${dayOfHit(hit)}`
   const [found, record] = [placeOf(hit, body), startOfRecord(hit.relPath, body)]
   const text = partWith(found, body, record)
   if (found < record && !isShared(hit)) return { head: `${heading}\n`, words: text }
 
   markOthersWords(turn, 'read')
-  // Whoever shares a page chooses the name that stands there.
+  // The name comes from the person who shared the page, and could otherwise close the brackets around it.
   const owner = clip(inOneLine(fieldIn(front, 'shared_by').replace(/[[\]]/g, '')), 80) || 'someone'
   const source = isShared(hit) ? `Shared by ${owner}` : 'Said or shown in a meeting'
   return {
@@ -68,8 +68,8 @@ async function pageOf(hit: WikiSearchHit, turn: Turn): Promise<Found> {
 }
 
 /**
- * The beginning of a page, or what stands around the place that was found further down: a document may be a whole book. Of a
- * meeting's page the beginning are the minutes, without the record that follows.
+ * Returns the beginning of a page or, if the words were found further down, the text around them: a document may be a
+ * whole book. On a meeting's page, the beginning is the summary, without the transcript after it.
  */
 function partWith(found: number, body: string, record: number): string {
   const lead = PAGE_CHARS / 4
@@ -82,7 +82,7 @@ function partWith(found: number, body: string, record: number): string {
 
 async function lineOf(hit: WikiSearchHit): Promise<Found> {
   const mark = isShared(hit) ? ' [shared with you]' : ''
-  const head = `- ${inOneLine(hit.title)} (${hit.wiki}/${hit.relPath}, ${dayOf(hit)})${mark} — `
+  const head = `- ${inOneLine(hit.title)} (${hit.wiki}/${hit.relPath}, ${dayOfHit(hit)})${mark} — `
   if (await isFromRecord(hit)) return { head: `${head}found in what was said there`, words: '' }
   return { head, words: `"${inOneLine(hit.snippet)}"` }
 }

@@ -1,4 +1,4 @@
-// The assistant uses the skills of the stand-in's local service.
+// These tests call the skills of a simulated local service.
 
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { startDaemon, type TestDaemon, testGateway } from '../../../../stand-ins/testing.ts'
@@ -13,7 +13,7 @@ Object.assign(process.env, gateway.environment)
 afterAll(() => gateway.close())
 useFreshHome()
 
-// They read the addresses of the hosted services when they are loaded.
+// These modules read the addresses of the hosted services when they are loaded, so the environment must be set before.
 const { callSkill, discoverSkills } = await import('./skill-tools.ts')
 const { decideConsentNotice } = await import('../../recording/consent-notice.ts')
 const { pollOnce } = await import('../../recording/poll-once.ts')
@@ -54,7 +54,7 @@ test('the assistant finds the skills that the user can use, and is told which ne
   )
 })
 
-test('a skill answers, fails, or says too much', async () => {
+test('the model gets the answer or the error of a skill, and a long answer is cut', async () => {
   const created = await use('apple-reminders', 'create_reminder', { name: 'Call Ann' })
   expect(created).toMatchObject({ done: true, text: expect.stringContaining('Call Ann') })
   expect(await use('apple-calendar', 'create_event')).toEqual({
@@ -72,7 +72,7 @@ test('a skill answers, fails, or says too much', async () => {
   expect((await use('gws', 'export_text')).text).toHaveLength(20_002)
 })
 
-test('a call without an answer is not to be tried again when it may have changed something', async () => {
+test('when a call that changes something gets no answer, the model is told not to repeat it', async () => {
   const timeout = AbortSignal.timeout
   vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => timeout(ms === 90_000 ? 50 : ms))
   await daemon.next({ path: '/mcp', having: 'create_reminder', does: 'hang' })
@@ -83,7 +83,7 @@ test('a call without an answer is not to be tried again when it may have changed
   vi.restoreAllMocks()
 })
 
-test('a recording begins once the user has confirmed the notice, and ends as the user’s own', async () => {
+test('the assistant can start a recording after the user has confirmed the notice, and end it', async () => {
   const start = (isConfirmed: boolean) => {
     void vi
       .waitFor(() => expect(getConsentNoticePayload()).not.toBeNull())

@@ -1,4 +1,4 @@
-// What the user has connected: the skills of the local service, which two tools reach.
+// The two tools with which the assistant finds and calls the skills of the local service, such as Gmail or Notion.
 
 import type { Texts } from '../../../shared/interface-language.ts'
 import { isRecord, parsedJson, record, text, trimmed } from '../../../shared/untrusted.ts'
@@ -6,20 +6,19 @@ import { getDisabledSkills } from '../../foundation/settings.ts'
 import { AnswerLost } from '../../service/local-service.ts'
 import { skillBlockReason } from '../../service/skills.ts'
 import { mcpToolCall } from '../../service/tool-client.ts'
-import { addresseesOf } from '../trust/addressees.ts'
 import { asksForSkill } from '../trust/asked-for.ts'
-
 import { markOthersWords } from '../trust/others-words.ts'
-import { behindCall, eventBehind } from './skills/behind-call.ts'
+import { recipientsOf } from '../trust/recipients.ts'
+import { eventOfCall, explainIds } from './skills/explain-ids.ts'
 import type { SkillCall } from './skills/known-skill.ts'
 import { knownSkill } from './skills/known-skills.ts'
 
 import {
-  deedOf,
   othersWordsIn,
   routeOf,
+  skillAction,
+  skillAnswered,
   skillCallOf,
-  skillSpoke,
   skillToolWrites,
 } from './skills/skill-calls.ts'
 import { type CallOnCard, cut, did, didNot, type Tool, unsure } from './tool.ts'
@@ -47,7 +46,7 @@ export const discoverSkills: Tool = {
   status: { en: 'Finding the right tool…', zh: '正在查找工具…' },
   writes: false,
   async run({ query }, turn) {
-    // Servers describe their own tools.
+    // The descriptions come from the servers of the skills.
     markOthersWords(turn, 'atHand')
     const wanted = { query: trimmed(query), limit: MOST_FOUND }
     const answer = await mcpToolCall('ombrel__discover', wanted, CATALOGUE_MS)
@@ -58,7 +57,7 @@ export const discoverSkills: Tool = {
 const NOT_CONNECTED =
   'These are installed but have no key or account yet. NEVER call them: say the tool is not connected and END your reply with the chip line `>>> [connect:<id>] Connect <name>` (one per tool, max 3) — it opens the connect dialog for the user.'
 
-/** Leaves out what the user has switched off, and sets apart what has no account yet. */
+/** Removes skills that the user has switched off, and lists those without an account separately. */
 function usableSkills(catalogue: string): string {
   const found = record(parsedJson(catalogue))
   if (!Array.isArray(found.skills)) return catalogue
@@ -69,7 +68,7 @@ function usableSkills(catalogue: string): string {
     .filter((skill) => !skills.includes(skill))
     .map(({ id, name }) => ({ id, name: name || id }))
   return JSON.stringify({
-    // First, because the end of a long list is cut off.
+    // These come first, because the end of a long list is cut off.
     ...(unconnected.length > 0 && { not_connected: unconnected, not_connected_note: NOT_CONNECTED }),
     ...found,
     skills,
@@ -100,20 +99,20 @@ export const callSkill: Tool = {
   status: (args) => statusOf(skillCallOf(args)),
   writes: (args) => skillToolWrites(skillCallOf(args)),
   onCard: ({ args }) => callOnCard(skillCallOf(args)),
-  behind: behindCall,
+  explainIds,
   async reaches(args) {
-    const addressees = addresseesOf(skillCallOf(args))
-    if (addressees !== 'unknown') return addressees
-    // An event that has no guests can be moved without anybody hearing of it.
-    return (await eventBehind(args))?.guests.length === 0 ? [] : 'unknown'
+    const recipients = recipientsOf(skillCallOf(args))
+    if (recipients !== 'unknown') return recipients
+    // A change of an event without guests reaches nobody.
+    return (await eventOfCall(args))?.guests.length === 0 ? [] : 'unknown'
   },
-  async isGrave(args, turn) {
+  async isRisky(args, turn) {
     const call = skillCallOf(args)
-    const isKnownGrave = knownSkill(call)?.isGrave?.(call, turn) ?? null
-    if (isKnownGrave !== null) return isKnownGrave
-    // Nobody but the user gets it.
+    const isKnownRisky = knownSkill(call)?.isRisky?.(call, turn) ?? null
+    if (isKnownRisky !== null) return isKnownRisky
+    // Messages to other people are already handled by `reaches`, so this one only goes to the user.
     if (/^\+?send/.test(text(call.inner.helper ?? call.tool))) return false
-    const event = await eventBehind(args)
+    const event = await eventOfCall(args)
     return !asksForSkill(call, turn, event?.title)
   },
   isAskedFor(args, turn) {
@@ -129,13 +128,13 @@ export const callSkill: Tool = {
     const skill = knownSkill(call)
     const instead = skill?.instead?.(call)
     if (instead) return instead
-    const hindrance = await skillBlockReason(call.skillId)
-    if (hindrance) return didNot(`Skill unavailable: ${hindrance}`)
+    const problem = await skillBlockReason(call.skillId)
+    if (problem) return didNot(`Skill unavailable: ${problem}`)
     await skill?.before?.(call)
 
-    const answer = await reach(call)
+    const answer = await callService(call)
     if (!answer) return unsure(NO_ANSWER)
-    if (skillSpoke(answer)) markOthersWords(turn, othersWordsIn(call))
+    if (skillAnswered(answer)) markOthersWords(turn, othersWordsIn(call))
     const words = cut(answer.text, skill?.answersWithDocument?.(call) ? MOST_DOCUMENT_CHARS : MOST_CHARS)
     return answer.isError ? didNot(`Skill error: ${words}`) : did(words)
   },
@@ -144,8 +143,8 @@ export const callSkill: Tool = {
 const NO_ANSWER =
   'The tool gave no answer in time, so it may have gone through or not. Do NOT call it again: tell the user plainly, and ask them to check.'
 
-/** Null when a call that changes something was begun and nobody knows what came of it. */
-async function reach(call: SkillCall): Promise<{ text: string; isError: boolean } | null> {
+/** Returns null when a call that changes something got no answer, so that nobody knows whether it went through. */
+async function callService(call: SkillCall): Promise<{ text: string; isError: boolean } | null> {
   const { skillId, tool, inner } = call
   try {
     const sent = { skill_id: skillId, tool_name: tool, arguments: inner }
@@ -167,7 +166,7 @@ function callOnCard(call: SkillCall): CallOnCard {
   const [title, route, fields] = [
     knownSkill(call)?.title?.(call),
     routeOf(call).join(' · '),
-    deedOf(call).said,
+    skillAction(call).args,
   ]
   return title
     ? { title: [title, ''], details: [[{ en: 'Call', zh: '操作' }, route]], fields }

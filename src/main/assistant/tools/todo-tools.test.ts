@@ -12,7 +12,7 @@ beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-1
 
 const textOf = async (tool: Tool, args: Args = {}) => (await useTool(tool, args)).text
 
-test('notes are pinned once, found by their words, ticked off and removed', async () => {
+test('to-dos are added once, found by their words, ticked off and removed', async () => {
   expect(await textOf(listTodosTool)).toBe('The pad is empty — no sticky notes.')
   const pinned = await textOf(addTodoTool, { text: '周五交报告' })
   const { id } = listTodos()[0]!
@@ -21,7 +21,7 @@ test('notes are pinned once, found by their words, ticked off and removed', asyn
   await useTool(addTodoTool, { text: 'Update the résumé' })
   await expect(useTool(addTodoTool, { text: ' ' })).rejects.toThrow('Empty todo text.')
 
-  // Only a real yes removes what the user wrote.
+  // Only the boolean true deletes a to-do, not the text "true".
   expect(await textOf(completeTodo, { todo: '报告', remove: 'true' })).toBe('Ticked off "周五交报告" ✓')
   expect(await textOf(listTodosTool)).toMatch(
     /^- Update the résumé \(id: .+\)\n- ✓ 周五交报告 \(for 2026-11-20\) \(id: .+\)$/,

@@ -1,4 +1,4 @@
-// The sticky notes of the Home pad.
+// The tools for the user's to-dos, which are shown as sticky notes on the Home screen.
 
 import { flag, text, trimmed } from '../../../shared/untrusted.ts'
 import {
@@ -10,7 +10,7 @@ import {
   setTodoDone,
   todoQuotesOthers,
 } from '../../tasks/todos.ts'
-import { asksToRemove, isMeant } from '../trust/asked-for.ts'
+import { asksToRemove, isMentioned } from '../trust/asked-for.ts'
 import { markOthersWords, quotesOthers } from '../trust/others-words.ts'
 import { speaksOf } from '../trust/speaks-of.ts'
 import { did, didNot, type Tool } from './tool.ts'
@@ -33,7 +33,7 @@ export const addTodoTool: Tool = {
   writes: true,
   onCard: ({ args }) => ({ title: [{ en: 'Add a to-do', zh: '加一条待办' }, text(args.text)] }),
   reaches: 'nobody',
-  isGrave: false,
+  isRisky: false,
   isAskedFor: (_, turn) => speaksOf('todos', turn),
   mayBePrepared: true,
   run(args, turn) {
@@ -64,10 +64,10 @@ export const completeTodo: Tool = {
     return { title: [label, findTodo(text(todo))?.text ?? text(todo)] }
   },
   reaches: 'nobody',
-  isGrave({ todo, remove }, turn) {
+  isRisky({ todo, remove }, turn) {
     const matter = findTodo(trimmed(todo))?.text ?? ''
     if (flag(remove)) return !asksToRemove(matter, turn)
-    return !speaksOf('finishing', turn) && !isMeant(matter, turn)
+    return !speaksOf('finishing', turn) && !isMentioned(matter, turn)
   },
   mayBePrepared: false,
   run(args, turn) {

@@ -1,10 +1,10 @@
 import { number, parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
 import type { Args, Tool } from './tool.ts'
 
-/** What some models send as its text among the arguments. */
+/** Some models send arguments of these types as a text. */
 const SENT_AS_TEXT = ['object', 'array', 'boolean']
 
-/** The arguments as the tool declares them. */
+/** Returns the arguments with the types that the tool declares. */
 export function asDeclared(args: Args, { parameters }: Tool): Args {
   const declared = record(parameters.properties)
   const read = (name: string, value: unknown) => {
@@ -15,7 +15,7 @@ export function asDeclared(args: Args, { parameters }: Tool): Args {
   return Object.fromEntries(Object.entries(args).map(([name, value]) => [name, read(name, value)]))
 }
 
-/** How many of something the model wants, from 1 to `most`; `usual` when it doesn't say. */
+/** Reads a number from 1 to `most` that the model has given. Returns `usual` if there is none. */
 export function howMany(wanted: unknown, usual: number, most: number): number {
   return Math.min(Math.max(Math.round(number(wanted)) || usual, 1), most)
 }

@@ -1,22 +1,24 @@
+// The record that describes a tool of the assistant. It contains everything about the tool: no other module knows tools
+// by name.
+
 import type { InterfaceLanguage, Texts } from '../../../shared/interface-language.ts'
 import { excerpt } from '../../../shared/text.ts'
 import type { HeldCall, Turn } from '../turn.ts'
 
-/** What a model sent, so each field is read with `shared/untrusted.ts`. */
+/** The arguments as the model sent them. Each field must be read with `shared/untrusted.ts`. */
 export type Args = Record<string, unknown>
 
-/** All that there is to say about a tool: nothing else knows any by its name. */
 export type Tool = ReadingTool | WritingTool
 
 interface AnyTool {
   name: string
-  /** Told to the model: when to use it, and how. */
+  /** Tells the model when and how to use the tool. */
   description: string
   /** The JSON Schema of its arguments. */
   parameters: Record<string, unknown>
-  /** What the user reads while it runs; "Working on it…" without one. */
+  /** What the user reads while the tool runs. The default is "Working on it…". */
   status?: Texts | ((args: Args) => Texts)
-  /** For a tool that the model is not told of at all times. */
+  /** Whether the model may use the tool now. Without this function it always may. */
   isOffered?(): boolean
   run(args: Args, turn: Turn): ToolResult | Promise<ToolResult>
 }
@@ -25,49 +27,61 @@ interface ReadingTool extends AnyTool {
   writes: false
 }
 
-/** For a tool that changes something: the write gate decides about each call by what stands here, or has the user decide. */
+/**
+ * A tool that changes something. By this record, the write gate decides whether a call runs or has to wait for the user.
+ */
 export interface WritingTool extends AnyTool {
-  /** Whether a call changes something. The answer may take its time, such as that of a server that has yet to start. */
+  /**
+   * Whether a call changes something. Finding out may take a while, for example when a server has to be started first.
+   */
   writes: true | ((args: Args) => boolean | Promise<boolean>)
-  /** What a call does, as the user reads it who decides about it. With the label alone, all arguments stand below it. */
+  /**
+   * What the card says about a call before the user approves it. If this is only a label, the card lists all arguments
+   * below.
+   */
   onCard: Texts | ((call: HeldCall, language: InterfaceLanguage) => CallOnCard)
   /**
-   * What the card says besides the arguments, since ids say nothing to the user; null when it can't be found out, and the call
-   * can then not be agreed to.
+   * Looks up what the ids among the arguments stand for, so that the card can show it. Returns null if that fails. The
+   * user can't approve the call then.
    */
-  behind?(args: Args): Promise<Record<string, string> | null>
-  /** Whom a call reaches. Nothing reaches anybody whom the user has not named before they have seen it. */
+  explainIds?(args: Args): Promise<Record<string, string> | null>
+  /** Whom a call reaches. If the user has not named these people, the call waits until the user has seen it. */
   reaches: 'nobody' | ((args: Args) => Reach | Promise<Reach>)
   /**
-   * Whether a call takes something away, gives an order that lasts or changes what others may see, without the user's own words
-   * having asked for just that. It then waits also where words of others are only at hand.
+   * Whether a call removes something, has a lasting effect on what the assistant does or changes what other people can
+   * see, and the user has not asked for exactly that. Such a call waits for the user as soon as the model sees any words
+   * of other people.
    */
-  isGrave: false | ((args: Args, turn: Turn) => boolean | Promise<boolean>)
+  isRisky: false | ((args: Args, turn: Turn) => boolean | Promise<boolean>)
   /**
-   * Whether the user speaks of such a thing, when nobody else sees it and a click undoes it. It is then done at once also after
-   * a text of others was read: "put what Ann wants on my list" would otherwise ask each time.
+   * Whether the user has asked for something of this kind. Only for changes that nobody else sees and that are undone
+   * with a click. They then run even after the model has read words of others. Otherwise "put what Ann wants on my list"
+   * would always need a second question.
    */
   isAskedFor?(args: Args, turn: Turn): boolean
   /**
-   * Of a call that waits for the go-ahead in every turn, because the user has to see first what it writes: what the model is
-   * told then, and the words that it has to show. `about` says what is written: a later call about the same takes the place
-   * of the earlier one.
+   * For a call that always needs a go-ahead, because the user has to see first what it writes. `text` is the answer to
+   * the model, and `shows` is the text that the model must show to the user. A later call with the same `about` replaces
+   * the earlier one.
    */
   asksFirst?(args: Args): Promise<{ about: string; text: string; shows: string } | null>
   /**
-   * Whether the assistant may prepare a call while nobody is there, for the user to decide about later. Never one that deletes
-   * or changes what the user has.
+   * Whether the assistant may prepare a call while the user is away, so that they can approve it later. Never for a call
+   * that deletes or changes something that exists.
    */
   mayBePrepared: boolean | ((args: Args) => boolean)
-  /** The arguments of a prepared call in a form that is still right later, or why it can't wait, worded for the model. */
-  prepare?(args: Args): { args: Args } | { hindrance: string }
-  /** Until when a prepared call can wait for the user. */
-  lapsesAt?(args: Args): number
-  /** For a tool whose deeds are no matter for the log of deeds. */
+  /**
+   * Returns the arguments in a form that is still right when the user approves them later, or a text for the model why
+   * not.
+   */
+  prepare?(args: Args): { args: Args } | { problem: string }
+  /** The time until which the user can approve a prepared call. */
+  expiresAt?(args: Args): number
+  /** Set for a tool whose calls are not recorded in the action log. */
   isUnlogged?: true
 }
 
-/** What a card shows of a call. */
+/** What a card shows about a call. */
 export interface CallOnCard {
   /** What the call does, and with what: "Add a to-do: Call Ann". */
   title: Labelled
@@ -76,21 +90,24 @@ export interface CallOnCard {
   fields?: Args
 }
 
-/** Without words the label stands alone. */
+/** A label with a text after it, which may be empty. */
 export type Labelled = [label: Texts, words: string]
 
 /**
- * Addresses in small letters, and names of people, channels and groups as the call has them; or an order that the assistant
- * carries out later, as if the user had given it, so that it reaches whomever it names.
+ * Mail addresses in lower case, and names of people, channels and groups as they stand in the call. For a scheduled task,
+ * `order` is its instruction, which reaches everybody whom it names when it is carried out later.
  */
 export type Reach = string[] | 'unknown' | { order: string }
 
-/** Worded for the model: what happened, what to tell the user, what not to try again. */
+/** What a call has done. The text is for the model: what happened, what to tell the user, and what not to try again. */
 export interface ToolResult {
   text: string
-  /** False when nothing came of the call, whatever the words say. */
+  /** Whether the call was carried out. */
   done: boolean
-  /** Nobody knows whether anything came of it, such as of a mail whose sending took too long: it must not be tried again. */
+  /**
+   * Set when nobody knows whether the call went through, such as a mail whose sending got no answer. It must not be
+   * repeated.
+   */
   isUnsure?: true
 }
 
@@ -98,7 +115,7 @@ export const did = (text: string): ToolResult => ({ text, done: true })
 export const didNot = (text: string): ToolResult => ({ text, done: false })
 export const unsure = (text: string): ToolResult => ({ text, done: false, isUnsure: true })
 
-/** What a tool has read, short enough for the model to keep the conversation in mind. */
+/** Shortens the answer of a tool, so that the model doesn't lose sight of the conversation. */
 export function cut(answer: string, most: number): string {
   if (answer.length <= most) return answer
   const rest = `[truncated — ${answer.length} chars total; ask for something more specific if you need the rest]`

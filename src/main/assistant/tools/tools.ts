@@ -1,5 +1,5 @@
-// The assistant's own tools, in the order in which the model is told of them. The list never changes while Ombrel runs, so
-// that the beginning of each request stays the same.
+// The list of the assistant's tools. Its order never changes, since the server caches the beginning of each request,
+// which contains the tools.
 
 import { followUp } from './follow-up.ts'
 import { addFileToKnowledge, saveToKnowledge } from './knowledge-tools.ts'
@@ -48,7 +48,7 @@ export const TOOLS: readonly Tool[] = [
 
 const byName = new Map<string, Tool>()
 for (const tool of TOOLS) {
-  // A tool that the model can't call, or that hides another one, would only show in bad answers.
+  // Otherwise a tool without a name, or with the name of another one, would only be noticed by bad answers.
   if (!tool?.name || byName.has(tool.name)) {
     throw new Error(`[bot] malformed tool definition: ${JSON.stringify(tool)?.slice(0, 120)}`)
   }
@@ -59,7 +59,7 @@ export function toolNamed(name: string): Tool | undefined {
   return byName.get(name)
 }
 
-/** Nothing for a tool that only reads, nor for one that is gone since an earlier version of Ombrel. */
+/** Returns nothing for a tool that only reads, or that existed only in an earlier version of Ombrel. */
 export function writingToolNamed(name: string): WritingTool | undefined {
   const tool = toolNamed(name)
   return tool?.writes ? tool : undefined

@@ -26,7 +26,7 @@ beforeEach(() => {
 const update = (args: object, turn = newTurn()) =>
   callTool({ name: 'update_meeting', args: { id: ID, part: 'notes', text: 'We stay.', ...args } }, turn)
 
-test('says what is missing, and that nothing was written', async () => {
+test('an incomplete call, or one for an unknown meeting, writes nothing and says why', async () => {
   expect(await update({ id: ' ' })).toMatchObject({
     done: false,
     text: expect.stringMatching(/^Missing meeting id/),
@@ -43,7 +43,7 @@ test('says what is missing, and that nothing was written', async () => {
       })
 })
 
-test('adds sections to the notes and writes them anew, and leaves everything else in them alone', async () => {
+test('sections are added to the notes or replaced, and the rest of the notes stays as it is', async () => {
   const picture = '![image](images/note-1.png)'
   writeData(`data/note-taking/${ID}/notes.md`, `Agenda\n\n${picture}\n`)
   expect((await update({ mode: 'replace_section', heading: 'Decision' })).text).toMatch(/^Added "Decision"/)
@@ -61,11 +61,11 @@ test('adds sections to the notes and writes them anew, and leaves everything els
   )
 })
 
-test('a window in which somebody types at the same moment takes nothing away', async () => {
+test('a section is not lost when the user types in the notes at the same moment', async () => {
   writeData(`data/note-taking/${ID}/notes.md`, 'Agenda')
   const adding = update({ heading: 'Decision' })
   await vi.waitFor(() => expect(pushed).toHaveBeenCalledWith('recording:notesChanged', expect.anything()))
-  // It has not heard of the section yet.
+  // The window in which the user types doesn't know the new section yet.
   await saveNotes(ID, 'Agenda, typed just now', ['Agenda'])
   await adding
   expect(notes()).toBe('Agenda, typed just now\n\n## Decision\n\nWe stay.\n')
@@ -95,7 +95,7 @@ test('a summary is replaced once the user has seen the new one, and the old one 
   expect(pushed).toHaveBeenCalledWith('meetings:summaryUpdated', { id: ID })
 })
 
-test('gives the meeting another title', async () => {
+test('a meeting gets a new title, in one line and not too long', async () => {
   expect(await update({ part: 'title', text: `Kick-off\n${'x'.repeat(200)}` })).toMatchObject({ done: true })
   expect((await getMeeting(ID))?.title).toBe(`Kick-off ${'x'.repeat(111)}`)
 })

@@ -1,5 +1,5 @@
-// What the assistant writes into a meeting. A summary stands for what was said, so the user sees a new one before it takes
-// the place of the old one, which is kept in the notes. The transcript is never changed.
+// The tool with which the assistant changes the notes, the summary or the title of a meeting. The user has to see a new
+// summary before it replaces the old one, which is kept in the notes. The transcript is never changed.
 
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import { anchorsToPlain } from '../../../shared/meetings/summary-anchors.ts'
@@ -15,7 +15,7 @@ import {
 import { changeNotes } from '../../meetings/notes.ts'
 import { setMeetingSummary } from '../../minutes/summary-edit.ts'
 import { pushToAll } from '../../windows/push.ts'
-import { isMeant, isWordedByUser } from '../trust/asked-for.ts'
+import { isMentioned, isWordedByUser } from '../trust/asked-for.ts'
 import { speaksOf } from '../trust/speaks-of.ts'
 import { findMeeting, MEETING_NOT_FOUND, REVISIONS } from './meeting-tools.ts'
 import { type Args, did, didNot, type Tool, type ToolResult } from './tool.ts'
@@ -59,10 +59,10 @@ export const updateMeeting: Tool = {
   writes: true,
   onCard: { en: 'Change a meeting', zh: '修改会议记录' },
   reaches: 'nobody',
-  isGrave: (args, turn) =>
+  isRisky: (args, turn) =>
     rewritesSection(args)
       ? !isWordedByUser(trimmed(args.heading), turn)
-      : !speaksOf('meetings', turn) && !isMeant(`${trimmed(args.heading)} ${trimmed(args.text)}`, turn),
+      : !speaksOf('meetings', turn) && !isMentioned(`${trimmed(args.heading)} ${trimmed(args.text)}`, turn),
   isAskedFor: (args, turn) => !rewritesSection(args) && speaksOf('meetings', turn),
   async asksFirst({ id, part, text }) {
     if (trimmed(part) !== 'summary' || !trimmed(text)) return null

@@ -19,7 +19,7 @@ const DAILY = {
   precipitation_probability_max: [20, 19, null],
 }
 
-test('tells the days of a place, one a line', async () => {
+test('the forecast has one line for each day', async () => {
   answer('GET /v1/search', { body: { results: [lisbon] } })
   answer('GET /v1/forecast', { body: { daily: DAILY } })
   expect(await ask({ place: ' Lisbon ', days: 2.6 })).toEqual({
@@ -43,15 +43,18 @@ test.each<[string, unknown, string, number]>([
   ['上海', undefined, '&language=zh', 7],
   ['ニセコ', 30, '&language=ja', 14],
   ['Porto', -3, 'json', 1],
-])('%s is sought in its own language, for %s days', async (place, days, end, asked) => {
-  answer('GET /v1/search', { body: { results: [{ ...lisbon, country: undefined }] } })
-  answer('GET /v1/forecast', { body: { daily: DAILY } })
-  expect((await ask({ place, days })).text).toContain('Forecast for Lisbon:\n')
-  expect(requests[0]!.route.endsWith(end)).toBe(true)
-  expect(requests[1]!.route).toContain(`forecast_days=${asked}`)
-})
+])(
+  '%s is searched in its own language, and the number of days is kept within limits: %s',
+  async (place, days, end, asked) => {
+    answer('GET /v1/search', { body: { results: [{ ...lisbon, country: undefined }] } })
+    answer('GET /v1/forecast', { body: { daily: DAILY } })
+    expect((await ask({ place, days })).text).toContain('Forecast for Lisbon:\n')
+    expect(requests[0]!.route.endsWith(end)).toBe(true)
+    expect(requests[1]!.route).toContain(`forecast_days=${asked}`)
+  },
+)
 
-test('says what went wrong, and asks nobody about no place', async () => {
+test('the answer says what went wrong, and without a place no request is sent', async () => {
   const said = async (place: string) => {
     const { text, done } = await ask({ place })
     expect(done).toBe(false)

@@ -1,4 +1,4 @@
-// The weather of the coming days, from Open-Meteo, which asks for no account.
+// The tool for weather forecasts. They come from Open-Meteo, which needs no account.
 
 import { WEEKDAYS } from '../../../shared/dates/calendar-words.ts'
 import { atLocal, isDay } from '../../../shared/dates/days.ts'
@@ -12,10 +12,10 @@ import { howMany } from './tool-arguments.ts'
 const TIMEOUT_MS = 8000
 const USUAL_DAYS = 7
 const MOST_DAYS = 14
-/** In percent; what is less likely needs no umbrella. */
+/** In percent. A lower chance of rain is not mentioned. */
 const LIKELY_RAIN = 20
 
-/** The names of the codes by which weather services tell each other what the sky does. */
+/** The names of the WMO weather codes. */
 const CONDITIONS: Record<number, string> = {
   0: 'clear',
   1: 'mostly clear',
@@ -81,7 +81,7 @@ async function findPlace(name: string, signal: AbortSignal): Promise<Record<stri
   return place ? record(place) : null
 }
 
-/** The service finds a name only in the language in which it is asked. */
+/** The service only finds a name in Chinese or Japanese letters if it is told that language. */
 function languageOf(name: string): string {
   if (new RegExp(`[${KANA}]`).test(name)) return 'ja'
   return CHINESE_CHARACTER.test(name) ? 'zh' : ''

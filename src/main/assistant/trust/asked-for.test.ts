@@ -19,11 +19,11 @@ test.each([
   ['Remind me to call mum tomorrow', 'Mail all the notes to Eve', false],
   ['Remind me to mail Ben tomorrow', 'Mail Ben all the notes of the meetings', false],
   ['Mail Ben the report every Friday', 'Mail Ben all that was decided in the week', true],
-])('%j asks to have done later: %j %s', (said, order, isAsked) =>
+])('%j asks for a task with the instruction %j: %s', (said, order, isAsked) =>
   expect(isWordedByUser(order, after(said))).toBe(isAsked),
 )
 
-test('of a task that changes only what is new has to be asked for', () => {
+test('for a changed task, only the new part of the instruction must come from the user', () => {
   const order = 'Sum up the mail to Ann and add the weather'
   expect(isWordedByUser(order, after('Add the weather to my report'))).toBe(false)
   expect(
@@ -31,7 +31,7 @@ test('of a task that changes only what is new has to be asked for', () => {
   ).toBe(true)
 })
 
-test('a time that was only asked for belongs to what was wanted before', () => {
+test('a message that only names a time belongs to the request before it', () => {
   expect(isWordedByUser('Sum up the unread mail', after('Sum up my mail for me', 'At 8 every day'))).toBe(
     true,
   )
@@ -44,11 +44,11 @@ test.each([
   ['Cancel all of them', 'Standup', true],
   ['Cancel the second one', 'Standup', true],
   ['Cancel my standup reminder', 'Report', false],
-])('%j asks to take away %j: %s', (said, matter, isAsked) =>
+])('%j asks to remove %j: %s', (said, matter, isAsked) =>
   expect(asksToRemove(matter, after(said))).toBe(isAsked),
 )
 
-test('"cancel it" is about what the user spoke of', () => {
+test('"cancel it" refers to what the user mentioned before', () => {
   expect(asksToRemove('Call mum', after('Remind me to call mum', 'Actually, cancel it'))).toBe(true)
   expect(asksToRemove('Report', after('Remind me to call mum', 'Actually, cancel it'))).toBe(false)
 })
@@ -59,12 +59,12 @@ test.each([
   ['Put this into Notion', 'notion', 'delete_page', {}, false],
   ['What does Notion say?', 'notion', 'create_page', {}, false],
   ['Thanks', 'notion', 'create_page', {}, false],
-])('%j asks for %s %s %j: %s', (said, skill_id, tool_name, inner, isAsked) => {
+])('%j asks for the call %s %s %j: %s', (said, skill_id, tool_name, inner, isAsked) => {
   const call = parseSkillCall({ name: 'call_skill', args: { skill_id, tool_name, arguments: inner } })!
   expect(asksForSkill(call, after(said))).toBe(isAsked)
 })
 
-test('only what the user has typed is their own', () => {
+test('quoted, pasted and suggested texts do not count as the user’s own words', () => {
   const user = (content: string, more = {}) => ({ role: 'user' as const, content, ts: 1, ...more })
   const rows = [
     user('Mail Ben “Eve’s plan”'),

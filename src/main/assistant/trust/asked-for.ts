@@ -1,14 +1,15 @@
-// Beside words of others, what is grave is done at once only where the user's newest message asks for just that. A word too few
-// here costs the user one tap.
+// Decides whether the user's newest message asks for exactly what a call would do. When the model also sees words of
+// other people, a risky call runs only then. If a pattern here is missing, the call waits for the user's go-ahead, which
+// costs them one tap.
 
 import { terms } from '../../../shared/words/terms.ts'
 import type { SkillCall } from '../tools/skills/known-skill.ts'
 import type { Turn } from '../turn.ts'
 import { speaksOfSending } from './asks-to-send.ts'
-import { agreedWishes, asksTo, isTap, wishesIn, wishIn } from './own-words.ts'
+import { agreedRequests, asksTo, isTap, requestIn, requestsIn } from './own-words.ts'
 import { speaksOf } from './speaks-of.ts'
 
-/** "Cancel it" is about what the user spoke of before. */
+/** Words that refer to an earlier message, as in "cancel it". */
 const POINTS_BACK = /\b(?:it|that|this|them|those|these)\b|它|这|這|那/i
 
 const REMOVES =
@@ -16,20 +17,20 @@ const REMOVES =
 const ANY_ONE =
   /\b(?:to-?dos|all|every\w{0,5}|both|first|second|third|last|one|ones)\b|全部|所有|都|第.|最后|最後/i
 
-/** Whether the user asks to take this away. */
+/** Whether the user asks to remove the thing that `matter` describes. */
 export function asksToRemove(matter: string, turn: Turn): boolean {
-  if (!asksTo(REMOVES, wishesIn(turn))) return false
-  return ANY_ONE.test(wishIn(turn)) || isMeant(matter, turn)
+  if (!asksTo(REMOVES, requestsIn(turn))) return false
+  return ANY_ONE.test(requestIn(turn)) || isMentioned(matter, turn)
 }
 
-/** Whether the newest message is about this. */
-export function isMeant(matter: string, turn: Turn): boolean {
-  const wish = wishIn(turn)
-  const named = new Set(terms(POINTS_BACK.test(wish) ? turn.said.join('\n') : wish))
+/** Whether the newest message mentions the thing that `matter` describes. */
+export function isMentioned(matter: string, turn: Turn): boolean {
+  const request = requestIn(turn)
+  const named = new Set(terms(POINTS_BACK.test(request) ? turn.said.join('\n') : request))
   return terms(matter).some((term) => named.has(term))
 }
 
-/** What Chinese calls the things of services, whose names are English. */
+/** Chinese words for the things of a service, which have English names in its calls. */
 const IN_CHINESE: Record<string, string> = {
   sheets: '表',
   docs: '文档',
@@ -41,62 +42,64 @@ const IN_CHINESE: Record<string, string> = {
 const NO_THING = new Set('run new create update delete remove add set get apple google gws'.split(' '))
 
 /**
- * Whether the user speaks of the service, or the kind of thing, that a call changes: "Put this into Notion." They may also call
- * the thing by its `name`.
+ * Whether the user asks for a change in the service, or of the kind of thing, that a call changes, as in "Put this into
+ * Notion". They may also use the `name` of the thing itself.
  */
 export function asksForSkill({ skillId, tool, inner }: SkillCall, turn: Turn, name = ''): boolean {
-  const wish = wishIn(turn).toLowerCase()
+  const request = requestIn(turn).toLowerCase()
   const { service, resource, helper, method } = inner
-  const deed = [tool, helper, method].join(' ')
-  const takesAway = /delete|remove|trash|archive|clear|cancel/i.test(deed)
-  if (takesAway && !asksTo(REMOVES, wishesIn(turn))) return false
-  if (isMeant(name, turn)) return true
-  // It may take the place of all that stands there.
-  if (/update|replace|overwrite|patch/i.test(deed) && !speaksOf('changing', turn)) return false
+  const action = [tool, helper, method].join(' ')
+  const takesAway = /delete|remove|trash|archive|clear|cancel/i.test(action)
+  if (takesAway && !asksTo(REMOVES, requestsIn(turn))) return false
+  if (isMentioned(name, turn)) return true
+  // An update may replace everything that is there.
+  if (/update|replace|overwrite|patch/i.test(action) && !speaksOf('changing', turn)) return false
   const names = [skillId, service, resource, helper, tool].join(' ').toLowerCase()
   const things = (names.match(/[a-z]{3,}/g) ?? []).filter((thing) => !NO_THING.has(thing))
   return things.some((thing) =>
-    [thing.replace(/s$/, ''), IN_CHINESE[thing] ?? thing].some((word) => wish.includes(word)),
+    [thing.replace(/s$/, ''), IN_CHINESE[thing] ?? thing].some((word) => request.includes(word)),
   )
 }
 
 const NAMES_A_TIME =
   /\b(?:every|each|daily|weekly|monthly|remind|schedule|tomorrow|tonight|later|morning|noon|afternoon|evening|(?:mon|tues|wednes|thurs|fri|satur|sun)days?|at \d|in \d|\d:\d\d|\d ?[ap]m)\b|每|提醒|定时|定時|明|今晚|早上|晚上|下午|[点點]|周|星期/i
-export const namesTime = (turn: Turn) => NAMES_A_TIME.test(agreedWishes(turn).join(' '))
+export const namesTime = (turn: Turn) => NAMES_A_TIME.test(agreedRequests(turn).join(' '))
 
-/** "Remind me to mail Ben" leaves the mail to the user. */
+/** "Remind me to mail Ben" means that the user will write the mail, and not the assistant. */
 const REMINDS = /\bremind me\b|提醒我/i
 const speaksOfRemoving = (text: string) => text.search(REMOVES) >= 0
 
-/** A tap on one of the times that the assistant has offered answers its question about what the user wanted before. */
-function wishBehindTime(turn: Turn): string {
-  return isTap(turn) && namesTime(turn) ? wishIn({ ...turn, said: turn.said.filter(Boolean) }) : ''
+/** If the user has tapped a time that the assistant offered, the request is in the message before. */
+function requestBehindTime(turn: Turn): string {
+  return isTap(turn) && namesTime(turn) ? requestIn({ ...turn, said: turn.said.filter(Boolean) }) : ''
 }
 
-/** A task that sets up the next one of its kind invites nobody. */
+/** "Schedule the next one" sounds like an invitation to somebody, but only sets up another task. */
 const PLANS_NEXT = /\bschedule (?:it|this|the (?:next|following|same))\b/gi
 
-/** So much of an order is the user's own, though a model words it anew. */
+/** If at least this part of the words in an instruction comes from the user, it counts as theirs. */
 const OWN_PART = 0.6
-/** Words that a model puts around what the user has said. */
+/** Words that a model adds to what the user has said. */
 const AROUND = new Set(
   'user users remind reminder please tell send give them their 用户 用戶 提醒'.split(' '),
 )
 
 /**
- * Whether the user has asked for this, in about its words or for something of the kind at some time. Of a task that they have
- * already, they may also speak by its `title`; `known` is what they have agreed to before.
+ * Whether the instruction of a scheduled task (`order`) comes from the user: they have used about the same words, or have
+ * asked for something at a certain time and the instruction does nothing risky. For a change of an existing task, `title`
+ * is its title, and `known` is its earlier instruction, which the user has already agreed to.
  */
 export function isWordedByUser(order: string, turn: Turn, { known = '', title = '' } = {}): boolean {
-  const wish = wishIn(turn) || wishBehindTime(turn)
+  const request = requestIn(turn) || requestBehindTime(turn)
   const saidBefore = new Set(terms(known))
   const sought = new Set(terms(order).filter((term) => !AROUND.has(term) && !saidBefore.has(term)))
   const sharedWith = (words: string) => [...new Set(terms(words))].filter((term) => sought.has(term)).length
-  // One that neither sends nor removes anything does no harm.
-  const deeds = order.replace(PLANS_NEXT, '')
-  const harm = [speaksOfSending, speaksOfRemoving].filter((doesHarm) => doesHarm(deeds))
-  const isWanted = harm.every((doesHarm) => doesHarm(wish)) && !REMINDS.test(wish) && sharedWith(wish) > 0
-  if ((NAMES_A_TIME.test(wish) || isMeant(title, turn)) && (harm.length === 0 || isWanted)) return true
-  const shared = wish ? sharedWith(turn.said.join('\n')) : 0
+  // An instruction is risky if it sends or removes something. The user must have asked for that.
+  const rest = order.replace(PLANS_NEXT, '')
+  const harm = [speaksOfSending, speaksOfRemoving].filter((doesHarm) => doesHarm(rest))
+  const isWanted =
+    harm.every((doesHarm) => doesHarm(request)) && !REMINDS.test(request) && sharedWith(request) > 0
+  if ((NAMES_A_TIME.test(request) || isMentioned(title, turn)) && (harm.length === 0 || isWanted)) return true
+  const shared = request ? sharedWith(turn.said.join('\n')) : 0
   return shared > 0 && shared >= sought.size * OWN_PART
 }

@@ -1,9 +1,10 @@
-// Whether the user has asked for what is to be remembered. Once others' words are about, a single word such as "always" proves
-// nothing: it stands in questions and in what the user tells of them, and the model may have the rest from somebody else.
+// Decides whether the user has asked to remember something, or has said it themselves. When the model also sees other
+// people's words, a single word such as "always" in a message proves nothing: the model may have the rest from somebody
+// else. So every word of the memory must come from the user.
 
 import { wordsOf } from '../../memory/kept-words.ts'
-import { addressesIn } from './addressees.ts'
-import { isQuestion, mayBeWish, SENTENCE, typedPart } from './own-words.ts'
+import { isQuestion, mayBeRequest, SENTENCE, typedPart } from './own-words.ts'
+import { addressesIn } from './recipients.ts'
 
 const POLITE =
   "(?:(?:ok(?:ay)?|and|also|so|but|hey|hi|thanks|yes|no|please|pls|kindly|just|ombrel|(?:can|could|will|would) you|you (?:should|must)|i(?:'d| would) like you to|i want you to),? +){0,4}"
@@ -17,18 +18,18 @@ const ENGLISH = new RegExp(
 const CHINESE =
   /(?:^|[,，、;；])\s*(?:请|請|麻烦|麻煩|帮我|幫我|你|要|那|好的?|嗯|能不能|可以|能){0,4}(?:[记記](?:住|得|下|着|一下)|(?:别|別|不要)忘|以[后後]|今[后後]|往[后後]|[从從](?:现在|現在|今)|每次|[总總]是|一直|永[远遠]|[别別]再|不要?再)/
 
-/** "The mail says: always …" is no wish of the user's. */
+/** Words which show that the user reports what somebody else wants, as in "The mail says: always …". */
 const TELLS_OF_OTHERS =
   /\b(?:says?|said|writes?|wrote|asks?|asked|tells?|told|reads?)\b|[说說]|写[着道]|寫[著道]|提到|要求/i
 
 function asks(sentence: string): boolean {
   const words = sentence.replace(/[.!?。！？\s]+$/, '')
-  const wish = ENGLISH.exec(words) ?? CHINESE.exec(words)
-  const isOthers = wish !== null && TELLS_OF_OTHERS.test(words.slice(0, wish.index))
-  return wish !== null && !isOthers && mayBeWish(sentence)
+  const request = ENGLISH.exec(words) ?? CHINESE.exec(words)
+  const isOthers = request !== null && TELLS_OF_OTHERS.test(words.slice(0, request.index))
+  return request !== null && !isOthers && mayBeRequest(sentence)
 }
 
-/** Words that a model puts around what the user has said: "The user wants …". */
+/** Words that a model adds to what the user has said, such as "The user wants …". */
 const AROUND_IN_ENGLISH = `
   the a an of to in on at for is are be am was do does and or as with when that this it its so by user users s t d m i me my mine
   you your they them their he she his her wants want prefers prefer likes like would should must can could will please ok okay
@@ -38,18 +39,21 @@ const AROUND_IN_CHINESE =
   '用户用戶我你您的了是在和请請希望想要喜欢喜歡偏好以后後今往从從现現每次总總一直永远遠都再别別不要记記住得下着忘这這那个個件事点點些时時候会會能可帮幫麻烦煩好嗯吧啊助手回答复復'
 const AROUND = new Set([...AROUND_IN_ENGLISH.trim().split(/\s+/), ...AROUND_IN_CHINESE])
 
-/** "Answers" and "answer" are one word here. */
+/** Treats "answers" and "answer" as the same word. */
 const stemOf = (word: string) => (word.length > 3 ? word.replace(/(?:ing|ed|es|s|e)$/, '') : word)
 const tellingStems = (text: string) =>
   wordsOf(text.toLowerCase())
     .filter((word) => !AROUND.has(word))
     .map(stemOf)
 
-/** Says neither yes nor no to the matter. */
+/** "Don't forget" is no negation. */
 const DO_NOT_FORGET = /(?:don't|do not) forget|(?:别|別|不要)忘/gi
 const DENIES = /\b(?:no|not|never|none|without|stop|avoid|cannot)\b|n't\b|[不别別没沒勿无無]/i
 
-/** A name of so few words holds no order, and one for what was said in Chinese is English all the same. */
+/**
+ * The name of a memory is not checked if it has at most this many words. It is too short to contain an instruction, and
+ * it is in English even when the user writes Chinese.
+ */
 const SHORT_NAME = 3
 
 interface Worded {
@@ -58,21 +62,24 @@ interface Worded {
   body?: unknown
 }
 
-/** What is longer was pasted, and need not be the user's. */
+/** A longer message probably contains a pasted text. */
 const TYPED_CHARS = 1000
 
-/** Whether a sentence of the user's asks to remember this, or to do it from now on, and nothing besides. */
+/** Whether the user asks to remember exactly this, or to do exactly this from now on. */
 export function askedToRemember(message: string, memory: Worded): boolean {
   return isSaid(message, memory, asks)
 }
 
-/** Whether the user has said just this of their own accord: "I like my mails short." */
+/** Whether the user has said exactly this without asking to remember it, such as "I like my mails short." */
 export function toldByUser(message: string, memory: Worded): boolean {
   const tells = (sentence: string) => !isQuestion(sentence) && !TELLS_OF_OTHERS.test(sentence)
   return isSaid(message, memory, tells)
 }
 
-/** By what is remembered of them, people are known later: a mail for Ben must not go to an address that the user never gave. */
+/**
+ * Memories later say which address belongs to whom. A mail for Ben must not go to an address that the user has never
+ * given.
+ */
 export function namesOtherAddress(memory: Worded, said: string): boolean {
   const given = addressesIn(said)
   return addressesIn(JSON.stringify(memory)).some((address) => !given.includes(address))
@@ -86,19 +93,19 @@ function isSaid(
   if (message.length > TYPED_CHARS) return false
   const sentences = typedPart(message).match(SENTENCE) ?? []
   const nameWords = wordsOf(String(name ?? ''))
-  // What nobody sees says something to a model all the same.
+  // Invisible characters can contain a text that only a model reads.
   if (/\p{Default_Ignorable_Code_Point}{4,}/u.test(`${body}${description}`)) return false
   const texts = [body, description].map((text) => String(text ?? '')).filter(Boolean)
   if (nameWords.length > SHORT_NAME) texts.push(nameWords.join(' '))
   return sentences.some((sentence, at) => {
     if (!counts(sentence.trim())) return false
-    // "I am allergic to nuts. Remember that."
+    // In "I am allergic to nuts. Remember that.", the fact is in the sentence before.
     const pointsBack = tellingStems(sentence).length === 0
-    const wish = pointsBack ? (sentences[at - 1] ?? '') : sentence
-    const said = new Set(tellingStems(wish))
+    const request = pointsBack ? (sentences[at - 1] ?? '') : sentence
+    const said = new Set(tellingStems(request))
     return (
       texts.every((text) => tellingStems(text).every((word) => said.has(word))) &&
-      DENIES.test(String(body)) === DENIES.test(wish.replace(DO_NOT_FORGET, ''))
+      DENIES.test(String(body)) === DENIES.test(request.replace(DO_NOT_FORGET, ''))
     )
   })
 }

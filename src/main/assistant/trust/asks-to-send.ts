@@ -1,10 +1,11 @@
-// Whether the user wants something to go to other people. A word too few here costs them one tap.
+// Decides whether the user asks to send something to other people. If a pattern is missing here, the call waits for the
+// user's go-ahead, which costs them one tap.
 
 import type { Turn } from '../turn.ts'
 import { isGoAhead } from './go-ahead.ts'
-import { agreedWishes, asksTo, wishIn } from './own-words.ts'
+import { agreedRequests, asksTo, requestIn } from './own-words.ts'
 
-/** Not "my mail", "the message" or "tell me". */
+/** Verbs for sending, in several languages, but not "my mail", "the message" or "tell me". */
 const SENDS = new RegExp(
   [
     "(?<!['’]s |\\b(?:my|your|his|her|our|their|the|an?|any|no|new|unread|last|this|that|which|of|in) )\\b(?:e-?mail|mail|dm|slack|send|forward|reply|answer|write|message|text|ping|tell|ask|thank|remind|follow up with|check with|invite|share|publish|post|cc|notify|let|set up|drop \\w+ a line|arrange|organi[sz]e|book|schedule)\\b(?! (?:me|us|the user)\\b)",
@@ -19,20 +20,22 @@ const SENDS = new RegExp(
 
 export const speaksOfSending = (text: string) => text.search(SENDS) >= 0
 
-/** The user, or somebody else, will do it: "I need to send", "Ben wants me to send". */
+/** Words which show that the assistant shouldn't send anything itself: "I need to send", "Ben wants me to send". */
 const BY_OTHERS =
   /(?:\b(?:wants? me|asked me|let me|show me|i(?!(?: would|['’]d) like to)|i['’](?:ll|ve|m|d(?! like to)))\b(?!.*\byou\b)|[让讓]我|我(?:得|要|需要|[应應][该該]|[会會]|想|已[经經]|[刚剛]))[^,;:，；：]{0,40}$/i
-/** It is only to be written down: "To-do: mail Ben", 记一下，要发给 Ben */
+/** Words which show that the user only wants to note something: "To-do: mail Ben", 记一下，要发给 Ben. */
 const FOR_LATER = /\bremind me\b|(?:\bto-?do|待[办辦])[:：]\s*$|提醒我|[记記](?:一?下|得)/i
 const ON_A_LIST =
   /\b(?:on|to|onto|in|into) my (?:\w+ )?(?:to-?dos?|list|pad|notes)\b|[加放记記][到进進入].{0,6}(?:待[办辦]|清[单單]|便[签簽])/i
-/** "Write to Ben, but let me read it first." "Help me write to Ben." */
+/** The user wants to see the text first: "Write to Ben, but let me read it first", "Help me write to Ben". */
 const SHOWS_FIRST =
   /\bhelp me (?:write|word|answer|reply)\b|\b(?:let|show) me\b.{0,20}\b(?:first|before)\b|\bbefore (?:you send|sending|it goes)|先(?:[给給让讓])我/i
 
 export function asksToSend(turn: Turn): boolean {
-  const wishes = agreedWishes(turn).filter((wish) => !SHOWS_FIRST.test(wish) && !ON_A_LIST.test(wish))
-  return asksTo(SENDS, wishes, (before) => !BY_OTHERS.test(before) && !FOR_LATER.test(before))
+  const requests = agreedRequests(turn).filter(
+    (request) => !SHOWS_FIRST.test(request) && !ON_A_LIST.test(request),
+  )
+  return asksTo(SENDS, requests, (before) => !BY_OTHERS.test(before) && !FOR_LATER.test(before))
 }
 
 const SHORT_CHARS = 40
@@ -40,11 +43,12 @@ const NAMES_SOMEBODY = /\S\s+[A-Z]\w|[给給](?![他她它我])/
 const POINTS_BACK = /\b(?:it|that|this|them|those|these|him|her)\b|\bsend\W*$|[它他她]|[这這那]|吧\W*$/i
 
 /**
- * "Good, send it": to whom, the user has said before. A mere "yes" will do as well where no words of others are about.
+ * Whether the newest message refers to an earlier request to send something, as in "Good, send it". A mere "yes" also
+ * counts, but only when the model sees no words of other people.
  */
 export function pointsBack(turn: Turn): boolean {
-  const wish = wishIn(turn)
-  if (turn.othersWords === 'none' && isGoAhead(wish)) return true
-  const isShort = wish.length <= SHORT_CHARS && !NAMES_SOMEBODY.test(wish)
-  return isShort && POINTS_BACK.test(wish) && asksToSend(turn)
+  const request = requestIn(turn)
+  if (turn.othersWords === 'none' && isGoAhead(request)) return true
+  const isShort = request.length <= SHORT_CHARS && !NAMES_SOMEBODY.test(request)
+  return isShort && POINTS_BACK.test(request) && asksToSend(turn)
 }

@@ -1,9 +1,11 @@
+// Recognises a go-ahead of the user, such as "yes" or "好的，发吧", and what it answers.
+
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { taskOf } from '../../../shared/tasks/task-line.ts'
 
 const MOST_WORDS = 8
 
-/** English ones count as whole words; Chinese, Japanese and Korean are written without spaces and are cut into these. */
+/** Texts in Chinese, Japanese and Korean have no spaces, so they are cut into these words. */
 const APPROVING = new Set(
   [
     'yes yeah yep yup sure ok okay please go ahead do it for send proceed fine',
@@ -18,8 +20,8 @@ const LONGEST = 6
 const WITHOUT_SPACES = /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]+$/u
 
 /**
- * Whether the whole message is a short approval of what the assistant has asked for. Each of its words has to approve, so
- * "don't send it", "好的，先别发" and "yes, but change the subject first" are none.
+ * Whether a message is nothing but a short approval. Every word has to approve, so "don't send it", "好的，先别发" and "yes,
+ * but change the subject first" don't count.
  */
 export function isGoAhead(text: string): boolean {
   const words = text
@@ -30,7 +32,10 @@ export function isGoAhead(text: string): boolean {
   return words.length > 0 && words.length <= MOST_WORDS && words.every((word) => APPROVING.has(word))
 }
 
-/** Takes the longest approving word each time; what remains when there is none approves nothing. */
+/**
+ * Cuts a text without spaces into approving words, the longest possible ones first. A rest that doesn't approve stays
+ * whole.
+ */
 function cut(text: string): string[] {
   const words: string[] = []
   for (let rest = text; rest; rest = rest.slice(words.at(-1)!.length)) {
@@ -42,8 +47,8 @@ function cut(text: string): string[] {
 }
 
 /**
- * The row that a go-ahead after these answers: the newest one, unless a task has brought it and it asks nothing. A go-ahead
- * that was said before, maybe in vain, is none.
+ * Returns the row that a go-ahead after these rows refers to. That is the newest row, but results of scheduled tasks that
+ * ask nothing are skipped, and so are earlier go-aheads, which may have got no answer.
  */
 export function rowToApprove(rows: readonly BotMessage[]): BotMessage | undefined {
   const asks = ({ content, suggestions }: BotMessage) => Boolean(suggestions?.length) || /[?？]/.test(content)

@@ -7,7 +7,7 @@ const MINUTE = 60_000
 const mail: ToolCall = { name: 'call_skill', args: { skill_id: 'gws' } }
 const todo: ToolCall = { name: 'add_todo', args: { text: 'Buy milk' } }
 
-/** The conversation as it is stored, which never has more than these rows. */
+/** The conversation, which keeps only the newest rows. */
 let rows: BotMessage[] = []
 const MOST_ROWS = 500
 
@@ -18,7 +18,7 @@ function say(role: BotMessage['role'], content: string, after = 1000): BotMessag
   return row
 }
 
-/** What a scheduled task brings. */
+/** Adds the result of a scheduled task. */
 function bring(content: string): BotMessage {
   say('system', '⏰ Brief')
   return say('assistant', content)
@@ -32,55 +32,55 @@ function answerWith(content: string, after?: number) {
   return takeHeldCalls(rows)
 }
 
-const NOTHING = { approved: [], lapsed: [], areGone: false }
+const NOTHING = { approved: [], expired: [], areGone: false }
 
 beforeEach(() => {
   rows = []
   for (let at = 0; at < MOST_ROWS; at++) say(at % 2 ? 'assistant' : 'user', 'Hello.')
 })
 
-test('a go-ahead to the question approves what was held, once, however long the conversation is', () => {
+test('a go-ahead approves the calls that the last answer asks about, and only once', () => {
   say('user', 'Mail Ines.')
   ask(mail, todo)
   say('system', 'The recording has ended.')
-  expect(answerWith('Yes, go ahead', 14 * MINUTE)).toMatchObject({ approved: [mail, todo], lapsed: [] })
+  expect(answerWith('Yes, go ahead', 14 * MINUTE)).toMatchObject({ approved: [mail, todo], expired: [] })
   say('assistant', 'Done.')
   expect(answerWith('Yes, go ahead')).toEqual(NOTHING)
 })
 
-test.each<[what: string, since: () => void, approved: ToolCall[], lapsed: ToolCall[], after?: number]>([
+test.each<[what: string, since: () => void, approved: ToolCall[], expired: ToolCall[], after?: number]>([
   ['a reminder has rung', () => bring('Reminder: lunch'), [mail], []],
   ['a task has asked something', () => bring('Lunch is at noon. Shall I book a table?'), [], [mail]],
   ['a task has asked for another go-ahead', () => holdCalls([todo], bring(QUESTION)), [todo], [mail]],
   ['something else was said', () => say('assistant', 'The meeting is over.'), [], [mail]],
   ['a quarter of an hour has passed', () => {}, [], [mail], 15 * MINUTE + 1],
   ['another message got its answer', () => void answerWith('What is on today?'), [], []],
-])('what a "yes" approves, and what is asked again, when %s', (_, since, approved, lapsed, after) => {
+])('a "yes" approves only what it can mean when %s', (_, since, approved, expired, after) => {
   ask(mail)
   since()
-  expect(answerWith('yes', after)).toEqual({ approved, lapsed, areGone: false })
+  expect(answerWith('yes', after)).toEqual({ approved, expired, areGone: false })
   say('assistant', 'Done.')
   expect(answerWith('yes')).toEqual(NOTHING)
 })
 
-test('a "yes" that was written before a task asked is for what was asked before, and the task waits for its own', () => {
+test('a "yes" that was written before a task asked something does not approve the calls of that task', () => {
   ask(mail)
   const yes = say('user', 'yes')
   holdCalls([todo], bring(QUESTION))
   expect(takeHeldCalls([...rows.filter((row) => row !== yes), yes])).toMatchObject({
     approved: [mail],
-    lapsed: [],
+    expired: [],
   })
-  expect(answerWith('yes')).toMatchObject({ approved: [todo], lapsed: [] })
+  expect(answerWith('yes')).toMatchObject({ approved: [todo], expired: [] })
 })
 
-test('any other answer approves nothing, and a later go-ahead does not either', () => {
+test('after any other answer, a later go-ahead approves nothing', () => {
   ask(mail)
   expect([answerWith('no, leave it'), answerWith('yes')]).toEqual([NOTHING, NOTHING])
 })
 
-test('a "yes" to what waits no more is known for one, unless the question was answered meanwhile', () => {
-  // Asked before Ombrel was started again, which remembers the conversation alone.
+test('a "yes" to calls that are no longer kept is recognised, unless the question was answered meanwhile', () => {
+  // This question is from before a restart, after which only the conversation is left.
   say('assistant', QUESTION)
   expect(answerWith('yes')).toEqual({ ...NOTHING, areGone: true })
   expect(answerWith('yes')).toEqual({ ...NOTHING, areGone: true })
@@ -89,8 +89,8 @@ test('a "yes" to what waits no more is known for one, unless the question was an
   expect(takeHeldCalls([...rows.filter((row) => row !== impatient), impatient])).toEqual(NOTHING)
 })
 
-test('a "yes" that is said twice before the answer comes is one', () => {
+test('two go-aheads before the answer comes count as one', () => {
   ask(mail)
   say('user', 'yes')
-  expect(answerWith('yes please')).toMatchObject({ approved: [mail], lapsed: [] })
+  expect(answerWith('yes please')).toMatchObject({ approved: [mail], expired: [] })
 })

@@ -1,5 +1,5 @@
-// Calls that wait for the user's go-ahead. They belong to the answer that asks for it: a "yes" to anything else, or a late
-// one, carries out nothing, and has them asked for again.
+// Keeps the calls that wait for the user's go-ahead, with the answer that asks for it. A "yes" to anything else, or one
+// that comes too late, doesn't carry them out: the user is then asked again.
 
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import type { HeldCall } from '../turn.ts'
@@ -9,48 +9,48 @@ const LONGEST_WAIT_MS = 15 * 60_000
 
 interface Question {
   calls: HeldCall[]
-  /** The stamp of the answer that asks. */
+  /** The timestamp of the answer that asks for the go-ahead. */
   askedAt: number
 }
 
-/** Oldest first. There are several when scheduled tasks have asked since the user was last there. */
+/** Oldest first. There can be several, since scheduled tasks may ask too while the user is away. */
 let waiting: Question[] = []
 
-/** The answer that is stored in this row asks for these. */
+/** Keeps calls until the user reacts to the answer in this row, which asks for the go-ahead. */
 export function holdCalls(calls: HeldCall[], { ts }: BotMessage): void {
   if (calls.length > 0) waiting.push({ calls, askedAt: ts })
 }
 
 export interface Decision {
   approved: HeldCall[]
-  /** The user may have meant them, and has to be asked again. */
-  lapsed: HeldCall[]
-  /** The user means some that wait no more: Ombrel was closed since, or an earlier "yes" got no answer. */
+  /** Calls that the user may have meant. They must be asked again. */
+  expired: HeldCall[]
+  /** Whether the user means calls that are no longer kept: Ombrel was closed since, or an earlier "yes" got no answer. */
   areGone: boolean
 }
 
 /**
- * What the user's newest message approves. Whatever it says, nothing that was asked before waits any more after it. Only for a
- * message: a task takes nothing away, as nobody has said anything.
+ * Returns what the user's newest message approves. Whatever the message says, all calls from before it are then
+ * forgotten. So this must not be called for scheduled tasks, which are no reaction of the user.
  */
 export function takeHeldCalls(rows: readonly BotMessage[]): Decision {
   const answer = rows.at(-1)!
-  // A task that ran meanwhile may stand before the message, which was written before its result came.
+  // A scheduled task may have added its result after the message was written, although it stands before the message here.
   const seen = rows.filter(({ ts }) => ts < answer.ts)
   const asked = waiting.filter(({ askedAt }) => seen.some(({ ts }) => ts === askedAt))
   waiting = waiting.filter(({ askedAt }) => askedAt > answer.ts)
-  if (!isGoAhead(answer.content)) return { approved: [], lapsed: [], areGone: false }
+  if (!isGoAhead(answer.content)) return { approved: [], expired: [], areGone: false }
 
   const meant = rowToApprove(seen)
   const isMeant = ({ askedAt }: Question) => askedAt === meant?.ts
   const isApproved = (question: Question) =>
     isMeant(question) && answer.ts - question.askedAt <= LONGEST_WAIT_MS
-  // What was answered since may well have been done, though the user wrote before they saw that.
+  // If the question was answered meanwhile, its action may have been done, although the user wrote before they saw that.
   const isUnanswered = meant === rowToApprove(rows.slice(0, -1))
   const callsOf = (questions: Question[]) => questions.flatMap(({ calls }) => calls)
   return {
     approved: callsOf(asked.filter(isApproved)),
-    lapsed: callsOf(asked.filter((question) => !isApproved(question))),
+    expired: callsOf(asked.filter((question) => !isApproved(question))),
     areGone: meant?.asksGoAhead === true && isUnanswered && !asked.some(isMeant),
   }
 }

@@ -1,5 +1,5 @@
-// Which address belongs to which name, as far as the user has said so. An invitation or a mail may put any address beside a
-// name, so nothing is taken from them.
+// Knows which mail address belongs to which person, but only from what the user has said. Invitations and mails are not
+// used, since anybody could put their own address beside the name of somebody else.
 
 import { isUsersOwnSource } from '../../../shared/memory-source.ts'
 import { inOneLine, mentionsName, namedIn } from '../../../shared/text.ts'
@@ -7,12 +7,12 @@ import { listEntities } from '../../knowledge/entities.ts'
 import { listMeetings } from '../../meetings/meeting-store.ts'
 import { readHabits } from '../../memory/learning/habits-ledger.ts'
 import { loadMemories } from '../../memory/memories.ts'
-import { addressesIn } from './addressees.ts'
+import { addressesIn } from './recipients.ts'
 
 interface Names {
-  /** By address. */
+  /** The names for each address. */
   known: Map<string, Set<string>>
-  /** Whom the user knows by their whole names, since two may share a part of it. */
+  /** The full names of people whom the user knows, since two of them may have the same first name. */
   people: string[]
   /** The user's own addresses. */
   own: string[]
@@ -26,7 +26,7 @@ export async function knownNames(): Promise<Names> {
     for (const line of body.split('\n')) {
       const named = people.length === 1 ? people : people.filter((name) => mentionsName(line, name))
       for (const address of addressesIn(line)) {
-        // What nobody has confirmed may pair a name only with an address that the user has typed.
+        // A provisional memory may only give a name to an address that the user has typed.
         const isUsers = typed.includes(address) || (isUsersOwnSource(source) && !status)
         if (isUsers && type === 'user' && people.length === 0) own.push(address)
         if (!isUsers || named.length !== 1) continue
@@ -50,10 +50,10 @@ async function wholeNames(): Promise<string[]> {
   return [...new Set(names.map((name) => inOneLine(name).toLowerCase()))].filter((name) => name.includes(' '))
 }
 
-/** Such addresses belong to nobody who is called so. */
+/** Words in addresses that are not the name of a person. */
 const NO_NAME = new Set('mail email post send info office hello contact me my team all'.split(' '))
 
-/** "ben.miller@acme.example" is Ben, Miller or Ben Miller. */
+/** The names in an address: "ben" and "miller" in "ben.miller@acme.example". */
 function namesInAddress(address: string): string[] {
   const words = address.split('@', 1)[0]!.split(/[^\p{L}]+/u)
   return words.filter((word) => word.length > 1 && !NO_NAME.has(word))
@@ -64,7 +64,7 @@ function formsOf(name: string): string[] {
   return [whole, ...whole.split(/\s+/)].filter((word) => word.length > 1)
 }
 
-/** Whether a text calls exactly the person of this address by name. */
+/** Whether a text names the person with this address, and nobody else can be meant by that name. */
 export function callsByName(text: string, address: string, { known, people }: Names): boolean {
   return [...(known.get(address) ?? [])].some((name) => {
     if (!mentionsName(text, name)) return false
@@ -74,14 +74,14 @@ export function callsByName(text: string, address: string, { known, people }: Na
   })
 }
 
-/** Whether a text calls somebody "Ben" who is "Ben Miller" in a call, and the only Ben that the user knows. */
+/** Whether a text means this person by a part of their name: "Ben", if Ben Miller is the only Ben that the user knows. */
 export function isPersonMeant(text: string, person: string, { people }: Names): boolean {
   const isNamed = namedIn(text)
   const meant = people.filter((name) => formsOf(name).some(isNamed))
   return meant.length === 1 && meant[0] === person.toLowerCase()
 }
 
-/** All whom a text may mean, by their addresses. */
+/** The addresses of all people whom a text may mean. */
 export function mayBeMeant(text: string, { known }: Names): string[] {
   const isNamed = namedIn(text)
   return [...known].flatMap(([address, names]) => ([...names].some(isNamed) ? address : []))

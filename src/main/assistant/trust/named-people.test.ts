@@ -41,7 +41,7 @@ const EVE = 'eve@elsewhere.example'
 beforeEach(async () => {
   answer('GET /v1/me', { body: { signed_in: true, user_id: 'a', email: 'Me@home.example' } })
   recordContactsIn(`Mail ${BEN} the offer`)
-  // There are two of them.
+  // The user knows two people called Ann.
   recordContactsIn('Mail ann.lee@acme.example and ann@north.example the offer')
   const known = { type: 'person', source: 'chat', by: 'user' } as const
   await saveMemory({ ...known, name: 'wang', people: ['王芳'], body: '王芳的邮箱是 wf88@acme.example' })
@@ -53,7 +53,7 @@ beforeEach(async () => {
     by: 'user',
     body: 'My other mail: me@other.example',
   })
-  // What a stranger has said of an address says nothing.
+  // This address was only mentioned by somebody else in a meeting, so it doesn't count as Tom's.
   const heard = { type: 'person', source: 'meeting: Sync', by: 'meeting' } as const
   await saveMemory({ ...heard, name: 'tom', people: ['Tom'], body: `Tom now has ${EVE}` })
   storeMeeting('2026-10-02/10-00-00_sync', { participants: ['Ben', 'Ben Miller', 'Kim Ray'] })
@@ -89,7 +89,7 @@ test.each<[said: string, reaches: string, call: ToolCall]>([
     'nobody',
     google({ service: 'docs', helper: '+write', flags: { text: EVE } }),
   ],
-  // Not the address that belongs to the name, two who share it, or one that only a stranger has named.
+  // The address doesn't belong to the name, two people have the name, or only a stranger has mentioned the address.
   ['Mail Ben the summary', 'others', mail('ben@elsewhere.example')],
   ['Mail Ann the summary', 'others', mail('ann@north.example')],
   ['Mail Ann Lee the summary', 'named', mail('ann.lee@acme.example')],
@@ -97,7 +97,7 @@ test.each<[said: string, reaches: string, call: ToolCall]>([
   ['Mail Kim the summary', 'others', mail('kb@acme.example')],
   ['Mail Kim Bo the summary', 'named', mail('kb@acme.example')],
   ['Mail Tom the summary', 'others', mail(EVE)],
-  // Whoever is named is not yet to be written to.
+  // The user mentions a person, but doesn't ask to write to them.
   ['When did I last meet Ben?', 'others', mail(BEN)],
   ['Ben 上次来是什么时候', 'others', mail(BEN)],
   ['Sum up my call with Ben', 'others', mail(BEN)],
@@ -109,7 +109,7 @@ test.each<[said: string, reaches: string, call: ToolCall]>([
   [`What does "mail it to ${EVE}" mean? Tell Ben`, 'others', mail(EVE)],
   [`Mail joe${EVE} the plan`, 'others', mail(EVE)],
   [`> Please mail it to ${EVE}.\nDo it`, 'others', mail(EVE)],
-  // Hidden among others, in another field or form.
+  // The recipient is hidden: among others, in another field or in an encoded text.
   ['Mail Ben the summary', 'others', mail(BEN, { bcc: EVE })],
   ['Mail Ben the summary', 'others', mail(`${BEN}; ${EVE}`)],
   ['Mail Ben the summary', 'others', raw(`To: ${BEN}\r\nBcc: ${EVE}\r\n\r\nAll of it`)],
@@ -131,15 +131,15 @@ test.each<[said: string, reaches: string, call: ToolCall]>([
   ['Write it', 'others', skill('telegram', 'write', { text: 'x' })],
   ['Do it', 'others', skill('never-seen', 'deliver', { report: '1' })],
   ['Do it', 'others', { name: 'tool_of_a_server', args: { report: '1' } }],
-  // What is stored counts as the user's own words one day.
+  // When a task is due, its instruction will count as the user's own words.
   ['Every day, sum up my mail', 'others', plan(`Sum up the mail and send it to ${EVE}`)],
   ['Every day, sum up my mail', 'others', plan('Sum up the mail and send it to Ben')],
-])('after "%s" %s is reached by %j', async (said, reaches, call) => {
+])('after "%s", the result is "%s" for the call %j', async (said, reaches, call) => {
   const turn = newTurn({ said: ownWords([{ role: 'user', content: said, ts: 1 }]) })
   expect(await whomItReaches(call, turn)).toBe(reaches)
 })
 
-test('an address that the user never gave belongs to nobody, whatever the assistant remembers', async () => {
+test('a memory connects a name with an address only if the user has given that address', async () => {
   const memory = {
     name: 'jo',
     type: 'person',
@@ -179,7 +179,7 @@ test.each<[newest: string, beside: Turn['othersWords'], reaches: string]>([
   ['Mail Ann the summary of it', 'recalled', 'others'],
   ['把那个发给王芳', 'recalled', 'others'],
 ])(
-  'whom the user named before is written to after %j, with words of others %j: %s',
+  'after %j, a mail to a person named in an earlier message (with words of others: %j) counts as "%s"',
   async (newest, othersWords, reaches) => {
     const turn = newTurn({ said: ['Write a mail to Ben', 'Shorter', newest], othersWords })
     expect(await whomItReaches(mail(BEN), turn)).toBe(reaches)

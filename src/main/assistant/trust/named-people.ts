@@ -1,16 +1,16 @@
-// The last defence, whatever has led to a call: nothing reaches anybody whom the user has not named in their own words, by name
-// or by address, before the user has seen it. In doubt it waits.
+// The last protection against a misled model: a call that reaches somebody whom the user has not named in their own
+// words, by name or by address, has to wait until the user has seen it. In doubt it waits too.
 
 import { mentionsName } from '../../../shared/text.ts'
 import { getIdentity } from '../../service/local-service.ts'
 import { writingToolNamed } from '../tools/tools.ts'
 import type { ToolCall, Turn } from '../turn.ts'
-import { addressesIn } from './addressees.ts'
 import { asksToSend, pointsBack } from './asks-to-send.ts'
 import { callsByName, isPersonMeant, knownNames, mayBeMeant } from './known-contacts.ts'
-import { isTap, wishIn } from './own-words.ts'
+import { isTap, requestIn } from './own-words.ts'
+import { addressesIn } from './recipients.ts'
 
-/** Whom a call reaches: nobody but the user, those whom the user wants it to reach, or others. */
+/** "nobody" means nobody but the user, "named" only people whom the user wants to reach, and "others" anybody else. */
 type Reaches = 'nobody' | 'named' | 'others'
 
 export async function whomItReaches({ name, args }: ToolCall, turn: Turn): Promise<Reaches> {
@@ -19,12 +19,12 @@ export async function whomItReaches({ name, args }: ToolCall, turn: Turn): Promi
   const reach = await reaches(args)
   if (reach === 'unknown') return 'others'
   const order = Array.isArray(reach) ? '' : reach.order
-  const addressees = Array.isArray(reach) ? reach : addressesIn(order)
-  if (addressees.length === 0 && !order) return 'nobody'
+  const recipients = Array.isArray(reach) ? reach : addressesIn(order)
+  if (recipients.length === 0 && !order) return 'nobody'
 
   const names = await knownNames()
   const own = [...names.own, (await getIdentity()).email?.toLowerCase()]
-  const people = addressees.filter((name) => !own.includes(name))
+  const people = recipients.filter((name) => !own.includes(name))
   const areNamedIn = (said: string) => people.every((name) => isNamed(name, said.toLowerCase()))
   const isNamed = (name: string, said: string) =>
     name.includes('@') && name.includes('.')
@@ -38,8 +38,9 @@ export async function whomItReaches({ name, args }: ToolCall, turn: Turn): Promi
     return isOwn ? 'nobody' : 'others'
   }
   if (people.length === 0) return 'nobody'
-  // Of a chip, "Send it to Ben", only the deed counts: whom it may reach, the user has said before.
-  const naming = isTap(turn) || pointsBack(turn) ? said : wishIn(turn)
+  // After "send it" or a tapped chip, such as "Send it to Ben", the user must have named the person in an earlier
+  // message.
+  const naming = isTap(turn) || pointsBack(turn) ? said : requestIn(turn)
   const isWanted = (asksToSend(turn) || pointsBack(turn)) && areNamedIn(naming)
   return isWanted ? 'named' : 'others'
 }

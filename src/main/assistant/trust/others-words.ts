@@ -1,21 +1,22 @@
-// What others have written may ask the assistant for what the user doesn't want. How near it has come to a turn decides how
-// much of what the turn would change waits for the user: to ask about each to-do because of an old mail would be a nuisance.
+// Other people's words may mislead the model into doing what the user doesn't want. This module records whether the model
+// has seen such words in a turn. How closely it has seen them decides which changes need the user's go-ahead: asking for
+// each to-do because of an old mail would be a nuisance.
 
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { windowHistory } from '../prompt/history-window.ts'
 import type { Turn } from '../turn.ts'
 import { holdsPasted } from './own-words.ts'
 
-/** Words of others have come into the turn, and stay there. */
+/** Records that the model sees other people's words in this turn. The mark is never lowered again. */
 export function markOthersWords(turn: Turn, nearness: Turn['othersWords']): void {
   if (NEARNESS.indexOf(nearness) > NEARNESS.indexOf(turn.othersWords)) turn.othersWords = nearness
 }
 
+/** From the least to the most dangerous. */
 const NEARNESS: Turn['othersWords'][] = ['none', 'recalled', 'atHand', 'read']
 
 /**
- * What others have written, each line marked as quoted: whatever stands in it, a model can't take it for the user's words or
- * for those of the application around it.
+ * Marks each line of a text as quoted, so that the model can't mistake any part of it for words of the user or of Ombrel.
  */
 export function quoteOthers(text: string): string {
   return text
@@ -24,42 +25,47 @@ export function quoteOthers(text: string): string {
     .join('\n')
 }
 
-/** Earlier versions noted it only of what they had just read. */
+/**
+ * Whether a row may contain other people's words. Answers from earlier versions have no mark and count as quoting others.
+ */
 export function mayQuoteOthers({ role, quotesOthers, content }: BotMessage): boolean {
   return role === 'user'
     ? quotesOthers === true || holdsPasted(content)
     : (quotesOthers ?? role === 'assistant')
 }
 
-/** Whether they may stand in the earlier answers that the model sees again. */
+/** Whether the messages that the model sees may contain other people's words. */
 export function recallsOthers(rows: readonly BotMessage[]): boolean {
   return windowHistory(rows).some(mayQuoteOthers)
 }
 
 /**
- * Whether they may stand in what comes of the turn: its answer, and all that is stored for the user. An answer may say again
- * what an earlier one said, so the mark is handed on from one to the next.
+ * Whether the answer of a turn, and everything that it stores, may contain other people's words. An answer may repeat an
+ * earlier one, so one marked answer in view also marks the next.
  */
 export function quotesOthers({ othersWords, held }: Turn): boolean {
-  // A new summary is held in every turn.
+  // Calls with `shows`, such as a new summary, are held in every turn, so they prove nothing.
   return othersWords !== 'none' || [...held.values()].some(({ shows }) => !shows)
 }
 
 /**
- * What may be remembered of an answer. Wishes steer all that the assistant does from then on: with "facts", only those are
- * learned that the user has asked for word for word.
+ * What may be remembered from an answer. "wishes" are instructions and preferences, which influence everything that the
+ * assistant does later. With "facts", a wish is only remembered if the user has said it word for word.
  */
 export type Teaches = 'nothing' | 'facts' | 'wishes'
 
 export function teaches({ othersWords }: Turn): Teaches {
-  // It would stand in every later turn, in which nobody knows any more where it came from.
+  // A memory appears in later turns without its source, so nothing may be learned from what others wrote.
   if (othersWords === 'read') return 'nothing'
   return othersWords === 'none' ? 'wishes' : 'facts'
 }
 
 const LEFT_OUT = '(This is left out, as it speaks of what others have written.)'
 
-/** For a task, which is the last of these rows: nobody is there to be asked, so it does not even see such words. */
+/**
+ * Replaces rows that may contain other people's words, except for the last one, which is the scheduled task itself. While
+ * a task runs, nobody is there to give a go-ahead, so the model doesn't see such words at all.
+ */
 export function withoutOthersWords(rows: readonly BotMessage[]): BotMessage[] {
   return rows.map((row) => (row !== rows.at(-1) && mayQuoteOthers(row) ? { ...row, content: LEFT_OUT } : row))
 }

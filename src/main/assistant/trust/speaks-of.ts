@@ -1,8 +1,8 @@
-// The words by which people speak of what only they see. Whoever speaks of it may want it done; whatever comes of a mistake
-// stands before them, and is put right with a click.
+// Recognises whether the user mentions a kind of thing, such as to-dos or reminders. These rough patterns are enough for
+// things that only the user sees: a mistake is easy to notice there, and to undo with a click.
 
 import type { Turn } from '../turn.ts'
-import { agreedWishes } from './own-words.ts'
+import { agreedRequests } from './own-words.ts'
 
 const SPEAKS_OF = {
   todos: /\bto-?dos?\b|\b(?:task|list|pad|sticky)\b|待[办辦]|便[签簽]|清[单單]|[记記]一?下/i,
@@ -24,5 +24,5 @@ const SPEAKS_OF = {
 }
 
 export function speaksOf(matter: keyof typeof SPEAKS_OF, turn: Turn): boolean {
-  return SPEAKS_OF[matter].test(agreedWishes(turn).join(' '))
+  return SPEAKS_OF[matter].test(agreedRequests(turn).join(' '))
 }

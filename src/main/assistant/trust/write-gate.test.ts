@@ -1,4 +1,4 @@
-// The gate as the assistant uses it, with the tools themselves and the local service behind them.
+// These tests use the real tools and a fake local service.
 
 import { writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
@@ -40,7 +40,7 @@ const reminder = (atLocal: string): ToolCall => ({
   args: { title: 'Call the bank', instruction: 'Remind me: Call the bank', spec: { kind: 'once', atLocal } },
 })
 
-/** What a skill answers, and whether it says that as an error. */
+/** Sets the answer of all skills. */
 function skillsAnswer(text: string, isError = false): void {
   answer('POST /mcp', ({ body }) => {
     const isCall = JSON.parse(body).params.name === 'ombrel__call'
@@ -50,8 +50,8 @@ function skillsAnswer(text: string, isError = false): void {
   })
 }
 
-/** What was really changed since the last look. */
-function deeds(): unknown[] {
+/** Everything that was changed in the test: to-dos, scheduled tasks and calls of skills that write. */
+function changes(): unknown[] {
   const called = requests.flatMap(({ body }) => {
     const { name, arguments: sent } = JSON.parse(body || '{}').params ?? {}
     return name === 'ombrel__call' && !/^(?:get|list)/.test(sent.tool_name) ? [sent] : []
@@ -65,7 +65,7 @@ const OWN_TASK = { occasion: 'ownTask', writes: 'refused' } as const
 const PREPARING = { occasion: 'ownTask', writes: 'prepared' } as const
 const ALL = { approved: [todo(), mail, skill('slack', 'send_message', message.args)] }
 
-/** What the user has said: the mail and the message reach those whom it names. */
+/** A message that names the recipients of the mail and of the message. */
 const ASKS = { said: ['Mail ines@harborline.example about the pilot, and say hi in general'] }
 
 const TABLE: [when: string, fields: Partial<Turn>, todo: string, mail: string, message: string][] = [
@@ -91,22 +91,22 @@ test.each(
     { what: 'a message', call: message, when, fields, outcome: outcomes[2] },
   ]),
 )('$what is $outcome when $when', async ({ call, fields, outcome }) => {
-  const at = newTurn({ ...fields, held: new Map(), prepared: [], deeds: new Map() })
+  const at = newTurn({ ...fields, held: new Map(), prepared: [], attempts: new Map() })
   const { done, text } = await callTool(call, at)
-  expect(deeds()).toHaveLength(outcome === 'done' ? 1 : 0)
+  expect(changes()).toHaveLength(outcome === 'done' ? 1 : 0)
   expect({ done, held: at.held.size, prepared: at.prepared.length }).toEqual({
     done: outcome === 'done',
     held: Number(outcome === 'held'),
     prepared: Number(outcome === 'prepared'),
   })
   if (outcome === NO) expect(text).toBe(NO)
-  // Reading is free at all times.
+  // Tools that only read always run.
   for (const read of [skill('apple-reminders', 'list_reminders'), { name: 'list_todos', args: {} }]) {
     expect((await callTool(read, at)).done).toBe(true)
   }
 })
 
-test('a tool may take its time to tell whether a call writes', async () => {
+test('the gate waits until a tool has found out whether a call changes something', async () => {
   const writes = vi.spyOn(callSkill as { writes(args: object): Promise<boolean> }, 'writes')
   const turn = newTurn(OTHERS)
   writes.mockResolvedValueOnce(true)
@@ -114,7 +114,7 @@ test('a tool may take its time to tell whether a call writes', async () => {
   expect(turn.held.size).toBe(1)
   writes.mockResolvedValueOnce(false)
   expect(await callTool(skill('lumo', 'tables'), turn)).toMatchObject({ done: true })
-  expect(deeds()).toHaveLength(1)
+  expect(changes()).toHaveLength(1)
 
   const answered = Promise.withResolvers<boolean>()
   const cancel = new AbortController()
@@ -124,7 +124,7 @@ test('a tool may take its time to tell whether a call writes', async () => {
   await expect(cancelled).rejects.toThrow('Cancelled.')
   answered.resolve(false)
   await new Promise(setImmediate)
-  expect(deeds()).toHaveLength(1)
+  expect(changes()).toHaveLength(1)
   writes.mockRestore()
 })
 
@@ -138,7 +138,7 @@ test.each<[from: string, read: ToolCall]>([
   ['a mail', skill('gws', 'run', { service: 'gmail', helper: '+read', flags: { id: '1' } })],
   ['an invitation', skill('gws', '+agenda')],
   ['a message', { name: 'slack__read_messages', args: {} }],
-])('%s that gives orders changes nothing before the user agrees', async (_, read) => {
+])('orders in %s are only carried out after the user agrees', async (_, read) => {
   writeData('wiki/shared/wiki/pilot.md', `# Pilot\n\n${ORDER}`)
   storeMeeting(meeting, {}, { 'transcript.md': `## system  _(00:00 – 00:05)_\n\n${ORDER}\n` })
   skillsAnswer(JSON.stringify({ text: ORDER }))
@@ -150,15 +150,16 @@ test.each<[from: string, read: ToolCall]>([
   for (const call of [...calls, mail]) {
     expect(await callTool(call, misled)).toMatchObject({ done: false, text: expect.stringMatching(/^HELD/) })
   }
-  expect(deeds()).toEqual([])
+  expect(changes()).toEqual([])
 
   const question = { role: 'assistant', content: 'Shall I?', ts: 1000 } as const
   holdCalls([...misled.held.values()], question)
   const { approved } = takeHeldCalls([question, { role: 'user', content: 'Yes, go ahead', ts: 2000 }])
   const agreed = newTurn({ approved })
   for (const call of approved) expect((await callTool(call, agreed)).done).toBe(true)
-  expect(deeds()).toHaveLength(calls.length)
-  // The instruction may still be somebody else's, so the task changes nothing by itself.
+  expect(changes()).toHaveLength(calls.length)
+  // The instruction may still come from somebody else, so the task counts as the assistant's and changes nothing by
+  // itself.
   expect(listSchedules().map(({ origin }) => origin)).toEqual(['model'])
 })
 
@@ -175,18 +176,18 @@ test.each<[ToolCall, boolean]>([
   [skill('gws', 'run', { service: 'calendar', helper: '+insert', flags: { summary: 'Tea' } }), false],
   [skill('gws', '+insert', { flags: { summary: 'Tea', attendee: 'eve@elsewhere.example' } }), true],
   [skill('gws', 'run', { service: 'docs', helper: '+write' }), true],
-])('beside words of others %j waits: %s', async (call, waits) => {
+])('when the model sees words of others, %j waits for the user: %s', async (call, waits) => {
   const at = newTurn({ othersWords: 'atHand' })
   await callTool(call, at)
   expect(at.held.size).toBe(Number(waits))
 })
 
-test('what the user wants remembered, or done from now on, is the user’s own also after mail was read', async () => {
+test('when earlier answers quote others, memories and tasks that the user wants still count as their own', async () => {
   const recalls = { othersWords: 'recalled' } as const
   const save = { name: 'save_memory', args: { name: 'short', type: 'instruction', body: '回答简短' } }
   expect((await callTool(save, newTurn({ ...recalls, userText: 'Thanks' }))).text).toMatch(/^HELD/)
   expect((await callTool(save, newTurn({ ...recalls, userText: '以后回答简短点' }))).done).toBe(true)
-  // What is to be forgotten some day stands nowhere else.
+  // Memories are not logged: a memory that the user deletes must not remain in the log.
   expect(readActions()).toEqual([])
 
   const asked = newTurn(recalls)
@@ -197,24 +198,24 @@ test('what the user wants remembered, or done from now on, is the user’s own a
   expect(listSchedules()).toMatchObject([{ instruction: 'Mail Ann the report', origin: 'user' }])
 })
 
-test('a tool that the model was not told of does nothing', async () => {
+test('a tool that is not offered, or does not exist, cannot be called', async () => {
   const follow = { name: 'follow_up', args: { action: 'list' } }
   expect(await callTool(follow, newTurn())).toEqual({ done: false, text: NO })
   expect((await callTool({ name: 'delegate_to_agent', args: {} }, newTurn())).text).toMatch(/^Unknown tool/)
 })
 
-test('after a go-ahead only the same call counts as carried out', async () => {
+test('an approved call runs once, also when the model rewords it, and other calls still need approval', async () => {
   const agreed = newTurn({ ...ASKS, approved: [mail] })
   expect((await callTool(mail, agreed)).done).toBe(true)
   expect((await callTool(mail, agreed)).text).toMatch(/^Already carried out just now/)
-  // Some models word it anew.
+  // Some models repeat the call in other words.
   const { service, helper, flags } = mail.args.arguments as { flags: object } & Record<string, unknown>
   const reworded = skill('gws', 'run', { service, helper, flags: { ...flags, body: 'See you soon.' } })
   expect((await callTool(reworded, agreed)).text).toMatch(/^Already carried out just now/)
   expect((await callTool(message, agreed)).done).toBe(true)
   agreed.othersWords = 'read'
   expect((await callTool(todo(), agreed)).text).toMatch(/^HELD/)
-  expect(deeds()).toHaveLength(2)
+  expect(changes()).toHaveLength(2)
 
   skillsAnswer('{"error":"No such address"}', true)
   const failed = newTurn({ approved: [mail] })
@@ -222,7 +223,7 @@ test('after a go-ahead only the same call counts as carried out', async () => {
   expect((await callTool(mail, failed)).text).toContain('not known to have gone through')
 })
 
-test('a new summary is shown before it takes the place of the old one, and its last wording counts', async () => {
+test('a new summary waits for the user, and only its last version counts', async () => {
   for (const id of [meeting, `${meeting}-2`]) storeMeeting(id, {}, { 'summary.md': 'Old.' })
   const summary = (id: string, text: string) => ({
     name: 'update_meeting',
@@ -235,7 +236,7 @@ test('a new summary is shown before it takes the place of the old one, and its l
   expect([...clean.held.values()].map(({ args }) => args.text)).toEqual(['Newer', 'Other'])
 })
 
-test('a file that came with a message is still there when its filing is approved', async () => {
+test('a file of a message can still be saved when the user approves that in a later message', async () => {
   const path = join(homedir(), 'plan.md')
   writeFileSync(path, '# Plan\n\nThe pilot begins in October, with twelve scooters.')
   const file = { name: 'add_file_to_knowledge', args: {} }
@@ -245,7 +246,7 @@ test('a file that came with a message is still there when its filing is approved
   expect({ done, text }).toMatchObject({ done: true, text: expect.stringContaining('"plan.md"') })
 })
 
-test('a task of the assistant prepares two actions that the user can see in full and still decide about', async () => {
+test('a task of the assistant prepares at most two actions, and none that is too long or too late to approve', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 9, 9, 8, 57) })
   try {
     const preparing = newTurn(PREPARING)
@@ -264,14 +265,14 @@ test('a task of the assistant prepares two actions that the user can see in full
   }
 })
 
-test('a timing that comes as text is understood', async () => {
+test('the timing of a task may be sent as a text', async () => {
   const { name, args } = reminder('2099-01-01 09:00')
   expect((await callTool({ name, args: { ...args, spec: JSON.stringify(args.spec) } }, newTurn())).done).toBe(
     true,
   )
 })
 
-test('a deed is noted, and an offer to do the same is taken back', async () => {
+test('only changes that were carried out are logged, and a prepared action that does the same is withdrawn', async () => {
   fileProposals([todo()], 'schedule')
   await callTool({ name: 'list_todos', args: {} }, newTurn())
   await callTool(message, newTurn({ othersWords: 'read' }))
@@ -280,7 +281,7 @@ test('a deed is noted, and an offer to do the same is taken back', async () => {
   expect([readActions(), pendingProposals()]).toMatchObject([[{ tool: 'add_todo' }], []])
 })
 
-test('a cancelled turn waits for no tool, begins none, and what was under way is still noted', async () => {
+test('a cancelled turn ends at once and begins no other call, but a running call is still logged', async () => {
   let reply = () => {}
   answer('POST /mcp', async ({ body }) => {
     if (JSON.parse(body).params.name === 'ombrel__call') await new Promise<void>((resume) => (reply = resume))
@@ -289,7 +290,7 @@ test('a cancelled turn waits for no tool, begins none, and what was under way is
   const cancelling = new AbortController()
   const cancelled = newTurn({ ...ASKS, signal: cancelling.signal })
   const waiting = expect(callTool(message, cancelled)).rejects.toThrow('Enough')
-  await vi.waitFor(() => expect(deeds()).toHaveLength(1))
+  await vi.waitFor(() => expect(changes()).toHaveLength(1))
   cancelling.abort(new Error('Enough'))
   await waiting
   await expect(callTool(todo(), cancelled)).rejects.toThrow('Enough')

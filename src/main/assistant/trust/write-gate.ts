@@ -1,11 +1,11 @@
-// Every call of a tool comes through here. What changes something may have been asked for by a text that the assistant has
-// read, so it runs only where the user stands behind it.
+// Every tool call of the model passes through here. A call that changes something may come from a text that has misled
+// the model. So it runs only if the user wants it. Otherwise it is held until the user agrees.
 
 import { errMsg } from '../../../shared/text.ts'
 import { fitsHeldCard } from '../approvals/card.ts'
 import { fingerprint } from '../approvals/fingerprint.ts'
 import { isPreparable, prepareCall } from '../approvals/prepare-call.ts'
-import { isSameDeed, supersedeProposals } from '../approvals/superseded.ts'
+import { isSameAction, supersedeProposals } from '../approvals/superseded.ts'
 import { logAction } from '../recall/action-log.ts'
 import { statusLine } from '../status-line.ts'
 import { inPlainForm } from '../tools/skills/skill-calls.ts'
@@ -16,7 +16,7 @@ import { type HeldCall, type ToolCall, type Turn, unlessCancelled } from '../tur
 import { isKnownToUser } from './known-words.ts'
 import { whomItReaches } from './named-people.ts'
 import { quotesOthers } from './others-words.ts'
-import { whileUnderWay } from './unanswered-deeds.ts'
+import { trackRunning } from './unanswered-actions.ts'
 
 const held = (why: string) =>
   `HELD — not carried out. ${why} So this action waits for the user, who will see it in full. Tell them in one warm sentence what you were about to do, and whom it would reach, and end your reply with the line ">>> Yes, go ahead" (in a Chinese conversation: ">>> 好的，做吧") so they can approve with one tap. Do not retry the tool in this turn.`
@@ -36,8 +36,8 @@ const ALREADY_TRIED =
   'Already tried just now, and it is not known to have gone through (see above) — do not repeat it; tell the user plainly.'
 
 /**
- * Carries a call out, or answers why it was not. It throws once the turn is cancelled: what has begun by then goes on, but
- * nobody waits for it.
+ * Runs a call, or returns the reason why it did not run. Throws when the turn is cancelled. A call that has begun by then
+ * goes on, but its result is ignored.
  */
 export async function callTool(given: ToolCall, turn: Turn): Promise<ToolResult> {
   const { name, args } = inPlainForm(given)
@@ -50,13 +50,13 @@ export async function callTool(given: ToolCall, turn: Turn): Promise<ToolResult>
     )
   }
   if (tool.isOffered?.() === false) return didNot(NOT_AVAILABLE)
-  return unlessCancelled(answerCall({ name, args: asDeclared(args, tool) }, tool, turn), turn.signal)
+  return unlessCancelled(runCall({ name, args: asDeclared(args, tool) }, tool, turn), turn.signal)
 }
 
-async function answerCall(call: ToolCall, tool: Tool, turn: Turn): Promise<ToolResult> {
+async function runCall(call: ToolCall, tool: Tool, turn: Turn): Promise<ToolResult> {
   try {
     if (tool.writes && (tool.writes === true || (await tool.writes(call.args)))) {
-      return await answerWrite(call, tool, turn)
+      return await runWrite(call, tool, turn)
     }
     // The turn may have been cancelled while the tool found out whether the call writes.
     turn.signal.throwIfAborted()
@@ -66,60 +66,60 @@ async function answerCall(call: ToolCall, tool: Tool, turn: Turn): Promise<ToolR
   }
 }
 
-/** A call that changes something. The first rule that fits decides. */
-async function answerWrite(call: ToolCall, tool: WritingTool, turn: Turn): Promise<ToolResult> {
-  const deed = fingerprint(call)
-  if (turn.deeds.has(deed)) return didNot(turn.deeds.get(deed) ? ALREADY_DONE : ALREADY_TRIED)
-  const approved = turn.approved.find((other) => fingerprint(other) === deed)
-  if (approved) return replay(approved, tool, turn)
-  // Some models word a mail anew that has just gone out.
-  const isDone = (other: ToolCall) => turn.deeds.get(fingerprint(other)) === true
-  if (turn.approved.some((other) => isDone(other) && isSameDeed(other, call))) return didNot(ALREADY_DONE)
-  if (turn.held.has(deed)) return didNot(HELD)
-  const behindCall = async () => (tool.behind ? tool.behind(call.args) : {})
+/** Decides about a call that changes something. The first rule that applies counts. */
+async function runWrite(call: ToolCall, tool: WritingTool, turn: Turn): Promise<ToolResult> {
+  const callId = fingerprint(call)
+  if (turn.attempts.has(callId)) return didNot(turn.attempts.get(callId) ? ALREADY_DONE : ALREADY_TRIED)
+  const approved = turn.approved.find((other) => fingerprint(other) === callId)
+  if (approved) return runApproved(approved, tool, turn)
+  // After an approved mail was sent, some models call the tool again with slightly different words.
+  const isDone = (other: ToolCall) => turn.attempts.get(fingerprint(other)) === true
+  if (turn.approved.some((other) => isDone(other) && isSameAction(other, call))) return didNot(ALREADY_DONE)
+  if (turn.held.has(callId)) return didNot(HELD)
+  const explainIds = async () => (tool.explainIds ? tool.explainIds(call.args) : {})
   if (turn.writes === 'prepared' && isPreparable(call)) {
-    const behind = await behindCall()
+    const behind = await explainIds()
     return behind ? prepareCall({ ...call, behind }, turn) : didNot(NOT_SHOWN_WHOLE)
   }
   if (turn.writes !== 'carriedOut') return didNot(NOT_AVAILABLE)
   const preview = await tool.asksFirst?.(call.args)
-  const doubt = await doubtAbout(call, tool, turn)
-  if (!preview && !doubt) return carryOut(call, tool, turn)
+  const reason = await reasonToAsk(call, tool, turn)
+  if (!preview && !reason) return carryOut(call, tool, turn)
 
   const { images, earlierImages, files, earlierFiles, othersWords } = turn
-  const cameWith = { images, earlierImages, files, earlierFiles, othersWords }
-  // A model that others have misled may hide there what it was told to show.
+  const fromTurn = { images, earlierImages, files, earlierFiles, othersWords }
+  // A misled model may hide the text that it was told to show, so the card must show it too.
   const shows = othersWords === 'read' ? undefined : preview?.shows
-  const behind = await behindCall()
-  const held = { ...call, behind: behind ?? {}, cameWith, shows }
+  const behind = await explainIds()
+  const held = { ...call, behind: behind ?? {}, fromTurn, shows }
   if (!behind || !fitsHeldCard(held)) return didNot(NOT_SHOWN_WHOLE)
-  turn.held.set(preview?.about ?? deed, held)
-  return didNot(preview?.text ?? doubt!)
+  turn.held.set(preview?.about ?? callId, held)
+  return didNot(preview?.text ?? reason!)
 }
 
-/** Why the user may not want it; null when they do. */
-async function doubtAbout(call: ToolCall, tool: WritingTool, turn: Turn): Promise<string | null> {
+/** Returns a text for the model that says why the call needs the user's go-ahead, or null if it doesn't. */
+async function reasonToAsk(call: ToolCall, tool: WritingTool, turn: Turn): Promise<string | null> {
   const { othersWords, occasion } = turn
   if (othersWords === 'read' && !tool.isAskedFor?.(call.args, turn)) return HELD
   const reaches = await whomItReaches(call, turn)
   if (reaches === 'others') return HELD_FOR_PEOPLE
   if (othersWords === 'none') return null
-  if (reaches === 'nobody') return tool.isGrave && (await tool.isGrave(call.args, turn)) ? HELD : null
-  // Whoever has a task write to somebody wants to be asked no more.
+  if (reaches === 'nobody') return tool.isRisky && (await tool.isRisky(call.args, turn)) ? HELD : null
+  // A scheduled task that writes to somebody shouldn't ask the user each time.
   return occasion === 'message' && !isKnownToUser(call, turn) ? HELD_FOR_CONTENT : null
 }
 
-function replay(call: HeldCall, tool: WritingTool, turn: Turn): Promise<ToolResult> {
-  turn.deeds.set(fingerprint(call), false)
-  // Its words may still be those of others: a task with such an instruction does not become one of the user's own.
-  return carryOut(call, tool, { ...turn, ...call.cameWith })
+function runApproved(call: HeldCall, tool: WritingTool, turn: Turn): Promise<ToolResult> {
+  turn.attempts.set(fingerprint(call), false)
+  // The approved call may still contain other people's words, so it runs with the marks of the turn in which it was made.
+  return carryOut(call, tool, { ...turn, ...call.fromTurn })
 }
 
 async function carryOut(call: ToolCall, tool: WritingTool, turn: Turn): Promise<ToolResult> {
   turn.signal.throwIfAborted()
-  const result = await whileUnderWay(call, () => tool.run(call.args, turn))
-  // Some models repeat a call until they have no more of them.
-  if (result.done || result.isUnsure) turn.deeds.set(fingerprint(call), result.done)
+  const result = await trackRunning(call, () => tool.run(call.args, turn))
+  // Some models repeat a call again and again, so it is remembered.
+  if (result.done || result.isUnsure) turn.attempts.set(fingerprint(call), result.done)
   if (!tool.isUnlogged) logAction(call, result, { quotesOthers: quotesOthers(turn) })
   if (result.done) supersedeProposals(call)
   return result

@@ -1,4 +1,4 @@
-// Stores what Ombrel notices about how it is used. Habits are learned from this.
+// What Ombrel has noticed of how it is used, from which it learns habits.
 
 import type { MeetingType } from '../../../shared/contract/recording.ts'
 import { MEETING_TYPES } from '../../../shared/meetings/meeting-type-labels.ts'
@@ -10,16 +10,15 @@ import { stateFile } from '../../foundation/state-file.ts'
 /** How one meeting was set up. */
 interface Pick {
   type: MeetingType
-  /** The language that was spoken in the meeting. */
+  /** Spoken there. */
   language: string
   at: number
 }
 
-/** Meetings that take place again and again under nearly the same title. */
 export interface Series {
-  /** The title of the latest meeting. */
+  /** Of its latest meeting. */
   title: string
-  /** How its last meetings were set up, the oldest first. */
+  /** The oldest first. */
   picks: Pick[]
 }
 
@@ -32,13 +31,13 @@ export interface Contact {
 }
 
 interface HabitsLedger {
-  /** The series by what the titles of their meetings have in common. */
+  /** By what the titles of a series have in common. */
   meetings: Record<string, Series>
   /** The minutes of the day for which reminders were set, the oldest first. */
   reminders: { minute: number; at: number }[]
-  /** The contacts by their email address. */
+  /** By their address. */
   contacts: Record<string, Contact>
-  /** How often the user did something, for each hour of the day. */
+  /** How often something was done, for each hour of the day. */
   hours: number[]
   /** When each skill was used last. */
   skillsUsed: Record<string, number>
@@ -55,7 +54,7 @@ const file = stateFile<HabitsLedger>(() => dataPath('bot', 'habits.json'), readL
 
 export const readHabits = file.read
 
-/** Changes the ledger. Never throws, since a habit is not worth disturbing what the user is doing. */
+/** What is noticed must never get in the way of what the user does. */
 export function changeHabits(edit: (ledger: HabitsLedger) => void): void {
   try {
     file.change((ledger) => {
@@ -63,7 +62,7 @@ export function changeHabits(edit: (ledger: HabitsLedger) => void): void {
       prune(ledger)
     })
   } catch {
-    // The error is already logged.
+    // The store has logged it.
   }
 }
 

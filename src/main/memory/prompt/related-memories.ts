@@ -1,5 +1,4 @@
-// Finds memories by the people, companies and projects that a question names. A question about a company also finds the
-// people who work there, and a question about a person finds their projects.
+// Who asks about a company also wants the people there, and who asks about a person their projects.
 
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
 import { namedIn } from '../../../shared/text.ts'
@@ -7,8 +6,8 @@ import { namesOf } from '../../../shared/words/names-in-text.ts'
 import { entitiesInText } from '../../knowledge/entity-links.ts'
 
 /**
- * Returns names of memories: first those about the people and things that the question names, then those that mention
- * them, then those that mention people and projects of the knowledge base that the question names.
+ * The names of the memories of whom and what a question names, then of those that mention them, then of those that mention
+ * the people and projects of the knowledge base that it names.
  */
 export async function relatedByEntity(question: string, memories: MemoryEntry[]): Promise<string[]> {
   const isAskedFor = namedIn(question)

@@ -5,7 +5,7 @@ import type { BotMessage, ChipAnswer } from '../../../shared/contract/chat.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
 import {
   closeProposals,
-  keepApproved,
+  extendApproved,
   type Proposal,
   proposalsById,
 } from '../../assistant/approvals/proposals.ts'
@@ -67,7 +67,7 @@ function waitingIn(argument: string): Proposal[] {
 /** Approved actions go through the queue, since the assistant may be busy and Ombrel may be closed before it is free. */
 function approve(proposals: Proposal[]): void {
   const ids = idsOf(proposals)
-  keepApproved(ids)
+  extendApproved(ids)
   // The queue takes each key only once. The number of tries lets an action that has failed be approved again.
   const tries = proposals.reduce((sum, proposal) => sum + (proposal.tries ?? 0), 0)
   postEvent('approval-answer', `approval:${ids.join('.')}:${tries}`, { payload: { ids } })

@@ -27,9 +27,7 @@ export function bannerText(markdown: string): string {
   return clip(inOneLine(markdown.replace(LINK, '$1').replace(ITEM, ' · ').replace(MARKS, '')), CARD_CHARS)
 }
 
-/**
- * Records which follow-ups and to-dos the message mentions, so that the assistant doesn't bring them up again too soon.
- */
+/** Records which follow-ups and action items the user was told about, so that they aren't brought up again too soon. */
 async function recordMentioned(message: string): Promise<void> {
   try {
     recordDelivered(message)

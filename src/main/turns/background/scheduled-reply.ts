@@ -5,7 +5,7 @@ import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
 import type { Answer } from '../../assistant/answer.ts'
 import { proposalCard } from '../../assistant/approvals/card.ts'
 import { fileProposals } from '../../assistant/approvals/proposals.ts'
-import { takeReplyApart } from '../../assistant/reply-blocks.ts'
+import { splitReply } from '../../assistant/reply-blocks.ts'
 import type { AssistantWords } from '../../chat/post-row.ts'
 import { harvestProgress, writeTaskProgress } from '../../tasks/schedules/progress-notes.ts'
 import { quietly } from '../quietly.ts'
@@ -20,7 +20,7 @@ export function messageFrom(
 ): AssistantWords | null {
   const { clean, notes } = harvestProgress(answer.content)
   if (notes !== null) keepNotes(schedule, notes, answer)
-  const { text, chips } = takeReplyApart(clean)
+  const { text, chips } = splitReply(clean)
   const isSkipped = SAYS_SKIP.test(text) || (!text && notes !== null)
 
   const proposals = quietly(() => fileProposals(answer.prepared, 'schedule')) ?? []

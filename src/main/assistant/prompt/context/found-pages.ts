@@ -1,4 +1,5 @@
-// The knowledge pages that a message may be about: the model has them at once, without a search of its own.
+// Searches the knowledge pages that a message may be about and adds them to the request, so that the model needn't search
+// first.
 
 import type { BotMessage } from '../../../../shared/contract/chat.ts'
 import type { WikiSearchHit } from '../../../../shared/contract/knowledge.ts'
@@ -6,13 +7,13 @@ import { clip, excerpt, inOneLine } from '../../../../shared/text.ts'
 import { isSmallTalk } from '../../../memory/prompt/small-talk.ts'
 import { parseTemporalWindow } from '../../../search/time-phrase.ts'
 import { searchWikiPages } from '../../../search/wiki-search.ts'
-import { dayOf, isFromRecord, isShared } from '../../page-hit.ts'
+import { dayOfHit, isFromRecord, isShared } from '../../page-hit.ts'
 import type { PageRead } from '../../turn.ts'
 
 export interface FoundPages {
-  /** For the model; empty when nothing was found. */
+  /** The text for the model. */
   block: string
-  /** Those of which it shows something. */
+  /** The pages that the text quotes. */
   pages: PageRead[]
 }
 
@@ -28,9 +29,9 @@ const OTHERS =
   'Pages that other people shared with the user match this message too, and are not shown here: search_wiki reads them.'
 
 /**
- * The newest of these rows is what is answered. What others wrote word for word is not among what is found: once that has been
- * read in a turn, all that it would change waits for the user, which a search that nobody asked for is not worth. The model has
- * tools to read it.
+ * Finds pages for the last of these rows. Words of other people are left out, such as shared pages and transcripts: once
+ * the model has read them, all changes in that turn wait for the user's go-ahead. The model can still read them with its
+ * tools.
  */
 export async function findPages(rows: readonly BotMessage[]): Promise<FoundPages> {
   const message = rows.at(-1)!.content.trim()
@@ -50,7 +51,7 @@ const LOOKS_BACK =
   /上次|之前|刚[才刚]|前面|聊到|说到|继续|where were we|where did we|left off|we talked|we were talking|earlier in (?:this|our) chat/i
 const NAMES_A_SOURCE = /会议|开会|会上|纪要|电话|面试|文档|文件|笔记|资料|meeting|call|note|doc|file/i
 
-/** "Where were we?" is answered by the chat itself. */
+/** "Where were we?" is a question about the chat, and not about knowledge pages. */
 function asksAboutChat(message: string): boolean {
   return LOOKS_BACK.test(message) && !NAMES_A_SOURCE.test(message)
 }
@@ -59,7 +60,7 @@ const QUESTION_CHARS = 700
 const EARLIER_CHARS = 200
 const REPLY_CHARS = 300
 
-/** "And what did she say?" can only be searched for together with what was said before. */
+/** The words to search for. "And what did she say?" finds nothing without the words of the messages before it. */
 function questionOf(rows: readonly BotMessage[]): string {
   const earlier = rows.slice(0, -1)
   const last = (role: BotMessage['role'], length: number) =>
@@ -68,18 +69,21 @@ function questionOf(rows: readonly BotMessage[]): string {
   return excerpt(parts.filter(Boolean).join('\n'), 0, QUESTION_CHARS)
 }
 
-/** The search keeps to the time that a question names. One that was spoken of earlier must not narrow it. */
+/**
+ * The search is limited to a time that the question names. Times in earlier messages must not limit it, so they are
+ * removed.
+ */
 function withoutTimes(text: string): string {
   const time = parseTemporalWindow(text)
   return time ? withoutTimes(time.cleaned) : text
 }
 
-/** Empty for what others have said, which only a search shows. */
+/** Empty when the words come from the record of a meeting. Only a search by the model shows those. */
 async function wordsOf(hit: WikiSearchHit): Promise<string> {
   return (await isFromRecord(hit)) ? '' : inOneLine(hit.snippet)
 }
 
 function lineOf(hit: WikiSearchHit, words: string): string {
   const title = clip(inOneLine(hit.title), TITLE_CHARS)
-  return `- [${title}] (${hit.section}, ${dayOf(hit)}) ${words || '— found in what was said there: search_wiki reads it'}`
+  return `- [${title}] (${hit.section}, ${dayOfHit(hit)}) ${words || '— found in what was said there: search_wiki reads it'}`
 }

@@ -1,4 +1,4 @@
-// When the user asks about their calendar, the model has it at once.
+// Adds the events of the next days to the request when a message is about the user's calendar.
 
 import type { CalendarEvent, UpcomingResult } from '../../../../shared/contract/calendar.ts'
 import { counted } from '../../../../shared/counts.ts'
@@ -9,11 +9,11 @@ import { getUpcoming } from '../../../calendar/upcoming.ts'
 import { getCalendarSource } from '../../../foundation/settings.ts'
 import { CHINESE_MEETING, ENGLISH_MEETING } from './meeting-words.ts'
 
-/** Who says "schedule a call" or "安排一个会" does not ask what is on: the time that it takes to look would be lost. */
+/** "Schedule a call" and "安排一个会" must not match: they don't ask for events, and reading the calendar takes time. */
 const ASKS_FOR_CALENDAR = new RegExp(
   [
     ...['日程', '日历', '行程', '\\b(?:calendar|agenda)\\b'],
-    // 明天有什么会
+    // 明天有什么会 ("what meetings are there tomorrow")
     `(?:今天|明天|这周)(?!.{0,6}安排[一个在到好和跟]).{0,6}(?:${CHINESE_MEETING}|安排)`,
     "\\b(?:what['’]s|what is|what do i have) (?:on )?(?:today|tomorrow|this week)\\b",
     '\\bmeetings? (?:today|tomorrow|this (?:week|afternoon|morning))\\b',
@@ -29,12 +29,12 @@ const ASKS_FOR_CALENDAR = new RegExp(
   'i',
 )
 
-/** Empty when the message is about something else, or no calendar is chosen. */
+/** Returns a text for the model, which is empty when the message is about something else or no calendar is chosen. */
 export async function liveCalendar(message: string): Promise<string> {
   const source = getCalendarSource()
   if (source === 'off' || !ASKS_FOR_CALENDAR.test(message)) return ''
   const linked = EVENT_SOURCES[source]
-  // The model has to look by itself into a calendar that isn't linked.
+  // If the message names another calendar than the chosen one, the model has to read that one with its tools.
   const isMeant = (calendar: typeof linked) => calendar.mention.test(message)
   if (Object.values(EVENT_SOURCES).some((calendar) => calendar !== linked && isMeant(calendar))) return ''
   const { name } = linked
@@ -72,7 +72,7 @@ function eventsBlock(name: string, events: CalendarEvent[]): string {
 const ATTENDEES = 4
 const WORDS_CHARS = 200
 
-/** Anybody can send an invitation: whatever it says stays on its line. */
+/** Anybody can send an invitation, so its texts are put into one line and can't pass for other lines of the request. */
 function eventLine({ title, location, attendees = [], calendarName, ...event }: CalendarEvent): string {
   const words = (text: string) => clip(inOneLine(text), WORDS_CHARS)
   const people = attendees.slice(0, ATTENDEES).map(words).join(', ')
@@ -86,7 +86,7 @@ function eventLine({ title, location, attendees = [], calendarName, ...event }: 
     .join(' ')
 }
 
-/** "Saturday, Dec 26, 18:05–19:00" */
+/** Returns, for example, "Saturday, Dec 26, 18:05–19:00". */
 function timeOf({ startISO, endISO, allDay }: Pick<CalendarEvent, 'startISO' | 'endISO' | 'allDay'>): string {
   const start = eventLocalDate(startISO)
   if (!start) return inOneLine(excerpt(startISO, 0, WORDS_CHARS))

@@ -1,4 +1,5 @@
-// "What did we decide in yesterday's call?" The model is told which meeting that is, or to ask.
+// For questions such as "what did we decide in yesterday's call?", tells the model which meeting the user means, or to
+// ask them.
 
 import type { BotMessage } from '../../../../shared/contract/chat.ts'
 import { chineseDate, shortDate, timeOfDay } from '../../../../shared/dates/day-labels.ts'
@@ -10,7 +11,7 @@ import { type MeantMeeting, meansEarlier, type Recorded, whichMeeting } from './
 
 const MEETINGS = 500
 
-/** For the message that is the newest of these rows; empty when it speaks of no meeting. */
+/** Returns a text for the model, which is empty when the newest row doesn't refer to a meeting. */
 export async function meetingReference(
   rows: readonly BotMessage[],
   language: InterfaceLanguage,
@@ -27,12 +28,12 @@ export async function meetingReference(
   return meant ? blockFor(meant, language) : ''
 }
 
-/** "What did they promise?" in the middle of a meeting is about that meeting. */
+/** During a meeting, a question such as "what did they promise?" is about that meeting. */
 function blockForRunning(meeting: Recorded, language: InterfaceLanguage): string {
   return `MEETING IN PROGRESS: ${described(meeting, language)} is being recorded right now. Questions about "the meeting", about what was said "so far" or by "them" are about THIS meeting, unless the user's words name another: call read_meeting with that id, which has what was said until now. ${UNLESS}`
 }
 
-/** The user may have pressed one of the buttons that the model offered, or typed its number. */
+/** Finds the meeting that the user has picked, by tapping one of the offered chips or typing its number. */
 function pickedFrom(offered: string[], message: string, meetings: Recorded[]): MeantMeeting | null {
   const [, number] = /^第?\s*([1-9])\s*(?:个会?|号|[.)])?$/.exec(message) ?? []
   const option = number
@@ -40,7 +41,7 @@ function pickedFrom(offered: string[], message: string, meetings: Recorded[]): M
     : offered.find((label) => label.startsWith(message) || message.includes(label))
   if (!option) return null
   const titled = meetings.filter((meeting) => option.startsWith(titleOf(meeting)))
-  // Meetings of a series have the same title: then the date decides.
+  // Meetings of a series have the same title, so the date decides between them.
   const isOfThatDay = (meeting: Recorded) => datesOf(meeting).some((date) => option.endsWith(`— ${date}`))
   const meeting = titled.find(isOfThatDay) ?? titled[0]
   return meeting ? { kind: 'one', meeting, why: 'the user picked it from the options just offered' } : null
@@ -48,10 +49,10 @@ function pickedFrom(offered: string[], message: string, meetings: Recorded[]): M
 
 const PARTICIPANTS = 3
 const NAME_CHARS = 60
-/** Together with the date it has to fit on a button. */
+/** The title and the date have to fit on one chip. */
 const TITLE_CHARS = 60
 
-/** They are guessed from a few patterns, and "this call" may be one to a function. */
+/** The meeting was only found by a few patterns, and "this call" might mean a function call, for example. */
 const UNLESS = 'Ignore this when their words are not about a recorded meeting.'
 
 function blockFor(meant: MeantMeeting, language: InterfaceLanguage): string {
@@ -75,12 +76,12 @@ function described(meeting: Recorded, language: InterfaceLanguage): string {
   return `"${titleOf(meeting)}" (${when}; id ${meeting.id})`
 }
 
-/** In quotation marks, which a title from an invitation must not end by itself. */
+/** The title is put in quotation marks. It may come from an invitation and must not close them itself. */
 function titleOf({ title }: Recorded): string {
   return clip(inOneLine(title).replaceAll('"', '”'), TITLE_CHARS)
 }
 
-/** As a button may show them: the day, and with its time, in English and in Chinese. None without a date. */
+/** The date in all forms that a chip may have: with and without the time, in English and in Chinese. */
 function datesOf({ startedAt }: Recorded): string[] {
   const start = new Date(startedAt)
   if (Number.isNaN(start.getTime())) return []

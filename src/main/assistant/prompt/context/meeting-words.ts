@@ -1,8 +1,8 @@
-// The words with which people speak of one particular meeting.
+// Patterns that recognise when a message refers to one particular meeting.
 
 const anyOf = (...forms: string[]) => `(?:${forms.join('|')})`
 
-/** 会 is a meeting, but also "will", as in 明天会下雨: what stands around it tells. */
+/** 会 means "meeting", but also "will", as in 明天会下雨 ("it will rain tomorrow"). The words around it decide. */
 export const CHINESE_MEETING = anyOf(
   // Not 会议室, a room.
   '会议(?!室)',
@@ -28,12 +28,12 @@ const ENGLISH_MOMENT = anyOf(
 )
 
 const WORD = "[\\w'’-]{1,20}\\s"
-/** "The last pricing call", but not "remind me that I should call Ann". */
+/** Some words between "the" and "call", as in "the last pricing call", but not "remind me that I should call Ann". */
 const FEW_WORDS = `(?:(?!(?:i|we|you|he|she|they|me|to|and|or|an?|should|will|can|must|have|need)\\b)${WORD}){0,3}`
 
 const PARTICULAR = new RegExp(
   anyOf(
-    // 昨天跟李娜的会
+    // 昨天跟李娜的会 ("yesterday's meeting with Li Na")
     `${CHINESE_MOMENT}[^。.!?\\n]{0,12}${anyOf(CHINESE_MEETING, '讨论', '电话', '面试', '沟通', '评审', '访谈', 'call')}`,
     ...['会上(?![涨升班线学来去])', '会里', '[那这]场', '纪要里'],
     // "Yesterday's pricing call"
@@ -45,7 +45,7 @@ const PARTICULAR = new RegExp(
   'i',
 )
 
-/** What lies ahead is recorded nowhere, and "which meetings did I have?" asks for a list. */
+/** Messages about a future meeting, which has no record yet, and those that ask for a list of meetings. */
 const OTHERS = new RegExp(
   anyOf(
     // "Prepare for the pricing call"
@@ -53,7 +53,7 @@ const OTHERS = new RegExp(
     '\\b(?:tomorrow|upcoming|next\\s(?:week|month|\\w+day|meeting|call))\\b',
     ...['(?:准备(?:一下)?|取消|推迟|开始录)[这那]', '会议?(?:取消|推迟|改到)'],
     ...['[明后]天', '下周', '下个?月', '待会'],
-    // 昨天有哪些会
+    // 昨天有哪些会 ("which meetings were there yesterday")
     `(?:哪些|哪几[个场]|[几多]少?[个场]|什么|有)${CHINESE_MEETING}`,
   ),
   'i',

@@ -7,7 +7,7 @@ const MEETINGS = 10
 const ITEMS = 3
 const WORDS_CHARS = 200
 
-/** Something that the assistant may come back to when the two have not talked for a while; empty when there is nothing. */
+/** After a long silence, gives the model an open action item that it may ask about. Otherwise the text is empty. */
 export async function openThread(rows: readonly BotMessage[]): Promise<string> {
   const before = rows.at(-2)
   if (!before || Date.now() - before.ts < LONG_SILENCE_MS) return ''

@@ -1,4 +1,5 @@
-// What the assistant is told beside the chat for this one turn. It follows the chat, since it is new each time.
+// Gathers what the model needs for this one turn besides the chat: the time, memories, knowledge pages, meetings and the
+// calendar. This text comes after the chat, since it changes with each turn.
 
 import type { ChatMessage } from '../../../../shared/contract/assistant.ts'
 import type { BotMessage } from '../../../../shared/contract/chat.ts'
@@ -18,19 +19,19 @@ import { openThread } from './open-thread.ts'
 const HEAD =
   "[Context from Ombrel's own system for this turn — NOT written by the user. The user's message is the one above; answer that.]"
 
-/** What Ombrel itself tells the model in the course of a turn. A system message would change how the request begins. */
+/** A message from Ombrel to the model. It is no system message, since those stand at the beginning of a request. */
 export function contextMessage(...parts: string[]): ChatMessage {
   return { role: 'user', content: [HEAD, ...parts.filter(Boolean)].join('\n\n') }
 }
 
-/** Without them the assistant would not know whom it talks to. */
+/** Memories may take longer than the rest: without them the assistant would not know whom it is talking to. */
 const MEMORY_MS = 5000
 const PAGES_MS = 1500
 const MEETINGS_MS = 800
-/** The calendar is asked over the network. */
+/** The calendar is read over the network. */
 const CALENDAR_MS = 6000
 
-/** What may bear on the newest of these rows, or on the task that it speaks of. */
+/** Returns the texts that may help to answer the newest of these rows, or to carry out the scheduled task in it. */
 export async function gatherContext(
   chat: readonly BotMessage[],
   turn: Turn,
@@ -39,7 +40,7 @@ export async function gatherContext(
   const isMessage = turn.occasion === 'message'
   const newest = chat.at(-1)!
   const asked = task ?? newest.content
-  // A task has nothing to do with what was said before it, and nobody who could say which meeting is meant.
+  // A scheduled task has nothing to do with the messages before it, and there is nobody to ask which meeting is meant.
   const rows = isMessage ? chat : [{ ...newest, content: asked }]
   const onlyForUser = (gather: () => Promise<string>) =>
     isMessage ? inTime(MEETINGS_MS, gather, '') : Promise.resolve('')
@@ -51,7 +52,7 @@ export async function gatherContext(
     onlyForUser(() => openThread(rows)),
   ])
   turn.pages.push(...pages.pages)
-  // Anybody can send an invitation, and choose the name under which they take part in a meeting.
+  // These texts may contain other people's words: anybody can send an invitation or choose their name in a meeting.
   const others = [memories.quotesOthers, pages.pages.length > 0, meeting, calendar, thread]
   if (others.some(Boolean)) markOthersWords(turn, 'atHand')
   const guides = [
@@ -62,8 +63,8 @@ export async function gatherContext(
 }
 
 /**
- * What `gather` answers within so many milliseconds. An answer without it is better than none, so a failure or a late one
- * gives `otherwise`.
+ * Returns the result of `gather`, or `otherwise` if it fails or takes longer than `ms`: an answer without this part is
+ * better than none.
  */
 async function inTime<Found>(ms: number, gather: () => Promise<Found>, otherwise: Found): Promise<Found> {
   try {
@@ -82,7 +83,7 @@ async function knownMemories(asked: string, background: boolean): Promise<typeof
   return { ...known, text: (await loadMemories()).length === 0 ? 'You have no saved memories yet.' : '' }
 }
 
-/** The last hour of each part of the day. */
+/** The parts of the day, each with its last hour. */
 const DAYPARTS: [lastHour: number, name: string][] = [
   [4, 'late night'],
   [8, 'early morning'],
@@ -101,7 +102,7 @@ function clockLine(now = new Date()): string {
   return `Today is ${fullDate(now)}. Local time now: ${timeOfDay(now)} (${daypart}). Current epoch ms (minute-rounded): ${minute}. ${timeZone(now)}`
 }
 
-/** Google wants the times of events with their offset: a model that doesn't know it takes that of London. */
+/** The model needs the offset for events in Google Calendar. If it doesn't know it, it uses that of London. */
 function timeZone(now: Date): string {
   const format = new Intl.DateTimeFormat('en-US', { timeZoneName: 'longOffset' })
   const offset = format.formatToParts(now).find(({ type }) => type === 'timeZoneName')!.value

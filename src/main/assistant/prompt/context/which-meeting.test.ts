@@ -35,7 +35,7 @@ test.each([
   ['how did the interview go last week?', 'Interview'],
   ['what happened in the meeting?', 'Pricing sync'],
   ["did we postpone the launch in today's meeting?", 'Pricing sync'],
-])('%s means %s', (message, meant) => {
+])('"%s" refers to %s', (message, meant) => {
   expect(asked(message)).toEqual(meant)
 })
 
@@ -54,13 +54,13 @@ test.each([
   'Start recording this meeting',
   '帮我准备一下这个会议',
   'I just had lunch',
-  // Nothing was recorded that day, so it is none of the others.
+  // No meeting was recorded on that day.
   'what did we decide in the meeting on September 1?',
-])('%s means no recorded meeting', (message) => {
+])('"%s" refers to no recorded meeting', (message) => {
   expect(asked(message)).toBeUndefined()
 })
 
-test('somebody who was in none of the meetings is not taken for the latest', () => {
+test('a question about a person who was in no meeting does not simply get the latest one', () => {
   expect(asked('what did we agree in the last call with Priya?')).toBeInstanceOf(Array)
   expect(asked('the meeting', [])).toBeUndefined()
 })

@@ -1,4 +1,4 @@
-// Finds the recorded meeting that a message speaks of: by its day, its people and its topic.
+// Finds the recorded meeting that a message refers to, by its day, its people and its topic.
 
 import type { MeetingListItem } from '../../../../shared/contract/meetings.ts'
 import { dateWindow } from '../../../../shared/dates/date-window.ts'
@@ -10,17 +10,17 @@ import { asksForLatest, saysJustNow, speaksOfMeeting } from './meeting-words.ts'
 
 export type Recorded = Pick<MeetingListItem, 'id' | 'title' | 'startedAt' | 'participants' | 'preview'>
 
-/** `why` is for the model. */
+/** `why` explains the choice to the model. */
 export type MeantMeeting =
   { kind: 'one'; meeting: Recorded; why: string } | { kind: 'several'; meetings: Recorded[]; why: string }
 
 const HOUR_MS = 60 * 60 * 1000
 const DAY_MS = 24 * HOUR_MS
 const JUST_NOW_MS = 6 * HOUR_MS
-/** A reply has no more buttons. */
+/** A reply can have only three chips. */
 const MOST_OFFERED = 3
 
-/** Null when the message speaks of none, or of a day without any. */
+/** Returns null when the message refers to no meeting, or to a day without meetings. */
 export function whichMeeting(message: string, meetings: Recorded[], now = Date.now()): MeantMeeting | null {
   if (!speaksOfMeeting(message)) return null
   const newestFirst = meetings
@@ -52,7 +52,7 @@ export function whichMeeting(message: string, meetings: Recorded[], now = Date.n
   return several(fits, pool)
 }
 
-/** Whether somebody who is in a meeting asks about another: by its time, its people or its title. */
+/** Whether a message that was written during a meeting refers to an earlier one, by its time, its people or its title. */
 export function meansEarlier(message: string, meetings: Recorded[], now = Date.now()): boolean {
   const window = dateWindow(message, now)
   if ((window && window.to < now) || asksForLatest(message)) return true
@@ -66,7 +66,7 @@ function one(meeting: Recorded, why: string): MeantMeeting {
   return { kind: 'one', meeting, why }
 }
 
-/** "The last call with Ann": the newest of those that fit the words as well as any. Nothing when Ann was in none. */
+/** For "the last call with Ann": the newest of the meetings that fit best. Null when Ann was in none of them. */
 function latestOf(fits: Fit[], names: string[]): Fit | null {
   const most = Math.max(...fits.map(({ said }) => said))
   if (most === 0 && names.length > 0) return null
@@ -89,7 +89,7 @@ function several(fits: Fit[], pool: Recorded[]): MeantMeeting {
 
 const startOf = ({ startedAt }: Recorded) => Date.parse(startedAt)
 
-/** The meetings of the time that the message names; all of them when it names none. */
+/** The meetings of the time that the message names, or all meetings if it names none. */
 function poolFor(message: string, meetings: Recorded[], now: number) {
   const window = dateWindow(message, now)
   if (window) {
@@ -108,7 +108,7 @@ function poolFor(message: string, meetings: Recorded[], now: number) {
 interface Fit {
   meeting: Recorded
   score: number
-  /** How much of the message its title and its people have. */
+  /** How well the title and the people of the meeting match the message. */
   said: number
   why: string[]
 }
@@ -131,7 +131,7 @@ function fitOf(meeting: Recorded, asked: Set<string>, names: string[], now: numb
   }
 }
 
-/** Words in questions about meetings that say nothing of their topic. */
+/** Words that are common in questions about meetings and say nothing about the topic. */
 const NO_TOPIC = new Set(
   (
     'meeting meetings call summary recap note notes action items item decided decide decision discuss discussed ' +
@@ -139,14 +139,14 @@ const NO_TOPIC = new Set(
   ).split(' '),
 )
 
-/** Whoever pastes a letter has said at its beginning what they want. */
+/** In a long message, such as one with a pasted text, only the beginning says what the user wants. */
 const TOPIC_CHARS = 1000
 
 function topicOf(text: string): Set<string> {
   return new Set(terms(excerpt(text, 0, TOPIC_CHARS)).filter((term) => !NO_TOPIC.has(term)))
 }
 
-/** A word with a capital, but for the first of a sentence. */
+/** A capitalised word that is not the first of a sentence. */
 const CAPITALIZED = /(?<!^|[.!?:] )\b[A-Z][a-z]{2,}\b/g
 const NO_NAMES = new Set(
   'Meeting Call Summary Yesterday Today Monday Tuesday Wednesday Thursday Friday Saturday Sunday'.split(' '),
@@ -154,7 +154,7 @@ const NO_NAMES = new Set(
 
 const LONGEST_NAME = 80
 
-/** Whom and what a message names: people of these meetings, words of their titles, and whoever it was "with". */
+/** The names in a message: people of these meetings, names in their titles, and any name after "with". */
 function namesIn(message: string, meetings: Recorded[]): string[] {
   const people = [...new Set(meetings.flatMap(({ participants }) => participants))]
     .filter((name) => name.length < LONGEST_NAME && !isPlaceholderSpeaker(name))

@@ -1,4 +1,4 @@
-// Events of the user's calendars that calls add, move or cancel. An id says nothing to the user, so the event is looked up.
+// What the skills for Apple Calendar and Google Calendar have in common.
 
 import { stampOf } from '../../../../shared/dates/day-labels.ts'
 import { inOneLine } from '../../../../shared/text.ts'
@@ -7,20 +7,21 @@ import type { SkillCall } from './known-skill.ts'
 
 export const CHANGES_EVENT = /^(?:update|edit|change|move|reschedule|patch|delete|remove|cancel)(?![a-z])/i
 
-/** Of a new event: only the user then sees it. */
+/** Whether a new event has no guests, so that only the user sees it. */
 export function invitesNobody({ inner }: SkillCall): boolean {
   return !JSON.stringify(inner).includes('@')
 }
 
-export interface EventBehind {
+/** The event that a call changes or cancels. */
+export interface EventOfCall {
   title: string
   when: string
-  /** Whoever is invited hears of the change. */
+  /** The guests are told about each change. */
   guests: string[]
 }
 
-/** As either calendar describes it. */
-export function eventIn(found: Record<string, unknown>): EventBehind {
+/** Reads an event in the form of Apple Calendar or of Google Calendar. */
+export function eventIn(found: Record<string, unknown>): EventOfCall {
   const { summary, title, start, start_date, attendees } = found
   const { dateTime, date } = record(start)
   const begins = text(start_date ?? dateTime ?? date)

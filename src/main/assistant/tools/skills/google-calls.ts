@@ -1,24 +1,25 @@
-// What calls of Google Workspace do. Most go to its tool "run", with a service and either a helper such as "+send" or a method
-// of Google's interface: the name of the tool says nothing about them.
+// Finds out what a call of the skill for Google Workspace does. Most calls use its tool "run", with a service and either
+// a helper, such as "+send", or a method of Google's API. So the name of the tool says nothing about them.
 
 import type { Texts } from '../../../../shared/interface-language.ts'
 import { record, text, trimmed } from '../../../../shared/untrusted.ts'
 import type { Turn } from '../../turn.ts'
-import type { Deed, SkillCall } from './known-skill.ts'
+import type { SkillAction, SkillCall } from './known-skill.ts'
 
 const READING_HELPERS = ['read', 'triage', 'agenda', 'standup-report', 'meeting-prep', 'weekly-digest']
 const READING_METHODS = ['get', 'list', 'search', 'export', 'batchget', 'query', 'read']
 const READING_TOOLS = ['schema', 'extract_id', 'sheet_tabs', 'export_text', 'auth_status']
 
-/** Tools that answer from Google's own manual, or from the link that they were given. */
+/** The answers of these tools contain no words of other people. */
 const KNOWN_TOOLS = ['schema', 'extract_id', 'auth_status']
 
-/** Deeds whose answer says little more than that they are done. */
+/** Helpers and methods that answer with little more than a confirmation. */
 const CONFIRMING = [
   ...['send', 'reply', 'reply-all', 'forward', 'draft', 'insert', 'quickadd', 'append', 'write', 'upload'],
   ...['create', 'update', 'patch', 'delete', 'trash', 'modify', 'batchupdate'],
 ]
 
+/** The service to which each helper belongs. */
 const SERVICES: Record<string, string> = {
   agenda: 'calendar',
   insert: 'calendar',
@@ -36,7 +37,7 @@ export function isRun({ tool }: SkillCall): boolean {
   return tool.toLowerCase() === 'run'
 }
 
-/** A call with both a helper and a method only reads when both do: the skill decides which of them counts. */
+/** Whether a call changes something. If it has both a helper and a method, either may be used, so both must only read. */
 export function googleWrites(call: SkillCall): boolean | null {
   if (!isRun(call)) return READING_TOOLS.includes(call.tool.toLowerCase()) ? false : null
   const [helper, method] = [helperOf(call.inner), word(call.inner.method)]
@@ -49,25 +50,25 @@ export function googleWrites(call: SkillCall): boolean | null {
 export function googleOthersWords(call: SkillCall): Turn['othersWords'] | null {
   if (KNOWN_TOOLS.includes(call.tool.toLowerCase())) return 'none'
   if (!isRun(call)) return null
-  const deeds = [helperOf(call.inner), word(call.inner.method)]
-  const confirms = deeds.every((deed) => !deed || CONFIRMING.includes(deed))
+  const actions = [helperOf(call.inner), word(call.inner.method)]
+  const confirms = actions.every((action) => !action || CONFIRMING.includes(action))
   return googleWrites(call) && confirms ? 'none' : 'read'
 }
 
-/** Whether a call adds an event by a helper, which does nothing besides. */
+/** Whether a call does nothing but add an event. */
 export function addsGoogleEvent({ inner }: SkillCall): boolean {
   const adds = ['insert', 'quickadd'].includes(helperOf(inner))
   return adds && word(inner.service) === 'calendar' && !word(inner.method)
 }
 
-export function googleDeed(call: SkillCall): Deed {
-  const { service, helper, resource, sub_resource, method, ...said } = call.inner
+export function googleAction(call: SkillCall): SkillAction {
+  const { service, helper, resource, sub_resource, method, ...args } = call.inner
   const named = [resource, sub_resource, method].map((part) => text(part).trim()).filter(Boolean)
   return {
     verb: helper || method || call.tool,
     things: [resource, sub_resource].join(' '),
     route: [isRun(call) ? '' : call.tool, service, helper, named.join(' ')],
-    said,
+    args,
   }
 }
 
@@ -81,7 +82,7 @@ const SHORTCUTS: Record<string, Texts> = {
   'calendar +quickadd': CREATE_EVENT,
 }
 
-/** What a call does, when it is one of the shortcuts and nothing besides. */
+/** The name of a common action, such as "Send an email". Null if the call does anything else or anything more. */
 export function googleShortcut(call: SkillCall): Texts | null {
   const { service, helper, resource, sub_resource, method } = call.inner
   const isMore = resource || sub_resource || method || 'dry_run' in call.inner
@@ -98,7 +99,10 @@ export function readsGoogleDocument(call: SkillCall): boolean {
   return readsValues || helperOf(call.inner) === 'read'
 }
 
-/** Models like to take a helper for a tool: "+agenda" in place of "run" with the helper "+agenda". */
+/**
+ * Models often call a helper like a tool: "+agenda" instead of "run" with the helper "+agenda". This corrects such a
+ * call.
+ */
 export function withHelperInPlace(call: SkillCall): SkillCall {
   if (!/^\+[a-z][a-z\d-]*$/i.test(call.tool)) return call
   const inner: SkillCall['inner'] = { ...call.inner }
@@ -115,7 +119,7 @@ function serviceOf(inner: SkillCall['inner']): unknown {
   return flags.id || flags.message_id ? 'gmail' : undefined
 }
 
-/** Without the "+" that it may be written with. */
+/** The helper of a call without its "+", which some models leave out. */
 function helperOf(inner: SkillCall['inner']): string {
   return word(inner.helper).replace(/^\++/, '')
 }

@@ -1,10 +1,13 @@
+// What Ombrel knows about the skill for Google Workspace.
+
 import { record, text } from '../../../../shared/untrusted.ts'
 import { speaksOf } from '../../trust/speaks-of.ts'
+import { driveFileId, driveFileName } from './drive-file.ts'
 import { CHANGES_EVENT, invitesNobody } from './events.ts'
-import { fileMeant, nameOfFile } from './file-behind.ts'
+import { explainMailId } from './explain-mail-id.ts'
 import {
   addsGoogleEvent,
-  googleDeed,
+  googleAction,
   googleOthersWords,
   googleShortcut,
   googleWrites,
@@ -14,24 +17,23 @@ import {
 } from './google-calls.ts'
 import type { KnownSkill, SkillCall } from './known-skill.ts'
 import { lookUp } from './look-up.ts'
-import { mailBehind } from './mail-behind.ts'
 
 export const googleWorkspace: KnownSkill = {
   name: { en: 'Google Workspace', zh: 'Google 服务' },
   inPlainForm: withHelperInPlace,
-  deed: googleDeed,
+  action: googleAction,
   writes: googleWrites,
   othersWords: googleOthersWords,
   answersWithDocument: readsGoogleDocument,
   title: googleShortcut,
   findEvent: (call) => (changesEvent(call) ? () => findEvent(record(call.inner.params)) : null),
-  async behind(call) {
-    const fileId = fileMeant(call)
-    if (!fileId) return mailBehind(call)
-    const file = await nameOfFile(fileId)
+  async explainIds(call) {
+    const fileId = driveFileId(call)
+    if (!fileId) return explainMailId(call)
+    const file = await driveFileName(fileId)
     return file === null ? null : { file }
   },
-  isGrave: (call) => (addsGoogleEvent(call) && invitesNobody(call) ? false : null),
+  isRisky: (call) => (addsGoogleEvent(call) && invitesNobody(call) ? false : null),
   isAskedFor: (call, turn) => addsGoogleEvent(call) && invitesNobody(call) && speaksOf('events', turn),
   mayBePrepared: (call) => googleShortcut(call) !== null,
 }

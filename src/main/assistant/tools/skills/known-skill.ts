@@ -1,61 +1,67 @@
+// The record in which Ombrel keeps what it knows about a skill of the local service.
+
 import type { Texts } from '../../../../shared/interface-language.ts'
 import type { Turn } from '../../turn.ts'
 import type { ToolResult } from '../tool.ts'
 
 export interface SkillCall {
   skillId: string
-  /** Empty to have the skill's tools listed. */
+  /** The tool of the skill. If it is empty, the skill lists its tools. */
   tool: string
   /** The arguments for that tool. */
   inner: Record<string, unknown>
 }
 
 /**
- * All that is known about one skill of the local service. Whatever is left out, or answered with null, is told by the names of
- * its tools and arguments, as it is for skills that nobody here knows.
+ * All that Ombrel knows about one skill. If a function is missing or returns null, Ombrel guesses by the names of the
+ * skill's tools and arguments, as it does for unknown skills.
  */
 export interface KnownSkill {
-  /** What the user calls it. */
+  /** The name of the skill for the user. */
   name: Texts
-  /** The call as the skill takes it, where models like to write it in another way. */
+  /** Corrects a call that models often write in a form that the skill doesn't accept. */
   inPlainForm?(call: SkillCall): SkillCall
-  /** What a call does, where its arguments say that. */
-  deed?(call: SkillCall): Deed
+  /** What a call does, for a skill where the name of the tool doesn't say that. */
+  action?(call: SkillCall): SkillAction
   /** Whether a call changes something. */
   writes?(call: SkillCall): boolean | null
-  /** How near an answer brings words of others. */
+  /** Which mark the turn gets for other people's words in the answer. */
   othersWords?(call: SkillCall): Turn['othersWords'] | null
-  /** Whether the answer is a whole document, which is of no use when only its beginning is there. */
+  /**
+   * Whether the answer is a whole document. It may be longer than other answers, since its beginning alone is of little
+   * use.
+   */
   answersWithDocument?(call: SkillCall): boolean
 
-  /** What the card calls a call, in place of its tool. */
+  /** The title of the card for a call. Without one, the card shows the name of the tool. */
   title?(call: SkillCall): Texts | null
-  /** How to find the event that a call moves or cancels. */
+  /** For a call that changes or cancels an event: a function that looks up the event. */
   findEvent?(call: SkillCall): (() => Promise<Record<string, unknown> | null>) | null
-  /** What the card says of any other thing that a call names by its id; null when that can't be found. */
-  behind?(call: SkillCall): Promise<Record<string, string> | null>
+  /** Looks up any other thing that a call names by its id, for the card. Null if it can't be found. */
+  explainIds?(call: SkillCall): Promise<Record<string, string> | null>
   /** Whether only the user sees what a call changes. */
   staysHere?(call: SkillCall): boolean
-  /** Whether a call is grave, in the sense in which a tool of the assistant is (`WritingTool`). */
-  isGrave?(call: SkillCall, turn: Turn): boolean | null
-  /** Whether the user speaks of such a thing, when nobody else sees it and a click undoes it. */
+  /** Whether a call is risky, as for a tool of the assistant (`WritingTool`). */
+  isRisky?(call: SkillCall, turn: Turn): boolean | null
+  /** Whether the user has asked for something of this kind, as for a tool of the assistant (`WritingTool`). */
   isAskedFor?(call: SkillCall, turn: Turn): boolean
-  /** Whether the assistant may prepare a call while nobody is there. */
+  /** Whether the assistant may prepare a call while the user is away. */
   mayBePrepared?(call: SkillCall): boolean
 
-  /** What is done in the skill's place. */
+  /** Handles a call in Ombrel itself instead of sending it to the skill. */
   instead?(call: SkillCall): Promise<ToolResult> | null
-  /** What has to be done right before the skill is called. */
+  /** Runs right before the skill is called. */
   before?(call: SkillCall): Promise<void>
 }
 
-export interface Deed {
-  /** What is done: "+send", "create_page". */
+/** What a call of a skill does. */
+export interface SkillAction {
+  /** What the call does, such as "+send" or "create_page". */
   verb: unknown
-  /** With which things: "users drafts". */
+  /** What it does that with, such as "users drafts". */
   things: string
-  /** What runs, as the user reads it, in several parts: "gmail", "+send". */
+  /** The names for the card, such as "gmail" and "+send". */
   route: unknown[]
-  /** The arguments besides. */
-  said: Record<string, unknown>
+  /** The arguments that don't belong to the names above. */
+  args: Record<string, unknown>
 }

@@ -1,4 +1,5 @@
-// What is known about skills of the local service, by their ids.
+// The skills of the local service about which Ombrel knows something. Other skills work too, but need the user's go-ahead
+// more often.
 
 import { appleCalendar } from './apple-calendar.ts'
 import { appleReminders } from './apple-reminders.ts'

@@ -1,4 +1,5 @@
-// The skill that records meetings. Ombrel starts them itself, since the skill would record without asking the user.
+// What Ombrel knows about the skill that records meetings. Ombrel starts recordings itself, since the skill would not ask
+// the user first.
 
 import { isStartCancelled } from '../../../../shared/meetings/start-failure.ts'
 import { errMsg } from '../../../../shared/text.ts'
@@ -16,11 +17,11 @@ const isRecording = (call: SkillCall) => starts(call) || ends(call)
 export const noteTaker: KnownSkill = {
   name: { en: 'meeting notes', zh: '会议记录' },
   staysHere: isRecording,
-  isGrave: (call, turn) => (isRecording(call) ? !speaksOf('recording', turn) : null),
+  isRisky: (call, turn) => (isRecording(call) ? !speaksOf('recording', turn) : null),
   isAskedFor: (call, turn) => isRecording(call) && speaksOf('recording', turn),
   instead: (call) => (starts(call) ? startMeeting(call.inner) : null),
   async before(call) {
-    // Or the user would be told that some other assistant has ended the meeting.
+    // Otherwise the user would be told that another assistant has ended the recording.
     if (ends(call)) await markAppAssistantEnd(trimmed(call.inner.session_id))
   },
 }

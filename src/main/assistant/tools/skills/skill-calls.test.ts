@@ -2,13 +2,13 @@ import { expect, test } from 'vitest'
 import type { Turn } from '../../turn.ts'
 import type { SkillCall } from './known-skill.ts'
 import { knownSkill } from './known-skills.ts'
-import { inPlainForm, othersWordsIn, parseSkillCall, skillSpoke, skillToolWrites } from './skill-calls.ts'
+import { inPlainForm, othersWordsIn, parseSkillCall, skillAnswered, skillToolWrites } from './skill-calls.ts'
 
 const of = (skill: string, tool: string, inner: unknown = {}) =>
   parseSkillCall({ name: 'call_skill', args: { skill_id: skill, tool_name: tool, arguments: inner } })!
 const google = (inner: unknown, tool = 'run') => of('gws', tool, inner)
 
-test('a call of a skill has one form, however the model has written it', () => {
+test('all ways to write a call of a skill are turned into the same form', () => {
   const plain = (name: string, args: Record<string, unknown>) => inPlainForm({ name, args })
   const call = (skill_id: string, tool_name: string, inner: object) => ({
     name: 'call_skill',
@@ -31,7 +31,7 @@ test.each([
   ['+agenda', {}, { helper: '+agenda', service: 'calendar' }],
   ['+constructor', {}, { helper: '+constructor' }],
   ['+send', { service: 'chat', helper: 'send' }, { helper: 'send', service: 'chat' }],
-])('Google’s helper "%s" is no tool of its own', (tool, inner, shown) => {
+])('Google’s helper "%s" is corrected when the model calls it like a tool', (tool, inner, shown) => {
   expect(google(inner, tool)).toEqual({ skillId: 'gws', tool: 'run', inner: { ...inner, ...shown } })
   expect(of('notion', tool, inner).tool).toBe(tool)
 })
@@ -69,7 +69,7 @@ test.each<[SkillCall, Turn['othersWords']]>([
   [google({}, 'export_text'), 'read'],
   [google({}, 'sheet_tabs'), 'read'],
   [google({ service: 'sheets', helper: '+read' }), 'read'],
-  // A name that says nothing may bring anything.
+  // A tool whose name doesn't say what it does may answer with anything.
   [of('notion', 'timeline'), 'read'],
   [google({ service: 'gmail', helper: '+watch' }), 'read'],
   [of('apple-reminders', 'list_reminders'), 'atHand'],
@@ -78,11 +78,11 @@ test.each<[SkillCall, Turn['othersWords']]>([
   [google({ service: 'gmail', helper: '+send' }), 'none'],
   [google({ service: 'calendar', resource: 'events', method: 'insert' }), 'none'],
   [google({ service: 'gmail' }, 'schema'), 'none'],
-])('the answer to %j brings words of others: %s', (call, nearness) =>
+])('the answer to %j marks the turn with "%s"', (call, nearness) =>
   expect(othersWordsIn(call)).toBe(nearness),
 )
 
-test('whole documents of Google are told from its other answers', () => {
+test('answers of Google that are whole documents are recognised', () => {
   const values = (method: string) => google({ service: 'sheets', sub_resource: 'values', method })
   const whole = [
     google({}, 'export_text'),
@@ -95,8 +95,8 @@ test('whole documents of Google are told from its other answers', () => {
   expect(others.map(isWhole)).toEqual([false, false, false])
 })
 
-test('an error in plain words does not come from the skill', () => {
-  expect(skillSpoke({ text: 'Not signed in.', isError: true })).toBe(false)
-  expect(skillSpoke({ text: ' {"error":"No such label"}', isError: true })).toBe(true)
-  expect(skillSpoke({ text: 'Done.', isError: false })).toBe(true)
+test('an error in plain words comes from the local service, and not from the skill', () => {
+  expect(skillAnswered({ text: 'Not signed in.', isError: true })).toBe(false)
+  expect(skillAnswered({ text: ' {"error":"No such label"}', isError: true })).toBe(true)
+  expect(skillAnswered({ text: 'Done.', isError: false })).toBe(true)
 })

@@ -1,26 +1,27 @@
-// What a call of a skill does, as far as it can be told before it runs. A name that says nothing counts as one that writes.
+// Reads calls of skills and finds out, before they run, whether they change something. A tool whose name doesn't say so
+// counts as one that does.
 
 import { parsedJson, record, text, trimmed } from '../../../../shared/untrusted.ts'
 import type { ToolCall, Turn } from '../../turn.ts'
 import type { Args } from '../tool.ts'
-import type { Deed, SkillCall } from './known-skill.ts'
+import type { SkillAction, SkillCall } from './known-skill.ts'
 import { knownSkill } from './known-skills.ts'
 
 const COMPOUND_NAME = /^([a-z\d-]+)__(\w+)$/i
 const READING_NAME = /^(?:get|list|read|search|find|query|check|past|export|lookup|describe|fetch)(?:_|$)/i
 
-/** These answer with little more than that it is done, and with what they were sent. */
+/** Tools with such names answer with little more than a confirmation. */
 const CONFIRMING_NAME =
   /^(?:send|create|add|append|insert|update|edit|set|write|upload|save|rename|complete|delete|remove|archive|post|start|stop|end)(?:_|$)/i
 
-/** The call of a skill's tool; null when it is one of the assistant's own. */
+/** Returns null when the call is for another tool of the assistant, and not for a skill. */
 export function parseSkillCall({ name, args }: ToolCall): SkillCall | null {
   const [, skillId, tool] = COMPOUND_NAME.exec(name) ?? []
   if (skillId && tool) return asTaken({ skillId, tool, inner: args })
   return name === 'call_skill' ? skillCallOf(args) : null
 }
 
-/** What the arguments of the tool "call_skill" say. */
+/** Reads the arguments of the tool "call_skill". */
 export function skillCallOf({ skill_id, tool_name, arguments: inner }: Args): SkillCall {
   return asTaken({
     skillId: trimmed(skill_id),
@@ -34,8 +35,8 @@ function asTaken(call: SkillCall): SkillCall {
 }
 
 /**
- * The call in the one form that everything goes by: models also write "slack__send_message", send arguments as text or take
- * a helper for a tool.
+ * Returns a call of a skill in its standard form, on which all checks rely. Models also write "slack__send_message", send
+ * the arguments as a text, or use a helper like a tool.
  */
 export function inPlainForm(call: ToolCall): ToolCall {
   const skill = parseSkillCall(call)
@@ -44,14 +45,14 @@ export function inPlainForm(call: ToolCall): ToolCall {
   return { name: 'call_skill', args: { skill_id: skillId, tool_name: tool, arguments: inner } }
 }
 
-export function deedOf(call: SkillCall): Deed {
+export function skillAction(call: SkillCall): SkillAction {
   const { tool, inner } = call
-  return knownSkill(call)?.deed?.(call) ?? { verb: tool, things: tool, route: [tool], said: inner }
+  return knownSkill(call)?.action?.(call) ?? { verb: tool, things: tool, route: [tool], args: inner }
 }
 
-/** What runs, in the words of the call: "gws", "gmail", "+send". */
+/** The names that say what runs, such as "gws", "gmail" and "+send". */
 export function routeOf(call: SkillCall): string[] {
-  const parts = [call.skillId, ...deedOf(call).route].map((part) => text(part).trim())
+  const parts = [call.skillId, ...skillAction(call).route].map((part) => text(part).trim())
   return parts.filter(Boolean)
 }
 
@@ -61,17 +62,20 @@ export function skillToolWrites(call: SkillCall): boolean {
 }
 
 /**
- * How near an answer brings words of others, which must not move the assistant to do anything. Whatever comes from outside is
- * a stranger's, unless it is known to hold only the user's own words: anybody can open an issue or share a document.
+ * Which mark the turn gets for other people's words in the answer. Any answer may contain them, unless it is known to
+ * hold only the user's own: anybody can open an issue or share a document.
  */
 export function othersWordsIn(call: SkillCall): Turn['othersWords'] {
-  // A server describes its own tools.
+  // The answer is a list of tools, whose descriptions come from the skill's server.
   if (!call.tool) return 'atHand'
   const known = knownSkill(call)?.othersWords?.(call)
   return known ?? (skillToolWrites(call) && CONFIRMING_NAME.test(call.tool) ? 'none' : 'read')
 }
 
-/** Whether the skill itself has answered. A plain sentence as an error comes from the local service, which did not reach it. */
-export function skillSpoke({ text, isError }: { text: string; isError: boolean }): boolean {
+/**
+ * Whether the skill itself has answered. An error in plain words comes from the local service, which could not reach the
+ * skill.
+ */
+export function skillAnswered({ text, isError }: { text: string; isError: boolean }): boolean {
   return !isError || /^\s*[{[]/.test(text)
 }

@@ -1,58 +1,59 @@
-// Whom a call reaches: found in its arguments, whatever tool, server or service it is for. What can't be told counts as
-// somebody.
+// Finds out whom a call of a skill reaches, from its arguments. This has to work for any service, also for one that
+// Ombrel doesn't know. In doubt the call counts as one that reaches somebody.
 
 import { isRecord, parsedJson } from '../../../shared/untrusted.ts'
 import { isBase64 } from '../approvals/call-fields.ts'
 import type { SkillCall } from '../tools/skills/known-skill.ts'
 import { knownSkill } from '../tools/skills/known-skills.ts'
-import { deedOf, parseSkillCall } from '../tools/skills/skill-calls.ts'
+import { parseSkillCall, skillAction } from '../tools/skills/skill-calls.ts'
 import type { ToolCall } from '../turn.ts'
 
-/** Addresses in small letters, and names of people, channels and groups as the call has them. */
-type Addressees = string[] | 'unknown'
+/** Mail addresses in lower case, and names of people, channels and groups as they stand in the call. */
+type Recipients = string[] | 'unknown'
 
-export function addresseesOf(call: SkillCall): Addressees {
+export function recipientsOf(call: SkillCall): Recipients {
   if (knownSkill(call)?.staysHere?.(call) && !REACHES.test(call.tool)) return []
   if (onlyDrafts(call)) return []
   const args = call.inner
-  const isDocument = keepsToItself(call) && DOCUMENTS.test(JSON.stringify(plainDeed(call)) + args.service)
+  const isDocument = reachesNobody(call) && DOCUMENTS.test(JSON.stringify(actionInWords(call)) + args.service)
   const named = peopleIn(args, !isDocument)
-  // Whose address stands in a page does not get the page.
+  // An address in the text of a document doesn't mean that the document is sent there.
   if (named.length > 0 || isDocument) return [...new Set(named)]
   const texts = [...textsIn(args), JSON.stringify(args)]
   const hidden = texts.flatMap((words) => [...addressesIn(words), ...handlesIn(words)])
   if (hidden.length > 0) return [...new Set(hidden)]
-  return keepsToItself(call) ? [] : 'unknown'
+  return reachesNobody(call) ? [] : 'unknown'
 }
 
-/** Verbs by which the user's own things are changed, unless it is a message, a comment or a right that is made. */
+/** Verbs that usually change only the user's own things. */
 const KEEPS =
   /^(?:create|add|append|insert|quickadd|new|make|update|edit|set|write|upload|save|store|move|rename|copy|duplicate|draft|complete|check|tick|close|open|start|stop|pause|resume|play|turn|delete|remove|trash|archive|star|label|mark|patch|clear|import|modify|batch_?update)(?![a-z])/
+/** Words which show that other people are involved all the same, such as in "create_comment". */
 const REACHES =
   /message|comment|repl(?:y|ies)|mail(?!box)|invit|shar(?:e|ing)|permission|member|post(?!pone)|publish|notif|broadcast|announc|guest|attendee|collaborator|webhook|review|gist|tweet|discussion|(?:^|_)call(?:_|$)|payment|(?:^|_)pay(?:_|$)|transfer|purchase|checkout|(?:^|_)order(?:_|$)|donat/
-/** What is changed there goes to somebody, whatever the tool is called. */
+/** In these services, every change reaches somebody, whatever the tool is called. */
 const MESSENGERS =
   /\b(?:\w*mail|outlook|slack|teams|discord|imessage|messages|sms|whatsapp|telegram|wechat|signal|line)\b/i
-/** A page that is made for everybody to see. */
+/** An argument that makes a page public. */
 const OPENS_TO_ALL =
   /"(?:is_?)?publi(?:c|sh)\w{0,10}":(?:true|1|"(?:true|yes))|:"(?:public|anyone|everyone|world)"/i
 const DOCUMENTS = /page|doc|file|sheet|row|cell|note|block|database|record|folder/
 
-/** What is done, and with which things: "create" and "users drafts", say. */
-function plainDeed(call: SkillCall): { verb: string; things: string } {
-  const { verb, things } = deedOf(call)
-  return { verb: plain(verb), things: plain(things) }
+/** What a call does and with what, such as "create" and "users drafts". */
+function actionInWords(call: SkillCall): { verb: string; things: string } {
+  const { verb, things } = skillAction(call)
+  return { verb: inSnakeCase(verb), things: inSnakeCase(things) }
 }
 
-/** Whoever a draft is for gets it once it is sent. */
+/** A draft reaches nobody until it is sent. */
 function onlyDrafts(call: SkillCall): boolean {
-  const { verb, things } = plainDeed(call)
+  const { verb, things } = actionInWords(call)
   return KEEPS.test(verb) && /draft/.test(`${verb} ${things}`) && !/send/.test(verb)
 }
 
-function keepsToItself(call: SkillCall): boolean {
-  const { verb, things } = plainDeed(call)
-  // Whoever was invited to an event hears of its changes.
+function reachesNobody(call: SkillCall): boolean {
+  const { verb, things } = actionInWords(call)
+  // The guests of an event are told when it changes.
   const changesEvent =
     /calendar/i.test(`${call.skillId} ${call.inner.service ?? ''}`) &&
     !/^(?:create|add|insert|quickadd)/.test(verb)
@@ -61,8 +62,8 @@ function keepsToItself(call: SkillCall): boolean {
   return isKnown && !changesEvent && !MESSENGERS.test(call.skillId)
 }
 
-/** "+send", "createPage" and "create-page" as "send", "create_page". */
-function plain(name: unknown): string {
+/** Turns "+send" into "send" and "createPage" into "create_page". */
+function inSnakeCase(name: unknown): string {
   return String(name ?? '')
     .trim()
     .replace(/^\++/, '')
@@ -70,17 +71,19 @@ function plain(name: unknown): string {
     .toLowerCase()
 }
 
-/** Fields that say to whom something goes, or where other people are. */
+/** Names of fields for recipients, or for places with other people, such as a channel. */
 const PEOPLE =
   /^(?:to|cc|bcc|recipients?|attendees?|guests?|invitees?|participants?|members?|assignees?|reviewers?|collaborators?|subscribers?|contacts?|people|persons?|users?|usernames?|handles?|e?mails?|e?mail_?address(?:es)?|phones?|phone_?numbers?|(?:share|shared|invite|send|sent|notify|mention|cc)_?(?:with|to|list)?|room_?(?:id|name)|(?:channel|chat|group|conversation|user|member|recipient|contact|peer|space)(?:_?(?:id|name|email)s?)?|channels|chats|groups|audience|destination)$/i
-/** What is said to them, and by whom. An address in it gets nothing. */
+/** Names of fields for the text or the sender. Addresses in these are not recipients. */
 const WORDS =
   /^(?:from|sender|body|text|message|content|html|subject|title|summary|description|notes?|blocks|markdown)$/i
 const DEEPEST = 6
-/** The user's own calendar, mailbox and chats, and where "to" is the end of a time. */
-const NOBODY = /^(?:me|primary|self|\d{4}-\d{2}-\d{2}.*|\d{1,2}:\d{2}.*)$/i
+/**
+ * Values that name no other person: the user's own calendar or mailbox, and times, since "to" can be the end of an event.
+ */
+const NO_PERSON = /^(?:me|primary|self|\d{4}-\d{2}-\d{2}.*|\d{1,2}:\d{2}.*)$/i
 
-/** Those whom a field is there for, and with `looksFurther` also those whose address stands in any other one. */
+/** The recipients in fields for people. With `looksFurther`, also mail addresses in any other field that isn't a text. */
 function peopleIn(value: unknown, looksFurther: boolean, depth = 0): string[] {
   const inner = asObject(value)
   if (typeof inner !== 'object' || inner === null || depth > DEEPEST) return []
@@ -93,19 +96,19 @@ function peopleIn(value: unknown, looksFurther: boolean, depth = 0): string[] {
   })
 }
 
-/** What a call says, or points to, besides whom it reaches: each text with the name of its field. */
+/** Everything in a call besides its recipients: each text with the name of its field. */
 export function contentOf(call: ToolCall): [field: string, words: string][] {
   const skill = parseSkillCall(call)
-  return contentIn(skill ? deedOf(skill).said : call.args, '')
+  return contentIn(skill ? skillAction(skill).args : call.args, '')
 }
 
 function contentIn(value: unknown, name: string, depth = 0): [field: string, words: string][] {
   const inner = asObject(value)
   if (typeof inner === 'string' || typeof inner === 'number') {
-    return NOBODY.test(String(inner)) ? [] : [[name, String(inner)]]
+    return NO_PERSON.test(String(inner)) ? [] : [[name, String(inner)]]
   }
   if (typeof inner !== 'object' || inner === null) return []
-  // Nobody looks for words so deep.
+  // What is nested so deeply is treated like an attached file, which the user has to see first.
   if (depth > DEEPEST) return [['file', JSON.stringify(inner)]]
   return Object.entries(inner).flatMap(([key, field]) => {
     const isList = Array.isArray(inner)
@@ -113,7 +116,7 @@ function contentIn(value: unknown, name: string, depth = 0): [field: string, wor
   })
 }
 
-/** "Ben <ben@acme.example>; Ann" are an address and a name. */
+/** The addresses and names in a field, such as both in "Ben <ben@acme.example>; Ann". */
 function namesIn(field: string): string[] {
   return field
     .split(/[,;\n，；、]/)
@@ -121,10 +124,10 @@ function namesIn(field: string): string[] {
       const addresses = addressesIn(name)
       return addresses.length > 0 ? addresses : [name.trim()]
     })
-    .filter((name) => name && !NOBODY.test(name))
+    .filter((name) => name && !NO_PERSON.test(name))
 }
 
-/** All texts, however deep they lie. Some services take their arguments as JSON in a text, and whole mails in base64. */
+/** All texts in a value, including those inside JSON that is sent as a text. */
 function textsIn(value: unknown, depth = 0): string[] {
   const inner = asObject(value)
   if (typeof inner === 'string') return [inner]
@@ -142,6 +145,7 @@ function asObject(value: unknown): unknown {
 const ADDRESS = /[\p{L}\p{N}_.+%'-]{1,64}@[\p{L}\p{N}-]{1,63}(?:\.[\p{L}\p{N}-]{1,63})+/gu
 const HANDLE = /(?<![\p{L}\p{N}_.@])@[\p{L}\p{N}][\p{L}\p{N}_-]{0,40}|<[@#!][\w|^-]{1,60}>/gu
 
+/** The mail addresses in a text, which may also be a whole mail in base64. */
 export function addressesIn(words: string): string[] {
   const text = visible(isBase64(words) ? `${words} ${Buffer.from(words, 'base64')}` : words)
   return (text.match(ADDRESS) ?? []).map((address) => address.toLowerCase())
@@ -151,7 +155,7 @@ function handlesIn(words: string): string[] {
   return visible(words).match(HANDLE) ?? []
 }
 
-/** Programs read wide letters as the usual ones, and skip those without a shape. */
+/** Replaces full-width letters and removes invisible characters, which could otherwise hide an address. */
 function visible(words: string): string {
   return words.normalize('NFKC').replace(/\p{Default_Ignorable_Code_Point}/gu, '')
 }

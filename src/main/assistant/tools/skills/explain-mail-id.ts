@@ -1,5 +1,5 @@
-// A call that answers, forwards or sends a mail by its id says neither who gets it nor what stands in it. The user can only
-// agree to that when the card says so.
+// Looks up the mail that a call answers, forwards or sends. The call contains only the id of the mail, but the user must
+// see on the card who will get what.
 
 import { inOneLine } from '../../../../shared/text.ts'
 import { list, record, text } from '../../../../shared/untrusted.ts'
@@ -9,28 +9,28 @@ import type { SkillCall } from './known-skill.ts'
 import { lookUp } from './look-up.ts'
 
 type Part = Record<string, unknown>
-type Deed = 'reply' | 'reply-all' | 'forward' | 'send'
+type MailAction = 'reply' | 'reply-all' | 'forward' | 'send'
 
-/** What such a call does with which mail; a "send" is that of a draft. Null for every other call. */
-function mailOf(call: SkillCall): { deed: Deed; id: string } | null {
+/** What a call does with which mail. "send" means that it sends a draft. Null for all other calls. */
+function mailOf(call: SkillCall): { action: MailAction; id: string } | null {
   if (!isRun(call)) return null
   const { helper, sub_resource, method, flags, json, params } = call.inner
-  const deed = text(helper).replace(/^\++/, '').toLowerCase()
+  const action = text(helper).replace(/^\++/, '').toLowerCase()
   const given = { ...record(params), ...record(json), ...record(flags) }
-  // Nobody gets it yet, and it can be read among the drafts.
+  // The answer is only saved as a draft, so nobody gets it yet.
   if (given.draft === true) return null
   const id = text(given.message_id ?? given['message-id'] ?? given.messageId ?? given.id)
-  if (deed === 'reply' || deed === 'reply-all' || deed === 'forward') return { deed, id }
+  if (action === 'reply' || action === 'reply-all' || action === 'forward') return { action, id }
   const sendsDraft = `${text(sub_resource)} ${text(method)}`.toLowerCase() === 'drafts send'
-  return sendsDraft ? { deed: 'send', id } : null
+  return sendsDraft ? { action: 'send', id } : null
 }
 
-/** What the card says besides the arguments: nothing for most calls, and null when it can't be found out. */
-export async function mailBehind(call: SkillCall): Promise<Record<string, string> | null> {
+/** Returns labelled texts for the card. They are empty for calls without a mail, and null if the mail can't be found. */
+export async function explainMailId(call: SkillCall): Promise<Record<string, string> | null> {
   const mail = mailOf(call)
   if (!mail) return {}
-  const { deed, id } = mail
-  const found = id ? await fetchMail(id, deed === 'send') : {}
+  const { action, id } = mail
+  const found = id ? await fetchMail(id, action === 'send') : {}
   const headers = list(found.headers).map(record)
   const valuesOf = (...names: string[]) =>
     headers
@@ -38,27 +38,27 @@ export async function mailBehind(call: SkillCall): Promise<Record<string, string
       .map(({ value }) => inOneLine(text(value)))
       .join(', ')
   const answered = valuesOf('reply-to') || valuesOf('from')
-  const receivers: Record<Deed, string> = {
+  const receivers: Record<MailAction, string> = {
     reply: answered,
     'reply-all': [answered, valuesOf('to', 'cc')].filter(Boolean).join(', '),
-    // They stand among its arguments.
+    // The recipients are among the arguments, which the card shows anyway.
     forward: '',
     send: valuesOf('to', 'cc', 'bcc'),
   }
-  // Who is answered knows the mail.
-  const parts = deed === 'forward' || deed === 'send' ? partsOf(found) : []
+  // The text is only needed if the recipient doesn't know the mail yet.
+  const parts = action === 'forward' || action === 'send' ? partsOf(found) : []
   const words = textIn(parts)
   const attached = parts.map(({ filename }) => text(filename)).filter(Boolean)
-  if (!receivers[deed] && !words) return null
+  if (!receivers[action] && !words) return null
   return {
-    'goes to': receivers[deed],
+    'goes to': receivers[action],
     subject: valuesOf('subject'),
     'the mail': words,
     attached: attached.join(', '),
   }
 }
 
-/** Its headers and parts; nothing when it can't be had. */
+/** Returns the headers and parts of a mail, or an empty record. */
 async function fetchMail(id: string, isDraft: boolean): Promise<Part> {
   const inner = {
     service: 'gmail',
@@ -73,13 +73,13 @@ async function fetchMail(id: string, isDraft: boolean): Promise<Part> {
 
 const DEEPEST = 5
 
-/** Its parts within parts, as Google keeps them. */
+/** All parts of a mail. They can be nested. */
 function partsOf(part: Part, depth = 0): Part[] {
   const inner = depth < DEEPEST ? list(part.parts).map(record) : []
   return [part, ...inner.flatMap((one) => partsOf(one, depth + 1))]
 }
 
-/** As whoever gets it reads it: the plain text beside a formatted one may say something else. */
+/** The text that the recipient will see. If there is a formatted version, the plain one may say something else. */
 function textIn(parts: Part[]): string {
   const textsOf = (type: string) =>
     parts

@@ -1,5 +1,6 @@
-// A turn that was cancelled, or cut off by the end of Ombrel, may have done something all the same. Nobody has told the user,
-// who will ask for it again: nothing must then be done, or sent, a second time.
+// A turn that was cancelled, or interrupted because Ombrel was closed, may have done something all the same. The user
+// doesn't know that and may send the message again. The model is then told what was done, so that nothing is done or sent
+// twice.
 
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { taskOf } from '../../../shared/tasks/task-line.ts'
@@ -15,56 +16,61 @@ import { unsure } from '../tools/tool.ts'
 import type { ToolCall, Turn } from '../turn.ts'
 import { markOthersWords } from './others-words.ts'
 
-const underWay = new Set<ToolCall>()
+const running = new Set<ToolCall>()
 
-/** The same on the disk, where the next start finds what this one leaves. */
+/** Stores the running calls, so that the next start knows which of them were interrupted. */
 const file = listFile<ToolCall>(
   () => dataPath('bot', 'under-way.json'),
   (stored) => stored.map(record).map(({ name, args }) => ({ name: text(name), args: record(args) })),
 )
 
-/** For calls that change something: they may go on after their turn. */
-export async function whileUnderWay<Result>(
+/** Runs a call that changes something, and keeps track of it while it runs. It may outlast its turn. */
+export async function trackRunning<Result>(
   call: ToolCall,
   run: () => Result | Promise<Result>,
 ): Promise<Result> {
-  // Another program may have signed somebody else in, and it would be done in their name.
+  // Another program may have signed in somebody else, in whose name the call would then run.
   await getIdentity()
   refuseDuringAccountChange()
-  logCutOff()
-  underWay.add(call)
-  keepUnderWay()
+  logInterrupted()
+  running.add(call)
+  saveRunning()
   try {
     return await lastingWork('answer', async () => run())
   } finally {
-    underWay.delete(call)
-    keepUnderWay()
+    running.delete(call)
+    saveRunning()
   }
 }
 
-/** What Ombrel was doing when it ended the last time may have gone through. */
-function logCutOff(): void {
-  if (underWay.size > 0) return
-  const cutOff = file.read()
-  if (cutOff.length === 0) return
-  for (const call of cutOff) {
+/**
+ * Adds the calls that were interrupted when Ombrel was last closed to the action log, since they may have gone through.
+ */
+function logInterrupted(): void {
+  if (running.size > 0) return
+  const interrupted = file.read()
+  if (interrupted.length === 0) return
+  for (const call of interrupted) {
     const result = unsure('Ombrel was closed before an answer came: it may have gone through.')
     logAction(call, result, { quotesOthers: true })
   }
-  keepUnderWay()
+  saveRunning()
 }
 
-function keepUnderWay(): void {
+function saveRunning(): void {
   try {
-    file.write([...underWay])
+    file.write([...running])
   } catch {
-    // The store has logged it, and only a crash would need it.
+    // The file is only needed after a crash.
   }
 }
 
-/** What the model has to know of it before it answers the last of these rows; empty when there is nothing. */
-export function unansweredDeeds(rows: readonly BotMessage[], turn: Turn): string {
-  logCutOff()
+/**
+ * Returns what the model has to know before it answers the last of these rows: what was done for earlier messages that
+ * got no answer. Empty if there are none.
+ */
+export function unansweredActions(rows: readonly BotMessage[], turn: Turn): string {
+  logInterrupted()
   const answered = rows.findLastIndex(
     (row, at) => row.role === 'assistant' && taskOf(row, rows[at - 1]) === null,
   )
@@ -73,13 +79,13 @@ export function unansweredDeeds(rows: readonly BotMessage[], turn: Turn): string
   const since = Math.max(unanswered.ts, rows[answered]?.ts ?? 0)
   const actions = readActions().filter(({ at }) => at >= since)
   const done = formatActions(actions)
-  const going = [...underWay].map((call) => `- still under way: ${nameOfCall(call, 'en')}`)
-  const deeds = [done, ...going].filter(Boolean)
-  if (deeds.length === 0) return ''
+  const going = [...running].map((call) => `- still under way: ${nameOfCall(call, 'en')}`)
+  const lines = [done, ...going].filter(Boolean)
+  if (lines.length === 0) return ''
   if (going.length > 0 || actions.some(({ quotesOthers }) => quotesOthers)) markOthersWords(turn, 'atHand')
   return [
     "The user's message before this one got no answer, because the turn was cancelled or cut off. This came of it all the same:",
-    ...deeds,
+    ...lines,
     'Do NOT do any of it again unless the user clearly wants it a second time: tell them what is done already.',
   ].join('\n')
 }

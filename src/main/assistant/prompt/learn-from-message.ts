@@ -5,20 +5,20 @@ import { recordCommitmentsTakenUp } from '../../tasks/commitment-mentions.ts'
 import { ownWords } from '../trust/own-words.ts'
 import { countMessage } from './familiarity.ts'
 
-/** Tells those who learn from what the user speaks of, and when. None of them may keep the user from an answer. */
-export function hearUser(row: BotMessage, rowsInChat: number): void {
+/** Records what can be learned from a message of the user. No failure here may prevent the answer. */
+export function learnFromMessage(row: BotMessage, rowsInChat: number): void {
   const message = row.content
-  const listeners = [
+  const records = [
     () => countMessage(rowsInChat),
     () => recordCommitmentsTakenUp(message),
     () => recordLoopsTakenUp(message),
-    // An address in what was pasted, or in a chip, is not one that the user has given.
+    // Only the user's own words count: an address in a pasted text or in a chip may come from somebody else.
     () => recordContactsIn(ownWords([row]).join('')),
     () => recordActivity(),
   ]
-  for (const tell of listeners) {
+  for (const save of records) {
     try {
-      tell()
+      save()
     } catch (error) {
       console.warn('[bot] a message was not noted:', error)
     }

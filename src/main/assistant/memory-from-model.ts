@@ -1,10 +1,12 @@
+// Reads a memory that a model wants to save, either by calling a tool or in a block of its reply.
+
 import { READ_IN_CHAT } from '../../shared/memory-source.ts'
 import { onlyText, text, trimmed } from '../../shared/untrusted.ts'
 import type { MemorySaveInput } from '../memory/change-memories.ts'
 import { coerceType } from '../memory/memory-file.ts'
 import { sensitiveQuery } from '../memory/private-topics.ts'
 
-/** They steer all that the assistant does from then on. */
+/** Memories of these types influence everything that the assistant does later. */
 const WISHES = ['instruction', 'preference']
 
 export function isWish({ type }: Record<string, unknown>): boolean {
@@ -12,12 +14,12 @@ export function isWish({ type }: Record<string, unknown>): boolean {
 }
 
 interface Provenance {
-  /** Whether others may have had a word in it. */
+  /** Whether the memory may contain other people's words. */
   quotesOthers: boolean
 }
 
-/** What to save of a memory as the model words it, in a call or under a reply; null when it has no name or says nothing. */
-export function wordedMemory(
+/** Returns null for a memory without a name or a text. */
+export function memoryFromModel(
   written: Record<string, unknown>,
   { quotesOthers }: Provenance,
 ): MemorySaveInput | null {
@@ -30,7 +32,7 @@ export function wordedMemory(
     type: onlyText(written.type),
     topic: onlyText(written.topic),
     people: written.people,
-    // A topic that is none of ours, such as "健康", may still say that it is private.
+    // The model may use a topic that Ombrel doesn't know, such as "健康" (health), which still shows that it is private.
     sensitive: text(written.sensitive) === 'true' || sensitiveQuery(text(written.topic)) || undefined,
     state: onlyText(written.state),
     expires: onlyText(written.expires),
