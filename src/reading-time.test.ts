@@ -62,10 +62,10 @@ import { changeFront, withItems, withProperty } from './main/knowledge/front-lin
 import { replaceName } from './main/knowledge/name-spelling.ts'
 import { usableVocabTerm } from './main/knowledge/vocabulary.ts'
 import { slugify } from './main/knowledge/wikis.ts'
+import { isAttendeeTile, isControlLabel } from './main/meetings/application-lines.ts'
+import { findSummaryBlock } from './main/meetings/meeting-page-blocks.ts'
 import { noteSection, withNoteSectionReplaced } from './main/meetings/note-sections.ts'
-import { isAttendeeTile, isUiChrome } from './main/meetings/screen-furniture.ts'
 import { cleanScreenText, dropFrequentLines } from './main/meetings/screen-text.ts'
-import { findSummaryBlock } from './main/meetings/snapshot-blocks.ts'
 import {
   parseSummarySections,
   stripEmbeddedActionSections,
@@ -78,7 +78,7 @@ import { nameOfFile, normalizeName, parseMemoryFile, writtenMemory } from './mai
 import { sensitiveQuery } from './main/memory/private-topics.ts'
 import { areAboutTwoPeople } from './main/memory/same-person.ts'
 import { triageActionItems } from './main/minutes/model/action-triage.ts'
-import { parseFinalizeObj } from './main/minutes/model/reply.ts'
+import { parseSummaryReply } from './main/minutes/model/reply.ts'
 import { groupBlock } from './main/minutes/prompt/group-meeting.ts'
 import { nameUser, speakersIn } from './main/minutes/prompt/model-transcript.ts'
 import { missingSections, transcriptMinutes } from './main/minutes/summary-length.ts'
@@ -265,10 +265,10 @@ describe('no text takes long to read as', () => {
     'what was said': (text) => [dominantLanguage(text), tooShortToSummarize(text, '')],
     'who spoke': (text) => [speakersIn(text), nameUser(text, [], 'Ann'), groupBlock(text, [])],
     'a screen': (text) => dropFrequentLines(cleanScreenText(`\n[00:01] Zoom\n${text}`)),
-    'a line of a screen': (text) => [isUiChrome(text), isAttendeeTile(text, ['Ann'])],
+    'a line of a screen': (text) => [isControlLabel(text), isAttendeeTile(text, ['Ann'])],
     "a model's reply": objectIn,
     minutes: (text) =>
-      parseFinalizeObj({ summary: text, action_items: [text], handoff: { next: text, decisions: [text] } }),
+      parseSummaryReply({ summary: text, action_items: [text], handoff: { next: text, decisions: [text] } }),
     'a hand-off': (text) =>
       sanitizeHandoff({ next: text, emails: [{ contact: text }], actions: [{ due: text }] }),
     'a summary': (text) => [plainSummary(text), anchorsToPlain(text), missingSections(text, text)],

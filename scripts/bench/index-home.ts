@@ -4,8 +4,8 @@
 import { utimesSync } from 'node:fs'
 import { loadCorpus } from '../../src/main/knowledge/corpus.ts'
 import { resolveWikiPath } from '../../src/main/knowledge/wikis.ts'
+import { createMeetingPage, pagesOfMeeting } from '../../src/main/meetings/meeting-page.ts'
 import { listMeetings } from '../../src/main/meetings/meeting-store.ts'
-import { ensureSnapshotFromFolder, pagesOfMeeting } from '../../src/main/meetings/snapshot-page.ts'
 import { startEmbedder } from '../../src/main/search/meaning/embedder.ts'
 import { MODEL_E5 } from '../../src/main/search/meaning/embedding-models.ts'
 import { indexPages } from '../../src/main/search/meaning/index-pages.ts'
@@ -17,7 +17,7 @@ import { HUB_PORT, startModelHub } from '../../stand-ins/model-hub.ts'
 useDesktop(createDesk())
 await fetchModel()
 for (const { id, endedAt } of await listMeetings()) {
-  await ensureSnapshotFromFolder(id)
+  await createMeetingPage(id)
   const time = Math.floor(Date.parse(endedAt!) / 1000)
   for (const { wiki, relPath } of pagesOfMeeting(id)) utimesSync(resolveWikiPath(wiki, relPath), time, time)
 }

@@ -19,8 +19,8 @@ import { flushQueuedReports } from '../gateway/error-reports.ts'
 import { startPump } from '../heartbeat/pump.ts'
 import { startScheduleRunner } from '../heartbeat/schedule-runner.ts'
 import { tidyMemories } from '../memory/upkeep.ts'
-import { backfillSnapshotSummaries } from '../minutes/afterwards/snapshot-mirror.ts'
-import { healShortSummaries, resumePendingSummaries } from '../minutes/catch-up.ts'
+import { copyMissingSummaries } from '../minutes/afterwards/summary-on-page.ts'
+import { resumePendingSummaries, rewriteShortSummaries } from '../minutes/catch-up.ts'
 import { startMobileSync } from '../phone/mailbox.ts'
 import { startTodosSync } from '../phone/todo-sync.ts'
 import { startLivePoll } from '../recording/start-polling.ts'
@@ -117,7 +117,7 @@ function startTheRest(): void {
   publishBundlePath()
   void startLocalSearch()
   setTimeout(warmSearch, WARM_SEARCH_MS).unref()
-  setTimeout(() => backfillSnapshotSummaries().catch(logUnfinished), BACKFILL_MS).unref()
+  setTimeout(() => copyMissingSummaries().catch(logUnfinished), BACKFILL_MS).unref()
   setTimeout(tidyQuietly, TIDY_MEMORIES_MS).unref()
   setTimeout(sweepLeftovers, SWEEP_MS).unref()
   setTimeout(sweepOldPictures, SWEEP_MS).unref()
@@ -175,7 +175,7 @@ function warmConverter(): void {
 /** Writes what the last run of the application could not. */
 async function catchUpOnMinutes(): Promise<void> {
   await resumePendingSummaries().catch(logUnfinished)
-  await healShortSummaries().catch(logUnfinished)
+  await rewriteShortSummaries().catch(logUnfinished)
 }
 
 function logUnfinished(error: unknown): void {

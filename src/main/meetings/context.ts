@@ -1,4 +1,5 @@
-// What the user gave a meeting to read: copies of the documents lie in `context/`, and what they say in `context.md`.
+// The documents that the user has attached to a meeting. Copies of them are in its folder `context/`, and their texts
+// in `context.md`.
 
 import { existsSync, mkdirSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
@@ -6,14 +7,14 @@ import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { readText } from '../foundation/read-text.ts'
 import { existingFolder, folderForId } from './meeting-folders.ts'
 
-/** Where the copies go. Throws for a meeting that is gone. */
+/** Returns the folder for the copies. Throws when the meeting has been deleted. */
 export function documentsFolder(id: string): string {
   const documents = join(existingFolder(id), 'context')
   mkdirSync(documents, { recursive: true })
   return documents
 }
 
-/** The paths of the copies. */
+/** Returns the paths of the copies. */
 export function attachedDocuments(id: string): string[] {
   const documents = join(folderForId(id), 'context')
   if (!existsSync(documents)) return []
@@ -26,7 +27,7 @@ export function storeContext(id: string, markdown: string): void {
   writeFileAtomicSync(contextPath(existingFolder(id)), markdown)
 }
 
-/** Empty when there are no documents. */
+/** Returns the texts of all documents; empty when there are none. */
 export function readContext(folder: string): string {
   return readText(contextPath(folder))
 }

@@ -1,4 +1,4 @@
-// What went wrong while a meeting was recorded.
+// Stores and reads what went wrong while a meeting was being recorded.
 
 import { join } from 'node:path'
 import type { MeetingHealth } from '../../shared/contract/meetings.ts'
@@ -11,7 +11,7 @@ export interface RecordingHealthRecord {
   micOk?: boolean
   systemAudioOk?: boolean
   noAudio?: boolean
-  /** How often the captions stood still. */
+  /** How often the transcript stopped growing for a while. */
   stalls?: number
   /** How often the local service stopped answering. */
   daemonLost?: number
@@ -23,7 +23,7 @@ export function storeHealth(id: string, health: RecordingHealthRecord): void {
   healthIn(existingFolder(id)).write({ ...health })
 }
 
-/** Null when all went well. */
+/** Returns null when nothing went wrong. */
 export function readMeetingHealth(folder: string, session: SessionMeta): MeetingHealth | null {
   const seen = healthIn(folder).read()
   const health = {

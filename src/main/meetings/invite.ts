@@ -1,4 +1,4 @@
-// The calendar event that a meeting was, with the people whom it invited.
+// The calendar event of a meeting and the people who were invited to it.
 
 import { join } from 'node:path'
 import type { Invitee } from '../../shared/meetings/invitees.ts'
@@ -8,21 +8,24 @@ import { readJson } from '../foundation/read-text.ts'
 import { existingFolder } from './meeting-folders.ts'
 
 interface Invite {
-  /** In the calendar that it came from. */
+  /** The id of the event in its calendar. */
   eventId?: string
   title: string
   startISO: string
-  /** The recording was called like the event from the beginning. Else it may only have taken place at the same time. */
+  /**
+   * Whether the recording had the title of the event from the beginning. If not, the event may only have been at the
+   * same time.
+   */
   isTitled: boolean
   invitees: Invitee[]
 }
 
-/** Throws for a meeting that is gone. */
+/** Throws when the meeting has been deleted. */
 export function storeInvite(id: string, invite: Invite): void {
   writeJsonAtomicSync(fileIn(existingFolder(id)), invite)
 }
 
-/** Without a title and invitees when nothing is known of an event. */
+/** Returns the event of a meeting, with an empty title and no invitees when there is none. */
 export function readInvite(folder: string): Pick<Invite, 'title' | 'isTitled' | 'invitees'> {
   const { title, isTitled, invitees } = record(readJson(fileIn(folder)))
   return {
@@ -33,10 +36,10 @@ export function readInvite(folder: string): Pick<Invite, 'title' | 'isTitled' | 
 }
 
 /**
- * The invitees who surely were meant by this meeting: all when it has the event's title, else those who were `present`. The
- * others were perhaps in another meeting at that time.
+ * Returns the invitees who surely belong to this meeting: all of them if it has the title of the event, or else those
+ * who were `present`. The others may have been in another meeting at that time.
  */
-export function expectedOf(
+export function expectedInvitees(
   { isTitled, invitees }: Pick<Invite, 'isTitled' | 'invitees'>,
   present: () => string[],
 ): Invitee[] {
@@ -46,7 +49,10 @@ export function expectedOf(
   return invitees.filter((invitee) => there.has(invitee))
 }
 
-/** An application may show "Ann" for Ann Lee, who then has to be the only Ann. */
+/**
+ * Finds the invitee with this name. A meeting application may show "Ann" for Ann Lee, but that is clear only if there
+ * is no other Ann.
+ */
 function inviteeCalled(name: string, invitees: Invitee[]): Invitee | undefined {
   const shown = wordsOf(name)
   const alike = invitees.filter((invitee) => {

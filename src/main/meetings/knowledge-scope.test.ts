@@ -7,7 +7,7 @@ useFreshHome()
 
 const ID = '2026-12-01/10-00-00_pricing'
 
-test('a knowledge scope keeps what narrows a search', () => {
+test('only the parts of a knowledge scope that narrow a search are stored', () => {
   storeMeeting(ID)
   expect(getKnowledgeScope(ID)).toBeNull()
   const page = (at: number) => ({ wiki: 'work', relPath: `wiki/${at}.md` })

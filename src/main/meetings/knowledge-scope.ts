@@ -1,4 +1,4 @@
-// The slice of the user's knowledge that questions asked in a meeting are searched in.
+// The part of the user's knowledge in which questions during a meeting are searched.
 
 import { join } from 'node:path'
 import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
@@ -7,7 +7,7 @@ import { type StateFile, stateFile } from '../foundation/state-file.ts'
 import { cleanScope } from '../search/search-scope.ts'
 import { existingFolder, folderForId } from './meeting-folders.ts'
 
-/** Null when all of the user's knowledge is searched. */
+/** Returns null when all of the user's knowledge is searched. */
 export function getKnowledgeScope(id: string): KnowledgeScope | null {
   const scope = fileIn(folderForId(id)).read()
   return Object.keys(scope).length > 0 ? scope : null

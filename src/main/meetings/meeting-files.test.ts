@@ -27,19 +27,22 @@ const replaced: [file: string, write: (version: number) => unknown][] = [
   ['meeting-type.json', (version) => storeMeetingType(ID, version === 1 ? 'sales' : 'standup')],
 ]
 
-test.each(replaced)('%s is replaced whole: who has the old one open reads on in it', async (file, write) => {
-  storeMeeting(ID)
-  await write(1)
-  const path = join(folderForId(ID), file)
-  const old = readFileSync(path, 'utf8')
-  const opened = openSync(path, 'r')
-  await write(2)
-  expect(readFileSync(path, 'utf8')).not.toBe(old)
-  expect(readFileSync(opened, 'utf8')).toBe(old)
-  closeSync(opened)
-})
+test.each(replaced)(
+  '%s is replaced as a whole, so a program that has the old file open can go on reading it',
+  async (file, write) => {
+    storeMeeting(ID)
+    await write(1)
+    const path = join(folderForId(ID), file)
+    const old = readFileSync(path, 'utf8')
+    const opened = openSync(path, 'r')
+    await write(2)
+    expect(readFileSync(path, 'utf8')).not.toBe(old)
+    expect(readFileSync(opened, 'utf8')).toBe(old)
+    closeSync(opened)
+  },
+)
 
-test('nothing that comes late brings the folder of a deleted meeting back', async () => {
+test('late writes don’t bring back the folder of a deleted meeting', async () => {
   const late = [
     ...replaced.map(([, write]) => write),
     () => documentsFolder(ID),

@@ -1,5 +1,6 @@
-// Where the meetings lie, and the record that each of them keeps in `session.json`. The local service writes it while
-// it records; the core changes single fields and leaves the others alone.
+// Knows the folders of the meetings, and reads and changes the record that each of them has in `session.json`. The
+// local service writes that file while it records, so Ombrel changes only single fields and leaves the others as they
+// are.
 
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
@@ -13,7 +14,7 @@ export function meetingsRoot(): string {
   return dataPath('data', 'note-taking')
 }
 
-/** An id becomes a path, and pages, links and the assistant can all name one. */
+/** Whether an id may be used as part of a path. Pages, links and the assistant can all send any id. */
 export function isSafeId(id: string): boolean {
   return id !== '' && !id.includes('..') && !/[\\\0]|^\//.test(id)
 }
@@ -27,22 +28,25 @@ export function folderForId(id: string): string {
   return join(meetingsRoot(), ...id.split('/'))
 }
 
-/** For changes: a file written for a deleted meeting would bring its folder back. */
+/**
+ * Returns the folder of a meeting for writing into it. Throws when the meeting has been deleted, since a new file would
+ * bring its folder back.
+ */
 export function existingFolder(id: string): string {
   const folder = folderForId(id)
   if (!hasSession(folder)) throw new Error('Meeting not found')
   return folder
 }
 
-/** The end of a folder's name while the import from the phone still fills it. */
+/** The folder of a meeting has this ending while the import from the phone is still filling it. */
 export const UNFINISHED = '.mobile-sync'
 
-/** The name of the meeting's own folder, which also names its page in the wiki. */
+/** Returns the name of a meeting's own folder, without the day. The meeting's page in Knowledge has the same name. */
 export function leafOf(id: string): string {
   return id.slice(id.indexOf('/') + 1)
 }
 
-/** What the core reads of `session.json`, under the names that the file gives it. */
+/** The fields of `session.json` that Ombrel reads, with the names that they have there. */
 export interface SessionMeta {
   title?: string
   started_at?: string
@@ -56,7 +60,10 @@ export interface SessionMeta {
   summary_language?: string
   wiki?: string
   participants: string[]
-  /** The name of its Knowledge page also says the day, since another meeting's page had the usual name. */
+  /**
+   * Whether the name of the meeting's page in Knowledge also contains the day, because another meeting's page had the
+   * usual name.
+   */
   has_dated_page?: boolean
 }
 
@@ -64,12 +71,12 @@ function sessionPath(folder: string): string {
   return join(folder, 'session.json')
 }
 
-/** Also true of a damaged record. */
+/** Also true when the record is damaged. */
 export function hasSession(folder: string): boolean {
   return existsSync(sessionPath(folder))
 }
 
-/** Null when the folder holds no readable record: then it is no meeting. */
+/** Returns null when the folder has no readable record, and so is no meeting. */
 export function readSession(folder: string): SessionMeta | null {
   const stored = readJson(sessionPath(folder))
   const session = record(stored)
@@ -95,7 +102,10 @@ export function isRunning({ status, ended_at: endedAt }: SessionMeta): boolean {
   return isLive({ status, endedAt })
 }
 
-/** Changes fields of a record and keeps all others; an undefined field goes. Throws a sentence for the user. */
+/**
+ * Changes fields of a record and leaves all others as they are; a field that is undefined is removed. Errors are
+ * sentences for the user.
+ */
 export function changeSession(folder: string, fields: Partial<SessionMeta>): void {
   const file = stateFile(
     () => sessionPath(folder),
@@ -104,7 +114,10 @@ export function changeSession(folder: string, fields: Partial<SessionMeta>): voi
   file.change((session) => Object.assign(session, fields))
 }
 
-/** Ends a running meeting's record. False when it had ended already or can't be changed. */
+/**
+ * Marks a running meeting as closed in its record. Returns false when it was closed already or the record can't be
+ * changed.
+ */
 export function closeSessionOnDisk(id: string, reason: string): boolean {
   return changeSessionIf(id, isRunning, {
     status: 'closed',
@@ -113,7 +126,10 @@ export function closeSessionOnDisk(id: string, reason: string): boolean {
   })
 }
 
-/** Takes back that the recording was lost with the local service: it has come back and still records. */
+/**
+ * Marks a meeting as running again that was closed because the local service was lost: the local service has come back
+ * and is still recording it.
+ */
 export function reopenSessionOnDisk(id: string): boolean {
   const wasLost = (session: SessionMeta) =>
     session.status === 'closed' && session.ended_reason === 'daemon_lost'

@@ -7,7 +7,7 @@ useFreshHome()
 
 const DAY = '2026-09-16'
 
-test('a search finds each meeting once, at the first place, whatever the case', async () => {
+test('a search ignores case and finds each meeting once, at the first place', async () => {
   const before = 'a '.repeat(60)
   const after = ' b'.repeat(60)
   storeMeeting(
@@ -51,7 +51,7 @@ test('a search finds each meeting once, at the first place, whatever the case', 
   expect(await searchMeetings(' a ')).toEqual([])
 })
 
-test('the oldest meeting is found too, unless somebody has typed on', async () => {
+test('even the oldest meeting is found, and a newer search stops an older one', async () => {
   for (let at = 0; at < 250; at++) {
     const day = new Date(Date.UTC(2026, 0, 1 + at)).toISOString().slice(0, 10)
     storeMeeting(`${day}/10-00-00_sync`, {}, { 'transcript.md': at === 0 ? 'warehouse, dock' : 'warehouse' })

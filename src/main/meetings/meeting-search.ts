@@ -7,8 +7,8 @@ import { record } from '../../shared/untrusted.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { readText } from '../foundation/read-text.ts'
 import { listMeetings } from './meeting-store.ts'
-import { minutesPath } from './summary/minutes-file.ts'
 import { plainSummaryPath, serviceSummaryPath } from './summary/service-summary.ts'
+import { summaryPath } from './summary/summary-file.ts'
 import { parseHeader, transcriptPath } from './transcript.ts'
 
 const MIN_QUERY_CHARS = 2
@@ -16,7 +16,10 @@ const SNIPPET_CHARS = 100
 
 let newestSearch = 0
 
-/** The meetings in which a text was said or written, the newest first, with the first place of each. */
+/**
+ * Returns the meetings in whose transcript or summary a text occurs, the newest first, each with the first place where
+ * it does.
+ */
 export async function searchMeetings(query: string): Promise<MeetingSearchHit[]> {
   const sought = query.trim()
   if (sought.length < MIN_QUERY_CHARS) return []
@@ -26,7 +29,7 @@ export async function searchMeetings(query: string): Promise<MeetingSearchHit[]>
   newestSearch += 1
   const search = newestSearch
   for (const { id, folder } of await listMeetings()) {
-    // Whoever has typed on looks for something else by now.
+    // The user has typed on, and a newer search is running.
     if (search !== newestSearch) break
     const snippet = findIn(folder, pattern)
     if (snippet) hits.push({ id, snippet })
@@ -45,12 +48,12 @@ function findIn(folder: string, pattern: RegExp): string | null {
 
 function* textsToSearch(folder: string, pattern: RegExp): Generator<string> {
   yield asRead(readTranscriptWith(pattern, transcriptPath(folder)))
-  yield asRead(textsOfMinutes(readText(minutesPath(folder))))
-  yield asRead(textsOfMinutes(readText(serviceSummaryPath(folder))))
+  yield asRead(textsOfSummary(readText(summaryPath(folder))))
+  yield asRead(textsOfSummary(readText(serviceSummaryPath(folder))))
   yield asRead(readText(plainSummaryPath(folder)))
 }
 
-/** What a person reads of a text, without the marks of its file: "## mic  _(00:40 – 00:45)_" becomes "You:". */
+/** Returns a text without the marks of its file: "## mic  _(00:40 – 00:45)_" becomes "You:". */
 function asRead(markdown: string): string {
   const lines = stripAnchors(markdown).replaceAll('**', '').split('\n')
   return lines.map(lineAsRead).join('\n')
@@ -61,11 +64,12 @@ function lineAsRead(line: string): string {
   return header ? `${displaySpeaker(header)}:` : line.replace(/^\s*(?:#+|[-*])\s+/, '')
 }
 
-/** Empty when the pattern is not in the transcript, or there is none. */
+/** Returns the transcript if it contains the pattern, or else an empty text. */
 function readTranscriptWith(pattern: RegExp, path: string): string {
   try {
     const bytes = readFileSync(path)
-    // ASCII is found in the bytes as they are. Decoding a Chinese transcript takes much longer than reading it.
+    // ASCII text can be found without decoding the file. Decoding a Chinese transcript takes much longer than reading
+    // it.
     const isAscii = /^[\x20-\x7e]*$/.test(pattern.source)
     if (isAscii && !pattern.test(bytes.toString('latin1'))) return ''
     const transcript = bytes.toString()
@@ -84,8 +88,11 @@ function snippetAround(text: string, at: number, length: number): string {
   return `${start > 0 ? '…' : ''}${snippet}…`
 }
 
-/** The summary and all lists. The file's other texts only say when and how the minutes were written. */
-function textsOfMinutes(content: string): string {
+/**
+ * Returns the text of a stored summary and of all its lists. The other texts in its file only say when and how it was
+ * written.
+ */
+function textsOfSummary(content: string): string {
   try {
     const { summary, ...others } = record(JSON.parse(content))
     const lists = Object.values(others).filter((value) => typeof value !== 'string')

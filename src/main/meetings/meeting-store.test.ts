@@ -21,7 +21,7 @@ const recordOf = (id: string) => JSON.parse(readData(`data/note-taking/${id}/ses
 const minutesAgo = (minutes: number) => new Date(NOON.getTime() - minutes * 60_000)
 const ids = async (limit?: number) => (await listMeetings(limit)).map(({ id }) => id)
 
-/** The local service says which meetings it records. */
+/** Sets which meetings the local service says that it is recording. */
 async function serviceRecords(...sessions: string[]): Promise<void> {
   const listed = sessions.map((session_id) => ({ session_id }))
   answer('GET /v1/note-taker/audio/active', { body: { sessions: listed } })
@@ -34,13 +34,13 @@ function writeTranscript(id: string, text: string, changedAt: Date): void {
   utimesSync(path, changedAt, changedAt)
 }
 
-test('the list has the newest meetings first and leaves out what is none', async () => {
+test('the list shows the newest meetings first, and leaves out folders that are no meetings', async () => {
   expect(await listMeetings()).toEqual([])
   storeMeeting('2026-09-14/09-00-00_old', { started_at: '2026-09-14T09:00:00.000Z' })
   storeMeeting('2026-09-16/09-00-00_early', { started_at: '2026-09-16T11:00:00+02:00' })
   storeMeeting(ID, {})
   storeMeeting('2024-01-02_1015_a9F', { started_at: '2024-01-02T10:15:00.000Z' })
-  // What other programs, a half finished import or a crash leave behind.
+  // Files that other programs, an unfinished import or a crash leave behind.
   storeMeeting('2026-09-16/11-00-00_phone.mobile-sync')
   writeData('data/note-taking/2026-09-16/.DS_Store', 'x')
   writeData('data/note-taking/2026-09-16/12-00-00_torn/session.json', '{"title": "Torn')
@@ -55,7 +55,7 @@ test('the list has the newest meetings first and leaves out what is none', async
   expect(await ids(2)).toEqual(all.slice(0, 2))
 })
 
-test('a listed meeting tells what its files hold', async () => {
+test('a meeting in the list has the facts from its files', async () => {
   const invitees = [
     { email: 'a@example.com' },
     { email: 'me@example.com', self: true },
@@ -84,7 +84,7 @@ test('a listed meeting tells what its files hold', async () => {
     invited: 1,
     notesDismissed: true,
   })
-  // Wrong kinds of values in the record, as an outside program may write them.
+  // Another program may write wrong types of values into the record.
   storeMeeting(ID, { title: 5, started_at: null, participants: 'Lena', status: '' })
   const odd = { title: 'Untitled meeting', startedAt: '', participants: [], status: 'closed' }
   expect((await listMeetings())[0]).toMatchObject(odd)
@@ -102,13 +102,13 @@ test.each([
   [{ summary: '## Points\n—\n<!-- x -->' }, { summary: 'Service' }, { summaryState: 'ready' }],
   [{ summary: ' ' }, { summary: 'Service' }, { summaryState: 'ready', preview: 'Service' }],
   ['torn {', 'torn {', { summaryState: 'none' }],
-])('minutes %j and the summary %j of the service show as %j', async (minutes, service, shown) => {
-  storeMeeting(ID, {}, { 'finalize.json': minutes, 'meeting_summary.json': service })
+])('a summary %j and one by the local service %j are listed as %j', async (own, service, shown) => {
+  storeMeeting(ID, {}, { 'finalize.json': own, 'meeting_summary.json': service })
   const { summaryState, preview } = (await listMeetings())[0]!
   expect({ summaryState, preview }).toEqual({ preview: undefined, ...shown })
 })
 
-test('an opened meeting has its speakers, its summary, its trouble and what its screen showed', async () => {
+test('an opened meeting has its speakers, its summary, its problems and the text from its screen', async () => {
   storeMeeting(
     ID,
     { participants: ['Tom'], ended_reason: 'audio_lost_912s' },
@@ -145,7 +145,7 @@ test('an opened meeting has its speakers, its summary, its trouble and what its 
 })
 
 test.each(['', '../../x', '2026-09-16/..', '/etc', 'a\\b', 'a\0'])(
-  'the id %j is refused by all that makes a path of it',
+  'the id %j is refused wherever it would become a path',
   async (id) => {
     const refusal = `unsafe session id rejected: ${id}`
     await expect(getMeeting(id)).rejects.toThrow(refusal)
@@ -155,7 +155,7 @@ test.each(['', '../../x', '2026-09-16/..', '/etc', 'a\\b', 'a\0'])(
   },
 )
 
-test('a new title keeps the rest of the record and reaches the page in Knowledge', async () => {
+test('a new title is written into the record, whose other fields stay, and on the page in Knowledge', async () => {
   const page = '---\ntitle: "Sync"\n---\n\n# Sync\n\n## Transcript\n\n# Sync\ntitle: no\n'
   storeMeeting(ID, { wiki: 'work', unknown: { kept: 1 } })
   writeData('wiki/work/raw/meetings/10-00-00_sync.md', page)
@@ -172,7 +172,7 @@ test('a new title keeps the rest of the record and reaches the page in Knowledge
   expect(existsSync(folderOf('2026-09-16/11-11-11_gone'))).toBe(false)
 })
 
-test('deleting takes the folder and the pages, and tells who keeps more about the meeting', async () => {
+test('deleting a meeting removes its folder and its pages, and tells the other rooms', async () => {
   const gone = vi.fn()
   const forget = meetingDeleted.on(gone)
   const pages = ['work', 'default', 'other'].map((wiki) => `wiki/${wiki}/raw/meetings/10-00-00_sync.md`)
@@ -190,7 +190,7 @@ test('deleting takes the folder and the pages, and tells who keeps more about th
   await expect(deleteMeeting('.')).rejects.toThrow('unsafe delete path rejected: .')
 })
 
-test('a running meeting is only deleted when its transcript stood still for half an hour', async () => {
+test('a running meeting can be deleted only when nobody has spoken for half an hour', async () => {
   storeMeeting(ID, { status: 'recording' })
   await expect(deleteMeeting(ID)).rejects.toThrow('still recording')
   writeTranscript(ID, '## mic\nHi', minutesAgo(10))
@@ -200,7 +200,7 @@ test('a running meeting is only deleted when its transcript stood still for half
   expect(existsSync(folderOf(ID))).toBe(false)
 })
 
-test('a record that says it runs is closed once the local service is known not to record it', async () => {
+test('a record that says that its meeting is running is closed once the local service surely doesn’t record it', async () => {
   const start = (minutes: number) =>
     storeMeeting(ID, { status: 'recording', started_at: minutesAgo(minutes).toISOString() })
   const statusNow = async () => (await listMeetings())[0]!.status
@@ -223,7 +223,7 @@ test('a record that says it runs is closed once the local service is known not t
   expect(await ids()).toEqual([ID])
 })
 
-test('a recording that the local service leaves out for a moment stays open', async () => {
+test('a recording that the local service doesn’t list for a moment stays open', async () => {
   const id = '2026-09-16/10-30-00_quiet'
   const started_at = minutesAgo(5).toISOString()
   storeMeeting(id, { status: 'recording', started_at })
@@ -246,7 +246,7 @@ test.each([
   ['documents', { 'context.md': '## plan.pdf' }, true],
   ['a summary that the user wrote', { 'finalize.json': { userEdited: true, summary: 'Postponed' } }, true],
   ['a transcript that cannot be read', { 'transcript.md/part': '' }, true],
-])('a start that never recorded and left %s: is it kept?', async (_, files, isKept) => {
+])('whether the folder of a recording that never began is kept with %s', async (_, files, isKept) => {
   storeMeeting(ID, { status: 'not_recording', started_at: minutesAgo(4).toISOString() }, files)
   vi.setSystemTime(minutesAgo(1))
   await serviceRecords()
@@ -257,7 +257,7 @@ test.each([
   await vi.waitFor(() => expect(existsSync(folderOf(ID))).toBe(isKept))
 })
 
-test('a meeting whose record was cut off is still there with what was said', async () => {
+test('a meeting whose record was cut off by a crash keeps its transcript', async () => {
   const id = '2026-09-16/10-00-00_cut-off'
   storeMeeting(id, {}, { 'transcript.md': '\ufeff## mic\n\nHi\n', 'session.json': '{"title": "Sy' })
   vi.setSystemTime(minutesAgo(1))
@@ -279,7 +279,7 @@ test('a meeting whose record was cut off is still there with what was said', asy
   expect(readdirSync(folderOf(id))).toContainEqual(expect.stringMatching(/^session\.json\.bad-/))
 })
 
-test('a recording lost with the local service is taken up again when the service comes back', () => {
+test('a recording that was lost with the local service is open again when the local service is back', () => {
   storeMeeting(ID, { status: 'recording', extra: 1 })
   expect(closeSessionOnDisk(ID, 'daemon_lost')).toBe(true)
   expect(recordOf(ID)).toMatchObject({ status: 'closed', ended_at: NOON.toISOString(), extra: 1 })

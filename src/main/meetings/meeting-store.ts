@@ -1,4 +1,5 @@
-// The meetings on disk. Nothing is cached: the local service, the phone import and the user's own tools write there too.
+// Lists, reads, changes and deletes the stored meetings. Nothing is cached, since the local service, the import from
+// the phone and the user's own tools write into the same folders.
 
 import { readdirSync, statSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
@@ -12,7 +13,7 @@ import { createHook } from '../foundation/hook.ts'
 import { readText } from '../foundation/read-text.ts'
 import { deleteWikiPage } from '../knowledge/pages.ts'
 import { readMeetingHealth } from './health.ts'
-import { expectedOf, readInvite } from './invite.ts'
+import { expectedInvitees, readInvite } from './invite.ts'
 import {
   changeSession,
   closeSessionOnDisk,
@@ -24,25 +25,25 @@ import {
   type SessionMeta,
   UNFINISHED,
 } from './meeting-folders.ts'
+import { pagesOfMeeting } from './meeting-page.ts'
+import { retitleMeetingPage } from './meeting-page-blocks.ts'
 import { isNotesPromptDismissed } from './notes-prompt.ts'
 import { readScreenText } from './screen-text.ts'
-import { retitleSnapshot } from './snapshot-blocks.ts'
-import { pagesOfMeeting } from './snapshot-page.ts'
 import { shownSelfNames, storedSpeakers } from './speakers/shown-names.ts'
-import { applySpeakerNames, GENERIC, withSpeakerNames } from './speakers/speaker-names.ts'
+import { applySpeakerNames, PLACEHOLDER_NAME, withSpeakerNames } from './speakers/speaker-names.ts'
 import { isEmptyStart, isOrphanedStart, mendRecord } from './stray-starts.ts'
 import { summaryGlance } from './summary/summary-glance.ts'
 import { resolveSummary } from './summary/summary-source.ts'
 import { parseTranscript, transcriptPath } from './transcript.ts'
 
-/** A meeting is gone: what others keep about it goes with it. */
+/** Called when a meeting has been deleted, so that other rooms delete what they keep about it. */
 export const meetingDeleted = createHook<[id: string]>()
 
 const DATE_FOLDER = /^\d{4}-\d{2}-\d{2}$/
-/** As the first versions named a meeting's folder, without one for the day. */
+/** The first versions had no folder for the day, and named the folders of meetings like this. */
 const FLAT_FOLDER = /^\d{4}-\d{2}-\d{2}_\d{4}_[\da-f]+$/i
 
-/** The newest meetings first, those in folders of later days than `lastDay` (YYYY-MM-DD) left out. */
+/** Returns the meetings, the newest first. Those in folders of later days than `lastDay` (YYYY-MM-DD) are left out. */
 export async function listMeetings(
   limit = Number.POSITIVE_INFINITY,
   lastDay = '9999-12-31',
@@ -51,13 +52,13 @@ export async function listMeetings(
   const giveWay = givingWay()
   for (const id of newestIds()) {
     if (meetings.length >= limit) break
-    // Nobody could open it, and it must not keep the others from being listed.
+    // Such a meeting could not be opened, and must not keep the others from being listed.
     if (!isSafeId(id) || id.slice(0, 10) > lastDay) continue
-    const meeting = await summaryFromFolder(id, folderForId(id))
+    const meeting = await readListItem(id, folderForId(id))
     if (meeting) meetings.push(meeting)
     await giveWay()
   }
-  // A meeting that was recorded on a journey has the time of that place.
+  // Sorted by time, since a meeting that was recorded in another time zone lies in the folder of the local day there.
   const startOf = ({ startedAt }: MeetingListItem) => Date.parse(startedAt) || 0
   return meetings.sort((one, other) => startOf(other) - startOf(one))
 }
@@ -69,12 +70,12 @@ function* newestIds(): Generator<string> {
   yield* names.filter((name) => FLAT_FOLDER.test(name))
 }
 
-/** The meetings whose folders have the same name on several days. */
+/** Returns groups of meetings whose folders have the same name on different days. */
 export function meetingsNamedAlike(): string[][] {
   return [...Map.groupBy(newestIds(), leafOf).values()].filter((ids) => ids.length > 1)
 }
 
-/** Names begin with the time, so the last ones are the newest. */
+/** Returns the names in a folder. They begin with the day or the time, so in reverse order the newest come first. */
 function namesIn(folder: string): string[] {
   try {
     return readdirSync(folder).sort().reverse()
@@ -83,8 +84,11 @@ function namesIn(folder: string): string[] {
   }
 }
 
-/** Null when the folder holds no meeting, or a start that never recorded. */
-export async function summaryFromFolder(id: string, folder: string): Promise<MeetingListItem | null> {
+/**
+ * Returns a meeting as lists show it, or null when the folder holds no meeting, or only a start that never recorded
+ * anything. Also repairs records that a crash has left wrong.
+ */
+export async function readListItem(id: string, folder: string): Promise<MeetingListItem | null> {
   if (id.endsWith(UNFINISHED)) return null
   const session = readSession(folder) ?? mendRecord(id, folder)
   if (!session) return null
@@ -125,7 +129,10 @@ function listItem(id: string, folder: string, session: SessionMeta) {
   }
 }
 
-/** How many people the notes could go to, and whether the user wants to hear of it; nothing once they aren't offered any more. */
+/**
+ * Returns how many people the notes could be sent to, and whether the user has dismissed that offer. Returns nothing
+ * once it is too late to offer it.
+ */
 function invitation(
   id: string,
   folder: string,
@@ -134,7 +141,7 @@ function invitation(
   if (Date.now() - Date.parse(started_at) >= NOTES_OFFERED_MS) return {}
   const invite = readInvite(folder)
   if (invite.invitees.length === 0) return {}
-  const expected = expectedOf(invite, () => [
+  const expected = expectedInvitees(invite, () => [
     ...withSpeakerNames(folder, participants),
     ...storedSpeakers(id).map(([, name]) => name),
   ])
@@ -161,12 +168,12 @@ async function removeEmptyStart(id: string, session: SessionMeta): Promise<void>
 
 export async function getMeeting(id: string): Promise<MeetingRecord | null> {
   const folder = folderForId(id)
-  const item = await summaryFromFolder(id, folder)
+  const item = await readListItem(id, folder)
   const session = item && readSession(folder)
   if (!session) return null
   const transcriptRaw = readText(transcriptPath(folder))
   const segments = applySpeakerNames(folder, parseTranscript(transcriptRaw))
-  // A meeting is one "with" the others.
+  // The user is left out: the list says with whom the meeting was.
   const own = shownSelfNames(folder)
   const speakers = segments.flatMap(({ speaker }) => speaker || []).filter((name) => !own.includes(name))
   const people = new Set([...withSpeakerNames(folder, item.participants), ...speakers])
@@ -174,7 +181,7 @@ export async function getMeeting(id: string): Promise<MeetingRecord | null> {
   const screenText = readScreenText(folder)
   return {
     ...item,
-    participants: [...people].filter((name) => !GENERIC.test(name)),
+    participants: [...people].filter((name) => !PLACEHOLDER_NAME.test(name)),
     segments,
     transcriptRaw,
     ...resolveSummary(id, item.wiki),
@@ -183,14 +190,14 @@ export async function getMeeting(id: string): Promise<MeetingRecord | null> {
   }
 }
 
-/** Does nothing for a blank title or a meeting that is gone. */
+/** Changes the title of a meeting. Does nothing when the title is blank or the meeting has been deleted. */
 export async function setMeetingTitle(id: string, wanted: string): Promise<void> {
   const folder = folderForId(id)
   const title = wanted.trim()
   const session = readSession(folder)
   if (!title || !session) return
   changeSession(folder, { title })
-  await retitleSnapshot(id, title).catch((error) =>
+  await retitleMeetingPage(id, title).catch((error) =>
     console.warn(`[sessions] ${id}: Knowledge page not renamed: ${errMsg(error)}`),
   )
 }
@@ -214,7 +221,7 @@ export async function deleteMeeting(id: string): Promise<void> {
   meetingDeleted.emit(id)
 }
 
-/** A meeting that is said to run, but in which nobody has spoken for so long, is over. */
+/** When nobody has spoken for this long, a meeting is over, even if its record says that it is running. */
 const ZOMBIE_IDLE_MS = 30 * 60_000
 
 export function stillRecording(meeting: Pick<MeetingListItem, 'status' | 'endedAt' | 'folder'>): boolean {

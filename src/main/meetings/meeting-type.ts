@@ -9,7 +9,10 @@ import { existingFolder } from './meeting-folders.ts'
 
 const RETRY_MS = 4000
 
-/** Leaves the type where the minutes look for it. Without it the meeting is summarised as a general one. */
+/**
+ * Stores the type of a meeting, which decides how its summary is written. Without a type, it is written as for a
+ * general meeting.
+ */
 export async function storeMeetingType(id: string, type: MeetingType): Promise<void> {
   const store = async () => writeFileAtomicSync(fileIn(existingFolder(id)), JSON.stringify({ type }))
   await store()
@@ -17,7 +20,7 @@ export async function storeMeetingType(id: string, type: MeetingType): Promise<v
     .catch((error) => console.warn('[recording] the type of the meeting was not stored:', errMsg(error)))
 }
 
-/** Any text: the file may have been written by another version. */
+/** Returns the stored type. It can be any text, since another version may have written the file. */
 export function storedMeetingType(folder: string): string | undefined {
   return onlyText(record(readJson(fileIn(folder))).type)
 }

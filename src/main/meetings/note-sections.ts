@@ -1,4 +1,5 @@
-// Sections that are put into the notes of a meeting. Each begins with a heading of the second level and ends at the next.
+// Adds and replaces sections in the notes of a meeting. Each section begins with a heading of the second level ("## …")
+// and ends at the next one.
 
 import { changeOutsideCode } from '../../shared/knowledge/prose.ts'
 import { joinNoteImages, splitNoteImages } from '../../shared/meetings/note-images.ts'
@@ -9,7 +10,7 @@ export function noteSection(heading: string, text: string): string {
 
 const HEADING = /^#{1,6}(?= )/gm
 
-/** Puts all headings of a text so much lower that the highest has this level. */
+/** Lowers all headings of a text so that the highest one has this level. */
 export function withHeadingsFrom(level: number, markdown: string): string {
   const levels = (markdown.match(HEADING) ?? []).map(({ length }) => length)
   const lower = level - Math.min(...levels)
@@ -19,13 +20,13 @@ export function withHeadingsFrom(level: number, markdown: string): string {
   )
 }
 
-/** Puts a section under the notes, whose pictures stay at the end. */
+/** Adds a section below the text of the notes. Their pictures stay at the end. */
 export function withNoteSection(notes: string, section: string): string {
   const { text, images } = splitNoteImages(notes)
   return joinNoteImages([text.trimEnd(), `${section}\n`].filter(Boolean).join('\n\n'), images)
 }
 
-/** Puts it in the place of the first section with that heading; null when there is none. */
+/** Replaces the first section that has this heading. Returns null when there is none. */
 export function withNoteSectionReplaced(notes: string, heading: string, section: string): string | null {
   const { text, images } = splitNoteImages(notes)
   const lines = text.split('\n')

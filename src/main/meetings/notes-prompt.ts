@@ -1,4 +1,4 @@
-// What became of the offer to send a meeting's notes to its invitees, and how they were sent last.
+// Remembers for each meeting whether the user wants to send its notes to the invitees, and how they were sent last.
 
 import { join } from 'node:path'
 import type { NotesSections } from '../../shared/contract/sharing.ts'
@@ -12,9 +12,9 @@ interface NotesPrompt {
   /** What the last e-mail of the notes held, and its language. */
   sections?: NotesSections
   lang?: InterfaceLanguage
-  /** When the user did not want to be asked any more. */
+  /** When the user dismissed the offer to send the notes. */
   dismissedAt?: string
-  /** When the banner showed, which it does once. */
+  /** When the banner with the offer was shown. That happens only once. */
   bannerAt?: string
 }
 
@@ -26,9 +26,10 @@ const promptIn = (folder: string) =>
     (stored) => stored,
   )
 
-/** The user doesn't want to be asked whether the notes of a meeting should go to its invitees. */
+/** Whether the user has dismissed the offer to send the notes of a meeting to its invitees. */
 export function isNotesPromptDismissed(folder: string): boolean {
-  // Each listing asks this of every meeting with invitees, and most have no such file: `readJson` looks first.
+  // Every listing checks this for all meetings with invitees, and most have no such file: `readJson` first looks
+  // whether it exists.
   return Boolean(record(readJson(fileIn(folder))).dismissedAt)
 }
 
@@ -38,7 +39,7 @@ export function dismissNotesPrompt(id: string): void {
   })
 }
 
-/** True for the first who wants to show the banner, as long as the user has not dismissed the offer. */
+/** Returns true if the banner may be shown, which is once, and only while the user has not dismissed the offer. */
 export function claimNotesBanner(id: string): boolean {
   const { bannerAt, dismissedAt } = promptIn(folderForId(id)).read()
   if (bannerAt || dismissedAt) return false

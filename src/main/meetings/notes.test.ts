@@ -17,12 +17,12 @@ const PUT = `PUT /v1/note-taker/${id}/notes.md`
 const inMeeting = (name: string) => join(homedir(), '.ombrel/data/note-taking', id, name)
 const stored = () => readFileSync(inMeeting('notes.md'), 'utf8')
 
-/** Whatever stands there. */
+/** Replaces the notes, whatever they are. */
 const write = (meeting: string, text: string) => changeNotes(meeting, () => text)
 
 beforeEach(() => storeMeeting(id))
 
-test('notes go through the service, and straight to the disk when it refuses or is away', async () => {
+test('the local service stores the notes, and Ombrel does so itself when the local service refuses or is away', async () => {
   answer(PUT, { status: 200 }, { status: 500 })
   await write(id, 'taken')
   expect(requests.at(-1)).toMatchObject({ route: PUT, body: 'taken' })
@@ -36,7 +36,7 @@ test('notes go through the service, and straight to the disk when it refuses or 
   expect(await readNotes(id)).toBe('会议 — away')
 })
 
-test('notes that can be saved nowhere stay readable until a later save succeeds', async () => {
+test('notes that can’t be stored are kept in memory until a later save succeeds', async () => {
   answer(PUT, { status: 507 })
   mkdirSync(inMeeting('notes.md'))
   await expect(write(id, 'typed on a full disk')).rejects.toThrow('save notes HTTP 507')
@@ -47,7 +47,7 @@ test('notes that can be saved nowhere stay readable until a later save succeeds'
   expect(await readNotes(id)).toBe('')
 })
 
-test('notes of another program are read, or kept beside what was made of them', async () => {
+test('notes in another encoding are read, or copied before they are replaced', async () => {
   writeFileSync(inMeeting('notes.md'), Buffer.from('\ufeffTür 5 — 会议', 'utf16le'))
   expect(await readNotes(id)).toBe('Tür 5 — 会议')
 
@@ -60,19 +60,19 @@ test('notes of another program are read, or kept beside what was made of them', 
   expect(readFileSync(inMeeting(kept))).toEqual(latin)
 })
 
-test('a deleted meeting does not come back with its last notes', async () => {
+test('late notes don’t bring back a deleted meeting', async () => {
   const deleted = '2026-10-02/11-00-00_deleted'
   await expect(write(deleted, 'too late')).rejects.toThrow('save notes HTTP 404')
   expect(existsSync(join(homedir(), '.ombrel/data/note-taking', deleted))).toBe(false)
   await expect(write('../../outside', 'x')).rejects.toThrow('unsafe session id rejected')
 })
 
-test('an id leads to no other request of the local service', async () => {
+test('an id can’t turn into another request to the local service', async () => {
   await expect(write('%2e%2e/%2e%2e/v1/state?x=', 'x')).rejects.toThrow('save notes HTTP 404')
   expect(requests.at(-1)?.route).toBe('PUT /v1/note-taker/%252e%252e/%252e%252e/v1/state%3Fx%3D/notes.md')
 })
 
-test('what windows write at once stands there together, however long the first save takes', async () => {
+test('what several windows write at the same time is merged, however long the first save takes', async () => {
   let release = () => {}
   const isHeld = new Promise<void>((resolve) => {
     release = resolve
@@ -101,7 +101,7 @@ test('what windows write at once stands there together, however long the first s
   expect(stored()).toBe('Agenda\npage, complete\nlive')
 })
 
-test('a pasted picture is stored under a name of its own and read back', async () => {
+test('a pasted picture is stored under a new name and can be read again', async () => {
   const png = `data:image/png;base64,${Buffer.from('picture').toString('base64')}`
   const path = await saveNoteImage(id, png)
   expect(path).toMatch(/^images\/note-[\w-]+\.png$/)

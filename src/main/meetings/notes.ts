@@ -1,5 +1,6 @@
-// What the user writes and pastes during a meeting. Several windows may write at once, and the assistant too: what each of
-// them changed is put together here. The service may be slow, away or unwilling: no text is given up before it is on the disk.
+// The notes that the user writes during a meeting, with the pictures that they paste. Several windows and the assistant
+// may change the notes at the same time, and their changes are merged here. The local service, which stores the notes,
+// may be slow, away or refuse: no text is dropped before it is on the disk.
 
 import { isUtf8 } from 'node:buffer'
 import { randomInt } from 'node:crypto'
@@ -18,12 +19,12 @@ import { sessionPath } from '../service/session-path.ts'
 import { pushToOthers } from '../windows/push.ts'
 import { existingFolder, folderForId } from './meeting-folders.ts'
 
-/** The newest notes of each meeting that are not on the disk yet. */
+/** The newest notes of meetings whose notes are not on the disk yet. */
 const unsaved = new Map<string, string>()
 
 /**
- * Stores what a window made of the notes as it knew them, the likeliest first: what others have changed since stays. Answers
- * the notes as they are then.
+ * Stores the notes as a window has changed them. `known` are the texts that the window may have started from, the
+ * likeliest first: what others have changed since then stays. Returns the merged notes.
  */
 export function saveNotes(
   id: string,
@@ -34,7 +35,7 @@ export function saveNotes(
   return changeNotes(id, (now) => joinText(known, notes, now), window)
 }
 
-/** `window` knows of the change; all others are told of it. */
+/** Changes the notes and tells all windows except `window`, which has made the change. */
 export async function changeNotes(
   id: string,
   change: (notes: string) => string,
@@ -43,14 +44,14 @@ export async function changeNotes(
   const file = notesPath(id)
   const notes = change(readNotes(id))
   unsaved.set(id, notes)
-  // Without waiting for the disk: the others may be typed in by then.
+  // The other windows are told before the notes are on the disk, since the user may already be typing there.
   pushToOthers(window, 'recording:notesChanged', { id, text: notes })
-  // After the earlier ones: a save that hung must not put its old text over a newer one.
+  // One after the other, so that a save that was slow can't write its old text over a newer one.
   await inTurn(`notes of ${id}`, () => storeNewest(id, file))
   return readNotes(id)
 }
 
-/** As they were typed last, on the disk or not yet. */
+/** Returns the latest notes, whether they are on the disk yet or not. */
 export function readNotes(id: string): string {
   const file = notesPath(id)
   return unsaved.get(id) ?? readText(file)
@@ -62,12 +63,12 @@ export function notesPath(id: string): string {
 
 async function storeNewest(id: string, file: string): Promise<void> {
   const notes = unsaved.get(id)
-  // An earlier save has taken this one's text along.
+  // An earlier save has already stored this text.
   if (notes === undefined) return
-  await keepForeignNotes(file)
-  const refusal = await handToService(id, notes)
+  await backUpForeignNotes(file)
+  const refusal = await storeThroughService(id, notes)
   if (refusal) {
-    // A deleted meeting must not come back as a folder with nothing but notes.
+    // Notes that come late must not create the folder of a deleted meeting again.
     if (!existsSync(folderForId(id))) throw refusal
     try {
       writeFileAtomicSync(file, notes)
@@ -78,14 +79,17 @@ async function storeNewest(id: string, file: string): Promise<void> {
   if (unsaved.get(id) === notes) unsaved.delete(id)
 }
 
-/** Another program's encoding may have been read with broken letters, and then so are the notes made from it. */
-async function keepForeignNotes(file: string): Promise<void> {
+/**
+ * Copies notes that another program has written in another encoding. They may have been read with broken letters, which
+ * the new notes would then contain.
+ */
+async function backUpForeignNotes(file: string): Promise<void> {
   const stored = await readFile(file).catch(() => null)
   if (stored && !isUtf8(stored)) await copyFile(file, `${file}.bad-${Date.now()}`)
 }
 
-/** Null when the service has stored the notes, else why not. */
-async function handToService(id: string, notes: string): Promise<Error | null> {
+/** Has the local service store the notes. Returns null, or the error when it has not done so. */
+async function storeThroughService(id: string, notes: string): Promise<Error | null> {
   try {
     const response = await daemonFetch(sessionPath(id, 'notes.md'), {
       method: 'PUT',
@@ -99,7 +103,7 @@ async function handToService(id: string, notes: string): Promise<Error | null> {
   }
 }
 
-/** Stores a pasted picture; answers its path in the meeting's folder, by which the notes refer to it. */
+/** Stores a pasted picture and returns its path in the meeting's folder, by which the notes refer to it. */
 export async function saveNoteImage(id: string, dataUrl: string): Promise<string> {
   const folder = existingFolder(id)
   const [, type, base64] =

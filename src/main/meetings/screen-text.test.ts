@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { storeMeeting } from '../../testing/stored-meeting.ts'
+import { FixedLineTracker, isAttendeeTile, isControlLabel } from './application-lines.ts'
 import { folderForId } from './meeting-folders.ts'
-import { FurnitureTracker, isAttendeeTile, isUiChrome } from './screen-furniture.ts'
 import {
   appendCapture,
   cleanScreenText,
@@ -14,7 +14,7 @@ import {
 
 useFreshHome()
 
-test('a chat on the screen begins no capture with its times', () => {
+test('times in a chat on the screen are not taken for the header of a capture', () => {
   const id = '2026-09-16/10-00-00_sync'
   storeMeeting(id)
   appendCapture(id, '[05:13] Zoom', ['[10:32] Anna: the budget is final', 'Quarterly budget'])
@@ -22,7 +22,7 @@ test('a chat on the screen begins no capture with its times', () => {
   expect(text).toContain('[05:13] Zoom\n10:32 Anna: the budget is final\nQuarterly budget')
 })
 
-test('lines that differ in bullets, marks, spaces or case are the same line', () => {
+test('lines that differ only in bullets, punctuation, spaces or case count as the same line', () => {
   expect(lineKey('• Get Monthly Order Detail')).toBe(lineKey('- get monthly  order Detail.'))
   expect(lineKey('  Ticket   List -')).toBe('ticketlist')
 })
@@ -57,7 +57,7 @@ test.each([
   expect(isReadableScreenLine(line)).toBe(false)
 })
 
-test('cleaning keeps the heading of the file and the captures that still say something', () => {
+test('cleaning keeps the heading of the file and the captures with readable lines', () => {
   const document = `# On screen
 
 _Read from the meeting window._
@@ -86,7 +86,7 @@ Ticket List
 `)
 })
 
-test('what stands in more than a third of many captures is no content', () => {
+test('a line that is in more than a third of the captures is removed', () => {
   const captures = (count: number) =>
     Array.from({ length: count }, (_, at) => {
       const template = `${at % 2 ? '•' : '-'} Quarterly Template`
@@ -101,7 +101,7 @@ test('what stands in more than a third of many captures is no content', () => {
   expect(cleaned.match(/Shown three times/g)).toHaveLength(3)
 })
 
-test('controls, clocks and counters belong to the application', () => {
+test('controls, clocks and counters are recognised as parts of the application', () => {
   const chrome = [
     'Mute',
     'Share Screen.',
@@ -115,18 +115,20 @@ test('controls, clocks and counters belong to the application', () => {
     '42',
   ]
   const others = ['12 participants', '8 人', '参会者（5）', ' ']
-  expect([...chrome, ...others].filter((line) => !isUiChrome(line))).toEqual([])
-  expect(['Share of the market', 'Mute the alarm (later)', '10:42 Standup'].filter(isUiChrome)).toEqual([])
+  expect([...chrome, ...others].filter((line) => !isControlLabel(line))).toEqual([])
+  expect(['Share of the market', 'Mute the alarm (later)', '10:42 Standup'].filter(isControlLabel)).toEqual(
+    [],
+  )
 })
 
-test('a name under a picture is a tile, a name in a sentence is not', () => {
+test('a name below a participant’s picture is told from a name in a sentence', () => {
   const isTile = (line: string) => isAttendeeTile(line, ['Lena Vogel', 'A'])
   expect(['lena vogel', 'Lena Vogel (Host)', 'Lena  Vogel: muted'].every(isTile)).toBe(true)
   expect(['Lena Vogels', 'Lena Vogel, who owns the migrations', 'A', ''].some(isTile)).toBe(false)
 })
 
-test('a line that stays while pages turn is furniture until it moves', () => {
-  const tracker = new FurnitureTracker()
+test('a line that stays while the pages change is no content, until it moves', () => {
+  const tracker = new FixedLineTracker()
   const show = (page: number, titleAt = 0.1) => {
     const points = [1, 2, 3, 4].map((at) => ({ text: `Page ${page} point ${at}`, x: 0.2, y: at / 10 }))
     return tracker.observe([{ text: 'Quarterly review', x: titleAt, y: 0.05 }, ...points])

@@ -1,6 +1,7 @@
-// What the screen of a meeting showed is read by machine, together with toolbars, clocks, tab strips and what the
-// recognition took for letters. Here is what a person would call readable, and how a finished meeting's text is
-// cleaned. The file is a list of captures: a header such as "[05:13] Zoom Meeting" and the lines that were new then.
+// The text that was on the screen during a meeting. Text recognition also reads toolbars, clocks and tabs, and takes
+// other things for letters: this file decides which lines a person would call readable, and cleans the text of a
+// finished meeting. The stored file is a list of captures, each with a header such as "[05:13] Zoom Meeting" and the
+// lines that were new then.
 
 import { appendFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -17,10 +18,10 @@ _Text Ombrel read off the shared screen during the meeting (on-device OCR). Time
 `
 const MAX_BYTES = 300 * 1024
 
-/** So a chat on the screen may begin its lines: "[10:32] Anna: …". */
+/** A line in a chat on the screen may begin like the header of a capture: "[10:32] Anna: …". */
 const LIKE_HEADER = /^\s*\[(\d{2,3}:\d{2})\]/
 
-/** What was on the screen of a finished meeting; empty when nothing of it is readable. */
+/** Returns the readable text from the screen of a finished meeting; empty when there is none. */
 export function readScreenText(folder: string): string {
   const captured = readText(screenTextPath(folder))
   const readable = hasCapture(captured) ? dropFrequentLines(cleanScreenText(captured)) : ''
@@ -31,7 +32,7 @@ function screenTextPath(folder: string): string {
   return join(folder, 'screen-text.md')
 }
 
-/** Adds what was new on the screen of a running meeting; false when its file is full. */
+/** Adds new lines from the screen of a running meeting. Returns false when its file is full. */
 export function appendCapture(id: string, header: string, lines: string[]): boolean {
   const path = screenTextPath(existingFolder(id))
   const size = sizeOf(path)
@@ -50,7 +51,7 @@ export function normalizeLine(text: string): string {
   return inOneLine(text)
 }
 
-/** Equal for lines that differ only in bullets, punctuation, spaces or case. */
+/** Returns a key that is the same for lines that differ only in bullets, punctuation, spaces or case. */
 export function lineKey(text: string): string {
   return text.toLowerCase().replace(NO_LETTERS, '')
 }
@@ -77,7 +78,7 @@ export function isReadableScreenLine(text: string): boolean {
   return parts.length < 3 ? words === parts.length : words >= 2 && words / parts.length >= 0.4
 }
 
-/** The tabs of a browser: titles between bars, or each with the cross that closes it. */
+/** Whether a line is the tab bar of a browser: titles with bars between them, or each with the cross that closes it. */
 function isTabStrip(line: string): boolean {
   return count(line, / \| /g) >= 2 || count(line, /(?:^| )x(?: |$)/gi) >= 2
 }
@@ -86,14 +87,14 @@ function count(text: string, pattern: RegExp): number {
   return text.match(pattern)?.length ?? 0
 }
 
-/** What stands above the first capture, and the captures: each is its header and its lines. */
+/** Divides a document into the text above the first capture and the captures, each with its header and its lines. */
 function takeApart(document: string): { heading: string[]; captures: string[][] } {
   const blocks = document.split(/\n(?=\[\d{2,3}:\d{2}\])/).map((block) => block.split('\n'))
   const isCapture = ([first]: string[]) => CAPTURE_HEADER.test(first!)
   return { heading: blocks.filter((block) => !isCapture(block)).flat(), captures: blocks.filter(isCapture) }
 }
 
-/** Keeps the readable lines, and the headers of those captures that still have one. */
+/** Removes the lines that are not readable, and captures without any other line. */
 export function cleanScreenText(document: string): string {
   const { heading, captures } = takeApart(document)
   let last = ''
@@ -112,7 +113,10 @@ export function cleanScreenText(document: string): string {
 
 const MIN_CAPTURES = 6
 
-/** Takes out the lines that stand in more than a third of all captures: a slide's frame, a window's labels. */
+/**
+ * Removes the lines that are in more than a third of all captures, such as the frame of the slides or the labels of a
+ * window.
+ */
 export function dropFrequentLines(document: string): string {
   const { heading, captures } = takeApart(document)
   if (captures.length < MIN_CAPTURES) return document

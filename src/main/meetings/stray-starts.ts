@@ -1,6 +1,6 @@
-// Recordings that never came to anything leave a folder behind, a local service that was restarted forgets a record that
-// still says it runs, and a crash may leave half a record. All are put right when the folder is read, and only while it is
-// known what records now.
+// Recognises folders that don't say the truth: recordings that never began leave one behind, a record may say that a
+// meeting is running although the local service has forgotten it, and a crash may leave half a record. They are
+// corrected when the folder is read, and only when it is known what is being recorded now.
 
 import { existsSync, statSync } from 'node:fs'
 import { readTextFile } from '../foundation/read-text.ts'
@@ -9,14 +9,14 @@ import { hasContext } from './context.ts'
 import { changeSession, hasSession, isRunning, readSession, type SessionMeta } from './meeting-folders.ts'
 import { hasNoteImages, notesPath } from './notes.ts'
 import { hasSound } from './sound.ts'
-import { readMinutes } from './summary/minutes-file.ts'
+import { readSummaryFile } from './summary/summary-file.ts'
 import { transcriptPath } from './transcript.ts'
 
-/** The local service may take this long to report a start. */
+/** After a start, the local service may take this long to list the recording. */
 const START_GRACE_MS = 3 * 60_000
 const TRANSCRIPT_IDLE_MS = 2 * 60_000
 
-/** The recording never ran, and nothing that was said or that the user left would be lost with the folder. */
+/** Whether the recording never ran, and deleting its folder would lose neither words nor anything by the user. */
 export function isEmptyStart(id: string, folder: string, session: SessionMeta): boolean {
   return (
     neverRecorded(session) &&
@@ -26,7 +26,7 @@ export function isEmptyStart(id: string, folder: string, session: SessionMeta): 
   )
 }
 
-/** The record says that the meeting runs, but nobody records it. */
+/** Whether the record says that the meeting is running although nobody is recording it. */
 export function isOrphanedStart(id: string, session: SessionMeta, transcriptChangedAt = 0): boolean {
   return (
     isRunning(session) && isForgotten(id, session) && Date.now() - transcriptChangedAt >= TRANSCRIPT_IDLE_MS
@@ -34,8 +34,8 @@ export function isOrphanedStart(id: string, session: SessionMeta, transcriptChan
 }
 
 /**
- * Makes the record anew of a meeting whose own was cut off by a crash or a full disk: without one nobody would see what
- * was said. Null when nobody said anything, or when the record may still be written.
+ * Writes a new record for a meeting whose own was cut off by a crash or a full disk: without one, the transcript would
+ * not be shown anywhere. Returns null when nobody has said anything, or when the record may still be being written.
  */
 export function mendRecord(id: string, folder: string): SessionMeta | null {
   const transcript = statSync(transcriptPath(folder), { throwIfNoEntry: false })
@@ -55,7 +55,7 @@ export function mendRecord(id: string, folder: string): SessionMeta | null {
   return readSession(folder)
 }
 
-/** The local time with which the name of a meeting's folder begins; null for any other name. */
+/** Reads the local time at the beginning of a meeting's folder name; null for any other name. */
 function startIn(id: string): Date | null {
   const [, day, hour, minute] = /^(\d{4}-\d{2}-\d{2})[/_](\d{2})-?(\d{2})/.exec(id) ?? []
   const start = new Date(`${day}T${hour}:${minute}`)
@@ -71,7 +71,7 @@ function neverRecorded({ status, mode, ended_reason = '' }: SessionMeta): boolea
 }
 
 function isForgotten(id: string, session: Pick<SessionMeta, 'started_at'>): boolean {
-  // Without a start time this is NaN, and nothing is ever that old.
+  // Without a start time, the age is NaN, which is never greater.
   const age = Date.now() - Date.parse(session.started_at ?? '')
   return age > START_GRACE_MS && !mayBeRecorded(id)
 }
@@ -83,14 +83,14 @@ function hasUtterances(folder: string): boolean {
 function hasUserContent(id: string, folder: string): boolean {
   return (
     mayHold(notesPath(id), /\S/) ||
-    readMinutes(folder)?.userEdited === true ||
+    readSummaryFile(folder)?.userEdited === true ||
     hasNoteImages(folder) ||
     hasContext(folder) ||
     hasSound(folder)
   )
 }
 
-/** A file that can't be read may hold anything. */
+/** Whether a file contains this pattern. A file that can't be read counts as if it did. */
 function mayHold(path: string, words: RegExp): boolean {
   try {
     return words.test(readTextFile(path))

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { parseTranscript } from './transcript.ts'
 
-test('a transcript is a list of utterances with their source and time', () => {
+test('a transcript is read as a list of utterances with their speaker and time', () => {
   const transcript = `# Phone test
 
 Started 10:00

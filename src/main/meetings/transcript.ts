@@ -6,8 +6,8 @@ export function transcriptPath(folder: string): string {
 }
 
 /**
- * A transcript is a list of utterances: a header such as "## mic  _(00:02 – 00:09)_" and the text under it. What
- * stands above the first header is the file's own heading.
+ * Reads a transcript: a list of utterances, each with a header such as "## mic  _(00:02 – 00:09)_" and the text below
+ * it. Anything above the first header is the heading of the file.
  */
 export function parseTranscript(md: string): TranscriptSegment[] {
   const segments: TranscriptSegment[] = []
@@ -26,7 +26,7 @@ export function parseTranscript(md: string): TranscriptSegment[] {
   return segments
 }
 
-/** Gives the open utterance its text; one without a word was nothing but a noise. */
+/** Adds the text to the last utterance. Without a text it was only a noise, and is removed. */
 function endUtterance(segments: TranscriptSegment[], lines: string[]): void {
   const open = segments.at(-1)
   if (!open) return
@@ -34,7 +34,7 @@ function endUtterance(segments: TranscriptSegment[], lines: string[]): void {
   if (!open.text) segments.pop()
 }
 
-/** Who spoke and when, of the line above an utterance; null for any other line. */
+/** Reads who spoke and when from the header of an utterance. Returns null for any other line. */
 export function parseHeader(line: string): TranscriptSegment | null {
   if (!/^##\s/.test(line)) return null
   const header = line.slice(2).trim()

@@ -11,10 +11,10 @@ const look = async () => {
 }
 
 useFreshHome()
-// A page that reads its list again when it hears of a change.
+// Stands for a page that reads its list again whenever it hears of a change.
 useBareDesktop({ windows: { all: () => [{ send: look }] as never } })
 
-test('lists say that minutes are being written until the last work for them has ended, however it ends', async () => {
+test('lists show that a summary is being written until the last work on it has ended, even with an error', async () => {
   storeMeeting('2026-12-02/10-00-00_sync', { ended_at: '2026-12-02T11:00:00Z' })
   const [one, other] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()]
   const works = [one, other].map(({ promise }) => whileWriting('2026-12-02/10-00-00_sync', () => promise))

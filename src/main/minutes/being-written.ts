@@ -1,13 +1,16 @@
 import { runningWork, setRunningWork } from '../foundation/running-work.ts'
 import { pushToAll } from '../windows/push.ts'
 
-/** Minutes are being written until the work ends, however it ends; lists and open pages show it. */
+/**
+ * Does some work on the summary of a meeting. Until the work ends, even with an error, lists and open pages show that
+ * the summary is being written.
+ */
 export async function whileWriting<Result>(id: string, work: () => Promise<Result>): Promise<Result> {
   setWriting(id, [...runningWork.finalizing, id])
   try {
     return await work()
   } finally {
-    // Work for the same meeting may go on elsewhere.
+    // Other work on the same meeting may still be going on.
     setWriting(id, runningWork.finalizing.toSpliced(runningWork.finalizing.indexOf(id), 1))
   }
 }

@@ -6,7 +6,7 @@ import { answerInHouse, IN_HOUSE, PREMIUM, SECTIONS, saying, talk } from '../../
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { setErrorReports } from '../foundation/settings.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
-import { healShortSummaries, resumePendingSummaries } from './catch-up.ts'
+import { resumePendingSummaries, rewriteShortSummaries } from './catch-up.ts'
 import { clearSummaryPending, markSummaryPending, readPending, saveFailure } from './pending.ts'
 import { setMeetingSummary } from './summary-edit.ts'
 
@@ -35,29 +35,32 @@ afterEach(() => {
   vi.unstubAllEnvs()
 })
 
-/** A meeting of the present week, told apart by the only word that is its own. */
+/**
+ * Stores a meeting of this week. Its name is also the last word of its transcript, so that the requests to the models
+ * can be told apart.
+ */
 function hold(
   name: string,
-  minutes?: object,
+  summary?: object,
   { talks = 24, ...session }: Record<string, unknown> = {},
 ): string {
   const id = `2026-12-0${Math.min(4, name.length)}/10-00-00_${name}`
   const files = {
     'transcript.md': `${talk(Number(talks))}\n## mic  _(59:00 – 59:10)_\n\n${name}\n`,
-    ...(minutes && { 'finalize.json': minutes }),
+    ...(summary && { 'finalize.json': summary }),
   }
   storeMeeting(id, { title: name, ended_at: '2026-12-02T10:00:00.000Z', ...session }, files)
   return id
 }
 
-const minutesOf = (id: string) => JSON.parse(readData(`data/note-taking/${id}/finalize.json`))
+const summaryOf = (id: string) => JSON.parse(readData(`data/note-taking/${id}/finalize.json`))
 const models = () => requests.filter(({ route }) => route === PREMIUM || route === IN_HOUSE)
 const wordIn = ({ body }: Asked) => /\\n\\n(\w+)\\n"/.exec(body)?.[1]
 
 const told = () =>
   pushed.flatMap((payload) => (payload as { message?: { content: string } }).message?.content ?? [])
 
-test('a meeting waits since its first mark, and the user is told once why it has no minutes yet', async () => {
+test('a meeting waits from the first time that it is marked, and the user is told once why it has no summary yet', async () => {
   const id = hold('budget')
   markSummaryPending(id)
   vi.setSystemTime(NOW.getTime() + 5000)
@@ -72,12 +75,12 @@ test('a meeting waits since its first mark, and the user is told once why it has
   expect(readPending()).toEqual({})
 })
 
-test('the next start writes what still waits, the oldest first, and gives up what waited too long', async () => {
+test('the next start writes the summaries that are still missing, the oldest first, and gives up those that waited too long', async () => {
   const entries: [string, number, object][] = [
     [hold('fresh'), 1, {}],
     [hold('forgotten'), 3, { notified: 'error' }],
     [hold('unsigned'), 10, { notified: 'auth' }],
-    // As an earlier version wrote a refusal.
+    // This is how an earlier version stored a refusal.
     [hold('refused'), 400, { notified: 'quota', quotaFailedAt: 1 }],
     ['2026-12-01/deleted', 1, {}],
   ]
@@ -86,32 +89,36 @@ test('the next start writes what still waits, the oldest first, and gives up wha
   answer(PREMIUM, saying({ summary: SECTIONS }))
   await resumePendingSummaries()
   expect(models().map(wordIn)).toEqual(['refused', 'unsigned', 'fresh'])
-  // Else it would be taken for one that ended while Ombrel was closed.
+  // A meeting that was given up stays in the list. Otherwise it would be taken for one that ended while Ombrel was
+  // closed.
   expect(Object.keys(readPending())).toEqual([hold('forgotten')])
 })
 
 test.each([
   ['a used-up allowance', { status: 402, body: 'allowance' }, 0],
   ['an unpaid bill', { status: 402 }, 0],
-  // Gone long before the next start.
+  // This refusal is over long before the next start.
   ['too many requests', { status: 429 }, 1],
-])('the starts of the next six hours leave alone what was refused for %s', async (_, refusal, written) => {
-  const id = hold('budget')
-  markSummaryPending(id)
-  answer(PREMIUM, refusal)
-  answer(IN_HOUSE, refusal)
-  await resumePendingSummaries()
-  answer(PREMIUM, saying({ summary: SECTIONS }))
-  requests.length = 0
-  vi.setSystemTime(NOW.getTime() + 6 * 3_600_000 - 1)
-  await resumePendingSummaries()
-  expect(models()).toHaveLength(written)
-  vi.setSystemTime(NOW.getTime() + 6 * 3_600_000)
-  await resumePendingSummaries()
-  expect(models()).toHaveLength(1)
-})
+])(
+  'whether the next start tries again within six hours after a refusal for %s',
+  async (_, refusal, written) => {
+    const id = hold('budget')
+    markSummaryPending(id)
+    answer(PREMIUM, refusal)
+    answer(IN_HOUSE, refusal)
+    await resumePendingSummaries()
+    answer(PREMIUM, saying({ summary: SECTIONS }))
+    requests.length = 0
+    vi.setSystemTime(NOW.getTime() + 6 * 3_600_000 - 1)
+    await resumePendingSummaries()
+    expect(models()).toHaveLength(written)
+    vi.setSystemTime(NOW.getTime() + 6 * 3_600_000)
+    await resumePendingSummaries()
+    expect(models()).toHaveLength(1)
+  },
+)
 
-test('the user hears once why nothing can be written', async () => {
+test('when no summary can be written for one reason, the user is told only once', async () => {
   for (const name of ['budget', 'launch', 'pilot']) hold(name)
   answer(PREMIUM, { status: 401 })
   answer(IN_HOUSE, { status: 401 })
@@ -120,7 +127,7 @@ test('the user hears once why nothing can be written', async () => {
   expect(Object.values(readPending()).map(({ notified }) => notified)).toEqual(['auth', undefined, undefined])
 })
 
-test('a damaged list holds nobody up and is not thrown away', async () => {
+test('a damaged list of waiting meetings is kept aside, and a new one begins', async () => {
   writeData(PENDING, '{"2026-12-01/sync": {"sin')
   await resumePendingSummaries()
   markSummaryPending('2026-12-02/next')
@@ -138,21 +145,24 @@ const DRAFT = {
 }
 
 test.each<[string, object | undefined, Record<string, unknown>, isWritten: boolean]>([
-  ['one that ended while Ombrel was closed', undefined, {}, true],
+  ['a meeting that ended while Ombrel was closed', undefined, {}, true],
   ['a draft that a quit left behind', DRAFT, {}, true],
-  ['one that is still running', undefined, { status: 'recording', ended_at: undefined }, false],
-  ['one of last month', undefined, { ended_at: '2026-11-02T10:00:00.000Z' }, false],
-  ['one without a word', undefined, { talks: 0 }, false],
-])('the next start looks for meetings that nobody marked: %s', async (_, minutes, session, isWritten) => {
-  const id = hold('budget', minutes, session)
-  if ('talks' in session) writeData(`data/note-taking/${id}/transcript.md`, '')
-  answerInHouse({ full: saying({ summary: SECTIONS, title: 'The budget' }) })
-  await resumePendingSummaries()
-  if (!isWritten) return expect([models(), readPending()]).toEqual([[], {}])
-  await vi.waitFor(() => expect(minutesOf(id)).toMatchObject({ summary: SECTIONS }))
-  await vi.waitFor(() => expect(readPending()).toEqual({}))
-  expect(minutesOf(id)).not.toHaveProperty('draft')
-})
+  ['a meeting that is still running', undefined, { status: 'recording', ended_at: undefined }, false],
+  ['a meeting of last month', undefined, { ended_at: '2026-11-02T10:00:00.000Z' }, false],
+  ['a meeting without a word', undefined, { talks: 0 }, false],
+])(
+  'whether the next start writes a summary that nobody marked as missing: %s',
+  async (_, summary, session, isWritten) => {
+    const id = hold('budget', summary, session)
+    if ('talks' in session) writeData(`data/note-taking/${id}/transcript.md`, '')
+    answerInHouse({ full: saying({ summary: SECTIONS, title: 'The budget' }) })
+    await resumePendingSummaries()
+    if (!isWritten) return expect([models(), readPending()]).toEqual([[], {}])
+    await vi.waitFor(() => expect(summaryOf(id)).toMatchObject({ summary: SECTIONS }))
+    await vi.waitFor(() => expect(readPending()).toEqual({}))
+    expect(summaryOf(id)).not.toHaveProperty('draft')
+  },
+)
 
 const RECAP = {
   summary: 'Only a recap.',
@@ -161,7 +171,7 @@ const RECAP = {
   generatedAt: '2026-12-02T11:00:00.000Z',
 }
 
-test('a recent summary without sections is rewritten once, and nothing else of the minutes', async () => {
+test('a recent summary without sections is written again once, and its lists stay', async () => {
   const id = hold('short', RECAP)
   const others = [
     hold('edited', { ...RECAP, userEdited: true }),
@@ -174,10 +184,10 @@ test('a recent summary without sections is rewritten once, and nothing else of t
   ]
   const murmurs = '## mic  _(00:01 – 00:02)_\n\nO\n\n'.repeat(70)
   writeData(`data/note-taking/${others.at(-1)}/transcript.md`, murmurs)
-  const before = others.map(minutesOf)
+  const before = others.map(summaryOf)
   answer(PREMIUM, saying({ summary: SECTIONS, action_items: ['Another task'], title: 'New title' }))
-  await healShortSummaries()
-  expect(minutesOf(id)).toEqual({
+  await rewriteShortSummaries()
+  expect(summaryOf(id)).toEqual({
     ...RECAP,
     summary: SECTIONS,
     lengthRule: 'total',
@@ -185,28 +195,28 @@ test('a recent summary without sections is rewritten once, and nothing else of t
   })
   expect((await getMeeting(id))?.title).toBe('short')
   expect(pushed).toEqual([{ id }, { id }])
-  await healShortSummaries()
+  await rewriteShortSummaries()
   expect(models()).toHaveLength(1)
-  expect(others.map(minutesOf)).toEqual(before)
+  expect(others.map(summaryOf)).toEqual(before)
 })
 
-test('a rewrite that is no better is not tried again; one that fails ends the repair until the next start', async () => {
+test('a new version that is no better is not tried again, and one that fails stops the repair until the next start', async () => {
   const first = hold('aaaa', RECAP)
   const second = hold('bb', RECAP)
   answerInHouse({ full: { status: 503 } })
-  await healShortSummaries()
+  await rewriteShortSummaries()
   expect(new Set(models().map(wordIn))).toEqual(new Set(['aaaa']))
   answer(PREMIUM, saying({ summary: 'Again a recap.' }))
-  await healShortSummaries()
-  for (const id of [first, second]) expect(minutesOf(id)).toMatchObject({ ...RECAP, lengthRule: 'total' })
+  await rewriteShortSummaries()
+  for (const id of [first, second]) expect(summaryOf(id)).toMatchObject({ ...RECAP, lengthRule: 'total' })
 })
 
-test('what the user writes during the repair stays', async () => {
+test('a summary that the user writes during the repair stays', async () => {
   const id = hold('short', RECAP)
   answer(PREMIUM, async () => {
     await setMeetingSummary(id, 'My own words')
     return saying({ summary: SECTIONS })
   })
-  await healShortSummaries()
-  expect(minutesOf(id)).toMatchObject({ summary: 'My own words', userEdited: true })
+  await rewriteShortSummaries()
+  expect(summaryOf(id)).toMatchObject({ summary: 'My own words', userEdited: true })
 })

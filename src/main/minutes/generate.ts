@@ -1,24 +1,27 @@
-// Gets the minutes of one meeting written: first what the user can read within a minute or two, then something better
-// behind it.
+// Has models write the summary of a meeting: first a version that the user can read within a minute or two, then a
+// better one in the background.
 
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import { errMsg } from '../../shared/text.ts'
 import { onlyText } from '../../shared/untrusted.ts'
 import { readNotes } from '../meetings/notes.ts'
 import { speakerNames } from '../meetings/speakers/speaker-names.ts'
-import type { FinalizeContext } from './finalize-context.ts'
-import { cliChain, inHouseFinalize, premiumFinalize, quickDraft } from './model/engines.ts'
-import { type ParsedMinutes, parseFinalizeObj } from './model/reply.ts'
-import { fullPass, startFinalStage } from './polish.ts'
+import { askInHouseModel, askPremiumModel, availableAgents, quickDraft } from './model/engines.ts'
+import { type ParsedSummary, parseSummaryReply } from './model/reply.ts'
+import { askAgentsOrInHouse, startPolishing } from './polish.ts'
 import { transcriptForModel } from './prompt/model-transcript.ts'
-import { type MinutesPrompt, minutesPrompt } from './prompt/prompt.ts'
-import { readSidecarRaw, sidecarHasFinalSummary, writeSidecar } from './stored-minutes.ts'
+import { type SummaryPrompt, summaryPrompt } from './prompt/prompt.ts'
+import { storeResult } from './store-result.ts'
+import { hasFinalSummary, readStoredSummary, writeStoredSummary } from './stored-summary.ts'
 import { missingSections } from './summary-length.ts'
+import type { SummaryRun } from './summary-run.ts'
 import { summaryText } from './summary-text.ts'
 import { tooShortToSummarize } from './too-short.ts'
-import { applyResult } from './write-minutes.ts'
 
-/** False when nothing was written. Fails when the last engine does. `isWanted` says that the user has asked for it. */
+/**
+ * Writes a summary and returns what has been stored, or false for nothing. Throws when the last model fails. `isWanted`
+ * means that the user has asked for a new summary.
+ */
 export async function generate(
   meeting: MeetingRecord,
   isWanted: boolean,
@@ -28,71 +31,71 @@ export async function generate(
     saveTooShort(id)
     return false
   }
-  const { context, prompt } = await prepare(meeting, isWanted)
+  const { run, prompt } = await prepare(meeting, isWanted)
 
-  const premium = await premiumFinalize(prompt)
-  const best = premium && parseFinalizeObj(premium)
+  const premium = await askPremiumModel(prompt)
+  const best = premium && parseSummaryReply(premium)
   if (best?.summary) {
-    const canImprove = (await cliChain()).length > 0
-    if (!(await applyResult(context, best, 'ombrel-pro', { draft: canImprove }))) return false
-    if (canImprove) startFinalStage(context, prompt, 'cli')
+    const canImprove = (await availableAgents()).length > 0
+    if (!(await storeResult(run, best, 'ombrel-pro', { draft: canImprove }))) return false
+    if (canImprove) startPolishing(run, prompt, 'cli')
     return canImprove ? 'draft' : 'final'
   }
 
-  const draft = await draftStage(prompt)
+  const draft = await writeDraft(prompt)
   if (draft) {
-    if (!(await applyResult(context, draft, 'deepseek-pro-draft', { draft: true }))) return false
-    startFinalStage(context, prompt, 'full')
+    if (!(await storeResult(run, draft, 'deepseek-pro-draft', { draft: true }))) return false
+    startPolishing(run, prompt, 'full')
     return 'draft'
   }
 
   console.log(`[finalize] ${id}: draft stage produced nothing — running the polished pass inline`)
-  const { reply, engine } = await fullPass(prompt)
-  const minutes = parseFinalizeObj(reply)
-  if (!minutes) return false
-  if (!minutes.summary && sidecarHasFinalSummary(id)) {
+  const { reply, engine } = await askAgentsOrInHouse(prompt)
+  const result = parseSummaryReply(reply)
+  if (!result) return false
+  if (!result.summary && hasFinalSummary(id)) {
     console.log(`[finalize] ${id}: regenerate returned no summary — keeping the existing one`)
     return false
   }
-  return (await applyResult(context, minutes, engine)) && 'final'
+  return (await storeResult(run, result, engine)) && 'final'
 }
 
-async function draftStage(prompt: MinutesPrompt): Promise<ParsedMinutes | null> {
+async function writeDraft(prompt: SummaryPrompt): Promise<ParsedSummary | null> {
   try {
-    const minutes = parseFinalizeObj(await quickDraft(prompt))
-    return minutes?.summary ? minutes : null
+    const result = parseSummaryReply(await quickDraft(prompt))
+    return result?.summary ? result : null
   } catch (error) {
     console.warn(`[finalize] draft stage failed: ${errMsg(error)}`)
     return null
   }
 }
 
-/** Has better minutes written in the background for a draft that an earlier run of the application left behind. */
-export async function upgradeDraft(meeting: MeetingRecord): Promise<void> {
+/** Polishes a draft in the background that an earlier run of the application has left. */
+export async function resumePolishing(meeting: MeetingRecord): Promise<void> {
   if (isTooShort(meeting)) return
-  const { context, prompt } = await prepare(meeting)
-  const isPremium = readSidecarRaw(meeting.id)?.draftEngine === 'ombrel-pro'
-  startFinalStage(context, prompt, isPremium ? 'cli' : 'full')
+  const { run, prompt } = await prepare(meeting)
+  const isPremium = readStoredSummary(meeting.id)?.draftEngine === 'ombrel-pro'
+  startPolishing(run, prompt, isPremium ? 'cli' : 'full')
 }
 
-/** A new summary with its sections, without touching anything else of the minutes; null when none comes. */
+/** Returns a new text for the summary that has its sections, or null when no model writes one. Nothing is stored. */
 export async function rewrittenSummary(meeting: MeetingRecord): Promise<string | null> {
   const { prompt } = await prepare(meeting)
-  const reply = (await premiumFinalize(prompt)) ?? (await inHouseFinalize(prompt)).reply
-  const summary = parseFinalizeObj(reply)?.summary
+  const reply = (await askPremiumModel(prompt)) ?? (await askInHouseModel(prompt)).reply
+  const summary = parseSummaryReply(reply)?.summary
   return summary && !missingSections(summary, prompt.user) ? summary : null
 }
 
 async function prepare(
   meeting: MeetingRecord,
   isWanted = false,
-): Promise<{ context: FinalizeContext; prompt: MinutesPrompt }> {
+): Promise<{ run: SummaryRun; prompt: SummaryPrompt }> {
   const { id, language, participants } = meeting
   const names = speakerNames(id)
-  const replaces = onlyText(readSidecarRaw(id)?.generatedAt)
-  const prompt = await minutesPrompt(id, transcriptForModel(meeting), language, participants)
+  const replaces = onlyText(readStoredSummary(id)?.generatedAt)
+  const prompt = await summaryPrompt(id, transcriptForModel(meeting), language, participants)
   return {
-    context: { id, names, transcript: prompt.transcript, titleSet: false, isWanted, replaces },
+    run: { id, names, transcript: prompt.transcript, hasTitled: false, isWanted, replaces },
     prompt,
   }
 }
@@ -101,9 +104,12 @@ export function isTooShort(meeting: MeetingRecord): boolean {
   return tooShortToSummarize(transcriptForModel(meeting), readNotes(meeting.id))
 }
 
-/** A summary that is there stays: it may be the user's, or come from notes that were deleted since. */
+/**
+ * Stores that too little was said for a summary. A summary that exists stays: the user may have written it, or it may
+ * come from notes that have been deleted since.
+ */
 function saveTooShort(id: string): void {
-  if (summaryText(readSidecarRaw(id)?.summary)) return
+  if (summaryText(readStoredSummary(id)?.summary)) return
   const nothing = {
     summary: '',
     actionItems: [],
@@ -113,5 +119,5 @@ function saveTooShort(id: string): void {
     source: 'deepseek',
     generatedAt: new Date().toISOString(),
   }
-  writeSidecar(id, nothing)
+  writeStoredSummary(id, nothing)
 }

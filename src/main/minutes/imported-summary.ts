@@ -1,19 +1,22 @@
 import { getMeeting } from '../meetings/meeting-store.ts'
-import { sediment } from './afterwards/filing.ts'
-import { mirrorSummaryToSnapshot } from './afterwards/snapshot-mirror.ts'
+import { fileSummary } from './afterwards/filing.ts'
+import { copySummaryToPage } from './afterwards/summary-on-page.ts'
 import { clearSummaryPending } from './pending.ts'
 import { transcriptForModel } from './prompt/model-transcript.ts'
-import { draftFromSidecar, readSidecarRaw } from './stored-minutes.ts'
+import { parsedFromStored, readStoredSummary } from './stored-summary.ts'
 
-/** Keeps the summary that a meeting brought along from the phone; false when it brought none. */
+/**
+ * Keeps the summary that a meeting from the phone came with, and files what it teaches. Returns false when there is
+ * none.
+ */
 export async function adoptImportedSummary(id: string): Promise<boolean> {
-  const minutes = readSidecarRaw(id)
-  const brought = minutes && !minutes.tooShort ? draftFromSidecar(minutes) : null
-  const meeting = brought ? await getMeeting(id) : null
-  if (!brought || !meeting) return false
+  const stored = readStoredSummary(id)
+  const imported = stored && !stored.tooShort ? parsedFromStored(stored) : null
+  const meeting = imported ? await getMeeting(id) : null
+  if (!imported || !meeting) return false
   console.log(`[finalize] ${id}: keeping the iPhone's summary`)
-  void mirrorSummaryToSnapshot(id, { ...brought })
-  void sediment(meeting, transcriptForModel(meeting), brought)
+  void copySummaryToPage(id, { ...imported })
+  void fileSummary(meeting, transcriptForModel(meeting), imported)
   clearSummaryPending(id)
   return true
 }

@@ -12,13 +12,13 @@ test.each<[string, boolean, object]>([
   ['written half a minute before the end', false, { summary: 'A', ...at('11:29:30') }],
   ['written two minutes before the end', true, { summary: 'A', ...at('11:28:00') }],
   ['edited before the end', false, { summary: 'A', userEdited: true, ...at('11:00:00') }],
-  ['without a summary since ten minutes', true, { actionItems: ['Call'], ...at('11:50:00') }],
-  ['without a summary since nine minutes', false, { summary: ' ', ...at('11:51:00') }],
-  ['without a summary or a time', true, {}],
+  ['without a text, and ten minutes old', true, { actionItems: ['Call'], ...at('11:50:00') }],
+  ['without a text, and nine minutes old', false, { summary: ' ', ...at('11:51:00') }],
+  ['without a text or a time', true, {}],
   ['without a time', false, { summary: 'A' }],
-])('minutes %s are outdated: %s', (_, outdated, minutes) => {
+])('a summary %s is outdated: %s', (_, outdated, stored) => {
   const meeting = { endedAt: '2026-12-02T11:30:00Z', transcriptRaw: '', folder: '/nowhere' } as MeetingRecord
-  expect(isOutdated(minutes as Record<string, unknown>, meeting)).toBe(outdated)
+  expect(isOutdated(stored as Record<string, unknown>, meeting)).toBe(outdated)
 })
 
 const said = (text: string) => `# Sync\n\n_recorded by phone_\n\n## mic  _(00:01 – 00:09)_\n\n${text}\n`
@@ -31,6 +31,6 @@ test.each<[string, boolean, string, string]>([
   ['79 Korean characters', true, '회'.repeat(79), ''],
   ['notes of 39 characters', true, '', ` ${'n'.repeat(39)} `],
   ['notes of 40 characters', false, '', 'n'.repeat(40)],
-])('%s: too short is %s', (_, tooShort, speech, notes) => {
+])('whether too little was said with %s: %s', (_, tooShort, speech, notes) => {
   expect(tooShortToSummarize(said(speech), notes)).toBe(tooShort)
 })

@@ -1,43 +1,43 @@
-// Which minutes a run writes again without being asked to. What the user wrote is never among them.
+// Decides which summaries are written again without the user asking for it. Summaries that the user has written never
+// are.
 
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import { onlyText, trimmed } from '../../shared/untrusted.ts'
 import { readNotes } from '../meetings/notes.ts'
-import type { StoredMinutes } from '../meetings/summary/minutes-file.ts'
+import type { StoredSummary } from '../meetings/summary/summary-file.ts'
 import { tooShortToSummarize } from './too-short.ts'
 
-const STALE_SIDECAR_MARGIN_MS = 60_000
-/** A run that failed to improve minutes leaves them alone for a while. */
+const END_MARGIN_MS = 60_000
+/** After an attempt to improve a summary has failed, it is left alone for this long. */
 const GRACE_MS = 10 * 60_000
 
-/** Minutes of a meeting that went on after them, that has grown since, or that got none. */
-export function isOutdated(minutes: StoredMinutes, meeting: MeetingRecord): boolean {
-  if (minutes.userEdited) return false
-  return (
-    sidecarIsStale(minutes, meeting) ||
-    tooShortButContentGrew(minutes, meeting) ||
-    sidecarLacksSummary(minutes)
-  )
+/**
+ * Whether the meeting went on after its summary was written, has got enough text for one since, or has a summary
+ * without any text.
+ */
+export function isOutdated(stored: StoredSummary, meeting: MeetingRecord): boolean {
+  if (stored.userEdited) return false
+  return meetingWentOn(stored, meeting) || hasGrownEnough(stored, meeting) || lacksSummary(stored)
 }
 
-function sidecarIsStale(minutes: StoredMinutes, { endedAt = '' }: MeetingRecord): boolean {
-  return Date.parse(endedAt) - writtenAt(minutes) > STALE_SIDECAR_MARGIN_MS
+function meetingWentOn(stored: StoredSummary, { endedAt = '' }: MeetingRecord): boolean {
+  return Date.parse(endedAt) - writtenAt(stored) > END_MARGIN_MS
 }
 
-function tooShortButContentGrew(minutes: StoredMinutes, meeting: MeetingRecord): boolean {
-  if (minutes.tooShort !== true || !isOld(minutes)) return false
+function hasGrownEnough(stored: StoredSummary, meeting: MeetingRecord): boolean {
+  if (stored.tooShort !== true || !isOld(stored)) return false
   return !tooShortToSummarize(meeting.transcriptRaw, readNotes(meeting.id))
 }
 
-function sidecarLacksSummary(minutes: StoredMinutes): boolean {
-  return minutes.tooShort !== true && !trimmed(minutes.summary) && isOld(minutes)
+function lacksSummary(stored: StoredSummary): boolean {
+  return stored.tooShort !== true && !trimmed(stored.summary) && isOld(stored)
 }
 
-/** Also true for minutes without a readable time. */
-function isOld(minutes: StoredMinutes): boolean {
-  return !(Date.now() - writtenAt(minutes) < GRACE_MS)
+/** Also true when the time of the summary can't be read. */
+function isOld(stored: StoredSummary): boolean {
+  return !(Date.now() - writtenAt(stored) < GRACE_MS)
 }
 
-function writtenAt({ generatedAt }: StoredMinutes): number {
+function writtenAt({ generatedAt }: StoredSummary): number {
   return Date.parse(onlyText(generatedAt) ?? '')
 }

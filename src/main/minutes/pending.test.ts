@@ -4,7 +4,7 @@ import { isGivenUp } from './pending.ts'
 
 afterEach(() => void vi.useRealTimers())
 
-test('a meeting waits for its summary for days, and as long as the gateway refuses it', () => {
+test('a meeting waits some days for its summary, and without limit while the gateway refuses it', () => {
   vi.useFakeTimers()
   const isGivenUpAfter = (days: number, notified?: ModelFailure) =>
     isGivenUp({ since: Date.now() - days * 24 * 3600_000, notified })

@@ -1,5 +1,5 @@
-// Meetings that wait for their minutes, from the end of the recording until a run has dealt with them. What one run of
-// the application can't finish, the next one takes up from this list.
+// The list of meetings that wait for their summary. A meeting is added when its recording ends and removed once its
+// summary is done. What one run of the application can't finish, the next one finds in this list.
 
 import { MODEL_FAILURES, type ModelFailure } from '../../shared/model-failure.ts'
 import { number, record, text } from '../../shared/untrusted.ts'
@@ -10,9 +10,9 @@ import { getMeeting } from '../meetings/meeting-store.ts'
 
 interface PendingSummaryEntry {
   since: number
-  /** Why the last try failed. */
+  /** Why the last attempt failed. */
   notified?: ModelFailure
-  /** When the gateway last refused to write it. */
+  /** When the gateway last refused to write the summary. */
   refusedAt?: number
 }
 
@@ -24,7 +24,7 @@ function pendingSummaries(entries: Record<string, unknown>): PendingSummaries {
   return Object.fromEntries(Object.entries(entries).map(([id, entry]) => [id, entryOf(record(entry))]))
 }
 
-/** Earlier versions knew one kind of refusal, first called "quota" and then "refused". */
+/** Earlier versions knew only one kind of refusal, called "quota" at first and "refused" later. */
 function entryOf(entry: Record<string, unknown>): PendingSummaryEntry {
   const told = text(entry.notified).replace(/^(?:quota|refused)$/, 'allowance')
   const notified = Object.hasOwn(MODEL_FAILURES, told) ? (told as ModelFailure) : undefined
@@ -44,7 +44,10 @@ export function clearSummaryPending(id: string): void {
   if (id in readPending()) change((pending) => delete pending[id])
 }
 
-/** Those that nobody tries any more stay for a while, so that they aren't taken for new ones. */
+/**
+ * Removes meetings that have waited since before this time. Meetings that have been given up stay in the list until
+ * then, so that they aren't taken for new ones.
+ */
 export function forgetSummariesBefore(time: number): void {
   const isOld = ({ since, notified }: PendingSummaryEntry) => since < time && !isRefusal(notified)
   const old = Object.entries(readPending()).filter(([, entry]) => isOld(entry))
@@ -60,21 +63,27 @@ function updatePending(id: string, fields: Partial<PendingSummaryEntry>): void {
   })
 }
 
-/** The list is a reminder: whoever writes or records must not fail because it can't be kept. */
+/**
+ * Changes the list. An error is ignored, since recording and writing summaries must go on even when the list can't be
+ * stored.
+ */
 function change(edit: (pending: PendingSummaries) => void): void {
   try {
     stored.change(edit)
   } catch {
-    // The store has logged it.
+    // `stored` has already logged the error.
   }
 }
 
-/** Keeps why a meeting has no summary yet; it decides how long it is tried for. The user is told when that is news. */
+/**
+ * Stores why a meeting has no summary yet, which decides for how long it is tried again. The user is told when the
+ * reason is a new one.
+ */
 export function saveFailure(id: string, reason: ModelFailure): void {
   if (readPending()[id]?.notified !== reason) {
     tellFailure(id, reason).catch((error) => console.warn(`[finalize] ${id}: not told in the chat:`, error))
   }
-  // Too many requests at once are forgotten in a minute.
+  // "busy" means too many requests at once, which is over in a minute.
   const isLasting = isRefusal(reason) && reason !== 'busy'
   updatePending(id, { notified: reason, ...(isLasting && { refusedAt: Date.now() }) })
 }
@@ -82,7 +91,7 @@ export function saveFailure(id: string, reason: ModelFailure): void {
 async function tellFailure(id: string, reason: ModelFailure): Promise<void> {
   const title = (await getMeeting(id).catch(() => null))?.title ?? 'your meeting'
   await postAssistantNotice(`I couldn't write the summary for “${title}” ${whyNot(reason)}`, {
-    // Anybody may have chosen the title.
+    // The title may come from somebody else, such as the sender of an invitation.
     quotesOthers: true,
   })
 }
@@ -99,21 +108,21 @@ function whyNot(reason: ModelFailure): string {
   return `just now${CAUSES[reason] ?? ''}. The recording is safe; I'll try again the next time Ombrel opens or you open the meeting.`
 }
 
-/** The gateway could write the minutes, and will not for now. */
+/** Whether the gateway works but refuses to write the summary for now. */
 export function isRefusal(reason?: ModelFailure): boolean {
   return reason === 'busy' || reason === 'allowance' || reason === 'payment'
 }
 
 const HOUR_MS = 60 * 60 * 1000
 
-/** Whether a meeting has waited so long for its summary that nobody tries any more. */
+/** Whether a meeting has waited for so long that nobody tries to write its summary any more. */
 export function isGivenUp({ since, notified }: PendingSummaryEntry): boolean {
   if (isRefusal(notified)) return false
   const days = notified === 'auth' ? 14 : 3
   return Date.now() - since >= days * 24 * HOUR_MS
 }
 
-/** The gateway refused it a short while ago, so only the user's wish is worth another try. */
+/** Whether the gateway has refused this summary so recently that it is only tried again at the user's wish. */
 export function isHeldBack({ refusedAt }: PendingSummaryEntry): boolean {
   return refusedAt !== undefined && Date.now() - refusedAt < 6 * HOUR_MS
 }

@@ -1,41 +1,44 @@
-// The polished pass: better minutes are written behind a draft that the user can already read, and take its place. When
-// none come, the draft becomes final.
+// Polishes a draft: while the user can already read it, a better summary is written in the background and replaces it.
+// When none comes, the draft becomes final.
 
 import { errMsg } from '../../shared/text.ts'
 import { onlyText } from '../../shared/untrusted.ts'
 import { delay } from '../foundation/delay.ts'
-import type { StoredMinutes } from '../meetings/summary/minutes-file.ts'
-import type { FinalizeContext } from './finalize-context.ts'
-import { cliFinalize, type EngineResult, inHouseFinalize } from './model/engines.ts'
-import { type ParsedMinutes, parseFinalizeObj } from './model/reply.ts'
+import type { StoredSummary } from '../meetings/summary/summary-file.ts'
+import { askAgents, askInHouseModel, type EngineResult } from './model/engines.ts'
+import { type ParsedSummary, parseSummaryReply } from './model/reply.ts'
 import { clearSummaryPending } from './pending.ts'
-import type { MinutesPrompt } from './prompt/prompt.ts'
-import { draftFromSidecar, patchSidecar, readSidecarRaw } from './stored-minutes.ts'
+import type { SummaryPrompt } from './prompt/prompt.ts'
+import { storeResult } from './store-result.ts'
+import { parsedFromStored, readStoredSummary, updateStoredSummary } from './stored-summary.ts'
 import { notifySummaryUpdated } from './summary-events.ts'
 import { missingSections } from './summary-length.ts'
-import { applyResult } from './write-minutes.ts'
+import type { SummaryRun } from './summary-run.ts'
 
-/** After a draft of the premium model only the user's coding agents can do better; otherwise all engines try. */
+/**
+ * Who writes the better version. After a draft by the premium model, only the user's coding agents ("cli") can do
+ * better; after any other draft, the in-house model tries as well ("full").
+ */
 type PolishMode = 'cli' | 'full'
 
 const MAX_FINAL_TRIES = 2
 const FINAL_RETRY_DELAY_MS = 90_000
 
-/** The pass of each meeting that counts: minutes that are written again begin one of their own. */
+/** The current polishing of each meeting. A new draft begins its own, and the older one then has no effect. */
 const passes = new Map<string, symbol>()
 
-/** Also while a pass waits for its second try. */
+/** Also true while polishing waits for its second attempt. */
 export function isPolishing(id: string): boolean {
   return passes.has(id)
 }
 
-/** Starts the pass in the background, in the place of one that runs for this meeting. */
-export function startFinalStage(context: FinalizeContext, prompt: MinutesPrompt, mode: PolishMode): void {
-  const { id } = context
+/** Begins to polish the draft of a meeting in the background, and replaces an earlier polishing of the same meeting. */
+export function startPolishing(run: SummaryRun, prompt: SummaryPrompt, mode: PolishMode): void {
+  const { id } = run
   const pass = Symbol(id)
   const isCurrent = () => passes.get(id) === pass
   passes.set(id, pass)
-  polish(context, prompt, mode, isCurrent)
+  polish(run, prompt, mode, isCurrent)
     .catch((error) => console.warn(`[finalize] ${id}: polished pass crashed: ${errMsg(error)}`))
     .finally(() => {
       if (isCurrent()) passes.delete(id)
@@ -43,73 +46,74 @@ export function startFinalStage(context: FinalizeContext, prompt: MinutesPrompt,
 }
 
 async function polish(
-  context: FinalizeContext,
-  prompt: MinutesPrompt,
+  run: SummaryRun,
+  prompt: SummaryPrompt,
   mode: PolishMode,
   isCurrent: () => boolean,
 ): Promise<void> {
-  const { id } = context
-  // Meanwhile there is time to delete the meeting, to write the summary by hand or to have it written again.
+  const { id } = run
+  // Returns the draft as it is now, or null when it is gone: in the meantime, the user may have deleted the meeting,
+  // edited the summary or asked for a new one.
   const presentDraft = () => {
-    const minutes = isCurrent() ? readSidecarRaw(id) : null
-    if (minutes?.userEdited) {
+    const stored = isCurrent() ? readStoredSummary(id) : null
+    if (stored?.userEdited) {
       console.log(`[finalize] ${id}: summary hand-edited during the polished pass — keeping the user's text`)
     }
-    return minutes?.draft ? minutes : null
+    return stored?.draft ? stored : null
   }
   for (let before = presentDraft(); before; before = presentDraft()) {
-    const answer = await polishedMinutes(id, prompt, mode)
+    const answer = await polishedSummary(id, prompt, mode)
     const draft = presentDraft()
-    // Another generation: the user had the minutes written again.
+    // This is another draft: the user has asked for a new summary.
     if (!draft || draft.generatedAt !== before.generatedAt) return
-    if (answer && !isWorse(id, answer.minutes, draft, prompt)) {
-      return settle(context, await applyResult(context, answer.minutes, answer.engine))
+    if (answer && !isWorse(id, answer.result, draft, prompt)) {
+      return settle(run, await storeResult(run, answer.result, answer.engine))
     }
     const tries = (Number(before.finalTries) || 0) + 1
-    if (mode === 'cli' || tries >= MAX_FINAL_TRIES) return settle(context, await keepDraft(context, draft))
+    if (mode === 'cli' || tries >= MAX_FINAL_TRIES) return settle(run, await keepDraft(run, draft))
 
-    patchSidecar(id, { finalTries: tries, generatedAt: new Date().toISOString() })
+    updateStoredSummary(id, { finalTries: tries, generatedAt: new Date().toISOString() })
     console.log(`[finalize] ${id}: polished pass retries in 90s (try ${tries + 1} of ${MAX_FINAL_TRIES})`)
     await delay(FINAL_RETRY_DELAY_MS)
   }
 }
 
-/** The minutes are final: no later start has to go on with them. */
-function settle({ id }: FinalizeContext, isWritten: boolean): void {
+/** The summary is final, so the next start doesn't have to go on with it. */
+function settle({ id }: SummaryRun, isWritten: boolean): void {
   clearSummaryPending(id)
   if (isWritten) notifySummaryUpdated(id)
 }
 
-async function polishedMinutes(
+async function polishedSummary(
   id: string,
-  prompt: MinutesPrompt,
+  prompt: SummaryPrompt,
   mode: PolishMode,
-): Promise<{ minutes: ParsedMinutes; engine: string } | null> {
+): Promise<{ result: ParsedSummary; engine: string } | null> {
   try {
-    const answer = mode === 'cli' ? await cliFinalize(prompt) : await fullPass(prompt)
-    const minutes = answer && parseFinalizeObj(answer.reply)
-    return minutes?.summary ? { minutes, engine: answer!.engine } : null
+    const answer = mode === 'cli' ? await askAgents(prompt) : await askAgentsOrInHouse(prompt)
+    const result = answer && parseSummaryReply(answer.reply)
+    return result?.summary ? { result, engine: answer!.engine } : null
   } catch (error) {
     console.warn(`[finalize] ${id}: polished pass failed: ${errMsg(error)}`)
     return null
   }
 }
 
-/** The coding agents, then the in-house model, whose failure is thrown. */
-export async function fullPass(prompt: MinutesPrompt): Promise<EngineResult> {
-  return (await cliFinalize(prompt)) ?? inHouseFinalize(prompt)
+/** Asks the user's coding agents and then the in-house model, whose error is thrown. */
+export async function askAgentsOrInHouse(prompt: SummaryPrompt): Promise<EngineResult> {
+  return (await askAgents(prompt)) ?? askInHouseModel(prompt)
 }
 
-function isWorse(id: string, minutes: ParsedMinutes, draft: StoredMinutes, { user }: MinutesPrompt): boolean {
+function isWorse(id: string, result: ParsedSummary, draft: StoredSummary, { user }: SummaryPrompt): boolean {
   const present = onlyText(draft.summary)
-  if (!present || missingSections(present, user) || !missingSections(minutes.summary, user)) return false
+  if (!present || missingSections(present, user) || !missingSections(result.summary, user)) return false
   console.log(`[finalize] ${id}: polished pass came back as the recap alone — keeping the draft`)
   return true
 }
 
-async function keepDraft(context: FinalizeContext, draft: StoredMinutes): Promise<boolean> {
-  const minutes = draftFromSidecar(draft)
-  if (!minutes) return false
+async function keepDraft(run: SummaryRun, draft: StoredSummary): Promise<boolean> {
+  const result = parsedFromStored(draft)
+  if (!result) return false
   const engine = draft.draftEngine === 'ombrel-pro' ? 'ombrel-pro' : 'deepseek-pro-draft'
-  return applyResult(context, minutes, `${engine} (kept)`)
+  return storeResult(run, result, `${engine} (kept)`)
 }

@@ -1,20 +1,20 @@
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
+import { writeSummaryOnPage } from '../meetings/meeting-page-blocks.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
-import { writeSnapshotSummary } from '../meetings/snapshot-blocks.ts'
-import { type StoredMinutes, sectionsOf } from '../meetings/summary/minutes-file.ts'
+import { type StoredSummary, sectionsOf } from '../meetings/summary/summary-file.ts'
 import { learnFromSummaryEdit } from '../memory/learning/summary-lessons.ts'
-import { sediment } from './afterwards/filing.ts'
+import { fileSummary } from './afterwards/filing.ts'
 import { transcriptForModel } from './prompt/model-transcript.ts'
-import { draftFromSidecar, readSidecarRaw, writeSidecar } from './stored-minutes.ts'
+import { parsedFromStored, readStoredSummary, writeStoredSummary } from './stored-summary.ts'
 import { notifySummaryUpdated } from './summary-events.ts'
 
-/** Stores the summary as the user wrote it. From then on only the user's wish replaces it. */
+/** Stores the summary as the user has edited it. From then on it is replaced only if the user asks for a new one. */
 export async function setMeetingSummary(id: string, text: string): Promise<void> {
   const summary = text.trim()
   const meeting = await getMeeting(id)
   if (!meeting) throw new Error('Meeting not found')
   const { actionItems, waitingOn, followUps, remember } = meeting
-  const stored = readSidecarRaw(id)
+  const stored = readStoredSummary(id)
   const edited = {
     summary,
     actionItems,
@@ -25,16 +25,16 @@ export async function setMeetingSummary(id: string, text: string): Promise<void>
     userEdited: true,
     generatedAt: new Date().toISOString(),
   }
-  if (!writeSidecar(id, edited)) throw new Error('Meeting not found')
+  if (!writeStoredSummary(id, edited)) throw new Error('Meeting not found')
   if (stored?.draft) fileCorrected(meeting, stored, summary)
   const before = meeting.summary?.trim()
   if (before && before !== summary) void learnFromSummaryEdit(before, summary)
-  void writeSnapshotSummary(id, edited, { edited: stored ? sectionsOf(stored) : undefined }).catch(() => {})
+  void writeSummaryOnPage(id, edited, { edited: stored ? sectionsOf(stored) : undefined }).catch(() => {})
 }
 
-/** A draft that the user corrects is final with that, and nothing else files what it taught. */
-function fileCorrected(meeting: MeetingRecord, draft: StoredMinutes, summary: string): void {
-  const minutes = draftFromSidecar({ ...draft, summary })
-  if (minutes) void sediment(meeting, transcriptForModel(meeting), minutes)
+/** A draft that the user edits is final with that, so what it teaches is filed here. */
+function fileCorrected(meeting: MeetingRecord, draft: StoredSummary, summary: string): void {
+  const result = parsedFromStored({ ...draft, summary })
+  if (result) void fileSummary(meeting, transcriptForModel(meeting), result)
   notifySummaryUpdated(meeting.id)
 }

@@ -1,7 +1,7 @@
 import { createHook } from '../foundation/hook.ts'
 import { pushToAll } from '../windows/push.ts'
 
-/** A meeting has its final summary. */
+/** Called when a meeting has got its final summary. */
 export const summaryReady = createHook<[id: string]>()
 
 export function notifySummaryUpdated(id: string): void {

@@ -1,12 +1,15 @@
-// How long the minutes should be, and whether they came back too short.
+// Decides how long a summary should be, and notices when a model has returned too little.
 
 import { anchorSeconds } from '../../shared/meetings/summary-anchors.ts'
 
 const LONG_MEETING_MINUTES = 90
-/** From this length of transcript on, a summary has more to say than a recap. */
+/** From this length of the transcript on (in characters), a summary needs sections below its recap. */
 const SECTIONS_MIN_TRANSCRIPT = 2000
 
-/** The line of the prompt that says how long the minutes may be; `minutes` is null when nobody knows. */
+/**
+ * Returns the part of the prompt about the length of the summary. `minutes` is the length of the meeting, or null when
+ * unknown.
+ */
 export function lengthBudget(minutes: number | null): string {
   const range =
     minutes !== null && minutes > LONG_MEETING_MINUTES
@@ -15,7 +18,7 @@ export function lengthBudget(minutes: number | null): string {
   return `\n\nLENGTH BUDGET (for the whole meeting, not per hour): when there was real discussion, the whole "summary" string, quick recap included, runs about 1,200–1,600 Chinese characters (English: 700–950 words)${range}. Never longer than about a third of the transcript (a few minutes of talk gets less), never padded, anchors not counted. The "## Key Discussion Points" section is never dropped to fit: merge minor topics and trim sub-bullets instead.`
 }
 
-/** How long a meeting ran, by the latest end that its transcript's headers name. */
+/** Returns how long a meeting was, by the latest time in its transcript, or null when there are no times. */
 export function transcriptMinutes(transcript: string): number | null {
   const ranges = transcript.matchAll(/_\([\d:\s]+[–-]\s*(\d+(?::\d+)?:\d{2})\s*\)_/g)
   const ends = [...ranges].map(([, end]) => anchorSeconds(end!))
@@ -24,14 +27,14 @@ export function transcriptMinutes(transcript: string): number | null {
 
 const TRANSCRIPT_LABEL = 'TRANSCRIPT:\n'
 
-/** Whether a model stopped after the recap although the meeting had more to it. */
+/** Whether a model has returned only the recap although the meeting was long enough for sections. */
 export function missingSections(summary: string, userContent: string): boolean {
-  // Notes and screen text stand before the transcript and may be long when little was said.
+  // Only the transcript counts. Notes and screen text stand before it, and may be long even when little was said.
   const label = userContent.lastIndexOf(TRANSCRIPT_LABEL)
   const transcriptLength = userContent.length - (label < 0 ? 0 : label + TRANSCRIPT_LABEL.length)
   return transcriptLength >= SECTIONS_MIN_TRANSCRIPT && summary.trim() !== '' && !/^##\s/m.test(summary)
 }
 
-/** Added to the question when the model is asked again. */
+/** Added to the prompt when a model is asked a second time because of missing sections. */
 export const SECTIONS_RETRY_LINE =
   '\n\nIMPORTANT: a previous answer ended the "summary" string after the quick recap. The "summary" string must contain the quick recap paragraph AND the "## Key Discussion Points" section with its topics, plus "## Decisions" / "## Open Questions" when there are any. Return the complete object.'

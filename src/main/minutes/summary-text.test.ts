@@ -17,6 +17,6 @@ test.each([
   [{ Decisions: { hire_signal: 'Yes' } }, '## Decisions\n\n### hire signal\n\nYes'],
   [['a', ['b', 3], null], '- a\n  - b\n  - 3'],
   [{ a: { b: { c: { d: 'kept', e: { f: 'too deep' } } } } }, '## a\n\n### b\n\n#### c\n\n#### d\n\nkept'],
-])('%j reads as Markdown', (value, markdown) => {
+])('a summary that comes as %j is turned into Markdown', (value, markdown) => {
   expect(summaryText(value)).toBe(markdown)
 })

@@ -4,8 +4,8 @@ const MAX_DEPTH = 4
 const HEAD_FIELDS = ['title', 'point', 'text', 'name', 'item', 'question', 'decision']
 
 /**
- * The summary as Markdown. The model is asked for one text but sometimes sends sections, lists or records. Empty when
- * there is nothing but headings and dashes in it.
+ * Returns the summary in a model's reply as Markdown. The model is asked for one text but sometimes sends sections,
+ * lists or objects. Returns an empty text when there is nothing but headings and dashes.
  */
 export function summaryText(value: unknown): string {
   const markdown = render(value, 0).trim()

@@ -1,4 +1,5 @@
-// A recording that was started by mistake: short, unnamed, and not a word in it. It goes without a question.
+// Recognises recordings that were started by mistake, which are short, have no name and contain no words, and deletes
+// them without asking.
 
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import { isAutoMeetingTitle } from '../../shared/meetings/meeting-titles.ts'
@@ -15,16 +16,16 @@ const DISCARD_MAX_MS = 2 * 60_000
 
 export async function isThrowaway(meeting: MeetingRecord): Promise<boolean> {
   const { id, folder, participants, transcriptRaw, health } = meeting
-  // The recorder may be writing in the folder still.
+  // The recorder may still be writing into the folder.
   if (health?.endedUnexpectedly) return false
   const length = lengthOf(meeting)
   if (!(length >= 0 && length <= DISCARD_MAX_MS)) return false
   if (!isAutoMeetingTitle(meeting.title) && !hasCalendarTitle(meeting)) return false
   if (participants.some((name) => name.trim())) return false
-  // On a full disk they may not be in the folder yet.
+  // `readNotes` also knows notes that could not be stored yet, as on a full disk.
   if (readNotes(id).trim()) return false
   if (hasContext(folder) || hasNoteImages(folder) || hasSound(folder)) return false
-  // A price and a phone number are said in a few seconds.
+  // Every word counts, since a price or a phone number is said in a few seconds.
   return !spokenContent(transcriptRaw)
 }
 
@@ -36,7 +37,7 @@ function hasCalendarTitle({ folder, title }: MeetingRecord): boolean {
   return readInvite(folder).title.trim().toLowerCase() === title.trim().toLowerCase()
 }
 
-/** False when it can't be deleted: then it is a meeting like any other. */
+/** Deletes the recording. Returns false when that fails: it is then treated like any other meeting. */
 export async function discardThrowaway(meeting: MeetingRecord): Promise<boolean> {
   const { id } = meeting
   try {

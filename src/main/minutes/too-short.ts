@@ -1,11 +1,11 @@
-// A recording in which hardly anything was said has no minutes: a model would only pad them.
+// Decides whether too little was said for a summary: a model would only pad it with empty phrases.
 
 import { countEastAsian } from '../../shared/words/east-asian.ts'
 
-/** Notes of this length make any meeting worth minutes. */
+/** With notes of this length, any meeting gets a summary. */
 const ENOUGH_NOTES_CHARS = 40
 const ENOUGH_SPEECH_CHARS = 160
-/** Chinese, Japanese and Korean say the same in half the characters. */
+/** Chinese, Japanese and Korean texts need only half as many characters to say the same. */
 const ENOUGH_CJK_SPEECH_CHARS = 80
 
 export function tooShortToSummarize(transcript: string, notes: string): boolean {
@@ -16,7 +16,7 @@ export function tooShortToSummarize(transcript: string, notes: string): boolean 
   return spoken.length < enough
 }
 
-/** What was said, without the transcript's headings and remarks. */
+/** Returns what was said, without the headings and remarks of the transcript. */
 export function spokenContent(transcript: string): string {
   return transcript
     .split('\n')

@@ -41,7 +41,7 @@ vi.stubGlobal('fetch', (address: string, init?: RequestInit) => {
 
 const { gateway, phone } = await usePhone()
 const { getMeeting } = await import('../meetings/meeting-store.ts')
-const { readMinutes } = await import('../meetings/summary/minutes-file.ts')
+const { readSummaryFile } = await import('../meetings/summary/summary-file.ts')
 const { listWikiPages } = await import('../knowledge/page-list.ts')
 const { readPending } = await import('../minutes/pending.ts')
 const { takeWork } = await import('../tasks/work-queue.ts')
@@ -78,7 +78,7 @@ test('a meeting is found whole by the next start, wherever this one ended', asyn
       expect(transcriptRaw).toContain('Room')
       const pages = await listWikiPages()
       expect(pages.filter(({ relPath }) => relPath.includes(id.split('/')[1]!))).toHaveLength(1)
-      expect(id in readPending() || readMinutes(folder)).toBeTruthy()
+      expect(id in readPending() || readSummaryFile(folder)).toBeTruthy()
     },
   )
 })

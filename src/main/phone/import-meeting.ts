@@ -8,9 +8,9 @@ import { freeName } from '../documents/kept-files.ts'
 import { readText } from '../foundation/read-text.ts'
 import { pagesChanged } from '../knowledge/pages.ts'
 import { folderForId, leafOf, readSession, UNFINISHED } from '../meetings/meeting-folders.ts'
+import { createMeetingPage, hasMeetingPage } from '../meetings/meeting-page.ts'
 import { storeMeetingType } from '../meetings/meeting-type.ts'
-import { ensureSnapshotFromFolder, hasSnapshot } from '../meetings/snapshot-page.ts'
-import { ensureFinalize } from '../minutes/finalize.ts'
+import { ensureSummary } from '../minutes/ensure-summary.ts'
 import { adoptImportedSummary } from '../minutes/imported-summary.ts'
 import { markSummaryPending } from '../minutes/pending.ts'
 import { keepNames, type Opened, stageFiles } from './fetch-file.ts'
@@ -24,7 +24,7 @@ import { localizeSession } from './phone-session.ts'
  */
 export function idHere(phonesId: string): string {
   return freeName(phonesId, (id) =>
-    existsSync(folderForId(id)) ? !isFromPhone(id) : hasSnapshot(leafOf(id)),
+    existsSync(folderForId(id)) ? !isFromPhone(id) : hasMeetingPage(leafOf(id)),
   )
 }
 
@@ -76,7 +76,7 @@ function landPhotos(staging: string): void {
 /** Does nothing for a meeting that has its page. */
 export async function writePage(id: string): Promise<void> {
   try {
-    if (await ensureSnapshotFromFolder(id)) pagesChanged.emit()
+    if (await createMeetingPage(id)) pagesChanged.emit()
   } catch (error) {
     console.warn(`[mobileSync] ${logId(id)}: Knowledge page not written: ${errMsg(error)}`)
   }
@@ -84,7 +84,7 @@ export async function writePage(id: string): Promise<void> {
 
 async function seeToMinutes(id: string): Promise<void> {
   try {
-    if (!(await adoptImportedSummary(id))) await ensureFinalize(id)
+    if (!(await adoptImportedSummary(id))) await ensureSummary(id)
   } catch (error) {
     console.warn(`[mobileSync] ${logId(id)}: finalize failed: ${errMsg(error)}`)
   }

@@ -19,7 +19,7 @@ const { dataPath } = await import('../foundation/data-folder.ts')
 const { foldersIn } = await import('../foundation/read-folder.ts')
 const { getMeeting, listMeetings } = await import('../meetings/meeting-store.ts')
 const { storedMeetingType } = await import('../meetings/meeting-type.ts')
-const { readMinutes } = await import('../meetings/summary/minutes-file.ts')
+const { readSummaryFile } = await import('../meetings/summary/summary-file.ts')
 const { readNotes } = await import('../meetings/notes.ts')
 const { listWikiPages, readWikiPage } = {
   ...(await import('../knowledge/page-list.ts')),
@@ -55,7 +55,7 @@ test('a recording becomes a meeting with minutes, its photos in the notes and a 
   expect(readdirSync(folder)).toContain('audio.m4a')
   expect(readNotes(sent.id)).toBe('![image](images/note-phone-1.jpg)\n')
   expect(readData(`data/note-taking/${sent.id}/images/note-phone-1.jpg`)).toBe('a whiteboard')
-  await vi.waitFor(() => expect(readMinutes(folder)?.summary).toContain('Rotterdam'))
+  await vi.waitFor(() => expect(readSummaryFile(folder)?.summary).toContain('Rotterdam'))
 
   const page = (await listWikiPages()).find(({ relPath }) => relPath.includes('harborline'))!
   expect((await readWikiPage(page.wiki, page.relPath)).content).toMatch(/source: iphone[\s\S]*## Transcript/)

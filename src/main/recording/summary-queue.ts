@@ -1,7 +1,7 @@
 import { errMsg } from '../../shared/text.ts'
 import { delay } from '../foundation/delay.ts'
 import { whileWriting } from '../minutes/being-written.ts'
-import { ensureFinalize } from '../minutes/finalize.ts'
+import { ensureSummary } from '../minutes/ensure-summary.ts'
 import { markSummaryPending } from '../minutes/pending.ts'
 
 /** The local service is still writing the last words of the transcript. */
@@ -19,6 +19,6 @@ export function queueSummary(id: string): void {
   }
   whileWriting(id, async () => {
     await delay(SUMMARY_DELAY_MS)
-    await ensureFinalize(id)
+    await ensureSummary(id)
   }).catch((error) => console.warn('[recording] post-stop finalize failed:', errMsg(error)))
 }

@@ -7,8 +7,8 @@ import { byCharacters, errMsg } from '../../shared/text.ts'
 import { flag, list, number, onlyText, record, rowsIn, text, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
+import { pagesOfMeeting } from '../meetings/meeting-page.ts'
 import { lastSentNotes } from '../meetings/notes-prompt.ts'
-import { pagesOfMeeting } from '../meetings/snapshot-page.ts'
 
 interface StoredShare extends ShareRecord {
   /** What the gateway calls it, when that is not its `sourceKey`. */

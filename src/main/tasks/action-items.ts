@@ -9,7 +9,7 @@ import { isLive } from '../../shared/meetings/meeting-status.ts'
 import { stripAnchors } from '../../shared/meetings/summary-anchors.ts'
 import { actionPickSince } from '../foundation/settings.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
-import { listMeetings, summaryFromFolder } from '../meetings/meeting-store.ts'
+import { listMeetings, readListItem } from '../meetings/meeting-store.ts'
 import { resolveSummary } from '../meetings/summary/summary-source.ts'
 import { actionTicked, getActionState, setActionChecked } from './action-ticks.ts'
 import { mutedCommitmentKeys, nudgeKey } from './commitment-nudges.ts'
@@ -122,7 +122,7 @@ export function addActionTodo(id: string, key: string, options: PickOptions = {}
     const { fallback, todoId = randomUUID(), at } = options
     const picked = listTodos().find(isMadeFrom(id, key))
     if (picked) return options.todoId ? savePhoneId(picked.id, options.todoId) : picked
-    const meeting = await summaryFromFolder(id, folderForId(id))
+    const meeting = await readListItem(id, folderForId(id))
     const text = (meeting && lineOf(meeting, key)) || fallback?.text
     if (!text?.trim()) throw new Error('Action item not found')
     const saidAt = Date.parse(meeting?.startedAt ?? '') || undefined

@@ -18,7 +18,7 @@ import {
 } from '../../meetings/meeting-store.ts'
 import { renameSpeaker } from '../../meetings/speakers/rename-speaker.ts'
 import { meetingDefaults } from '../../memory/learning/habits.ts'
-import { ensureFinalize } from '../../minutes/finalize.ts'
+import { ensureSummary } from '../../minutes/ensure-summary.ts'
 import { setMeetingSummary } from '../../minutes/summary-edit.ts'
 import { getActiveSession } from '../../service/active-session.ts'
 import { listShares } from '../../sharing/share-records.ts'
@@ -49,8 +49,7 @@ export const meetingHandlers: HandlersOf<MeetingRequests> = {
   'meetings:get': (id) => getMeeting(text(id)),
   'meetings:setTitle': (id, title) => setMeetingTitle(text(id), text(title)),
   'meetings:setSummary': (id, summary) => setMeetingSummary(text(id), text(summary)),
-  'meetings:ensureFinalize': (id, options) =>
-    ensureFinalize(text(id), { force: flag(record(options).force) }),
+  'meetings:ensureFinalize': (id, options) => ensureSummary(text(id), { force: flag(record(options).force) }),
   'meetings:search': (input) => searchMeetings(text(record(input).query)),
   'meetings:delete': async (id) => {
     const running = await getActiveSession()

@@ -6,7 +6,7 @@ import { fieldIn, splitFrontmatter } from '../../../shared/knowledge/front-matte
 import { clip, excerpt, inOneLine } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { readWikiPage } from '../../knowledge/pages.ts'
-import { startOfRecord } from '../../meetings/snapshot-page.ts'
+import { startOfRecord } from '../../meetings/meeting-page.ts'
 import { searchWikiPages } from '../../search/wiki-search.ts'
 import { dayOfHit, isFromRecord, isShared, placeOf } from '../page-hit.ts'
 import { markOthersWords, quoteOthers } from '../trust/others-words.ts'

@@ -1,5 +1,5 @@
-// What new names of speakers have changed in a meeting, so that a wrong one can be taken back: then its texts are as they were,
-// also where the wrong name was that of somebody else.
+// Remembers what has changed in a meeting when the user gave a speaker another name, so that a wrong name can be taken
+// back. Its texts are then as they were before, even if the wrong name also belonged to somebody else.
 
 import { join } from 'node:path'
 import { list, record, text } from '../../../shared/untrusted.ts'
@@ -12,13 +12,13 @@ export type Rename = (text: string) => string
 export interface NameChange {
   from: string
   to: string
-  /** The labels of the transcript that have got the name, with those that they had. */
+  /** The labels of the transcript that have got the new name, each with its name before. */
   labels: Record<string, string>
-  /** Each line that has the new name, and how it read before. */
+  /** Each line that now contains the new name, and its text before. */
   lines: [now: string, before: string][]
-  /** Corrections that hold in all meetings, as they were before; with an empty text for new ones. */
+  /** Corrected spellings for all meetings as they were before, with an empty text for new ones. */
   spellings: Record<string, string>
-  /** The vocabulary did not know the new name. */
+  /** Whether the new name was not yet in the vocabulary. */
   isNewTerm: boolean
   page: RenamedPage | null
 }
@@ -45,14 +45,14 @@ function asChange(stored: unknown): NameChange {
   }
 }
 
-export function keepNameChange(id: string, change: NameChange): void {
+export function saveNameChange(id: string, change: NameChange): void {
   changesOf(id).change((changes) => {
     changes.push(change)
     changes.splice(0, changes.length - MAX_CHANGES)
   })
 }
 
-/** The last one by which somebody has got a name. */
+/** Returns the latest change by which somebody has got the name `to`. */
 export function lastNameChange(id: string, to: string, from?: string): NameChange | undefined {
   return changesOf(id)
     .read()
@@ -66,8 +66,11 @@ export function forgetNameChange(id: string, { from, to }: NameChange): void {
   })
 }
 
-/** Notes the lines that have the name `to` once a text was renamed. */
-export function notingLines(rename: Rename, to: string, lines: NameChange['lines']): Rename {
+/**
+ * Returns a function that renames like `rename`, and also adds each line that then contains the name `to`, with its
+ * text before, to `lines`.
+ */
+export function recordingLines(rename: Rename, to: string, lines: NameChange['lines']): Rename {
   return byLine((before) => {
     const now = rename(before)
     if (now.includes(to)) lines.push([now, before])
@@ -75,9 +78,11 @@ export function notingLines(rename: Rename, to: string, lines: NameChange['lines
   })
 }
 
-/** Makes of each line what it was. `otherwise` is for lines that were written since. */
+/**
+ * Returns a function that restores the earlier text of each line. `otherwise` changes lines that were written since.
+ */
 export function linesBefore({ lines }: NameChange, otherwise: Rename): Rename {
-  // Two lines may have become the same one: they come back in their order.
+  // Two different lines may have become equal. They are restored in their order.
   const left = [...lines]
   return byLine((now) => {
     const isThis = ([line]: [string, string]) => line === now

@@ -1,4 +1,5 @@
-// Names that are alike: whether two of them mean one person, and who else is called so.
+// Compares similar names: whether two of them belong to one person, and which other people have a longer name that
+// contains this one.
 
 import { displaySpeaker } from '../../../shared/meetings/display-speaker.ts'
 import { readText } from '../../foundation/read-text.ts'
@@ -9,7 +10,10 @@ import { folderForId, readSession } from '../meeting-folders.ts'
 import { parseTranscript, transcriptPath } from '../transcript.ts'
 import { applySpeakerNames } from './speaker-names.ts'
 
-/** Surely so: two people who were taken for one can't be told apart again. Many a Sara works with a Sarah. */
+/**
+ * Whether two names surely belong to one person. This must be certain, since two people who were taken for one can't be
+ * separated again, and a Sara may well work with a Sarah.
+ */
 export async function isOnePerson(id: string, heard: string, name: string): Promise<boolean> {
   const areBothOn = (guests: string[]) => guests.includes(heard) && guests.includes(name)
   if (guestLists(id).some(areBothOn)) return false
@@ -17,7 +21,7 @@ export async function isOnePerson(id: string, heard: string, name: string): Prom
   return isSpellingFix(heard, name) && !(await areTwoPeople(heard, name))
 }
 
-/** The names of other people in which a name occurs, as "Tom" does in "Tom Lee" and "王明" in "王明华". */
+/** Returns the names of other people that contain this name, as "Tom Lee" contains "Tom" and "王明华" contains "王明". */
 export function longerNames(id: string, name: string): string[] {
   const folder = folderForId(id)
   const segments = applySpeakerNames(folder, parseTranscript(readText(transcriptPath(folder))))
@@ -25,7 +29,10 @@ export function longerNames(id: string, name: string): string[] {
   return [...new Set(people)].filter((other) => other !== name && other.includes(name))
 }
 
-/** Who was at a meeting, and who was invited. One person may be spelt differently in the two, but not within one. */
+/**
+ * Returns two lists: who was at a meeting, and who was invited. One person may be spelt differently in the two lists,
+ * but not within one.
+ */
 function guestLists(id: string): string[][] {
   const folder = folderForId(id)
   return [readSession(folder)?.participants ?? [], readInvite(folder).invitees.map(({ name }) => name)]

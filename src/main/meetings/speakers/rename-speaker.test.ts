@@ -20,14 +20,14 @@ const ALIASES = 'data/speaker-aliases.json'
 const isThere = (path: string) => existsSync(dataPath(path))
 const readObject = (path: string) => JSON.parse(readData(path))
 
-function heldMeeting(minutes: Record<string, unknown> = {}): void {
-  storeMeeting(ID, { wiki: 'work' }, { 'finalize.json': { source: 'deepseek', ...minutes } })
+function heldMeeting(summary: Record<string, unknown> = {}): void {
+  storeMeeting(ID, { wiki: 'work' }, { 'finalize.json': { source: 'deepseek', ...summary } })
 }
 
 const said = (channel: string, speaker?: string) => ({ channel, speaker, text: 'Hi' })
 const speakersOf = (segments: { speaker?: string }[]) => segments.map(({ speaker }) => speaker)
 
-test('a corrected spelling holds everywhere', async () => {
+test('a corrected spelling is used everywhere', async () => {
   heldMeeting({
     summary: 'Marta sends it.\nMartari waits.',
     actionItems: ['Ask Marta [@00:02]'],
@@ -71,7 +71,7 @@ test('a corrected spelling holds everywhere', async () => {
   expect(vocabularyItems().map(({ term }) => term)).toEqual(['Martta'])
 })
 
-test('naming a label stays within the meeting', async () => {
+test('a name for a label such as "Others" is used in this meeting only', async () => {
   heldMeeting({ summary: 'Others agreed.' })
   expect(await renameSpeaker(ID, 'Others', 'x'.repeat(80))).toEqual({
     generic: true,
@@ -91,7 +91,7 @@ test('naming a label stays within the meeting', async () => {
   expect(isThere(ALIASES)).toBe(false)
 })
 
-test('whom the user finds to be themselves leaves the minutes and the vocabulary alone', async () => {
+test('when the user says that a speaker is themselves, the summary and the vocabulary don’t change', async () => {
   heldMeeting({ summary: 'Lee asks Tom Lee.' })
   await renameSpeaker(ID, 'Lee', 'You')
   expect(readObject(inMeeting('finalize.json')).summary).toBe('Lee asks Tom Lee.')
@@ -99,7 +99,7 @@ test('whom the user finds to be themselves leaves the minutes and the vocabulary
   expect([isThere(ALIASES), vocabularyItems()]).toEqual([false, []])
 })
 
-test('another person takes over in the minutes of this meeting only', async () => {
+test('the name of another person replaces the old one in the summary of this meeting only', async () => {
   heldMeeting({ summary: 'Oliver pays.' })
   writeData(person('oliver'), '# Oliver\n')
   expect(await renameSpeaker(ID, 'Oliver', 'Sandra')).toEqual({
@@ -115,7 +115,7 @@ test('another person takes over in the minutes of this meeting only', async () =
   ])
 })
 
-test('two pages of one person become one', async () => {
+test('two pages of the same person become one', async () => {
   heldMeeting()
   writeData(person('jon'), '---\ntags: [person]\n---\n\n# Jon\n\nJon likes tea.\n\n- 2026-09-16 — Sync\n')
   writeData(person('john'), "---\naliases: ['Johnny', ]\n---\n\n# John\n\nPays.\n\n")
@@ -128,7 +128,7 @@ test('two pages of one person become one', async () => {
   expect(readData(person('john'))).toContain('Jon, Jo-hn, ]')
 })
 
-test('a meeting that is gone does not come back', async () => {
+test('renaming a speaker doesn’t bring back a deleted meeting', async () => {
   await expect(renameSpeaker(ID, 'Ann', 'Anna')).rejects.toThrow('Meeting not found')
   await expect(renameSpeaker('../x', 'Ann', 'Anna')).rejects.toThrow('unsafe session id rejected: ../x')
   expect(isThere(inMeeting(''))).toBe(false)
@@ -142,7 +142,7 @@ test.each([
     'Bob asks Tom Lee and Tom Chen; Major Tom waits.',
   ],
   ['王明', '李雷', '王明问王明华，王明明不在。', '李雷问王明华，王明明不在。'],
-])('%s becomes %s, and who has a longer name keeps it', async (from, to, summary, expected) => {
+])('when %s becomes %s, people with a longer name keep it', async (from, to, summary, expected) => {
   storeMeeting(
     ID,
     { participants: ['Tom Lee', '王明华'] },
@@ -157,7 +157,7 @@ test.each([
   expect(readObject(inMeeting('finalize.json')).summary).toBe(expected)
 })
 
-test('people whose names are alike stay two when both are known', async () => {
+test('two people with similar names stay two when both are known', async () => {
   const johns = [{ name: 'Jon' }, { name: 'John' }]
   storeMeeting(ID, { participants: ['Jon'] }, { 'invite.json': { invitees: johns } })
   for (const slug of ['jon', 'john', '王小明', '王小华']) writeData(person(slug), `# ${slug}\n`)
@@ -170,18 +170,18 @@ test('people whose names are alike stay two when both are known', async () => {
   }
   expect(isThere(ALIASES)).toBe(false)
 
-  // They were never at one meeting, and their names sound the same.
+  // Sara and Sarah were never at the same meeting, and their names sound the same.
   const log = '- 2026-09-01 — Kickoff\n- 2026-09-08 — Review\n'
   for (const name of ['Sara', 'Sarah']) writeData(person(name.toLowerCase()), `# ${name}\n\n${log}`)
   expect(await renameSpeaker(ID, 'Sara', 'Sarah')).toMatchObject({ global: false })
   expect(readData(person('sara'))).toBe(`# Sara\n\n${log}`)
 
-  // Nobody is known by the one name, which sounds like the other.
+  // Nobody is known by the first name, which sounds like the second.
   expect(await renameSpeaker(ID, '王晓明', '王小明')).toMatchObject({ global: true })
 })
 
-test('the pages of people are found also where the user has moved or renamed them', async () => {
-  // People are known for a minute.
+test('the pages of people are found after the user has moved or renamed them', async () => {
+  // The list of people is kept for a minute, so the test begins after that.
   vi.setSystemTime(Date.now() + 120_000)
   heldMeeting()
   const log = '- 2026-09-01 — Kickoff\n- 2026-09-08 — Review\n'
@@ -194,7 +194,7 @@ test('the pages of people are found also where the user has moved or renamed the
   expect(isThere(person('martha'))).toBe(false)
 })
 
-test('a name that one meeting alone has heard joins the person whom the user knows', async () => {
+test('a name from only one meeting is joined with the similar name of somebody the user knows', async () => {
   heldMeeting()
   const sync = '- 2026-09-16 — Sync: Hele pays\n'
   writeData(person('helen'), `# Helen\n\n- 2026-09-01 — Kickoff\n- 2026-09-08 — Review\n${sync}`)
@@ -276,7 +276,7 @@ test.each<[string, Names[], string[], Partial<typeof TOLD>]>([
     ['Sara', 'Priya Nair', 'Tomas', 'system'],
     { summary: 'Sara pays Priya Nair.\nPriya Nair thanks Sara.\nTomas waits.' },
   ],
-])('a speaker is renamed %s', async (_, renames, speakers, minutes) => {
+])('a speaker is renamed %s', async (_, renames, speakers, texts) => {
   const block = SPEECH.map((name) => `## ${name}  _(00:01 – 00:04)_\n\nHi\n`).join('\n')
   storeMeeting(ID, { wiki: 'work' }, { 'finalize.json': TOLD, 'transcript.md': block })
   const [start, end] = ['start', 'end'].map((side) => `<!-- ombrel:meeting-summary:${side} -->`)
@@ -290,37 +290,38 @@ test.each<[string, Names[], string[], Partial<typeof TOLD>]>([
     speakers.map((name) => (name === 'system' ? 'Others' : name)),
   )
   const { summary, actionItems } = readObject(inMeeting('finalize.json'))
-  expect({ summary, actionItems }).toMatchObject(minutes)
+  expect({ summary, actionItems }).toMatchObject(texts)
   expect(readData('wiki/work/raw/meetings/14-04-16_sync.md')).toContain(summary)
-  // Neither the pages of people nor the transcripts of other meetings keep anything of it.
+  // Nothing remains on the pages of people or in the spellings for other meetings.
   for (const [slug, page] of Object.entries(pages)) expect(readData(person(slug))).toBe(page)
   expect(isThere(ALIASES) ? readObject(ALIASES) : {}).toEqual({})
 })
 
-test('what was written after a wrong name stays when that is taken back', async () => {
+test('text that was written after a wrong name was given stays when the name is taken back', async () => {
   const block = SPEECH.map((name) => `## ${name}  _(00:01 – 00:04)_\n\nHi\n`).join('\n')
   storeMeeting(ID, {}, { 'finalize.json': TOLD, 'transcript.md': block })
   writeData(person('sara'), '# Sara\n\nSails.\n')
   await renameSpeaker(ID, 'Sara', 'Sarah')
   writeData(person('sarah'), `${readData(person('sarah'))}\nSings.\n`)
-  const minutes = readObject(inMeeting('finalize.json'))
+  const stored = readObject(inMeeting('finalize.json'))
   writeData(
     inMeeting('finalize.json'),
-    JSON.stringify({ ...minutes, summary: `${minutes.summary}\nSarah left.` }),
+    JSON.stringify({ ...stored, summary: `${stored.summary}\nSarah left.` }),
   )
   await renameSpeaker(ID, 'Sarah', 'Sara')
   expect(readObject(inMeeting('finalize.json')).summary).toBe(`${TOLD.summary}\nSara left.`)
   expect(readData(person('sara'))).toBe('# Sara\n\nSails.\n\nSings.\n')
   expect(isThere(person('sarah'))).toBe(false)
 
-  // New minutes, written while two had one name, can't be told apart: they wait for newer ones.
+  // In a summary that was written while two people had the same name, they can't be told apart. It stays until there is
+  // a newer one.
   await renameSpeaker(ID, 'Tomas', 'Priya Nair')
   writeData(inMeeting('finalize.json'), JSON.stringify({ summary: 'Priya Nair pays.' }))
   expect(await renameSpeaker(ID, 'Priya Nair', 'Tomas')).toMatchObject({ generic: true })
   expect(readObject(inMeeting('finalize.json')).summary).toBe('Priya Nair pays.')
 })
 
-test('whom the page shows under a corrected spelling can get another name', async () => {
+test('a speaker who is shown with a corrected spelling can get another name', async () => {
   heldMeeting()
   await renameSpeaker(ID, 'Marta', 'Martha')
   storeMeeting('2026-09-17/10-00-00_next', {}, {})
@@ -330,7 +331,7 @@ test('whom the page shows under a corrected spelling can get another name', asyn
   ])
 })
 
-test("two who get each other's names while their minutes are written keep what is theirs", () => {
+test('when two speakers swap names while the summary is being written, it has the right names', () => {
   heldMeeting()
   writeData(inMeeting('speaker-names.json'), JSON.stringify({ Ann: 'Ben', Ben: 'Ann' }))
   expect(renameSince(ID, {}, { summary: 'Ann asks, Ben answers.' })).toEqual({

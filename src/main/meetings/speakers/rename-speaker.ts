@@ -1,5 +1,5 @@
-// The user gives a speaker another name. It holds in the meeting and its minutes; when it only corrects how a name is
-// spelt, it holds in all meetings and on the person's page too.
+// Gives a speaker another name when the user asks for it. The new name is used in the meeting and its summary. When it
+// only corrects a spelling, it is used in all meetings and on the person's page, too.
 
 import type { RenameSpeakerResult } from '../../../shared/contract/meetings.ts'
 import { itemKey } from '../../../shared/meetings/action-key.ts'
@@ -10,33 +10,33 @@ import { renamePersonPage, restorePersonPage } from '../../knowledge/entity-page
 import { replaceName } from '../../knowledge/name-spelling.ts'
 import { addVocabularyTerm, removeVocabularyTerm, vocabularyItems } from '../../knowledge/vocabulary.ts'
 import { folderForId } from '../meeting-folders.ts'
-import { renameInSnapshot, writeSnapshotSummary } from '../snapshot-blocks.ts'
-import { minutesFile, type StoredMinutes, sectionsOf } from '../summary/minutes-file.ts'
+import { renameOnPage, writeSummaryOnPage } from '../meeting-page-blocks.ts'
+import { type StoredSummary, sectionsOf, summaryFile } from '../summary/summary-file.ts'
 import { parseTranscript, transcriptPath } from '../transcript.ts'
 import {
   forgetNameChange,
-  keepNameChange,
   lastNameChange,
   linesBefore,
   type NameChange,
-  notingLines,
   type Rename,
+  recordingLines,
+  saveNameChange,
 } from './name-changes.ts'
 import { isOnePerson, longerNames } from './namesakes.ts'
 import {
   addSpeakerAlias,
   applySpeakerNames,
-  GENERIC,
   heardSpeakers,
   nameSpeaker,
   nameSpeakersAgain,
+  PLACEHOLDER_NAME,
   restoreSpeakerAliases,
   speakerNames,
 } from './speaker-names.ts'
 
 const NAME_CHARS = 60
 
-/** A name has changed in the action items of a meeting; each old key with the new one. */
+/** Called when a new name has changed the words of a meeting's action items. Each old key comes with the new one. */
 export const actionsReworded = createHook<[id: string, keys: Map<string, string>]>()
 
 export async function renameSpeaker(id: string, from: string, to: string): Promise<RenameSpeakerResult> {
@@ -49,7 +49,7 @@ export async function renameSpeaker(id: string, from: string, to: string): Promi
 
   const isNewTerm = !isKnownTerm(name)
   const labels = nameSpeaker(id, heard, name)
-  if (!GENERIC.test(name)) quietly(() => addVocabularyTerm(name))
+  if (!PLACEHOLDER_NAME.test(name)) quietly(() => addVocabularyTerm(name))
   const change: NameChange = {
     from: heard,
     to: name,
@@ -60,14 +60,14 @@ export async function renameSpeaker(id: string, from: string, to: string): Promi
     page: null,
   }
   const result = isOtherName(heard, name) ? await renameEverywhere(id, change) : NOT_IN_TEXTS
-  quietly(() => keepNameChange(id, change))
+  quietly(() => saveNameChange(id, change))
   return result
 }
 
-/** The minutes don't have the name, or nobody can tell whom they mean by it. */
+/** The result when the summary doesn't contain the name, or when nobody can tell whom it means there. */
 const NOT_IN_TEXTS: RenameSpeakerResult = { generic: true, summaryRewritten: false, global: false }
 
-/** Notes in `change` what it does. */
+/** Replaces the name wherever it is used, and records in `change` what it has changed. */
 async function renameEverywhere(id: string, change: NameChange): Promise<RenameSpeakerResult> {
   const { from, to } = change
   const isOne = await isOnePerson(id, from, to)
@@ -75,15 +75,18 @@ async function renameEverywhere(id: string, change: NameChange): Promise<RenameS
   const rename = renamingOf(id, change)
   if (!rename) return NOT_IN_TEXTS
 
-  const summaryRewritten = renameInMinutes(id, notingLines(rename, to, change.lines))
+  const summaryRewritten = renameInSummary(id, recordingLines(rename, to, change.lines))
   if (!isOne) return { generic: false, summaryRewritten, global: false }
-  // Else transcripts go on being corrected to the wrong spelling.
+  // If the wrong spelling stayed in the vocabulary, transcripts would still be corrected to it.
   quietly(() => removeVocabularyTerm(from))
   change.page = await renamePersonPage(from, to, rename).catch(warn)
   return { generic: false, summaryRewritten, global: isGlobal }
 }
 
-/** Null when others are still called so, and nothing tells which of the texts mean them. */
+/**
+ * Returns how to replace the name in texts, or null when another speaker still has the old name and nothing tells which
+ * texts mean whom.
+ */
 function renamingOf(id: string, { from, to, labels }: NameChange): Rename | null {
   if (!isCalled(id, from)) return renaming(id, from, to)
   const mixedUp = lastNameChange(id, from)
@@ -94,27 +97,30 @@ function renamingOf(id: string, { from, to, labels }: NameChange): Rename | null
   return (text) => rename(before(text))
 }
 
-/** The new name was wrong: everything is as it was before, but for what has been written since. */
+/**
+ * Takes back an earlier change, since the new name was wrong. Everything gets its old text, except for what has been
+ * written since.
+ */
 async function takeBack(id: string, change: NameChange): Promise<RenameSpeakerResult> {
   const { from, to, labels, spellings, isNewTerm, page } = change
   nameSpeakersAgain(id, labels, to)
   quietly(() => restoreSpeakerAliases(spellings, to))
   if (isNewTerm) quietly(() => removeVocabularyTerm(to))
-  if (!GENERIC.test(from)) quietly(() => addVocabularyTerm(from))
+  if (!PLACEHOLDER_NAME.test(from)) quietly(() => addVocabularyTerm(from))
   quietly(() => forgetNameChange(id, change))
   if (!isOtherName(to, from)) return NOT_IN_TEXTS
 
   const hadName = change.lines.some(([, before]) => replaceName(before, to, '', [from]) !== before)
   const isOfOthers = hadName || isCalled(id, to)
   const rename = linesBefore(change, isOfOthers ? (line) => line : renaming(id, to, from))
-  const summaryRewritten = renameInMinutes(id, rename)
+  const summaryRewritten = renameInSummary(id, rename)
   if (page) await restorePersonPage(page).catch(warn)
-  // Minutes that were written since take the two for one.
+  // A summary that was written since then takes the two people for one.
   if (isOfOthers && !summaryRewritten) return NOT_IN_TEXTS
   return { generic: false, summaryRewritten, global: Object.keys(spellings).length > 0 }
 }
 
-/** Whether somebody has this name in the transcript. */
+/** Whether a speaker in the transcript has this name. */
 function isCalled(id: string, name: string): boolean {
   const folder = folderForId(id)
   const segments = parseTranscript(readText(transcriptPath(folder)))
@@ -125,55 +131,61 @@ function isKnownTerm(name: string): boolean {
   return vocabularyItems().some(({ term }) => term.toLowerCase() === name.toLowerCase())
 }
 
-/** Whether both name somebody, and not just in other letters. "You" tells who a speaker is, and is nobody's name. */
+/** Whether both are names, and differ in more than capital letters. Labels such as "You" are no names. */
 function isOtherName(from: string, to: string): boolean {
-  const areNames = [from, to].every((name) => name !== '' && !GENERIC.test(name))
+  const areNames = [from, to].every((name) => name !== '' && !PLACEHOLDER_NAME.test(name))
   return areNames && from.toLowerCase() !== to.toLowerCase()
 }
 
-/** Puts the new name into texts about a meeting, and leaves the names of others alone: "Tom Lee" beside "Tom". */
+/**
+ * Returns a function that replaces a name in texts about a meeting and leaves longer names of others alone, such as
+ * "Tom Lee" beside "Tom".
+ */
 function renaming(id: string, from: string, to: string): Rename {
   const others = longerNames(id, from)
   return (text) => replaceName(text, from, to, others)
 }
 
-/** True when the minutes named the speaker. */
-function renameInMinutes(id: string, rename: Rename): boolean {
-  const file = minutesFile(folderForId(id))
-  const minutes = file.read()
-  const present = renamed(minutes, rename)
-  if (JSON.stringify(present) === JSON.stringify(minutes)) return false
+/** Replaces names in the stored summary and on the meeting's page. Returns true if the summary has changed. */
+function renameInSummary(id: string, rename: Rename): boolean {
+  const file = summaryFile(folderForId(id))
+  const stored = file.read()
+  const present = renamed(stored, rename)
+  if (JSON.stringify(present) === JSON.stringify(stored)) return false
 
   file.write({ ...present, renamedAt: new Date().toISOString() })
-  actionsReworded.emit(id, newKeys(minutes, present))
-  quietly(() => renameInSnapshot(id, rename))
-  writeSnapshotSummary(id, sectionsOf(present)).catch(warn)
+  actionsReworded.emit(id, newKeys(stored, present))
+  quietly(() => renameOnPage(id, rename))
+  writeSummaryOnPage(id, sectionsOf(present)).catch(warn)
   return true
 }
 
-/** Writing minutes takes a while: gives their speakers the names that the user chose since the names were `then`. */
-export function renameSince<Minutes extends object>(
+/**
+ * Updates the names in a summary that a model has just written. While it was working, the user may have renamed
+ * speakers; `then` are the names at its beginning.
+ */
+export function renameSince<Summary extends object>(
   id: string,
   then: Record<string, string>,
-  minutes: Minutes,
-): Minutes {
+  summary: Summary,
+): Summary {
   const now = speakerNames(id)
   const folder = folderForId(id)
   const heard = heardSpeakers(folder, parseTranscript(readText(transcriptPath(folder))))
   const labels = [...new Set([...Object.keys(now), ...heard])]
   const changes = labels.map((label) => ({ before: then[label] ?? label, name: now[label] ?? label }))
-  // Two who had one name in what the model has read can't be told apart in what it wrote.
+  // Two people who had the same name in the text that the model has read can't be told apart in its summary.
   const isClear = ({ before, name }: (typeof changes)[number]) =>
     changes.every((other) => other.before !== before || other.name === name)
   const clear = changes.filter((change) => isOtherName(change.before, change.name) && isClear(change))
 
-  // By way of marks that no text has, since two may have changed names.
+  // Each name is first replaced by a character that no text contains, since two people may have swapped names.
   const mark = (position: number) => String.fromCodePoint(0xf0000 + position)
   const renames = clear.map(({ before, name }, position) => {
     const others = [...longerNames(id, before), name]
     return (text: string) => replaceName(text, before, mark(position), others)
   })
-  return renamed(minutes, (text) => {
+  return renamed(summary, (text) => {
     const marked = renames.reduce((present, rename) => rename(present), text)
     return clear.reduce(
       (present, { name }, position) => present.replaceAll(mark(position), () => name),
@@ -184,10 +196,10 @@ export function renameSince<Minutes extends object>(
 
 const REWRITTEN = ['summary', 'actionItems', 'waitingOn', 'followUps', 'remember']
 
-function renamed<Minutes extends object>(minutes: Minutes, rename: Rename): Minutes {
-  const fields = Object.entries(minutes).filter(([field]) => REWRITTEN.includes(field))
+function renamed<Summary extends object>(summary: Summary, rename: Rename): Summary {
+  const fields = Object.entries(summary).filter(([field]) => REWRITTEN.includes(field))
   const present = fields.map(([field, value]) => [field, renameIn(value, rename)])
-  return { ...minutes, ...Object.fromEntries(present) }
+  return { ...summary, ...Object.fromEntries(present) }
 }
 
 function renameIn(value: unknown, rename: Rename): unknown {
@@ -195,18 +207,18 @@ function renameIn(value: unknown, rename: Rename): unknown {
   return Array.isArray(value) ? value.map((item) => renameIn(item, rename)) : value
 }
 
-/** Both hold the same items in the same order. */
-function newKeys(before: StoredMinutes, after: StoredMinutes): Map<string, string> {
+/** Returns the old key of each item with its new one. Both summaries have the same items in the same order. */
+function newKeys(before: StoredSummary, after: StoredSummary): Map<string, string> {
   const reworded = itemsOf(after)
   return new Map(itemsOf(before).map((item, position) => [itemKey(item), itemKey(reworded[position]!)]))
 }
 
-function itemsOf(minutes: StoredMinutes): string[] {
-  const { actionItems, waitingOn, followUps } = sectionsOf(minutes)
+function itemsOf(stored: StoredSummary): string[] {
+  const { actionItems, waitingOn, followUps } = sectionsOf(stored)
   return [...actionItems, ...waitingOn, ...followUps]
 }
 
-/** The new name already holds in its meeting; what follows from it may fail. */
+/** Does a step that may fail without consequences: the speaker has already got the new name in the meeting. */
 function quietly(work: () => unknown): boolean {
   try {
     work()

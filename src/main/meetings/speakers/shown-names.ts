@@ -1,4 +1,5 @@
-// The names that the meeting application showed while people spoke, by the times of their utterances.
+// Stores who spoke each utterance, as the meeting application showed it. The names are stored by the times of the
+// utterances.
 
 import { join } from 'node:path'
 import type { TranscriptSegment } from '../../../shared/contract/meetings.ts'
@@ -11,8 +12,8 @@ import { existingFolder, folderForId } from '../meeting-folders.ts'
 const FILE = 'speakers.json'
 const SELF = '_self'
 
-/** Names each utterance after the person whom the meeting application showed as speaking at that time. */
-export function mergeSpeakerSidecar(folder: string, segments: TranscriptSegment[]): TranscriptSegment[] {
+/** Adds to each utterance the name that the meeting application showed at that time. */
+export function withShownNames(folder: string, segments: TranscriptSegment[]): TranscriptSegment[] {
   const names = speakersIn(folder)
   if (Object.keys(names).length === 0) return segments
   const shared = sharedTimes(segments)
@@ -24,8 +25,9 @@ export function mergeSpeakerSidecar(folder: string, segments: TranscriptSegment[
 }
 
 /**
- * The times at which utterances of several channels begin and end. A name says nothing about the channel; for these it is
- * that of the far side, or the user's words would stand under another name.
+ * Returns the times that utterances on several channels have in common. A stored name doesn't say to which channel it
+ * belongs. For these times it counts for the other people on the call only, or the user's words would get somebody
+ * else's name.
  */
 export function sharedTimes(segments: TranscriptSegment[]): Set<string> {
   const channels = new Map<string, string>()
@@ -38,7 +40,7 @@ export function sharedTimes(segments: TranscriptSegment[]): Set<string> {
   return shared
 }
 
-/** The names that the meeting application showed while the user spoke. */
+/** Returns the names that the meeting application showed while the user was speaking. */
 export function shownSelfNames(folder: string): unknown[] {
   return list(speakersIn(folder)[SELF])
 }
@@ -49,17 +51,20 @@ export function storedSpeakers(id: string): [time: string, name: string][] {
   )
 }
 
-/** Throws when the meeting is gone or can't be written. */
+/** Throws when the meeting has been deleted or its folder can't be written. */
 export function storeSpeakers(id: string, names: Map<string, { name: string }>, selfNames: string[]): void {
   const byTime = [...names].map(([time, { name }]) => [time, name])
   const self = selfNames.length > 0 ? [[SELF, selfNames]] : []
   writeJsonAtomicSync(join(existingFolder(id), FILE), Object.fromEntries([...byTime, ...self]))
 }
 
-/** The poll of a running meeting asks again and again, for thousands of names in the end. */
+/**
+ * Parses the file only when it has changed, since the poll of a running meeting reads it again and again, with
+ * thousands of names in the end.
+ */
 const readSpeakers = rereadChanged((path) => record(parsedJson(readTextFile(path))))
 
-/** The names by the times of the utterances. */
+/** Returns the names by the times of their utterances. */
 function speakersIn(folder: string): Readonly<Record<string, unknown>> {
   try {
     return readSpeakers(join(folder, FILE)) ?? {}

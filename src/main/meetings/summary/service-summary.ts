@@ -1,4 +1,4 @@
-// The summary that the local service's own note taker leaves in a meeting's folder. Its first versions wrote a text.
+// The files in which the local service itself leaves a summary of a meeting. Its first versions wrote plain text.
 
 import { join } from 'node:path'
 

@@ -4,23 +4,26 @@ import { clip } from '../../../shared/text.ts'
 import { record, trimmed } from '../../../shared/untrusted.ts'
 import { readJson } from '../../foundation/read-text.ts'
 import { runningWork } from '../../foundation/running-work.ts'
-import { readMinutes } from './minutes-file.ts'
 import { serviceSummaryPath } from './service-summary.ts'
+import { readSummaryFile } from './summary-file.ts'
 
 const PREVIEW_CHARS = 140
 
-/** What a list tells of a summary; cheaper than choosing among all that the meeting may have. */
+/**
+ * Returns what lists show of a meeting's summary. This is faster than `resolveSummary`, which considers all summaries
+ * that a meeting may have.
+ */
 export function summaryGlance(id: string, folder: string): Pick<MeetingListItem, 'summaryState' | 'preview'> {
-  const minutes = readMinutes(folder) ?? {}
-  if (minutes.tooShort === true) return { summaryState: 'tooShort' }
-  const own = preview(minutes.summary)
-  if (own) return { summaryState: minutes.draft === true ? 'draft' : 'ready', ...own }
+  const stored = readSummaryFile(folder) ?? {}
+  if (stored.tooShort === true) return { summaryState: 'tooShort' }
+  const own = preview(stored.summary)
+  if (own) return { summaryState: stored.draft === true ? 'draft' : 'ready', ...own }
   const service = preview(record(readJson(serviceSummaryPath(folder))).summary)
   if (service) return { summaryState: 'ready', ...service }
   return { summaryState: runningWork.finalizing.includes(id) ? 'writing' : 'none' }
 }
 
-/** The first line that says something; null when there is no summary at all. */
+/** Returns the first line of a summary that says something, or null when there is no summary at all. */
 function preview(summary: unknown): { preview?: string } | null {
   const markdown = trimmed(summary)
   if (!markdown) return null

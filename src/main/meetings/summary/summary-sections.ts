@@ -1,4 +1,4 @@
-// Summaries that are kept as Markdown have their lists in sections of their own.
+// Reads summaries that are stored as one Markdown text, with lists such as the action items in sections of their own.
 
 export interface SummarySections {
   summary?: string
@@ -37,7 +37,7 @@ function bulletsIn(lines: string[]): string[] {
     .filter(Boolean)
 }
 
-/** A summary without the sections that repeat the action items: the lists carry them. */
+/** Returns a summary without the sections that repeat the action items, which are shown from their own list. */
 export function stripEmbeddedActionSections(markdown: string): string {
   if (!markdown.includes('#')) return markdown
   let isRepeated = false

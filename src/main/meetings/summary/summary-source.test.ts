@@ -22,54 +22,54 @@ const MIRROR = '## Summary\nMirror\n## Follow-ups\n- d'
 
 test.each([
   [
-    'the user’s edit, untouched',
+    'the summary that the user has edited, unchanged',
     { 'finalize.json': EDITED, 'meeting_summary.json': SERVICE },
     { summary: EDITED.summary, summaryEdited: true, finalizeSource: 'claude', actionItems: ['a'] },
   ],
   [
-    'the service’s file',
+    'the summary by the local service',
     { 'finalize.json': { ...EDITED, userEdited: false }, 'meeting_summary.json': SERVICE },
     { summary: 'From the service', finalizeSource: 'claude', actionItems: ['b'], waitingOn: [] },
   ],
   [
-    'the core’s own, rather than the page',
+    'the summary that Ombrel has had written, rather than the copy on the page',
     { 'finalize.json': OWN, 'meeting_summary.json': ONLY_ACTIONS, page: PAGE },
     { summary: 'Own', finalizeSource: 'deepseek', handoff: { next: 'Ask Lena' }, summaryDraft: false },
   ],
   [
-    'the page, when the core has no words of its own',
+    'the summary on the page, when Ombrel’s own file has no text',
     { 'finalize.json': { source: 'deepseek', summary: ' ' }, page: PAGE },
     { summary: 'On the page', finalizeSource: 'claude' },
   ],
   [
-    'the page, as the core’s own words, while their file is damaged',
+    'the copy on the page, when Ombrel’s own file is damaged',
     { 'finalize.json': 'torn {', page: PAGE },
     { summary: 'On the page', finalizeSource: 'deepseek' },
   ],
   [
-    'that there was too little to summarise',
+    'that too little was said for a summary',
     { 'finalize.json': { tooShort: true }, 'meeting_summary.txt': MIRROR },
     { summary: undefined, finalizeSource: 'deepseek', summaryTooShort: true },
   ],
   [
-    'the text file',
+    'the summary in the text file',
     { 'finalize.json': 'torn {', 'meeting_summary.txt': MIRROR },
     { summary: 'Mirror', followUps: ['d'] },
   ],
-  ['nothing', {}, { summary: undefined, actionItems: [], waitingOn: [], followUps: [], remember: [] }],
+  ['no summary', {}, { summary: undefined, actionItems: [], waitingOn: [], followUps: [], remember: [] }],
 ])('a meeting shows %s', (_, { page, ...files }: Record<string, unknown>, shown) => {
   storeMeeting(ID, { wiki: 'work' }, files)
   if (page) writeData('wiki/work/raw/meetings/10-00-00_sync.md', page)
   expect(resolveSummary(ID, 'work')).toMatchObject(shown)
 })
 
-test('the page is never looked for outside the wikis', () => {
+test('the page is never read from outside the wikis', () => {
   storeMeeting(ID)
   writeData('raw/meetings/10-00-00_sync.md', PAGE)
   expect(resolveSummary(ID, '..')).not.toHaveProperty('finalizeSource')
 })
 
-test('the lists of a Markdown summary stand under their headings', () => {
+test('the lists of a Markdown summary are read from the sections with their names', () => {
   const markdown = `before
 # Summary
 Beta in May.
@@ -104,7 +104,7 @@ test.each([
   ['## ACTIONS', true],
   ['## Recommended actions', false],
   ['## Risks', false],
-])('the section %j repeats the action items: %s', (heading, isRepeated) => {
+])('whether the section %j repeats the action items: %s', (heading, isRepeated) => {
   const summary = `Intro\n\n${heading}\n- one\n\n## Later\n- two`
   const kept = isRepeated ? 'Intro\n\n## Later\n- two' : summary
   expect(stripEmbeddedActionSections(summary)).toBe(kept)

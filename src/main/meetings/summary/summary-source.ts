@@ -1,5 +1,5 @@
-// A meeting can have several summaries: the one that the user edited, the local service's, the core's, and the copies
-// in the wiki and in a text file. Everybody who reads or writes minutes goes by the choice that is made here.
+// Decides which summary of a meeting counts. There can be several: one that the user has edited, one by the local
+// service, one that Ombrel has had written, and copies on the meeting's page and in a text file.
 
 import { existsSync } from 'node:fs'
 import type { ResolvedSummary } from '../../../shared/contract/meetings.ts'
@@ -7,58 +7,58 @@ import { sanitizeHandoff } from '../../../shared/meetings/handoff.ts'
 import { filledTexts, onlyText, record, texts, trimmed } from '../../../shared/untrusted.ts'
 import { readJson, readText } from '../../foundation/read-text.ts'
 import { folderForId } from '../meeting-folders.ts'
-import { findSummaryBlock } from '../snapshot-blocks.ts'
-import { readSnapshot } from '../snapshot-page.ts'
-import { minutesPath, readMinutes, type StoredMinutes, sectionsOf } from './minutes-file.ts'
+import { readMeetingPage } from '../meeting-page.ts'
+import { findSummaryBlock } from '../meeting-page-blocks.ts'
 import { plainSummaryPath, serviceSummaryPath } from './service-summary.ts'
+import { readSummaryFile, type StoredSummary, sectionsOf, summaryPath } from './summary-file.ts'
 import {
   parseSummarySections,
   type SummarySections,
   stripEmbeddedActionSections,
 } from './summary-sections.ts'
 
-/** `wiki` is where the meeting has its page. */
+/** Returns the summary that counts. `wiki` is the one in which the meeting has its page. */
 export function resolveSummary(id: string, wiki?: string): ResolvedSummary {
   const folder = folderForId(id)
-  const minutes = readMinutes(folder)
-  if (minutes?.userEdited) return editedByHand(minutes)
-  const isOwn = minutes && minutes.source !== 'claude' && trimmed(minutes.summary)
+  const stored = readSummaryFile(folder)
+  if (stored?.userEdited) return editedByHand(stored)
+  const isOwn = stored && stored.source !== 'claude' && trimmed(stored.summary)
   const fromService = serviceSummary(folder)
   const fromPage = fromService || isOwn || !wiki ? null : summaryOnPage(id)
-  if (fromPage && !minutes && existsSync(minutesPath(folder))) {
-    // The file is damaged, and the page has a copy of what stood in it.
+  if (fromPage && !stored && existsSync(summaryPath(folder))) {
+    // The summary's file is damaged, and the page has a copy of it.
     return { ...fromPage, remember: [], finalizeSource: 'deepseek' }
   }
   const found = fromService ?? fromPage
   if (found) return { ...found, remember: [], finalizeSource: 'claude' }
-  if (minutes) return ownMinutes(minutes)
+  if (stored) return ownSummary(stored)
   return { ...parseSummarySections(readText(plainSummaryPath(folder))), remember: [] }
 }
 
-function editedByHand(minutes: StoredMinutes): ResolvedSummary {
+function editedByHand(stored: StoredSummary): ResolvedSummary {
   return {
-    ...sectionsOf(minutes),
-    remember: texts(minutes.remember),
-    finalizeSource: minutes.source === 'claude' ? 'claude' : 'deepseek',
+    ...sectionsOf(stored),
+    remember: texts(stored.remember),
+    finalizeSource: stored.source === 'claude' ? 'claude' : 'deepseek',
     summaryEdited: true,
   }
 }
 
-function ownMinutes(minutes: StoredMinutes): ResolvedSummary {
-  const { summary, ...lists } = sectionsOf(minutes)
+function ownSummary(stored: StoredSummary): ResolvedSummary {
+  const { summary, ...lists } = sectionsOf(stored)
   return {
     summary: summary && (stripEmbeddedActionSections(summary) || undefined),
     ...lists,
-    remember: texts(minutes.remember),
+    remember: texts(stored.remember),
     finalizeSource: 'deepseek',
-    // The slots were once a model's words: they are cleaned whenever they come from the disk.
-    handoff: minutes.handoff ? sanitizeHandoff(minutes.handoff) : undefined,
-    summaryTooShort: minutes.tooShort === true,
-    summaryDraft: minutes.draft === true,
+    // These texts were written by a model, so they are cleaned each time they are read.
+    handoff: stored.handoff ? sanitizeHandoff(stored.handoff) : undefined,
+    summaryTooShort: stored.tooShort === true,
+    summaryDraft: stored.draft === true,
   }
 }
 
-/** What the local service's note taker wrote. */
+/** Returns the summary that the local service has written, or null. */
 function serviceSummary(folder: string): SummarySections | null {
   const file = record(readJson(serviceSummaryPath(folder)))
   const summary = stripEmbeddedActionSections(onlyText(file.summary) ?? '')
@@ -72,7 +72,7 @@ function serviceSummary(folder: string): SummarySections | null {
 }
 
 function summaryOnPage(id: string): SummarySections | null {
-  const block = findSummaryBlock(readSnapshot(id))
+  const block = findSummaryBlock(readMeetingPage(id))
   const sections = block ? parseSummarySections(block.inner) : null
   return sections?.summary ? sections : null
 }

@@ -5,8 +5,8 @@ import { readData, storeMeeting, writeData } from '../../../testing/stored-meeti
 import { dataPath } from '../../foundation/data-folder.ts'
 import { vocabularyItems } from '../../knowledge/vocabulary.ts'
 import { loadMemories } from '../../memory/memories.ts'
-import { parseFinalizeObj } from '../model/reply.ts'
-import { sediment } from './filing.ts'
+import { parseSummaryReply } from '../model/reply.ts'
+import { fileSummary } from './filing.ts'
 
 useFreshHome()
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }))
@@ -20,22 +20,22 @@ const ID = '2026-03-01/09-00-00_sync'
 let filings = 0
 const GATE = { name: 'Gate', kind: 'project' }
 
-/** Files minutes on a day of March 2026, by default those of a meeting of their own. */
+/** Files a summary on this day of March 2026, by default that of a new meeting. */
 async function file(
   day: number,
   reply: Record<string, unknown>,
   { id = `${ID}-${++filings}`, title = 'Weekly sync', people = [''], startedAt = '' } = {},
 ) {
   vi.setSystemTime(new Date(2026, 2, day, 10))
-  const minutes = parseFinalizeObj({ summary: 'All fine.', ...reply })!
+  const result = parseSummaryReply({ summary: 'All fine.', ...reply })!
   const meeting = { id, title, participants: people, startedAt }
-  await sediment(meeting, 'The gate talks OAuth.', minutes)
+  await fileSummary(meeting, 'The gate talks OAuth.', result)
 }
 
 const page = (path: string) => readData(`wiki/default/wiki/${path}`)
 const candidates = () => JSON.parse(readData('wiki/.project-candidates.json'))
 
-test('a second search for follow-ups is planned, and none at all while they are off', async () => {
+test('a second search for follow-ups is planned, unless follow-ups are off', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   await file(2, {}, { id: ID })
   expect(() => readData('bot/inbox.json')).toThrow('ENOENT')
@@ -45,7 +45,7 @@ test('a second search for follow-ups is planned, and none at all while they are 
   expect(JSON.parse(readData('bot/inbox.json'))).toMatchObject({ events })
 })
 
-test('gives a person a page at the first meeting and a line at every further one', async () => {
+test('a person gets a page at their first meeting, and a line there for every further one', async () => {
   const summary = `Ana Ruiz and Tom agreed on the ${'very '.repeat(20)}long plan.\n\n## Decisions\n- Go [@01:10]`
   await file(
     2,
@@ -68,7 +68,7 @@ Meetings with Ana Ruiz:
   expect(readdirSync(dataPath('wiki/default/wiki/people'))).toEqual(['ana-ruiz.md'])
 })
 
-test('writes pages for no more than the first eight people, and for no name that is too long', async () => {
+test('only the first eight people get a page, and names that are too long get none', async () => {
   const people = ['N'.repeat(41), ...Array.from({ length: 8 }, (_, index) => `Lea ${index}`)]
   await file(2, {}, { people })
   expect(page('people/lea-6.md')).toContain('# Lea 6')
@@ -81,20 +81,23 @@ test.each([
   { days: [1, 8, 14], hasPage: false },
   { days: [1, 8, 14, 20], hasPage: true },
   { days: [1, 1, 15], hasPage: false },
-])('gives a project a page once it comes up over two weeks: $days', async ({ days, hasPage }) => {
-  for (const day of days) await file(day, { entities: [GATE] })
-  const lines = days.map((day) => `- 2026-03-${String(day).padStart(2, '0')} — Weekly sync: All fine.`)
-  if (hasPage) {
-    const head = '---\ntags: [project]\n---\n\n# Gate\n\nMeetings about Gate:\n\n'
-    expect(page('projects/gate.md')).toBe(`${head}${lines.join('\n')}\n`)
-    expect(candidates()).toEqual({})
-  } else {
-    const dates = [...new Set(lines.map((line) => line.slice(2, 12)))]
-    expect(candidates()).toEqual({ gate: { kind: 'project', dates, lines } })
-  }
-})
+])(
+  'a project gets a page once it has come up three times over two weeks: $days',
+  async ({ days, hasPage }) => {
+    for (const day of days) await file(day, { entities: [GATE] })
+    const lines = days.map((day) => `- 2026-03-${String(day).padStart(2, '0')} — Weekly sync: All fine.`)
+    if (hasPage) {
+      const head = '---\ntags: [project]\n---\n\n# Gate\n\nMeetings about Gate:\n\n'
+      expect(page('projects/gate.md')).toBe(`${head}${lines.join('\n')}\n`)
+      expect(candidates()).toEqual({})
+    } else {
+      const dates = [...new Set(lines.map((line) => line.slice(2, 12)))]
+      expect(candidates()).toEqual({ gate: { kind: 'project', dates, lines } })
+    }
+  },
+)
 
-test('keeps the last ten lines and the first kind of a project that waits for its page', async () => {
+test('for a project without a page yet, the last ten lines and its first kind are kept', async () => {
   for (let filing = 0; filing < 12; filing++) {
     await file(1, {
       summary: `Filing ${filing}`,
@@ -106,20 +109,20 @@ test('keeps the last ten lines and the first kind of a project that waits for it
   expect(lines.map((line: string) => line.slice(-2).trim())).toEqual([...'23456789', '10', '11'])
 })
 
-test('adds a line to a project that has a page, and leaves the waiting ones alone', async () => {
+test('a project with a page gets a line there, and doesn’t count as waiting for one', async () => {
   writeData('wiki/default/wiki/projects/gate.md', '# Gate\n')
   await file(1, { summary: '', remember: ['x'], entities: [GATE] })
   expect(page('projects/gate.md')).toBe('# Gate\n- 2026-03-01 — Weekly sync\n')
   expect(candidates).toThrow('ENOENT')
 })
 
-test('finds the page of somebody that the user has renamed or moved', async () => {
+test('the page of a person is found after the user has renamed or moved it', async () => {
   const moved = 'wiki/work/wiki/people/ben.md'
   writeData(moved, '# Ben\n')
   writeData('wiki/default/wiki/people/ann-lee.md', '# Ann Chen\n')
   for (const name of ['tom-lee', 'tom-kim'])
     writeData(`wiki/default/wiki/people/${name}.md`, `---\naliases: [Tom]\n---\n\n# ${name}\n`)
-  // On a later day than all others here, so that the pages are listed anew.
+  // A later day than in all other tests, so that the pages are listed again.
   await file(25, {}, { people: ['Ben', 'Ann Chen', 'Tom'] })
   const line = '- 2026-03-25 — Weekly sync: All fine.\n'
   expect(readData(moved)).toBe(`# Ben\n${line}`)
@@ -128,7 +131,7 @@ test('finds the page of somebody that the user has renamed or moved', async () =
   for (const slug of ['ben', 'ann-chen']) expect(() => page(`people/${slug}.md`)).toThrow('ENOENT')
 })
 
-test('pages keep the files that earlier versions gave them, and names that were alike there are told apart', async () => {
+test('pages keep their old file names, and names that used to share a file now have their own', async () => {
   writeData('wiki/default/wiki/people/र-म.md', '# राम\n')
   writeData('wiki/default/wiki/projects/c.md', '# C++\n')
   await file(1, { entities: [{ name: 'C++' }, { name: 'C#' }] }, { people: ['राम', 'रीमा'] })
@@ -139,10 +142,10 @@ test('pages keep the files that earlier versions gave them, and names that were 
   expect(Object.keys(candidates())).toEqual(['c-sharp'])
 })
 
-test('notes the meeting in the journal of the day', async () => {
+test('a meeting gets a line in the journal of its day', async () => {
   await file(1, { summary: 'Go [@01:10]\n\nnow' })
   await file(1, { summary: '', remember: ['x'] }, { title: 'Pilot' })
-  // It went on past midnight.
+  // This meeting went on past midnight.
   await file(2, { summary: 'y'.repeat(81) }, { startedAt: new Date(2026, 2, 1, 23, 30).toISOString() })
   expect(readData('wiki/default/raw/journal/2026-03-01.md').split('\n').slice(-4)).toEqual([
     '- **10:00** — 🎙 Weekly sync — Go now',
@@ -152,7 +155,7 @@ test('notes the meeting in the journal of the day', async () => {
   ])
 })
 
-test('minutes that are written anew leave their line in place of the earlier one', async () => {
+test('the line of a new summary replaces that of the earlier one', async () => {
   writeData('wiki/default/wiki/projects/gate.md', '# Gate\n')
   const meeting = { id: ID, startedAt: new Date(2026, 2, 1, 9).toISOString(), people: ['Ana'] }
   const entities = [GATE, { name: 'Harbor' }]
@@ -166,19 +169,19 @@ test('minutes that are written anew leave their line in place of the earlier one
   expect(() => readData('wiki/default/raw/journal/2026-03-02.md')).toThrow('ENOENT')
 })
 
-test('learns the words that were really said', async () => {
+test('only words that were really said are added to the vocabulary', async () => {
   await file(1, { vocabulary: ['OAuth', 'Kubernetes'] })
   expect(vocabularyItems().map(({ term }) => term)).toEqual(['OAuth'])
 })
 
-test('remembers what the minutes found worth it', async () => {
+test('facts in a summary are remembered', async () => {
   const meeting = { id: '2026-03-02/09-00-00_sync', title: 'Sync', participants: [] }
   storeMeeting(meeting.id)
-  await sediment(meeting, '', parseFinalizeObj({ remember: ['Ana runs ops [@01:10]'] })!)
+  await fileSummary(meeting, '', parseSummaryReply({ remember: ['Ana runs ops [@01:10]'] })!)
   await vi.waitFor(async () => expect(await loadMemories()).toMatchObject([{ body: 'Ana runs ops' }]))
 })
 
-test('a page that takes no line keeps no other from its own', async () => {
+test('when one page can’t be written, the others still get their line', async () => {
   writeData('wiki/default/wiki/people/ana.md/no-page', '')
   writeData('wiki/default/wiki/projects/gate.md/no-page', '')
   await file(1, { entities: [GATE, { name: 'Harbor' }] }, { people: ['Ana', 'Ben'] })
@@ -187,7 +190,7 @@ test('a page that takes no line keeps no other from its own', async () => {
   expect(readData('wiki/default/raw/journal/2026-03-01.md')).toContain('Weekly sync')
 })
 
-test('a meeting leaves one line on a page, however its names and its title are written', async () => {
+test('a meeting leaves only one line on a page, even when a name is written in several ways', async () => {
   writeData('wiki/default/wiki/projects/gate.md', '# Gate\n')
   const people = ['Ana Ruiz', 'ana ruiz', 'Ana-Ruiz']
   await file(

@@ -1,5 +1,6 @@
-// Files what a meeting taught where it is looked for later. The minutes are written by then, so each step is best effort
-// and none keeps another from its work.
+// Files what a meeting teaches in the places where it is looked for later: vocabulary, follow-ups, memory, journal, and
+// the pages of people and projects. The summary is already stored by then, so an error in one step never stops the
+// others.
 
 import { isAutoMeetingTitle } from '../../../shared/meetings/meeting-titles.ts'
 import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
@@ -13,12 +14,12 @@ import { recordMeetingVocabulary } from '../../knowledge/vocabulary.ts'
 import { rememberMeetingFacts } from '../../memory/learning/meeting-facts.ts'
 import { postEvent } from '../../tasks/work-queue.ts'
 import { attempt } from '../model/attempt.ts'
-import type { ParsedMinutes } from '../model/reply.ts'
+import type { ParsedSummary } from '../model/reply.ts'
 import { ownNames, userNameFor } from '../prompt/user-name.ts'
 import { appendPersonPages, appendProjectPages, meetingLine } from './meeting-lines.ts'
 
 const JOURNAL_GIST_CHARS = 80
-/** By then the search for follow-ups is over, if it went well. */
+/** A second search for follow-ups is planned after this time, in case the first one fails. */
 const SECOND_SEARCH_MS = 3 * 60_000
 
 interface FiledMeeting {
@@ -28,36 +29,36 @@ interface FiledMeeting {
   participants: string[]
 }
 
-/** `transcript` is the one that the model read. */
-export async function sediment(
+/** Files what a summary teaches. `transcript` is the text that the model has read. */
+export async function fileSummary(
   meeting: FiledMeeting,
   transcript: string,
-  minutes: ParsedMinutes,
+  result: ParsedSummary,
 ): Promise<void> {
   const { id, title: given, participants } = meeting
-  const title = inOneLine((isAutoMeetingTitle(given) && minutes.genTitle) || given)
-  const summary = inOneLine(stripAnchors(minutes.summary))
+  const title = inOneLine((isAutoMeetingTitle(given) && result.genTitle) || given)
+  const summary = inOneLine(stripAnchors(result.summary))
 
   attempt(() => {
-    const terms = recordMeetingVocabulary(id, minutes.vocabulary, transcript)
+    const terms = recordMeetingVocabulary(id, result.vocabulary, transcript)
     if (terms.length > 0) console.log(`[finalize] ${id}: vocabulary +${terms.length}`)
   })
-  void findFollowUps({ ...meeting, title }, minutes)
-  void learnFacts({ ...meeting, title }, minutes.remember)
+  void findFollowUps({ ...meeting, title }, result)
+  void learnFacts({ ...meeting, title }, result.remember)
   const gist = clip(summary, JOURNAL_GIST_CHARS)
   const line = meetingLine({ ...meeting, title }, summary)
-  // The minutes may be written on another day than that of the meeting.
+  // The summary may be written on a later day than that of the meeting.
   const start = eventLocalDate(meeting.startedAt ?? '') ?? new Date()
   if (!line.isRepeated) appendTimelineEvent('🎙', gist ? `${title} — ${gist}` : title, start)
   const known = await listEntities().catch(() => [])
   appendPersonPages(line, participants, known)
-  appendProjectPages(line, minutes.entities, known)
+  appendProjectPages(line, result.entities, known)
 }
 
-async function findFollowUps(meeting: FiledMeeting, minutes: ParsedMinutes): Promise<void> {
+async function findFollowUps(meeting: FiledMeeting, result: ParsedSummary): Promise<void> {
   if (followUpMode() === 'off') return
   const { id } = meeting
-  const { summary, actionItems, waitingOn, followUps } = minutes
+  const { summary, actionItems, waitingOn, followUps } = result
   if (!summary && actionItems.length + waitingOn.length + followUps.length === 0) return
   attempt(() =>
     postEvent('meeting-finalized', `meeting:${id}`, {
@@ -69,7 +70,7 @@ async function findFollowUps(meeting: FiledMeeting, minutes: ParsedMinutes): Pro
   await mineMeeting({ ...meeting, userName, summary, actionItems, waitingOn, followUps })
 }
 
-/** Does nothing when the facts of this meeting are remembered already. */
+/** Remembers facts from a meeting. Does nothing when its facts are remembered already. */
 export async function learnFacts(meeting: FiledMeeting, facts: string[]): Promise<void> {
   if (facts.length === 0) return
   const { id } = meeting

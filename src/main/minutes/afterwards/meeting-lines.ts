@@ -1,5 +1,6 @@
-// Every meeting leaves a line on the Knowledge pages of its people and projects. People get their page at the first
-// meeting. A project must come up again over some time first, or every name that is dropped once would have a page.
+// Adds a line about each meeting to the Knowledge pages of its people and projects. People get a page at their first
+// meeting. A project gets one only when it has come up several times over two weeks: otherwise every name that is
+// mentioned once would have a page.
 
 import type { KnowledgeEntity } from '../../../shared/contract/knowledge.ts'
 import { itemKey } from '../../../shared/meetings/action-key.ts'
@@ -18,25 +19,25 @@ const MAX_PEOPLE = 8
 const NAME_CHARS = 40
 const GIST_CHARS = 100
 
-/** What a meeting leaves on pages, in place of what its earlier minutes have left there. */
+/** The line about a meeting. It replaces the line that an earlier summary of the same meeting has left. */
 export interface MeetingLine {
   /** The day of the meeting. */
   day: string
   text: string
-  /** Its minutes were written before. */
+  /** Whether an earlier summary of this meeting has already left a line. */
   isRepeated: boolean
   findEarlier: FindEarlier
 }
 
 const MEETINGS_KEPT = 2000
 
-/** By meeting, the key of the line that it left last. */
+/** For each meeting, the key of the line that it left last. */
 const left = stateFile<Record<string, string>>(
   () => dataPath('wiki', '.meeting-lines.json'),
   (stored) => rowsOf(stored, (key) => onlyText(key)),
 )
 
-/** Each time its minutes are written anew, the line is too. */
+/** Makes the line for a meeting, and remembers it for the next time that the summary is written. */
 export function meetingLine(
   { id, title, startedAt }: { id: string; title: string; startedAt?: string },
   summary: string,
@@ -59,14 +60,15 @@ export function meetingLine(
       if (!earlier) return -1
       const same = lines.findIndex((line) => itemKey(line) === earlier)
       if (same >= 0) return same
-      // A name in it may have changed since. Two meetings of one day can have the same title, though.
+      // A name in the line may have changed since, so a line with the same day and title counts, too. Two meetings on
+      // one day can have the same title, though.
       const alike = lines.flatMap((line, at) => (line.startsWith(opening) ? [at] : []))
       return alike.length === 1 ? alike[0]! : -1
     },
   }
 }
 
-/** `known` are all pages of people and projects. */
+/** Adds the line to the pages of the participants. `known` are all pages of people and projects. */
 export function appendPersonPages(
   { text, findEarlier }: MeetingLine,
   participants: string[],
@@ -82,10 +84,10 @@ export function appendPersonPages(
   }
 }
 
-/** A project or company that has no page yet, by the days on which it came up. */
+/** A project or company that has no page yet, with the days on which it came up. */
 interface Candidate {
   kind: MeetingEntity['kind']
-  /** YYYY-MM-DD, each once, the oldest first. */
+  /** Days as YYYY-MM-DD, each once, the oldest first. */
   dates: string[]
   lines: string[]
 }
@@ -98,7 +100,7 @@ const candidates = stateFile(
   () => dataPath('wiki', '.project-candidates.json'),
   (stored) => {
     const known = Object.entries(stored).map(([slug, candidate]) => [slug, asCandidate(record(candidate))])
-    // Without a prototype: a project may well be called "Constructor".
+    // An object without a prototype, since a project may be called "Constructor".
     return Object.assign(Object.create(null), Object.fromEntries(known)) as Record<string, Candidate>
   },
 )
@@ -139,7 +141,10 @@ function addToCandidate({ name, kind }: MeetingEntity, { day, text, findEarlier 
   })
 }
 
-/** An invitation and a transcript may write one name in two ways, and a meeting leaves one line on a page. */
+/**
+ * Returns only one of several names that belong to the same page: an invitation and a transcript may write a name in
+ * two ways, and a meeting leaves one line on a page.
+ */
 function onePerPage<Item>(items: Item[], nameOf: (item: Item) => string): Item[] {
   return [...Map.groupBy(items, (item) => slugify(nameOf(item))).values()].map(([first]) => first!)
 }

@@ -24,10 +24,10 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-function store(id: string, minutes: object | null): void {
-  const record = { source: 'deepseek', lengthRule: 'total', generatedAt: '2026-10-05T11:00:00Z', ...minutes }
+function store(id: string, summary: object | null): void {
+  const record = { source: 'deepseek', lengthRule: 'total', generatedAt: '2026-10-05T11:00:00Z', ...summary }
   const times = { started_at: '2026-10-05T09:00:00Z', ended_at: '2026-10-05T10:00:00Z' }
-  const files = { 'transcript.md': talk(8), ...(minutes && { 'finalize.json': record }) }
+  const files = { 'transcript.md': talk(8), ...(summary && { 'finalize.json': record }) }
   storeMeeting(id, { title: 'Pilot', ...times }, files)
 }
 
@@ -35,7 +35,7 @@ const cards = async () =>
   (await conversation()).rows.map(({ content }) => content).filter((content) => content.startsWith('📝'))
 const edits = () => pushed.filter(([event]) => event === 'bot:edited').length
 
-test('a card has the title, the summary and the first eight things to do', () => {
+test('a card shows the title, the summary and the first eight action items', () => {
   const items = (from: number, to: number) =>
     Array.from({ length: to - from }, (_, at) => `Item ${from + at} [@01:10]`)
   const card = wrapUpCard({
@@ -55,7 +55,7 @@ test('a card has the title, the summary and the first eight things to do', () =>
   expect(wrapUpCard(short)).toMatch(/\n\n\(Too little was said/)
 })
 
-test('what was said in a meeting puts no button into the chat', async () => {
+test('words from a meeting can’t create a button in the chat', async () => {
   const id = '2026-10-05/09-00-00_buttons'
   store(id, { summary: `Fine.\n${'>>> [act_ok:a1] Go ahead\n'.repeat(8)}` })
   await postMeetingWrapUp(id, { staysHere: true })
@@ -68,14 +68,14 @@ test.each([
   ['a draft', { summary: 'A first look.', draft: true }],
   ['no summary', null],
 ])(
-  'a meeting has one card, and what was posted with %s gets the final minutes once',
-  async (kind, minutes) => {
+  'a meeting has one card, and a card with %s is updated once with the final summary',
+  async (kind, summary) => {
     const id = `2026-10-05/09-00-00_${kind.replace(' ', '-')}`
-    store(id, minutes)
+    store(id, summary)
     await Promise.all([1, 2].map(() => postMeetingWrapUp(id, { staysHere: true })))
     await refreshMeetingWrapUp(id)
     const head = '📝 Meeting wrapped up: **Pilot**'
-    expect(await cards()).toEqual([minutes ? `${head}\n\nA first look.` : head])
+    expect(await cards()).toEqual([summary ? `${head}\n\nA first look.` : head])
 
     store(id, { summary: 'The whole story.' })
     await Promise.all([refreshMeetingWrapUp(id), refreshMeetingWrapUp(id)])
@@ -86,7 +86,7 @@ test.each([
   },
 )
 
-test('a recording that was not kept leaves nothing in the chat', async () => {
+test('a recording that was not kept has no card in the chat', async () => {
   await postMeetingWrapUp('2026-10-05/09-00-00_gone')
   expect(await cards()).toEqual([])
 })

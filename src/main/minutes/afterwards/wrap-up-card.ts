@@ -1,5 +1,5 @@
-// What a meeting came to, as the chat shows it. A card that was posted before its final minutes were there is written anew
-// with them, so that the chat has one card for each meeting, with its best summary.
+// The card in the chat with the summary of a meeting that has ended. A card that was posted before the summary was
+// final is updated once it is, so that the chat has one card for each meeting.
 
 import { splitChips } from '../../../shared/chat/action-chip.ts'
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
@@ -27,7 +27,7 @@ const TEXTS = {
   },
 }
 
-type Minutes = Pick<MeetingRecord, 'title' | 'summary' | 'summaryTooShort' | 'actionItems' | 'followUps'>
+type ShownSummary = Pick<MeetingRecord, 'title' | 'summary' | 'summaryTooShort' | 'actionItems' | 'followUps'>
 
 export function wrapUpCard({
   title,
@@ -35,7 +35,7 @@ export function wrapUpCard({
   summaryTooShort,
   actionItems,
   followUps,
-}: Minutes): string {
+}: ShownSummary): string {
   const texts = TEXTS[languageOfText(`${title} ${summary}`)]
   const items = [...actionItems, ...followUps]
     .slice(0, MOST_ITEMS)
@@ -45,29 +45,29 @@ export function wrapUpCard({
     stripAnchors(summary).trim() || (summaryTooShort ? texts.tooShort : ''),
     items.length > 0 ? [texts.items, ...items].join('\n') : '',
   ]
-  // What was said in a meeting must not put buttons into the chat.
+  // Text from a meeting must not create buttons in the chat.
   return splitChips(card.filter(Boolean).join('\n\n'), () => false).text
 }
 
-/** The stamps of the cards that wait for better minutes, by their meetings. */
+/** For each meeting, the time stamp of a card that still waits for the final summary. */
 const unfinished = new Map<string, number>()
 
 export async function postWrapUpCard(meeting: MeetingRecord): Promise<void> {
   const row = await postAssistantNotice(wrapUpCard(meeting), { quotesOthers: true })
   if (!row || isFinal(meeting)) return
   unfinished.set(meeting.id, row.ts)
-  // They may have come while the card was posted.
+  // The final summary may have come while the card was being posted.
   await refreshMeetingWrapUp(meeting.id)
 }
 
 const isFinal = ({ summary, summaryDraft, summaryTooShort }: MeetingRecord) =>
   summary ? !summaryDraft : summaryTooShort === true
 
-/** The meeting may have its final minutes now. */
+/** Updates the card of a meeting if its summary is final by now. */
 export async function refreshMeetingWrapUp(id: string): Promise<void> {
   const ts = unfinished.get(id)
   const meeting = ts && (await getMeeting(id))
-  // Another refresh may have been quicker.
+  // Another call may have updated the card already.
   if (!meeting || !isFinal(meeting) || !unfinished.delete(id)) return
   const chat = await conversation()
   const row = chat.rows.find((other) => other.ts === ts && other.role === 'assistant')

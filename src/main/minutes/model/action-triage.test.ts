@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { triageActionItems } from './action-triage.ts'
 
-test('keeps what can be ticked off and moves how things stand', () => {
+test('tasks stay action items, and statuses are moved', () => {
   const tasks = [
     'Send the deck',
     'Schedule the design review (tentative)',

@@ -1,4 +1,5 @@
-// Models like to list how things stand among the action items: "Sign-off still pending". Nobody can tick that off.
+// Separates tasks from statuses. Models like to list statuses such as "Sign-off still pending" among the action items,
+// but nobody can tick those off.
 
 const STATUS = [
   /^(?:no|not|nothing|none|still|there(?:'s|’s| is| are| was| were)|unclear|unresolved|pending|tbd|outstanding|unknown|open question)\b/i,

@@ -1,6 +1,6 @@
 import { errMsg } from '../../../shared/text.ts'
 
-/** For steps of which none keeps another from its work. */
+/** Runs one of several independent steps. An error is only logged, so that the other steps still run. */
 export function attempt(step: () => void): void {
   try {
     step()

@@ -14,10 +14,10 @@ import { detectAgents } from '../../agents/find-agents.ts'
 import { actionsReworded, renameSpeaker } from '../../meetings/speakers/rename-speaker.ts'
 import { addActionTodo, getActionPicks } from '../../tasks/action-items.ts'
 import { followActions } from '../../tasks/reworded-actions.ts'
-import { ensureFinalize } from '../finalize.ts'
+import { ensureSummary } from '../ensure-summary.ts'
 import { setMeetingSummary } from '../summary-edit.ts'
 import { summaryReady } from '../summary-events.ts'
-import { cliTimeoutMs, draftTimeoutMs, proTimeoutMs } from './time-limits.ts'
+import { agentTimeoutMs, draftTimeoutMs, fullTimeoutMs } from './time-limits.ts'
 
 useFreshHome()
 useLocalPrograms()
@@ -26,7 +26,7 @@ useBareDesktop({
   windows: { all: () => [] },
 })
 
-// Each test has a meeting of its own: a polished pass may outlive the test that started it.
+// Each test has its own meeting, since the polishing of a draft may go on after the test that started it.
 let id = ''
 let meetings = 0
 const polished: string[] = []
@@ -47,7 +47,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-const minutes = () => JSON.parse(readData(`data/note-taking/${id}/finalize.json`))
+const stored = () => JSON.parse(readData(`data/note-taking/${id}/finalize.json`))
 const asked = (route: string) => requests.filter((request) => request.route === route)
 const logged = () => vi.mocked(console.log).mock.calls.flat()
 const inHome = (name: string) => join(homedir(), name)
@@ -57,26 +57,26 @@ async function until(holds: () => boolean): Promise<void> {
   while (!holds()) await wait(5)
 }
 
-test('the premium model gets the protocol as a part of its own, and is asked again for missing sections', async () => {
+test('the premium model gets the protocol as a separate message, and is asked again for missing sections', async () => {
   answer(PREMIUM, saying({ summary: 'Only a recap.' }), saying({ summary: SECTIONS }))
-  expect(await ensureFinalize(id)).toEqual({ source: 'deepseek', generated: true })
-  expect(minutes().summary).toBe(SECTIONS)
+  expect(await ensureSummary(id)).toEqual({ source: 'deepseek', generated: true })
+  expect(stored().summary).toBe(SECTIONS)
   const [first, second] = asked(PREMIUM).map(({ body }) => JSON.parse(body).messages)
   expect(first).toMatchObject([{ role: 'system', cache: 'long' }, { role: 'system' }, { role: 'user' }])
   expect(second[0]).toEqual(first[0])
-  // All that it has read already comes first, so it is not read again.
+  // What the model has already read stands first, so that it is read from the cache.
   expect(second.slice(0, 2)).toEqual(first.slice(0, 2))
   expect(second[2].content.startsWith(first[2].content)).toBe(true)
   expect(second[2].content).toContain('a previous answer ended the "summary" string after the quick recap')
 })
 
-test('when the second answer is no better, the first one stands', async () => {
+test('when the second reply is no better, the first one is used', async () => {
   answer(PREMIUM, saying({ summary: 'Only a recap.' }), { status: 503 })
-  await ensureFinalize(id)
-  expect(minutes().summary).toBe('Only a recap.')
+  await ensureSummary(id)
+  expect(stored().summary).toBe('Only a recap.')
 })
 
-test('a quick draft is there first, and polished minutes take its place', async () => {
+test('a quick draft is stored first, and a polished summary replaces it', async () => {
   let polish = () => {}
   const thinking = new Promise<void>((resolve) => {
     polish = resolve
@@ -88,8 +88,8 @@ test('a quick draft is there first, and polished minutes take its place', async 
       return saying({ summary: SECTIONS, waiting_on: ['Tom: numbers'] })
     },
   })
-  expect(await ensureFinalize(id)).toEqual({ source: 'deepseek', generated: true, draft: true })
-  expect(minutes()).toMatchObject({
+  expect(await ensureSummary(id)).toEqual({ source: 'deepseek', generated: true, draft: true })
+  expect(stored()).toMatchObject({
     summary: 'A draft',
     draft: true,
     finalTries: 0,
@@ -97,48 +97,48 @@ test('a quick draft is there first, and polished minutes take its place', async 
   })
   polish()
   await until(() => polished.includes(id))
-  expect(minutes()).toMatchObject({ summary: SECTIONS, waitingOn: ['Tom: numbers'] })
-  expect(minutes()).not.toHaveProperty('draft')
+  expect(stored()).toMatchObject({ summary: SECTIONS, waitingOn: ['Tom: numbers'] })
+  expect(stored()).not.toHaveProperty('draft')
 })
 
-test('after two polished passes without result the draft is kept as it is', async () => {
+test('after two attempts to polish a draft have failed, the draft becomes final', async () => {
   answerInHouse({ draft: saying({ summary: SECTIONS, follow_ups: ['Meet again'] }) })
-  await ensureFinalize(id)
-  await until(() => minutes().finalTries === 1)
+  await ensureSummary(id)
+  await until(() => stored().finalTries === 1)
   await vi.advanceTimersByTimeAsync(89_000)
   const triesBefore = asked(IN_HOUSE).length
   await vi.advanceTimersByTimeAsync(1000)
   await until(() => polished.includes(id))
   expect(asked(IN_HOUSE)).toHaveLength(triesBefore + 1)
-  expect(minutes()).toMatchObject({ summary: SECTIONS, followUps: ['Meet again'] })
-  expect(minutes()).not.toHaveProperty('draft')
+  expect(stored()).toMatchObject({ summary: SECTIONS, followUps: ['Meet again'] })
+  expect(stored()).not.toHaveProperty('draft')
   expect(logged()).toContain(`[finalize] ${id}: summary engine in-house-draft (kept)`)
 })
 
 test.each([
-  ['written the summary', () => setMeetingSummary(id, 'New words')],
+  ['edited the summary', () => setMeetingSummary(id, 'New words')],
   [
-    'had it written again',
+    'asked for a new one',
     () => {
       answer(PREMIUM, saying({ summary: 'New words' }))
-      return ensureFinalize(id, { force: true })
+      return ensureSummary(id, { force: true })
     },
   ],
-])('no model is asked a second time once the user has %s', async (_, write) => {
+])('a draft is not polished any more once the user has %s', async (_, write) => {
   answerInHouse({ draft: saying({ summary: SECTIONS }) })
-  await ensureFinalize(id)
-  await until(() => minutes().finalTries === 1)
+  await ensureSummary(id)
+  await until(() => stored().finalTries === 1)
   await write()
   const askedBefore = asked(IN_HOUSE).length
   await vi.advanceTimersByTimeAsync(90_000)
   await wait(50)
   expect(asked(IN_HOUSE)).toHaveLength(askedBefore)
-  expect(minutes().summary).toBe('New words')
+  expect(stored().summary).toBe('New words')
 })
 
-test('without a draft all engines are asked, and a reply without summary once more', async () => {
+test('when no draft comes, the in-house model is asked again, and once more if its reply has no summary', async () => {
   answerInHouse({ full: saying({ summary: { Decisions: [] } }) })
-  expect(await ensureFinalize(id)).toEqual({ source: 'none', generated: false, reason: 'error' })
+  expect(await ensureSummary(id)).toEqual({ source: 'none', generated: false, reason: 'error' })
   const [, first, second] = asked(IN_HOUSE).map(({ body }) => JSON.parse(body).messages)
   expect(second[0]).toEqual(first[0])
   expect(second[1].content).toContain(first[1].content)
@@ -152,8 +152,11 @@ const REFUSED = {
 
 const UNREADABLE = { status: 400, body: { error: 'content refused' } }
 
-/** An in-house model that reads so many characters at most, and answers otherwise to the piece that holds part 1500. */
-function answerShortSighted(mostChars: number, toPart1500?: object): void {
+/**
+ * Plays an in-house model that accepts only this many characters. `toPart1500` is its reply to the piece that holds
+ * part 1500.
+ */
+function playLimitedModel(mostChars: number, toPart1500?: object): void {
   answer(IN_HOUSE, ({ body }) => {
     const [system, user] = JSON.parse(body).messages.map(({ content }: { content: string }) => content)
     if (user.length > mostChars) return REFUSED
@@ -164,23 +167,23 @@ function answerShortSighted(mostChars: number, toPart1500?: object): void {
 }
 
 test.each<[string, mostChars: number, toPart1500: object | undefined, asked: string[], added: RegExp]>([
-  ['goes to the model whole', 500_000, undefined, ['whole', 'whole'], /^(?!.*missing here)/s],
+  ['is sent to the model whole', 500_000, undefined, ['whole', 'whole'], /^(?!.*missing here)/s],
   [
-    'is read in pieces that the model takes, once for the draft and the minutes after it',
+    'is read in pieces if it is too long, only once for the draft and the polished summary',
     150_000,
     undefined,
     ['whole', 'piece', 'piece', 'notes', 'whole', 'notes'],
     /^(?!.*missing here)/s,
   ],
   [
-    'says which part of it could not be read',
+    'has a line in its summary about parts that could not be read',
     150_000,
     UNREADABLE,
     ['whole', ...Array(10).fill('piece'), 'notes', 'whole', 'notes'],
     /\n\n_Some parts of this meeting couldn't be read and are missing here. They begin at 02:\d\d:\d\d\._(?=\n\n##)/,
   ],
   [
-    'misses nothing where a piece was small talk',
+    'has no such line when a piece was only small talk',
     150_000,
     saying({ notes: '' }),
     ['whole', ...Array(10).fill('piece'), 'notes', 'whole', 'notes'],
@@ -198,8 +201,8 @@ test.each<[string, mostChars: number, toPart1500: object | undefined, asked: str
     { title: 'Launch', ended_at: '2026-12-02T10:00:00.000Z' },
     { 'transcript.md': said.join('\n') },
   )
-  answerShortSighted(mostChars, toPart1500)
-  await ensureFinalize(id)
+  playLimitedModel(mostChars, toPart1500)
+  await ensureSummary(id)
   await until(() => polished.includes(id))
   const kinds = asked(IN_HOUSE).map(({ body }) => {
     const [{ content }, user] = JSON.parse(body).messages
@@ -207,12 +210,15 @@ test.each<[string, mostChars: number, toPart1500: object | undefined, asked: str
     return user.content.includes('part 1200 ') ? 'whole' : 'notes'
   })
   expect(kinds).toEqual(expected)
-  const { summary } = minutes()
+  const { summary } = stored()
   expect(summary.replace(added, '')).toBe(SECTIONS)
   expect(summary).toMatch(added)
 })
 
-/** The user's own Claude Code, which goes on when the test lets it, and ends with the test in any case. */
+/**
+ * Installs a coding agent on the machine. It answers once the test calls `letClaudeGoOn`, and ends with the test in any
+ * case.
+ */
 async function installClaude(answering: string): Promise<void> {
   vi.stubEnv('OMBREL_FINALIZE_NO_CLI', '')
   const wrapped = JSON.stringify({ type: 'result', result: answering }).replaceAll("'", "'\\''")
@@ -224,19 +230,19 @@ async function installClaude(answering: string): Promise<void> {
   await detectAgents(true)
 }
 
-/** Lets the agent answer, and its run be settled. */
+/** Lets the agent answer, and waits until its answer has been dealt with. */
 async function letClaudeGoOn(hasSettled: () => boolean): Promise<void> {
   writeFileSync(inHome('go'), '')
   while (!hasSettled()) await vi.advanceTimersByTimeAsync(400).then(() => wait(5))
 }
 
-test('a coding agent polishes without tools, and gets the words of others on no command line', async () => {
+test('a coding agent polishes the draft without tools, and the transcript is not on its command line', async () => {
   await installClaude(`Here you are: ${JSON.stringify({ summary: SECTIONS })} Anything else?`)
   answer(PREMIUM, saying({ summary: `Draft. ${SECTIONS}` }))
-  expect(await ensureFinalize(id)).toMatchObject({ draft: true })
-  expect(minutes()).toMatchObject({ draft: true, draftEngine: 'ombrel-pro' })
+  expect(await ensureSummary(id)).toMatchObject({ draft: true })
+  expect(stored()).toMatchObject({ draft: true, draftEngine: 'ombrel-pro' })
   await letClaudeGoOn(() => polished.includes(id))
-  expect(minutes().summary).toBe(SECTIONS)
+  expect(stored().summary).toBe(SECTIONS)
 
   expect(readFileSync(inHome('task'), 'utf8')).toContain('the launch of the reporting module')
   const args = readFileSync(inHome('args'), 'utf8')
@@ -245,52 +251,56 @@ test('a coding agent polishes without tools, and gets the words of others on no 
   expect(asked(IN_HOUSE)).toEqual([])
 })
 
-test('a recap of the agent does not replace a draft with all its sections', async () => {
+test('a recap by the agent does not replace a draft that has all its sections', async () => {
   await installClaude('{"summary":"Only a recap."}')
   answer(PREMIUM, saying({ summary: SECTIONS }))
-  await ensureFinalize(id)
+  await ensureSummary(id)
   await letClaudeGoOn(() => polished.includes(id))
-  expect(minutes().summary).toBe(SECTIONS)
+  expect(stored().summary).toBe(SECTIONS)
   expect(logged()).toContain(`[finalize] ${id}: summary engine in-house (pro) (kept)`)
 })
 
 test.each<[string, () => unknown, kept: object]>([
-  ['a summary', () => setMeetingSummary(id, 'My own words'), { summary: 'My own words', userEdited: true }],
   [
-    'a name',
+    'has edited the summary',
+    () => setMeetingSummary(id, 'My own words'),
+    { summary: 'My own words', userEdited: true },
+  ],
+  [
+    'has renamed a speaker',
     () => renameSpeaker(id, 'Maya', 'Maja'),
     { summary: `Agent. ${SECTIONS.replace('Maya', 'Maja')}` },
   ],
   [
-    'the wish for new minutes',
+    'has asked for a new summary',
     () => {
       answer(PREMIUM, saying({ summary: `New. ${SECTIONS}`, action_items: ['Mail the contract to Lena'] }))
-      return ensureFinalize(id, { force: true })
+      return ensureSummary(id, { force: true })
     },
     { summary: `New. ${SECTIONS}`, draft: true },
   ],
-])('%s outlives the agent that was at work then', async (_, change, kept) => {
+])('an agent’s late answer doesn’t undo it when the user %s', async (_, change, kept) => {
   await installClaude(JSON.stringify({ summary: `Agent. ${SECTIONS}` }))
   answer(
     PREMIUM,
     saying({ summary: SECTIONS, remember: ['Ana runs ops'], action_items: ['Send Lena the contract'] }),
   )
-  await ensureFinalize(id)
+  await ensureSummary(id)
   await until(() => existsSync(inHome('works')))
   const isRegenerated = 'draft' in kept
   const todo = await addActionTodo(id, itemKey('Send Lena the contract'))
   if (isRegenerated) writeAgent('claude', 'sleep 60')
   await change()
-  // Its answer to an old question comes to nothing, which shows in time alone.
+  // The answer to the old request is ignored. There is no sign of that, so the test waits for a while.
   let looks = 0
   await letClaudeGoOn(() => (isRegenerated ? looks++ > 40 : polished.includes(id)))
-  expect(minutes()).toMatchObject(kept)
+  expect(stored()).toMatchObject(kept)
   if (isRegenerated) {
-    // What the user has picked is not offered again in other words.
+    // The to-do that the user made from an item belongs to the reworded item.
     expect(getActionPicks(id).todos).toEqual({
       [itemKey('Mail the contract to Lena')]: { id: todo!.id, done: false },
     })
-  } else expect(minutes()).not.toHaveProperty('draft')
+  } else expect(stored()).not.toHaveProperty('draft')
 })
 
 test.each([
@@ -299,7 +309,7 @@ test.each([
   [15_001, 5, 6, 1.25],
   [60_000, 7, 8, 1.75],
   [400_000, 10, 10, 3],
-])('a prompt of %i characters has its limits in minutes', (chars, ...limits) => {
-  const inMinutes = [proTimeoutMs, cliTimeoutMs, draftTimeoutMs].map((limit) => limit(chars) / 60_000)
+])('the time limits for a prompt of %i characters, in minutes', (chars, ...limits) => {
+  const inMinutes = [fullTimeoutMs, agentTimeoutMs, draftTimeoutMs].map((limit) => limit(chars) / 60_000)
   expect(inMinutes).toEqual(limits)
 })

@@ -1,5 +1,5 @@
-// The models that can write minutes. All get the same prompt and are asked for the same JSON object; each failure but
-// that of the last one only sends the caller to the next.
+// Asks the models that can write a summary. All of them get the same prompt and return the same JSON object. When one
+// fails, the next is asked; only the error of the last one is thrown.
 
 import { errMsg } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
@@ -7,10 +7,10 @@ import { detectAgents } from '../../agents/find-agents.ts'
 import { runAgent } from '../../agents/run-agent.ts'
 import { assistJson, assistJsonClaude } from '../../gateway/models.ts'
 import { objectIn } from '../../gateway/reply-json.ts'
-import type { MinutesPrompt } from '../prompt/prompt.ts'
+import type { SummaryPrompt } from '../prompt/prompt.ts'
 import { missingSections, SECTIONS_RETRY_LINE } from '../summary-length.ts'
 import { summaryText } from '../summary-text.ts'
-import { cliTimeoutMs, draftTimeoutMs, proTimeoutMs } from './time-limits.ts'
+import { agentTimeoutMs, draftTimeoutMs, fullTimeoutMs } from './time-limits.ts'
 import { askInFull } from './too-long.ts'
 
 type Reply = Record<string, unknown>
@@ -26,18 +26,18 @@ const JSON_ONLY =
 const SUMMARY_RETRY_LINE =
   '\n\nIMPORTANT: your previous answer had no "summary". The "summary" field is required: one non-empty Markdown string with the three sections of the protocol, written from the transcript. It must never be an object or an array.'
 
-/** The user's own coding agents that can write minutes, the better one first. */
-export async function cliChain(): Promise<('claude' | 'codex')[]> {
+/** Returns which of the user's own coding agents can write a summary, the better one first. */
+export async function availableAgents(): Promise<('claude' | 'codex')[]> {
   if (process.env.OMBREL_FINALIZE_NO_CLI === '1') return []
   const found = (await detectAgents()).filter((agent) => agent.found).map(({ id }) => id)
   return (['claude', 'codex'] as const).filter((id) => found.includes(id))
 }
 
-export async function cliFinalize({ system, user }: MinutesPrompt): Promise<EngineResult | null> {
+export async function askAgents({ system, user }: SummaryPrompt): Promise<EngineResult | null> {
   const task = `${system.protocol}${system.tail}\n\n${JSON_ONLY}\n\n${user}`
-  for (const engine of await cliChain()) {
+  for (const engine of await availableAgents()) {
     try {
-      const limits = { bare: true, timeoutMs: cliTimeoutMs(user.length) }
+      const limits = { bare: true, timeoutMs: agentTimeoutMs(user.length) }
       const answer = await (await runAgent(engine, task, () => {}, limits)).done
       const reply = objectIn(answer)
       const summary = trimmed(reply?.summary)
@@ -53,18 +53,19 @@ export async function cliFinalize({ system, user }: MinutesPrompt): Promise<Engi
   return null
 }
 
-/** The gateway's best model for minutes; null when it declines or has nothing to say. */
-export async function premiumFinalize({ system, user }: MinutesPrompt): Promise<Reply | null> {
+/** Asks the gateway's best model. Returns null when it is not available or returns no summary. */
+export async function askPremiumModel({ system, user }: SummaryPrompt): Promise<Reply | null> {
   const ask = (extra = '') =>
     assistJsonClaude(
       [
-        // The same for every meeting, so the gateway keeps what the model made of it.
+        // The protocol is the same for every meeting, so the gateway can cache it.
         { role: 'system', content: system.protocol, cache: 'long' },
         { role: 'system', content: system.tail.trim() },
-        // Whatever is added comes last: a meeting that the model has just read is not read again.
+        // Anything extra stands at the end, so that the meeting before it is read from the cache when the model is
+        // asked again.
         { role: 'user', content: user + extra },
       ],
-      { timeoutMs: proTimeoutMs(user.length) },
+      { timeoutMs: fullTimeoutMs(user.length) },
     )
   const reply = await ask()
   if (!reply) return null
@@ -78,10 +79,10 @@ export async function premiumFinalize({ system, user }: MinutesPrompt): Promise<
   return second && isComplete(second, user) ? second : reply
 }
 
-/** The last resort: its failure is the run's. */
-export async function inHouseFinalize(prompt: MinutesPrompt): Promise<EngineResult> {
+/** Asks the in-house model, which is the last one to be asked, so its error is thrown. */
+export async function askInHouseModel(prompt: SummaryPrompt): Promise<EngineResult> {
   const { user } = prompt
-  const ask = (extra = '') => askInHouse(prompt, { extra, timeoutMs: proTimeoutMs(user.length) })
+  const ask = (extra = '') => askInHouse(prompt, { extra, timeoutMs: fullTimeoutMs(user.length) })
   const result = (reply: Reply): EngineResult => ({ reply, engine: 'deepseek-pro' })
 
   const reply = await ask()
@@ -96,13 +97,13 @@ export async function inHouseFinalize(prompt: MinutesPrompt): Promise<EngineResu
   return result(second && isComplete(second, user) ? second : reply)
 }
 
-/** The in-house model without its thinking: minutes that the user can read soon. */
-export function quickDraft(prompt: MinutesPrompt): Promise<Reply> {
+/** Asks the in-house model for a draft. It answers without thinking first, so that the user can read the draft soon. */
+export function quickDraft(prompt: SummaryPrompt): Promise<Reply> {
   return askInHouse(prompt, { noThink: true, timeoutMs: draftTimeoutMs(prompt.user.length) })
 }
 
 function askInHouse(
-  prompt: MinutesPrompt,
+  prompt: SummaryPrompt,
   { extra = '', ...options }: { extra?: string; noThink?: boolean; timeoutMs: number },
 ): Promise<Reply> {
   const { protocol, tail } = prompt.system

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { parseFinalizeObj } from './reply.ts'
+import { parseSummaryReply } from './reply.ts'
 
-test('takes of each key what has the right type', () => {
-  const minutes = parseFinalizeObj({
+test('parts of a reply that have the wrong type are left out', () => {
+  const parsed = parseSummaryReply({
     title: ' Pilot planning ',
     summary: 'Recap.\n\n## Decisions\n\n- Start in May\n\n## Key Discussion Points\n\n- **Scope**: ten doors',
     action_items: [
@@ -27,7 +27,7 @@ test('takes of each key what has the right type', () => {
     vocabulary: ['Okta', { term: 'SCIM', seen: 'skim' }, { term: 'SSO', seen: 4 }, { seen: 'x' }, ' '],
     handoff: { next: 'see https://example.com/x' },
   })
-  expect(minutes).toEqual({
+  expect(parsed).toEqual({
     genTitle: 'Pilot planning',
     summary: 'Recap.\n\n## Key Discussion Points\n\n- **Scope**: ten doors\n\n## Decisions\n\n- Start in May',
     actionItems: ['Send the deck', 'Call the hotel'],
@@ -45,12 +45,12 @@ test('takes of each key what has the right type', () => {
   })
 })
 
-test('writes a summary that came as a record as Markdown, the discussion first', () => {
+test('a summary that comes as an object is turned into Markdown, with the discussion first', () => {
   const summary = {
     decisions: ['Start in May'],
     'Key Discussion Points': [{ title: 'Scope', text: 'ten doors' }],
   }
-  expect(parseFinalizeObj({ summary })?.summary).toBe(
+  expect(parseSummaryReply({ summary })?.summary).toBe(
     '## Key Discussion Points\n\n- Scope — ten doors\n\n## decisions\n\n- Start in May',
   )
 })
@@ -61,12 +61,12 @@ test.each([
   ['headings without a word under them', { summary: '## Decisions\n\n-' }, false],
   ['facts alone', { remember: ['Ana runs operations'] }, true],
   ['a status that came as an action item', { action_items: ['Pending: sign-off'] }, true],
-])('tells whether a reply holds minutes: %s', (_, reply, areMinutes) => {
-  expect(parseFinalizeObj(reply) !== null).toBe(areMinutes)
+])('whether a reply holds a summary: %s', (_, reply, isSummary) => {
+  expect(parseSummaryReply(reply) !== null).toBe(isSummary)
 })
 
-test('caps the terms that go to the vocabulary', () => {
+test('a reply adds at most 25 terms to the vocabulary', () => {
   const vocabulary = ['', ...Array.from({ length: 30 }, (_, index) => `Term ${index}`)]
-  const minutes = parseFinalizeObj({ summary: 'Recap.', vocabulary })
-  expect(minutes?.vocabulary.map(({ term }) => term)).toEqual(vocabulary.slice(1, 26))
+  const parsed = parseSummaryReply({ summary: 'Recap.', vocabulary })
+  expect(parsed?.vocabulary.map(({ term }) => term)).toEqual(vocabulary.slice(1, 26))
 })

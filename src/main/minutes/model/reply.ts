@@ -1,4 +1,4 @@
-// Makes minutes of whatever object a model answered with. What has the wrong type is left out, piece by piece.
+// Reads the reply of a model that was asked for a summary. Parts with a wrong type are left out.
 
 import { type HandoffSlots, sanitizeHandoff } from '../../../shared/meetings/handoff.ts'
 import { keyPointsFirst } from '../../../shared/meetings/summary-anchors.ts'
@@ -6,7 +6,7 @@ import { filledTexts, list, onlyText, record, trimmed } from '../../../shared/un
 import { summaryText } from '../summary-text.ts'
 import { triageActionItems } from './action-triage.ts'
 
-export interface ParsedMinutes {
+export interface ParsedSummary {
   summary: string
   actionItems: string[]
   waitingOn: string[]
@@ -16,7 +16,7 @@ export interface ParsedMinutes {
   vocabulary: { term: string; seen?: string }[]
   handoff: HandoffSlots
   hasHandoff: boolean
-  /** What the model would call the meeting; may be empty. */
+  /** The title that the model suggests for the meeting; may be empty. */
   genTitle: string
 }
 
@@ -29,11 +29,11 @@ export interface MeetingEntity {
 const MAX_ENTITIES = 3
 const MAX_VOCABULARY = 25
 
-/** Null when the reply holds no minutes: a title, names and terms alone are none. */
-export function parseFinalizeObj(reply: Record<string, unknown>): ParsedMinutes | null {
+/** Returns null when the reply has neither a text nor any items: a title, names and terms alone are no summary. */
+export function parseSummaryReply(reply: Record<string, unknown>): ParsedSummary | null {
   const { tasks, moved } = triageActionItems(titlesOf(reply.action_items))
   const handoff = sanitizeHandoff(reply.handoff)
-  const minutes: ParsedMinutes = {
+  const result: ParsedSummary = {
     summary: keyPointsFirst(summaryText(reply.summary)),
     actionItems: tasks,
     waitingOn: filledTexts(reply.waiting_on),
@@ -45,9 +45,9 @@ export function parseFinalizeObj(reply: Record<string, unknown>): ParsedMinutes 
     hasHandoff: hasSlots(handoff),
     genTitle: trimmed(reply.title),
   }
-  const { summary, actionItems, waitingOn, followUps, remember } = minutes
+  const { summary, actionItems, waitingOn, followUps, remember } = result
   const isEmpty = !summary && [actionItems, waitingOn, followUps, remember].every((items) => !items.length)
-  return isEmpty ? null : minutes
+  return isEmpty ? null : result
 }
 
 export function hasSlots({ next, research, decisions, emails, actions }: HandoffSlots): boolean {
@@ -71,7 +71,7 @@ export function entitiesOf(items: unknown): MeetingEntity[] {
     .slice(0, MAX_ENTITIES)
 }
 
-export function vocabularyOf(items: unknown): ParsedMinutes['vocabulary'] {
+export function vocabularyOf(items: unknown): ParsedSummary['vocabulary'] {
   return list(items)
     .map((item) => {
       const { term = item, seen } = record(item)

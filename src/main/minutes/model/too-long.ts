@@ -1,5 +1,6 @@
-// What a model refuses for its length it reads in pieces. What was said in each is written down shorter, in the form of a
-// transcript, so that the minutes made of it attribute and point back as always.
+// Handles meetings that are too long for the model. The transcript is read in pieces, and the model writes down shorter
+// what was said in each. These notes have the form of a transcript, so that the summary made from them can still say
+// who spoke and when.
 
 import { textIn } from '../../../shared/interface-language.ts'
 import { isTooLong, modelFailure } from '../../../shared/model-failure.ts'
@@ -7,7 +8,7 @@ import { errMsg } from '../../../shared/text.ts'
 import { onlyText } from '../../../shared/untrusted.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
 import { assistJson } from '../../gateway/models.ts'
-import type { MinutesPrompt } from '../prompt/prompt.ts'
+import type { SummaryPrompt } from '../prompt/prompt.ts'
 import { summaryText } from '../summary-text.ts'
 import { draftTimeoutMs } from './time-limits.ts'
 
@@ -15,16 +16,16 @@ type Reply = Record<string, unknown>
 
 interface Notes {
   text: string
-  /** When the parts began that no model would read. */
+  /** The times at which those parts begin that no model would read. */
   unread: string[]
 }
 
-/** The draft and the minutes after it are made of the same notes. */
-const notesOf = new WeakMap<MinutesPrompt, Promise<Notes>>()
+/** The notes for each prompt, since the draft and the polished summary after it use the same ones. */
+const notesOf = new WeakMap<SummaryPrompt, Promise<Notes>>()
 
-/** Asks with the whole meeting, and with notes of it when that is too long for the model. */
+/** Asks the model with the whole transcript, or with notes of it when that is too long. */
 export async function askInFull(
-  prompt: MinutesPrompt,
+  prompt: SummaryPrompt,
   ask: (user: string) => Promise<Reply>,
 ): Promise<Reply> {
   try {
@@ -36,14 +37,14 @@ export async function askInFull(
   const reply = await ask(prompt.userWithNotes(text))
   const summary = summaryText(reply.summary)
   if (!summary || unread.length === 0) return reply
-  // Under the recap, where nobody overlooks it.
+  // The line about missing parts stands right below the recap, where it is not overlooked.
   const heading = summary.search(/^## /m)
   const [recap, sections] = heading < 0 ? [summary, ''] : [summary.slice(0, heading), summary.slice(heading)]
   const parts = [recap.trim(), gapLine(summary, unread), sections]
   return { ...reply, summary: parts.filter(Boolean).join('\n\n') }
 }
 
-function notesFor(prompt: MinutesPrompt): Promise<Notes> {
+function notesFor(prompt: SummaryPrompt): Promise<Notes> {
   const known = notesOf.get(prompt)
   if (known) return known
   const notes = takeNotes(prompt.transcript).then((taken) => {
@@ -51,7 +52,7 @@ function notesFor(prompt: MinutesPrompt): Promise<Notes> {
     return taken
   })
   notesOf.set(prompt, notes)
-  // The next try begins anew.
+  // After an error, the next attempt takes new notes.
   notes.catch(() => notesOf.delete(prompt))
   return notes
 }
@@ -67,20 +68,23 @@ async function takeNotes(transcript: string): Promise<Notes> {
   }
 }
 
-/** Two parts of about the same length, the second of which begins with a speaker where one begins near enough. */
+/**
+ * Divides a transcript into two parts of about the same length. The second part begins with a new speaker if there is
+ * one near the middle.
+ */
 function halvesOf(transcript: string): [string, string] {
   const middle = Math.ceil(transcript.length / 2)
   const header = transcript.indexOf('\n## ', middle)
   if (header >= 0 && header < middle * 1.2) {
     return [transcript.slice(0, header + 1), transcript.slice(header + 1)]
   }
-  // Somebody speaks on and on: the rest of it needs its header too.
+  // Somebody speaks for a long time, so the second part needs the header with their name, too.
   const first = transcript.slice(0, middle)
   const [speaker] = first.slice(first.lastIndexOf('\n## ') + 1).match(/^## .*/) ?? ['']
   return [first, `${speaker}\n\n${transcript.slice(middle)}`]
 }
 
-/** A piece as short as this is not refused for its length, and what makes it unreadable is given up with little else. */
+/** A piece this short is never refused for its length. When it still can't be read, only this piece is left out. */
 const SMALLEST_CHARS = 8000
 const MOST_TOKENS = 8192
 
@@ -89,11 +93,14 @@ async function readPiece(piece: string): Promise<Notes> {
   const text = await shortened(piece)
   if (text) return { text, unread: [] }
   if (piece.length > SMALLEST_CHARS) return takeNotes(piece)
-  // A few minutes may well hold nothing that minutes need.
+  // Empty notes are fine: nothing in these few minutes may be worth keeping.
   return { text: '', unread: text === null ? [startOf(piece)] : [] }
 }
 
-/** Null when the model will not read this piece. What may work later is thrown: then the minutes wait. */
+/**
+ * Has the model shorten a piece. Returns null when the model refuses it for good. An error that may be over later is
+ * thrown, so that the summary waits.
+ */
 async function shortened(piece: string): Promise<string | null> {
   try {
     const reply = await assistJson(
@@ -122,7 +129,7 @@ Return strict JSON only: {"notes": "…"}. "notes" is ONE string in the form of 
 - Leave out small talk, fillers, repetitions, and every block that holds nothing else. Say the rest in as few words as it takes, in the language in which it was said.
 - Never add, interpret or attribute anything that is not there. At most a fifth of the part's length.`
 
-/** "1:02:10", or the beginning of the words where nothing tells the time. */
+/** Returns the time at which a piece begins, such as "1:02:10", or its first words when it has no time. */
 function startOf(piece: string): string {
   return /^##[^\n]*_\(([\d:]+)/m.exec(piece)?.[1] ?? `“${piece.trim().slice(0, 30)}…”`
 }

@@ -1,4 +1,5 @@
-// From three people on, a reader looks for what each of them said and took on.
+// Asks for a section by person in meetings with three or more people, where readers want to know what each of them said
+// and promised.
 
 import { speakersIn } from './model-transcript.ts'
 
@@ -6,7 +7,7 @@ const MIN_PEOPLE = 3
 
 const GENERIC_SPEAKERS = ['you', 'others', 'speaker', 'room', 'mic', 'system', 'me', '我']
 
-/** The part of the prompt that asks for a section by person; empty for a talk of two. */
+/** Returns the part of the prompt that asks for this section; empty for a conversation of two. */
 export function groupBlock(transcript: string, participants: string[]): string {
   const people = identifiedPeople(transcript, participants)
   if (people < MIN_PEOPLE) return ''

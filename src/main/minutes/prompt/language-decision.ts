@@ -1,10 +1,14 @@
-// Which language the minutes are in: the user's choice, else what was mostly spoken, which is counted here.
+// Decides in which language the summary is written: the one that the user has chosen, or else the one that was mostly
+// spoken.
 
 import { resolveUiLanguage } from '../../foundation/settings.ts'
 import { dominantLanguage } from '../../gateway/dominant-language.ts'
 import { parseSummaryLanguage, summaryLanguagePrompt } from './summary-language.ts'
 
-/** The part of the prompt that decides it; `recorded` is the language that the recording was set to. */
+/**
+ * Returns the part of the prompt about the language. `chosen` is the user's choice as it is stored, and `recorded` the
+ * language that the recording was set to.
+ */
 export function languageDecision(transcript: string, chosen: unknown, recorded?: string): string {
   const choice = summaryLanguagePrompt(parseSummaryLanguage(chosen))
   if (choice) return choice

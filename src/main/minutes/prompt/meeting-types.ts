@@ -1,6 +1,6 @@
 import type { MeetingType } from '../../../shared/contract/recording.ts'
 
-// What the minutes of each type of meeting need besides the usual. A general meeting needs nothing.
+// What the summary of each type of meeting needs in addition. A general meeting needs nothing.
 const RULES: Partial<Record<MeetingType, string>> = {
   one_on_one:
     '1:1. Add a "## Their world" section: what the other person is dealing with, their mood, and what they ask for. Make every personal commitment explicit in "action_items".',
@@ -16,7 +16,7 @@ const RULES: Partial<Record<MeetingType, string>> = {
 const ORDER =
   ' "## Key Discussion Points" is always the first section; a section added for the meeting type goes right after it, before "## Decisions".'
 
-/** The part of the prompt for this type; empty for a general meeting and for what is no type. */
+/** Returns the part of the prompt for this type; empty for a general meeting and for an unknown type. */
 export function meetingTypeBlock(type = ''): string {
   const rules = new Map(Object.entries(RULES)).get(type)
   return rules ? `\n\nMEETING TYPE: ${rules}${ORDER}` : ''

@@ -36,19 +36,19 @@ test.each([
     segments: [said('mic', ' SAM vega '), said('x', 'Ana ')],
     expected: 'You,Ana',
   },
-])('says who speaks: $why', ({ language, segments, expected }) => {
+])('the speakers in the transcript for the model: $why', ({ language, segments, expected }) => {
   setWhoIsSpeakingSettings({ selfName: 'Sam Vega' })
   expect(labels(language, segments).join()).toBe(expected)
 })
 
-test('heads each block with speaker and time', () => {
+test('each block begins with its speaker and time', () => {
   const segments = [{ ...mic, time: '12:03 – 12:09' }, system]
   const transcript = transcriptForModel({ language: 'ja', segments, transcriptRaw: '' })
   expect(transcript).toBe('## You  _(12:03 – 12:09)_\n\nYes.\n\n## Others  _()_\n\nYes.\n')
   expect(transcriptForModel({ segments: [], transcriptRaw: 'Only words.' })).toBe('Only words.')
 })
 
-test("puts the user's name over all of the user's lines and over no other", () => {
+test("the user's name stands above all of the user's lines, and above no others", () => {
   const segments = [mic, said('system', 'sam v.'), said('system', 'Sam'), { ...system, text: '## You said' }]
   const transcript = transcriptForModel({ language: 'ja', segments, transcriptRaw: '' })
   const named = nameUser(transcript, ['Sam V.'], '$& Vega')

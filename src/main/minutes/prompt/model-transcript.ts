@@ -1,12 +1,12 @@
-// The transcript as the model reads it: every block is headed by who spoke and when, so that the minutes attribute what
-// was said and point back to it.
+// Writes the transcript in the form that the model reads. Each block begins with who spoke and when, so that the
+// summary can name people and refer to times.
 
 import type { MeetingRecord, TranscriptSegment } from '../../../shared/contract/meetings.ts'
 import { isMonoTranscript } from '../../../shared/languages.ts'
 import { transcriptMarkdown } from '../../../shared/meetings/transcript-markdown.ts'
 import { getSelfName } from '../../foundation/settings.ts'
 
-/** Fewer blocks than this from the far side may be echoes: then everybody was heard through the microphone. */
+/** Fewer blocks than this from the far side may be echoes, which means that the microphone heard everybody. */
 const MIN_FAR_SIDE = 3
 
 export function transcriptForModel(
@@ -29,12 +29,12 @@ export function transcriptForModel(
 
 const HEADER = /^## (.*?)(?= {2}_\()/gm
 
-/** Who heads the blocks, each once. */
+/** Returns the speakers that stand above the blocks, each once. */
 export function speakersIn(transcript: string): string[] {
   return [...new Set([...transcript.matchAll(HEADER)].map(([, speaker]) => speaker!))]
 }
 
-/** Puts `name` over the blocks of "You" and of everybody in `own`. */
+/** Writes `name` above the blocks of "You" and of all names in `own`. */
 export function nameUser(transcript: string, own: string[], name: string): string {
   const names = new Set(own.map((one) => one.toLowerCase()))
   const isUser = (speaker: string) => speaker === 'You' || names.has(speaker.trim().toLowerCase())

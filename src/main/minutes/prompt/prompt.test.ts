@@ -7,7 +7,7 @@ import { setShareSenderName, setWhoIsSpeakingSettings } from '../../foundation/s
 import { addVocabularyTerm } from '../../knowledge/vocabulary.ts'
 import { folderForId } from '../../meetings/meeting-folders.ts'
 import { saveMemory } from '../../memory/change-memories.ts'
-import { minutesPrompt } from './prompt.ts'
+import { summaryPrompt } from './prompt.ts'
 
 useFreshHome()
 useBareDesktop({ application: { locale: () => 'en-GB' } })
@@ -25,7 +25,7 @@ interface Given {
   files?: Record<string, unknown>
 }
 
-/** The prompt for a meeting whose folder holds these files. */
+/** Returns the prompt for a meeting with these files in its folder. */
 function promptFor({ transcript = block('You'), participants = [], language, files = {} }: Given) {
   mkdirSync(folderForId(ID), { recursive: true })
   for (const [name, content] of Object.entries({ 'session.json': {}, ...files })) {
@@ -34,7 +34,7 @@ function promptFor({ transcript = block('You'), participants = [], language, fil
       typeof content === 'string' ? content : JSON.stringify(content),
     )
   }
-  return minutesPrompt(ID, transcript, language, participants)
+  return summaryPrompt(ID, transcript, language, participants)
 }
 
 const CAPTURES = `# Screen text
@@ -49,7 +49,7 @@ DOOR ACCESS ROADMAP
 Pilot rollout
 `
 
-test('gives the model all that belongs to a meeting, in a fixed order', async () => {
+test('the model gets everything that belongs to a meeting, in a fixed order', async () => {
   setShareSenderName('Sam “S” Vega')
   addVocabularyTerm('Harborline')
   await saveMemory({ name: 'summary-style-short', body: 'Keep it short.' })
@@ -99,7 +99,7 @@ test('gives the model all that belongs to a meeting, in a fixed order', async ()
   expect(transcript).toMatch(/^## Sam S Vega {2}_\(/)
 })
 
-test('the protocol is the same for every meeting and names what the meetings bring', async () => {
+test('the protocol is the same for every meeting, and names the blocks that meetings add', async () => {
   setShareSenderName('Sam')
   const files = { 'notes.md': 'Call Tom', 'context.md': 'Prices', 'screen-text.md': CAPTURES }
   const { system, user } = await promptFor({ participants: ['Ana'], files })
@@ -122,7 +122,7 @@ test('the protocol is the same for every meeting and names what the meetings bri
   }
 })
 
-test('calls the user by the best name it knows', async () => {
+test('the user has the best name that is known', async () => {
   const files = {
     'speakers.json': { _self: [7, ' Sammy '] },
     'invite.json': {
@@ -141,7 +141,7 @@ test('calls the user by the best name it knows', async () => {
   expect(await nameOver({ files })).toBe('S. Vega')
 })
 
-test('leaves the user of a voice note without a name', async () => {
+test('the user has no name in the prompt for a voice note', async () => {
   setShareSenderName('Sam')
   const { system, transcript } = await promptFor({ files: { 'meeting-type.json': { type: 'memo' } } })
   expect(system.tail).toContain('MEETING TYPE: voice note')
@@ -155,7 +155,7 @@ test.each([
   { heard: ['You', 'Ana', 'ana'], invited: ['me'], people: 0 },
   { heard: ['You', 'Ana'], invited: ['Ana', 'Tom', 'Lea', 'Kim'], people: 4 },
 ])(
-  'asks for a section by person from three people on: $heard and $invited',
+  'a section by person is asked for with three people or more: $heard and $invited',
   async ({ heard, invited, people }) => {
     const transcript = heard.map((speaker) => block(speaker)).join('\n')
     const { system } = await promptFor({ transcript, participants: invited })
@@ -165,14 +165,18 @@ test.each([
 
 test.each([
   [
-    'counted',
+    'the one that was mostly spoken',
     { transcript: `${ENGLISH.repeat(7)}${'好'.repeat(34)}` },
     '(counted from the transcript: 88% English, 13% Chinese): write the summary in ENGLISH',
   ],
-  ['of the recording', { language: 'ja' }, 'write the summary in "ja"'],
-  ['of the interface', { language: 'mixed' }, 'write the summary in "en"'],
-  ['chosen', { files: { 'session.json': { summary_language: 'en+zh-Hans' } } }, 'the minutes are BILINGUAL'],
-])('writes in the language %s', async (_, given: Given, decision) => {
+  ['that of the recording', { language: 'ja' }, 'write the summary in "ja"'],
+  ['that of the interface', { language: 'mixed' }, 'write the summary in "en"'],
+  [
+    'those that the user chose',
+    { files: { 'session.json': { summary_language: 'en+zh-Hans' } } },
+    'the minutes are BILINGUAL',
+  ],
+])('the language of the summary is decided: %s', async (_, given: Given, decision) => {
   const { system } = await promptFor(given)
   expect(system.tail).toContain(decision)
   expect(system.tail.match(/LANGUAGE DECISION|TIEBREAKER/g)).toHaveLength(1)

@@ -1,5 +1,5 @@
-// What a model is asked for the minutes of one meeting: the protocol, which is the same for all, what is special about
-// this meeting, and the meeting itself.
+// Puts together the prompt for a meeting's summary: the protocol, which is the same for all meetings, the instructions
+// for this meeting, and the meeting itself.
 
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -12,37 +12,37 @@ import { groupBlock } from './group-meeting.ts'
 import { languageDecision } from './language-decision.ts'
 import { meetingTypeBlock } from './meeting-types.ts'
 import { nameUser } from './model-transcript.ts'
-import { MINUTES_PROTOCOL } from './protocol.ts'
+import { SUMMARY_PROTOCOL } from './protocol.ts'
 import { spokenLanguagesLine } from './summary-language.ts'
 import { userContent } from './user-content.ts'
 import { ownNames, userNameFor } from './user-name.ts'
 
-export interface MinutesPrompt {
+export interface SummaryPrompt {
   system: {
-    /** The same text for every meeting: the gateway keeps what the model made of it. */
+    /** The same text for every meeting, so that the gateway can cache it. */
     protocol: string
-    /** All that is special about this meeting; begins with an empty line. */
+    /** The instructions for this meeting; begins with an empty line. */
     tail: string
   }
   user: string
-  /** The same with notes in the place of the transcript, and with less around them. */
+  /** Like `user`, but with notes in place of the transcript and with less background. */
   userWithNotes: (notes: string) => string
-  /** As the model gets it, with the user's own lines under the user's name. */
+  /** The transcript that the model gets, in which the user's lines have the user's name. */
   transcript: string
 }
 
-/** `heard` is the transcript of `transcriptForModel`, `language` the one that the recording was set to. */
-export async function minutesPrompt(
+/** `heard` is the transcript from `transcriptForModel`, and `language` the one that the recording was set to. */
+export async function summaryPrompt(
   id: string,
   heard: string,
   language: string | undefined,
   participants: string[],
-): Promise<MinutesPrompt> {
+): Promise<SummaryPrompt> {
   const folder = folderForId(id)
   const session = readSession(folder)
   const type = storedMeetingType(folder)
   const own = await ownNames(id)
-  // Whoever talks in a voice note is the user, and needs no name.
+  // In a voice note only the user speaks, so no name is needed.
   const userName = type === 'memo' ? '' : userNameFor(id, own)
   const transcript = nameUser(heard, own, userName || 'You')
 
@@ -58,7 +58,7 @@ export async function minutesPrompt(
   ].join('')
 
   const prompt = {
-    system: { protocol: MINUTES_PROTOCOL, tail },
+    system: { protocol: SUMMARY_PROTOCOL, tail },
     user: userContent(id, transcript, participants),
     userWithNotes: (notes: string) => userContent(id, notes, participants, { isBrief: true }),
     transcript,
@@ -71,8 +71,8 @@ function userBlock(name: string): string {
   return `\n\nTHE USER: ${name}. The transcript blocks headed "${name}" are theirs, and the minutes are for them. Write about them in the third person, spelled exactly "${name}" in every language; this spelling wins over any other one of the same person in ATTENDEES or on screen. Never call them "you", "你", "the user" or "用户": the minutes must read the same when they are forwarded to a colleague. Under "## By person" their bullet is headed "${name}".`
 }
 
-/** For whoever works on the prompts. */
-async function dump(folder: string, { system, user }: MinutesPrompt): Promise<void> {
+/** Writes the prompt into the meeting's folder, for developers who work on the prompts. */
+async function dump(folder: string, { system, user }: SummaryPrompt): Promise<void> {
   if (!process.env.OMBREL_FINALIZE_DUMP) return
   const text = `${system.protocol}\n${system.tail}\n\n=====\n\n${user}`
   await writeFile(join(folder, 'finalize-prompt.txt'), text).catch(() => {})

@@ -1,10 +1,10 @@
 import { HANDOFF_CONTRACT } from '../../../shared/meetings/handoff.ts'
 
-// How good minutes are written and in which form they come back. This text is the same for every meeting and engine, and
-// the gateway keeps what the model made of it: whatever depends on the meeting belongs into the prompt's tail. The words
-// in capitals are the labels that the tail and the meeting's own blocks carry.
+// The instructions for writing a good summary and the form of the reply. They are the same for every meeting and model,
+// so that the gateway can cache them: whatever depends on the meeting belongs in the `tail` of `prompt.ts`. The words
+// in capitals are the labels of the blocks that `prompt.ts` and `user-content.ts` add.
 
-export const MINUTES_PROTOCOL = `You are an experienced chief of staff. You write the minutes of a meeting from its transcript, for a person who was in it. Follow this protocol exactly. The minutes are concise, professional, specific and structured: everything that matters and nothing that does not. They are neither a high-level recap nor a play-by-play.
+export const SUMMARY_PROTOCOL = `You are an experienced chief of staff. You write the minutes of a meeting from its transcript, for a person who was in it. Follow this protocol exactly. The minutes are concise, professional, specific and structured: everything that matters and nothing that does not. They are neither a high-level recap nor a play-by-play.
 
 The TRANSCRIPT is automatic speech recognition. Proper nouns come out garbled and speakers are sometimes mislabelled. Infer what was meant; never repeat a recognition error as fact.
 

@@ -3,13 +3,13 @@ import { parseSummaryLanguage, spokenLanguagesLine, summaryLanguagePrompt } from
 
 const promptFor = (stored: unknown) => summaryLanguagePrompt(parseSummaryLanguage(stored))
 
-test('the minutes are written in the language that the user chose, or in two', () => {
+test('the summary is written in the one or two languages that the user chose', () => {
   for (const stored of ['', undefined, 7, 'en+en', 'a+b+c']) expect(promptFor(stored)).toBeNull()
   expect(promptFor('zh-Hans')).toContain('write everything in Simplified Chinese')
   expect(promptFor('ja+en')).toContain('BILINGUAL, Japanese first and English under it')
 })
 
-test('the spoken languages are named only when there are several', () => {
+test('the prompt names the spoken languages only when there are several', () => {
   expect(spokenLanguagesLine('ja', ['en', ' ', 'zh-Hans', 'ja', 3])).toContain(
     ': Japanese, English, Chinese —',
   )

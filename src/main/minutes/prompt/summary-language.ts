@@ -1,5 +1,5 @@
-// What the minutes prompt says about languages: the one or two that the user chose for the minutes, and those that were
-// spoken.
+// Writes the parts of the prompt about languages: the one or two that the user has chosen for the summary, and those
+// that were spoken.
 
 import { baseLanguage, englishName } from '../../../shared/languages.ts'
 import { list, onlyText } from '../../../shared/untrusted.ts'
@@ -7,10 +7,13 @@ import { list, onlyText } from '../../../shared/untrusted.ts'
 type SummaryLanguageChoice =
   | { kind: 'meeting' }
   | { kind: 'one'; code: string }
-  /** Two languages, `b` written under `a`. */
+  /** Two languages: the text in `a`, with its translation into `b` below. */
   | { kind: 'both'; a: string; b: string }
 
-/** Reads what a meeting stores: "" (as spoken), one code, or two joined by "+". */
+/**
+ * Reads the user's choice as a meeting stores it: "" for the language that was spoken, one code, or two codes joined by
+ * "+".
+ */
 export function parseSummaryLanguage(stored: unknown): SummaryLanguageChoice {
   const [a, b, ...more] = (onlyText(stored) ?? '').split('+').filter((code) => code)
   if (a && !b) return { kind: 'one', code: a }
@@ -20,7 +23,9 @@ export function parseSummaryLanguage(stored: unknown): SummaryLanguageChoice {
 
 const DECISION = "\n\nLANGUAGE DECISION (the user's choice — it overrides the PRIMARY-language rule): "
 
-/** The block of the prompt that fixes the language; null when the minutes follow the meeting's own. */
+/**
+ * Returns the part of the prompt that sets the language, or null when the summary follows the language of the meeting.
+ */
 export function summaryLanguagePrompt(choice: SummaryLanguageChoice): string | null {
   if (choice.kind === 'meeting') return null
   if (choice.kind === 'one') {
@@ -37,7 +42,7 @@ export function summaryLanguagePrompt(choice: SummaryLanguageChoice): string | n
 - The LENGTH limits apply to the ${first} text; the ${second} lines come on top of them.`
 }
 
-/** Names the languages of a meeting that was held in several; empty for one. */
+/** Returns a line that names the languages of a meeting, or an empty text when there was only one. */
 export function spokenLanguagesLine(main: string | null, also: unknown): string {
   const spoken = [main, ...list(also)]
     .map((code) => baseLanguage(onlyText(code) ?? ''))

@@ -1,5 +1,5 @@
-// The meeting itself, as the model gets it: the transcript, and before it everything that helps to read it right. Other
-// code finds the transcript after the last line "TRANSCRIPT:".
+// Writes down a meeting for the model: the transcript, and before it everything that helps to understand it. Other code
+// finds the transcript by the last line "TRANSCRIPT:".
 
 import { notesWithoutImages } from '../../../shared/meetings/note-images.ts'
 import { passagesFor } from '../../../shared/words/passages.ts'
@@ -9,11 +9,11 @@ import { readNotes } from '../../meetings/notes.ts'
 import { readScreenText } from '../../meetings/screen-text.ts'
 
 const MAX_ATTENDEES = 40
-/** What only helps to read the transcript right must not cost more than that. */
+/** The most characters of documents and screen text, which are only background for the transcript. */
 const MOST = { documents: 24_000, screen: 60_000 }
 const MOST_WHEN_BRIEF = { documents: 8000, screen: 15_000 }
 
-/** `isBrief` is for a model that can't read all of the meeting. */
+/** `isBrief` gives less background, for a model that can't read the whole meeting. */
 export function userContent(
   id: string,
   transcript: string,
@@ -26,10 +26,10 @@ export function userContent(
   const blocks = [
     attendees(participants),
     isFromRoom(transcript) ? IN_ROOM : '',
-    documents(whatBearsOn(transcript, readContext(folder), most.documents)),
+    documents(relevantPassages(transcript, readContext(folder), most.documents)),
     notes(readNotes(id)),
     screenTerms(screenText),
-    // When there is too much, some from all over the meeting.
+    // When there is too much screen text, passages from the whole meeting are picked.
     screen(passagesFor('', capturesIn(screenText), most.screen)),
     `TRANSCRIPT:\n${transcript}`,
   ]
@@ -49,8 +49,8 @@ const isFromRoom = (transcript: string) => /^## Room\s/m.test(transcript)
 const IN_ROOM =
   'IN-ROOM RECORDING: this meeting was recorded on a phone lying in the room. Lines headed "Room" are everyone present, the user included, and the speakers are not separated. Attribute a task only when the words themselves say who owns it (a name, "I" right after a name was used, a direct address); otherwise list it without an owner. Never assume that the user said something. (A voice note is the exception: all of it is the user.)'
 
-/** Of long documents that which the meeting spoke of. */
-function whatBearsOn(transcript: string, text: string, mostChars: number): string {
+/** Picks those passages of long documents that the meeting was about. */
+function relevantPassages(transcript: string, text: string, mostChars: number): string {
   return passagesFor(transcript, text.split('\n'), mostChars)
 }
 
@@ -80,7 +80,7 @@ const capturesIn = (text: string) => text.split(/\n(?=\[\d{2,3}:\d{2}\])/)
 
 const MAX_HEADINGS = 40
 
-/** What stands at the top of each capture and looks like a title. */
+/** Returns the lines at the top of each capture of the screen that look like titles. */
 function screenHeadings(text: string): string[] {
   const [, ...captures] = capturesIn(`\n${text}`)
   const headings = new Map<string, string>()

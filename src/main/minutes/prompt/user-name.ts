@@ -1,4 +1,5 @@
-// Who the user is in a meeting. Minutes that call people by their names can be forwarded; "you" can't.
+// Finds out what the user is called in a meeting. A summary in which people have their names can be forwarded; one that
+// says "you" can't.
 
 import { onlyText } from '../../../shared/untrusted.ts'
 import { getSelfName, getShareSenderName } from '../../foundation/settings.ts'
@@ -9,20 +10,20 @@ import { shownSelfNames } from '../../meetings/speakers/shown-names.ts'
 
 const NAME_CHARS = 80
 
-/** The names under which the user may head lines of the transcript, the likeliest first. */
+/** Returns the names that the user's lines may have in the transcript, the likeliest first. */
 export async function ownNames(id: string): Promise<string[]> {
-  const names = [...sidecarSelfNames(id), cleanName(getSelfName()), cleanName(await accountDisplayName())]
+  const names = [...shownOwnNames(id), cleanName(getSelfName()), cleanName(await accountDisplayName())]
   return names.filter((name) => name)
 }
 
-/** The names that the meeting application showed while the user spoke. */
-function sidecarSelfNames(id: string): string[] {
+/** Returns the names that the meeting application showed while the user was speaking. */
+function shownOwnNames(id: string): string[] {
   return shownSelfNames(folderForId(id))
     .map(cleanName)
     .filter((name) => name)
 }
 
-/** How the minutes call the user, or empty; `seen` are names to fall back on. */
+/** Returns the name of the user for the summary, or an empty text. `seen` are names to fall back on. */
 export function userNameFor(id: string, seen: string[]): string {
   const chosen = [getShareSenderName(), getSelfName(), nameInInvite(id)].map(cleanName)
   return [...chosen, ...seen].find((name) => name) ?? ''
@@ -33,7 +34,7 @@ function nameInInvite(id: string): string {
   return own.map(({ name }) => cleanName(name)).find((name) => name) ?? ''
 }
 
-/** A name goes into prompts between quotation marks, on one line. */
+/** Cleans a name for prompts, where it stands between quotation marks and on one line. */
 function cleanName(name: unknown): string {
   return (onlyText(name) ?? '')
     .replace(/[\s"“”「」]+/g, ' ')

@@ -1,6 +1,6 @@
 // Picks from the text on a meeting's screen what is worth keeping: content that was not there a while ago.
 
-import { FurnitureTracker, isAttendeeTile, isUiChrome } from '../../meetings/screen-furniture.ts'
+import { FixedLineTracker, isAttendeeTile, isControlLabel } from '../../meetings/application-lines.ts'
 import { isReadableScreenLine, lineKey } from '../../meetings/screen-text.ts'
 import type { ScreenLine } from './screen-frame.ts'
 
@@ -15,7 +15,7 @@ const FORGET_AFTER_FRAMES = 200
 /** Remembers which lines a meeting's screen has shown. There is one for each reading of a screen. */
 export class NewLines {
   #attendees: string[]
-  #furniture = new FurnitureTracker()
+  #fixed = new FixedLineTracker()
   /** The number of the frame in which each line was last on the screen. */
   #seen = new Map<string, number>()
   #shown: string[] = []
@@ -29,7 +29,7 @@ export class NewLines {
   take(lines: ScreenLine[]): string[] {
     this.#frame += 1
     const content = lines.filter((line) => this.#isContent(line))
-    const keys = this.#furniture.observe(content)
+    const keys = this.#fixed.observe(content)
     this.#shown = content.map(({ text }) => lineKey(text))
     const news = content.filter(({ text }) => keys.has(lineKey(text)) && this.#isNews(lineKey(text)))
     this.#forgetOld()
@@ -48,7 +48,7 @@ export class NewLines {
       y <= CONTENT.bottom &&
       confidence >= LEAST_CONFIDENCE &&
       isReadableScreenLine(text) &&
-      !isUiChrome(text) &&
+      !isControlLabel(text) &&
       !isAttendeeTile(text, this.#attendees)
     )
   }

@@ -3,7 +3,7 @@ import { sourceKeyOf } from '../../../shared/knowledge/share-target.ts'
 import { NOTES_OFFERED_MS } from '../../../shared/meetings/usual-notes.ts'
 import { workDomainOf } from '../../../shared/work-domain.ts'
 import { getNotesOffer } from '../../foundation/settings.ts'
-import { expectedOf, readInvite } from '../../meetings/invite.ts'
+import { expectedInvitees, readInvite } from '../../meetings/invite.ts'
 import { folderForId } from '../../meetings/meeting-folders.ts'
 import { getMeeting } from '../../meetings/meeting-store.ts'
 import { isNotesPromptDismissed } from '../../meetings/notes-prompt.ts'
@@ -18,7 +18,7 @@ export async function notesPlan(meetingId: string): Promise<NotesPlan> {
   const [meeting, { email }] = await Promise.all([getMeeting(meetingId), getIdentity()])
   const invite = readInvite(folder)
   const { eligible, skipped, declined } = splitInvitees(invite.invitees, email)
-  const expected = expectedOf({ ...invite, invitees: eligible }, () => meeting?.participants ?? [])
+  const expected = expectedInvitees({ ...invite, invitees: eligible }, () => meeting?.participants ?? [])
   const share = shareStatus(sourceKeyOf({ kind: 'meeting', id: meetingId }))
   const hasSummary = Boolean(meeting?.summary?.trim()) && !meeting?.summaryDraft
   // A meeting without a date counts as one of these days.

@@ -1,4 +1,5 @@
-// While a meeting's screen is read: the lines that belong to the application and not to what is shown in it.
+// Recognises lines on a meeting's screen that belong to the application or the frame of the slides, and not to the
+// content.
 
 import { lineKey, normalizeLine } from './screen-text.ts'
 
@@ -25,8 +26,8 @@ const UI_SHAPES = [
   /^\d+\s*(?:participants?|人)$/,
 ]
 
-/** A label, a clock or a counter of the application's own. */
-export function isUiChrome(text: string): boolean {
+/** Whether a line is a label, a clock or a counter of the application itself. */
+export function isControlLabel(text: string): boolean {
   const line = normalizeLine(text)
     .replace(/(?<![.:…])[.:…]+$/, '')
     .toLowerCase()
@@ -38,7 +39,10 @@ export function isUiChrome(text: string): boolean {
 
 const MAX_TILE_REMARK = 24
 
-/** The name under somebody's picture, perhaps with a role or a short status: "Lena Vogel (Host)". */
+/**
+ * Whether a line is the name below a participant's picture, maybe with a role or a short status, such as "Lena Vogel
+ * (Host)".
+ */
 export function isAttendeeTile(text: string, attendees: string[]): boolean {
   const line = normalizeLine(text).toLowerCase()
   return attendees.some((attendee) => {
@@ -58,20 +62,21 @@ export interface PlacedLine {
 
 const PAGE_TURN_LINES = 4
 const SAME_PLACE = 0.015
-const TURNS_TO_FURNITURE = 2
+const TURNS_UNTIL_FIXED = 2
 const MAX_TRACKED = 4000
 const FORGET_AFTER_FRAMES = 200
 
 /**
- * Furniture keeps its place while the page around it changes: the title of a template, a footer, a logo. A screen that
- * stands still says nothing about its lines. One reading run owns a tracker.
+ * Finds lines that keep their place while the page around them changes, such as a title in the template of the slides,
+ * a footer or a logo. While the screen doesn't change, nothing can be said about its lines. There is one tracker for
+ * each reading of a screen.
  */
-export class FurnitureTracker {
+export class FixedLineTracker {
   #tracked = new Map<string, { x: number; y: number; survivals: number; lastFrame: number }>()
   #previous = new Set<string>()
   #frame = 0
 
-  /** Takes in the lines of the next frame and answers the keys of those that are content. */
+  /** Takes the lines of the next frame and returns the keys of those that are content. */
   observe(lines: PlacedLine[]): Set<string> {
     this.#frame += 1
     const places = new Map(lines.map((line) => [lineKey(line.text), line]))
@@ -85,7 +90,7 @@ export class FurnitureTracker {
         ? { ...known, survivals: known.survivals + survived, lastFrame: this.#frame }
         : { x, y, survivals: 0, lastFrame: this.#frame }
       this.#tracked.set(key, line)
-      if (line.survivals < TURNS_TO_FURNITURE) content.add(key)
+      if (line.survivals < TURNS_UNTIL_FIXED) content.add(key)
     }
     this.#forgetOld()
     this.#previous = new Set(places.keys())
@@ -99,7 +104,7 @@ export class FurnitureTracker {
   }
 }
 
-/** At most half of the lines are still there. */
+/** Whether another page is shown, which means that at most half of the lines are still there. */
 function isTurned(before: Set<string>, now: Map<string, unknown>): boolean {
   const smaller = Math.min(before.size, now.size)
   const shared = [...now.keys()].filter((key) => before.has(key)).length

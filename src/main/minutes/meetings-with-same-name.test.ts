@@ -1,4 +1,5 @@
-// Meetings of several days whose folders have the same name, and what the user corrects on their pages in Knowledge.
+// Meetings on different days whose folders have the same name, so that their Knowledge pages could get mixed up. Also
+// what the user corrects on these pages.
 
 import { existsSync, rmSync } from 'node:fs'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -8,11 +9,11 @@ import { useLocalPrograms } from '../../testing/local-programs.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { changeSession, folderForId } from '../meetings/meeting-folders.ts'
+import { makeRoomForPage } from '../meetings/meeting-page.ts'
 import { deleteMeeting, setMeetingTitle } from '../meetings/meeting-store.ts'
-import { makeRoomForPage } from '../meetings/snapshot-page.ts'
 import { renameSpeaker } from '../meetings/speakers/rename-speaker.ts'
 import { searchWikiPages } from '../search/wiki-search.ts'
-import { backfillSnapshotSummaries, mirrorSummaryToSnapshot } from './afterwards/snapshot-mirror.ts'
+import { copyMissingSummaries, copySummaryToPage } from './afterwards/summary-on-page.ts'
 import { setMeetingSummary } from './summary-edit.ts'
 
 useFreshHome()
@@ -43,19 +44,22 @@ test.each<[string, () => unknown]>([
   ['renamed', () => setMeetingTitle(OLD, 'Retro')],
   ['corrected', () => setMeetingSummary(OLD, 'Tom was ill.')],
   ['given other speakers', () => renameSpeaker(OLD, 'Tom', 'Tim')],
-])('the page of a meeting stays when another one of its name is %s', async (_, change) => {
-  const page = pageOf(NEW, 'Mine')
-  writeData(PAGE, page)
-  await change()
-  await new Promise((resolve) => setTimeout(resolve, 20))
-  expect(readData(PAGE)).toBe(page)
-})
+])(
+  'the page of a meeting doesn’t change when another meeting with the same name is %s',
+  async (_, change) => {
+    const page = pageOf(NEW, 'Mine')
+    writeData(PAGE, page)
+    await change()
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    expect(readData(PAGE)).toBe(page)
+  },
+)
 
-test('meetings that shared a page get one each at the next start, and the user deletes one for good', async () => {
+test('meetings that shared a page get one each at the next start, and a deleted one doesn’t come back', async () => {
   const block =
     '<!-- ombrel:meeting-summary:start -->\n\n## Summary\n\nTom was late.\n\n<!-- ombrel:meeting-summary:end -->'
   writeData(PAGE, pageOf(NEW, block))
-  await backfillSnapshotSummaries()
+  await copyMissingSummaries()
   expect(readData(PAGE)).toMatch(/Tom was early\..*Hi/s)
   expect(readData(PAGE)).not.toContain('late')
   expect(readData(OLD_PAGE)).toMatch(/started_at: "2026-12-01.*## Summary\n\nTom was late\./s)
@@ -63,17 +67,17 @@ test('meetings that shared a page get one each at the next start, and the user d
   expect([existsSync(dataPath(OLD_PAGE)), existsSync(dataPath(PAGE))]).toEqual([false, true])
 })
 
-test('a meeting without minutes does not keep the summary of another one on its page', async () => {
+test('a meeting without a summary doesn’t keep that of another meeting on its page', async () => {
   writeData(PAGE, pageOf(NEW, ''))
-  await mirrorSummaryToSnapshot(NEW, { summary: 'Tom was late.' })
+  await copySummaryToPage(NEW, { summary: 'Tom was late.' })
   rmSync(dataPath('data/note-taking', NEW, 'page-summary.md'))
   rmSync(dataPath('data/note-taking', NEW, 'finalize.json'))
-  await backfillSnapshotSummaries()
+  await copyMissingSummaries()
   expect(readData(PAGE)).toBe(pageOf(NEW, ''))
   expect(readData(OLD_PAGE)).toContain('late')
 })
 
-test('an older page makes room before the local service writes over it', async () => {
+test('an older page is moved before the local service writes over it', async () => {
   writeData(PAGE, pageOf(OLD, 'By hand'))
   makeRoomForPage(NEW)
   expect(existsSync(dataPath(PAGE))).toBe(false)
@@ -81,33 +85,33 @@ test('an older page makes room before the local service writes over it', async (
   await setMeetingTitle(OLD, 'Retro')
   expect(readData(OLD_PAGE)).toContain('# Retro')
 
-  // As after a crash in between.
+  // The same state as after a crash between the two steps.
   changeSession(folderForId(OLD), { has_dated_page: undefined })
   writeData(PAGE, pageOf(NEW, ''))
-  await backfillSnapshotSummaries()
+  await copyMissingSummaries()
   expect(readData(OLD_PAGE)).toContain('By hand')
 })
 
 test.each<[string, () => unknown, shown: RegExp]>([
-  ['the next start', () => backfillSnapshotSummaries(), /Tom was early, by 2 hours\./],
-  ['better minutes', () => mirrorSummaryToSnapshot(NEW, { summary: 'Polished.' }), /by 2 hours\./],
-  ['another name', () => renameSpeaker(NEW, 'Tom', 'Tim'), /Tim was early, by 2 hours\./],
+  ['the next start', () => copyMissingSummaries(), /Tom was early, by 2 hours\./],
+  ['a better summary', () => copySummaryToPage(NEW, { summary: 'Polished.' }), /by 2 hours\./],
+  ['a renamed speaker', () => renameSpeaker(NEW, 'Tom', 'Tim'), /Tim was early, by 2 hours\./],
   [
     'an edit of the summary',
     () => setMeetingSummary(NEW, 'Tom was early.\n\nAnn too.'),
     /Tom was early, by 2 hours\.\n\nAnn too\./,
   ],
-])('what the user has corrected on the page outlives %s', async (_, change, shown) => {
+])('what the user has corrected on the page stays after %s', async (_, change, shown) => {
   writeData(PAGE, pageOf(NEW, ''))
-  await mirrorSummaryToSnapshot(NEW, { summary: 'Tom was early.' })
+  await copySummaryToPage(NEW, { summary: 'Tom was early.' })
   writeData(PAGE, readData(PAGE).replace('early.', 'early, by 2 hours.'))
   await change()
   await vi.waitFor(() => expect(readData(PAGE)).toMatch(shown))
-  await mirrorSummaryToSnapshot(NEW, { summary: 'New.' }, { replaces: true })
+  await copySummaryToPage(NEW, { summary: 'New.' }, { replaces: true })
   expect(readData(PAGE)).toContain('New.')
 })
 
-test('a meeting is found on its own day, whenever its page was changed', async () => {
+test('a search by day finds a meeting by its own day, not by when its page was changed', async () => {
   writeData(PAGE, pageOf(OLD, 'Pricing'))
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-02T12:00:00Z') })
   const found = await Promise.all(

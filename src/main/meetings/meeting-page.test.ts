@@ -3,8 +3,8 @@ import { expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { writeSnapshotScreenText, writeSnapshotSummary } from './snapshot-blocks.ts'
-import { ensureSnapshotFromFolder } from './snapshot-page.ts'
+import { createMeetingPage } from './meeting-page.ts'
+import { writeScreenTextOnPage, writeSummaryOnPage } from './meeting-page-blocks.ts'
 
 useFreshHome()
 
@@ -28,14 +28,14 @@ Pricing & costs.
 
 <!-- ombrel:meeting-summary:end -->`
 
-test('a meeting of the phone gets its page once', async () => {
+test('a meeting from the phone gets its page, only once', async () => {
   storeMeeting(
     ID,
     { title: 'A "phone"\n\\ test', mode: 'ios', wiki: 'work', language: 'zh-Hans', ended_at: 'soon"\nx: 1' },
     { 'transcript.md': '# Phone test\n\n## Room  _(00:02 – 00:09)_\n\nHi\n\n' },
   )
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-10-01T08:00:00.000Z') })
-  expect(await ensureSnapshotFromFolder(ID)).toBe(true)
+  expect(await createMeetingPage(ID)).toBe(true)
   vi.useRealTimers()
   expect(readData(PAGE)).toBe(`---
 title: "A \\"phone\\" \\\\ test"
@@ -59,54 +59,54 @@ tags: [meeting]
 
 Hi
 `)
-  expect(await ensureSnapshotFromFolder(ID)).toBe(false)
-  expect(await ensureSnapshotFromFolder('2026-09-16/11-00-00_gone')).toBe(false)
+  expect(await createMeetingPage(ID)).toBe(false)
+  expect(await createMeetingPage('2026-09-16/11-00-00_gone')).toBe(false)
 })
 
-test('a record cannot lead its page out of the wikis', async () => {
+test('a wrong wiki in a record can’t put the page outside the wikis', async () => {
   storeMeeting(ID, { wiki: '../../outside' })
-  expect(await ensureSnapshotFromFolder(ID)).toBe(false)
+  expect(await createMeetingPage(ID)).toBe(false)
   expect(existsSync(dataPath('..', 'outside'))).toBe(false)
 })
 
 test.each([
-  ['under the heading', '---\na: b\n---\n# Sync\n\nText\n', `---\na: b\n---\n# Sync\n\n${BLOCK}\n\n\nText\n`],
-  ['under the front matter', '---\n# note\n---\nText\n', `---\n# note\n---\n\n\n${BLOCK}\nText\n`],
+  ['below the heading', '---\na: b\n---\n# Sync\n\nText\n', `---\na: b\n---\n# Sync\n\n${BLOCK}\n\n\nText\n`],
+  ['below the properties', '---\n# note\n---\nText\n', `---\n# note\n---\n\n\n${BLOCK}\nText\n`],
   ['at the start', 'Text\n', `\n\n${BLOCK}\nText\n`],
   [
-    'in the place of the service’s own',
+    'in place of the one by the local service',
     '# Sync\n<!-- ombrel:meeting-summary -->\nold\n<!-- /ombrel:meeting-summary -->\nText\n',
     `# Sync\n${BLOCK}\nText\n`,
   ],
-])('the summary stands %s', async (_, page, changed) => {
+])('the summary is written %s', async (_, page, changed) => {
   storeMeeting(ID, { wiki: 'work' })
   writeData(PAGE, page)
-  expect(await writeSnapshotSummary(ID, summary)).toBe(true)
+  expect(await writeSummaryOnPage(ID, summary)).toBe(true)
   expect(readData(PAGE)).toBe(changed)
-  expect(await writeSnapshotSummary(ID, summary)).toBe(false)
-  expect(await writeSnapshotSummary(ID, { ...summary, summary: ' ' })).toBe(false)
+  expect(await writeSummaryOnPage(ID, summary)).toBe(false)
+  expect(await writeSummaryOnPage(ID, { ...summary, summary: ' ' })).toBe(false)
 })
 
-test('summary and screen text reach the page together', async () => {
+test('a summary and a screen text that are written at once are both on the page', async () => {
   storeMeeting(ID, { wiki: 'work' })
   writeData(PAGE, '# Sync')
-  await Promise.all([writeSnapshotSummary(ID, summary), writeSnapshotScreenText(ID, 'Main')])
+  await Promise.all([writeSummaryOnPage(ID, summary), writeScreenTextOnPage(ID, 'Main')])
   expect(readData(PAGE)).toContain(BLOCK)
   expect(readData(PAGE)).toContain('Main')
 })
 
-test('the text of the screen stands at the end and is replaced in its place', async () => {
+test('the screen text is written at the end of the page, and a new one replaces it there', async () => {
   storeMeeting(ID, { wiki: 'work' })
-  expect(await writeSnapshotScreenText(ID, 'Main Delivery')).toBe(false)
+  expect(await writeScreenTextOnPage(ID, 'Main Delivery')).toBe(false)
   writeData(PAGE, '# Sync\n\nText\n\n\n')
   const block = (text: string) =>
     `<!-- ombrel:screen-text:start -->\n## On screen\n\n${text}\n<!-- ombrel:screen-text:end -->`
-  expect(await writeSnapshotScreenText(ID, '# On screen\n\nCosts $1\n')).toBe(true)
+  expect(await writeScreenTextOnPage(ID, '# On screen\n\nCosts $1\n')).toBe(true)
   expect(readData(PAGE)).toBe(`# Sync\n\nText\n\n${block('Costs $1')}\n`)
-  expect(await writeSnapshotScreenText(ID, 'Costs $1')).toBe(false)
+  expect(await writeScreenTextOnPage(ID, 'Costs $1')).toBe(false)
   writeData(PAGE, `${readData(PAGE)}After`)
-  expect(await writeSnapshotScreenText(ID, 'Costs $2')).toBe(true)
+  expect(await writeScreenTextOnPage(ID, 'Costs $2')).toBe(true)
   expect(readData(PAGE)).toBe(`# Sync\n\nText\n\n${block('Costs $2')}\nAfter`)
-  expect(await writeSnapshotScreenText(ID, '# On screen  \n')).toBe(false)
-  await expect(writeSnapshotScreenText('../x', 'x')).rejects.toThrow('unsafe session id')
+  expect(await writeScreenTextOnPage(ID, '# On screen  \n')).toBe(false)
+  await expect(writeScreenTextOnPage('../x', 'x')).rejects.toThrow('unsafe session id')
 })

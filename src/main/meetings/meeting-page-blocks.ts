@@ -1,4 +1,5 @@
-// What the core writes on the page of a meeting: its title, and two marked blocks with the summary and the texts of the screen.
+// Writes on the Knowledge page of a meeting: its title, and two marked blocks with the summary and the text from the
+// screen.
 
 import { join } from 'node:path'
 import { fieldIn, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
@@ -8,18 +9,18 @@ import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { readText } from '../foundation/read-text.ts'
 import { changeFront, withProperty } from '../knowledge/front-lines.ts'
 import { assertSafeId, folderForId } from './meeting-folders.ts'
-import { changeSnapshot, oneLine, readSnapshot } from './snapshot-page.ts'
+import { changeMeetingPage, oneLine, readMeetingPage } from './meeting-page.ts'
 import type { SummarySections } from './summary/summary-sections.ts'
 
 type Markers = [start: string, end: string]
 const SUMMARY: Markers = ['<!-- ombrel:meeting-summary:start -->', '<!-- ombrel:meeting-summary:end -->']
-/** Around the summary that the local service's own note taker wrote. */
-const SKILL_SUMMARY: Markers = ['<!-- ombrel:meeting-summary -->', '<!-- /ombrel:meeting-summary -->']
+/** The marks around a summary that the local service itself has written. */
+const SERVICE_SUMMARY: Markers = ['<!-- ombrel:meeting-summary -->', '<!-- /ombrel:meeting-summary -->']
 const SCREEN_TEXT: Markers = ['<!-- ombrel:screen-text:start -->', '<!-- ombrel:screen-text:end -->']
 
-export async function retitleSnapshot(id: string, title: string): Promise<void> {
+export async function retitleMeetingPage(id: string, title: string): Promise<void> {
   const line = oneLine(title)
-  changeSnapshot(id, (page) => {
+  changeMeetingPage(id, (page) => {
     const { head, body } = splitFrontmatter(page)
     const text = body.replace(/^#[ \t].*$/m, () => `# ${line}`)
     return changeFront(head + text, (front) =>
@@ -28,21 +29,21 @@ export async function retitleSnapshot(id: string, title: string): Promise<void> 
   })
 }
 
-interface OnCorrections {
-  /** The summary that the user has edited into this one: what they changed on the page stays in it. */
+interface Corrections {
+  /** The summary before the user edited it in Ombrel. Corrections on the page that were made to that text are kept. */
   edited?: SummarySections
-  /** The user wanted a new one in any case. */
+  /** The user has asked for a new summary, so corrections on the page are dropped. */
   replaces?: boolean
 }
 
 /**
- * Puts the summary under the page's heading, or in the place of the one that stands there; true when it changed. One that the
- * user has corrected on the page stays, unless the user has a hand in the new one too.
+ * Writes the summary below the heading of the page, or replaces the one that is there. Returns true if the page has
+ * changed. A summary that the user has corrected on the page stays, unless the new one comes from the user, too.
  */
-export async function writeSnapshotSummary(
+export async function writeSummaryOnPage(
   id: string,
   sections: SummarySections,
-  { edited, replaces = false }: OnCorrections = {},
+  { edited, replaces = false }: Corrections = {},
 ): Promise<boolean> {
   assertSafeId(id)
   if (!sections.summary?.trim()) return false
@@ -56,7 +57,7 @@ export async function writeSnapshotSummary(
     isCorrected = true
     return present
   }
-  const hasChanged = changeSnapshot(id, (page) => {
+  const hasChanged = changeMeetingPage(id, (page) => {
     const old = findSummaryBlock(page)
     if (old) return page.slice(0, old.start) + blockOver(page.slice(old.start, old.end)) + page.slice(old.end)
     const { head, body } = splitFrontmatter(page)
@@ -64,25 +65,29 @@ export async function writeSnapshotSummary(
     const at = head.length + (heading ? heading.index + heading[0].length : 0)
     return `${page.slice(0, at)}\n\n${block}\n${page.slice(at)}`
   })
-  if (block !== written && !isCorrected && readSnapshot(id)) writeFileAtomicSync(writtenPath(id), block)
+  if (block !== written && !isCorrected && readMeetingPage(id)) writeFileAtomicSync(writtenPath(id), block)
   return hasChanged
 }
 
-/** The summary as it was last put on the page. What stands there otherwise is the user's. */
+/**
+ * Returns the path of a copy of the summary as Ombrel last wrote it on the page. If the page differs from it, the user
+ * has corrected the page.
+ */
 function writtenPath(id: string): string {
   return join(folderForId(id), 'page-summary.md')
 }
 
 /**
- * Gives the page a summary that it still misses. Earlier versions did not keep what they had written, so what stands there may
- * be the user's, unless it is one of the `others`: they put the summaries of several meetings on one page.
+ * Adds a summary to a page that lacks it. Earlier versions kept no copy of what they had written, so a summary on the
+ * page may be the user's and stays. The exception is a summary of one of the `others`, since earlier versions wrote the
+ * summaries of several meetings on one page.
  */
-export async function catchUpSnapshotSummary(
+export async function addMissingSummaryToPage(
   id: string,
   sections: SummarySections,
   others: () => SummarySections[] = () => [],
 ): Promise<boolean> {
-  const page = readSnapshot(id)
+  const page = readMeetingPage(id)
   const old = readText(writtenPath(id)) ? null : findBlock(page, SUMMARY)
   const present = old && page.slice(old.start, old.end)
   const isOfOther =
@@ -90,17 +95,17 @@ export async function catchUpSnapshotSummary(
   const hasOwn = Boolean(sections.summary?.trim())
   if (old && isOfOther && !hasOwn) {
     const without = page.slice(0, old.start).trimEnd() + page.slice(old.end).replace(/^\n/, '')
-    return changeSnapshot(id, (now) => (now === page ? without : now))
+    return changeMeetingPage(id, (now) => (now === page ? without : now))
   }
-  if (!present || isOfOther) return writeSnapshotSummary(id, sections)
+  if (!present || isOfOther) return writeSummaryOnPage(id, sections)
   if (hasOwn) writeFileAtomicSync(writtenPath(id), summaryBlock(sections))
   return false
 }
 
-/** Gives somebody another name in the summary on the page, whoever wrote it. */
-export function renameInSnapshot(id: string, rename: (text: string) => string): void {
+/** Replaces the name of a speaker in the summary on the page, whoever has written that. */
+export function renameOnPage(id: string, rename: (text: string) => string): void {
   const written = readText(writtenPath(id))
-  changeSnapshot(id, (page) => {
+  changeMeetingPage(id, (page) => {
     const old = findSummaryBlock(page)
     return old
       ? page.slice(0, old.start) + rename(page.slice(old.start, old.end)) + page.slice(old.end)
@@ -121,14 +126,17 @@ function summaryBlock(sections: SummarySections): string {
   return `${start}\n\n${blocks.map(([name, content]) => `## ${name}\n\n${content}\n\n`).join('')}${end}`
 }
 
-/** Puts what was read from the meeting's screen at the end of the page, or in its old place; true when it changed. */
-export async function writeSnapshotScreenText(id: string, text: string): Promise<boolean> {
+/**
+ * Writes the text from the meeting's screen at the end of the page, or replaces the one that is there. Returns true if
+ * the page has changed.
+ */
+export async function writeScreenTextOnPage(id: string, text: string): Promise<boolean> {
   assertSafeId(id)
   const body = text.replace(/^# On screen[^\S\n]*(?:\n|$)/, '').trim()
   if (!body) return false
   const [start, end] = SCREEN_TEXT
   const block = `${start}\n## On screen\n\n${body}\n${end}`
-  return changeSnapshot(id, (page) => {
+  return changeMeetingPage(id, (page) => {
     const old = findBlock(page, SCREEN_TEXT)
     return old ? page.slice(0, old.start) + block + page.slice(old.end) : `${page.trimEnd()}\n\n${block}\n`
   })
@@ -141,7 +149,7 @@ interface Block {
 }
 
 export function findSummaryBlock(page: string): Block | null {
-  return findBlock(page, SUMMARY) ?? findBlock(page, SKILL_SUMMARY)
+  return findBlock(page, SUMMARY) ?? findBlock(page, SERVICE_SUMMARY)
 }
 
 function findBlock(page: string, [startMarker, endMarker]: Markers): Block | null {

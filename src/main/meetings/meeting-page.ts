@@ -1,5 +1,5 @@
-// Every meeting has a page in its wiki, so that a search in Knowledge finds it. The local service writes the page of a
-// meeting that it recorded, the core those of the phone's meetings.
+// Finds, creates and changes the page that each meeting has in Knowledge, where a search finds it. For a meeting that
+// was recorded on this machine, the local service writes the page. For meetings from the phone, Ombrel does.
 
 import { existsSync, renameSync } from 'node:fs'
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
@@ -26,25 +26,29 @@ import { parseTranscript, transcriptPath } from './transcript.ts'
 
 const FOLDER = 'raw/meetings/'
 
-export function isSnapshot(relPath: string): boolean {
+export function isMeetingPage(relPath: string): boolean {
   return relPath.startsWith(FOLDER)
 }
 
-/** Where a page goes over to what was said in the meeting or shown on its screen; infinite when it never does. */
+/**
+ * Returns where on a meeting's page the transcript or the text from the screen begins; infinite when the page has
+ * neither.
+ */
 export function startOfRecord(relPath: string, body: string): number {
-  const start = isSnapshot(relPath) ? body.search(/^## (?:Transcript|On screen)/m) : -1
+  const start = isMeetingPage(relPath) ? body.search(/^## (?:Transcript|On screen)/m) : -1
   return start < 0 ? Number.POSITIVE_INFINITY : start
 }
 
-// The usual name of a page is that of the meeting's folder, which says the time of day but not the day. So another
-// meeting's page may lie there: the time in it tells whose it is, and who finds it taken gets one that also names the day.
+// The page of a meeting usually has the name of the meeting's folder, which contains the time of day but not the day.
+// Another meeting may already have a page with that name: the time in the page tells which meeting it belongs to. The
+// second meeting gets a page whose name also contains the day.
 
 const usualPath = (id: string) => `${FOLDER}${leafOf(id)}.md`
 const datedPath = (id: string) => `${FOLDER}${id.replaceAll('/', '_')}.md`
 
 const wikiOf = ({ wiki }: SessionMeta) => wiki || COMMON_WIKI
 
-/** Null when the record names no proper wiki: a model may have chosen the name. */
+/** Returns null when there can be no wiki of that name, which may come from a model. */
 function fileAt(wiki: string, relPath: string): string | null {
   try {
     return resolveWikiPath(wiki, relPath)
@@ -53,7 +57,7 @@ function fileAt(wiki: string, relPath: string): string | null {
   }
 }
 
-/** Two meetings whose folders have the same name were on two days. */
+/** Meetings whose folders have the same name were on different days, so their times differ by more than this. */
 const ANOTHER_DAY_MS = 12 * 60 * 60_000
 
 function isPageOf(id: string, { started_at = '' }: SessionMeta, page: string): boolean {
@@ -61,7 +65,7 @@ function isPageOf(id: string, { started_at = '' }: SessionMeta, page: string): b
   return !(Math.abs(startOfPage(page) - startedAt) >= ANOTHER_DAY_MS)
 }
 
-/** NaN when the page doesn't say it. */
+/** Returns when the meeting on this page began, or NaN when the page doesn't say. */
 function startOfPage(page: string): number {
   return Date.parse(fieldIn(splitFrontmatter(page).front, 'started_at'))
 }
@@ -71,7 +75,7 @@ interface MeetingPage extends PagePlace {
   text: string
 }
 
-/** The page of a meeting in this wiki; null when it has none there. */
+/** Returns the page of a meeting in this wiki, or null when it has none there. */
 function pageOf(id: string, session: SessionMeta, wiki = wikiOf(session)): MeetingPage | null {
   const relPath = session.has_dated_page ? datedPath(id) : usualPath(id)
   const file = fileAt(wiki, relPath)
@@ -79,7 +83,7 @@ function pageOf(id: string, session: SessionMeta, wiki = wikiOf(session)): Meeti
   return text && isPageOf(id, session, text) ? { wiki, relPath, file, text } : null
 }
 
-/** Where the pages of a meeting lie. */
+/** Returns where the pages of a meeting are. */
 export function pagesOfMeeting(id: string): PagePlace[] {
   const session = readSession(folderForId(id))
   if (!session) return []
@@ -89,19 +93,19 @@ export function pagesOfMeeting(id: string): PagePlace[] {
   return pages.map(({ wiki, relPath }) => ({ wiki, relPath }))
 }
 
-/** The text of a meeting's page; empty when there is none. */
-export function readSnapshot(id: string): string {
+/** Returns the text of a meeting's page; empty when it has none. */
+export function readMeetingPage(id: string): string {
   const session = readSession(folderForId(id))
   return (session && pageOf(id, session)?.text) ?? ''
 }
 
-/** Whether any wiki has a page of this name, which may be that of a meeting on another day. */
-export function hasSnapshot(leaf: string): boolean {
+/** Whether any wiki has a page with this name. It may belong to a meeting on another day. */
+export function hasMeetingPage(leaf: string): boolean {
   return foldersIn(dataPath('wiki')).some((wiki) => existsSync(fileAt(wiki, `${FOLDER}${leaf}.md`) ?? ''))
 }
 
-/** Writes the page of a meeting that has none yet; true when it did. */
-export async function ensureSnapshotFromFolder(id: string): Promise<boolean> {
+/** Writes the page of a meeting that has none yet. Returns true if it did. */
+export async function createMeetingPage(id: string): Promise<boolean> {
   const session = readSession(folderForId(id))
   const file = session && fileAt(wikiOf(session), usualPath(id))
   if (!file || pageOf(id, session)) return false
@@ -110,18 +114,18 @@ export async function ensureSnapshotFromFolder(id: string): Promise<boolean> {
   return true
 }
 
-/** Whether another meeting's page has the usual name of this one's. */
+/** Whether the usual name of this meeting's page is taken by another meeting's page. */
 function isTaken(id: string, session: SessionMeta): boolean {
   const page = readText(fileAt(wikiOf(session), usualPath(id)) ?? '')
   return page !== '' && !isPageOf(id, session, page)
 }
 
-/** Null when there can be none. */
+/** Gives a meeting a page whose name contains the day, or returns null when that is not possible. */
 function giveDatedPage(id: string, session: SessionMeta): MeetingPage | null {
   const relPath = datedPath(id)
   const file = relPath === usualPath(id) ? null : fileAt(wikiOf(session), relPath)
   if (!file) return null
-  // A crash may have come before the record of it.
+  // The page may exist already, if a crash came before it was recorded.
   const present = readText(file)
   const text = present && isPageOf(id, session, present) ? present : newPage(id, session)
   if (text !== present) writeFileAtomicSync(file, text)
@@ -130,7 +134,10 @@ function giveDatedPage(id: string, session: SessionMeta): MeetingPage | null {
   return { wiki: wikiOf(session), relPath, file, text }
 }
 
-/** The local service writes the page of a meeting that ends over whatever has its name: an older meeting's makes room. */
+/**
+ * Moves an older meeting's page away when it has the usual name of this meeting's page, because the local service would
+ * write over it when this meeting ends.
+ */
 export function makeRoomForPage(id: string): void {
   try {
     const session = readSession(folderForId(id))
@@ -144,7 +151,7 @@ function moveToItsDay(wiki: string, leaf: string): void {
   const relPath = `${FOLDER}${leaf}.md`
   const file = resolveWikiPath(wiki, relPath)
   const page = readText(file)
-  // Who has travelled since sees another day in the time.
+  // The time zone may have changed since, so the day before and the day after are tried, too.
   const days = [0, -1, 1].map((days) =>
     localDateStamp(new Date(startOfPage(page) + days * 2 * ANOTHER_DAY_MS)),
   )
@@ -188,7 +195,7 @@ ${transcriptOf(id).trim()}
 `
 }
 
-/** With the names of its speakers, if they are known. */
+/** Returns the transcript of a meeting, with the names of its speakers if they are known. */
 function transcriptOf(id: string): string {
   const folder = folderForId(id)
   const transcript = readText(transcriptPath(folder))
@@ -200,14 +207,17 @@ export function oneLine(title: string): string {
   return title.replace(/[\x00-\x1f\x7f\u2028\u2029]+/g, ' ').trim()
 }
 
-/** Gives a meeting a page of its own when another meeting's has its name; true when it did. */
+/** Gives a meeting a page of its own if another meeting's page has its name. Returns true if it did. */
 export function giveOwnPage(id: string): boolean {
   const session = readSession(folderForId(id))
   return session !== null && pageInsteadOfTaken(id, session) !== null
 }
 
-/** In one go: a summary, a screen text and a new title may reach the page at the same moment. */
-export function changeSnapshot(id: string, edit: (page: string) => string): boolean {
+/**
+ * Changes the page of a meeting, without waiting between reading and writing: a summary, a screen text and a new title
+ * may be written at the same moment. Returns true if the page has changed.
+ */
+export function changeMeetingPage(id: string, edit: (page: string) => string): boolean {
   const session = readSession(folderForId(id))
   const page = session && (pageOf(id, session) ?? pageInsteadOfTaken(id, session))
   if (!page) return false
@@ -218,7 +228,10 @@ export function changeSnapshot(id: string, edit: (page: string) => string): bool
   return true
 }
 
-/** Null when the meeting has no page for another reason: the service still writes it, or the user has deleted it. */
+/**
+ * Gives a meeting its own page if another meeting's page has its name. Returns null when it has no page for another
+ * reason: the local service may still write it, or the user has deleted it.
+ */
 function pageInsteadOfTaken(id: string, session: SessionMeta): MeetingPage | null {
   if (session.has_dated_page || isRunning(session) || !isTaken(id, session)) return null
   return giveDatedPage(id, session)

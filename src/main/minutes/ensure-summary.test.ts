@@ -12,7 +12,7 @@ import { saveNotes } from '../meetings/notes.ts'
 import { renameSpeaker } from '../meetings/speakers/rename-speaker.ts'
 import { loadMemories } from '../memory/memories.ts'
 import { getDaemonStatus } from '../service/local-service.ts'
-import { ensureFinalize } from './finalize.ts'
+import { ensureSummary } from './ensure-summary.ts'
 import { markSummaryPending, readPending } from './pending.ts'
 import { setMeetingSummary } from './summary-edit.ts'
 import { summaryReady } from './summary-events.ts'
@@ -44,7 +44,7 @@ afterEach(() => {
   vi.unstubAllEnvs()
 })
 
-/** A meeting of an hour that ended two hours ago and waits for its minutes. */
+/** Stores a meeting of one hour that ended two hours ago and waits for its summary. */
 function hold(session: object = {}, files: Record<string, unknown> = {}): void {
   const times = { started_at: '2026-12-02T09:00:00.000Z', ended_at: '2026-12-02T10:00:00.000Z' }
   storeMeeting(
@@ -55,7 +55,7 @@ function hold(session: object = {}, files: Record<string, unknown> = {}): void {
   markSummaryPending(ID)
 }
 
-const minutes = () => JSON.parse(readData(`${FOLDER}/finalize.json`))
+const stored = () => JSON.parse(readData(`${FOLDER}/finalize.json`))
 const asked = (route: string) => requests.filter((request) => request.route === route).length
 const REPLY = {
   title: 'Launch plan',
@@ -64,14 +64,14 @@ const REPLY = {
   remember: ['Tom leads'],
 }
 
-test('a meeting gets its minutes, its title, and its summary in the wiki', async () => {
+test('a meeting gets its summary and its title, and the summary is copied to its Knowledge page', async () => {
   hold({ wiki: 'default' })
   const snapshot = 'wiki/default/raw/meetings/10-00-00_sync.md'
   writeData(snapshot, '# Untitled meeting\n')
   answer(PREMIUM, saying(REPLY))
 
-  expect(await ensureFinalize(ID)).toEqual({ source: 'deepseek', generated: true })
-  expect(Object.entries(minutes())).toEqual(
+  expect(await ensureSummary(ID)).toEqual({ source: 'deepseek', generated: true })
+  expect(Object.entries(stored())).toEqual(
     Object.entries({
       summary: SECTIONS,
       actionItems: ['Tell sales'],
@@ -88,20 +88,20 @@ test('a meeting gets its minutes, its title, and its summary in the wiki', async
   expect({ pending: readPending(), ready, pushed }).toEqual({
     pending: {},
     ready: [ID],
-    // At the beginning and at the end.
+    // Pages are told when the writing begins and when it ends.
     pushed: Array(2).fill(['meetings:summaryUpdated', { id: ID }]),
   })
 
-  expect(await ensureFinalize(ID)).toEqual({ source: 'deepseek', generated: false })
+  expect(await ensureSummary(ID)).toEqual({ source: 'deepseek', generated: false })
   expect(asked(PREMIUM)).toBe(1)
 })
 
-test('facts that were lost when Ombrel ended too early are remembered with the next minutes', async () => {
+test('facts that were lost when Ombrel was closed too early are remembered with the next summary', async () => {
   const id = '2026-12-01/10-00-00_launch'
   const first = { summary: SECTIONS, source: 'deepseek', generatedAt: '2026-12-01T11:00:00Z' }
   storeMeeting(id, { title: 'Launch' }, { 'transcript.md': talk(8), 'finalize.json': first })
   answer(PREMIUM, saying({ ...REPLY, remember: ['Ana runs ops'] }))
-  expect(await ensureFinalize(id, { force: true })).toMatchObject({ generated: true })
+  expect(await ensureSummary(id, { force: true })).toMatchObject({ generated: true })
   const known = async () => (await loadMemories()).map(({ body }) => body)
   await vi.waitFor(async () => expect(await known()).toContain('Ana runs ops'))
 })
@@ -115,33 +115,33 @@ test.each([
   ['error', { status: 503 }],
   ['error', { body: '<html>Bad gateway</html>' }],
   ['network', { cuts: true }],
-])('no minutes: %s, when the gateway answers %o', async (reason, refusal) => {
+])('there is no summary for the reason "%s" when the gateway answers %o', async (reason, refusal) => {
   hold({ title: 'Launch' })
   answer(PREMIUM, refusal)
   answer(IN_HOUSE, refusal)
-  expect(await ensureFinalize(ID)).toEqual({ source: 'none', generated: false, reason })
+  expect(await ensureSummary(ID)).toEqual({ source: 'none', generated: false, reason })
   expect(existsSync(dataPath(FOLDER, 'finalize.json'))).toBe(false)
   expect(readPending()[ID]).toMatchObject({ since: NOW.getTime(), notified: reason })
 
   answer(IN_HOUSE, saying(REPLY))
-  expect((await ensureFinalize(ID)).generated).toBe(true)
+  expect((await ensureSummary(ID)).generated).toBe(true)
 })
 
-test('without the local service the meeting goes on waiting', async () => {
+test('without the local service, the meeting goes on waiting for its summary', async () => {
   hold()
   writeEndpoint('http://127.0.0.1:9/mcp')
-  // An earlier test's address is known still.
+  // The address from an earlier test is still known until the status is checked.
   await getDaemonStatus()
-  expect(await ensureFinalize(ID)).toMatchObject({ source: 'none', reason: 'service' })
+  expect(await ensureSummary(ID)).toMatchObject({ source: 'none', reason: 'service' })
   writeEndpoint()
   answer(PREMIUM, saying(REPLY))
-  expect(await ensureFinalize(ID)).toMatchObject({ generated: true })
+  expect(await ensureSummary(ID)).toMatchObject({ generated: true })
   expect(readPending()).toEqual({})
 })
 
 const TOM = '## Tom  _(08:00 – 08:04)_\n\nI will lead it.\n'
 
-/** Lets something happen while the model thinks. */
+/** Does something while the model is working. */
 function meanwhile(happens: () => Promise<unknown>): void {
   answer(PREMIUM, async () => {
     await happens()
@@ -149,26 +149,26 @@ function meanwhile(happens: () => Promise<unknown>): void {
   })
 }
 
-test('a title typed while the model works stays', async () => {
+test('a title that the user enters while the model is working stays', async () => {
   hold()
   meanwhile(() => setMeetingTitle(ID, 'My own title'))
-  await ensureFinalize(ID)
+  await ensureSummary(ID)
   expect(await getMeeting(ID)).toMatchObject({ title: 'My own title', summary: SECTIONS })
 })
 
 test.each([
-  ['minutes', PREMIUM],
-  ['a draft and what takes its place', IN_HOUSE],
-])('a speaker renamed while the model writes %s has the new name there', async (_, route) => {
+  ['a final summary', PREMIUM],
+  ['a draft and the summary that replaces it', IN_HOUSE],
+])('a speaker who is renamed while the model writes %s has the new name there', async (_, route) => {
   hold({ wiki: 'default', participants: ['Lea'] }, { 'transcript.md': `${talk(8)}\n${TOM}` })
   const summary = 'Tom and Lea planned the launch.\n\n## Key Discussion Points\n- **Launch**: Tom leads'
   answer(route, async () => {
     await renameSpeaker(ID, 'Tom', 'Tom Berg')
     return saying({ summary, waiting_on: ['Tom: numbers', 'Tom Berg: dates'] })
   })
-  await ensureFinalize(ID)
-  await vi.waitFor(() => expect(minutes().draft).toBeUndefined())
-  expect(minutes()).toMatchObject({
+  await ensureSummary(ID)
+  await vi.waitFor(() => expect(stored().draft).toBeUndefined())
+  expect(stored()).toMatchObject({
     summary: summary.replaceAll('Tom', 'Tom Berg'),
     waitingOn: ['Tom Berg: numbers', 'Tom Berg: dates'],
   })
@@ -177,62 +177,62 @@ test.each([
 })
 
 test.each([{ force: false }, { force: true }])(
-  'a summary written while the model works stays: %o',
+  'a summary that the user writes while the model is working stays: %o',
   async (options) => {
     hold(
       {},
       options.force ? { 'finalize.json': { summary: 'Old', generatedAt: '2026-12-02T11:00:00Z' } } : {},
     )
     meanwhile(() => setMeetingSummary(ID, ' My own words. '))
-    expect(await ensureFinalize(ID, options)).toEqual({ source: 'deepseek', generated: false })
-    expect(minutes()).toMatchObject({ summary: 'My own words.', userEdited: true })
+    expect(await ensureSummary(ID, options)).toEqual({ source: 'deepseek', generated: false })
+    expect(stored()).toMatchObject({ summary: 'My own words.', userEdited: true })
   },
 )
 
-test('only an explicit wish replaces what the user wrote', async () => {
+test('a summary by the user is replaced only if they ask for a new one', async () => {
   const edited = { summary: 'Mine', userEdited: true, generatedAt: '2026-12-02T08:00:00Z' }
   hold({}, { 'finalize.json': edited })
   answer(PREMIUM, saying(REPLY))
-  expect(await ensureFinalize(ID)).toEqual({ source: 'deepseek', generated: false })
-  expect(await ensureFinalize(ID, { force: true })).toMatchObject({ generated: true })
-  expect(minutes().summary).toBe(SECTIONS)
+  expect(await ensureSummary(ID)).toEqual({ source: 'deepseek', generated: false })
+  expect(await ensureSummary(ID, { force: true })).toMatchObject({ generated: true })
+  expect(stored().summary).toBe(SECTIONS)
   expect(ready).toEqual([])
 })
 
-test('a meeting that is deleted while the model works does not come back', async () => {
+test('a meeting that is deleted while the model is working does not come back', async () => {
   hold()
   meanwhile(() => deleteMeeting(ID))
-  expect(await ensureFinalize(ID)).toEqual({ source: 'none', generated: false })
+  expect(await ensureSummary(ID)).toEqual({ source: 'none', generated: false })
   expect(existsSync(dataPath(FOLDER))).toBe(false)
   expect(existsSync(dataPath('wiki'))).toBe(false)
   expect(readPending()).toEqual({})
 })
 
-test('callers share a run, and a forced one follows it', async () => {
+test('calls at the same time share one run, and a forced call gets its own after it', async () => {
   hold()
   answer(PREMIUM, saying({ ...REPLY, summary: `First. ${SECTIONS}` }), saying(REPLY))
-  const shared = [ensureFinalize(ID), ensureFinalize(ID)]
-  const forced = ensureFinalize(ID, { force: true })
-  const late = ensureFinalize(ID)
+  const shared = [ensureSummary(ID), ensureSummary(ID)]
+  const forced = ensureSummary(ID, { force: true })
+  const late = ensureSummary(ID)
   expect(await Promise.all([...shared, forced, late])).toEqual(
     Array(4).fill({ source: 'deepseek', generated: true }),
   )
-  expect({ asked: asked(PREMIUM), summary: minutes().summary }).toEqual({ asked: 2, summary: SECTIONS })
+  expect({ asked: asked(PREMIUM), summary: stored().summary }).toEqual({ asked: 2, summary: SECTIONS })
 })
 
-test('a summary from elsewhere and a running meeting are left alone', async () => {
+test('nothing is written for a meeting that is running or has a summary by the local service', async () => {
   hold({}, { 'meeting_summary.json': { summary: 'The note taker was here.' } })
-  expect(await ensureFinalize(ID, { force: true })).toEqual({ source: 'claude', generated: false })
+  expect(await ensureSummary(ID, { force: true })).toEqual({ source: 'claude', generated: false })
   hold({ status: 'recording', ended_at: undefined }, { 'meeting_summary.json': '' })
-  expect(await ensureFinalize(ID)).toEqual({ source: 'none', generated: false })
+  expect(await ensureSummary(ID)).toEqual({ source: 'none', generated: false })
   expect(asked(PREMIUM)).toBe(0)
 })
 
-test('a meeting that has just ended gets its last words first', async () => {
+test('the summary of a meeting that has just ended includes its last words', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], now: NOW })
   hold({ ended_at: new Date(NOW.getTime() - 1000).toISOString() }, { 'transcript.md': talk(1) })
   answer(PREMIUM, saying(REPLY))
-  const run = ensureFinalize(ID)
+  const run = ensureSummary(ID)
   await vi.advanceTimersByTimeAsync(3400)
   writeData(`${FOLDER}/transcript.md`, `${talk(8)}\n## mic  _(08:00 – 08:04)_\n\nGoodbye then.\n`)
   await vi.advanceTimersByTimeAsync(100)
@@ -242,11 +242,11 @@ test('a meeting that has just ended gets its last words first', async () => {
 
 const FEW_WORDS = '## mic  _(00:02 – 00:09)_\n\nHello? Can anybody hear me?\n'
 
-test('what is too short for minutes gets them once there are notes', async () => {
+test('a meeting with too few words gets a summary once it has notes', async () => {
   hold({}, { 'transcript.md': FEW_WORDS })
   answerInHouse({ draft: saying(REPLY), full: saying(REPLY) })
-  expect(await ensureFinalize(ID)).toEqual({ source: 'none', generated: false })
-  expect(minutes()).toEqual({
+  expect(await ensureSummary(ID)).toEqual({ source: 'none', generated: false })
+  expect(stored()).toEqual({
     summary: '',
     actionItems: [],
     followUps: [],
@@ -256,32 +256,32 @@ test('what is too short for minutes gets them once there are notes', async () =>
     generatedAt: NOW.toISOString(),
   })
   writeData(`${FOLDER}/notes.md`, 'Call the landlord about the heating, again.')
-  expect((await ensureFinalize(ID)).generated).toBe(false)
+  expect((await ensureSummary(ID)).generated).toBe(false)
   vi.setSystemTime(NOW.getTime() + 11 * 60_000)
-  expect((await ensureFinalize(ID)).generated).toBe(true)
+  expect((await ensureSummary(ID)).generated).toBe(true)
 })
 
-test('writing the minutes of few words again keeps the summary that is there', async () => {
+test('asking for a new summary of too few words keeps the present one', async () => {
   const edited = {
     summary: 'From notes that are gone',
     userEdited: true,
     generatedAt: '2026-12-02T11:00:00Z',
   }
   hold({}, { 'transcript.md': FEW_WORDS, 'finalize.json': edited })
-  expect(await ensureFinalize(ID, { force: true })).toEqual({ source: 'deepseek', generated: false })
-  expect(minutes()).toMatchObject({ summary: edited.summary, userEdited: true })
+  expect(await ensureSummary(ID, { force: true })).toEqual({ source: 'deepseek', generated: false })
+  expect(stored()).toMatchObject({ summary: edited.summary, userEdited: true })
 })
 
-test('minutes whose file is damaged are shown from their page, and written again when the user asks for it', async () => {
+test('when the file of a summary is damaged, the copy on the meeting’s page is shown until the user asks for a new one', async () => {
   hold({ wiki: 'work' }, { 'finalize.json': 'torn {' })
   const summary =
     '<!-- ombrel:meeting-summary -->\n## Summary\nMy own words\n<!-- /ombrel:meeting-summary -->'
   writeData('wiki/work/raw/meetings/10-00-00_sync.md', `# Sync\n\n${summary}`)
   answer(PREMIUM, saying(REPLY))
-  expect(await ensureFinalize(ID)).toEqual({ source: 'deepseek', generated: false })
+  expect(await ensureSummary(ID)).toEqual({ source: 'deepseek', generated: false })
   expect((await getMeeting(ID))!.summary).toBe('My own words')
-  expect((await ensureFinalize(ID, { force: true })).generated).toBe(true)
-  expect(minutes().summary).toBe(SECTIONS)
+  expect((await ensureSummary(ID, { force: true })).generated).toBe(true)
+  expect(stored().summary).toBe(SECTIONS)
 })
 
 const ended = (time: string) => ({ ended_at: `2026-12-02T09:${time}.000Z` })
@@ -289,16 +289,16 @@ const ended = (time: string) => ({ ended_at: `2026-12-02T09:${time}.000Z` })
 const NO_WORDS = '# Transcript\n\n_Nothing was heard yet._\n'
 
 test.each<[string, object, Record<string, unknown>]>([
-  ['nothing in it', {}, {}],
+  ['it has nothing else', {}, {}],
   [
-    'the title of its calendar event',
+    'it has only the title of its calendar event',
     { title: ' weekly SYNC' },
     { 'invite.json': { title: 'Weekly sync ' } },
   ],
-  ['a note to oneself without a word', { kind: 'note', mode: 'ios' }, { 'transcript.md': '# Note\n' }],
-])('a recording without a word, with %s, goes by itself', async (_, session, files) => {
+  ['it is a voice note', { kind: 'note', mode: 'ios' }, { 'transcript.md': '# Note\n' }],
+])('a short recording without a word is deleted by itself: %s', async (_, session, files) => {
   hold({ ...ended('02:00'), ...session }, { 'transcript.md': NO_WORDS, ...files })
-  expect(await ensureFinalize(ID)).toEqual({ source: 'none', generated: false, discarded: true })
+  expect(await ensureSummary(ID)).toEqual({ source: 'none', generated: false, discarded: true })
   expect(existsSync(dataPath(FOLDER))).toBe(false)
   expect({ pushed, pending: readPending() }).toEqual({
     pushed: [['meetings:summaryUpdated', { id: ID }]],
@@ -313,24 +313,24 @@ test.each<[string, object, Record<string, unknown>]>([
   ['a picture', {}, { 'images/1.png': '' }],
   ['a document', {}, { 'context.md': 'Agenda' }],
   ['more than two minutes', ended('02:01'), {}],
-  ['minutes', {}, { 'finalize.json': { tooShort: true, generatedAt: NOW.toISOString() } }],
-  ['an end that the service could not help', { ended_reason: 'audio_lost_30s' }, {}],
+  ['a summary', {}, { 'finalize.json': { tooShort: true, generatedAt: NOW.toISOString() } }],
+  ['an end by a fault of the recording', { ended_reason: 'audio_lost_30s' }, {}],
   ['an end without a reason', {}, { 'health.json': { endedUnexpectedly: true } }],
-  ['sound that nobody has understood', {}, { 'audio.m4a': 'hm' }],
+  ['sound', {}, { 'audio.m4a': 'hm' }],
   [
     'a price and a phone number',
     {},
     { 'transcript.md': '## mic  _(00:02 – 00:09)_\n\n四千二，电话13800138000\n' },
   ],
   ['nothing but a number', {}, { 'transcript.md': '## mic  _(00:02 – 00:09)_\n\n#42 is the winner\n' }],
-])('a recording with %s stays', async (_, session, files) => {
+])('a short recording with %s is kept', async (_, session, files) => {
   hold({ ...ended('01:30'), ...session }, { 'transcript.md': NO_WORDS, ...files })
-  expect(await ensureFinalize(ID)).not.toHaveProperty('discarded')
+  expect(await ensureSummary(ID)).not.toHaveProperty('discarded')
   expect(existsSync(dataPath(FOLDER, 'transcript.md'))).toBe(true)
 })
 
-test('a recording stays while its notes wait for room on the disk', async () => {
+test('a short recording is kept when its notes could not be stored yet', async () => {
   hold(ended('01:30'), { 'transcript.md': NO_WORDS, 'notes.md/in the way': '' })
   await expect(saveNotes(ID, 'Heating', [])).rejects.toThrow('save notes HTTP')
-  expect(await ensureFinalize(ID)).not.toHaveProperty('discarded')
+  expect(await ensureSummary(ID)).not.toHaveProperty('discarded')
 })

@@ -1,26 +1,26 @@
-// New minutes say the same things in other words. What the user did with an item of the old ones, as making a to-do of it,
-// belongs to the item that takes its place.
+// Matches the action items of a new summary with those of the one before. A new summary says the same things in other
+// words, and what the user has done with an old item, such as making it a to-do, is carried over to the new one.
 
 import { itemKey } from '../../shared/meetings/action-key.ts'
 import { stripAnchors } from '../../shared/meetings/summary-anchors.ts'
 import { likenessOf, terms } from '../../shared/words/terms.ts'
 import { sameMatter } from '../followups/same-matter.ts'
 import { actionsReworded } from '../meetings/speakers/rename-speaker.ts'
-import { type StoredMinutes, sectionsOf } from '../meetings/summary/minutes-file.ts'
-import type { ParsedMinutes } from './model/reply.ts'
+import { type StoredSummary, sectionsOf } from '../meetings/summary/summary-file.ts'
+import type { ParsedSummary } from './model/reply.ts'
 
-export function keepItems(id: string, before: StoredMinutes | null, after: ParsedMinutes): void {
+export function carryOverActions(id: string, before: StoredSummary | null, after: ParsedSummary): void {
   const keys = newKeys(itemsOf(sectionsOf(before ?? {})), itemsOf(after))
   if (keys.size > 0) actionsReworded.emit(id, keys)
 }
 
-function itemsOf({ actionItems, waitingOn, followUps }: Pick<ParsedMinutes, Lists>): string[] {
+function itemsOf({ actionItems, waitingOn, followUps }: Pick<ParsedSummary, Lists>): string[] {
   return [...actionItems, ...waitingOn, ...followUps].map((item) => stripAnchors(item).trim())
 }
 
 type Lists = 'actionItems' | 'waitingOn' | 'followUps'
 
-/** The key of each old item that is gone, with that of the new item that is the most like it. */
+/** For each old item that is gone, its key and that of the new item that is most like it. */
 function newKeys(before: string[], after: string[]): Map<string, string> {
   const keys = new Map<string, string>()
   const added = new Set(after.filter((item) => !before.includes(item)))

@@ -1,0 +1,37 @@
+// Reads and writes `finalize.json`, the file with a meeting's summary and its lists, such as the action items. The
+// summary comes from the models that Ombrel asks, or from the user.
+
+import { join } from 'node:path'
+import { isRecord, onlyText, texts } from '../../../shared/untrusted.ts'
+import { readJson } from '../../foundation/read-text.ts'
+import { type StateFile, stateFile } from '../../foundation/state-file.ts'
+import type { SummarySections } from './summary-sections.ts'
+
+/** The content of the file. Its fields are checked where they are used. */
+export type StoredSummary = Record<string, unknown>
+
+export function summaryPath(folder: string): string {
+  return join(folder, 'finalize.json')
+}
+
+export function summaryFile(folder: string): StateFile<StoredSummary> {
+  return stateFile(
+    () => summaryPath(folder),
+    (stored) => stored,
+  )
+}
+
+/** Returns null when there is no summary or when its file is damaged. */
+export function readSummaryFile(folder: string): StoredSummary | null {
+  const stored = readJson(summaryPath(folder))
+  return isRecord(stored) ? stored : null
+}
+
+export function sectionsOf({ summary, actionItems, waitingOn, followUps }: StoredSummary): SummarySections {
+  return {
+    summary: onlyText(summary),
+    actionItems: texts(actionItems),
+    waitingOn: texts(waitingOn),
+    followUps: texts(followUps),
+  }
+}
