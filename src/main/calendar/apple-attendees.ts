@@ -1,4 +1,5 @@
-// The Mac's own calendar lists events without their people, who have to be asked for one event at a time.
+// Gets the people of events in the Mac's own calendar, which lists events without them: it has to be asked about one
+// event at a time.
 
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
 import { type Invitee, isRoomAddress, namesAddress } from '../../shared/meetings/invitees.ts'
@@ -12,10 +13,10 @@ const TIMEOUT_MS = 15_000
 const MOST_ASKED = 4
 const MOST_INVITEES = 60
 const NAME_CHARS = 200
-/** Inside a company an address needs no dot. */
+/** An address doesn't need a dot, since it may belong to a company's own network. */
 const ADDRESS = /^[^\s@]+@[^\s@]+$/
 
-/** The events, those that are on now with their people as far as the calendar tells them. */
+/** Returns the events, and adds the invitees to those that are on now. */
 export async function withAppleAttendees(events: CalendarEvent[], now: number): Promise<CalendarEvent[]> {
   const lacking = events.filter((event) => event.id && !event.invitees?.length && isOnNow(event, now))
   if (lacking.length === 0) return events
@@ -34,7 +35,10 @@ async function attendeesOf({ id, location }: CalendarEvent, ownAddress = ''): Pr
   }
 }
 
-/** The user is among them in any case: the calendar is theirs. */
+/**
+ * Reads the invitees of an event. The user is added when nobody in the list is recognised as them, since the event is
+ * in their calendar.
+ */
 function appleInvitees(attendees: unknown, ownAddress: string, places: string[]): Invitee[] {
   const own = ownAddress.trim().toLowerCase()
   const invitees = list(attendees)
@@ -44,7 +48,10 @@ function appleInvitees(attendees: unknown, ownAddress: string, places: string[])
   return [...invitees, { name: '', self: true }]
 }
 
-/** The Mac doesn't say which of those invited is a room. One that is booked stands as the event's place, too. */
+/**
+ * Returns the places of an event in lower case. The Mac's calendar doesn't say which invitees are rooms, but a booked
+ * room is also named as the place.
+ */
 function placesIn(location = ''): string[] {
   return [location, ...location.split(/[;,]/)].map((place) => inOneLine(place).toLowerCase()).filter(Boolean)
 }

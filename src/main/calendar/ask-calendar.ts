@@ -9,7 +9,7 @@ const NOT_READY_WAIT_MS = 4000
 
 export type FoundEvents = Omit<UpcomingResult, 'source'>
 
-/** Asks a skill of the local service for events. Never fails: what went wrong stands in the answer. */
+/** Asks a skill of the local service for events. Never throws: the result says what went wrong. */
 export async function askCalendar(
   skill: string,
   tool: string,

@@ -1,4 +1,5 @@
-// Reads what calendars answer. They come in three forms: Google's own list, a list of plain records, or lines of text.
+// Reads the answers of calendars, which come in three forms: Google's own list, a list of simple records, or lines of
+// text.
 
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
 import { byStart } from '../../shared/dates/event-times.ts'
@@ -9,12 +10,15 @@ import { UNTITLED_EVENT } from '../../shared/meetings/meeting-titles.ts'
 import { SERVICE_STARTING } from '../../shared/service-state.ts'
 import { clip } from '../../shared/text.ts'
 import { list, onlyText, parsedJson, record, trimmed } from '../../shared/untrusted.ts'
-import { googleEventSkipReason } from './calendar-filters.ts'
+import { googleEventSkipReason } from './skipped-google-events.ts'
 
 const ERROR_CHARS = 160
 const MOST_ATTENDEES = 20
 
-/** The events of an answer, or a sentence about its failure; `unparsed` when nothing in it looks like an event. */
+/**
+ * The events in an answer, or a sentence about the error. `unparsed` means that nothing in the answer looks like an
+ * event.
+ */
 export type CalendarAnswer = { events: CalendarEvent[]; unparsed?: true } | { error: string }
 
 export function readAnswer(answer: string): CalendarAnswer {
@@ -27,7 +31,7 @@ export function readAnswer(answer: string): CalendarAnswer {
   return lines.length > 0 ? { events: lines } : { events: [], unparsed: true }
 }
 
-/** One of Google's entries in the form of the plain records. */
+/** Turns an entry of Google's list into a simple record. The record is empty when the user doesn't attend the event. */
 function flattened(item: unknown): Record<string, unknown> {
   const { id, summary, start, end, location, description, status, hangoutLink, htmlLink, attendees } =
     record(item)
@@ -74,7 +78,7 @@ function nameOf(attendee: unknown): string[] {
   return shown ? [shown] : []
 }
 
-/** The first of the values that is a text with something in it. */
+/** Returns the first of the values that is a text and not empty. */
 function firstText(...values: unknown[]): string | undefined {
   return values.map(trimmed).find(Boolean)
 }
@@ -102,12 +106,12 @@ function meetingLink(text: string): string | undefined {
     .find(callService)
 }
 
-/** The skill is not there yet: the local service has just started. */
+/** Whether a message says that the skill is missing, which is so when the local service has just started. */
 export function isNotReady(message: string): boolean {
   return /Skill '[^']*' not found|ombrel__use/i.test(message)
 }
 
-/** A sentence for the user, or the code "not_connected", on which pages offer to connect a calendar. */
+/** Returns a sentence for the user, or the code "not_connected", for which pages offer to connect a calendar. */
 export function friendlyError(message: string): string {
   if (isNotReady(message)) return SERVICE_STARTING
   if (/not connected|isn't connected|connect it at|not authorized|sign[ -]in|logged in/i.test(message)) {
@@ -122,7 +126,7 @@ export function friendlyError(message: string): string {
   return clip(reason || 'Unknown error', ERROR_CHARS)
 }
 
-/** What a refused call says, which may be wrapped in JSON. */
+/** Returns the message of a refused call, which may be wrapped in JSON. */
 export function refusal(answer: string): string {
   const { error } = record(parsedJson(answer))
   const { message } = record(error)

@@ -19,7 +19,7 @@ const from = (minutes: number) => new Date(Date.now() + minutes * MINUTE_MS).toI
 const on = (uid: string, title: string) => ({ uid, title, start_date: from(-1), end_date: from(30) })
 const bo = { display_name: 'Bo', email: 'Bo@a.example', participation_status: 'accepted' }
 
-/** The Mac's calendar: its events, who is invited to each, and what happens while it looks. */
+/** Plays the Mac's calendar with these events and invitees. `meanwhile` happens when it is asked for the invitees. */
 function playCalendar(events: object[], attendees: Record<string, unknown>, meanwhile = () => {}): void {
   answer('POST /mcp', ({ body }) => {
     const { tool_name, arguments: asked } = JSON.parse(body).params.arguments
@@ -34,7 +34,7 @@ beforeEach(() => {
   answer('GET /v1/me', { body: { signed_in: true, user_id: 'u', email: 'Me@a.example' } })
 })
 
-test('a recording without a name gets that of its event, and keeps whom it invited', async () => {
+test('a recording without a title gets that of its event, and its invitees are stored', async () => {
   storeMeeting(id, { title: 'Zoom meeting' })
   const attendees = [
     { display_name: 'me@a.example', email: 'ME@a.example' },
@@ -59,7 +59,7 @@ test('a recording without a name gets that of its event, and keeps whom it invit
   })
 })
 
-test('the name that the user gives while the calendar is being asked stays', async () => {
+test('a title that the user enters while the calendar is being asked stays', async () => {
   storeMeeting(id, { title: 'Meeting' })
   playCalendar([on('e1', 'Design sync')], { e1: [bo] }, () => storeMeeting(id, { title: 'Budget with Bo' }))
   await captureInvite(id, 'Meeting')
@@ -67,7 +67,7 @@ test('the name that the user gives while the calendar is being asked stays', asy
   expect(readData(`data/note-taking/${id}/invite.json`)).toContain('bo@a.example')
 })
 
-test('few events are asked for their people, and a meeting that is gone does not come back', async () => {
+test('only a few events are asked for their invitees, and a deleted meeting doesn’t come back', async () => {
   playCalendar(
     Array.from({ length: 6 }, (_, number) => on(`e${number}`, `Event ${number}`)),
     { e3: [bo], e4: [bo] },

@@ -10,7 +10,10 @@ import { getUpcoming } from './upcoming.ts'
 
 const TITLE_CHARS = 120
 
-/** Keeps with a meeting that has just begun which event of the calendar it is, and names it after that. Never fails. */
+/**
+ * Finds the calendar event of a recording that has just begun, stores it with the meeting, and gives the meeting its
+ * title if it has none. Never throws.
+ */
 export async function captureInvite(id: string, title: string): Promise<void> {
   try {
     const { source, events } = await getUpcoming()
@@ -26,11 +29,11 @@ export async function captureInvite(id: string, title: string): Promise<void> {
       isTitled: isCalled(event, title) && !isAutoMeetingTitle(title),
       invitees: event.invitees!,
     })
-    // The calendar can take a minute to answer, and the user may have named the meeting meanwhile.
+    // The calendar can take a minute to answer. In the meantime, the user may have given the meeting a title.
     const isUnnamed = isAutoMeetingTitle(readSession(folderForId(id))?.title ?? '')
     if (!isUnnamed || event.title === UNTITLED_EVENT) return
     await setMeetingTitle(id, excerpt(inOneLine(event.title), 0, TITLE_CHARS))
-    // Lists of meetings load anew and show the name.
+    // Lists of meetings load again on this event, and then show the title.
     pushToAll('meetings:summaryUpdated', { id })
   } catch (error) {
     console.warn(`[calendar] the event of a recording was not kept: ${errMsg(error)}`)

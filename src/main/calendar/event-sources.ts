@@ -1,4 +1,4 @@
-// Where the user's events can come from. To add a calendar, add its name to `CALENDAR_NAMES` and its record here.
+// The calendars from which events can be read. To add one, add its name to `CALENDAR_NAMES` and its record here.
 
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
 import { CALENDAR_NAMES, type LinkedCalendar } from '../../shared/linked-calendars.ts'
@@ -8,11 +8,14 @@ import { googleEvents } from './google-events.ts'
 
 interface EventSource {
   name: string
-  /** Finds this calendar in a message that asks for it. */
+  /** Matches a message of the user that asks for this calendar. */
   mention: RegExp
-  /** Its events from now on. */
+  /** Returns the events of the next days. */
   read(days: number): Promise<FoundEvents>
-  /** Adds the people to those events that are on now. Only for a calendar that lists its events without them. */
+  /**
+   * Adds the invitees to those events that are on now. Only calendars that list their events without invitees need
+   * this.
+   */
   addPeople?(events: CalendarEvent[], now: number): Promise<CalendarEvent[]>
 }
 

@@ -1,4 +1,5 @@
-// The calendars of the user's Google account, of which they choose those that count beside the main one.
+// Lists the calendars of the user's Google account. The user chooses which of them are read in addition to the main
+// one.
 
 import type { CalendarChoice } from '../../shared/contract/calendar.ts'
 import { onlyText, record } from '../../shared/untrusted.ts'
@@ -15,12 +16,12 @@ interface GoogleCalendar {
   primary: boolean
 }
 
-/** As Google calls the main calendar while its own id is unknown. */
+/** The main calendar, with the id that Google accepts while its own is not known. */
 const MAIN: GoogleCalendar = { id: 'primary', name: 'My calendar', primary: true }
 
 let listed: { at: number; calendars: GoogleCalendar[] } | null = null
 
-/** The main calendar and those that the user added. */
+/** Returns the main calendar and those that the user has added. */
 export async function calendarsToRead(): Promise<GoogleCalendar[]> {
   const all = await googleCalendars()
   const chosen = getGoogleCalendars()
@@ -38,7 +39,7 @@ async function googleCalendars(): Promise<GoogleCalendar[]> {
     listed = { at: Date.now(), calendars: calendars.length > 0 ? calendars.slice(0, MOST_CALENDARS) : [MAIN] }
     return listed.calendars
   } catch {
-    // The main calendar can be read without the list.
+    // Without the list, the main calendar can still be read.
     return []
   }
 }
@@ -64,13 +65,13 @@ function asCalendar(item: unknown): GoogleCalendar[] {
   return [{ id, name: onlyText(summaryOverride) || onlyText(summary) || id, primary: false }]
 }
 
-/** What the calendar chooser shows, asked of Google anew. */
+/** Returns the calendars for the user to choose from, and asks Google again for them. */
 export async function freshGoogleCalendarChoices(): Promise<CalendarChoice[]> {
   listed = null
   return googleCalendarChoices()
 }
 
-/** Empty when Google never told its calendars. */
+/** Returns the calendars for the user to choose from; empty when Google has not listed them yet. */
 export async function googleCalendarChoices(): Promise<CalendarChoice[]> {
   await googleCalendars()
   const chosen = getGoogleCalendars()

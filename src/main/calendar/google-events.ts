@@ -5,18 +5,19 @@ import { calendarsToRead } from './google-calendars.ts'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
-/** The events of all calendars that count, each once. */
+/** Returns the events of all chosen calendars. An event that is in several of them is returned once. */
 export async function googleEvents(days: number): Promise<FoundEvents> {
   const calendars = await calendarsToRead()
   const results = await Promise.all(calendars.map(({ id }) => eventsOf(id, days)))
-  // Without the main calendar the answer would look whole and lack what matters most.
+  // When the main calendar can't be read, the error is returned: the events of the others alone would look complete,
+  // but the most important ones would be missing.
   if (results[0]!.error) return results[0]!
 
   const distinct = new Map<string, CalendarEvent>()
   for (const [index, { events }] of results.entries()) {
     const calendar = calendars.length > 1 ? { calendarName: calendars[index]!.name } : {}
     for (const event of events) {
-      // Each calendar writes the time in its own zone.
+      // The events are compared by their moment, since each calendar writes the time in its own time zone.
       const key = `${eventStart(event)}|${event.title}`
       if (!distinct.has(key)) distinct.set(key, { ...event, ...calendar })
     }

@@ -30,12 +30,12 @@ test.each([
   ['Google Meet meeting', 'Stand-up'],
   [' BUDGET ', 'Budget'],
   ['Untitled meeting', 'Stand-up'],
-])('a recording called "%s" is the event "%s"', (title, expected) => {
+])('a recording called "%s" belongs to the event "%s"', (title, expected) => {
   expect(pickEvent(overlapping, Date.parse(at('10:05')), title)?.title).toBe(expected)
 })
 
 test.each<[string, string, CalendarEvent[], string | undefined]>([
-  ['soon begins', '10:00', [event('Sync', '10:15', '10:30')], 'Sync'],
+  ['begins soon', '10:00', [event('Sync', '10:15', '10:30')], 'Sync'],
   ['begins later', '10:00', [event('Sync', '10:16', '10:30')], undefined],
   ['is over', '10:05', [event('Sync', '08:00', '09:00')], undefined],
   ['has no end and began within the hour', '10:05', [event('Sync', '09:10')], 'Sync'],
@@ -47,11 +47,11 @@ test.each<[string, string, CalendarEvent[], string | undefined]>([
   ],
   ['has no start', '10:05', [event('Sync', 'soon')], undefined],
   [
-    'follows one that ends',
+    'follows one that is about to end',
     '10:58',
     [event('Sync', '10:00', '11:00'), event('Next', '11:00', '12:00')],
     'Next',
   ],
-])('an event that %s', (_, time, events, expected) => {
+])('whether a recording belongs to an event that %s', (_, time, events, expected) => {
   expect(pickEvent(events, Date.parse(at(time)), 'Meeting')?.title).toBe(expected)
 })

@@ -1,23 +1,28 @@
-// Which event of the calendar a recording is that has just begun.
+// Decides to which calendar event a recording belongs that has just begun.
 
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
 import { eventEnd, eventStart, lastsForDays } from '../../shared/dates/event-times.ts'
 import { callService } from '../../shared/meetings/call-services.ts'
 
-/** People come early. */
+/** People may join a call this long before it begins. */
 const EARLY_MS = 15 * 60_000
-/** Who records so close to the end of one event means the next. */
+/** A recording that begins this shortly before the end of an event belongs to the next one. */
 const ENDING_SOON_MS = 5 * 60_000
 const DAY_MS = 24 * 60 * 60_000
 
-/** What the titles of recordings call the services to whose calls the links of events lead. */
+/**
+ * Words in the title of a recording, and the call service that they name. The links of events lead to these services.
+ */
 const SERVICES: [said: string, service: string][] = [
   ['teams', 'Teams'],
   ['zoom', 'Zoom'],
   ['google meet', 'Meet'],
 ]
 
-/** The event that a recording with this title is, among those that the user has with other people. */
+/**
+ * Returns the event to which a recording with this title belongs. Only events that the user has with other people
+ * count.
+ */
 export function pickEvent(events: CalendarEvent[], now: number, title: string): CalendarEvent | null {
   const wanted = title.trim().toLowerCase()
   const service = SERVICES.find(([said]) => wanted.includes(said))?.[1]
@@ -38,7 +43,7 @@ export function isCalled(event: CalendarEvent, title: string): boolean {
   return wanted !== '' && name === wanted
 }
 
-/** An event counts from a little before its start. */
+/** Whether an event is on now. It counts from a little before its start. */
 export function isOnNow(event: CalendarEvent, now: number): boolean {
   return !lastsForDays(event) && eventStart(event) - EARLY_MS <= now && now <= eventEnd(event)
 }

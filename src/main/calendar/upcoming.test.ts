@@ -34,7 +34,7 @@ type SkillCall = {
 type Params = Record<string, unknown>
 const callIn = (body: string): SkillCall => JSON.parse(body).params.arguments
 
-/** Google Calendar behind its skill: the calendars by their ids, each with its answer. */
+/** Plays Google Calendar behind its skill, with these calendars and an answer for the events of each. */
 function playGoogle(calendars: unknown[], events: Record<string, ReturnType<typeof reply>>): void {
   answer('POST /mcp', ({ body }) => {
     const { resource, params } = callIn(body).arguments
@@ -44,7 +44,7 @@ function playGoogle(calendars: unknown[], events: Record<string, ReturnType<type
 
 const at = (time: string) => ({ dateTime: `2026-10-${time}:00Z` })
 
-test('Google events are read without those that the user does not attend', async () => {
+test('Google events that the user does not attend are left out', async () => {
   const me = (responseStatus: string) => ({ email: 'me@a.example', self: true, responseStatus })
   const bo = { displayName: 'Bo', email: 'Bo@a.example', responseStatus: 'declined' }
   const timed = { start: at('10T09:00'), end: at('10T10:00') }
@@ -92,11 +92,11 @@ test('Google events are read without those that the user does not attend', async
   })
 })
 
-test('chosen calendars join the main one, each event once', async () => {
+test('the events of the main and the chosen calendars are merged, each event once', async () => {
   const event = (summary: string, time: string) => ({ summary, start: at(time) })
   const events: Record<string, ReturnType<typeof reply>> = {
     'me@a.example': reply({ items: [event('Sync', '10T09:00'), event('Review', '10T11:00')] }),
-    // The team's calendar is kept in New York.
+    // The team's calendar has the time zone of New York.
     team: reply({
       items: [
         { summary: 'Sync', start: { dateTime: '2026-10-10T05:00:00-04:00' } },
@@ -135,7 +135,7 @@ test('chosen calendars join the main one, each event once', async () => {
   })
 })
 
-test('an answer that was asked for before another choice of calendars is not remembered', async () => {
+test('an answer that comes after another calendar was chosen is not used again', async () => {
   const late = Promise.withResolvers<ReturnType<typeof reply>>()
   const event = (title: string) => reply([{ title, start_date: '2026-10-10T09:00' }])
   answer('POST /mcp', () => late.promise, event('New'))
@@ -149,7 +149,7 @@ test('an answer that was asked for before another choice of calendars is not rem
   expect((await getUpcoming()).events).toMatchObject([{ title: 'New' }])
 })
 
-test('an answer is asked for once in five minutes, a failure again at once', async () => {
+test('an answer is used for five minutes, but after an error the calendar is asked again at once', async () => {
   const event = { uid: 'a', title: 'Sync', start_date: '2026-10-10T09:00', end_date: '2026-10-10T10:00' }
   answer('POST /mcp', reply('Error: calendar is locked', true), reply([event]), reply({ events: [] }))
   expect(setSource('apple')).toBe('apple')
@@ -169,7 +169,7 @@ test('an answer is asked for once in five minutes, a failure again at once', asy
   expect(requests).toHaveLength(3)
 })
 
-test('lines of text are read for their dates', async () => {
+test('events are also read from lines of text with dates', async () => {
   const lines = [
     '• 2026-10-09 14:00 – 2026-10-09 15:00: Design   review, https://teams.microsoft.com/l/x',
     '- 2026-10-08 | Holiday',
@@ -195,7 +195,7 @@ test('lines of text are read for their dates', async () => {
   expect(await fetchEvents(7)).toEqual({ source: 'apple', events: [], unparsed: true })
 })
 
-test('a long look ahead stays within what Google gives', async () => {
+test('at most sixty days are asked for', async () => {
   playGoogle([], { primary: reply({ items: [] }) })
   setSource('google')
   await freshGoogleCalendarChoices()
@@ -216,13 +216,13 @@ test.each([
   [reply(`\n  Error: ${'x'.repeat(300)}\nmore`, true), `${'x'.repeat(159)}…`],
   [reply({ error: { code: 7 } }, true), '{"code":7}'],
   [{ status: 500, body: 'broken\n<html>' }, 'daemon MCP HTTP 500: broken'],
-])('a failure is told in a few words (%#)', async (failure, error) => {
+])('an error is described in a few words (%#)', async (failure, error) => {
   answer('POST /mcp', failure)
   setSource('apple')
   expect(await getUpcoming()).toEqual({ source: 'apple', events: [], error })
 })
 
-test('a skill that is not there yet is asked once more', async () => {
+test('a skill that is not there yet is asked again after some seconds', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 500 })
   answer('POST /mcp', reply("Skill 'apple-calendar' not found", true), reply([]))
   setSource('apple')

@@ -1,4 +1,4 @@
-// What is on the user's calendar in the coming days, whichever calendar they chose.
+// Returns the user's events of the next days, from the calendar that they have chosen.
 
 import type { CalendarChoice, CalendarSource, UpcomingResult } from '../../shared/contract/calendar.ts'
 import { isLinkedCalendar } from '../../shared/linked-calendars.ts'
@@ -10,10 +10,16 @@ const LOOKAHEAD_DAYS = 7
 const MOST_DAYS = 60
 const FRESH_MS = 5 * 60 * 1000
 
-/** Replaced, not emptied: what was asked before a change must not be remembered after it. */
+/**
+ * The latest answers. After a change of the settings, this map is replaced and not just emptied, so that an answer that
+ * was asked for before the change ends up in the old one.
+ */
 let known = new Map<CalendarSource, { at: number; result: UpcomingResult }>()
 
-/** The next seven days, at most five minutes old or as old as `maxAgeMs` allows. */
+/**
+ * Returns the events of the next seven days. An answer is used again for five minutes, or for `maxAgeMs` if that is
+ * longer.
+ */
 export async function getUpcoming(
   refresh = false,
   { maxAgeMs = 0 }: { maxAgeMs?: number } = {},
@@ -28,7 +34,7 @@ export async function getUpcoming(
   return result
 }
 
-/** Up to sixty days, always asked anew. */
+/** Returns the events of up to sixty days, and always asks the calendar again. */
 export async function fetchEvents(days: number): Promise<UpcomingResult> {
   return fetchSource(getCalendarSource(), Math.min(MOST_DAYS, Math.max(1, Math.trunc(days))))
 }
@@ -38,14 +44,14 @@ async function fetchSource(source: CalendarSource, days: number): Promise<Upcomi
   return { source, ...(await EVENT_SOURCES[source].read(days)) }
 }
 
-/** Returns the source that counts now: "off" for an unknown one. */
+/** Chooses the calendar that is read, and returns the choice, which is "off" for an unknown calendar. */
 export function setSource(source: string): CalendarSource {
   setCalendarSource(isLinkedCalendar(source) ? source : 'off')
   known = new Map()
   return getCalendarSource()
 }
 
-/** Chooses the calendars that are read beside the main one. */
+/** Chooses the Google calendars that are read in addition to the main one. */
 export async function setChosenCalendars(ids: string[]): Promise<CalendarChoice[]> {
   setGoogleCalendars([...new Set(ids.filter((id) => id))])
   known = new Map()

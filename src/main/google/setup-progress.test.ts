@@ -9,7 +9,7 @@ import { getGoogleSetup, setGoogleSetup } from './setup-progress.ts'
 
 useFreshHome()
 
-test('each account has its own progress, which only the user may read', () => {
+test('each account has its own progress, in a file that only the user can read', () => {
   openSpace('kim')
   setGoogleSetup({ step: 1 })
   expect(setGoogleSetup({ email: 'kim@b.co' })).toEqual({ step: 1, email: 'kim@b.co' })
@@ -22,7 +22,7 @@ test('each account has its own progress, which only the user may read', () => {
 test.each([
   [' Kim@b.co', { email: 'kim@b.co ', step: 2 }],
   ['lee@b.co', {}],
-])('the progress of earlier versions counts for its own Google account: %s', (email, expected) => {
+])('progress from earlier versions is taken over only for the same Google account: %s', (email, expected) => {
   writeData('desktop-settings.json', {
     google: { proxy: 'http://proxy', setup: { email: 'kim@b.co ', step: 2 } },
   })

@@ -1,4 +1,4 @@
-// How far the user has come in setting up Google Workspace, kept for each account.
+// Remembers how far the user has come in setting up Google Workspace, separately for each account.
 
 import { existsSync, mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -8,14 +8,14 @@ import { activeSpace, spaceDir } from '../account/account-space.ts'
 import { changeGroup, getSetting } from '../foundation/settings-file.ts'
 import { stateFile } from '../foundation/state-file.ts'
 
-/** A free-form record of the setup's steps. */
+/** What the user has done and entered in the setup so far. No field is fixed here. */
 export type GoogleSetupProgress = Record<string, unknown>
 
 const googlePath = (name: string) => join(spaceDir(activeSpace()), 'gws', name)
 const progressPath = () => googlePath('setup-progress.json')
 
 const progress = stateFile<GoogleSetupProgress>(progressPath, (stored) => stored, 0o600)
-/** Written by the Google tool. */
+/** The Google account that is in use. Another program, the Google tool, writes this file. */
 const googleAccount = stateFile(
   () => googlePath('ombrel.json'),
   (stored) => stored,
@@ -47,7 +47,10 @@ function save(setup: GoogleSetupProgress): boolean {
   }
 }
 
-/** Earlier versions kept the progress in the settings of the machine. It counts only for the same Google account. */
+/**
+ * Takes over the progress that earlier versions stored in the settings of the machine, if it belongs to the same Google
+ * account.
+ */
 function takeOverOldProgress(): GoogleSetupProgress {
   const old = record(record(getSetting('google')).setup)
   if (Object.keys(old).length === 0) return {}
@@ -65,6 +68,6 @@ function forgetOldProgress(): void {
   try {
     changeGroup('google', { setup: {} })
   } catch {
-    // Harmless: the account's own file counts from now on.
+    // The old progress may stay there, since the account's own file counts from now on.
   }
 }
