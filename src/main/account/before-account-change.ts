@@ -1,6 +1,6 @@
 // What has to end before the account changes, and how the user is told of it.
 
-import { sayUnderWay, silentForMs, workUnderWay } from '../foundation/lasting-work.ts'
+import { describeWork, msSinceProgress, workUnderWay } from '../foundation/lasting-work.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { getActiveSession } from '../service/active-session.ts'
@@ -32,12 +32,12 @@ export function beginToWait(): void {
 
 /** Nobody knows any more whether what runs will ever end. */
 export function isSilent(): boolean {
-  return Math.min(silentForMs(), Date.now() - waitsSince) > SILENCE_MS
+  return Math.min(msSinceProgress(), Date.now() - waitsSince) > SILENCE_MS
 }
 
 export function sayFirstWork(then: 'goesOn' | 'later'): string {
   const [kind] = workUnderWay()
-  return kind ? sayUnderWay(kind) + THEN[resolveUiLanguage()][then] : sayChanging()
+  return kind ? describeWork(kind) + THEN[resolveUiLanguage()][then] : sayChanging()
 }
 
 export function sayChanging(): string {

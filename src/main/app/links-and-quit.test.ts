@@ -65,7 +65,7 @@ describe('quitting while minutes are written', () => {
   beforeEach(async () => {
     const { watchQuit } = await import('./quit.ts')
     watchQuit()
-    note({ finalizing: ['m'] })
+    note({ summariesBeingWritten: ['m'] })
   })
   const answer = async (button: number) => {
     const question = desk.seat.dialogs()[0]!

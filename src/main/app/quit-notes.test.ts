@@ -74,7 +74,7 @@ test('notes that could not be sent keep Ombrel open', async () => {
 })
 
 test('who does not want to wait for a slow server is told what that means, and is asked once', async () => {
-  setRunningWork({ finalizing: ['2026-12-01/12-00-00_budget'] })
+  setRunningWork({ summariesBeingWritten: ['2026-12-01/12-00-00_budget'] })
   await gateway.next({ path: '/v1/share', does: 'hang' })
   await quitAndSay('Send and quit')
   await vi.waitFor(async () => expect(await sends()).toHaveLength(1))

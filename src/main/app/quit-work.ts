@@ -2,7 +2,7 @@
 // The assistant's deeds, memories and minutes are not among it, since the next start goes on with them or tells of them.
 
 import { desktop, type QuitAttempt } from '../../platform/desktop.ts'
-import { haveEnded, type LastingWork, sayUnderWay, workUnderWay } from '../foundation/lasting-work.ts'
+import { describeWork, type LastingWork, waitForEnd, workUnderWay } from '../foundation/lasting-work.ts'
 import { isLeavingAnyway, leaveAnyway, stay } from './quit-notes.ts'
 import { quitsAnyway } from './quit-question.ts'
 
@@ -26,7 +26,7 @@ const workInTheWay = () => workUnderWay().find((kind) => LOST.includes(kind))
 async function leaveOnceDone(): Promise<void> {
   isWaiting = true
   const question = setTimeout(askToWait, ASK_AFTER_MS)
-  const wentWell = await haveEnded(LOST)
+  const wentWell = await waitForEnd(LOST)
   clearTimeout(question)
   isWaiting = false
   if (isLeavingAnyway()) return
@@ -40,7 +40,7 @@ async function askToWait(): Promise<void> {
   if (isAsking || !kind) return
   isAsking = true
   const isLeaving = await quitsAnyway(
-    `${sayUnderWay(kind)}.`,
+    `${describeWork(kind)}.`,
     'Ombrel quits by itself once that is done. If you quit now, it may be lost.',
   )
   isAsking = false

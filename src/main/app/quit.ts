@@ -37,7 +37,7 @@ export function watchQuit(): void {
 function guardMinutes(attempt: QuitAttempt): void {
   // One question after the other.
   if (attempt.prevented) return
-  if (isConfirmed || runningWork.finalizing.length === 0) {
+  if (isConfirmed || runningWork.summariesBeingWritten.length === 0) {
     // A running recording outlives the application, and its icon in the menu bar with it.
     if (!runningWork.isRecording) stopTrayAgent()
     return

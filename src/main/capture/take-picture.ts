@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { desktop } from '../../platform/desktop.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
-import { assistBin } from '../foundation/system/permissions.ts'
+import { assistHelperPath } from '../foundation/system/permissions.ts'
 import { newPicturePath } from './pictures-folder.ts'
 
 /** Lets the user choose a part of the screen. Answers the file with its picture; null when they choose none. */
@@ -19,7 +19,7 @@ export async function takePicture(): Promise<string | null> {
 
 /** The programs leave no file when the user cancels; their exit status says nothing about it. */
 function takeWithMac(file: string): Promise<void> {
-  const helper = assistBin()
+  const helper = assistHelperPath()
   const [program, args] = helper
     ? [helper, ['--snap', file]]
     : ['/usr/sbin/screencapture', ['-i', '-x', file]]

@@ -3,8 +3,8 @@ import { dirname } from 'node:path'
 import { sizeOf } from './read-folder.ts'
 
 /**
- * Adds a line to a record that nobody waits for, so a line that can't be written is left out. Once the file has `maxBytes`
- * it makes room for a new one, as `<name>.1`.
+ * Adds a line to a log or another record that nothing depends on: a line that can't be written is dropped. Once the
+ * file has reached `maxBytes`, it is renamed to `<name>.1` and a new one begins.
  */
 export function appendLine(path: string, line: string, maxBytes = Number.POSITIVE_INFINITY): void {
   try {
@@ -12,7 +12,7 @@ export function appendLine(path: string, line: string, maxBytes = Number.POSITIV
     rotateIfNeeded(path, maxBytes)
     appendFileSync(path, `${line}\n`, { mode: 0o600 })
   } catch {
-    // The log can't tell either: it is written in this way itself.
+    // Not logged, since the log itself is written by this function.
   }
 }
 
@@ -21,6 +21,6 @@ function rotateIfNeeded(path: string, maxBytes: number): void {
   try {
     renameSync(path, `${path}.1`)
   } catch {
-    // Then the full file goes on growing: better than no record.
+    // A file that can't be renamed goes on growing, which is better than losing lines.
   }
 }

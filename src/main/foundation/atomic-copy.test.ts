@@ -26,7 +26,7 @@ beforeEach(() => {
 })
 
 test.each(['', 'EACCES'])(
-  'a folder is replaced whole and leaves nothing behind (renames fail with "%s")',
+  'a folder is replaced with a complete copy, without leftovers (renames fail with "%s")',
   (failure) => {
     system.renameFailure = failure
     copyDirAtomic(inHome('new'), inHome('installed'))
@@ -37,7 +37,7 @@ test.each(['', 'EACCES'])(
   },
 )
 
-test('a replacement that fails leaves the installed folder and no half of the new one', () => {
+test('when a replacement fails, the installed folder stays as it was', () => {
   system.renameFailure = 'EIO'
   expect(() => copyDirAtomic(inHome('new'), inHome('installed'))).toThrow('refused')
   expect(readdirSync(homedir()).sort()).toEqual(['installed', 'new'])

@@ -1,6 +1,6 @@
 import { chmodSync, copyFileSync, cpSync, existsSync, renameSync, rmSync } from 'node:fs'
 
-/** Replaces a program; a process that runs the old one goes on with it. */
+/** Replaces a program file in one step. A process that is running the old program is not disturbed. */
 export function copyFileAtomic(from: string, to: string): void {
   const temporary = `${to}.tmp-${process.pid}`
   try {
@@ -12,7 +12,7 @@ export function copyFileAtomic(from: string, to: string): void {
   }
 }
 
-/** Replaces a folder by a copy of another one, links as they are. */
+/** Replaces a folder with a copy of another one. Links are copied as links. */
 export function copyDirAtomic(from: string, to: string): void {
   const temporary = `${to}.tmp-${process.pid}`
   remove(temporary)

@@ -22,7 +22,7 @@ import {
 } from './atomic-write.ts'
 import { closeDataFolder, dataPath } from './data-folder.ts'
 
-// No folder refuses renames to every user on every machine.
+// Refused renames are simulated: no real folder refuses them to every user on every machine.
 const refusal = vi.hoisted(() => ({ code: '', of: '' }))
 vi.mock('node:fs', async (original) => {
   const fs = await original<typeof import('node:fs')>()
@@ -40,7 +40,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('a file is replaced whole, and a failure leaves no trace', () => {
+test('a file is replaced in one step, and a failure changes nothing', () => {
   const path = dataPath('new', 'folder', 'state.json')
   writeJsonAtomicSync(path, 1)
   writeJsonAtomicSync(path, 2)
@@ -93,7 +93,8 @@ test('a linked file stays a link, and its content goes to where the link leads',
   mkdirSync(dotfiles)
   mkdirSync(dataPath('users', 'ann'), { recursive: true })
   writeFileSync(join(dotfiles, 'settings.json'), 'old')
-  // Two links in a row; one to a file that is still to be made, seen from a linked folder; one to itself.
+  // `settings.json` leads to the dotfiles over two links, `bot/todos.json` from a linked folder to a file that doesn't
+  // exist yet, and `loop` to itself.
   symlinkSync('dotfiles/settings.json', join(homedir(), 'settings.json'))
   symlinkSync('../settings.json', dataPath('settings.json'))
   symlinkSync('users/ann', dataPath('bot'))

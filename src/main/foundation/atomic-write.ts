@@ -17,21 +17,22 @@ import { dirname, resolve } from 'node:path'
 import { dataPath } from './data-folder.ts'
 import { notSaved } from './system/system-errors.ts'
 
-// Folders that other software guards or synchronises may refuse renames and still allow writes.
+// Folders that other software protects or synchronises may refuse renames and still allow writes.
 const RENAME_REFUSED = new Set(['EPERM', 'EACCES'])
 
 const OWNER_ONLY = 0o600
 
-let seq = 0
-let renameRefusedSaid = false
+let temporaryFiles = 0
+let hasWarnedOfRefusedRename = false
 
 export function writeJsonAtomicSync(path: string, value: unknown, mode?: number): void {
   writeFileAtomicSync(path, JSON.stringify(value, null, 2), mode)
 }
 
 /**
- * Replaces a file whole: a reader sees the old content or the new one, and a crash leaves the old one. Throws a sentence
- * for the user when it can't be written. `modifiedAt` is for files whose time says how old their content is.
+ * Replaces the content of a file in one step: a reader sees either the old or the new content, and after a crash the
+ * old one is still there. Throws an error that the user may read when the file can't be written. `modifiedAt` (in ms)
+ * is for files whose time of change says how old their content is.
  */
 export function writeFileAtomicSync(
   path: string,
@@ -47,8 +48,8 @@ export function writeFileAtomicSync(
 }
 
 /**
- * Replaces a large file of the data folder as `writeFileAtomicSync` does, while others run. Whoever writes it again must
- * wait for this to end.
+ * Replaces a large file as `writeFileAtomicSync` does, but without blocking other work. Callers must wait for it to end
+ * before they write the same file again.
  */
 export async function writeFileInBackground(path: string, parts: Uint8Array[]): Promise<void> {
   try {
@@ -71,7 +72,7 @@ async function writeParts(path: string, parts: Uint8Array[]): Promise<void> {
   const file = await open(path, 'w', OWNER_ONLY)
   try {
     const { bytesWritten } = await file.writev(parts)
-    // A disk that gets full ends a write early, and only the next one says why.
+    // When the disk becomes full, a write ends early without an error. Only the next write fails.
     const isWhole = bytesWritten === parts.reduce((bytes, part) => bytes + part.length, 0)
     if (!isWhole) await file.writeFile(Buffer.concat(parts).subarray(bytesWritten))
   } finally {
@@ -83,14 +84,14 @@ export interface TextChange {
   path: string
   before: string
   after: string
-  /** The file keeps its time. */
+  /** The file keeps its time of change, so that it doesn't look newly edited. */
   isMinor?: boolean
 }
 
 /**
- * Changes all of these texts or none: when one can't be written, those before it get their old text back. False when
- * another program has changed one since it was read. It stops after each text that is prepared, so that others may run;
- * the texts themselves then change in one go.
+ * Changes all of these texts or none: when one can't be written, the others get their old text back. Returns false, and
+ * changes nothing, when another program has changed one of them since it was read. The generator stops after each text
+ * that it has prepared, so that other work can run in between; then it replaces all files at once.
  */
 export function* changeFilesAtomic(changes: TextChange[]): Generator<undefined, boolean> {
   const steps = changes.map((change) => {
@@ -100,7 +101,7 @@ export function* changeFilesAtomic(changes: TextChange[]): Generator<undefined, 
   const changed: typeof steps = []
   let current = ''
   try {
-    // A full disk shows here, before anything has changed.
+    // The new texts are first written beside the old ones, so that a full disk is noticed before anything has changed.
     for (const { file, temporary, after } of steps) {
       current = file
       writeWithMode(temporary, after, modeFor(file))
@@ -112,7 +113,7 @@ export function* changeFilesAtomic(changes: TextChange[]): Generator<undefined, 
       changed.push(step)
       const { mtimeMs } = statSync(step.file)
       moveOver(step.temporary, step.file)
-      // A little later: whoever keeps what a file says goes by its time.
+      // 2 ms later than before: whatever keeps the content of a file in memory notices a change by this time.
       if (step.isMinor) setModified(step.file, Math.floor(mtimeMs) + 2)
     }
     return true
@@ -141,7 +142,10 @@ function moveOver(from: string, to: string): void {
   }
 }
 
-/** A file may be a link to where its owner keeps it, beside other settings or in another account's space. */
+/**
+ * Returns the real file when `path` is a link, even to a file that doesn't exist yet. Users may keep a file elsewhere
+ * and link to it.
+ */
 function fileBehind(path: string): string {
   if (!lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink()) return path
   try {
@@ -175,25 +179,31 @@ function replaceWhole(
   }
 }
 
-/** Who may read a file is the user's choice. What is new in the data folder is for nobody else on this machine. */
+/**
+ * An existing file keeps its permissions, which the user may have chosen. A new file in the data folder is closed to
+ * other users of this machine.
+ */
 function modeFor(path: string): number | undefined {
   const known = statSync(path, { throwIfNoEntry: false })
   if (known) return known.mode & 0o777
-  return isOurs(path) ? OWNER_ONLY : undefined
+  return isInDataFolder(path) ? OWNER_ONLY : undefined
 }
 
 function makeFolderOf(path: string): void {
-  mkdirSync(dirname(path), { recursive: true, mode: isOurs(path) ? 0o700 : undefined })
+  mkdirSync(dirname(path), { recursive: true, mode: isInDataFolder(path) ? 0o700 : undefined })
 }
 
-const isOurs = (path: string) => path.startsWith(dataPath())
+const isInDataFolder = (path: string) => path.startsWith(dataPath())
 
 function writeWithMode(path: string, content: string | Uint8Array, mode: number | undefined): void {
   writeFileSync(path, content, { mode })
   setMode(path, mode)
 }
 
-/** The system cuts down the mode that a new file asks for, and a disk of another system may know none. */
+/**
+ * Sets the permissions after the file was created, since the system may have reduced them. Some disks don't support
+ * permissions at all, so a failure is ignored.
+ */
 function setMode(path: string, mode: number | undefined): void {
   if (mode === undefined) return
   try {
@@ -201,7 +211,7 @@ function setMode(path: string, mode: number | undefined): void {
   } catch {}
 }
 
-/** The content counts for more than its time. */
+/** A failure is ignored: the content matters more than its time. */
 function setModified(path: string, at: number): void {
   try {
     utimesSync(path, at / 1000, at / 1000)
@@ -214,17 +224,17 @@ function removeQuietly(path: string): void {
   } catch {}
 }
 
-/** In the target's own folder, so that the rename never crosses a file system. */
+/** Returns a name in the folder of the target, so that the later rename never crosses a file system. */
 function temporaryName(path: string): string {
-  seq = (seq + 1) % 1_000_000
+  temporaryFiles = (temporaryFiles + 1) % 1_000_000
   const random = Math.random().toString(36).slice(2, 8)
-  return `${path}.tmp-${process.pid}-${seq}-${random}`
+  return `${path}.tmp-${process.pid}-${temporaryFiles}-${random}`
 }
 
 function throwUnlessRefused(error: unknown): void {
   const code = (error as NodeJS.ErrnoException).code ?? ''
   if (!RENAME_REFUSED.has(code)) throw error
-  if (renameRefusedSaid) return
-  renameRefusedSaid = true
+  if (hasWarnedOfRefusedRename) return
+  hasWarnedOfRefusedRename = true
   console.warn(`[atomicWrite] rename refused (${code}); writing files in place from now on`)
 }

@@ -2,12 +2,15 @@ import { chmodSync, mkdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 
-/** A path in the data folder. The home folder is asked of the system at each use. */
+/** Returns a path in the data folder. The home folder is looked up at each call, so that tests can use another one. */
 export function dataPath(...parts: string[]): string {
   return join(homedir(), '.ombrel', ...parts)
 }
 
-/** Nobody else on this machine gets into the folder, and so to nothing that lies in it, however open that is. */
+/**
+ * Closes the data folder to other users of this machine, and with it everything inside, whatever the permissions of a
+ * file are.
+ */
 export function closeDataFolder(): void {
   try {
     mkdirSync(dataPath(), { recursive: true, mode: 0o700 })

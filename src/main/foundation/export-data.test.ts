@@ -10,7 +10,7 @@ import { writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from './data-folder.ts'
 import { exportUserData, removeUnfinishedExports } from './export-data.ts'
 
-/** What else happens when a file of the data is opened or read, and when the archive is made or written. */
+/** What happens at the moment when a data file is opened or read, or when the archive is created or written. */
 const events = vi.hoisted(() => {
   const quiet = { open: () => {}, read: () => {}, make: () => {}, write: () => {} }
   return { quiet, now: quiet }
@@ -89,7 +89,7 @@ test("the archive has the account's data without secrets and without what lies e
   })
 })
 
-test('nothing is written without data or without a place for it', async () => {
+test('nothing is exported when there is no data, or when the user chooses no place for the archive', async () => {
   expect(await exportUserData()).toEqual({ ok: false, error: 'Nothing to export yet.' })
   saveFile.mockResolvedValueOnce(null)
   expect(await exportUserData()).toEqual({ ok: false, error: 'canceled' })
@@ -100,23 +100,23 @@ test.each<[what: string, happens: Partial<typeof events.quiet>, error: string]>(
   ['a full disk', { write: failing('ENOSPC', 'write') }, 'the disk is full'],
   ['a disk that is pulled out', { write: failing('EIO', 'write') }, 'try another folder or disk'],
   [
-    'a folder that takes nothing',
+    'a folder that may not be written to',
     { make: failing('EACCES', 'open') },
     "isn't allowed to write to that folder",
   ],
-  ['a file that is kept from reading', { open: failing('EACCES', 'open') }, '"wiki/a.md" can\'t be read'],
-  ['a broken file', { read: failing('EIO', 'read') }, '"wiki/a.md" can\'t be read'],
+  ['a file that may not be read', { open: failing('EACCES', 'open') }, '"wiki/a.md" can\'t be read'],
+  ['a file that the disk fails to read', { read: failing('EIO', 'read') }, '"wiki/a.md" can\'t be read'],
   [
-    'a file that is written anew all the time',
+    'a file that another program keeps rewriting',
     { read: () => writeFileSync(dataPath('wiki/a.md'), randomBytes(2_000_000)) },
     'Another program is writing to "wiki/a.md"',
   ],
   [
-    'a file that is emptied all the time',
+    'a file that another program keeps emptying',
     { read: () => writeFileSync(dataPath('wiki/a.md'), ''), open: () => writeData('wiki/a.md', 'x') },
     'Another program is writing to "wiki/a.md"',
   ],
-])('%s leaves no archive, and a sentence says why', async (_, happens, error) => {
+])('no archive is left, and the user reads why, after an export with %s', async (_, happens, error) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   writeData('wiki/a.md', randomBytes(2_000_000).toString('base64'))
   events.now = { ...events.quiet, ...happens }
@@ -124,7 +124,7 @@ test.each<[what: string, happens: Partial<typeof events.quiet>, error: string]>(
   expect(readdirSync(homedir())).toEqual(['.ombrel'])
 })
 
-test('a transcript that goes on growing is exported as far as it went, also when it is long', async () => {
+test('a transcript that is still growing is exported as it was when the export came to it, even a long one', async () => {
   const transcript = randomBytes(2_000_000).toString('base64')
   writeData('data/a.md', transcript)
   events.now = { ...events.quiet, read: () => appendFileSync(dataPath('data/a.md'), 'more') }
@@ -132,7 +132,7 @@ test('a transcript that goes on growing is exported as far as it went, also when
   expect(unzip('-p', archive())).toBe(transcript)
 })
 
-test('a quit leaves nothing of an unfinished archive', async () => {
+test('a quit removes an unfinished archive', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   writeData('wiki/a.md', 'text')
   const left: string[][] = []
@@ -148,7 +148,7 @@ test('a quit leaves nothing of an unfinished archive', async () => {
   expect(left).toEqual([['.ombrel', expect.stringContaining('backup.zip.tmp-')], ['.ombrel']])
 })
 
-test('a file that is written anew once is read again', async () => {
+test('a file that is rewritten while it is being read is read again', async () => {
   writeData('wiki/a.md', 'old text')
   events.now = {
     ...events.quiet,

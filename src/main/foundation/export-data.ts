@@ -1,4 +1,4 @@
-// Packs what the user has made with Ombrel into one archive that any computer opens.
+// Exports everything that the user has made with Ombrel as one ZIP archive.
 
 import {
   closeSync,
@@ -26,19 +26,22 @@ import { isRefusedWrite, notSaved } from './system/system-errors.ts'
 import { createZip } from './zip-writer.ts'
 
 const EXPORTED = ['wiki', 'memory', 'data', 'bot', 'desktop-settings.json']
-/** Finder's own files and unfinished ones; the tool servers with their keys; copies of the user's other folders. */
+/**
+ * What is not exported: files of the Finder, unfinished files, tool servers (with their keys), and copies of the
+ * folders that coding agents work in.
+ */
 const LEFT_OUT = /\.DS_Store$|\.tmp-|^bot\/(?:mcp-(?:servers|auth)\.json|workspace-snapshots$)/
-/** Addresses in them may hold a name and a password. */
+/** The addresses in these files may contain a user name and a password, which the export removes. */
 const WITH_ADDRESSES = /^desktop-settings\.json$|(?:^|\/)\.git\/config$/
 
 type Zip = ReturnType<typeof createZip>
 
 export async function exportUserData(): Promise<ExportResult> {
-  const desk = join(homedir(), 'Desktop')
+  const desktopFolder = join(homedir(), 'Desktop')
   const path = await desktop.dialogs.saveFile({
     title: 'Export Ombrel data',
     name: `Ombrel-backup-${localDateStamp()}.zip`,
-    folder: existsSync(desk) ? desk : undefined,
+    folder: existsSync(desktopFolder) ? desktopFolder : undefined,
     filters: [{ name: 'Zip archive', extensions: ['zip'] }],
   })
   if (!path) return { ok: false, error: 'canceled' }
@@ -55,12 +58,15 @@ export async function exportUserData(): Promise<ExportResult> {
 
 const underWay = new Set<string>()
 
-/** For the quit: what lies on the user's desktop can be large, and nobody would know what it is. */
+/**
+ * Removes the unfinished archives of exports that a quit interrupts: such a file on the desktop can be large, and users
+ * wouldn't know what it is.
+ */
 export function removeUnfinishedExports(): void {
   for (const unfinished of underWay) rmSync(unfinished, { force: true })
 }
 
-/** The archive gets its name once it is whole. */
+/** Writes to a temporary file first, so that only a complete archive gets the chosen name. */
 async function writeArchive(path: string, names: string[]): Promise<void> {
   const unfinished = `${path}.tmp-${process.pid}-${Date.now()}`
   underWay.add(unfinished)
@@ -68,7 +74,8 @@ async function writeArchive(path: string, names: string[]): Promise<void> {
     const file = await open(unfinished, 'wx')
     try {
       const zip = createZip(file)
-      // The account's own folders are links, perhaps to where the user keeps them. No link in them is followed.
+      // These folders may be links themselves, to the account's space or to where the user keeps them, so each is
+      // resolved first. Links inside them are not followed.
       for (const name of names) {
         const path = realpathSync(dataPath(name))
         await add(zip, { name, path, isFolder: statSync(path).isDirectory() })
@@ -93,7 +100,7 @@ function notWritten(path: string, error: unknown): Error {
 }
 
 interface Source {
-  /** In the archive. */
+  /** The path in the archive. */
   name: string
   path: string
   isFolder: boolean
@@ -109,9 +116,9 @@ async function add(zip: Zip, source: Source): Promise<void> {
   }
 }
 
-/** Answers what is in the folder. */
+/** Adds an entry for the folder itself, and returns what is in it. */
 async function addFolder(zip: Zip, { name, path }: Source): Promise<Source[]> {
-  const folder = read(name, () => ({
+  const folder = readUnlessDeleted(name, () => ({
     stats: statSync(path),
     entries: readdirSync(path, { withFileTypes: true }),
   }))
@@ -132,7 +139,7 @@ const PAUSE_MS = 100
 
 async function addFile(zip: Zip, { name, path }: Source): Promise<void> {
   for (let attempt = 1; ; attempt++) {
-    const file = read(name, () => openSync(path, 'r'))
+    const file = readUnlessDeleted(name, () => openSync(path, 'r'))
     if (file === null) return
     try {
       const stats = fstatSync(file)
@@ -152,21 +159,23 @@ function describe({ mtime, mode }: Stats) {
 
 const PIECE_BYTES = 1024 * 1024
 
-/** What the file held when it was opened: the transcript of a running meeting goes on growing. */
+/**
+ * Yields the content that the file had when it was opened: the transcript of a running meeting may still be growing.
+ */
 function* contentOf(name: string, file: number, { size, mtimeMs }: Stats): Generator<Buffer> {
   const hasAddresses = WITH_ADDRESSES.test(name)
   const pieceSize = Math.max(1, hasAddresses ? size : Math.min(PIECE_BYTES, size))
   const piece = Buffer.allocUnsafe(pieceSize)
   const readInto = (buffer: Buffer, start: number) => {
     const wanted = Math.min(pieceSize, size - start)
-    const length = read(name, () => readSync(file, buffer, 0, wanted, start))
+    const length = readUnlessDeleted(name, () => readSync(file, buffer, 0, wanted, start))
     if (length !== wanted) throw new Rewritten(name)
     return buffer.subarray(0, wanted)
   }
   for (let start = 0; start < size; start += pieceSize) {
     const bytes = readInto(piece, start)
     yield hasAddresses ? withoutSecrets(bytes) : bytes
-    // Another text in the place of this one has another end too.
+    // A file that has only grown still has the same end here. One that was rewritten hasn't, and must be read again.
     const isToCompare = start + pieceSize >= size && fstatSync(file).mtimeMs !== mtimeMs
     if (isToCompare && !readInto(Buffer.allocUnsafe(pieceSize), start).equals(bytes))
       throw new Rewritten(name)
@@ -186,8 +195,11 @@ class Rewritten extends Unreadable {
   }
 }
 
-/** Null for what was deleted since its folder was read: it is no part of the data any more. */
-function read<Result>(name: string, reading: () => Result): Result | null {
+/**
+ * Returns null for a file that was deleted after its folder was listed. Any other failure ends the export with a
+ * message for the user.
+ */
+function readUnlessDeleted<Result>(name: string, reading: () => Result): Result | null {
   try {
     return reading()
   } catch (error) {

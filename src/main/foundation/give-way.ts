@@ -3,8 +3,9 @@ import { setImmediate } from 'node:timers/promises'
 const TURN_MS = 10
 
 /**
- * For walks over thousands of files. Reading them synchronously is many times faster than through the thread pool, but
- * nothing else runs meanwhile: called between two files, the answer lets the others run when the walk had its turn.
+ * For loops that read thousands of files synchronously, which is many times faster than asynchronous reads but blocks
+ * everything else. Returns a function to await between two files: whenever the loop has run for 10 ms, it lets other
+ * work run.
  */
 export function givingWay(): () => Promise<void> {
   let turnBegan = performance.now()

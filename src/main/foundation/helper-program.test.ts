@@ -10,7 +10,7 @@ import { findHelperProgram } from './helper-program.ts'
 useFreshHome()
 afterEach(() => vi.unstubAllEnvs())
 
-test('the environment names the folder of the helper programs, but not to an installed build', () => {
+test('OMBREL_RESOURCES names the folder of the helper programs, except for an installed build', () => {
   const resourcesFolder = join(homedir(), 'carried')
   const chosenFolder = join(homedir(), 'chosen')
   for (const folder of [resourcesFolder, chosenFolder]) writeProgram(join(folder, 'Helper'), '')

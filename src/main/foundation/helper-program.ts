@@ -7,10 +7,13 @@ import { errMsg } from '../../shared/text.ts'
 
 export type HelperProcess = ChildProcessByStdio<Writable, Readable, null>
 
-/** A small program of ours that works beside the core. An installed build carries it, sources may have it near. */
+/**
+ * Returns the path of a helper program, one of the small native programs that belong to Ombrel. An installed build
+ * contains them; when Ombrel runs from its sources, they may lie in one of several folders.
+ */
 export function findHelperProgram(name: string): string | undefined {
   const { isPackaged, resourcesFolder, applicationFolder } = desktop.application
-  // An installed build runs its own helpers only: they share what the user has allowed it.
+  // An installed build runs only its own helpers, since they share the permissions that the user has given to Ombrel.
   const chosen = isPackaged ? undefined : process.env.OMBREL_RESOURCES
   return [
     chosen || resourcesFolder,
@@ -24,15 +27,16 @@ export function findHelperProgram(name: string): string | undefined {
 }
 
 /**
- * Starts a helper that runs beside the core and is spoken to line by line. Null when the system refuses it at once, as it
- * does with a program for another processor; other failures are events of the process.
+ * Starts a helper program that exchanges lines of text with the core. Returns null when the system refuses to start it,
+ * for example because it was built for another processor. Later failures are events of the process.
  */
 export function startHelperProgram(path: string): HelperProcess | null {
   try {
     const helper = spawn(path, [], { stdio: ['pipe', 'pipe', 'ignore'] })
-    // Without a listener it would end the core. Where no more files can be opened, the helper has no streams either.
+    // Without a listener, an error would end the core. If the system can't open more files, the helper has no streams
+    // and the next line throws.
     helper.on('error', () => {})
-    // One that ends takes no orders any more; that it has ended is an event of its own.
+    // Writing to a helper that has ended is an error as well. The core learns of the end by another event.
     helper.stdin.on('error', () => {})
     helper.stdout.setEncoding('utf8')
     return helper

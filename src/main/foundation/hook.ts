@@ -1,7 +1,7 @@
-/** Tells the rooms above that something happened, without knowing them. */
+/** Lets a room tell the rooms above it that something has happened, without importing them. */
 export interface Hook<Payload extends unknown[]> {
   on(listener: (...payload: Payload) => void): () => void
-  /** Never fails: what goes wrong in a listener reaches neither the teller nor the other listeners. */
+  /** Never throws: an error in a listener affects neither the caller nor the other listeners. */
   emit(...payload: Payload): void
 }
 
@@ -13,7 +13,7 @@ export function createHook<Payload extends unknown[] = []>(): Hook<Payload> {
       return () => listeners.delete(listener)
     },
     emit(...payload) {
-      // Listeners may be asynchronous: they too begin at once, and their failures end here.
+      // The async function also catches the errors of asynchronous listeners. All listeners still begin at once.
       const tell = async (listener: (...payload: Payload) => void) => listener(...payload)
       for (const listener of [...listeners]) {
         tell(listener).catch((error) => console.error('[hook] a listener failed:', error))

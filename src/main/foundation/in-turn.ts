@@ -1,6 +1,9 @@
 const last = new Map<string, Promise<unknown>>()
 
-/** Does one work after the other of those with the same name: two that are on their way together can change places. */
+/**
+ * Runs tasks with the same name one after the other, in the order of the calls. Requests that are sent at the same time
+ * could overtake each other.
+ */
 export function inTurn<Result>(name: string, work: () => Promise<Result>): Promise<Result> {
   const earlier = last.get(name) ?? Promise.resolve()
   const turn = earlier.then(work)

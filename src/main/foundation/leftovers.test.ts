@@ -8,7 +8,7 @@ import { writeFileAtomicSync } from './atomic-write.ts'
 import { dataPath } from './data-folder.ts'
 import { sweepLeftovers } from './leftovers.ts'
 
-// The process ends in the middle of a write: nothing is renamed or tidied any more.
+// Simulates a process that ends in the middle of a write: nothing is renamed or removed any more.
 const crash = vi.hoisted(() => ({ isNow: false }))
 vi.mock('node:fs', async (original) => {
   const fs = await original<typeof import('node:fs')>()
@@ -35,7 +35,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('what interrupted writes left goes after a day, wherever they were', async () => {
+test('the unfinished files of interrupted writes are removed after a day, wherever they are', async () => {
   const written = ['desktop-settings.json', 'bot/vocabulary.json', `${MEETING}/finalize.json`]
   crash.isNow = true
   for (const path of written) expect(() => writeFileAtomicSync(dataPath(path), '{}')).toThrow()
@@ -62,7 +62,7 @@ test('what interrupted writes left goes after a day, wherever they were', async 
   expect(left()).toEqual([])
 })
 
-test('what the user named so or keeps elsewhere stays', async () => {
+test('files to which the user gave such a name, or which they keep in a linked folder, are not removed', async () => {
   const theirs = [
     `${MEETING}/notes.md`,
     `${MEETING}/notes.md.bad-1790000000000`,

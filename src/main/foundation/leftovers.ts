@@ -1,4 +1,5 @@
-// A crash in the middle of a write leaves the unfinished file behind, and some hold tokens. They go after a day.
+// A crash in the middle of a write leaves an unfinished file behind, which may contain tokens. Such leftovers are
+// removed after a day.
 
 import { lstatSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
@@ -8,29 +9,34 @@ import { entriesOf } from './read-folder.ts'
 
 const KEPT_MS = 24 * 60 * 60 * 1000
 
-/** A file that `atomic-write.ts` was writing. */
+/** The names of the files that `atomic-write.ts` writes first. */
 const UNFINISHED = /\.tmp-\d+-\d+-[a-z\d]{0,6}$/
 /**
- * What was being replaced: programs by `atomic-copy.ts`, the links to an account's folders, and the tool servers of
- * Claude Code by earlier versions. A user may well name a folder "plans.old-2025", so these count only where they arise.
+ * The names of what was being replaced: programs (`atomic-copy.ts`), links to an account's folders, and a file that
+ * earlier versions wrote for Claude Code. Users may name a folder "plans.old-2025" themselves, so these names count
+ * only in the folders below.
  */
 const REPLACED = /\.(?:tmp|old|link)-\d+$|^claude-mcp\.json\.\d+$/
 const REPLACED_IN = ['.', 'bin', 'python-rt', 'cache']
 
-/** Looks through the data folder and never follows a link: what the user keeps elsewhere is theirs. */
+/**
+ * Removes the leftovers from the data folder. Links are not followed, since what the user keeps elsewhere is not
+ * Ombrel's.
+ */
 export async function sweepLeftovers(): Promise<void> {
   for (const folder of REPLACED_IN) sweep(dataPath(folder), REPLACED)
   const giveWay = givingWay()
   const folders = [dataPath()]
   for (let folder = folders.pop(); folder; folder = folders.pop()) {
     const inside = sweep(folder, UNFINISHED)
-    // Programs, models and caches lie deep and are written by others; the accounts' data is ours.
+    // Only the accounts' data is searched at every depth. Programs, models and caches have many folders, which other
+    // software writes.
     if (folder === dataPath() || folder.startsWith(dataPath('users'))) folders.push(...inside)
     await giveWay()
   }
 }
 
-/** Answers the folders that are left. */
+/** Removes the old leftovers from one folder, and returns the folders in it. */
 function sweep(folder: string, leftover: RegExp): string[] {
   const folders: string[] = []
   for (const entry of entriesOf(folder)) {
@@ -43,7 +49,8 @@ function sweep(folder: string, leftover: RegExp): string[] {
 
 function removeIfOld(path: string): void {
   try {
-    // Not when it was written: what is put aside has been written long before.
+    // The time of the last rename counts, not that of the last write: what was moved aside may have been written long
+    // ago.
     if (Date.now() - lstatSync(path).ctimeMs < KEPT_MS) return
     rmSync(path, { recursive: true, force: true })
     console.log(`[files] removed what an interrupted write left: ${path}`)

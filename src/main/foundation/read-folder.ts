@@ -1,6 +1,6 @@
 import { type Dirent, readdirSync, statSync } from 'node:fs'
 
-/** What lies in a folder; nothing when it can't be read. */
+/** Returns what is in a folder, or nothing when it can't be read. */
 export function entriesOf(folder: string): Dirent[] {
   try {
     return readdirSync(folder, { withFileTypes: true })
@@ -9,14 +9,14 @@ export function entriesOf(folder: string): Dirent[] {
   }
 }
 
-/** The names of the real folders in a folder, without hidden ones. */
+/** Returns the names of the folders in a folder, without links and hidden ones. */
 export function foldersIn(folder: string): string[] {
   return entriesOf(folder)
     .filter((entry) => entry.isDirectory() && !entry.name.startsWith('.'))
     .map(({ name }) => name)
 }
 
-/** 0 for a file that is not there. */
+/** Returns 0 for a missing file. */
 export function sizeOf(path: string): number {
   return statSync(path, { throwIfNoEntry: false })?.size ?? 0
 }

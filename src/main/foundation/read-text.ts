@@ -4,14 +4,17 @@ import { open } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { parsedJson } from '../../shared/untrusted.ts'
 
-/** Without the mark that some editors put in front: it belongs to no word, and no JSON begins with it. */
+/** Reads a text file without the byte order mark that some editors put at its start, which no JSON may begin with. */
 export function readTextFile(path: string): string {
   const text = readFileSync(path, 'utf8')
-  // Windows editors also write UTF-16, whose mark reads as two broken letters.
+  // Some Windows editors write UTF-16. Its byte order mark looks like this when it is read as UTF-8.
   return text.startsWith('\ufffd\ufffd') ? decodeText(readFileSync(path)) : text.replace(/^\ufeff/, '')
 }
 
-/** For who writes the text again: letters that can't be read now would be lost with that. */
+/**
+ * Reads a text that will be changed and written back. Throws when it isn't UTF-8, since letters that can't be read
+ * would be lost.
+ */
 export function readToChange(path: string): string {
   const bytes = readFileSync(path)
   if (isUtf8(bytes)) return bytes.toString('utf8')
@@ -20,7 +23,10 @@ export function readToChange(path: string): string {
   )
 }
 
-/** For files of any size. A character that is cut in two ends it with a broken one. */
+/**
+ * Reads only the beginning of a text file, which may have any size. A last character that is cut in two reads as a
+ * broken one.
+ */
 export async function readTextStart(path: string, bytes: number): Promise<string> {
   return decodeText(await readStart(path, bytes))
 }
@@ -35,19 +41,21 @@ export async function readStart(path: string, bytes: number): Promise<Buffer> {
   }
 }
 
-/** Reads the mark that may stand in front, and leaves it out. */
+/** Decodes UTF-8, or UTF-16 with a byte order mark. The mark itself is left out. */
 function decodeText(bytes: Buffer): string {
   return new TextDecoder(markedEncoding(bytes)).decode(bytes)
 }
 
-/** Only UTF-16 needs its mark to be read. */
+/**
+ * Returns the kind of UTF-16 that a byte order mark names, and undefined for everything else, which is read as UTF-8.
+ */
 export function markedEncoding(bytes: Buffer): string | undefined {
   return { fffe: 'utf-16le', feff: 'utf-16be' }[bytes.toString('hex', 0, 2)]
 }
 
-/** Empty when the file is missing or can't be read. */
+/** Returns an empty text when the file is missing or can't be read. */
 export function readText(path: string): string {
-  // Many files are rare, and looking first is much cheaper than a failed read.
+  // Most files that are asked for don't exist, and looking first is much cheaper than a failed read.
   if (!existsSync(path)) return ''
   try {
     return readTextFile(path)
@@ -56,7 +64,7 @@ export function readText(path: string): string {
   }
 }
 
-/** Null when the file is missing, can't be read or holds no JSON. */
+/** Returns null when the file is missing, can't be read or contains no JSON. */
 export function readJson(path: string): unknown {
   return parsedJson(readText(path)) ?? null
 }

@@ -1,6 +1,6 @@
 const KEPT = 50
 
-/** Remembers the ids that were added last: enough for the meetings of a run, without growing for ever. */
+/** A set that contains only the last 50 ids that were added, so that it can't grow forever. */
 export class RecentIds extends Set<string> {
   override add(id: string): this {
     this.delete(id)

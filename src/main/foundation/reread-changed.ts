@@ -1,8 +1,9 @@
 import { statSync } from 'node:fs'
 
 /**
- * For a file that is asked for more often than it changes: reads it again only when it has changed, or is another one
- * than the last time. What was read belongs to all callers; null while there is no such file.
+ * Wraps `read` for a file that is asked for more often than it changes: the file is read again only when it has
+ * changed, or when the path is another one. Returns null while there is no such file. All callers share the result, so
+ * they must not change it.
  */
 export function rereadChanged<Content>(read: (path: string) => Content): (path: string) => Content | null {
   let last: { version: string; content: Content } | null = null

@@ -1,25 +1,26 @@
-// What runs now and must not be disturbed: a recording by a restart or a quit, a change of accounts by a recording. The
-// rooms above set their own work here, and everybody may read it.
+// What is running now and must not be disturbed: no restart or quit interrupts a recording, for example, and no
+// recording begins while the account is changing. The rooms above record here what they are doing, and everybody may
+// read it.
 
 interface RunningWork {
-  /** A recording runs, as far as the latest poll or start could tell. */
+  /** A recording is running, according to the latest answer of the local service. */
   isRecording: boolean
   isStartInFlight: boolean
-  /** A call was seen in a meeting application, whether it is recorded or not. */
+  /** The user is in a call, whether it is recorded or not. */
   isInCall: boolean
-  /** The account will change as soon as nothing runs: what begins by itself waits until it has. */
+  /** The account will change as soon as nothing is running. Until then, only what the user asks for begins. */
   isWindingDown: boolean
-  /** The account changes, or has changed without Ombrel: nothing may begin that belongs to one of them. */
+  /** The account is changing, or another program has changed it. Nothing that belongs to an account may begin. */
   isAccountChanging: boolean
-  /** The local service has not said yet whether it runs for the one whose data lies here. */
+  /** It isn't known yet whether the local service is signed in to the account whose data is open here. */
   isAccountUnclear: boolean
-  /** The application starts again in a moment, perhaps with another account's data. */
+  /** The application is about to restart, perhaps with another account's data. */
   isRelaunching: boolean
-  /** The meetings whose minutes are being written. */
-  finalizing: readonly string[]
-  /** The user speaks a text into some application, or it is on its way there. */
+  /** The ids of the meetings whose summaries are being written. */
+  summariesBeingWritten: readonly string[]
+  /** The user is dictating, or the dictated text is still on its way into another application. */
   isDictating: boolean
-  /** A meeting's notes go out in a moment, or are going out. */
+  /** The notes of a meeting are being sent, or will be in a moment. */
   isSendingNotes: boolean
 }
 
@@ -31,7 +32,7 @@ const work: RunningWork = {
   isAccountChanging: false,
   isAccountUnclear: false,
   isRelaunching: false,
-  finalizing: [],
+  summariesBeingWritten: [],
   isDictating: false,
   isSendingNotes: false,
 }
@@ -42,7 +43,7 @@ export function setRunningWork(changes: Partial<RunningWork>): void {
   Object.assign(work, changes)
 }
 
-/** What begins now would end up with the one account or the other. */
+/** Throws while the account is changing: what begins then could end up with the wrong account. */
 export function refuseDuringAccountChange(): void {
   const reason = whyNothingBegins()
   if (reason) throw new Error(reason)
@@ -56,12 +57,12 @@ export function isAccountLeaving(): boolean {
   return work.isAccountChanging || work.isRelaunching
 }
 
-/** For what begins by itself, and may as well do so later. */
+/** Returns whether work that nobody has asked for may begin now. It can be done later instead. */
 export function mayBeginUnasked(): boolean {
   return !work.isWindingDown && !isAccountLeaving()
 }
 
-/** People sit in a meeting: nothing that can wait disturbs them. */
+/** Returns whether the user is in a meeting, when nothing that can wait should disturb them. */
 export function isUserBusy(): boolean {
   return work.isRecording || work.isInCall
 }

@@ -1,5 +1,5 @@
-// Where the settings lie: those of the machine at the top of the data folder, where all accounts share them, and those of
-// a person with the rest of what their account has here.
+// Stores the settings in two files: those of the machine at the top of the data folder, where all accounts share them,
+// and those of a person with the other data of their account.
 
 import { join } from 'node:path'
 import type { DesktopSettings } from '../../shared/contract/settings.ts'
@@ -7,7 +7,10 @@ import { record, text } from '../../shared/untrusted.ts'
 import { dataPath } from './data-folder.ts'
 import { stateFile } from './state-file.ts'
 
-/** Whose a setting is: what describes a person, or what they have agreed to, is never the next one's. */
+/**
+ * Whether a setting belongs to an account or to the machine. What describes a person, or what they have agreed to, must
+ * not apply to the next account.
+ */
 const OWNERS = {
   uiLanguage: 'account',
   defaultLanguage: 'account',
@@ -30,7 +33,8 @@ const OWNERS = {
   errorReports: 'account',
   pageStorage: 'account',
 
-  // The network, the models and the other applications here, and what the system allows Ombrel.
+  // The settings below are about the network, the models and other applications on this machine, and the permissions
+  // that the system has given to Ombrel.
   google: 'machine',
   semanticSearch: 'machine',
   autoWiredAgents: 'machine',
@@ -38,14 +42,17 @@ const OWNERS = {
   onboarded: 'machine',
   permissionsIdentity: 'machine',
   spotlightIndexedVersion: 'machine',
-  /** Noted by earlier versions, for all accounts at once. */
+  /** Earlier versions recorded these two for all accounts at once. */
   defaultRoutinesSeeded: 'machine',
   secretaryRoutinesSeeded: 'machine',
-  /** When a version that lets the user pick first ran here: older meetings of all accounts go by the old rule. */
+  /**
+   * When the first version ran here that lets the user pick which action items become to-dos. For older meetings of all
+   * accounts, the old rule still holds.
+   */
   actionPickSince: 'machine',
-  /** Said by the one account's run to the next one's. */
+  /** A message that is stored before the restart for a change of account, and shown after it. */
   accountSwitchNotice: 'machine',
-  /** The account to which all went that was shared before the accounts had settings of their own. */
+  /** The account that got the shared settings when accounts first got settings of their own. */
   heir: 'machine',
 } as const satisfies Record<string, 'account' | 'machine'>
 
@@ -56,10 +63,9 @@ const isPersonal = (key: string) => OWNERS[key as Setting] === 'account'
 
 const PERSONAL_FILE = 'settings.json'
 
-/** The user's own that could not be moved to them yet, on a full disk for example. */
+/** Personal settings that could not be moved to the account's own file yet, for example because the disk is full. */
 let notMovedYet: Settings = {}
 
-// The address of a proxy may hold a password.
 const files = {
   machine: settingsIn(() => dataPath('desktop-settings.json')),
   account: settingsIn(
@@ -68,11 +74,12 @@ const files = {
   ),
 }
 
+/** The files are closed to other users of this machine, since the address of a proxy may contain a password. */
 function settingsIn(path: () => string, check = (stored: Settings) => stored) {
   return stateFile<Settings>(path, check, 0o600)
 }
 
-/** All settings as they stand; a missing key means its default. */
+/** Returns all stored settings. A missing key means its default. */
 export function getSettings(): DesktopSettings {
   return { ...parted(files.machine.read()).ofMachine, ...files.account.read() }
 }
@@ -81,23 +88,26 @@ export function getSetting(key: Setting): unknown {
   return files[OWNERS[key]].read()[key]
 }
 
-/** What the user chose: a failed write is an error with a sentence for them. An undefined value removes its key. */
-export function choose(changes: Settings): void {
+/**
+ * Stores what the user has chosen. Throws an error that the user may read when that fails. An undefined value removes
+ * its key.
+ */
+export function saveSettings(changes: Settings): void {
   const { ofMachine, personal } = parted(changes)
   if (Object.keys(ofMachine).length > 0) files.machine.change((all) => Object.assign(all, ofMachine))
   if (Object.keys(personal).length > 0) files.account.change((all) => Object.assign(all, personal))
 }
 
-/** What Ombrel notes for itself: a failed write must not stop the work that it belongs to. */
-export function note(changes: Settings): void {
+/** Stores what Ombrel records for itself. A failure must not stop the work that it belongs to, so it is ignored. */
+export function trySaveSettings(changes: Settings): void {
   try {
-    choose(changes)
+    saveSettings(changes)
   } catch {
-    // The store has logged it.
+    // Already logged by `writeFileAtomicSync`.
   }
 }
 
-/** Changes some keys of a record in the settings; an undefined value removes its key. */
+/** Changes some keys of a group of settings. An undefined value removes its key. */
 export function changeGroup(group: Setting, changes: object): void {
   files[OWNERS[group]].change((settings) => {
     settings[group] = { ...record(settings[group]), ...changes }
@@ -113,9 +123,10 @@ function parted(settings: Settings): { ofMachine: Settings; personal: Settings }
 }
 
 /**
- * Earlier versions kept everybody's settings in the file of the machine. What is personal there goes to the account that
- * used them, and to nobody else: whose they are is written down first, so that no crash on the way changes it. `appoint`
- * says that once, `folderOf` where an account keeps its own. Answers the heir.
+ * Earlier versions kept everybody's settings in the file of the machine. Moves the personal ones to the account that
+ * used them, its heir, and to nobody else. The heir is stored first, so that a crash in between can't change who it is.
+ * `appoint` chooses the heir, once, and `folderOf` names the folder in which an account keeps its settings. Returns the
+ * heir.
  */
 export function handOverSettings(
   appoint: (shared: Settings) => Settings & { heir: string },
@@ -128,7 +139,7 @@ export function handOverSettings(
   const heir = text(settings.heir)
   const { personal } = parted(settings)
   const folder = folderOf(heir)
-  // Before anything is written: a disk that takes nothing leaves the user what they have chosen.
+  // Set before anything is written, so that the user keeps their settings even when the disk is full.
   if (folder === dataPath('bot')) notMovedYet = personal
   if (!isAppointed) machine.write(settings)
 

@@ -137,21 +137,21 @@ test('follow-ups look into the mail when everything allows it, or when the envir
   expect(settings.getFollowUpsMailSetting()).toBe(false)
 })
 
-test('the notice of an account switch is shown once', () => {
+test('the notice about a change of account is shown once', () => {
   settings.setAccountSwitchNotice('Signed in as kim@b.co')
   expect(settings.takeAccountSwitchNotice()).toBe('Signed in as kim@b.co')
   expect(settings.takeAccountSwitchNotice()).toBeNull()
   expect(stored(OF_MACHINE)).toEqual({})
 })
 
-test('the first question for the start of action picks sets it', () => {
+test('the time since which the user picks action items is set when it is first asked for', () => {
   const since = settings.actionPickSince()
   expect(Math.abs(since - Date.now())).toBeLessThan(5000)
   vi.spyOn(Date, 'now').mockReturnValue(1)
   expect(settings.actionPickSince()).toBe(since)
 })
 
-test('skills and AI applications are listed once', () => {
+test('no skill or AI application is listed twice', () => {
   settings.setSkillEnabled('gmail', false)
   expect(settings.setSkillEnabled('gmail', false)).toEqual(['gmail'])
   expect(settings.setSkillEnabled('gmail', true)).toEqual([])
@@ -163,7 +163,7 @@ test('skills and AI applications are listed once', () => {
   expect(settings.getDisconnectedAgents()).toEqual(['zed'])
 })
 
-test('a choice that cannot be stored is an error; what Ombrel notes for itself is not', () => {
+test('a choice of the user that cannot be stored is an error, but not what Ombrel stores for itself', () => {
   writeFileSync(dataPath(), 'a file in the place of the data folder')
   expect(() => settings.setNotesOffer(false)).toThrow("Couldn't save that")
   expect(() => settings.setDictationSettings({ enabled: false })).toThrow("Couldn't save that")

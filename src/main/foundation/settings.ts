@@ -1,4 +1,4 @@
-// The user's settings. Each feature reads its own through a getter, which supplies the default and cleans what is stored.
+// The user's settings. Each has a getter, which returns the default when nothing valid is stored.
 
 import { randomUUID } from 'node:crypto'
 import { statSync } from 'node:fs'
@@ -26,9 +26,16 @@ import { COMMON_WIKI, isWikiName } from '../../shared/knowledge/page-place.ts'
 import { isLinkedCalendar } from '../../shared/linked-calendars.ts'
 import { knownFields, record, text, texts } from '../../shared/untrusted.ts'
 import { dataPath } from './data-folder.ts'
-import { changeGroup, choose, getSetting, getSettings, note, type Setting } from './settings-file.ts'
+import {
+  changeGroup,
+  getSetting,
+  getSettings,
+  type Setting,
+  saveSettings,
+  trySaveSettings,
+} from './settings-file.ts'
 
-/** A record of the settings with all its fields: what is missing or makes no sense has its default. */
+/** Returns a group of settings with all its fields. A field that is missing or invalid has its default. */
 function readGroup<Fields extends object>(group: Setting, defaults: Fields): Fields {
   return { ...defaults, ...knownFields(defaults, getSetting(group)) }
 }
@@ -47,7 +54,7 @@ export function getUiLanguage(): UiLanguage['setting'] {
 }
 
 export function setUiLanguage(language: string): void {
-  choose({ uiLanguage: isInterfaceLanguage(language) ? language : 'auto' })
+  saveSettings({ uiLanguage: isInterfaceLanguage(language) ? language : 'auto' })
 }
 
 /** The interface language in effect: "auto" follows the system. */
@@ -57,18 +64,18 @@ export function resolveUiLanguage(): InterfaceLanguage {
   return languageOfCode(desktop.application.locale())
 }
 
-/** The language that meetings are usually held in; null while the user has not said. */
+/** Returns the language that meetings are usually held in; null until the user has chosen one. */
 export function getDefaultLanguage(): string | null {
   const defaultLanguage = getSetting('defaultLanguage')
   return typeof defaultLanguage === 'string' && defaultLanguage.trim() ? defaultLanguage : null
 }
 
 export function setDefaultLanguage(language: string): void {
-  choose({ defaultLanguage: language })
+  saveSettings({ defaultLanguage: language })
 }
 
 export function setMeetingLanguagePromptSkipped(skip: boolean): void {
-  choose({ meetingLanguagePromptSkipped: skip })
+  saveSettings({ meetingLanguagePromptSkipped: skip })
 }
 
 // Recording and dictation
@@ -80,7 +87,7 @@ export function getRecordingConsentSettings(): RecordingConsentSettings {
 export function setRecordingConsentSettings(
   patch: Partial<RecordingConsentSettings>,
 ): RecordingConsentSettings {
-  choose(knownFields(RECORDING_CONSENT_DEFAULTS, patch))
+  saveSettings(knownFields(RECORDING_CONSENT_DEFAULTS, patch))
   return getRecordingConsentSettings()
 }
 
@@ -116,7 +123,7 @@ export function setCalendarSource(source: CalendarSource): void {
   changeGroup('calendar', { source })
 }
 
-/** The ids of the Google calendars that count; none means the main one. */
+/** Returns the ids of the Google calendars whose events are used. None means only the main calendar. */
 export function getGoogleCalendars(): string[] {
   return texts(record(getSetting('calendar')).googleCalendars)
 }
@@ -144,7 +151,7 @@ export function getKnowledgeWiki(): string {
 }
 
 export function setKnowledgeWiki(wiki: string): void {
-  choose({ knowledgeWiki: wiki })
+  saveSettings({ knowledgeWiki: wiki })
 }
 
 function isFolder(path: string): boolean {
@@ -156,7 +163,7 @@ export function getSemanticSearchEnabled(): boolean {
 }
 
 export function setSemanticSearchEnabled(enabled: boolean): void {
-  choose({ semanticSearch: { enabled } })
+  saveSettings({ semanticSearch: { enabled } })
 }
 
 /** Whether Ombrel offers to send a meeting's notes to its invitees. */
@@ -165,7 +172,7 @@ export function getNotesOffer(): boolean {
 }
 
 export function setNotesOffer(on: boolean): void {
-  choose({ notesOffer: on })
+  saveSettings({ notesOffer: on })
 }
 
 export function getShareSenderName(): string {
@@ -173,7 +180,7 @@ export function getShareSenderName(): string {
 }
 
 export function setShareSenderName(name: string): void {
-  choose({ shareSenderName: name.trim().slice(0, 80) })
+  saveSettings({ shareSenderName: name.trim().slice(0, 80) })
 }
 
 // The assistant's heartbeat: what it does unasked
@@ -218,7 +225,7 @@ export function getApprovalsSetting(): boolean {
 
 // Skills and AI applications
 
-// Meetings, the wiki and document conversion need these, whatever the settings say.
+// Meetings, the wiki and document conversion need these skills, so they are never disabled.
 const CORE_SKILLS = new Set(['note-taker', 'wiki', 'markitdown'])
 
 export function getDisabledSkills(): string[] {
@@ -227,7 +234,7 @@ export function getDisabledSkills(): string[] {
 
 export function setSkillEnabled(id: string, enabled: boolean): string[] {
   const disabled = listed(getDisabledSkills(), id, !enabled)
-  choose({ disabledSkills: disabled })
+  saveSettings({ disabledSkills: disabled })
   return disabled
 }
 
@@ -238,7 +245,7 @@ export function getAutoWiredAgents(): string[] {
 
 export function markAgentAutoWired(id: string): void {
   const wired = getAutoWiredAgents()
-  if (!wired.includes(id)) note({ autoWiredAgents: [...wired, id] })
+  if (!wired.includes(id)) trySaveSettings({ autoWiredAgents: [...wired, id] })
 }
 
 /** The AI applications that the user has disconnected, which must stay so. */
@@ -248,7 +255,8 @@ export function getDisconnectedAgents(): string[] {
 
 export function setAgentDisconnected(id: string, disconnected: boolean): void {
   const agents = getDisconnectedAgents()
-  if (agents.includes(id) !== disconnected) choose({ disconnectedAgents: listed(agents, id, disconnected) })
+  if (agents.includes(id) !== disconnected)
+    saveSettings({ disconnectedAgents: listed(agents, id, disconnected) })
 }
 
 function listed(ids: string[], id: string, isIn: boolean): string[] {
@@ -263,7 +271,7 @@ export function getErrorReports(): boolean {
 }
 
 export function setErrorReports(on: boolean): void {
-  choose({ errorReports: on })
+  saveSettings({ errorReports: on })
 }
 
 export function getOnboarded(): boolean {
@@ -271,10 +279,10 @@ export function getOnboarded(): boolean {
 }
 
 export function setOnboarded(): void {
-  choose({ onboarded: true })
+  saveSettings({ onboarded: true })
 }
 
-/** Which starter routines earlier versions noted here that they had set up. */
+/** Returns which starter routines have already been set up by earlier versions, which recorded it here. */
 export function earlierSeedings(): { defaultRoutines: boolean; secretaryRoutines: boolean } {
   return {
     defaultRoutines: getSetting('defaultRoutinesSeeded') === true,
@@ -288,7 +296,7 @@ export function getSpotlightVersion(): unknown {
 }
 
 export function setSpotlightVersion(version: string): void {
-  note({ spotlightIndexedVersion: version })
+  trySaveSettings({ spotlightIndexedVersion: version })
 }
 
 /** The application that the capture permissions were last checked for. */
@@ -298,23 +306,26 @@ export function getPermissionsIdentity(): string | undefined {
 }
 
 export function setPermissionsIdentity(id: string): void {
-  note({ permissionsIdentity: id })
+  trySaveSettings({ permissionsIdentity: id })
 }
 
-/** For the account of this run, all of whose windows share it, also where it can't be stored. */
+/** The name for an account that has none yet. All windows of this run share it, even when it can't be stored. */
 const NEW_STORAGE = randomUUID()
 
-/** What pages call this account in their storage; empty for the one that used it before there were names. */
+/**
+ * Returns the name under which pages keep this account's texts in the browser's storage. The account that used the
+ * storage before there were such names has an empty one.
+ */
 export function getPageStorage(): string {
   const known = getSetting('pageStorage')
   if (typeof known === 'string') return known
-  note({ pageStorage: NEW_STORAGE })
+  trySaveSettings({ pageStorage: NEW_STORAGE })
   return NEW_STORAGE
 }
 
-/** Keeps one text for the page that opens after the restart of an account switch. */
+/** Stores a text that a page shows after the restart for a change of account. */
 export function setAccountSwitchNotice(notice: string | null): void {
-  note({ accountSwitchNotice: notice || undefined })
+  trySaveSettings({ accountSwitchNotice: notice || undefined })
 }
 
 export function takeAccountSwitchNotice(): string | null {
@@ -323,11 +334,11 @@ export function takeAccountSwitchNotice(): string | null {
   return notice || null
 }
 
-/** Since when the user picks the action items that become to-dos: the moment of the first question. */
+/** Returns since when the user picks which action items become to-dos: the moment when this was first asked. */
 export function actionPickSince(): number {
   const since = getSetting('actionPickSince')
   if (typeof since === 'number' && since > 0) return since
   const now = Date.now()
-  note({ actionPickSince: now })
+  trySaveSettings({ actionPickSince: now })
   return now
 }

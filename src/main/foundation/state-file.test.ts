@@ -78,7 +78,7 @@ test('a change that cannot be stored changes nothing and says why', () => {
   expect(notes.read()).toEqual({ notes: ['milk'] })
 })
 
-test('what could not be read for a moment is not replaced by what was made of nothing', () => {
+test('a file that cannot be read for a moment is not replaced with a state that lacks its content', () => {
   notes.write({ notes: ['milk'] })
   Object.assign(failure, { code: 'EMFILE', isReading: true })
   const seen = notes.read()

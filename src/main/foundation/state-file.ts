@@ -1,6 +1,6 @@
-// The one store for what modules keep in JSON files. The file is the truth: every read parses it, so an outside edit,
-// another account's space and another home folder are seen at once, and no caller holds what another one changes.
-// Reading and writing are synchronous: changes can't overlap, and none is under way when the application quits.
+// Keeps the state of a module in a JSON file. Every read parses the file, so that an outside edit, another account's
+// space and another home folder are seen at once, and callers never share an object. Reading and writing are
+// synchronous: changes can't overlap, and none is unfinished when the application quits.
 
 import { copyFileSync } from 'node:fs'
 import { isRecord } from '../../shared/untrusted.ts'
@@ -10,18 +10,21 @@ import { notSaved } from './system/system-errors.ts'
 
 export interface StateFile<State> {
   read(): State
-  /** False while the file is damaged or can't be read, so that what it reads as says nothing. */
+  /**
+   * Returns false while the file is damaged or can't be read. The empty state that `read` returns then says nothing
+   * about the user's data.
+   */
   isWhole(): boolean
-  /** Replaces the whole state. Throws a sentence for the user when it can't be stored. */
+  /** Replaces the whole state. Throws an error that the user may read when it can't be stored. */
   write(state: State): void
   /** Stores what `edit` has changed in the state by the time it returns. Throws as `write` does. */
   change<Result>(edit: (state: State) => Result): Result
 }
 
 /**
- * `check` makes the state of the object that the file holds, and of an empty one while there is no file. A damaged
- * file reads as empty too; the first write keeps it beside the new one as `<name>.bad-<ms>`. `mode` is for files that
- * only the user may read.
+ * Stores a state as a JSON object. `check` turns the stored object, or an empty one while there is no file, into the
+ * state. A damaged file also reads as empty, and the first write keeps it beside the new one as `<name>.bad-<ms>`.
+ * `mode` sets the permissions of the file, for example 0o600 to close it to other users.
  */
 export function stateFile<State extends object>(
   path: () => string,
@@ -31,7 +34,7 @@ export function stateFile<State extends object>(
   return fileOf(path, { isOurs: isRecord, empty: () => ({}), check }, mode)
 }
 
-/** As `stateFile`, for a file that holds a list and nothing around it. */
+/** Stores a state as a JSON list, but otherwise works like `stateFile`. */
 export function listFile<Item>(path: () => string, check: (stored: unknown[]) => Item[]): StateFile<Item[]> {
   return fileOf(path, { isOurs: Array.isArray, empty: () => [], check })
 }
@@ -47,7 +50,7 @@ function fileOf<Stored, State extends object>(
   { isOurs, empty, check }: Form<Stored, State>,
   mode?: number,
 ): StateFile<State> {
-  /** Null when the file is damaged or can't be read; a missing one holds nothing yet. */
+  /** Returns null when the file is damaged or can't be read, and an empty state when it is missing. */
   function storedIn(file: string): Stored | null {
     const stored = jsonIn(file)
     if (stored === undefined) return empty()
@@ -81,20 +84,23 @@ function fileOf<Stored, State extends object>(
   }
 }
 
-/** Why the system did not let a file be read the last time. */
+/** The error of the last attempt to read a file, by its path. */
 const readErrors = new Map<string, unknown>()
 
-/** Whoever got nothing from a file that is whole would put its little in the place of all that the user has. */
+/**
+ * Throws when the last read has failed. The caller was then given an empty state, and storing it would erase what is in
+ * the file.
+ */
 function refuseAfterFailedRead(path: string): void {
   const error = readErrors.get(path)
   readErrors.delete(path)
   if (error) throw error
 }
 
-// Some files are read many times a minute, and the log needs one line about a damaged one.
+// Files that were already reported as damaged: some are read many times a minute, and one line in the log is enough.
 const complainedAbout = new Set<string>()
 
-/** Undefined when the file is missing, null when it is damaged or can't be read. */
+/** Returns undefined when the file is missing, and null when it is damaged or can't be read. */
 function jsonIn(path: string): unknown {
   readErrors.delete(path)
   try {
@@ -103,7 +109,7 @@ function jsonIn(path: string): unknown {
     const { code } = error as NodeJS.ErrnoException
     if (code === 'ENOENT') return undefined
     if (code) readErrors.set(path, error)
-    // The parser's own message quotes the file, which may hold what doesn't belong in a log.
+    // The message of the JSON parser quotes the file, whose content doesn't belong in the log.
     complain(path, code ?? 'it holds no JSON')
   }
   return null

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cmpVersions } from './versions.ts'
+import { compareVersions } from './versions.ts'
 
 test('versions are ordered by their first three numbers, pre-releases before the release', () => {
   const cases: [string, string, number][] = [
@@ -11,5 +11,5 @@ test('versions are ordered by their first three numbers, pre-releases before the
     ['2.0.0-rc-1', 'v2.0.0-rc-1', 0],
     ['1.x.1', '1.0.2', -1],
   ]
-  for (const [a, b, order] of cases) expect([a, b, cmpVersions(a, b)]).toEqual([a, b, order])
+  for (const [a, b, order] of cases) expect([a, b, compareVersions(a, b)]).toEqual([a, b, order])
 })

@@ -1,5 +1,8 @@
-/** −1 when `a` is the older version, 1 when it is the newer one. A pre-release comes before its release. */
-export function cmpVersions(a: string, b: string): -1 | 0 | 1 {
+/**
+ * Returns −1 when `a` is the older version, 1 when it is the newer one, and 0 when both are equal. A pre-release comes
+ * before its release.
+ */
+export function compareVersions(a: string, b: string): -1 | 0 | 1 {
   const [left, right] = [parse(a), parse(b)]
   for (const place of [0, 1, 2]) {
     const difference = (left.numbers[place] ?? 0) - (right.numbers[place] ?? 0)

@@ -17,9 +17,9 @@ function* texts(...all: string[]) {
 
 test.each([
   ['small', undefined],
-  // The numbers of every field are then written as those of an archive beyond 4 GB are.
+  // With this limit, all entries are written in the format for archives of more than 4 GB.
   ['large', 20],
-])('other programs read an archive of the format for %s ones', async (_, largest) => {
+])('unzip can read an archive in the format for %s archives', async (_, largest) => {
   mkdirSync(dataPath())
   const path = dataPath('a.zip')
   const file = await open(path, 'w')
@@ -27,7 +27,7 @@ test.each([
   await zip.addFolder(entry('中/'))
   await zip.addFile(entry('中/empty'), 0, texts())
   await zip.addFile(entry('中/é.txt'), 1000, texts('half ', 'whole'))
-  // Longer than what follows, and all the same without a trace.
+  // The content that fails is longer than all that follows, and still leaves no trace.
   const failing = function* () {
     yield randomBytes(3_000_000)
     throw new Error('gone')
@@ -44,7 +44,7 @@ test.each([
   expect(unzip('-Z', '-l', '-T', path, 'last')).toMatch(/^-rw-r----- .* 20260203\.040506 last$/m)
 })
 
-test('an archive can have more files than the first format could count', async () => {
+test('an archive can have more files than the original format could count', async () => {
   mkdirSync(dataPath())
   const file = await open(dataPath('a.zip'), 'w')
   const zip = createZip(file)

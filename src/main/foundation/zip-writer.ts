@@ -1,21 +1,27 @@
-// Writes a ZIP archive of any size. Nothing of it stays in memory but a line for each file.
+// Writes a ZIP archive of any size. Only a short record of each file stays in memory.
 
 import type { FileHandle } from 'node:fs/promises'
 import { promisify } from 'node:util'
 import { constants, crc32, deflateRaw, deflateRawSync, type ZlibOptions } from 'node:zlib'
 
 export interface ZipEntry {
-  /** With slashes; the name of a folder ends in one. */
+  /** The path in the archive, with slashes. The name of a folder ends with one. */
   name: string
   modified: Date
-  /** The permissions, as in 0o644. */
+  /** The permissions, such as 0o644. */
   mode: number
 }
 
-/** Larger numbers don't fit into the fields of the original format and go into those that were added later. */
+/**
+ * The largest numbers that fit into the fields of the original format. Larger ones go into fields that were added later
+ * (ZIP64).
+ */
 const LARGEST = 0xffffffff
 const MOST_ENTRIES = 0xffff
-/** What needs the fields that were added later, and what doesn't. */
+/**
+ * The version of the format that a reader has to know: `large` with the fields that were added later, `plain` without
+ * them.
+ */
 const VERSIONS = { plain: 20, large: 45 }
 const MADE_ON_UNIX = 3 << 8
 const NAME_IS_UTF8 = 1 << 11
@@ -32,17 +38,23 @@ interface Written extends ZipEntry {
 /** Small files go to the disk together: one write for each would take most of the time. */
 const WRITTEN_AT_ONCE = 1024 * 1024
 const PACKED_AT_ONCE = 64 * 1024
-/** The end of packed content whose pieces were packed one by one. */
+/** An empty last block, which ends packed content whose pieces were packed one by one. */
 const END = Buffer.from([3, 0])
-/** Sound and pictures hardly get smaller by trying, which takes most of the time. */
+/**
+ * Packing takes most of the time, and sound and pictures hardly get smaller by it. Once a piece of a file keeps more
+ * than this share of its size, the rest of the file isn't packed.
+ */
 const WORTH_PACKING = 0.97
 const packInBackground = promisify<Buffer, ZlibOptions, Buffer>(deflateRaw)
 
-/** `largest` makes the format for large archives testable with small ones. */
+/** `largest` lets tests write small archives in the format for large ones. */
 export function createZip(file: FileHandle, { largest = LARGEST } = {}) {
   const directory: Buffer[] = []
   const waiting = Buffer.allocUnsafe(WRITTEN_AT_ONCE)
-  /** What is on the disk ends here, and what waits goes after it. */
+  /**
+   * `written` is where the content on the disk ends. `end` is where the archive ends, including what is still waiting
+   * in memory.
+   */
   let written = 0
   let end = 0
 
@@ -67,7 +79,7 @@ export function createZip(file: FileHandle, { largest = LARGEST } = {}) {
     }
   }
 
-  /** Writes over what was written before. */
+  /** Overwrites bytes that were written before. */
   async function replace(bytes: Buffer, position: number): Promise<void> {
     if (position >= written) {
       bytes.copy(waiting, position - written)
@@ -100,17 +112,17 @@ export function createZip(file: FileHandle, { largest = LARGEST } = {}) {
       await write(localHeader(folder, false))
     },
 
-    /** `expectedSize` decides about the format. Content that fails leaves no trace in the archive. */
+    /** `expectedSize` decides which format the entry has. Content that can't be read leaves no trace in the archive. */
     async addFile(entry: ZipEntry, expectedSize: number, content: Iterable<Buffer>): Promise<void> {
       const added = { ...entry, offset: end, method: DEFLATED, crc: 0, size: 0, packedSize: 0 }
-      // What can't be compressed gets a little larger.
+      // Content that can't be compressed gets a little larger.
       const isLarge = expectedSize * 1.01 >= largest
-      // Its numbers are known only after the content.
+      // The header is written twice, since the size and the checksum are known only after the content.
       try {
         await write(localHeader(added, isLarge))
         await writeContent(added, content)
       } catch (error) {
-        // The next entry begins where this one did.
+        // The next entry overwrites this one.
         end = added.offset
         written = Math.min(written, end)
         throw error
@@ -126,7 +138,7 @@ export function createZip(file: FileHandle, { largest = LARGEST } = {}) {
       for (const line of directory) await write(line)
       await write(closingRecords(directory.length, length, start, isLarge))
       await writeWaiting()
-      // An entry that was taken back may have been longer than all that followed.
+      // A failed entry may have been longer than everything that was written after it.
       await file.truncate(end)
     },
   }
@@ -154,7 +166,7 @@ function directoryLine(entry: Written, isLarge: boolean): Buffer {
       ...commonFields(entry, isLarge),
       [name.length, 2],
       [extra.length, 2],
-      // No comment, on the first disk, no text file in particular.
+      // No comment, on the first disk, no special attributes.
       ...[0, 0, 0].map((none): Field => [none, 2]),
       [((kind | entry.mode) * 0x10000 + (isFolder ? 0x10 : 0)) >>> 0, 4],
       [isLarge ? LARGEST : entry.offset, 4],
@@ -176,7 +188,7 @@ function commonFields({ method, modified, crc, size, packedSize }: Written, isLa
   ]
 }
 
-/** The format knows the years from 1980 to 2107, and every other second. */
+/** The format only knows the years from 1980 to 2107, and only every other second. */
 function dosTime(date: Date): Field[] {
   const year = Math.min(127, Math.max(0, date.getFullYear() - 1980))
   return [

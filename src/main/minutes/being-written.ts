@@ -6,16 +6,17 @@ import { pushToAll } from '../windows/push.ts'
  * the summary is being written.
  */
 export async function whileWriting<Result>(id: string, work: () => Promise<Result>): Promise<Result> {
-  setWriting(id, [...runningWork.finalizing, id])
+  setWriting(id, [...runningWork.summariesBeingWritten, id])
   try {
     return await work()
   } finally {
     // Other work on the same meeting may still be going on.
-    setWriting(id, runningWork.finalizing.toSpliced(runningWork.finalizing.indexOf(id), 1))
+    const { summariesBeingWritten } = runningWork
+    setWriting(id, summariesBeingWritten.toSpliced(summariesBeingWritten.indexOf(id), 1))
   }
 }
 
-function setWriting(id: string, finalizing: string[]): void {
-  setRunningWork({ finalizing })
+function setWriting(id: string, summariesBeingWritten: string[]): void {
+  setRunningWork({ summariesBeingWritten })
   pushToAll('meetings:summaryUpdated', { id })
 }

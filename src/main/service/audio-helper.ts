@@ -4,7 +4,7 @@
 import { errMsg } from '../../shared/text.ts'
 import { record, text, texts } from '../../shared/untrusted.ts'
 import { createHook } from '../foundation/hook.ts'
-import { assistBin } from '../foundation/system/permissions.ts'
+import { assistHelperPath } from '../foundation/system/permissions.ts'
 import { readEvents } from './event-stream.ts'
 import { daemonFetch } from './local-service.ts'
 import { spawnAudioHelper } from './spawn-audio-helper.ts'
@@ -25,7 +25,7 @@ let endPause = () => {}
 /** Offers the service to start its helper, until the application quits. */
 export function startAssistLauncher(): void {
   // Elsewhere the service needs none, unless somebody has put one there.
-  if (cancel || (process.platform !== 'darwin' && !assistBin())) return
+  if (cancel || (process.platform !== 'darwin' && !assistHelperPath())) return
   cancel = new AbortController()
   void keepListening(cancel.signal)
 }
@@ -102,7 +102,7 @@ function handle({ op, id, ...request }: Record<string, unknown>): void {
 /** Starts the helper for one request, and tells the service what becomes of it. */
 async function startHelper(id: number, request: Record<string, unknown>): Promise<void> {
   try {
-    const program = assistBin()
+    const program = assistHelperPath()
     if (!program) throw new Error('helper not installed')
     const { args, stdin, stdout, stderr } = request
     const pipes = { stdin: text(stdin), stdout: text(stdout), stderr: text(stderr) }

@@ -19,7 +19,7 @@ import {
 } from '../../account/team.ts'
 import { getAssistantSettings, setAssistantSettings } from '../../assistant/assistant-settings.ts'
 import { applyDictationSettings } from '../../dictation/dictation.ts'
-import { openWebFlow } from '../../foundation/network/links.ts'
+import { openSitePage } from '../../foundation/network/links.ts'
 import {
   getDictationSettings,
   getErrorReports,
@@ -76,7 +76,7 @@ export const settingsHandlers: HandlersOf<SettingsRequests> = {
   },
 
   'gateway:usage': getUsage,
-  'gateway:openWeb': (pathOrUrl) => openWebFlow(text(pathOrUrl)),
+  'gateway:openWeb': (pathOrUrl) => openSitePage(text(pathOrUrl)),
   'gateway:connect': (appId) => openConnect(text(appId)),
 
   'account:login': login,

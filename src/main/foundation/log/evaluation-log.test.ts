@@ -5,7 +5,7 @@ import { logDecision } from './evaluation-log.ts'
 
 useFreshHome()
 
-test('notes decisions line by line, makes room when there are many, and never fails its caller', () => {
+test('each decision is a line in its log, and a full log makes room for a new one', () => {
   logDecision('memory', { kind: 'save', name: 'tea' })
   logDecision('memory', { kind: 'archived', names: ['tea'] })
   const lines = readData('eval/memory.jsonl').trim().split('\n')
@@ -18,13 +18,13 @@ test('notes decisions line by line, makes room when there are many, and never fa
   expect(readData('eval/memory.jsonl').length).toBeLessThan(100)
   expect(readData('eval/memory.jsonl.1')).toContain(full)
 
-  // What became of suggestions is counted over all of them.
+  // The log of live actions is evaluated as a whole, so it never makes room.
   writeData('eval/live-actions.jsonl', full)
   logDecision('live-actions', { kind: 'feedback' })
   expect(readData('eval/live-actions.jsonl').length).toBeGreaterThan(full.length)
 })
 
-test('a place that can’t be written to disturbs nobody', () => {
+test('a log that can’t be written causes no error', () => {
   writeData('eval', 'a file where the folder should be')
   logDecision('outbox', { kind: 'sent' })
   expect(readData('eval')).toContain('a file')

@@ -2,12 +2,12 @@ import { appendLine } from '../append-line.ts'
 import { dataPath } from '../data-folder.ts'
 
 const MAX_BYTES = 1024 * 1024
-/** What became of all suggestions is of use only as a whole. */
+/** These logs are useful only as a whole, so they may grow without a limit. */
 const KEPT_WHOLE = ['live-actions']
 
 /**
- * Notes what one of the assistant's own decisions came to, for whoever wants to judge them later. These files hold the
- * user's words: they stay on this machine, and Ombrel never reads them back.
+ * Records a decision that the assistant made by itself, so that somebody can evaluate it later. These files contain the
+ * user's words: they stay on this machine, and Ombrel never reads them.
  */
 export function logDecision(
   log: 'memory' | 'outbox' | 'follow-ups' | 'approvals' | 'live-actions',

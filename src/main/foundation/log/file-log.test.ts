@@ -26,7 +26,7 @@ test('every line goes to the terminal and, with its time and level, to the file'
   expect(logged()).toMatch(/Z \[error\] \[tasks\] failed: Error: no disk\n +at /)
 })
 
-test('a full file makes way, and one older file stays', () => {
+test('a full log file is set aside for a new one, and only one older file is kept', () => {
   log('first')
   const full = 5 * 1024 * 1024
   writeFileSync(dataPath('logs', 'main.log'), 'a'.repeat(full - 1))
@@ -41,7 +41,7 @@ test('a full file makes way, and one older file stays', () => {
   expect(logged('main.log.1')).toBe('b'.repeat(full))
 })
 
-test('a log that cannot be written disturbs nobody', () => {
+test('a log file that cannot be written causes no error', () => {
   writeFileSync(dataPath(), 'a file in the place of the data folder')
   log('still seen')
   expect(terminal).toHaveBeenCalledExactlyOnceWith('still seen')

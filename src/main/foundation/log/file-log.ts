@@ -10,7 +10,7 @@ export function mainLogPath(): string {
 
 let isInstalled = false
 
-/** Writes every log line of the core to a file as well. Whatever runs before it is not in the file. */
+/** From now on, writes every line that the core logs to a file as well. */
 export function installFileLogging(): void {
   if (isInstalled) return
   isInstalled = true
@@ -23,7 +23,7 @@ export function installFileLogging(): void {
   }
 }
 
-// At once, so that the file holds the last line before a crash.
+// Synchronous, so that the file contains the last line before a crash.
 function writeLine(level: string, args: unknown[]): void {
   appendLine(mainLogPath(), `${new Date().toISOString()} [${level}] ${format(...args)}`, MAX_BYTES)
 }

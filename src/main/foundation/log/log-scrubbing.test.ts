@@ -29,7 +29,9 @@ test.each([
   ['keys sk_live_abcdefgh1234 and sk-proj-0123456789abcdef', 'keys <key> and <key>'],
   ['asked kim.lee+ombrel@example.co.uk and 金@example.com', 'asked <email> and <email>'],
   ['HTTP 503 after 1200 ms (ECONNRESET)', 'HTTP 503 after 1200 ms (ECONNRESET)'],
-])('%s', (line, scrubbed) => expect(scrubLine(line)).toBe(scrubbed))
+])('titles, names, addresses and secrets are removed: %s', (line, scrubbed) =>
+  expect(scrubLine(line)).toBe(scrubbed),
+)
 
 describe('the tail of a log', () => {
   const now = Date.parse('2026-10-09T12:00:00Z')
@@ -37,7 +39,7 @@ describe('the tail of a log', () => {
   const tail = (lines: string[], maxLines = 200, maxChars?: number) =>
     logTail(lines.join('\n'), now, 600_000, maxLines, maxChars).split('\n')
 
-  test('keeps what is recent and tells how the application works', () => {
+  test('keeps recent lines about how the application works', () => {
     const kept = tail([
       '    at half a line (from before the cut)',
       `${ago(24)} [error] [recording] long ago`,
@@ -59,7 +61,7 @@ describe('the tail of a log', () => {
     ])
   })
 
-  test('lets the newest lines win', () => {
+  test('keeps the newest lines when there are too many', () => {
     const lines = Array.from({ length: 50 }, (_, n) => `${ago(1)} [log] ${n} ${'.'.repeat(120)}`)
     const kept = tail(lines, 200, 1000)
     expect(kept.join('\n').length).toBeLessThanOrEqual(1000)

@@ -1,8 +1,8 @@
-// What of the log files may leave the machine: the lines that tell how the application works, without a word of what the
-// user says, writes or is called.
+// Prepares the log files for error reports, which leave the machine: keeps the lines about how the application works,
+// and removes the user's words and everybody's names from them.
 
-/** The areas of the core whose lines are reported. The others quote the user's content. */
-const KEEP_TAGS = new Set([
+/** The areas of the core whose lines are reported. The lines of other areas quote what the user has written. */
+const REPORTED_AREAS = new Set([
   'recording',
   'assist',
   'backend',
@@ -30,29 +30,31 @@ const LINE_CHARS = 600
 const CLOCK_SKEW_MS = 60_000
 const CORE_LINE = /^(\d{4}-\d{2}-\d{2}T[\d:.]+Z) (?:\[(?:log|warn|error)\] ?)?(?:\[([^\]]*)\])?/
 
-/** A quoted text without blanks is a code or a name of a program; anything longer may be the user's. */
+/** A quoted text without spaces is a code or the name of a program. Any other may be the user's words. */
 const isCode = (quoted: string) => /^[\x21-\x7e]{1,48}$/.test(quoted)
 
-/** What pages and documents end in, unlike the files that tell how the application works. */
+/** The name endings of the user's pages and documents, which the application's own files don't have. */
 const DOCUMENT =
   /md|markdown|txt|rtf|csv|tsv|pdf|docx?|odt|pptx?|xlsx?|epub|msg|html?|png|jpe?g|gif|webp|heic/
 const documentNamed = (name: RegExp) =>
   new RegExp(`(?<![^\\s"'(=:,;])${name.source}\\.(${DOCUMENT.source})(?![\\w-])`, 'gi')
 
-// The order counts: whole sentences go first, then what is left is searched for secrets and addresses. A quote may have
-// no end, since the replies of servers are cut before they are logged: then all that follows belongs to it.
+// The order matters: whole sentences are removed first, and the rest is searched for secrets and addresses. A quote may
+// have no end, since replies of servers are shortened before they are logged. Then everything after its beginning
+// belongs to it.
 const RULES: [pattern: RegExp, replacement: string | ((...match: string[]) => string)][] = [
   [/"((?:[^"\\]|\\.?)*)("?)/gs, (whole, quoted, end) => (end && isCode(quoted!) ? whole! : '"…"')],
   [/“([^”]*)(”?)/g, (whole, quoted, end) => (end && isCode(quoted!) ? whole! : '“…”')],
   [/「[^」]*」?/g, '「…」'],
-  // The folder of a meeting: when it began and what it is called.
+  // The name of a meeting's folder consists of its time, which stays, and its title.
   [/((?:\d{4}-\d{2}-\d{2})?\/\d{2}-\d{2}-\d{2}_)[^\s"'`,;:)\]}]+/g, '$1…'],
-  // The system quotes paths in single quotes; an apostrophe stands beside a letter.
+  // The system puts paths in single quotes. Unlike such a quote, an apostrophe has a letter on both sides or ends a
+  // word.
   [
     /(?<![\p{L}\p{N}])'((?:[^']|'(?=[\p{L}\p{N}]))*)'?/gu,
     (whole, quoted) => (/\s/.test(quoted!) ? "'…'" : whole!),
   ],
-  // With the folders that it lies in, and then with the blanks that names have.
+  // First the names of documents with their folders, which may contain spaces, then single words.
   [documentNamed(/[^\s"'(=:,;/]*\/[^"':\n]{0,200}?/), '….$1'],
   [documentNamed(/[^\s"'(=:,;]+/), '….$1'],
   [/(?<!eyJ[\w-]*?)eyJ[\w-]{5,}\.[\w-]{8,}\.[\w-]{8,}/g, '<token>'],
@@ -63,12 +65,15 @@ const RULES: [pattern: RegExp, replacement: string | ((...match: string[]) => st
   [/\/(?:Users|home)\/[^/\s"'`:]+/g, '~'],
 ]
 
-/** A log line without titles, names, addresses and secrets. */
+/** Returns a log line without titles, names, addresses and secrets. */
 export function scrubLine(line: string): string {
   return RULES.reduce((text, [pattern, replacement]) => text.replace(pattern, replacement as string), line)
 }
 
-/** The lines of a log that are at most `windowMs` old, fit for a report; the newest win when there are too many. */
+/**
+ * Returns the lines of a log that are at most `windowMs` old and may be reported. When there are too many, the newest
+ * are kept.
+ */
 export function logTail(
   text: string,
   now: number,
@@ -81,8 +86,8 @@ export function logTail(
   let isKept = true
   for (const raw of text.split('\n')) {
     if (!raw.trim()) continue
-    const stamped = daemonLine(raw) ?? coreLine(raw)
-    // A line without a time continues the one before it: a stack goes or stays with its message.
+    const stamped = serviceLine(raw) ?? coreLine(raw)
+    // A line without a time belongs to the one before it: the stack of an error is kept or dropped with its message.
     if (stamped) {
       lastAt = stamped.at
       isKept = stamped.isKept
@@ -103,11 +108,11 @@ function coreLine(line: string): StampedLine | null {
   const match = CORE_LINE.exec(line)
   if (!match) return null
   const [, time, area] = match
-  return { at: Date.parse(time!), text: line, isKept: area === undefined || KEEP_TAGS.has(area) }
+  return { at: Date.parse(time!), text: line, isKept: area === undefined || REPORTED_AREAS.has(area) }
 }
 
-/** The local service writes one JSON object a line. */
-function daemonLine(line: string): StampedLine | null {
+/** Reads a line of the local service's log, where each line is a JSON object. */
+function serviceLine(line: string): StampedLine | null {
   if (!line.startsWith('{')) return null
   try {
     const { timestamp, level = '', fields } = JSON.parse(line)

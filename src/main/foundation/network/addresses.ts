@@ -1,5 +1,5 @@
-// The hosted services that Ombrel talks to: those that the build names, or for who works on Ombrel those of the
-// environment, which an application opened from the Finder does not have. Read once at start.
+// The addresses of the hosted services that Ombrel uses. They are settings of the build. Developers can replace them
+// with environment variables, which an application that was opened from the Finder doesn't have.
 
 import build from '../../../shared/build-settings.json' with { type: 'json' }
 
@@ -9,7 +9,7 @@ function setting(name: string, hosted: string): string {
 
 /** Language models, usage, sync, sharing, team and error reports; also the sign-in page. */
 export const GATEWAY_URL = setting('OMBREL_AI_GATEWAY_URL', build.gateway)
-/** Help, release notes, terms and the page that connects outside services. */
+/** The web site: help, release notes, terms and the page that connects outside services. */
 export const SITE_URL = setting('OMBREL_SITE_URL', build.site)
 /** The backend that keeps the credentials of outside services. */
 export const VAULT_URL = setting('OMBREL_VAULT_URL', build.vault)
@@ -17,6 +17,6 @@ export const VAULT_URL = setting('OMBREL_VAULT_URL', build.vault)
 export const VAULT_PUBLIC_KEY = setting('OMBREL_VAULT_KEY', build.vaultKey)
 /** Where the models for the search by meaning are fetched from. */
 export const MODEL_HUB_URL = setting('OMBREL_MODEL_HUB_URL', 'https://huggingface.co')
-/** The weather forecast, and the service that knows where a place of that name lies. */
+/** The weather forecast, and the service that finds a place by its name. */
 export const WEATHER_URL = setting('OMBREL_WEATHER_URL', 'https://api.open-meteo.com')
 export const PLACES_URL = setting('OMBREL_PLACES_URL', 'https://geocoding-api.open-meteo.com')

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createDesk } from '../../../platform/desk/desk.ts'
 import { useDesktop } from '../../../platform/desktop.ts'
-import { openWebFlow } from './links.ts'
+import { openSitePage } from './links.ts'
 
 test.each([
   ['/help?from=app', 'https://ombrel.app/help?from=app'],
@@ -11,9 +11,9 @@ test.each([
   ['https://ombrel.app.evil.example/', undefined],
   ['https://evil-ombrel.app/', undefined],
   ['javascript:alert(1)', undefined],
-])('as a page of the web site, %s opens %s', (asked, opened) => {
+])('asked to open %s on the web site, Ombrel opens %s', (asked, opened) => {
   const desk = createDesk()
   useDesktop(desk)
-  openWebFlow(asked)
+  openSitePage(asked)
   expect(desk.seat.opened[0]).toBe(opened)
 })

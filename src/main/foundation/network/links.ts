@@ -3,15 +3,15 @@ import { isOnDomain } from '../../../shared/link-hosts.ts'
 import { OPENED_OUTSIDE } from '../../../shared/link-parts.ts'
 import { SITE_URL } from './addresses.ts'
 
-/** Opens a web or mail address in the user's application for it; anything else is dropped without a word. */
+/** Opens a web or mail address in the user's browser or mail program. Other kinds of addresses are ignored. */
 export function openExternalSafe(url: string): void {
   const address = URL.parse(url)
   if (!address || !OPENED_OUTSIDE.includes(address.protocol)) return
   desktop.open.link(address.href).catch((error) => console.warn('[windows] could not open a link:', error))
 }
 
-/** Opens a page of the product's web site, given by its path or its whole address; other sites stay closed. */
-export function openWebFlow(pathOrUrl: string): void {
+/** Opens a page of Ombrel's web site, given by its path or its whole address. Addresses of other sites are ignored. */
+export function openSitePage(pathOrUrl: string): void {
   const address = URL.parse(pathOrUrl, `${SITE_URL}/`)
   if (address && isOnSite(address)) openExternalSafe(address.href)
 }

@@ -9,7 +9,7 @@ const listener = await listenOnLoopback((_request, response) => {
 }, answered)
 afterAll(listener.close)
 
-/** What comes back for a message that no well-behaved client would send. */
+/** Sends a message as it is, even one that no ordinary client would send, and returns the first line of the reply. */
 function send(message: string): Promise<string> {
   return new Promise((done) => {
     let reply = ''
@@ -31,13 +31,13 @@ test.each([
   ['no name, in the old protocol', 'GET / HTTP/1.0\r\n\r\n', 403],
   ['a damaged message', 'GET\0 /\r\n\r\n', 400],
   ['an endless message', `GET / HTTP/1.1\r\nHost: localhost\r\nX: ${'x'.repeat(20_000)}`, 431],
-])('%s', async (_, message, status) => {
+])('only a request for this machine is answered, not one with %s', async (_, message, status) => {
   answered.mockClear()
   expect(await send(message)).toContain(`HTTP/1.1 ${status} `)
   expect(answered).toHaveBeenCalledTimes(status === 200 ? 1 : 0)
 })
 
-test('a wished port that is taken leaves the next one, and at last whichever is free', async () => {
+test('the first wished port that is free is used, or any other when all are taken', async () => {
   const listen = (...ports: number[]) => listenOnLoopback(answered, answered, { ports })
   const freed = await listen()
   freed.close()

@@ -4,31 +4,33 @@ import type { AddressInfo } from 'node:net'
 
 export interface LoopbackListener {
   port: number
-  /** Breaks off open connections too. */
+  /** Stops the server and closes its open connections. */
   close(): void
 }
 
-/** The system picks one that is free. */
+/** With this number, the system chooses a free port. */
 const ANY_PORT = 0
 
 const OPTIONS = {
-  // A program on the same machine needs no longer to say what it wants.
+  // Programs on the same machine need no longer to send a request.
   headersTimeout: 5000,
   requestTimeout: 15_000,
-  // Who names no host is refused as those are who name another.
+  // Requests without a host reach `isOwnName`, which refuses them like those with a wrong one.
   requireHostHeader: false,
 }
 
 interface LoopbackOptions {
-  /** Answers whoever asks for another name than this machine's. */
+  /** Answers requests for any other name than this machine's, with status 403 unless given. */
   refuse?: RequestListener
-  /** Tried in this order, for peers that know only these; when all are taken, the system picks one. */
+  /**
+   * The ports to try first, in this order, for peers that know only these. When all are taken, the system chooses one.
+   */
   ports?: readonly number[]
 }
 
 /**
- * Starts a web server that only this machine reaches, under its own name. A failure to start rejects; a later one is told
- * to `failed`.
+ * Starts a web server that only programs on this machine can reach. Rejects when it can't start; later errors are
+ * passed to `failed`.
  */
 export async function listenOnLoopback(
   answer: RequestListener,
@@ -60,24 +62,28 @@ async function listen(server: Server, [port, ...others]: number[]): Promise<void
   }
 }
 
-/** A web site may lead a name of its own to this machine: the browser then takes what answers here for that site. */
+/**
+ * Only requests for this machine's own names are answered. A web site could otherwise let its name lead to this
+ * machine, and the browser would treat this server as a part of that site.
+ */
 function isOwnName(host = ''): boolean {
   return /^(?:127\.0\.0\.1|localhost)(?::\d+)?$/i.test(host)
 }
 
-/** The asked path with its query; null when it can't be parsed. */
+/** Returns the requested path and query as a URL; null when they can't be parsed. */
 export function requestTarget(request: IncomingMessage): URL | null {
   return URL.parse(request.url ?? '', 'http://127.0.0.1')
 }
 
-/** Null when the body has more bytes than `most`, or breaks off. */
+/** Returns null when the body has more bytes than `most`, or when the connection breaks off. */
 export async function readBody(request: IncomingMessage, most: number): Promise<string | null> {
   const chunks: Buffer[] = []
   let size = 0
   try {
     for await (const chunk of request as AsyncIterable<Buffer>) {
       size += chunk.length
-      // What is too much is read and dropped: whoever's connection breaks off never learns why.
+      // The rest of a body that is too large is read and dropped: a client whose connection was closed instead would
+      // never see the reply that tells it why.
       if (size <= most) chunks.push(chunk)
     }
   } catch {

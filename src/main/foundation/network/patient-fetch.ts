@@ -1,11 +1,11 @@
 import type { IncomingMessage } from 'node:http'
 
-/** How long the runtime's own fetch waits for a silent server, whatever its caller allows. */
+/** The runtime's own `fetch` gives up on a silent server after this time, whatever its caller allows. */
 export const FETCH_PATIENCE_MS = 300_000
 
 const STATUSES_WITHOUT_BODY = [204, 205, 304]
 
-/** As fetch, for servers that may be silent for longer: `init.signal` alone ends the wait. */
+/** Works like `fetch`, but waits for a silent server until `init.signal` ends it. */
 export async function patientFetch(
   url: string,
   init: RequestInit & { signal: AbortSignal },
@@ -19,7 +19,7 @@ export async function patientFetch(
     // A connection of its own: the server may be closing one that is kept open.
     agent: false,
   }
-  // Not loaded at the start, which waits for neither.
+  // Loaded only now, since the start of the application needs neither.
   const { request } = await (url.startsWith('https:') ? import('node:https') : import('node:http'))
   try {
     const reply = await new Promise<IncomingMessage>((resolve, reject) => {

@@ -12,7 +12,7 @@ useBareDesktop({
   },
 })
 
-test('keys that another application holds are known until it gives them up, or nobody wants them', () => {
+test('a shortcut counts as taken by another application until that gives it up or Ombrel no longer needs it', () => {
   for (const keys of ['Control+M', 'Control+S', 'Control+Space']) listenForKeys(keys, 'Anything', () => {})
   expect(keysHeldByOthers()).toEqual(['Control+M', 'Control+Space'])
   elsewhere.delete('Control+M')

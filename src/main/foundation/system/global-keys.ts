@@ -1,11 +1,11 @@
-// The keys that Ombrel hears in every application, unless another one holds them.
+// The keyboard shortcuts of Ombrel that work in every application, unless another application has taken them.
 
 import { desktop } from '../../../platform/desktop.ts'
 
-/** With what listens for them again. */
+/** The shortcuts that another application has taken, each with a function that tries to register it again. */
 const heldByOthers = new Map<string, () => void>()
 
-/** `does` tells the user what they are for. */
+/** `does` tells the user what the shortcut is for. */
 export function listenForKeys(keys: string, does: string, action: () => void): void {
   if (desktop.shortcuts.isRegistered(keys)) return
   if (desktop.shortcuts.register(keys, action, does)) {
@@ -21,7 +21,10 @@ export function ignoreKeys(keys: string): void {
   desktop.shortcuts.unregister(keys)
 }
 
-/** The other application may have ended meanwhile. */
+/**
+ * Tries to register the taken shortcuts first, since the other application may have quit, and returns those that are
+ * still taken.
+ */
 export function keysHeldByOthers(): string[] {
   for (const listenAgain of [...heldByOthers.values()]) listenAgain()
   return [...heldByOthers.keys()]

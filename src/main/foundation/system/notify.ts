@@ -1,6 +1,9 @@
 import { desktop } from '../../../platform/desktop.ts'
 
-/** Tells the user something in whatever application they are. Where that can't be, nothing fails for it. */
+/**
+ * Shows a notification of the system, which is visible in every application. Never throws, even where notifications
+ * aren't possible.
+ */
 export function notify(title: string, body: string, onClick?: () => void): void {
   try {
     if (desktop.notifications.isSupported()) desktop.notifications.show({ title, body, onClick })

@@ -33,7 +33,7 @@ function writeInputMonitor(script: string): void {
   writeProgram(join(homedir(), 'resources/OmbrelInputMonitor'), script)
 }
 
-test('without its helpers the application knows only what it can read by itself', async () => {
+test('without the helper programs, only the permissions that the application can check by itself are known', async () => {
   expect(await getPermissionsStatus()).toEqual({
     accessibility: 'granted',
     inputMonitoring: 'undetermined',
@@ -43,7 +43,7 @@ test('without its helpers the application knows only what it can read by itself'
   expect(await isMicGranted()).toBeNull()
 })
 
-test('what the assist helper printed counts, even when it failed afterwards', async () => {
+test('what the assist helper has printed counts, even when it fails afterwards', async () => {
   writeAssistHelper(`
     [ "$1" = --probe-status ] || exit 1
     echo "starting"; echo "mic: undetermined"; echo "screen:"; echo "mic:  granted"; exit 3`)
@@ -53,7 +53,7 @@ test('what the assist helper printed counts, even when it failed afterwards', as
   expect(await requestMic()).toEqual({})
 })
 
-describe('a grant that only the system settings can give opens them', () => {
+describe('asking for a permission that only the system settings can give opens them', () => {
   test.each([
     { grants: 'screen: granted', answer: { screen: 'granted' }, opened: [] },
     {
@@ -67,7 +67,7 @@ describe('a grant that only the system settings can give opens them', () => {
     expect(desk.seat.opened).toEqual(opened)
   })
 
-  test('system audio, once it is refused', async () => {
+  test('for system audio only once it was refused', async () => {
     writeAssistHelper('echo "audio: unknown"')
     expect(await requestSystemAudio()).toEqual({ audio: 'unknown' })
     expect(desk.seat.opened).toEqual([])

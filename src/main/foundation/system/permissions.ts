@@ -1,5 +1,5 @@
-// What macOS lets Ombrel do. Two small programs answer for the grants that the application can't read by itself; it
-// counts whatever they printed, even when they failed or ran out of time afterwards.
+// The permissions that macOS has given to Ombrel. Two helper programs report those that the application can't check by
+// itself. Whatever they have printed counts, even when they fail or run out of time afterwards.
 
 import { execFile } from 'node:child_process'
 import { existsSync } from 'node:fs'
@@ -14,7 +14,7 @@ import { dataPath } from '../data-folder.ts'
 import { findHelperProgram } from '../helper-program.ts'
 
 const PROBE_TIMEOUT_MS = 10_000
-/** The system may ask, and the user takes the time to answer. */
+/** Long enough for the system to ask the user, and for the user to answer. */
 const REQUEST_TIMEOUT_MS = 120_000
 
 const AUTOMATION_TARGETS = [
@@ -37,13 +37,13 @@ export async function getPermissionsStatus(): Promise<PermissionsStatus> {
 
 export function openPrivacyPane(pane: PrivacyPane): void {
   const url = `x-apple.systempreferences:com.apple.preference.security?Privacy_${pane}`
-  // Where there is no such pane, there is nothing to grant either.
+  // Systems without this pane need no such permission, so a failure is ignored.
   desktop.open.link(url).catch(() => {})
 }
 
 // Microphone, screen and system audio
 
-/** Null while nobody can tell. */
+/** Returns null when it isn't known. */
 export async function isMicGranted(): Promise<boolean | null> {
   const grants = await probeAssist('--probe-status')
   return grants?.mic ? grants.mic === 'granted' : null
@@ -71,9 +71,12 @@ export async function requestSystemAudio(): Promise<CaptureGrants> {
   return grants
 }
 
-/** Runs the assist helper; null when there is none, or when it failed without a word. */
+/**
+ * Runs the assist helper and returns what it reports; null when there is no helper, or when it failed without reporting
+ * anything.
+ */
 async function probeAssist(argument: string): Promise<CaptureGrants | null> {
-  const helper = assistBin()
+  const helper = assistHelperPath()
   if (!helper) return null
   const timeout = argument === '--probe-status' ? PROBE_TIMEOUT_MS : REQUEST_TIMEOUT_MS
   const { output, hasFailed } = await run(helper, [argument], timeout)
@@ -82,15 +85,15 @@ async function probeAssist(argument: string): Promise<CaptureGrants | null> {
   return Object.fromEntries(lines.map(([, grant, word]) => [grant, word]))
 }
 
-/** Where the helper lies in the folders of programs. */
+/** The path of the assist helper inside a folder of programs. */
 export const ASSIST_EXECUTABLE = 'Ombrel-Assist.app/Contents/MacOS/Ombrel-Assist'
 
 export function hasAssistHelper(): boolean {
-  return assistBin() !== undefined
+  return assistHelperPath() !== undefined
 }
 
-/** The installed helper comes first: it is the one that the user has granted. */
-export function assistBin(): string | undefined {
+/** Prefers the installed helper, since that is the one that has the user's permissions. */
+export function assistHelperPath(): string | undefined {
   const installed = dataPath('bin', ASSIST_EXECUTABLE)
   return existsSync(installed) ? installed : findHelperProgram(join('bin', ASSIST_EXECUTABLE))
 }
@@ -110,7 +113,7 @@ function inputMonitoringWord(answer: string | null): AuxiliaryPermissions['input
   return answer === 'granted' || answer === 'denied' ? answer : 'undetermined'
 }
 
-/** One refusing browser outweighs the grants of the others. */
+/** Returns whether Ombrel may control the browsers that are running. One browser that refuses outweighs the others. */
 export async function automationStatus(request = false): Promise<AuxiliaryPermissions['automation']> {
   const mode = request ? '--request-automation' : '--probe-automation'
   const timeout = request ? REQUEST_TIMEOUT_MS : PROBE_TIMEOUT_MS
@@ -125,7 +128,7 @@ export async function requestAutomation(): Promise<Pick<AuxiliaryPermissions, 'a
   return { automation: await automationStatus(true) }
 }
 
-/** The first line that the input-monitor helper prints; null when there is no helper or no answer. */
+/** Returns the first line that the input monitor prints; null when there is no such helper or it prints nothing. */
 async function inputMonitorMode(args: string[], timeout: number): Promise<string | null> {
   const helper = findHelperProgram('OmbrelInputMonitor')
   if (!helper) return null

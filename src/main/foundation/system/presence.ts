@@ -1,9 +1,9 @@
-// Whether somebody sits in front of the screen, for what shows there for seconds only.
+// Whether somebody is at the computer. What is shown for only a few seconds waits until then.
 
 import { desktop } from '../../../platform/desktop.ts'
 import { delay } from '../delay.ts'
 
-/** Whoever reads touches nothing for a while. */
+/** Somebody who is reading may touch nothing for this long. */
 const AWAY_SECONDS = 60
 const LOOK_MS = 1000
 

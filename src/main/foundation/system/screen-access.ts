@@ -1,4 +1,4 @@
-// Whether Ombrel may see what other applications show. The user grants it in the system's settings only.
+// Whether Ombrel may see the windows of other applications. Users allow this in the system settings only.
 
 import { desktop } from '../../../platform/desktop.ts'
 import { hasAssistHelper, isScreenGranted, openPrivacyPane } from './permissions.ts'
@@ -8,15 +8,18 @@ const DETAIL =
 const FROM_SOURCES =
   'Running from a terminal or IDE in development? macOS attributes the permission to THAT app (e.g. Terminal / Visual Studio Code) — enable the launcher app instead, then restart it.'
 
-/** Without asking anybody. The grant of the helper is good for the application too. */
+/** Checks without asking the user. The permission of the assist helper is enough for the application too. */
 export async function maySeeScreen(): Promise<boolean> {
   return process.platform !== 'darwin' || (await desktop.pictures.mayTake(false)) || isScreenGranted()
 }
 
-/** When it may not, the user is told where to allow it: what needs it, and what to do afterwards. */
+/**
+ * Returns whether Ombrel may take pictures of the screen. If not, a dialog tells the user where to allow it. `purpose`
+ * says what needs the permission, and `then` what to do afterwards.
+ */
 export async function ensureScreenPermission(purpose: string, then: string): Promise<boolean> {
   if (process.platform !== 'darwin') return true
-  // The helper takes the pictures where there is one, so it is the one that needs the grant.
+  // If there is an assist helper, it takes the pictures, so it needs the permission.
   const hasHelper = hasAssistHelper()
   const isGranted = hasHelper ? await isScreenGranted() : await mayTakePictures()
   if (isGranted) return true

@@ -1,4 +1,5 @@
-// An application that was started from the Dock knows nothing of the user's search path, so a login shell is asked for it.
+// The folders in which programs are looked for. An application that was started from the Dock doesn't know the user's
+// search path, so a login shell is asked for it.
 
 import { execFile } from 'node:child_process'
 import { dirname } from 'node:path'
@@ -10,25 +11,28 @@ const SHELL_LIMIT_MS = 5000
 let loginPath = ''
 let firstLook: Promise<void> | undefined
 
-/** The search path for programs that Ombrel starts for the user. */
+/** Returns the search path for programs that Ombrel starts for the user. */
 export async function spawnPath(): Promise<string> {
   firstLook ??= refreshLoginPath()
   await firstLook
   return searchPath(loginPath)
 }
 
-/** The search path for a program that may want what is installed beside it. */
+/** Returns the search path for a program that may need others installed in its own folder. */
 export function pathBeside(executable: string): string {
   return searchPath(dirname(executable), loginPath)
 }
 
-/** Looks again, for what was installed since. */
+/** Asks the login shell again, since the user may have installed something. */
 export async function refreshLoginPath(): Promise<void> {
   const path = await askLoginShell('printf %s "$PATH"')
   if (path.includes('/')) loginPath = path
 }
 
-/** What a command prints; empty when it fails, takes too long or there is no such shell. */
+/**
+ * Returns what a command prints in a login shell; an empty text when it fails, takes too long or there is no such
+ * shell.
+ */
 export async function askLoginShell(command: string): Promise<string> {
   try {
     const limits = { timeout: SHELL_LIMIT_MS, killSignal: 'SIGKILL' } as const

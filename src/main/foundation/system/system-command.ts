@@ -9,7 +9,7 @@ interface Outcome {
   errors: string
 }
 
-/** Runs one of the system's own programs to its end. */
+/** Runs a program of the system and waits until it has ended. */
 export function runCommand(program: string, ...args: string[]): Outcome {
   const ran = spawnSync(program, args, { encoding: 'utf8', timeout: LIMIT_MS, killSignal: 'SIGKILL' })
   return { status: ran.status, output: ran.stdout ?? '', errors: ran.stderr ?? '' }

@@ -22,9 +22,9 @@ test.each([
   [failed('ENOENT', 'spawn claude', 'claude'), /^ENOENT/],
   [new Error('Meeting not found'), /^Meeting not found$/],
   ['plain words', /^plain words$/],
-])('%s', (error, sentence) => {
+])('users read a sentence instead of: %s', (error, sentence) => {
   const reason = reasonForUser(error)
   expect(reason).toMatch(sentence)
-  // Pages take longer ones for a technical message.
+  // Pages don't show longer ones, since they take them for technical messages.
   expect(reason.length).toBeLessThanOrEqual(140)
 })

@@ -1,4 +1,4 @@
-// The system's own errors, such as "EACCES: permission denied, mkdir '/Users/ann/…'", in words for the user.
+// Turns errors of the system, such as "EACCES: permission denied, mkdir '/Users/ann/…'", into sentences for the user.
 
 import { errMsg } from '../../../shared/text.ts'
 import { dataPath } from '../data-folder.ts'
@@ -6,7 +6,7 @@ import { dataPath } from '../data-folder.ts'
 const CHANGING = /^(?:mkdir|write|rename|copyfile|symlink|chmod|f?truncate|unlink|rm|rmdir)$/
 const READING = /^(?:open|read|l?stat|scandir|readlink|realpath)$/
 
-/** What a page is told about a failure. What was thrown for the user stays as it is. */
+/** Returns what a page shows about a failure. An error that was written for the user keeps its message. */
 export function reasonForUser(error: unknown): string {
   const { code = '', syscall = '' } = (error ?? {}) as NodeJS.ErrnoException
   const isChanging = CHANGING.test(syscall)
@@ -18,13 +18,13 @@ export function reasonForUser(error: unknown): string {
     : "That file can't be opened — try again."
 }
 
-/** The system's own error about a disk that takes nothing. Reading never ends in one of these. */
+/** Returns whether a disk is full or can't be written to. Reading never fails with these errors. */
 export function isRefusedWrite(error: unknown): boolean {
   const { code = '', syscall } = (error ?? {}) as NodeJS.ErrnoException
   return syscall !== undefined && ['ENOSPC', 'EDQUOT', 'EROFS'].includes(code)
 }
 
-/** For the user, why a file was not written; the log gets what the system said. */
+/** Returns an error that tells the user why a file was not written, and logs what the system said. */
 export function notSaved(path: string, error: unknown): Error {
   console.warn(`[files] ${path} can't be written:`, error)
   return new Error(whyNotSaved(error), { cause: error })

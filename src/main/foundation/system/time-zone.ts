@@ -1,6 +1,6 @@
 /**
- * The runtime asks the system for its time zone once, and again whenever this variable is set or deleted. Without that,
- * whoever travels would keep the hours of the place where Ombrel was started.
+ * Makes the runtime notice a new time zone. It asks the system for it only once, and again whenever this variable is
+ * set or deleted. Users who travel would otherwise keep the time of the place where Ombrel was started.
  */
 export function noticeTimeZone(): void {
   if (!process.env.TZ) delete process.env.TZ

@@ -20,7 +20,7 @@ export function summaryGlance(id: string, folder: string): Pick<MeetingListItem,
   if (own) return { summaryState: stored.draft === true ? 'draft' : 'ready', ...own }
   const service = preview(record(readJson(serviceSummaryPath(folder))).summary)
   if (service) return { summaryState: 'ready', ...service }
-  return { summaryState: runningWork.finalizing.includes(id) ? 'writing' : 'none' }
+  return { summaryState: runningWork.summariesBeingWritten.includes(id) ? 'writing' : 'none' }
 }
 
 /** Returns the first line of a summary that says something, or null when there is no summary at all. */

@@ -4,7 +4,7 @@ import { desktop } from '../../../platform/desktop.ts'
 import { copyDirAtomic, copyFileAtomic } from '../../foundation/atomic-copy.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { ASSIST_EXECUTABLE } from '../../foundation/system/permissions.ts'
-import { cmpVersions } from '../../foundation/versions.ts'
+import { compareVersions } from '../../foundation/versions.ts'
 import { getActiveSession } from '../active-session.ts'
 import { syncSkillsCatalog } from '../skills-catalog.ts'
 import { bundledBackendVersion, execVersion, readStamp } from './backend-version.ts'
@@ -55,7 +55,7 @@ async function copyFromBundle(resDir: string): Promise<Copied> {
   await attempt('install failed', async () => {
     const bundled = await bundledBackendVersion(resDir)
     const installed = await execVersion(dataPath('bin', 'ombrel-daemon'))
-    if (!installed || cmpVersions(installed, bundled) < 0) {
+    if (!installed || compareVersions(installed, bundled) < 0) {
       console.log(`[backend] installing backend v${bundled} (had ${installed ?? 'none'})`)
       await installBackendFromBundle(resDir)
       copied.newDaemon = true
