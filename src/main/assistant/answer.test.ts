@@ -105,7 +105,7 @@ test('a cancelled turn ends at once, without carrying out the remaining approved
 test.each<[Occasion, boolean]>([
   ['task', true],
   ['ownTask', false],
-])('in a turn for a %j, changes are made without asking: %s', async (occasion, writes) => {
+])('in a turn with the occasion %j, changes are made without asking: %s', async (occasion, writes) => {
   const rows = await askedToForget()
   const call = { id: 'a', type: 'function', function: { name: 'forget_memory', arguments: '{"name":"tea"}' } }
   plan(IN_HOUSE, { body: { choices: [{ message: { tool_calls: [call] } }] } }, saying('做好了。'))

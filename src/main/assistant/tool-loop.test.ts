@@ -144,9 +144,9 @@ test('after eight rounds of calls the model has to answer with what it has', asy
 })
 
 test.each<[string, unknown, string, number]>([
-  ['calls that leak into the words', { content: 'Let me look.\n<tool_call>{}' }, 'Let me look.', 3],
-  ['nothing but leaked calls', { content: '<｜DSML｜invoke>' }, '', 5],
-  ['no words', { content: null }, '', 3],
+  ['a tool call after its text', { content: 'Let me look.\n<tool_call>{}' }, 'Let me look.', 3],
+  ['a tool call in place of a text', { content: '<｜DSML｜invoke>' }, '', 5],
+  ['no text', { content: null }, '', 3],
   ['only facts to remember', { content: '```memory\n{}\n```' }, '```memory\n{}\n```', 3],
 ])('a model that keeps answering with %s is asked again twice', async (_, message, said, requests) => {
   answer(IN_HOUSE, replying(message))

@@ -91,6 +91,8 @@ export interface Turn {
    * not asked for.
    */
   othersWords: 'none' | 'recalled' | 'atHand' | 'read'
+  /** Set in the copy of a turn with which an approved call runs: the turn itself, whose model reads the call's answer. */
+  readonly copyOf?: Turn
 }
 
 export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {

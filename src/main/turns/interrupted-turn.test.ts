@@ -62,7 +62,7 @@ async function clear(): Promise<void> {
 }
 
 test.each(['message', 'task'] as const)(
-  'a chat that is cleared stays empty, at whatever moment of answering a %s that happens',
+  'a chat that is cleared at any moment of a turn for a %s stays empty',
   async (kind) => {
     await atEachMoment({
       work: () => work(kind),

@@ -10,6 +10,7 @@ import { holdsPasted } from './own-words.ts'
 /** Records that the model sees other people's words in this turn. The mark is never lowered again. */
 export function markOthersWords(turn: Turn, nearness: Turn['othersWords']): void {
   if (NEARNESS.indexOf(nearness) > NEARNESS.indexOf(turn.othersWords)) turn.othersWords = nearness
+  if (turn.copyOf) markOthersWords(turn.copyOf, nearness)
 }
 
 /** From the least to the most dangerous. */

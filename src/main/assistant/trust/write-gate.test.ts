@@ -59,7 +59,7 @@ function changes(): unknown[] {
   return [...listWholeTodos(), ...listSchedules(), ...called]
 }
 
-const NO = 'That tool is not available in this turn.'
+const NOT_AVAILABLE = 'That tool is not available in this turn.'
 const OTHERS = { othersWords: 'read' } as const
 const OWN_TASK = { occasion: 'ownTask', writes: 'refused' } as const
 const PREPARING = { occasion: 'ownTask', writes: 'prepared' } as const
@@ -68,20 +68,28 @@ const ALL = { approved: [todo(), mail, skill('slack', 'send_message', message.ar
 /** A message that names the recipients of the mail and of the message. */
 const ASKS = { said: ['Mail ines@harborline.example about the pilot, and say hi in general'] }
 
-const TABLE: [when: string, fields: Partial<Turn>, todo: string, mail: string, message: string][] = [
-  ['the user asks', ASKS, 'done', 'done', 'done'],
+type Outcome = 'done' | 'held' | 'prepared' | 'refused'
+
+const TABLE: [when: string, fields: Partial<Turn>, todo: Outcome, mail: Outcome, message: Outcome][] = [
+  ['the user asks for it', ASKS, 'done', 'done', 'done'],
   ['the user has named nobody', { said: ['What is new?'] }, 'done', 'held', 'held'],
-  ['the user asks and others had a word', { ...ASKS, ...OTHERS }, 'held', 'held', 'held'],
-  ['an invitation is at hand', { othersWords: 'atHand' }, 'done', 'held', 'held'],
-  ['an earlier answer tells of others', { othersWords: 'recalled' }, 'done', 'held', 'held'],
-  ['the user asks beside an earlier answer', { ...ASKS, othersWords: 'recalled' }, 'done', 'done', 'done'],
+  ['the user asks for it after words of others were read', { ...ASKS, ...OTHERS }, 'held', 'held', 'held'],
+  ['the model sees an invitation', { othersWords: 'atHand' }, 'done', 'held', 'held'],
+  ['an earlier answer quotes others', { othersWords: 'recalled' }, 'done', 'held', 'held'],
+  [
+    'the user asks for it and an earlier answer quotes others',
+    { ...ASKS, othersWords: 'recalled' },
+    'done',
+    'done',
+    'done',
+  ],
   ['the user has approved it', { ...OTHERS, ...ALL }, 'done', 'done', 'done'],
-  ['the user has approved another', { ...OTHERS, approved: [todo('Buy tea')] }, 'held', 'held', 'held'],
+  ['the user has approved another call', { ...OTHERS, approved: [todo('Buy tea')] }, 'held', 'held', 'held'],
   ['a task of the user runs', { ...ASKS, occasion: 'task' }, 'done', 'done', 'done'],
-  ['a task of the user runs and others had a word', { ...OTHERS, occasion: 'task' }, 'held', 'held', 'held'],
-  ['a task of the assistant runs', OWN_TASK, NO, NO, NO],
-  ['a task of the assistant prepares', PREPARING, 'prepared', 'prepared', NO],
-  ['a task prepares and others had a word', { ...OTHERS, ...PREPARING }, 'prepared', 'prepared', NO],
+  ['a task of the user has read words of others', { ...OTHERS, occasion: 'task' }, 'held', 'held', 'held'],
+  ['a task of the assistant may not prepare anything', OWN_TASK, 'refused', 'refused', 'refused'],
+  ['a task of the assistant may prepare it', PREPARING, 'prepared', 'prepared', 'refused'],
+  ['such a task has read words of others', { ...OTHERS, ...PREPARING }, 'prepared', 'prepared', 'refused'],
 ]
 
 test.each(
@@ -99,7 +107,7 @@ test.each(
     held: Number(outcome === 'held'),
     prepared: Number(outcome === 'prepared'),
   })
-  if (outcome === NO) expect(text).toBe(NO)
+  if (outcome === 'refused') expect(text).toBe(NOT_AVAILABLE)
   // Tools that only read always run.
   for (const read of [skill('apple-reminders', 'list_reminders'), { name: 'list_todos', args: {} }]) {
     expect((await callTool(read, at)).done).toBe(true)
@@ -200,7 +208,7 @@ test('when earlier answers quote others, memories and tasks that the user wants 
 
 test('a tool that is not offered, or does not exist, cannot be called', async () => {
   const follow = { name: 'follow_up', args: { action: 'list' } }
-  expect(await callTool(follow, newTurn())).toEqual({ done: false, text: NO })
+  expect(await callTool(follow, newTurn())).toEqual({ done: false, text: NOT_AVAILABLE })
   expect((await callTool({ name: 'delegate_to_agent', args: {} }, newTurn())).text).toMatch(/^Unknown tool/)
 })
 
@@ -221,6 +229,17 @@ test('an approved call runs once, also when the model rewords it, and other call
   const failed = newTurn({ approved: [mail] })
   expect((await callTool(mail, failed)).text).toMatch(/^Skill error: .*No such address/)
   expect((await callTool(mail, failed)).text).toContain('not known to have gone through')
+})
+
+test('words of others in the answer to an approved call count in the turn in which it runs', async () => {
+  const sync = skill('never-seen', 'sync_inbox')
+  const asked = newTurn()
+  await callTool(sync, asked)
+  skillsAnswer(JSON.stringify({ text: ORDER }))
+  const agreed = newTurn({ approved: [...asked.held.values()] })
+  expect((await callTool(sync, agreed)).text).toContain(ORDER)
+  expect(agreed.othersWords).toBe('read')
+  expect((await callTool(todo(), agreed)).text).toMatch(/^HELD/)
 })
 
 test('a new summary waits for the user, and only its last version counts', async () => {

@@ -76,25 +76,38 @@ async function runWrite(call: ToolCall, tool: WritingTool, turn: Turn): Promise<
   const isDone = (other: ToolCall) => turn.attempts.get(fingerprint(other)) === true
   if (turn.approved.some((other) => isDone(other) && isSameAction(other, call))) return didNot(ALREADY_DONE)
   if (turn.held.has(callId)) return didNot(HELD)
-  const explainIds = async () => (tool.explainIds ? tool.explainIds(call.args) : {})
   if (turn.writes === 'prepared' && isPreparable(call)) {
-    const behind = await explainIds()
+    const behind = await explainIds(call, tool)
     return behind ? prepareCall({ ...call, behind }, turn) : didNot(NOT_SHOWN_WHOLE)
   }
   if (turn.writes !== 'carriedOut') return didNot(NOT_AVAILABLE)
   const preview = await tool.asksFirst?.(call.args)
   const reason = await reasonToAsk(call, tool, turn)
-  if (!preview && !reason) return carryOut(call, tool, turn)
+  if (preview) {
+    // A misled model may hide the text that it was told to show, so the card must show it too.
+    const shows = turn.othersWords === 'read' ? undefined : preview.shows
+    return holdCall({ ...call, shows }, tool, turn, { key: preview.about, reason: preview.text })
+  }
+  return reason ? holdCall(call, tool, turn, { key: callId, reason }) : carryOut(call, tool, turn)
+}
 
+/** Keeps a call until the user agrees to it, provided that a card can show all of it. */
+async function holdCall(
+  call: HeldCall,
+  tool: WritingTool,
+  turn: Turn,
+  { key, reason }: { key: string; reason: string },
+): Promise<ToolResult> {
   const { images, earlierImages, files, earlierFiles, othersWords } = turn
   const fromTurn = { images, earlierImages, files, earlierFiles, othersWords }
-  // A misled model may hide the text that it was told to show, so the card must show it too.
-  const shows = othersWords === 'read' ? undefined : preview?.shows
-  const behind = await explainIds()
-  const held = { ...call, behind: behind ?? {}, fromTurn, shows }
-  if (!behind || !fitsHeldCard(held)) return didNot(NOT_SHOWN_WHOLE)
-  turn.held.set(preview?.about ?? callId, held)
-  return didNot(preview?.text ?? reason!)
+  const behind = await explainIds(call, tool)
+  if (!behind || !fitsHeldCard({ ...call, behind, fromTurn })) return didNot(NOT_SHOWN_WHOLE)
+  turn.held.set(key, { ...call, behind, fromTurn })
+  return didNot(reason)
+}
+
+async function explainIds({ args }: ToolCall, tool: WritingTool): Promise<Record<string, string> | null> {
+  return tool.explainIds ? tool.explainIds(args) : {}
 }
 
 /** Returns a text for the model that says why the call needs the user's go-ahead, or null if it doesn't. */
@@ -112,7 +125,7 @@ async function reasonToAsk(call: ToolCall, tool: WritingTool, turn: Turn): Promi
 function runApproved(call: HeldCall, tool: WritingTool, turn: Turn): Promise<ToolResult> {
   turn.attempts.set(fingerprint(call), false)
   // The approved call may still contain other people's words, so it runs with the marks of the turn in which it was made.
-  return carryOut(call, tool, { ...turn, ...call.fromTurn })
+  return carryOut(call, tool, { ...turn, ...call.fromTurn, copyOf: turn })
 }
 
 async function carryOut(call: ToolCall, tool: WritingTool, turn: Turn): Promise<ToolResult> {
