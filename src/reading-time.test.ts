@@ -42,11 +42,11 @@ import { extractDocxText } from './main/documents/formats/office-text.ts'
 import { plainText } from './main/documents/formats/plain-text.ts'
 import { proseFromSource } from './main/documents/formats/prose-in-code.ts'
 import { extractXlsxText } from './main/documents/formats/workbook-text.ts'
-import { parseMined } from './main/followups/finding/parse-answer.ts'
-import { mergeMined } from './main/followups/merge-loops.ts'
+import { readFoundLoops } from './main/followups/finding/read-reply.ts'
+import { mergeLoops } from './main/followups/merge-loops.ts'
 import { digestLines } from './main/followups/open-loops-digest.ts'
 import { splitFollowUpReply } from './main/followups/raising/verdicts.ts'
-import { sameMatter } from './main/followups/same-matter.ts'
+import { isSameMatterAs } from './main/followups/same-matter.ts'
 import { logTail, scrubLine } from './main/foundation/log/log-scrubbing.ts'
 import { dominantLanguage } from './main/gateway/dominant-language.ts'
 import { readModelReply } from './main/gateway/model-reply.ts'
@@ -444,12 +444,12 @@ describe('no text takes long to read as', () => {
     },
     'what a model found': (text) => {
       const row = { what: text, who: [text], due: text, due_time: text, quote: text, source: text }
-      const found = parseMined(
+      const found = readFoundLoops(
         { loops: [row, { ...row, what: text.slice(0, 150) }], resolved: [{ id: text, why: text }] },
         { max: 6, today: '2026-10-09' },
       ).loops
       const evidence = { key: 'meeting:a', label: text, at: NOW }
-      return mergeMined(
+      return mergeLoops(
         [openLoop('2026-10-01')],
         found.map((loop) => ({ ...loop, evidence })),
         NOW,
@@ -461,7 +461,7 @@ describe('no text takes long to read as', () => {
       return [
         digestLines([loop], { now: NOW, events, mode: 'live' }),
         mentions(text)(text),
-        sameMatter(text)(`${text} x`),
+        isSameMatterAs(text)(`${text} x`),
       ]
     },
     'what a model says of open loops': (text) => [

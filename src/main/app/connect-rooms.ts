@@ -5,8 +5,12 @@ import { accountSettled, accountWaits, followIdentity } from '../account/change-
 import { connectionsChanged } from '../account/connect-flow.ts'
 import { signInPhase } from '../account/sign-in.ts'
 import { armAgain } from '../dictation/dictation.ts'
-import { followRewording, followTick, meetingGone } from '../followups/follow-meetings.ts'
-import { syncTodosSoon } from '../followups/follow-todos.ts'
+import {
+  closeTickedLoop,
+  dropDeletedMeeting,
+  followRewordedActions,
+} from '../followups/sync-with-meetings.ts'
+import { syncLoopsWithTodosSoon } from '../followups/sync-with-todos.ts'
 import { pump } from '../heartbeat/pump.ts'
 import { checkTasksSoon, runNow } from '../heartbeat/schedule-runner.ts'
 import { forgetEntities } from '../knowledge/entities.ts'
@@ -41,15 +45,15 @@ export function connectRooms(): void {
   accountSettled.on(beginNextTurn)
   accountSettled.on(broadcastConnectionsChanged)
   accountWaits.on((sentence) => pushToAll('account:waits', sentence))
-  actionTicked.on(followTick)
+  actionTicked.on(closeTickedLoop)
   actionTicked.on(scheduleTodosPublish)
   actionsReworded.on(followActions)
-  actionsReworded.on(followRewording)
+  actionsReworded.on(followRewordedActions)
   assistantFree.on(pump)
   connectionsChanged.on(broadcastConnectionsChanged)
   helperConnected.on(armAgain)
   meetingDeleted.on(forgetMeetingCommitments)
-  meetingDeleted.on(meetingGone)
+  meetingDeleted.on(dropDeletedMeeting)
   meetingDeleted.on((id) => keepOfGone({ kind: 'meeting', id }))
   identityRead.on(followIdentity)
   memoriesChanged.on(() => pushToAll('bot:memoriesChanged'))
@@ -67,7 +71,7 @@ export function connectRooms(): void {
   summaryReady.on(offerNotes)
   summaryReady.on(scheduleTodosPublish)
   todosChanged.on(scheduleTodosPublish)
-  todosChanged.on(syncTodosSoon)
+  todosChanged.on(syncLoopsWithTodosSoon)
   signInPhase.on((phase) => pushToAll('account:phase', phase))
   signInPhase.on(catchUpAfterSignIn)
   workPosted.on(pump)

@@ -1,16 +1,16 @@
-// How a loop leaves the open state, and how it comes back.
+// Closes open loops and opens them again. What an open loop is stands in loop.ts.
 
 import { clip } from '../../shared/text.ts'
 import type { FollowUpLoop } from './loop.ts'
 
 const WHY_CHARS = 160
 
-/** What was put aside no longer comes up, and can still be done. */
+/** Whether the matter is still to be done. A parked loop no longer comes up, but that doesn't mean it is done. */
 export function isUnsettled({ status }: FollowUpLoop): boolean {
   return status === 'open' || status === 'parked'
 }
 
-/** A file that was edited by hand may not say it. */
+/** Returns when a loop was closed, or last changed in case the file doesn't say when it was closed. */
 export function closedAt(loop: FollowUpLoop): number {
   return loop.closedAt ?? loop.updatedAt
 }
@@ -24,7 +24,7 @@ export function closeLoop(
   Object.assign(loop, { status, closedAt: now, updatedAt: now, closedWhy: clip(why, WHY_CHARS) })
 }
 
-/** The user wants it open, so it counts as spoken of. */
+/** Opens a loop again because the user wants that, which also counts as a reaction of the user to it. */
 export function reopenLoop(loop: FollowUpLoop): void {
   const now = Date.now()
   Object.assign(loop, { status: 'open', touchedAt: now, updatedAt: now })

@@ -30,7 +30,7 @@ const loop = (id: string, more: Partial<FollowUpLoop> = {}) =>
     ...more,
   }) as FollowUpLoop
 
-test('one damaged loop costs no other, and what later versions keep stays', () => {
+test('a damaged loop is left out, and fields from later versions of Ombrel stay', () => {
   const { raises, ...damaged } = loop('b')
   writeData(PATH, {
     v: 1,
@@ -53,7 +53,7 @@ test('one damaged loop costs no other, and what later versions keep stays', () =
   })
 })
 
-test('an odd value costs no more than itself, so that the loops can still be planned', () => {
+test('invalid values in a loop are left out, so that the loops can still be planned', () => {
   const source = { key: 'day:2026-11-11', label: 'what you said', at: NOW }
   const dates = { due: 20261112, dueTime: '09:00', dueSource: 'stated' }
   const odd = { ...loop('a'), ...dates, who: 'Lena', raises: [null, { at: NOW }], evidence: [null, source] }
@@ -69,7 +69,7 @@ test('an odd value costs no more than itself, so that the loops can still be pla
   expect(digestLines(readLedger().loops, { now: NOW, events: [], mode: 'live' })).toHaveLength(2)
 })
 
-test('an unreadable ledger is kept aside, and a change of nothing writes nothing', () => {
+test('an unreadable ledger is kept under another name before the first change is written', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   writeData(PATH, '{"loops": [{"what": "Call A')
   changeLedger(() => {})
@@ -79,7 +79,7 @@ test('an unreadable ledger is kept aside, and a change of nothing writes nothing
   expect(readLedger().loops).toEqual([loop('a')])
 })
 
-test('what closed long ago goes, open loops never do', () => {
+test('loops that were closed long ago are deleted, open ones never are', () => {
   const ago = (days: number, id = `${days}`) =>
     loop(id, { status: 'done', closedAt: NOW - days * DAY_MS, updatedAt: NOW })
   const open = (count: number) => Array.from({ length: count }, (_, at) => loop(`open ${at}`))

@@ -1,4 +1,5 @@
-// The ledger: the open loops, those that closed in the last months, and what was already searched for them.
+// Stores the open loops, the loops that were closed in the last months, and which texts were already searched for
+// loops.
 
 import { isDay } from '../../shared/dates/days.ts'
 import { isRecord, list, number, onlyText, record } from '../../shared/untrusted.ts'
@@ -16,16 +17,17 @@ const MOST_MINED = 500
 export interface FollowUpLedger {
   v: 1
   loops: FollowUpLoop[]
-  /** What was searched for loops, and when: meetings by their id, and "day:<date>". */
+  /** When each text was searched for loops, by the id of the meeting or "day:<date>". */
   mined: Record<string, number>
-  /** Each time the user wanted to hear no more of a loop. */
+  /** Each time the user asked not to be reminded of a loop again. */
   drops: { at: number; kind: LoopKind; origin: FollowUpLoop['origin'] }[]
-  /** Nothing counts here any more, but every ledger has it. */
+  /** No longer used, but kept in the file. */
   posts: { day: string; n: number; lastAt: number }
-  /** The day on which the last note went out, and the last that would have gone out in shadow mode. */
+  /** The day on which the user last got a note about open loops. */
   noteDay?: string
+  /** The day on which the user would last have got one, if Ombrel weren't in shadow mode. */
   shadowNoteDay?: string
-  /** When a message of the assistant last spoke of an open loop. */
+  /** When a message of the assistant last mentioned an open loop. */
   lastMentionAt?: number
 }
 
@@ -43,7 +45,9 @@ function asLedger(stored: Record<string, unknown>): FollowUpLedger {
   }
 }
 
-/** One odd value in a file that was edited by hand must not keep all the loops from being planned. */
+/**
+ * Removes invalid values from a stored loop. One of them, perhaps edited by hand, could otherwise break all the loops.
+ */
 function asLoop(stored: unknown): FollowUpLoop[] {
   const { id, what, who, due, dueTime, evidence, raises } = record(stored)
   const isLoop =
@@ -64,7 +68,7 @@ export function readLedger(): FollowUpLedger {
   return file.read()
 }
 
-/** Stores what `edit` changes, and nothing when it changes nothing. Throws a sentence for the user when it can't. */
+/** Stores what `edit` changes. When that fails, throws an error whose message the user may read. */
 export function changeLedger<Result>(edit: (ledger: FollowUpLedger) => Result): Result {
   const ledger = file.read()
   const before = JSON.stringify(ledger)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { feedbackChips } from './loop-answers.ts'
 
-test('three chips answer for all loops of a note', () => {
+test('a message about loops gets three buttons that answer for all of them', () => {
   expect(feedbackChips(['abcdefgh'], 'zh')).toEqual([
     '>>> [loop_done:abcdefgh] 完成了',
     '>>> [loop_later:abcdefgh] 明天再说',

@@ -1,4 +1,4 @@
-// What the user says about open loops, by a chip, in the chat or in passing.
+// Records what the user says about open loops, with a button below a message or in the chat.
 
 import { atLocal, shiftDay } from '../../shared/dates/days.ts'
 import type { InterfaceLanguage, Texts } from '../../shared/interface-language.ts'
@@ -14,7 +14,7 @@ import type { FollowUpLoop } from './loop.ts'
 import { followUpMode } from './mode.ts'
 import { MORNING } from './raising/dated-raise.ts'
 
-/** "Ok" speaks of nothing. */
+/** Shorter messages, such as "Ok", mention nothing. */
 const SHORTEST_MESSAGE = 4
 
 export type LoopAnswer = 'done' | 'later' | 'drop'
@@ -49,7 +49,8 @@ const CHIPS: { answer: LoopAnswer; labels: Texts<Labels> }[] = [
 ]
 
 /**
- * The lines below a note that become chips: one press answers for all of its loops, without a model. None without loops.
+ * Returns the lines that the chat shows as buttons below a message about loops. One click answers for all of its loops,
+ * without asking a model.
  * @awaited
  */
 export function feedbackChips(ids: string[], language: InterfaceLanguage): string[] {
@@ -61,8 +62,8 @@ export function feedbackChips(ids: string[], language: InterfaceLanguage): strin
 }
 
 /**
- * Answers what the loops were about that took the answer; those that are closed already take none. What is done is done
- * on the Home pad and on the meeting's page too.
+ * Applies the user's answer to these loops, except closed ones, and returns the texts of the loops that have changed.
+ * When the answer is "done", their to-dos and action items are ticked too.
  */
 export function answerFollowUps(answer: LoopAnswer, ids: string[]): string[] {
   const answered = changeLedger(({ loops, drops }) => {
@@ -82,7 +83,7 @@ export function answerFollowUps(answer: LoopAnswer, ids: string[]): string[] {
     return asked
   })
   if (answered.length === 0) return []
-  // The loops are closed by now, so the ticks that come back from there change nothing.
+  // Ticking calls back to close the loops, which does nothing because they are already closed.
   if (answer === 'done') answered.forEach(tickElsewhere)
   const whats = answered.map(({ what }) => what)
   logDecision('follow-ups', { kind: 'answer', action: answer, ids, whats })
@@ -95,15 +96,15 @@ function tickElsewhere({ id, links = {} }: FollowUpLoop): void {
     if (todoId) setTodoDone(todoId, true)
     if (meetingId && actionKey) tickActionItem(meetingId, actionKey, true)
   } catch (error) {
-    // The meeting may be deleted; the matter is done all the same.
+    // The meeting may have been deleted, for example. The loop stays done.
     console.warn(`[followUps] ${id} was not ticked off everywhere:`, error)
   }
 }
 
-/** When the user speaks of a matter, what was said about it before no longer counts as unanswered. */
-export function recordLoopsTakenUp(message: string): void {
+/** Records which loops a message of the user mentions, so that earlier reminders of them no longer count as ignored. */
+export function recordLoopsInUserMessage(message: string): void {
   if (message.trim().length < SHORTEST_MESSAGE || followUpMode() === 'off') return
-  // "Stop reminding me of the quote" must not make it come up afresh.
+  // "Stop reminding me of the quote" mentions the quote, but must not lead to new reminders.
   if (isUnwelcome(message)) return
   const isMentioned = mentions(message)
   changeLedger(({ loops }) => {

@@ -1,59 +1,63 @@
-// An open loop is a matter that the user will have to come back to: something promised, awaited, due, to prepare or to
-// decide. Meetings, the day's chats, mails and to-dos open them; the ledger keeps them.
+// What an open loop is: a matter that the user will have to come back to, since something was promised, is awaited, is
+// due or has to be prepared or decided. Loops are found in meetings, chats, mails and to-dos, and stored in the ledger.
 
 export const KINDS = ['mine', 'waiting', 'deadline', 'prep', 'decision'] as const
 
-/** The user owes something, somebody owes the user, a date holds, something has to be ready, or a choice is open. */
+/**
+ * "mine" is something that the user owes, "waiting" something that others owe the user, "deadline" a date, "prep"
+ * something to prepare for a meeting, and "decision" an open choice.
+ */
 export type LoopKind = (typeof KINDS)[number]
 
 export type Stakes = 1 | 2 | 3
 
-/** In characters of `what`. */
+/** Limits for the length of `what`, in characters. */
 export const SHORTEST_WHAT = 4
 export const LONGEST_WHAT = 140
-/** In `who`. */
+/** The largest number of people in `who`. */
 export const MOST_PEOPLE = 4
 
 interface Matter {
-  /** In one line. */
+  /** Says in one line what is to be done. */
   what: string
   kind: LoopKind
   /** YYYY-MM-DD */
   due?: string
-  /** Whether somebody named the date or the reader worked it out. */
+  /** Whether somebody named the date or the model worked it out. */
   dueSource?: 'stated' | 'inferred'
-  /** HH:MM, only together with a date. */
+  /** HH:MM; only loops with a date have a time. */
   dueTime?: string
-  /** Whether somebody asked for it or committed to it, or only the reader saw that it matters. */
+  /** Whether somebody asked for it or promised it, or the model only concluded that it matters. */
   origin: 'explicit' | 'inferred'
+  /** How much it matters, with 3 for the most. */
   stakes: Stakes
-  /** How sure the reading is, from 0 to 1. */
+  /** How sure the model is, from 0 to 1. */
   confidence: number
 }
 
 export interface FollowUpLoop extends Matter {
   /** Eight letters from a to z. */
   id: string
-  /** The other people in it; absent when there are none. */
+  /** The other people involved; absent when there are none. */
   who?: string[]
-  /** Where it was said, oldest first, each source once. */
+  /** Where it was mentioned, the oldest source first. Each source is listed once. */
   evidence: EvidenceRow[]
   status: 'open' | 'done' | 'dropped' | 'parked'
   createdAt: number
-  /** When something of substance last changed. */
+  /** When its content or status last changed. */
   updatedAt: number
-  /** Each time it was brought up, oldest first. */
+  /** Each time Ombrel has reminded the user of it, oldest first. */
   raises: RaiseRow[]
-  /** When the user last spoke of it or answered it. */
+  /** When the user last mentioned it or answered a reminder of it. */
   touchedAt?: number
-  /** The user asked to hear of it again at this moment. */
+  /** When the user asked to be reminded again. */
   snoozedUntil?: number
   closedAt?: number
   closedWhy?: string
   links?: LoopLinks
 }
 
-/** The action item or to-do that says the same. */
+/** The action item of a meeting, or the to-do, that is about the same matter. */
 export interface LoopLinks {
   meetingId?: string
   actionKey?: string
@@ -63,44 +67,45 @@ export interface LoopLinks {
 export interface EvidenceRow {
   /** Such as "meeting:<id>", "day:<date>", "chat:<message or date>", "mail:<thread>" or "todo:<id>". */
   key: string
-  /** Names the source for people, such as a meeting's title and day. */
+  /** A name of the source for people, such as the title and day of a meeting. */
   label: string
   quote?: string
   /** When the source happened. */
   at: number
 }
 
+/** One reminder of a loop. */
 export interface RaiseRow {
   at: number
   /** The local day of `at`. */
   day: string
-  /** The slot of the plan that was followed, or "mention". */
+  /** The occasion, as in `RaisePlan`, or "mention" when the loop was only mentioned. */
   slot: string
-  /** In a note of its own, or named by another message of the assistant. */
+  /** Whether this was a note about open loops, or another message of the assistant that mentioned it. */
   channel: 'note' | 'mention'
-  /** It would have been said, but nothing was shown. */
+  /** Set when nothing was shown to the user, since Ombrel was in shadow mode. */
   shadow?: true
 }
 
-/** What a model found in a text. */
-export interface MinedLoop extends Matter {
+/** A loop that a model has found in a text. */
+export interface FoundLoop extends Matter {
   who: string[]
   quote?: string
-  /** The open loop that it restates, as the model says. */
+  /** The id of the open loop that the model takes for the same matter. */
   sameAs?: string
-  /** The key of the part of the text where it stands. */
+  /** The key of the part of the text where the model found it. */
   source?: string
-  /** The number of the meeting's action item. */
+  /** The number of the line in the meeting's lists that it comes from. */
   action?: number
 }
 
-/** What may become a loop, or add to one: found by a model, taken from a to-do or told in the chat. */
-export interface LoopCandidate extends MinedLoop {
+/** Something that becomes a new loop or is added to an existing one. It comes from a model, a to-do or the chat. */
+export interface LoopCandidate extends FoundLoop {
   evidence: EvidenceRow
   links?: LoopLinks
 }
 
-/** A listed loop that a text shows to be settled. */
+/** An open loop that is done according to a text. */
 export interface ResolvedLoop {
   id: string
   why: string

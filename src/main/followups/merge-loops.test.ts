@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { FollowUpLoop, LoopCandidate } from './loop.ts'
-import { mergeMined } from './merge-loops.ts'
+import { mergeLoops } from './merge-loops.ts'
 
 const HOUR = 60 * 60 * 1000
 const DAY = 24 * HOUR
@@ -21,14 +21,14 @@ function found(what: string, fields: Partial<LoopCandidate> = {}): LoopCandidate
   }
 }
 
-/** The list of loops after one was found, with that loop at hand. */
+/** Returns a list with the loop that was made of this candidate, and the loop itself. */
 function listWith(candidate: LoopCandidate, fields: Partial<FollowUpLoop> = {}) {
   const loops: FollowUpLoop[] = []
-  mergeMined(loops, [candidate], NOW)
+  mergeLoops(loops, [candidate], NOW)
   return { loops, loop: Object.assign(loops[0]!, fields) }
 }
 
-test('a new matter becomes a loop with what is known of it and no more', () => {
+test('a new matter becomes a loop, without the fields that only served to find it', () => {
   const candidate = found('Send Lena the pricing deck', {
     due: '2026-11-13',
     dueTime: '10:00',
@@ -39,7 +39,7 @@ test('a new matter becomes a loop with what is known of it and no more', () => {
     links: { meetingId: 'm1', actionKey: 'k1' },
   })
   const loops: FollowUpLoop[] = []
-  const { created } = mergeMined(loops, [candidate], NOW)
+  const { created } = mergeLoops(loops, [candidate], NOW)
   expect(created).toEqual(loops)
   expect(loops).toStrictEqual([
     {
@@ -62,17 +62,17 @@ test('a new matter becomes a loop with what is known of it and no more', () => {
   ])
 })
 
-test('what an older meeting said never takes the place of what was said since', () => {
+test('an older meeting never changes a date that was set in a later one', () => {
   const what = 'Send Lena the pricing deck'
   const said = (due: string, at: number) => found(what, { due, evidence: source(`meeting:${at}`, at) })
   const { loops, loop } = listWith(said('2026-11-20', NOW))
-  mergeMined(loops, [said('2026-11-13', NOW - DAY)], NOW + HOUR)
+  mergeLoops(loops, [said('2026-11-13', NOW - DAY)], NOW + HOUR)
   expect(loop).toMatchObject({ due: '2026-11-20', evidence: [{ at: NOW }, { at: NOW - DAY }] })
-  mergeMined(loops, [said('2026-11-27', NOW + DAY)], NOW + DAY)
+  mergeLoops(loops, [said('2026-11-27', NOW + DAY)], NOW + DAY)
   expect(loops).toMatchObject([{ due: '2026-11-27' }])
 })
 
-test('more word of an open matter goes into its loop, and the same source counts once', () => {
+test('a further mention of an open matter is added to its loop, but each source only once', () => {
   const { loops, loop } = listWith(found('Send Lena the revised pricing deck', { origin: 'inferred' }))
   const news = found('Revised pricing deck for Lena', {
     who: ['Lena'],
@@ -81,7 +81,7 @@ test('more word of an open matter goes into its loop, and the same source counts
     confidence: 0.6,
     evidence: source('day:2026-11-10'),
   })
-  expect(mergeMined(loops, [news], NOW + HOUR)).toEqual({ created: [], updated: [loop], skipped: 0 })
+  expect(mergeLoops(loops, [news], NOW + HOUR)).toEqual({ created: [], updated: [loop], skipped: 0 })
   expect(loop).toMatchObject({
     who: ['Lena'],
     due: '2026-11-13',
@@ -90,13 +90,13 @@ test('more word of an open matter goes into its loop, and the same source counts
     origin: 'explicit',
   })
   const after = structuredClone(loops)
-  mergeMined(loops, [news], NOW + DAY)
+  mergeLoops(loops, [news], NOW + DAY)
   expect(loops).toEqual(after)
   expect(loop.evidence.map(({ key }) => key)).toEqual(['meeting:m1', 'day:2026-11-10'])
   expect(loop.updatedAt).toBe(NOW + HOUR)
 })
 
-test('a candidate that names its loop finds it in any words', () => {
+test('a candidate that is linked to a loop or names its id is added to it, whatever its words are', () => {
   const links = { meetingId: 'm1', actionKey: 'k1' }
   const { loops, loop } = listWith(found('Send Lena the pricing deck', { links }))
   const named = [
@@ -104,16 +104,16 @@ test('a candidate that names its loop finds it in any words', () => {
     found('Prepare numbers', { links }),
     found('Prepare numbers', { links: { meetingId: 'm2', actionKey: 'k1' } }),
   ]
-  expect(mergeMined(loops, named, NOW)).toMatchObject({
+  expect(mergeLoops(loops, named, NOW)).toMatchObject({
     updated: [loop, loop],
     created: [loops[1]],
   })
 })
 
-test('two to-dos, or two action items of a meeting, stay two matters', () => {
+test('two to-dos, or two action items of a meeting, never share a loop', () => {
   const item = (actionKey: string, meetingId = 'm1') => ({ links: { meetingId, actionKey } })
   const loops: FollowUpLoop[] = []
-  mergeMined(
+  mergeLoops(
     loops,
     [
       found('Fix the login bug', item('k1')),
@@ -132,7 +132,7 @@ test('two to-dos, or two action items of a meeting, stay two matters', () => {
   ])
 })
 
-test('what stands in two lines of a text is two matters, and once in one', () => {
+test('two lines of a text never share a loop, but a mention without a line joins one of them', () => {
   const texts = [
     'Tom fixes the login bug',
     'Tom fixes the export bug',
@@ -141,15 +141,15 @@ test('what stands in two lines of a text is two matters, and once in one', () =>
   ]
   const candidates = texts.map((what, action) => found(what, { kind: 'waiting', action }))
   const loops: FollowUpLoop[] = []
-  mergeMined(loops, [...candidates, found('The login bug that Tom fixes')], NOW)
+  mergeLoops(loops, [...candidates, found('The login bug that Tom fixes')], NOW)
   expect(loops.map(({ what }) => what)).toEqual(texts)
 })
 
-test('two lines of a text stay two matters when one of them is known from before', () => {
+test('two lines of a text do not share a loop that existed before', () => {
   const { loops, loop } = listWith(found('Tom fixes the login bug', { kind: 'waiting' }))
   const evidence = source('meeting:m2')
   const lines = ['Tom fixes the login bug', 'Tom fixes the export bug']
-  const { updated, created } = mergeMined(
+  const { updated, created } = mergeLoops(
     loops,
     lines.map((what, action) => found(what, { kind: 'waiting', action, evidence })),
     NOW,
@@ -157,21 +157,21 @@ test('two lines of a text stay two matters when one of them is known from before
   expect([updated, created.length]).toEqual([[loop], 1])
 })
 
-test('of many sources, a loop keeps the first and the newest', () => {
+test('a loop with many sources keeps the first and the last three', () => {
   const { loops, loop } = listWith(found('Renew the lease', { evidence: source('todo:t1') }))
   const later = ['a', 'b', 'c', 'd', 'e'].map((key) => found('Renew the lease', { evidence: source(key) }))
-  mergeMined(loops, later, NOW)
+  mergeLoops(loops, later, NOW)
   expect(loop.evidence.map(({ key }) => key)).toEqual(['todo:t1', 'c', 'd', 'e'])
 })
 
-test('a loop that gets an action item is linked to the meeting of that item', () => {
+test('a loop that gets an action item is linked to the meeting of that item too', () => {
   const { loops, loop } = listWith(found('Lena sends the contract', { links: { meetingId: 'm1' } }))
   const others = [
     { todoId: 't1' },
     { meetingId: 'm2', actionKey: 'k2' },
     { meetingId: 'm3', actionKey: 'k3' },
   ]
-  mergeMined(
+  mergeLoops(
     loops,
     others.map((links) => found('Lena sends the contract', { links })),
     NOW,
@@ -183,50 +183,58 @@ const stated = { due: '2026-11-13', dueTime: '10:00', dueSource: 'stated' } as c
 const guessed = { due: '2026-11-20', dueSource: 'inferred' } as const
 
 test.each([
-  ['a guess leaves a stated date', stated, guessed, stated],
-  ['a stated date replaces a guess', guessed, stated, stated],
-  ['a stated date replaces another, with its time', stated, { due: '2026-11-16' }, { due: '2026-11-16' }],
-  ['the same day without a time leaves the time', stated, { due: '2026-11-13' }, stated],
-  ['who states a guessed date makes it stated', guessed, { due: '2026-11-20' }, { due: '2026-11-20' }],
-  ['no date leaves the date', guessed, {}, guessed],
+  ['a guessed date does not replace a stated one', stated, guessed, stated],
+  ['a stated date replaces a guessed one', guessed, stated, stated],
+  ['a stated date replaces another date and its time', stated, { due: '2026-11-16' }, { due: '2026-11-16' }],
+  ['the same date without a time keeps the time', stated, { due: '2026-11-13' }, stated],
+  [
+    'a guessed date that somebody names becomes a stated one',
+    guessed,
+    { due: '2026-11-20' },
+    { due: '2026-11-20' },
+  ],
+  ['a mention without a date keeps the date', guessed, {}, guessed],
 ] as const)('%s', (_, before, news, after) => {
   const { loops, loop } = listWith(found('Renew the lease', before))
-  mergeMined(loops, [found('Renew the lease', { ...news, evidence: source('meeting:m2') })], NOW)
+  mergeLoops(loops, [found('Renew the lease', { ...news, evidence: source('meeting:m2') })], NOW)
   const { due, dueTime, dueSource } = loop
   expect({ due, dueTime, dueSource }).toEqual({ dueTime: undefined, dueSource: 'stated', ...after })
 })
 
 const closedAt = NOW
 test.each([
-  ['done, read again in the evening', 'done', 'meeting:m1', 0.3, 0.2, false],
-  ['done, older word of it', 'done', 'meeting:m2', 1, -1, false],
-  ['done, word of it the next day', 'done', 'meeting:m2', 1, 1, true],
-  ['done, two days ago', 'done', 'meeting:m1', 2, -1, true],
-  ['dropped, word of it a week later', 'dropped', 'meeting:m2', 7, 7, false],
-  ['dropped, a month ago', 'dropped', 'meeting:m2', 30, 30, true],
-  ['done, asked for again in the chat', 'done', 'chat:2026-11-10', 0.2, 0.1, true],
-  ['done, asked for before in the chat', 'done', 'chat:2026-11-10', 0.2, -0.1, false],
-  ['dropped, asked for again in the chat', 'dropped', 'chat:2026-11-10', 0.2, 0.1, false],
-  ['parked, read again', 'parked', 'meeting:m1', 7, -1, false],
-  ['parked, word of it a week later', 'parked', 'meeting:m2', 7, 7, true],
-] as const)('a closed matter (%s)', (_, status, key, days, saidAfterDays, isNew) => {
-  const heard = key === 'meeting:m2' ? 'meeting:m1' : key
-  const { loops, loop } = listWith(found('Renew the lease', { evidence: source(heard) }), {
-    status,
-    closedAt,
-  })
-  const before = structuredClone(loop)
-  const again = found('Renew the lease', { evidence: source(key, closedAt + saidAfterDays * DAY) })
-  const { created, skipped } = mergeMined(loops, [again], closedAt + days * DAY)
-  expect([created.length, skipped]).toEqual(isNew ? [1, 0] : [0, 1])
-  expect(loop).toEqual(before)
-})
+  ['done, and its meeting is searched again that evening', 'done', 'meeting:m1', 0.3, 0.2, false],
+  ['done, and an earlier meeting mentions it', 'done', 'meeting:m2', 1, -1, false],
+  ['done, and a meeting on the next day mentions it', 'done', 'meeting:m2', 1, 1, true],
+  ['done for two days', 'done', 'meeting:m1', 2, -1, true],
+  ['dropped, and a meeting a week later mentions it', 'dropped', 'meeting:m2', 7, 7, false],
+  ['dropped for a month', 'dropped', 'meeting:m2', 30, 30, true],
+  ['done, and the user asks for it again in the chat', 'done', 'chat:2026-11-10', 0.2, 0.1, true],
+  ['done, and the user had asked for it in the chat before', 'done', 'chat:2026-11-10', 0.2, -0.1, false],
+  ['dropped, and the chat mentions it again', 'dropped', 'chat:2026-11-10', 0.2, 0.1, false],
+  ['parked, and its meeting is searched again', 'parked', 'meeting:m1', 7, -1, false],
+  ['parked, and a meeting a week later mentions it', 'parked', 'meeting:m2', 7, 7, true],
+] as const)(
+  'whether a matter gets a new loop when the old one is %s',
+  (_, status, key, days, saidAfterDays, isNew) => {
+    const heard = key === 'meeting:m2' ? 'meeting:m1' : key
+    const { loops, loop } = listWith(found('Renew the lease', { evidence: source(heard) }), {
+      status,
+      closedAt,
+    })
+    const before = structuredClone(loop)
+    const again = found('Renew the lease', { evidence: source(key, closedAt + saidAfterDays * DAY) })
+    const { created, skipped } = mergeLoops(loops, [again], closedAt + days * DAY)
+    expect([created.length, skipped]).toEqual(isNew ? [1, 0] : [0, 1])
+    expect(loop).toEqual(before)
+  },
+)
 
-test('mail is told apart by its thread, and a new message after the answer is news', () => {
+test('mail is compared by thread alone, and a new message in a closed thread opens a new loop', () => {
   const mail = (what: string, thread: string, at = NOW) =>
     found(what, { evidence: source(`mail:${thread}`, at) })
   const { loops, loop } = listWith(mail('Reply to Lena about the offer', 'a'))
-  const merge = (candidate: LoopCandidate) => mergeMined(loops, [candidate], NOW + DAY, { byEvidence: true })
+  const merge = (candidate: LoopCandidate) => mergeLoops(loops, [candidate], NOW + DAY, { byEvidence: true })
 
   expect(merge(mail('Reply to Lena about the offer', 'b')).created).toHaveLength(1)
   expect(merge(mail('Confirm Tuesday', 'a')).updated).toEqual([loop])

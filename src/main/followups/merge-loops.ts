@@ -1,5 +1,5 @@
-// Puts what was found into the list of loops, without a second loop for a matter that is already there and without
-// bringing back at once what has just been closed.
+// Adds what was found to the list of loops. A matter that already has a loop doesn't get a second one, and a loop that
+// was just closed doesn't come back at once.
 
 import { randomInt } from 'node:crypto'
 import { closedAt } from './close-loop.ts'
@@ -10,10 +10,10 @@ import {
   type LoopLinks,
   MOST_PEOPLE,
 } from './loop.ts'
-import { sameMatter } from './same-matter.ts'
+import { isSameMatterAs } from './same-matter.ts'
 
 const DAY_MS = 24 * 60 * 60 * 1000
-/** How long a closed loop keeps the same matter out. */
+/** For how long after a loop was closed the same matter doesn't become a new loop. */
 const DONE_HOLD_MS = 2 * DAY_MS
 const DROPPED_HOLD_MS = 30 * DAY_MS
 
@@ -21,33 +21,33 @@ const KEPT_EVIDENCE = 4
 
 export interface MergeResult {
   created: FollowUpLoop[]
-  /** What took something in, as often as it did. */
+  /** The loops to which a candidate was added. A loop is listed once for each of its candidates. */
   updated: FollowUpLoop[]
-  /** How many candidates a closed loop kept out. */
+  /** How many candidates were ignored because of a closed loop. */
   skipped: number
 }
 
 /**
- * Changes `loops` in place. Threads of mail are told apart by their key alone (`byEvidence`): people write about many
- * matters in the same words, and a thread's matter is its own.
+ * Adds the candidates to `loops`, which is changed in place. With `byEvidence`, candidates and loops are compared by
+ * their source alone, not by their words. This is for mail: people write about different matters in the same words.
  */
-export function mergeMined(
+export function mergeLoops(
   loops: FollowUpLoop[],
-  mined: LoopCandidate[],
+  candidates: LoopCandidate[],
   now: number,
   { byEvidence = false } = {},
 ): MergeResult {
   const result: MergeResult = { created: [], updated: [], skipped: 0 }
   const lines: LinesOfLoops = new Map()
-  for (const candidate of mined) {
-    const isSame = byEvidence ? citesSource(candidate.evidence) : saysSameAs(candidate, lines)
+  for (const candidate of candidates) {
+    const isSame = byEvidence ? hasSource(candidate.evidence) : isAboutSameAs(candidate, lines)
     const open = loops.filter(({ status }) => status === 'open')
     const known = (byEvidence ? undefined : namedLoop(open, candidate)) ?? open.find(isSame)
     if (known) {
-      takeIn(known, candidate, now)
+      addToLoop(known, candidate, now)
       lines.set(known, candidate.action ?? lines.get(known))
       result.updated.push(known)
-    } else if (loops.some((loop) => isSame(loop) && keepsOut(loop, candidate.evidence, now))) {
+    } else if (loops.some((loop) => isSame(loop) && isStillSettled(loop, candidate.evidence, now))) {
       result.skipped++
     } else {
       const loop = newLoop(candidate, now)
@@ -61,30 +61,33 @@ export function mergeMined(
 
 type LoopTest = (loop: FollowUpLoop) => boolean
 
-/** Which of the numbered lines of the text that is being read a loop stands for. */
+/** From which numbered line of the searched text each loop comes. */
 type LinesOfLoops = Map<FollowUpLoop, number | undefined>
 
-function citesSource({ key }: EvidenceRow): LoopTest {
+function hasSource({ key }: EvidenceRow): LoopTest {
   return ({ evidence }) => evidence.some((row) => row.key === key)
 }
 
-function saysSameAs({ what, links, action }: LoopCandidate, lines: LinesOfLoops): LoopTest {
-  const isSameMatter = sameMatter(what)
+function isAboutSameAs({ what, links, action }: LoopCandidate, lines: LinesOfLoops): LoopTest {
+  const isSameMatter = isSameMatterAs(what)
   return (loop) => {
     const line = lines.get(loop)
-    // "Tom fixes the login bug" and "Tom fixes the export bug" share most of their words.
+    // Two lines of one text are two matters, although "Tom fixes the login bug" and "Tom fixes the export bug" are much
+    // alike.
     const isOtherLine = line !== undefined && action !== undefined && line !== action
     return !isOtherLine && !areTwoTasks(loop.links, links) && isSameMatter(loop.what)
   }
 }
 
-/** Two to-dos, or two action items of a meeting, are two matters, however alike. */
+/**
+ * Whether these are links to two to-dos, or to two action items of one meeting. Those are two matters, however alike.
+ */
 function areTwoTasks(one: LoopLinks = {}, other: LoopLinks = {}): boolean {
   const differ = (key: 'todoId' | 'actionKey') => one[key] && other[key] && one[key] !== other[key]
   return Boolean(differ('todoId') || (one.meetingId === other.meetingId && differ('actionKey')))
 }
 
-/** The loop that a candidate names, rather than resembles. */
+/** Returns the loop to which a candidate is linked, or which the model has named for it. */
 function namedLoop(open: FollowUpLoop[], { links = {}, sameAs }: LoopCandidate): FollowUpLoop | undefined {
   const { meetingId, actionKey, todoId } = links
   return (
@@ -96,16 +99,16 @@ function namedLoop(open: FollowUpLoop[], { links = {}, sameAs }: LoopCandidate):
   )
 }
 
-function takeIn(loop: FollowUpLoop, candidate: LoopCandidate, now: number): void {
-  const isOutdated = candidate.evidence.at < newestWord(loop)
-  // Reading a source again is no news, so the loop stays as old as it is.
-  if (!citesSource(candidate.evidence)(loop)) {
+function addToLoop(loop: FollowUpLoop, candidate: LoopCandidate, now: number): void {
+  const isOutdated = candidate.evidence.at < lastMentionedAt(loop)
+  // When the same source is searched again, the loop doesn't count as updated.
+  if (!hasSource(candidate.evidence)(loop)) {
     const evidence = [...loop.evidence, candidate.evidence]
-    // The first tells where the loop came from.
+    // Of many sources, the first is kept too, since the user is told where a loop came from.
     loop.evidence = evidence.filter((_, at) => at === 0 || at > evidence.length - KEPT_EVIDENCE)
     loop.updatedAt = now
   }
-  if (!isOutdated || !loop.due) takeDate(loop, candidate)
+  if (!isOutdated || !loop.due) updateDate(loop, candidate)
   if (candidate.who.length > 0) {
     loop.who = [...new Set([...(loop.who ?? []), ...candidate.who])].slice(0, MOST_PEOPLE)
   }
@@ -115,15 +118,18 @@ function takeIn(loop: FollowUpLoop, candidate: LoopCandidate, now: number): void
   if (candidate.links) loop.links = joinLinks(loop.links, candidate.links)
 }
 
-/** When it was last spoken of. Meetings are not always read in their order. */
-export function newestWord({ evidence }: FollowUpLoop): number {
+/**
+ * Returns when a loop was last mentioned. This needn't be in the last source, since meetings can be searched in any
+ * order.
+ */
+export function lastMentionedAt({ evidence }: FollowUpLoop): number {
   return Math.max(...evidence.map(({ at }) => at))
 }
 
-/** A date that somebody named is never replaced by one that was worked out. */
-function takeDate(loop: FollowUpLoop, { due, dueTime, dueSource = 'stated' }: LoopCandidate): void {
+/** Takes over the candidate's date, but never replaces a date that somebody named by one that a model worked out. */
+function updateDate(loop: FollowUpLoop, { due, dueTime, dueSource = 'stated' }: LoopCandidate): void {
   if (!due || (loop.due && loop.dueSource === 'stated' && dueSource !== 'stated')) return
-  // "Due on Friday" takes nothing from "due on Friday at ten".
+  // A loop that is due on Friday at ten keeps its time when somebody only says "on Friday".
   const time = dueTime ?? (due === loop.due ? loop.dueTime : undefined)
   loop.due = due
   loop.dueSource = dueSource
@@ -133,22 +139,23 @@ function takeDate(loop: FollowUpLoop, { due, dueTime, dueSource = 'stated' }: Lo
 
 function joinLinks(own: LoopLinks = {}, added: LoopLinks): LoopLinks {
   const joined = { ...added, ...own }
-  // The key of an action item means nothing in another meeting.
+  // The key of an action item is only valid together with its meeting.
   if (added.actionKey && !own.actionKey) joined.meetingId = added.meetingId
   return joined
 }
 
-/** A thread of mail and a day's chat go on under the same key; any other source says the same as before. */
-const GOES_ON = /^(?:mail|chat):/
+/** Sources that get new content under the same key. All others say the same thing whenever they are searched. */
+const GROWING_SOURCE = /^(?:mail|chat):/
 
-function keepsOut(loop: FollowUpLoop, news: EvidenceRow, now: number): boolean {
-  // What the user has on the Home pad is wanted, whatever became of the matter before.
-  if (loop.status === 'open' || news.key.startsWith('todo:')) return false
+/** Whether a closed loop keeps this new mention of its matter from opening a new loop. */
+function isStillSettled(loop: FollowUpLoop, mention: EvidenceRow, now: number): boolean {
+  // The user has just written a to-do, so they want it, even if they closed a loop about it before.
+  if (loop.status === 'open' || mention.key.startsWith('todo:')) return false
   if (now - closedAt(loop) >= (loop.status === 'done' ? DONE_HOLD_MS : DROPPED_HOLD_MS)) return false
-  // The user asked not to hear of it again.
+  // The user has asked not to be reminded of this.
   if (loop.status === 'dropped') return true
-  const isHeard = !GOES_ON.test(news.key) && citesSource(news)(loop)
-  return isHeard || news.at <= closedAt(loop)
+  const isKnown = !GROWING_SOURCE.test(mention.key) && hasSource(mention)(loop)
+  return isKnown || mention.at <= closedAt(loop)
 }
 
 function newLoop(candidate: LoopCandidate, now: number): FollowUpLoop {
@@ -172,7 +179,9 @@ function newLoop(candidate: LoopCandidate, now: number): FollowUpLoop {
   }
 }
 
-/** Letters alone, so that an id stands safely in a chip, a prompt and a pattern. */
+/**
+ * Ids have only letters, so that they can be used in chat buttons, prompts and regular expressions without escaping.
+ */
 function newLoopId(): string {
   return Array.from({ length: 8 }, () => String.fromCharCode(97 + randomInt(26))).join('')
 }

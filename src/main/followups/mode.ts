@@ -2,10 +2,13 @@ import { getFollowUpsSetting } from '../foundation/settings.ts'
 
 const MODES = ['off', 'shadow', 'live'] as const
 
-/** Off does nothing, shadow finds and plans but says nothing to the user, live speaks. */
+/**
+ * How far Ombrel keeps track of open loops: "off" does nothing, "shadow" finds loops and plans reminders but shows
+ * none, "live" reminds the user.
+ */
 export type FollowUpMode = (typeof MODES)[number]
 
-/** As the settings say, unless the environment of a developer says otherwise. */
+/** Returns the mode from the settings. Developers can set another one with an environment variable. */
 export function followUpMode(): FollowUpMode {
   const forced = process.env.OMBREL_FOLLOWUPS?.trim().toLowerCase()
   return MODES.find((mode) => mode === forced) ?? getFollowUpsSetting()

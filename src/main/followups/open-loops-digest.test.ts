@@ -10,7 +10,7 @@ const loopOf = (id: string, fields: Partial<FollowUpLoop> = {}) =>
 
 const context = planAt('2026-11-10T10:00')
 
-test('a model reads of each open loop what it is, when it is due and whether to mention it', () => {
+test('each open loop is listed with what it is, when it is due and whether to mention it now', () => {
   const loops = [
     loopOf('aaaaaaaa', {
       who: ['Tom', 'Ana'],
@@ -30,7 +30,7 @@ test('a model reads of each open loop what it is, when it is due and whether to 
   ])
 })
 
-test('of many loops, the weightiest of those that come up first are read', () => {
+test('only eight loops are listed, and of those that are due together the most important first', () => {
   const loops = Array.from({ length: 12 }, (_, at) => loopOf('aaaaaaaa', { what: `Matter ${at}` }))
   loops.push(loopOf('bbbbbbbb', { stakes: 3 }))
   const lines = digestLines(loops, context)

@@ -1,15 +1,15 @@
-// What the assistant is told of the open loops, one a line.
+// Lists the open loops for the assistant, one on each line.
 
 import { dayOf } from '../../shared/dates/days.ts'
 import { inOneLine } from '../../shared/text.ts'
 import { readLedger } from './ledger.ts'
 import type { FollowUpLoop, LoopKind } from './loop.ts'
 import { followUpMode } from './mode.ts'
+import type { RaisePlan } from './raising/assess-loop.ts'
+import { countedRaises } from './raising/assess-loop.ts'
 import type { PlanContext } from './raising/plan-context.ts'
 import { planContext } from './raising/plan-context.ts'
 import { planRaise } from './raising/raise-plan.ts'
-import type { RaisePlan } from './raising/standing.ts'
-import { countedRaises } from './raising/standing.ts'
 
 const HEAD =
   'OPEN FOLLOW-UPS — matters Ombrel is keeping track of for the user (the [ids] are for the follow_up tool only; never show them):'
@@ -20,7 +20,7 @@ const ABOUT_MAIL =
 const HOW_TO_USE =
   'When the user says that one is done, not needed or for later, call `follow_up` with its id; saying so is not enough. In a scheduled brief, a line marked "DUE FOR A MENTION NOW" gets one line with its reason, and one marked "ALREADY RAISED TODAY" is not repeated unless something has changed. The rest are there for answering questions, not for reciting.'
 
-/** The open loops for the assistant's prompt; empty unless follow-ups are live and there are some. */
+/** Returns the open loops for the assistant's prompt. Empty when there are none or the mode isn't "live". */
 export function openLoopsDigest(): string {
   if (followUpMode() !== 'live') return ''
   const ledger = readLedger()
@@ -42,7 +42,7 @@ const KIND_WORDS: Record<LoopKind, string> = {
   decision: 'to decide',
 }
 
-/** At most `max` lines, those that come up soonest first. */
+/** Returns at most `max` lines, with the loops first that are to be brought up soonest. */
 export function digestLines(loops: FollowUpLoop[], context: PlanContext, max = 8): string[] {
   return loops
     .filter(({ status }) => status === 'open')
@@ -75,6 +75,6 @@ function digestLine(loop: FollowUpLoop, plan: RaisePlan | null, { now, mode }: P
     plan && plan.at <= now && !isRaisedToday && `DUE FOR A MENTION NOW: ${plan.why}`,
     origin === 'inferred' && 'inferred, not asked for',
   ]
-  // Titles of meetings are other people's words: a line break in one would begin a loop that there isn't.
+  // Titles of meetings are written by other people. With a line break, a title could pretend to be another loop.
   return `- ${inOneLine(parts.filter(Boolean).join(' · '))}`
 }

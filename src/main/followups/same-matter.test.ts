@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { sameMatter } from './same-matter.ts'
+import { isSameMatterAs } from './same-matter.ts'
 
 test.each([
   ['Send Lena the revised pricing deck', 'Revised pricing deck for Lena', true],
@@ -32,6 +32,6 @@ test.each([
   ['Call Ana at 9', 'Call Ana tomorrow at 10', true],
   ['给王伟打电话', '周五给王总打电话', true],
   ['', '', false],
-])('%s / %s: the same matter is %s', (one, other, isSame) => {
-  expect([sameMatter(one)(other), sameMatter(other)(one)]).toEqual([isSame, isSame])
+])('"%s" and "%s" are about the same matter: %s', (one, other, isSame) => {
+  expect([isSameMatterAs(one)(other), isSameMatterAs(other)(one)]).toEqual([isSame, isSame])
 })

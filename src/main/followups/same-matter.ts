@@ -1,14 +1,14 @@
-// Whether two texts are about the same matter, by the terms they share. Too lenient, and one promise is lost in another;
-// too strict, and the user hears of one matter twice.
+// Decides whether two texts are about the same matter, by the terms that they share. If this is too lenient, two
+// promises become one and the other is forgotten. If it is too strict, the user is reminded of the same matter twice.
 
 import { tellsApart, thingsIn, withoutDates } from '../../shared/words/particulars.ts'
 import { shareTerms, terms } from '../../shared/words/terms.ts'
 
-/** Of the text that has fewer terms. */
+/** Which share of the terms must occur in both texts, counted in the text that has fewer. */
 const SHARED_BY_SAME_MATTER = 0.6
 
-/** Tells which other texts name the same matter as this one. */
-export function sameMatter(text: string): (other: string) => boolean {
+/** Returns a function that tells whether another text is about the same matter as this one. */
+export function isSameMatterAs(text: string): (other: string) => boolean {
   const own = new Set(terms(text))
   const isApart = tellsApart(withoutDates(text))
   return (other) => {
@@ -19,7 +19,7 @@ export function sameMatter(text: string): (other: string) => boolean {
   }
 }
 
-/** Whether a text names a person or a thing that the other doesn't. */
+/** Whether `text` names a person or a thing that `other` doesn't. */
 function namesMoreThan(other: string, text: string): boolean {
   const known = other.toLowerCase()
   return thingsIn(text).some((thing) => !known.includes(thing))

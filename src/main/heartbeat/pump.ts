@@ -3,8 +3,8 @@
 
 import { errMsg } from '../../shared/text.ts'
 import { record, text, texts } from '../../shared/untrusted.ts'
-import { mineMeetingById } from '../followups/finding/mine-meeting.ts'
-import { catchUpMeetings } from '../followups/finding/missed-meetings.ts'
+import { searchMissedMeetings } from '../followups/finding/missed-meetings.ts'
+import { searchStoredMeeting } from '../followups/finding/search-meeting.ts'
 import { delay } from '../foundation/delay.ts'
 import { mayBeginUnasked } from '../foundation/running-work.ts'
 import { isOnlineQuick } from '../gateway/online.ts'
@@ -42,7 +42,7 @@ async function rememberSaved([clip]: QueuedEvent[]): Promise<WorkOutcome> {
 
 async function findFollowUps([meeting]: QueuedEvent[]): Promise<WorkOutcome> {
   if (!isOnlineQuick()) return 'busy'
-  const found = await mineMeetingById(text(record(meeting!.payload).id))
+  const found = await searchStoredMeeting(text(record(meeting!.payload).id))
   return found === 'retry' ? { retryInMs: SEARCH_AGAIN_MS } : 'done'
 }
 
@@ -67,7 +67,7 @@ export function startPump(): void {
 /** Finds work whose time has come or that waited for the network, and meetings that are missing in the queue. */
 function checkAgain(): void {
   void pump()
-  if (isOnlineQuick()) void catchUpMeetings()
+  if (isOnlineQuick()) void searchMissedMeetings()
 }
 
 /** Does all the work that can be done now, including what is queued meanwhile. */

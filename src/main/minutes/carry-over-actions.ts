@@ -4,7 +4,7 @@
 import { itemKey } from '../../shared/meetings/action-key.ts'
 import { stripAnchors } from '../../shared/meetings/summary-anchors.ts'
 import { likenessOf, terms } from '../../shared/words/terms.ts'
-import { sameMatter } from '../followups/same-matter.ts'
+import { isSameMatterAs } from '../followups/same-matter.ts'
 import { actionsReworded } from '../meetings/speakers/rename-speaker.ts'
 import { type StoredSummary, sectionsOf } from '../meetings/summary/summary-file.ts'
 import type { ParsedSummary } from './model/reply.ts'
@@ -25,7 +25,7 @@ function newKeys(before: string[], after: string[]): Map<string, string> {
   const keys = new Map<string, string>()
   const added = new Set(after.filter((item) => !before.includes(item)))
   for (const item of before.filter((old) => !after.includes(old))) {
-    const isSame = sameMatter(item)
+    const isSame = isSameMatterAs(item)
     const words = new Set(terms(item))
     const likeness = (other: string) => likenessOf(words, new Set(terms(other)))
     const [next] = [...added].filter(isSame).sort((one, other) => likeness(other) - likeness(one))

@@ -1,5 +1,5 @@
 import type { BotMessage } from '../../../shared/contract/chat.ts'
-import { recordLoopsTakenUp } from '../../followups/loop-answers.ts'
+import { recordLoopsInUserMessage } from '../../followups/loop-answers.ts'
 import { recordActivity, recordContactsIn } from '../../memory/learning/habits.ts'
 import { recordCommitmentsTakenUp } from '../../tasks/commitment-mentions.ts'
 import { ownWords } from '../trust/own-words.ts'
@@ -11,7 +11,7 @@ export function learnFromMessage(row: BotMessage, rowsInChat: number): void {
   const records = [
     () => countMessage(rowsInChat),
     () => recordCommitmentsTakenUp(message),
-    () => recordLoopsTakenUp(message),
+    () => recordLoopsInUserMessage(message),
     // Only the user's own words count: an address in a pasted text or in a chip may come from somebody else.
     () => recordContactsIn(ownWords([row]).join('')),
     () => recordActivity(),

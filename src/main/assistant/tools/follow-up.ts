@@ -7,15 +7,15 @@ import { flag, list, trimmed } from '../../../shared/untrusted.ts'
 import { mentions } from '../../../shared/words/terms.ts'
 import { isUnwelcome } from '../../chat/unwelcome-words.ts'
 import { reopenLoop } from '../../followups/close-loop.ts'
-import { parseMined } from '../../followups/finding/parse-answer.ts'
+import { readFoundLoops } from '../../followups/finding/read-reply.ts'
 import { changeLedger, readLedger } from '../../followups/ledger.ts'
 import { type FollowUpLoop, KINDS, type LoopCandidate, SHORTEST_WHAT } from '../../followups/loop.ts'
 import { answerFollowUps, type LoopAnswer } from '../../followups/loop-answers.ts'
-import { mergeMined } from '../../followups/merge-loops.ts'
+import { mergeLoops } from '../../followups/merge-loops.ts'
 import { followUpMode } from '../../followups/mode.ts'
 import { digestLines } from '../../followups/open-loops-digest.ts'
 import { planContext } from '../../followups/raising/plan-context.ts'
-import { sameMatter } from '../../followups/same-matter.ts'
+import { isSameMatterAs } from '../../followups/same-matter.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { isMentioned } from '../trust/asked-for.ts'
 import { markOthersWords } from '../trust/others-words.ts'
@@ -108,7 +108,7 @@ function addLoop({ what, kind, who, due, again }: Args): ToolResult {
   const now = Date.now()
   const today = dayOf(now)
   const told = { what: matter, kind, who, due, origin: 'explicit', confidence: 1 }
-  const [loop] = parseMined({ loops: [told] }, { max: 1, today }).loops
+  const [loop] = readFoundLoops({ loops: [told] }, { max: 1, today }).loops
   if (!loop) return didNot('That could not be tracked — "what" should be one short line.')
 
   const evidence = { key: `chat:${today}`, label: `what you told Ombrel on ${shortDate(now)}`, at: now }
@@ -120,13 +120,13 @@ function addLoop({ what, kind, who, due, again }: Args): ToolResult {
 
 /** A dropped follow-up prevents new ones about the same thing. It is reopened when the user insists. */
 function reopenDropped(loops: FollowUpLoop[], what: string): void {
-  const isSame = sameMatter(what)
+  const isSame = isSameMatterAs(what)
   const dropped = loops.findLast(({ status, what: other }) => status === 'dropped' && isSame(other))
   if (dropped) reopenLoop(dropped)
 }
 
 function merged(loops: FollowUpLoop[], candidate: LoopCandidate): ToolResult {
-  const { created, updated } = mergeMined(loops, [candidate], candidate.evidence.at)
+  const { created, updated } = mergeLoops(loops, [candidate], candidate.evidence.at)
   const [loop] = [...created, ...updated]
   if (!loop) {
     return didNot(
@@ -159,7 +159,7 @@ function idsIn({ id, ids, what }: Args): string[] {
 
 function loopAbout(words: string): string[] {
   const open = readLedger().loops.filter(({ status }) => status === 'open')
-  const [isSame, sharesWords] = [sameMatter(words), mentions(words)]
+  const [isSame, sharesWords] = [isSameMatterAs(words), mentions(words)]
   const loop = open.find(({ what }) => isSame(what)) ?? open.find(({ what }) => sharesWords(what))
   return loop ? [loop.id] : []
 }

@@ -3,21 +3,21 @@ import { errMsg } from '../../../shared/text.ts'
 import { listMeetings } from '../../meetings/meeting-store.ts'
 import { readLedger } from '../ledger.ts'
 import { followUpMode } from '../mode.ts'
-import { mineMeetingById } from './mine-meeting.ts'
+import { searchStoredMeeting } from './search-meeting.ts'
 
 const HOUR_MS = 60 * 60 * 1000
 const REST_MS = 6 * HOUR_MS
-/** What was left to do in an older meeting has come up elsewhere by now. */
+/** Older meetings are left out, since anything important from them has come up elsewhere by now. */
 const OLDEST_MS = 3 * 24 * HOUR_MS
 const LOOKED_AT = 40
 const MOST_AT_ONCE = 3
 
 let lastRunAt = 0
 
-/** Searches the latest meetings that nobody has searched for loops, a few at a time and at most every six hours. */
-export async function catchUpMeetings(): Promise<void> {
+/** Searches the latest meetings that were not searched for loops yet, a few at a time and at most every six hours. */
+export async function searchMissedMeetings(): Promise<void> {
   const now = Date.now()
-  // Either way, for the clock may have been set back.
+  // The absolute value is for a clock that was set back.
   if (followUpMode() === 'off' || Math.abs(now - lastRunAt) < REST_MS) return
   lastRunAt = now
   try {
@@ -29,8 +29,8 @@ export async function catchUpMeetings(): Promise<void> {
         now - Date.parse(meeting.startedAt) < OLDEST_MS &&
         mined[meeting.id] === undefined,
     )
-    // In their order, as what came later counts.
-    for (const { id } of missed.slice(0, MOST_AT_ONCE).reverse()) await mineMeetingById(id)
+    // The oldest first, since later meetings correct what earlier ones said.
+    for (const { id } of missed.slice(0, MOST_AT_ONCE).reverse()) await searchStoredMeeting(id)
   } catch (error) {
     console.warn(`[followUps] catch-up failed: ${errMsg(error)}`)
   }

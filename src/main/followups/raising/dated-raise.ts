@@ -1,39 +1,42 @@
-// When a loop with a date comes up: the working day before, the day itself, the day after.
+// Plans the reminders of a loop with a date: on the working day before, on the day itself and on the day after.
 
 import { dayWords } from '../../../shared/dates/day-labels.ts'
 import { atLocal, dayOf, minutesOf, shiftDay } from '../../../shared/dates/days.ts'
 import type { FollowUpLoop } from '../loop.ts'
-import { LAST_CALL_AFTER, type RaisePlan, type Standing } from './standing.ts'
+import { type AssessedLoop, LAST_CALL_AFTER, type RaisePlan } from './assess-loop.ts'
 
 /** Nine o'clock, in minutes. */
 export const MORNING = 9 * 60
-/** How long before a meeting or a time the user hears of it. */
+/** How long before a meeting or a fixed time the user is reminded. */
 export const LEAD_MS = 45 * 60 * 1000
 
 type DatedLoop = FollowUpLoop & { due: string }
 
-export function datedRaise(standing: Standing): RaisePlan | null {
-  const { loop, now, raises } = standing
+export function datedRaise(assessed: AssessedLoop): RaisePlan | null {
+  const { loop, now, raises } = assessed
   if (!isDated(loop)) return null
   const slots = datedSlots(loop).filter(({ at }) => at >= loop.createdAt)
   const current = slots.findLast(({ at }) => at <= now)
-  const isUnsaid = current && !raises.some(({ at }) => at >= current.at)
-  if (isUnsaid && isStillTrue(current, loop.due, dayOf(now))) {
-    return isLastCall(current, standing) ? { ...current, lastCall: true } : current
+  const isMissing = current && !raises.some(({ at }) => at >= current.at)
+  if (isMissing && isStillTrue(current, loop.due, dayOf(now))) {
+    return isLastCall(current, assessed) ? { ...current, lastCall: true } : current
   }
 
   const next = slots.find(({ at }) => at > now)
   if (next) return next
-  // The date had passed when the loop was found.
+  // The date had already passed when the loop was found, so the user is reminded on the day after that.
   const isNew = slots.length === 0 && raises.length === 0 && !loop.touchedAt
   return isNew ? overdue(loop, dayOf(loop.createdAt)) : null
 }
 
-function isLastCall({ slot }: RaisePlan, { unansweredDays, isEvergreen }: Standing): boolean {
+function isLastCall({ slot }: RaisePlan, { unansweredDays, isEvergreen }: AssessedLoop): boolean {
   return /^(?:overdue|promised):/.test(slot) && unansweredDays >= LAST_CALL_AFTER && !isEvergreen
 }
 
-/** "Due today" is wrong in the night after. The next word comes that morning. */
+/**
+ * Whether the wording of a reminder is still right: after midnight, "due today" is wrong. The next one follows that
+ * morning.
+ */
 function isStillTrue({ slot }: RaisePlan, due: string, today: string): boolean {
   if (slot.startsWith('ahead:')) return today < due
   return !slot.startsWith('due:') || today <= due
@@ -43,7 +46,7 @@ function isDated(loop: FollowUpLoop): loop is DatedLoop {
   return Boolean(loop.due)
 }
 
-/** In the order of time. */
+/** Returns all reminders of a loop, the earliest first. */
 function datedSlots(loop: DatedLoop): RaisePlan[] {
   if (loop.kind === 'waiting') return [promised(loop)]
   return [...ahead(loop), onTheDay(loop), overdue(loop, loop.due)]
@@ -58,7 +61,7 @@ function promised({ due, who }: DatedLoop): RaisePlan {
   }
 }
 
-/** Only what needs time or matters much is announced. */
+/** Plans a reminder before the day itself, but only for what needs time or is very important. */
 function ahead({ due, dueTime, kind, stakes, createdAt }: DatedLoop): RaisePlan[] {
   const day = workdayBefore(due)
   const isAnnounced = kind === 'deadline' || kind === 'prep' || stakes === 3
@@ -89,13 +92,13 @@ function overdue({ due }: DatedLoop, after: string): RaisePlan {
   }
 }
 
-/** The last moment at which a word still helps; never without a time of the clock. */
+/** Returns the last moment at which a reminder still helps, or Infinity for a loop without a time of day. */
 export function latestNotice({ due, dueTime = '' }: FollowUpLoop): number {
   const minutes = minutesOf(dueTime)
   return due && minutes !== null ? atLocal(due, minutes) - LEAD_MS : Infinity
 }
 
-/** Holidays are known to nobody here. */
+/** Returns the last weekday before a day. Holidays are not taken into account. */
 function workdayBefore(day: string): string {
   const before = shiftDay(day, -1)
   const weekday = new Date(atLocal(before)).getDay()

@@ -1,12 +1,12 @@
-// Which loops may be brought up now.
+// Decides which open loops the user may be reminded of now.
 
 import { dayOf } from '../../../shared/dates/days.ts'
 import { outboxBudgetLeft } from '../../chat/outbox.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
-import { syncTodos } from '../follow-todos.ts'
 import { readLedger } from '../ledger.ts'
 import { type FollowUpMode, followUpMode } from '../mode.ts'
-import { parkForgotten } from './parking.ts'
+import { syncLoopsWithTodos } from '../sync-with-todos.ts'
+import { parkIgnoredLoops } from './parking.ts'
 import { type PickedLoops, pickDue } from './pick-due.ts'
 import { planContext, planEvents } from './plan-context.ts'
 
@@ -16,12 +16,16 @@ interface DueFollowUps extends PickedLoops {
   mode: FollowUpMode
 }
 
-/** Null when nothing is due, or nothing that should be said now. @awaited */
+/**
+ * Returns the loops for the next note, or null when nothing is due or the user should not be disturbed now.
+ * @awaited
+ */
 export async function dueFollowUps(): Promise<DueFollowUps | null> {
   if (followUpMode() === 'off') return null
   const events = await planEvents()
-  syncTodos()
-  if (followUpMode() === 'live') parkForgotten(events)
+  syncLoopsWithTodos()
+  // In shadow mode the user has seen no reminders, so no loop counts as ignored.
+  if (followUpMode() === 'live') parkIgnoredLoops(events)
 
   const ledger = readLedger()
   const context = planContext(ledger, events)
@@ -31,9 +35,9 @@ export async function dueFollowUps(): Promise<DueFollowUps | null> {
 
   const noteDay = mode === 'live' ? ledger.noteDay : ledger.shadowNoteDay
   const isNoteSent = noteDay === dayOf(now)
-  // Either way, for the clock may have been set back.
+  // The absolute value is for a clock that was set back.
   const isJustCovered = Math.abs(now - (ledger.lastMentionAt ?? 0)) < QUIET_AFTER_MENTION_MS
-  // What is bound to a time of the clock can't wait for tomorrow's note.
+  // A loop with a fixed time can't wait for tomorrow's note.
   const picks = isNoteSent || isJustCovered ? due.picks.filter(({ plan }) => plan.solo) : due.picks
   if (picks.length === 0)
     return hold(isNoteSent ? 'note-already-sent' : 'covered-by-a-brief', due.picks.length)
@@ -42,7 +46,7 @@ export async function dueFollowUps(): Promise<DueFollowUps | null> {
   return { mode, picks, solo: due.solo, held: due.held + due.picks.length - picks.length }
 }
 
-/** The day on which each reason was last logged: the question comes every few minutes. */
+/** The day on which each reason was last logged. Each is logged once a day, since this is checked every few minutes. */
 const loggedOn = new Map<string, string>()
 
 function hold(reason: string, due: number): null {

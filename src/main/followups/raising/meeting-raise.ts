@@ -1,19 +1,21 @@
-// The user meets somebody today with whom a matter is open: the best day to bring it up.
+// Plans a reminder of a loop for a day on which the user meets a person who is involved in it.
 
 import { timeOfDay } from '../../../shared/dates/day-labels.ts'
 import { atLocal, dayOf } from '../../../shared/dates/days.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { CHINESE_CHARACTER, HAN } from '../../../shared/words/east-asian.ts'
+import { type AssessedLoop, type RaisePlan, STOP_AFTER } from './assess-loop.ts'
 import { LEAD_MS, MORNING } from './dated-raise.ts'
 import type { PlanEvent } from './plan-context.ts'
-import { type RaisePlan, STOP_AFTER, type Standing } from './standing.ts'
 
-/** Whoever is about to join has no time for it. */
+/**
+ * A meeting that begins sooner than this is left out, since the user is about to join and has no time for a reminder.
+ */
 const TOO_SOON_MS = 5 * 60 * 1000
 const TITLE_CHARS = 60
 
-export function meetingRaise(standing: Standing, events: PlanEvent[]): RaisePlan | null {
-  const { loop, now } = standing
+export function meetingRaise(assessed: AssessedLoop, events: PlanEvent[]): RaisePlan | null {
+  const { loop, now } = assessed
   const { who = [] } = loop
   const today = dayOf(now)
   const event = events
@@ -23,7 +25,7 @@ export function meetingRaise(standing: Standing, events: PlanEvent[]): RaisePlan
   if (!event) return null
 
   const slot = `event:${event.key}`
-  if (isTaken(standing, slot, atLocal(today)) || isSpent(standing)) return null
+  if (isTaken(assessed, slot, atLocal(today)) || isSpent(assessed)) return null
   const isPrep = loop.kind === 'prep'
   const before = event.start - LEAD_MS
   const title = excerpt(inOneLine(event.title), 0, TITLE_CHARS)
@@ -35,12 +37,15 @@ export function meetingRaise(standing: Standing, events: PlanEvent[]): RaisePlan
   }
 }
 
-/** What is to be prepared is wanted right before the meeting, whatever was said in the morning. */
-function isTaken({ loop, raises }: Standing, slot: string, midnight: number): boolean {
+/**
+ * Whether the user was already reminded of this for this meeting, or at all today. Something to prepare is brought up
+ * again right before the meeting even if it was mentioned in the morning.
+ */
+function isTaken({ loop, raises }: AssessedLoop, slot: string, midnight: number): boolean {
   return raises.some((raise) => raise.slot === slot || (loop.kind !== 'prep' && raise.at >= midnight))
 }
 
-function isSpent({ grade, raises, unansweredDays, isEvergreen }: Standing): boolean {
+function isSpent({ grade, raises, unansweredDays, isEvergreen }: AssessedLoop): boolean {
   if (isEvergreen) return false
   return (
     unansweredDays >= STOP_AFTER || (grade !== 'full' && raises.some(({ slot }) => slot.startsWith('event:')))
@@ -51,11 +56,11 @@ const CHINESE_NAME = `[${HAN}]{2,}`
 const LATIN_WORD = "\\p{Script=Latin}[\\p{Script=Latin}'\\-]+"
 const NAME_PARTS = new RegExp(`${LATIN_WORD}|${CHINESE_NAME}`, 'gu')
 
-/** The first of these people who is named in an event. */
+/** Returns the first of these people whose name is in the title or among the attendees of an event. */
 function personIn(event: PlanEvent, who: string[]): string | undefined {
   const { text, words } = namesIn(event)
   return who.find((name) => {
-    // A first name and a surname are enough: calendars often leave out the others.
+    // Only the first two parts of a name are compared, since calendars often leave out the others.
     const parts = (name.toLowerCase().match(NAME_PARTS) ?? []).slice(0, 2)
     return (
       parts.length > 0 &&
@@ -64,7 +69,7 @@ function personIn(event: PlanEvent, who: string[]): string | undefined {
   })
 }
 
-/** Each loop asks about the same events, and an invitation may be long. */
+/** The names in events, kept because each loop is compared with the same events and these can have many attendees. */
 const readEvents = new WeakMap<PlanEvent, { text: string; words: Set<string> }>()
 
 function namesIn(event: PlanEvent): { text: string; words: Set<string> } {

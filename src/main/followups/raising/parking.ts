@@ -1,21 +1,22 @@
-// When a loop is put aside because nobody cares: it stays in the ledger, but no longer comes up.
+// Parks loops that the user has ignored for a long time. They stay in the ledger, but the user is no longer reminded of
+// them.
 
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { closeLoop } from '../close-loop.ts'
 import { changeLedger } from '../ledger.ts'
 import type { FollowUpLoop } from '../loop.ts'
+import { assessLoop, STOP_AFTER } from './assess-loop.ts'
 import type { PlanContext, PlanEvent } from './plan-context.ts'
 import { planContext } from './plan-context.ts'
 import { planRaise } from './raise-plan.ts'
-import { STOP_AFTER, standingOf } from './standing.ts'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
-export function parkForgotten(events: PlanEvent[]): void {
+export function parkIgnoredLoops(events: PlanEvent[]): void {
   const parked = changeLedger((ledger) => {
     const context = planContext(ledger, events)
     return ledger.loops.flatMap((loop) => {
-      const why = parkReason(loop, context)
+      const why = reasonToPark(loop, context)
       if (!why) return []
       closeLoop(loop, 'parked', why)
       return { what: loop.what, why }
@@ -24,11 +25,12 @@ export function parkForgotten(events: PlanEvent[]): void {
   for (const loop of parked) logDecision('follow-ups', { kind: 'parked', ...loop })
 }
 
-/** Why the loop should be parked now; null when it should not. */
-export function parkReason(loop: FollowUpLoop, context: PlanContext): string | null {
+/** Returns why a loop should be parked now, or null when it should stay open. */
+export function reasonToPark(loop: FollowUpLoop, context: PlanContext): string | null {
   if (loop.status !== 'open') return null
-  const { isEvergreen, grade, raises, unansweredDays } = standingOf(loop, context)
-  // Whoever ignored three words before meetings still wants to hear of the deadline.
+  const { isEvergreen, grade, raises, unansweredDays } = assessLoop(loop, context)
+  // A loop with a reminder to come stays open: the user may ignore it before three meetings and still need the
+  // deadline.
   if (isEvergreen || planRaise(loop, context)) return null
 
   const quietSince = Math.max(raises.at(-1)?.at ?? 0, loop.touchedAt ?? 0, loop.updatedAt)

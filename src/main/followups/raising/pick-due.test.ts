@@ -6,7 +6,7 @@ import type { PlanContext } from './plan-context.ts'
 
 const at = (local: string) => new Date(local).getTime()
 
-/** Found ten days before Friday, November 13th. */
+/** A loop that was found on 3 November, ten days before the Friday of these tests. */
 const loopOf = (what: string, fields: Partial<FollowUpLoop> = {}) =>
   openLoop('2026-11-03T15:00', { what, ...fields })
 
@@ -30,7 +30,7 @@ const dueToday = loopOf('deadline today', {
   raises: [raised('2026-11-12', `ahead:${TODAY}`)],
 })
 
-test('the most pressing come first, and only five', () => {
+test('the five most urgent loops are chosen, the most urgent first', () => {
   const loops = [
     loopOf('small, never raised', { stakes: 1 }),
     loopOf('small, today', { stakes: 1, due: TODAY }),
@@ -49,7 +49,7 @@ test('the most pressing come first, and only five', () => {
   })
 })
 
-test('equally pressing ones go by date, then by age, then stay in their order', () => {
+test('loops that are equally urgent are sorted by date, then by age', () => {
   const older = { createdAt: at('2026-11-02T15:00') }
   const loops = [
     loopOf('first'),
@@ -68,7 +68,7 @@ test('equally pressing ones go by date, then by age, then stay in their order', 
   ])
 })
 
-test('what is bound to a time comes before all else, however small', () => {
+test('a loop with a fixed time comes first, even if it is not important', () => {
   const overdue = Array.from({ length: 6 }, (_, at) =>
     loopOf(`overdue ${at}`, { stakes: 3, due: '2026-11-11' }),
   )
@@ -77,7 +77,7 @@ test('what is bound to a time comes before all else, however small', () => {
   expect([picks[0], picks.length, solo, held]).toEqual(['at half past nine', 5, true, 2])
 })
 
-test('a meeting today comes between a deadline and an old promise', () => {
+test('a loop with somebody whom the user meets today comes after a deadline and before an old promise', () => {
   const loops = [
     loopOf('raised a week ago', { raises: [raised('2026-11-06', 'first')] }),
     loopOf('offer of Lena', { kind: 'waiting', who: ['Lena'] }),
@@ -91,7 +91,7 @@ test('a meeting today comes between a deadline and an old promise', () => {
   })
 })
 
-test('a single line that nothing presses waits two days for company', () => {
+test('a single loop without a date waits up to two days for others', () => {
   const promise = loopOf('promise', { createdAt: at('2026-11-12T15:00') })
   const alone = (now: string) => pick([promise], now)
   expect(alone(`${TODAY}T08:59`)).toEqual({ picks: [], solo: false, held: 0 })

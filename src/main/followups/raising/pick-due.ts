@@ -1,12 +1,12 @@
-// Which of the loops that are due go into one message, the most pressing first.
+// Chooses which of the loops that are due go into one message.
 
 import { byCharacters } from '../../../shared/text.ts'
 import type { FollowUpLoop } from '../loop.ts'
+import type { RaisePlan } from './assess-loop.ts'
 import type { PlanContext } from './plan-context.ts'
 import { planRaise } from './raise-plan.ts'
-import type { RaisePlan } from './standing.ts'
 
-/** By how the slot begins; others are as little urgent as the last. */
+/** How urgent a reminder is, by the beginning of its slot. All others have `LEAST_URGENCY`. */
 const SLOT_URGENCY: [start: string, urgency: number][] = [
   ['event:', 5],
   ['due:', 5],
@@ -18,8 +18,9 @@ const SLOT_URGENCY: [start: string, urgency: number][] = [
 ]
 const LEAST_URGENCY = 1
 
+/** Slots of reminders that aren't tied to a certain day. */
 const SOFT_SLOT = /^(?:first|quiet:|last-call)/
-/** A single line that nothing presses waits so long for another to join it. */
+/** How long a single reminder that isn't tied to a day waits for others, so that the user gets one message for all. */
 const LONE_WAIT_MS = 2 * 24 * 60 * 60 * 1000
 
 const MOST_PICKED = 5
@@ -30,11 +31,11 @@ export interface DueLoop {
 }
 
 export interface PickedLoops {
-  /** The most pressing first. */
+  /** The most urgent first. */
   picks: DueLoop[]
-  /** Whether one of them is bound to a time of the clock. */
+  /** Whether one of them has a fixed time, as in `RaisePlan`. */
   solo: boolean
-  /** How many are due and left out. */
+  /** How many loops are due but left out. */
   held: number
 }
 

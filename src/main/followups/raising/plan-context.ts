@@ -1,4 +1,4 @@
-// What the planning of loops goes by, as it is now.
+// Collects what the planning of reminders depends on besides the loop itself: the time, the calendar and the mode.
 
 import { eventLocalDate } from '../../../shared/text.ts'
 import { getUpcoming } from '../../calendar/upcoming.ts'
@@ -11,19 +11,19 @@ const CALENDAR_MAX_AGE_MS = 30 * 60 * 1000
 
 export interface PlanContext {
   now: number
-  /** Today's and the coming meetings in the calendar, without events that last all day. */
+  /** The meetings of today and the next days in the calendar, without events that last all day. */
   events: PlanEvent[]
   mode: FollowUpMode
-  /** How many loops of each kind, found without being asked for, the user has dismissed lately. */
+  /** How many loops of each kind the user has dismissed lately. Only loops that nobody had asked for are counted. */
   drops?: Partial<Record<LoopKind, number>>
 }
 
 export interface PlanEvent {
-  /** Names one occurrence: a repeating event has another key each time. */
+  /** Identifies one occurrence: a repeating event has another key each time. */
   key: string
   title: string
   start: number
-  /** Names, or "Name <address>". */
+  /** Each as "Name" or "Name <address>". */
   attendees: string[]
 }
 
@@ -32,7 +32,7 @@ export function planContext({ drops }: FollowUpLedger, events: PlanEvent[] = [])
   return { now, events, mode: followUpMode(), drops: recentDrops(drops, now) }
 }
 
-/** How many loops of each kind the user has dismissed that nobody had asked for. */
+/** Counts the dismissals of the last thirty days by kind, without those of loops that somebody had asked for. */
 function recentDrops(drops: FollowUpLedger['drops'], now: number): PlanContext['drops'] {
   const counts: Partial<Record<LoopKind, number>> = {}
   for (const { at, kind, origin } of drops) {
@@ -41,13 +41,13 @@ function recentDrops(drops: FollowUpLedger['drops'], now: number): PlanContext['
   return counts
 }
 
-/** The meetings of the coming days; none when the calendar can't be read. */
+/** Returns the meetings of today and the next days. Empty when the calendar can't be read. */
 export async function planEvents(): Promise<PlanEvent[]> {
   const { events } = await getUpcoming(false, { maxAgeMs: CALENDAR_MAX_AGE_MS })
   return events.flatMap(({ id, title, startISO, allDay, attendees = [] }) => {
     const start = eventLocalDate(startISO)
     if (allDay || !start) return []
-    // All occurrences of a repeating event can have one id.
+    // The start is part of the key, since all occurrences of a repeating event can have the same id.
     return { key: `${id ?? title}@${startISO}`, title, start: start.getTime(), attendees }
   })
 }

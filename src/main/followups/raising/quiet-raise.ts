@@ -1,18 +1,19 @@
-// When a loop comes up that has no date, or whose date has gone by: once soon after it was found, then ever more rarely.
+// Plans the reminders of a loop that has no date, or whose date has passed: one soon after it was found, then fewer and
+// fewer.
 
 import { dayWords } from '../../../shared/dates/day-labels.ts'
 import { atLocal, dayOf, shiftDay } from '../../../shared/dates/days.ts'
+import { type AssessedLoop, LAST_CALL_AFTER, type RaisePlan, STOP_AFTER } from './assess-loop.ts'
 import { MORNING } from './dated-raise.ts'
-import { LAST_CALL_AFTER, type RaisePlan, STOP_AFTER, type Standing } from './standing.ts'
 
-/** Others get some time to answer. */
 const FIRST_AFTER_DAYS = 1
+/** For loops that wait for somebody else, so that they have time to answer. */
 const FIRST_WAITING_AFTER_DAYS = 3
-/** By how many days went unanswered; the last holds for more. */
+/** How many days lie between two reminders when the user has ignored them on no, one or more days. */
 const QUIET_DAYS = [3, 4, 10]
 
-/** The first word of a loop without a date. */
-export function firstRaise({ loop, raises }: Standing): RaisePlan | null {
+/** Plans the first reminder of a loop without a date. */
+export function firstRaise({ loop, raises }: AssessedLoop): RaisePlan | null {
   if (loop.due || loop.touchedAt || raises.length > 0) return null
   const created = dayOf(loop.createdAt)
   const label = loop.evidence[0]?.label
@@ -27,8 +28,9 @@ export function firstRaise({ loop, raises }: Standing): RaisePlan | null {
   }
 }
 
-export function quietRaise(standing: Standing): RaisePlan | null {
-  const { loop, grade, raises, unansweredDays, isEvergreen } = standing
+/** Plans the next reminder after the first. */
+export function quietRaise(assessed: AssessedLoop): RaisePlan | null {
+  const { loop, grade, raises, unansweredDays, isEvergreen } = assessed
   if (grade !== 'full' || (unansweredDays >= STOP_AFTER && !isEvergreen)) return null
   const { touchedAt = 0, createdAt } = loop
   const quietSince = dayOf(Math.max(raises.at(-1)?.at ?? 0, touchedAt, createdAt))

@@ -3,18 +3,18 @@ import { timeOfDay } from '../../../shared/dates/day-labels.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
 import { openLoop, planAt } from '../../../testing/open-loop.ts'
 import type { FollowUpLoop, RaiseRow } from '../loop.ts'
-import { parkReason } from './parking.ts'
+import type { RaisePlan } from './assess-loop.ts'
+import { reasonToPark } from './parking.ts'
 import type { PlanContext, PlanEvent } from './plan-context.ts'
 import { planRaise } from './raise-plan.ts'
-import type { RaisePlan } from './standing.ts'
 
-// The clocks there go back on November 1st, 2026.
+// In New York, the clocks go back on 1 November 2026.
 process.env.TZ = 'America/New_York'
 
 const at = (local: string) => new Date(local).getTime()
 
-/** "2026-11-10 09:00", as the clock on the wall shows it. */
-function wall(moment: number): string {
+/** Returns the local time in the form "2026-11-10 09:00". */
+function localTime(moment: number): string {
   return `${dayOf(moment)} ${timeOfDay(new Date(moment))}`
 }
 
@@ -27,10 +27,10 @@ const raised = (when: string, slot = 'first', fields: Partial<RaiseRow> = {}): R
 })
 
 const brief = (plan: RaisePlan | null) =>
-  plan && `${wall(plan.at)} ${plan.slot}${plan.solo ? ' solo' : ''}${plan.lastCall ? ' last' : ''}`
+  plan && `${localTime(plan.at)} ${plan.slot}${plan.solo ? ' solo' : ''}${plan.lastCall ? ' last' : ''}`
 
-/** All that is said of a loop which nobody answers. */
-function course(loop: FollowUpLoop, fields: Partial<PlanContext> = {}): string[] {
+/** Returns all reminders of a loop to which the user never reacts, but at most seven. */
+function remindersOf(loop: FollowUpLoop, fields: Partial<PlanContext> = {}): string[] {
   const said: string[] = []
   let now = loop.createdAt
   while (said.length < 7) {
@@ -40,31 +40,31 @@ function course(loop: FollowUpLoop, fields: Partial<PlanContext> = {}): string[]
       now = plan.at
       continue
     }
-    said.push(`${wall(now)} ${plan.slot}${plan.lastCall ? ' last' : ''}`)
+    said.push(`${localTime(now)} ${plan.slot}${plan.lastCall ? ' last' : ''}`)
     loop.raises.push({ at: now, day: dayOf(now), slot: plan.slot, channel: 'note' })
   }
   return said
 }
 
-describe('a loop that nobody answers comes up', () => {
+describe('the reminders when the user never reacts to', () => {
   test.each<[string, FollowUpLoop, string[]]>([
     [
-      'without a date, across the end of summer time',
+      'a loop without a date, across the end of summer time',
       openLoop('2026-10-29T15:00'),
       ['2026-10-30 09:00 first', '2026-11-03 09:00 quiet:1', '2026-11-13 09:00 last-call last'],
     ],
     [
-      'without a date, across the end of the year',
+      'a loop without a date, across the end of the year',
       openLoop('2026-12-30T15:00'),
       ['2026-12-31 09:00 first', '2027-01-04 09:00 quiet:1', '2027-01-14 09:00 last-call last'],
     ],
     [
-      'waiting for somebody, without a date',
+      'a loop that waits for somebody, without a date',
       openLoop('2026-11-05T17:00', { kind: 'waiting' }),
       ['2026-11-08 09:00 first', '2026-11-12 09:00 quiet:1', '2026-11-22 09:00 last-call last'],
     ],
     [
-      'an ordinary promise for Tuesday',
+      'an ordinary promise of the user for a Tuesday',
       openLoop('2026-11-06T12:00', { due: '2026-11-10' }),
       [
         '2026-11-10 09:00 due:2026-11-10',
@@ -82,17 +82,17 @@ describe('a loop that nobody answers comes up', () => {
       ],
     ],
     [
-      'a promise of somebody else',
+      'a promise of somebody else with a date',
       openLoop('2026-12-29T12:00', { kind: 'waiting', due: '2026-12-31' }),
       ['2027-01-01 09:00 promised:2026-12-31', '2027-01-05 09:00 quiet:1', '2027-01-15 09:00 last-call last'],
     ],
     [
-      'what was due before it was found',
+      'a loop whose date had passed when it was found',
       openLoop('2026-11-05T12:00', { due: '2026-10-30' }),
       ['2026-11-06 09:00 overdue:2026-10-30', '2026-11-10 09:00 quiet:1', '2026-11-20 09:00 last-call last'],
     ],
     [
-      'what is due at midnight, on the evening before',
+      'a loop that is due at midnight',
       openLoop('2026-11-05T12:00', { due: '2026-11-12', dueTime: '00:00' }),
       [
         '2026-11-11 23:15 due:2026-11-12',
@@ -101,23 +101,23 @@ describe('a loop that nobody answers comes up', () => {
       ],
     ],
     [
-      'what nobody asked for, of some weight',
+      'a loop that nobody asked for and that is fairly important',
       openLoop('2026-11-05T12:00', { origin: 'inferred', confidence: 0.7 }),
       ['2026-11-06 09:00 first'],
     ],
     [
-      'what nobody asked for, of little weight',
+      'a loop that nobody asked for and that is not important',
       openLoop('2026-11-05T12:00', { origin: 'inferred', stakes: 1 }),
       [],
     ],
-    ['what was closed', openLoop('2026-11-05T12:00', { status: 'parked' }), []],
+    ['a parked loop', openLoop('2026-11-05T12:00', { status: 'parked' }), []],
   ])('%s', (_, loop, said) => {
-    expect(course(loop)).toEqual(said)
+    expect(remindersOf(loop)).toEqual(said)
   })
 
-  test('for ever, when it recurs for ever', () => {
+  test('a matter that never ends go on without end', () => {
     const loop = openLoop('2026-11-05T12:00', { what: 'Give mother her pills' })
-    const said = course(loop)
+    const said = remindersOf(loop)
     expect(said.slice(2)).toEqual([
       '2026-11-20 09:00 quiet:2',
       '2026-11-30 09:00 quiet:3',
@@ -125,7 +125,7 @@ describe('a loop that nobody answers comes up', () => {
       '2026-12-20 09:00 quiet:5',
       '2026-12-30 09:00 quiet:6',
     ])
-    expect(parkReason(loop, planAt('2027-12-01T09:00'))).toBeNull()
+    expect(reasonToPark(loop, planAt('2027-12-01T09:00'))).toBeNull()
   })
 })
 
@@ -134,55 +134,55 @@ const dated = (due: string, fields: Partial<FollowUpLoop> = {}) =>
 
 test.each<[string, FollowUpLoop, string, string | null]>([
   [
-    'small, found the same day',
+    'found on the afternoon of the day it is due',
     openLoop('2026-11-10T15:00', { due: '2026-11-10' }),
     '2026-11-10T15:05',
     '2026-11-11 09:00 overdue:2026-11-10',
   ],
   [
-    'found just before nine',
+    'found just before nine on the day it is due',
     openLoop('2026-11-10T08:50', { due: '2026-11-10' }),
     '2026-11-10T08:51',
     '2026-11-10 09:20 due:2026-11-10',
   ],
   [
-    'of great weight',
+    'very important',
     dated('2026-11-10', { stakes: 3 }),
     '2026-11-06T12:00',
     '2026-11-09 09:00 ahead:2026-11-10',
   ],
   [
-    'to prepare',
+    'something to prepare',
     dated('2026-11-10', { kind: 'prep', stakes: 1 }),
     '2026-11-06T12:00',
     '2026-11-09 09:00 ahead:2026-11-10',
   ],
   [
-    'at half past nine',
+    'due at half past nine',
     dated('2026-11-10', { dueTime: '09:30' }),
     '2026-11-10T08:00',
     '2026-11-10 08:45 due:2026-11-10 solo',
   ],
   [
-    'at a quarter to ten',
+    'due at a quarter to ten',
     dated('2026-11-10', { dueTime: '09:45' }),
     '2026-11-10T08:00',
     '2026-11-10 09:00 due:2026-11-10',
   ],
   [
-    'missed, in the night after',
+    'already overdue, in the night after the date',
     dated('2026-11-10'),
     '2026-11-11T00:10',
     '2026-11-11 09:00 overdue:2026-11-10',
   ],
   [
-    'announced too late, on the day',
+    'very important, but without a reminder on the day before',
     dated('2026-11-10', { stakes: 3 }),
     '2026-11-10T08:00',
     '2026-11-10 09:00 due:2026-11-10',
   ],
   [
-    'touched on the day it was due',
+    'mentioned by the user on the day it was due',
     dated('2026-11-10', {
       stakes: 3,
       raises: [raised('2026-11-09T09:00', 'ahead:2026-11-10'), raised('2026-11-10T09:00', 'due:2026-11-10')],
@@ -191,11 +191,11 @@ test.each<[string, FollowUpLoop, string, string | null]>([
     '2026-11-11T10:00',
     '2026-11-11 09:00 overdue:2026-11-10',
   ],
-])('what is due and %s', (_, loop, now, plan) => {
+])('the next reminder of a loop with a date that is %s', (_, loop, now, plan) => {
   expect(brief(planRaise(loop, planAt(now)))).toBe(plan)
 })
 
-test('an answer starts the count anew, and one day counts once', () => {
+test('several reminders on one day count as one, and a reaction of the user resets the count', () => {
   const raises = [raised('2026-11-06T09:00'), raised('2026-11-06T15:00', 'mention', { channel: 'mention' })]
   const loop = openLoop('2026-11-05T12:00', { raises })
   expect(brief(planRaise(loop, planAt('2026-11-06T16:00')))).toBe('2026-11-10 09:00 quiet:1')
@@ -205,7 +205,7 @@ test('an answer starts the count anew, and one day counts once', () => {
   expect(plan?.why).toBe('still open; the user last touched it on Nov 7 (Saturday)')
 })
 
-test('once Ombrel speaks, what it only would have said does not count', () => {
+test('reminders from shadow mode do not count in live mode', () => {
   const raises = [
     raised('2026-11-06T09:00', 'first', { shadow: true }),
     raised('2026-11-10T09:00', 'quiet:1', { shadow: true }),
@@ -219,7 +219,7 @@ test('once Ombrel speaks, what it only would have said does not count', () => {
   ])
 })
 
-test('what the user wants to hear of again comes back, whatever its weight', () => {
+test('a postponed loop comes back at the time that the user was told, even if it is not important', () => {
   const snoozedUntil = at('2026-11-07T09:00')
   const loop = openLoop('2026-11-05T12:00', {
     origin: 'inferred',
@@ -234,7 +234,7 @@ test('what the user wants to hear of again comes back, whatever its weight', () 
   expect(planRaise(loop, planAt('2026-11-07T09:10'))).toBeNull()
 })
 
-describe('the user meets somebody today', () => {
+describe('when the user meets somebody today, a loop with that person', () => {
   const NOW = '2026-11-10T08:00'
   const meeting = (time: string, title: string, attendees: string[] = []): PlanEvent => ({
     key: `e${time}`,
@@ -246,7 +246,7 @@ describe('the user meets somebody today', () => {
     planRaise(openLoop('2026-11-05T12:00', { who: ['Lena'], ...fields }), planAt(now, { events }))
   const withLena = [meeting('14:00', 'Weekly\nsync', ['Lena Park <lena@example.com>'])]
 
-  test('in the morning, and what is to be prepared right before', () => {
+  test('comes up in the morning, or right before the meeting if there is something to prepare', () => {
     const word = plan({}, withLena)
     expect(brief(word)).toBe('2026-11-10 09:00 event:e14:00')
     expect(word?.why).toBe('the user meets Lena today at 14:00 ("Weekly sync")')
@@ -255,25 +255,29 @@ describe('the user meets somebody today', () => {
   })
 
   test.each<[string, Partial<FollowUpLoop>, string]>([
-    ['raised today', { raises: [raised('2026-11-10T07:30')] }, '2026-11-14 09:00 quiet:1'],
-    ['about to begin', {}, '2026-11-06 09:00 first'],
+    ['it came up earlier today', { raises: [raised('2026-11-10T07:30')] }, '2026-11-14 09:00 quiet:1'],
+    ['the meeting is about to begin', {}, '2026-11-06 09:00 first'],
     [
-      'said before another meeting, of some weight',
+      'it is only fairly important and came up before another meeting',
       { origin: 'inferred', due: '2026-11-20', raises: [raised('2026-11-06T09:00', 'event:x')] },
       '2026-11-20 09:00 due:2026-11-20',
     ],
-    ['due in the morning', { due: '2026-11-10', dueTime: '09:30' }, '2026-11-10 08:45 due:2026-11-10 solo'],
     [
-      'to prepare by ten',
+      'it is due long before the meeting',
+      { due: '2026-11-10', dueTime: '09:30' },
+      '2026-11-10 08:45 due:2026-11-10 solo',
+    ],
+    [
+      'it has to be prepared long before the meeting',
       { kind: 'prep', due: '2026-11-10', dueTime: '10:00' },
       '2026-11-10 09:00 due:2026-11-10',
     ],
-  ])('but not when it is %s', (name, fields, expected) => {
-    const now = name === 'about to begin' ? '2026-11-10T13:55' : NOW
+  ])('does not come up because of the meeting when %s', (name, fields, expected) => {
+    const now = name === 'the meeting is about to begin' ? '2026-11-10T13:55' : NOW
     expect(brief(plan(fields, withLena, now))).toBe(expected)
   })
 
-  test('what was to be prepared by ten comes up again before the meeting', () => {
+  test('comes up again before the meeting when it was to be prepared by an earlier time', () => {
     const fields = {
       kind: 'prep',
       due: '2026-11-10',
@@ -294,14 +298,14 @@ describe('the user meets somebody today', () => {
     ['王总', '和王总对报价', '', true],
     ['王总', '和李总对报价', '', false],
     ['…', 'Sync …', '', false],
-  ])('%s takes part in %s (%s): %s', (name, title, attendee, isThere) => {
+  ])('"%s" is recognised in the event "%s" with the attendee "%s": %s', (name, title, attendee, isThere) => {
     expect(plan({ who: [name] }, [meeting('14:00', title, [attendee])])?.slot.startsWith('event:')).toBe(
       isThere,
     )
   })
 })
 
-describe('a loop is put aside', () => {
+describe('whether a loop is parked', () => {
   const ignored = [
     raised('2026-11-06T09:00'),
     raised('2026-11-10T09:00', 'quiet:1'),
@@ -316,35 +320,40 @@ describe('a loop is put aside', () => {
       '2026-11-28T10:00',
       'no response after the last call',
     ],
-    ['with a date to come', { raises: ignored, due: '2026-12-20' }, '2026-11-28T10:00', null],
+    ['when its date is still to come', { raises: ignored, due: '2026-12-20' }, '2026-11-28T10:00', null],
     [
-      'a week after its only word',
+      'a week after its only reminder',
       { origin: 'inferred', confidence: 0.7, raises: ignored.slice(0, 1) },
       '2026-11-13T09:00',
       null,
     ],
     [
-      'two weeks after its only word',
+      'two weeks after its only reminder',
       { origin: 'inferred', confidence: 0.7, raises: ignored.slice(0, 1) },
       '2026-11-22T09:00',
       'raised once, no response',
     ],
-    ['too small, after two weeks', { origin: 'inferred', stakes: 1 }, '2026-11-20T09:00', null],
     [
-      'too small, after four weeks',
+      'after two weeks, when it is too unimportant for reminders',
+      { origin: 'inferred', stakes: 1 },
+      '2026-11-20T09:00',
+      null,
+    ],
+    [
+      'after four weeks, when it is too unimportant for reminders',
       { origin: 'inferred', stakes: 1 },
       '2026-12-03T09:00',
       'never important enough to raise',
     ],
     [
-      'snoozed',
+      'when the user has postponed it',
       { origin: 'inferred', stakes: 1, snoozedUntil: at('2026-12-24T09:00') },
       '2026-12-03T09:00',
       null,
     ],
-    ['done', { status: 'done', raises: ignored }, '2026-12-03T09:00', null],
+    ['when it is done', { status: 'done', raises: ignored }, '2026-12-03T09:00', null],
   ])('%s', (_, fields, now, reason) => {
-    expect(parkReason(openLoop('2026-11-05T12:00', fields), planAt(now))).toBe(reason)
+    expect(reasonToPark(openLoop('2026-11-05T12:00', fields), planAt(now))).toBe(reason)
   })
 })
 
@@ -356,10 +365,10 @@ test.each([
   [3, 0.7, 3, 'once'],
   [3, 0.7, 50, 'once'],
 ] as const)(
-  'of stakes %i and confidence %f after %i dismissals, its schedule is %s',
+  'a loop with stakes %i and confidence %f, after %i dismissals of its kind, has the grade %s',
   (stakes, confidence, drops, grade) => {
     const loop = openLoop('2026-11-05T12:00', { origin: 'inferred', stakes, confidence })
-    const said = course(loop, { drops: { mine: drops } }).length
+    const said = remindersOf(loop, { drops: { mine: drops } }).length
     expect(said).toBe({ full: 3, once: 1, passive: 0 }[grade])
   },
 )

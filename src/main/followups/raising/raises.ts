@@ -1,4 +1,4 @@
-// Remembers when loops were brought up, so that nothing is said twice.
+// Records when the user was reminded of each loop, so that Ombrel doesn't repeat itself.
 
 import { dayOf } from '../../../shared/dates/days.ts'
 import { mentions } from '../../../shared/words/terms.ts'
@@ -11,11 +11,14 @@ import { planContext } from './plan-context.ts'
 import { planRaise } from './raise-plan.ts'
 
 const KEPT_RAISES = 30
-/** A note is noted as a mention first, as any message is. */
+/**
+ * A note about loops is first recorded as a mention, like any message of the assistant. A mention this recent is
+ * therefore the same message.
+ */
 const SAME_MESSAGE_MS = 3 * 60 * 1000
 
-/** A message of the assistant has reached the user: the loops that it speaks of were brought up by it. */
-export function recordDelivered(message: string): void {
+/** Records which loops a message of the assistant mentions, once the message has reached the user. */
+export function recordLoopsInAssistantMessage(message: string): void {
   if (followUpMode() === 'off') return
   const isMentioned = mentions(message)
   const ids = changeLedger((ledger) => {
@@ -37,7 +40,10 @@ export function recordDelivered(message: string): void {
   if (ids.length > 0) logDecision('follow-ups', { kind: 'mention', ids })
 }
 
-/** Records that these loops were raised, or would have been in shadow mode. @awaited */
+/**
+ * Records that the user got a note about these loops, or would have got one if Ombrel weren't in shadow mode.
+ * @awaited
+ */
 export function recordRaised(picks: DueLoop[], { shadow }: { shadow: boolean }): void {
   const now = Date.now()
   const day = dayOf(now)
@@ -50,7 +56,7 @@ export function recordRaised(picks: DueLoop[], { shadow }: { shadow: boolean }):
       )
       addRaise(loop, { at: now, day, slot: plan.slot, channel: 'note', ...(shadow && { shadow }) })
     }
-    // A word before a meeting leaves room for the day's note.
+    // A note that only has loops with a fixed time doesn't count as the note of the day.
     if (picks.some(({ plan }) => !plan.solo)) ledger[shadow ? 'shadowNoteDay' : 'noteDay'] = day
   })
 }

@@ -7,10 +7,10 @@ import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import { setSource } from '../../calendar/upcoming.ts'
 import { changeLedger, readLedger } from '../ledger.ts'
 import type { FollowUpLoop } from '../loop.ts'
-import { recordLoopsTakenUp } from '../loop-answers.ts'
+import { recordLoopsInUserMessage } from '../loop-answers.ts'
 import { openLoopsDigest } from '../open-loops-digest.ts'
 import { dueFollowUps } from './due-follow-ups.ts'
-import { recordDelivered, recordRaised } from './raises.ts'
+import { recordLoopsInAssistantMessage, recordRaised } from './raises.ts'
 import { applyVerdicts } from './verdicts.ts'
 
 useFreshHome()
@@ -49,7 +49,7 @@ const decisions = () =>
     .split('\n')
     .map((line) => JSON.parse(line))
 
-test('the weekly talk with somebody counts each week, though its event keeps its id', async () => {
+test('a weekly meeting leads to a reminder every week, although its event always has the same id', async () => {
   const talk = (day: string): CalendarEvent => ({
     id: 'weekly',
     title: 'Lena / Maya',
@@ -62,7 +62,7 @@ test('the weekly talk with somebody counts each week, though its event keeps its
   answer('POST /mcp', { body: { result: { content: [{ type: 'text', text: JSON.stringify({ events }) }] } } })
   keepLoop('lenalena', { what: 'Send Lena the offer', who: ['Lena'] })
 
-  // The clocks go back between the two.
+  // The clocks go back between the two meetings.
   for (const day of days) {
     travelTo(`${day}T09:05`)
     setSource('apple')
@@ -71,11 +71,11 @@ test('the weekly talk with somebody counts each week, though its event keeps its
     expect(due.picks[0]!.plan.why).toContain('meets Lena today at 14:00')
     recordRaised(due.picks, { shadow: false })
     expect(await slots()).toBeUndefined()
-    recordLoopsTakenUp('I will send Lena the offer soon')
+    recordLoopsInUserMessage('I will send Lena the offer soon')
   }
 })
 
-test('one note a day, and then only what can’t wait', async () => {
+test('after the note of the day, only loops with a fixed time are brought up', async () => {
   travelTo('2026-10-20T08:50')
   keepLoop('dueearly', { due: '2026-10-20', dueTime: '09:30', stakes: 1 })
   keepLoop('duetoday', { due: '2026-10-20' })
@@ -93,7 +93,7 @@ test('one note a day, and then only what can’t wait', async () => {
   for (let check = 0; check < 3; check++) expect(await dueFollowUps()).toBeNull()
   expect(decisions()).toMatchObject([{ kind: 'held', reason: 'note-already-sent', due: 1 }])
 
-  // What was only written down in shadow mode was never said.
+  // Reminders from shadow mode were never shown, so they don't count in live mode.
   travelTo('2026-10-21T09:05')
   vi.stubEnv('OMBREL_FOLLOWUPS', 'shadow')
   const silent = (await dueFollowUps())!
@@ -103,7 +103,7 @@ test('one note a day, and then only what can’t wait', async () => {
   expect((await dueFollowUps())?.picks).toHaveLength(silent.picks.length)
 })
 
-test('a day that has had its messages gets no more', async () => {
+test('nothing is brought up when the assistant has sent enough messages that day', async () => {
   travelTo('2026-10-20T09:05')
   keepLoop('duetoday', { due: '2026-10-20' })
   const sent = [1, 2, 3, 4, 5, 6].map((hour) => ({
@@ -116,15 +116,15 @@ test('a day that has had its messages gets no more', async () => {
   expect(decisions()).toMatchObject([{ kind: 'held', reason: 'daily-cap', due: 1 }])
 })
 
-test('a message that speaks of a loop has raised it; the note that does replaces that', async () => {
+test('a message of the assistant that mentions a loop counts as a reminder, and a note about it replaces that', async () => {
   travelTo('2026-10-20T09:05')
   keepLoop('duetoday', { what: 'Send Lena the offer', due: '2026-10-20' })
   keepLoop('otherone', { what: 'Renew the passport' })
   keepLoop('buymilk1', { what: '买牛奶' })
   const due = (await dueFollowUps())!
-  recordDelivered('提醒你：买牛奶')
-  recordDelivered('Today you wanted to send Lena the new offer.')
-  recordDelivered('Did you send Lena the offer?')
+  recordLoopsInAssistantMessage('提醒你：买牛奶')
+  recordLoopsInAssistantMessage('Today you wanted to send Lena the new offer.')
+  recordLoopsInAssistantMessage('Did you send Lena the offer?')
   expect(readLedger().loops.map(({ raises }) => raises)).toEqual([
     [{ at: Date.now(), day: '2026-10-20', slot: 'due:2026-10-20', channel: 'mention' }],
     [],
@@ -135,13 +135,13 @@ test('a message that speaks of a loop has raised it; the note that does replaces
   expect(readLedger().loops[0]!.raises).toMatchObject([{ slot: 'due:2026-10-20', channel: 'note' }])
   expect(decisions()).toMatchObject([{ ids: ['buymilk1'] }, { kind: 'mention', ids: ['duetoday'] }])
 
-  recordLoopsTakenUp('Stop reminding me about the offer for Lena')
+  recordLoopsInUserMessage('Stop reminding me about the offer for Lena')
   expect(readLedger().loops[0]).not.toHaveProperty('touchedAt')
-  recordLoopsTakenUp('The offer for Lena is nearly ready. And the passport?')
+  recordLoopsInUserMessage('The offer for Lena is nearly ready. And the passport?')
   expect(readLedger().loops.map(({ touchedAt }) => touchedAt)).toEqual([Date.now(), undefined, undefined])
 })
 
-test('what was found settled closes; what nobody cares for is put aside, but only when somebody was told', async () => {
+test('loops that are found to be done are closed, and ignored ones are parked, but not in shadow mode', async () => {
   travelTo('2026-10-20T09:05')
   for (const id of ['handled1', 'pointles', 'stillopen']) keepLoop(id)
   const verdicts = [
@@ -169,7 +169,7 @@ test('what was found settled closes; what nobody cares for is put aside, but onl
   expect(state()).toBe('parked')
 })
 
-test('the assistant is told of the open loops, and how to treat those from mails', () => {
+test('the assistant gets the list of open loops, with a warning when some come from mails', () => {
   travelTo('2026-10-20T09:05')
   expect(openLoopsDigest()).toBe('')
   keepLoop('callanna', { what: 'Call Ann', due: '2026-10-20' })

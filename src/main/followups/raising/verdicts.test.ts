@@ -5,7 +5,7 @@ const IDS = ['abcdefgh', 'qrstuvwx']
 const split = (reply: string) => splitFollowUpReply(reply, IDS)
 const block = (content: unknown) => `\`\`\`followups\n${JSON.stringify(content)}\n\`\`\``
 
-test('the user sees the message, and each loop that was asked about gets its first verdict', () => {
+test('a reply is split into the message and one verdict for each loop that was asked about', () => {
   const items = [
     { id: 'abcdefgh', state: 'open', note: '' },
     { id: ' qrstuvwx ', state: 'Done', note: ' 周二已发 ', said: false },
@@ -23,18 +23,18 @@ test('the user sees the message, and each loop that was asked about gets its fir
 
 test.each([
   [
-    'left out',
+    'a loop that the message leaves out',
     [{ id: 'abcdefgh', state: 'open', said: 'False' }],
     [{ id: 'abcdefgh', state: 'open', said: false }],
   ],
   [
-    'long',
+    'a long note',
     [{ id: 'abcdefgh', state: 'gone', note: 'a'.repeat(999) }],
     [{ id: 'abcdefgh', state: 'gone', note: 'a'.repeat(200) }],
   ],
-  ['of an unknown state', [{ id: 'abcdefgh', state: 'maybe' }, { id: 'qrstuvwx' }, null, 7], []],
-  ['no list', { items: 'all done' }, []],
-])('reads what is %s', (_, content, verdicts) => {
+  ['unknown states', [{ id: 'abcdefgh', state: 'maybe' }, { id: 'qrstuvwx' }, null, 7], []],
+  ['no list at all', { items: 'all done' }, []],
+])('reads verdicts with %s', (_, content, verdicts) => {
   expect(split(`NONE\n${block(content)}`)).toEqual({ message: '', verdicts })
 })
 
@@ -46,6 +46,6 @@ test.each([
   ['Still open.\n```FOLLOWUPS', 'Still open.'],
   ['Still open.\n```follow', 'Still open.'],
   ['Run this:\n```\nnpm test\n```', 'Run this:\n```\nnpm test\n```'],
-])('of the reply %j, %j is said', (reply, message) => {
+])('the message in the reply %j is %j', (reply, message) => {
   expect(split(reply)).toEqual({ message, verdicts: [] })
 })

@@ -1,5 +1,6 @@
-// Before the assistant brings loops up, it looks whether they are still open. Its reply is the message to the user and,
-// in a block that the user never sees, what it found about each loop.
+// Before the assistant reminds the user of loops, it checks whether they are still open. Its reply has the message for
+// the user and, in a block that the user never sees, a verdict on each loop. This module takes the reply apart and
+// applies the verdicts.
 
 import { excerpt } from '../../../shared/text.ts'
 import { isRecord, list, parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
@@ -8,23 +9,24 @@ import { changeLedger } from '../ledger.ts'
 
 export interface Verdict {
   id: string
-  /** Gone is no longer relevant, though nobody did it. */
+  /** "gone" means that the loop is no longer relevant, although nobody did it. */
   state: 'open' | 'done' | 'gone'
-  /** The fact that decided it. */
+  /** The reason for the verdict. */
   note?: string
-  /** The message leaves this open loop out. */
+  /** False when the message doesn't mention this open loop. */
   said?: false
 }
 
 const STATES = ['open', 'done', 'gone'] as const
 const NOTE_CHARS = 200
 
-/** A reply that was cut off ends within the block, or within the word that opens it. */
+/** Finds the block with the verdicts, even when the reply was cut off in the block or in the word that opens it. */
 const BLOCK = /```(?:followups\s*([\s\S]*?)(?:```|$)|f[olwup]*$)/gi
 const NOTHING_TO_SAY = /^none[.。]?$/i
 
 /**
- * `ids` are the loops that were asked about; the message is empty when there is nothing to say.
+ * Takes a reply apart. `ids` are the loops that the assistant was asked about. The message is empty when there is
+ * nothing to say.
  * @awaited
  */
 export function splitFollowUpReply(reply: string, ids: string[]): { message: string; verdicts: Verdict[] } {
@@ -57,7 +59,10 @@ function asVerdict(item: Record<string, unknown>): Verdict | null {
   }
 }
 
-/** Closes the loops that turned out to be settled or pointless, and answers their ids. @awaited */
+/**
+ * Closes the loops that are done or no longer relevant, and returns their ids.
+ * @awaited
+ */
 export function applyVerdicts(verdicts: Verdict[]): string[] {
   return changeLedger(({ loops }) =>
     verdicts.flatMap(({ id, state, note }) => {

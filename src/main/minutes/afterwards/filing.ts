@@ -5,7 +5,7 @@
 import { isAutoMeetingTitle } from '../../../shared/meetings/meeting-titles.ts'
 import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { clip, errMsg, eventLocalDate, inOneLine } from '../../../shared/text.ts'
-import { mineMeeting } from '../../followups/finding/mine-meeting.ts'
+import { searchMeeting } from '../../followups/finding/search-meeting.ts'
 import { followUpMode } from '../../followups/mode.ts'
 import { lastingWork } from '../../foundation/lasting-work.ts'
 import { listEntities } from '../../knowledge/entities.ts'
@@ -67,7 +67,7 @@ async function findFollowUps(meeting: FiledMeeting, result: ParsedSummary): Prom
     }),
   )
   const userName = await nameOfUser(id)
-  await mineMeeting({ ...meeting, userName, summary, actionItems, waitingOn, followUps })
+  await searchMeeting({ ...meeting, userName, summary, actionItems, waitingOn, followUps })
 }
 
 /** Remembers facts from a meeting. Does nothing when its facts are remembered already. */

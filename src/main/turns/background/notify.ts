@@ -1,5 +1,5 @@
 import { clip, errMsg, inOneLine } from '../../../shared/text.ts'
-import { recordDelivered } from '../../followups/raising/raises.ts'
+import { recordLoopsInAssistantMessage } from '../../followups/raising/raises.ts'
 import { notify } from '../../foundation/system/notify.ts'
 import { recordCommitmentsMentioned } from '../../tasks/commitment-mentions.ts'
 import { showBanner } from '../../windows/banner-window.ts'
@@ -30,7 +30,7 @@ export function bannerText(markdown: string): string {
 /** Records which follow-ups and action items the user was told about, so that they aren't brought up again too soon. */
 async function recordMentioned(message: string): Promise<void> {
   try {
-    recordDelivered(message)
+    recordLoopsInAssistantMessage(message)
     await recordCommitmentsMentioned(message)
   } catch (error) {
     console.warn('[notify] could not record what was mentioned:', errMsg(error))

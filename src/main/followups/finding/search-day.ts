@@ -1,38 +1,39 @@
-// Finds the open loops in all that the user said and wrote on one day.
+// Finds the open loops in everything that the user said and wrote on one day.
 
 import { dayWords, shortDate } from '../../../shared/dates/day-labels.ts'
 import { atLocal } from '../../../shared/dates/days.ts'
-import type { LoopCandidate, MinedLoop } from '../loop.ts'
-import { askForLoops, keepFound, searchOnce } from './find-loops.ts'
+import type { FoundLoop, LoopCandidate } from '../loop.ts'
 import { DAY_PROMPT } from './prompts.ts'
+import { askModelForLoops, recordFoundLoops, searchOnce } from './search-text.ts'
 
 const TIMEOUT_MS = 45_000
 const MOST_LOOPS = 4
-/** What belongs to no moment of the day counts as said in the evening. */
+/** When the time of something isn't known, it counts as said at six in the evening. */
 const EVENING_MINUTES = 18 * 60
 
 export interface DayMaterial {
-  /** In blocks, each headed by its "[key]". */
+  /** Consists of blocks, each with its "[key]" as a heading. */
   text: string
-  /** What each block is called for people, by its key. */
+  /** The name of each block for people, by its key. */
   labels: Map<string, string>
 }
 
 /**
- * Adds a day's loops to the ledger, once. Never fails: a day that no model has read is left for another try.
+ * Adds the open loops of a day to the ledger, once for each day. Never throws: when the model fails, the next call
+ * tries again.
  * @awaited
  */
-export async function mineDay(material: DayMaterial, day: string): Promise<void> {
-  if (material.text.trim()) await searchOnce(`day:${day}`, () => searchDay(material, day))
+export async function searchDay(material: DayMaterial, day: string): Promise<void> {
+  if (material.text.trim()) await searchOnce(`day:${day}`, () => searchDayMaterial(material, day))
 }
 
-async function searchDay({ text, labels }: DayMaterial, day: string): Promise<void> {
-  const { loops, resolved } = await askForLoops(DAY_PROMPT, {
+async function searchDayMaterial({ text, labels }: DayMaterial, day: string): Promise<void> {
+  const { loops, resolved } = await askModelForLoops(DAY_PROMPT, {
     material: [`THE DAY: ${day} — ${dayWords(day)}`, '', text, ''],
     mostLoops: MOST_LOOPS,
     timeoutMs: TIMEOUT_MS,
   })
-  keepFound(
+  recordFoundLoops(
     `day:${day}`,
     { source: 'day', day },
     {
@@ -44,10 +45,11 @@ async function searchDay({ text, labels }: DayMaterial, day: string): Promise<vo
   )
 }
 
-function candidate(loop: MinedLoop, labels: Map<string, string>, day: string): LoopCandidate {
+function candidate(loop: FoundLoop, labels: Map<string, string>, day: string): LoopCandidate {
   const source = loop.source !== undefined && labels.has(loop.source) ? loop.source : undefined
   const [, meetingId] = /^meeting:(.+)$/s.exec(source ?? '') ?? []
-  // What was asked in the morning and done by noon is no news in the evening.
+  // A chat has its own time. With the time of the evening, something asked for in the morning and done by noon would
+  // count as mentioned again.
   const [, askedAt] = /^chat:(\d+)$/.exec(source ?? '') ?? []
   return {
     ...loop,

@@ -1,5 +1,5 @@
-// Has a model search one piece of the user's day for open loops. Each piece is searched once; one that no model has read
-// stays to be searched.
+// Has a model search a text, such as the notes of a meeting, for open loops. Each text is searched once; when the model
+// fails, the text can be searched again later.
 
 import { dayWords } from '../../../shared/dates/day-labels.ts'
 import { modelFailure } from '../../../shared/model-failure.ts'
@@ -8,27 +8,28 @@ import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { assistJson } from '../../gateway/models.ts'
 import { closeLoop } from '../close-loop.ts'
 import { changeLedger, readLedger } from '../ledger.ts'
-import type { FollowUpLoop, LoopCandidate, MinedLoop, ResolvedLoop } from '../loop.ts'
-import { mergeMined, newestWord } from '../merge-loops.ts'
+import type { FollowUpLoop, FoundLoop, LoopCandidate, ResolvedLoop } from '../loop.ts'
+import { lastMentionedAt, mergeLoops } from '../merge-loops.ts'
 import { followUpMode } from '../mode.ts'
-import { parseMined } from './parse-answer.ts'
+import { readFoundLoops } from './read-reply.ts'
 
 const MOST_LISTED = 40
 
 const inFlight = new Set<string>()
 
+/** `key` names the text: the id of a meeting, or "day:<date>". */
 export function wasSearched(key: string): boolean {
   return readLedger().mined[key] !== undefined
 }
 
-/** Never fails; a piece that is being searched is not searched a second time. */
+/** Runs the search, unless this text was already searched or is being searched now. Errors are only logged. */
 export async function searchOnce(key: string, search: () => Promise<void>): Promise<void> {
   if (followUpMode() === 'off' || inFlight.has(key) || wasSearched(key)) return
   inFlight.add(key)
   try {
     await search()
   } catch (error) {
-    // The message of a failed call can quote what the model was asked.
+    // The whole message of the error is not logged, since it can quote the text.
     console.warn(`[followUps] ${key}: could not be read for follow-ups (${modelFailure(errMsg(error))})`)
   } finally {
     inFlight.delete(key)
@@ -36,20 +37,20 @@ export async function searchOnce(key: string, search: () => Promise<void>): Prom
 }
 
 interface Found {
-  loops: MinedLoop[]
+  loops: FoundLoop[]
   resolved: ResolvedLoop[]
 }
 
 interface Question {
-  /** The material, line by line; today's date and the open loops are put around it. */
+  /** The lines of the text. Today's date and the open loops are added to them. */
   material: string[]
   mostLoops: number
   timeoutMs: number
   purpose?: string
 }
 
-/** Throws when there is no answer, or one that is none. */
-export async function askForLoops(
+/** Returns the loops that a model finds in a text. Throws when the model fails or its reply has no list. */
+export async function askModelForLoops(
   prompt: string,
   { material, mostLoops, ...options }: Question,
 ): Promise<Found> {
@@ -63,7 +64,7 @@ export async function askForLoops(
     { ...options, fast: true },
   )
   if (!Array.isArray(answer.loops) && !Array.isArray(answer.resolved)) throw new Error('no list of loops')
-  return parseMined(answer, { max: mostLoops, today })
+  return readFoundLoops(answer, { max: mostLoops, today })
 }
 
 function openLoops(): string {
@@ -77,19 +78,19 @@ function listed({ id, kind, what, due, who = [] }: FollowUpLoop): string {
 }
 
 /**
- * Notes that a piece was searched, with what was found. `settled` is why a loop closed, unless the model says it; `until` is
- * the moment up to which the piece knows of anything.
+ * Records that a text was searched, and stores what was found. `settled` is the reason for closing a loop when the
+ * model gives none. `until` is the time that the text is from: it can't close loops that were mentioned later.
  */
-export function keepFound(
+export function recordFoundLoops(
   key: string,
   source: { source: 'meeting'; meeting: string } | { source: 'day'; day: string },
   found: { loops: LoopCandidate[]; resolved: ResolvedLoop[]; settled: string; until: number },
 ): void {
-  // Switched off while the model read.
+  // The user has switched follow-ups off while the model was thinking.
   if (followUpMode() === 'off') return
   const { created, updated, skipped, closed } = changeLedger(({ loops, mined }) => {
     const now = Date.now()
-    const merged = mergeMined(loops, found.loops, now)
+    const merged = mergeLoops(loops, found.loops, now)
     mined[key] = now
     return {
       created: merged.created.map(({ what }) => what),
@@ -102,15 +103,15 @@ export function keepFound(
   logDecision('follow-ups', { kind: 'mined', ...source, created, updated, skipped, closed })
 }
 
-/** Closes the listed loops that are settled, and answers what they were about. */
+/** Closes the open loops that are done according to the text, and returns what they were about. */
 function closeResolved(
   loops: FollowUpLoop[],
   { resolved, settled, until }: { resolved: ResolvedLoop[]; settled: string; until: number },
 ): string[] {
   return resolved.flatMap(({ id, why }) => {
     const loop = loops.find((other) => other.id === id && other.status === 'open')
-    // What has come up again since is not settled.
-    if (!loop || newestWord(loop) > until) return []
+    // The loop was mentioned again after the text was written, so it may not be done.
+    if (!loop || lastMentionedAt(loop) > until) return []
     closeLoop(loop, 'done', why || settled)
     return loop.what
   })

@@ -1,13 +1,16 @@
-// What becomes of a meeting's loops when the user changes the meeting.
+// Keeps the open loops of a meeting in line with it when the user ticks its action items, rewords them or deletes the
+// meeting.
 
 import { closeLoop, isUnsettled, reopenLoop } from './close-loop.ts'
 import { changeLedger } from './ledger.ts'
 
-/** Stands in the ledger, and tells which loops come back with their action item. */
+/**
+ * The reason that is stored with a loop. Only loops that were closed for this reason are opened again with their item.
+ */
 const TICKED = 'ticked off on the meeting page'
 
-/** Closes the loop of a ticked action item. Reopening the item brings back what its tick has closed, and nothing else. */
-export function followTick(meetingId: string, actionKey: string, isTicked: boolean): void {
+/** Closes the loop of an action item that was ticked, or opens it again when the tick was removed. */
+export function closeTickedLoop(meetingId: string, actionKey: string, isTicked: boolean): void {
   changeLedger(({ loops }) => {
     for (const loop of loops) {
       const { status, closedWhy, links = {} } = loop
@@ -18,8 +21,11 @@ export function followTick(meetingId: string, actionKey: string, isTicked: boole
   })
 }
 
-/** Action items are known by their words: those that got new ones have new keys. */
-export function followRewording(meetingId: string, keys: Map<string, string>): void {
+/**
+ * Updates the links to action items that were reworded. `keys` has the new key for each old one, since keys are made of
+ * words.
+ */
+export function followRewordedActions(meetingId: string, keys: Map<string, string>): void {
   changeLedger(({ loops }) => {
     for (const { links } of loops) {
       if (links?.meetingId === meetingId && links.actionKey)
@@ -28,8 +34,8 @@ export function followRewording(meetingId: string, keys: Map<string, string>): v
   })
 }
 
-/** A deleted meeting takes the loops with it that only it speaks of. */
-export function meetingGone(id: string): void {
+/** Deletes the loops that come from this meeting alone, and removes the meeting from all others. */
+export function dropDeletedMeeting(id: string): void {
   const key = `meeting:${id}`
   changeLedger((ledger) => {
     delete ledger.mined[id]

@@ -9,9 +9,9 @@ import { delay } from '../../foundation/delay.ts'
 import { deleteMeeting, meetingDeleted } from '../../meetings/meeting-store.ts'
 import { renameSpeaker } from '../../meetings/speakers/rename-speaker.ts'
 import { setActionChecked } from '../../tasks/action-ticks.ts'
-import { meetingGone } from '../follow-meetings.ts'
 import { changeLedger, readLedger } from '../ledger.ts'
-import { mineMeetingById } from './mine-meeting.ts'
+import { dropDeletedMeeting } from '../sync-with-meetings.ts'
+import { searchStoredMeeting } from './search-meeting.ts'
 
 useFreshHome()
 useBareDesktop()
@@ -50,7 +50,7 @@ afterEach(() => {
 
 const whats = () => readLedger().loops.map(({ what }) => what)
 
-test('a meeting settles nothing that has come up again since', async () => {
+test('a meeting does not close loops that were mentioned again after it', async () => {
   const at = (day: string) => [{ key: `day:${day}`, label: '', at: Date.parse(`${day}T12:00`) }]
   changeLedger(({ loops }) => {
     for (const [id, day] of [
@@ -66,11 +66,11 @@ test('a meeting settles nothing that has come up again since', async () => {
       } as never)
   })
   answer(IN_HOUSE, saying({ loops: [], resolved: [{ id: 'aaaaaaaa' }, { id: 'bbbbbbbb' }] }))
-  await mineMeetingById(ID)
+  await searchStoredMeeting(ID)
   expect(readLedger().loops.map(({ status }) => status)).toEqual(['done', 'open'])
 })
 
-test('the model reads the notes with the open loops, and each meeting is read once', async () => {
+test('the model gets the notes and the open loops, and each meeting is searched once', async () => {
   changeLedger(({ loops }) => {
     const old = { id: 'aaaaaaaa', kind: 'waiting', who: ['Tom', 'Ann'], due: '2026-11-13', status: 'open' }
     const rest = { origin: 'explicit', stakes: 2, confidence: 1, createdAt: 1, updatedAt: 1, raises: [] }
@@ -78,8 +78,8 @@ test('the model reads the notes with the open loops, and each meeting is read on
   })
   setActionChecked(ID, itemKey('Book the room'), true)
   answer(IN_HOUSE, saying({ loops: [], resolved: [{ id: 'aaaaaaaa', why: '' }, { id: 'zzzzzzzz' }] }))
-  expect(await Promise.all([mineMeetingById(ID), mineMeetingById(ID)])).toContain('mined')
-  expect(await mineMeetingById(ID)).toBe('mined')
+  expect(await Promise.all([searchStoredMeeting(ID), searchStoredMeeting(ID)])).toContain('searched')
+  expect(await searchStoredMeeting(ID)).toBe('searched')
   expect(questions()).toEqual([
     `TODAY: 2026-11-12 — Nov 12 (Thursday)
 MEETING: "Offer" on 2026-11-11 — Nov 11 (Wednesday)
@@ -104,7 +104,7 @@ OPEN LOOPS:
   })
 })
 
-test('a loop keeps the line that it names; lines that are ticked or don’t exist make none', async () => {
+test('a loop is linked to the line it comes from, and ticked or unknown lines open no loops', async () => {
   setActionChecked(ID, itemKey('Book the room'), true)
   const loops = [
     loop('Send Lena the offer', { action: 0, due: '2026-11-13', quote: 'by Friday' }),
@@ -115,7 +115,7 @@ test('a loop keeps the line that it names; lines that are ticked or don’t exis
     loop('Water the plants', { action: -1 }),
   ]
   answer(IN_HOUSE, saying({ loops }))
-  expect(await mineMeetingById(ID)).toBe('mined')
+  expect(await searchStoredMeeting(ID)).toBe('searched')
   expect(readLedger().loops.map(({ what, links }) => [what, links])).toEqual([
     ['Send Lena the offer', { meetingId: ID, actionKey: itemKey('Send Lena the offer') }],
     ['Wait for the figures of Tom', { meetingId: ID }],
@@ -140,59 +140,59 @@ test('a loop keeps the line that it names; lines that are ticked or don’t exis
 })
 
 test.each([
-  ['prose', saying('Lena wants her offer, so send it.')],
-  ['nothing', saying('')],
-  ['a form of its own', saying({ answer: 'Send Lena the offer', loops: 'one' })],
-  ['an error that quotes the notes', { status: 400, body: 'invalid: Lena wants her offer' }],
-  ['its answer too late', () => delay(300).then(() => saying({ loops: [] }))],
-])('a model that gives %s changes nothing, and is asked again', async (_, reply) => {
+  ['replies with a sentence', saying('Lena wants her offer, so send it.')],
+  ['replies with nothing', saying('')],
+  ['replies in another form', saying({ answer: 'Send Lena the offer', loops: 'one' })],
+  ['fails with an error that quotes the notes', { status: 400, body: 'invalid: Lena wants her offer' }],
+  ['replies too late', () => delay(300).then(() => saying({ loops: [] }))],
+])('when the model %s, nothing is stored and it can be asked again', async (_, reply) => {
   const { timeout } = AbortSignal
   vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => timeout(ms === 30_000 ? 100 : ms))
   const before = readLedger()
   answer(IN_HOUSE, reply, saying({ loops: [loop('Send Lena the offer')] }))
-  expect(await mineMeetingById(ID)).toBe('retry')
+  expect(await searchStoredMeeting(ID)).toBe('retry')
   expect(readLedger()).toEqual(before)
   expect(logged.join()).not.toMatch(/Lena/)
-  expect(await mineMeetingById(ID)).toBe('mined')
+  expect(await searchStoredMeeting(ID)).toBe('searched')
   expect(whats()).toEqual(['Send Lena the offer'])
 })
 
-test('a speaker who gets another name while the model reads keeps the loop on its line', async () => {
+test('a loop is linked to the right line even if a speaker is renamed while the model is thinking', async () => {
   answer(IN_HOUSE, async () => {
     await renameSpeaker(ID, 'Lena', 'Helena')
     return saying({ loops: [loop('Send the offer', { action: 0 })] })
   })
-  await mineMeetingById(ID)
+  await searchStoredMeeting(ID)
   expect(readLedger().loops).toMatchObject([{ links: { actionKey: itemKey('Send Helena the offer') } }])
 })
 
-test('what is found after follow-ups were switched off is not kept', async () => {
+test('nothing is stored when follow-ups are switched off while the model is thinking', async () => {
   answer(IN_HOUSE, () => {
     vi.stubEnv('OMBREL_FOLLOWUPS', 'off')
     return saying({ loops: [loop('Send Lena the offer')] })
   })
-  await mineMeetingById(ID)
+  await searchStoredMeeting(ID)
   expect(readLedger()).toMatchObject({ loops: [], mined: {} })
 })
 
-test('a meeting without anything left to do costs no call', async () => {
+test('a meeting without anything left to do is not sent to the model', async () => {
   setActionChecked(ID, itemKey('Send Lena the offer'), true)
   writeData(`data/note-taking/${ID}/finalize.json`, { actionItems: MINUTES.actionItems.slice(0, 1) })
-  expect(await mineMeetingById(ID)).toBe('mined')
+  expect(await searchStoredMeeting(ID)).toBe('searched')
   expect(questions()).toEqual([])
 
   storeMeeting('2026-11-11/16-00-00_live', { status: 'recording' })
   storeMeeting('2026-11-11/17-00-00_silent')
   for (const id of ['2026-11-11/16-00-00_live', '2026-11-11/17-00-00_silent', 'gone', '../..'])
-    expect(await mineMeetingById(id)).toBe('skip')
+    expect(await searchStoredMeeting(id)).toBe('skip')
   vi.stubEnv('OMBREL_FOLLOWUPS', 'off')
-  expect(await mineMeetingById(ID)).toBe('skip')
+  expect(await searchStoredMeeting(ID)).toBe('skip')
 })
 
-test('a deleted meeting takes its loops along, also while the model reads it', async () => {
-  const stop = meetingDeleted.on(meetingGone)
+test('the loops of a deleted meeting are deleted, even if it was deleted while the model was thinking', async () => {
+  const stop = meetingDeleted.on(dropDeletedMeeting)
   answer(IN_HOUSE, saying({ loops: [loop('Send Lena the offer'), loop('Renew the licence')] }))
-  await mineMeetingById(ID)
+  await searchStoredMeeting(ID)
   changeLedger(({ loops }) => {
     loops[1]!.evidence.push({ key: 'todo:1', label: 'your to-do list', at: 1 })
     loops[1]!.links!.todoId = '1'
@@ -210,7 +210,7 @@ test('a deleted meeting takes its loops along, also while the model reads it', a
     await deleteMeeting(next)
     return saying({ loops: [loop('Call the bank')] })
   })
-  await mineMeetingById(next)
+  await searchStoredMeeting(next)
   expect(whats()).toEqual(['Renew the licence'])
   stop()
 })

@@ -1,19 +1,19 @@
-// What a model says it found in a text. It was asked for one form and may answer in any.
+// Reads the loops out of a model's reply. Everything is checked, since the reply may have any form.
 
 import { isDay, minutesOf, shiftDay, timeOfMinutes } from '../../../shared/dates/days.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { list, onlyText, record, trimmed } from '../../../shared/untrusted.ts'
 import {
+  type FoundLoop,
   KINDS,
   LONGEST_WHAT,
-  type MinedLoop,
   MOST_PEOPLE,
   type ResolvedLoop,
   SHORTEST_WHAT,
   type Stakes,
 } from '../loop.ts'
 
-/** A line may run over a little and is cut; much longer ones are no line. */
+/** A text that is a little too long is cut. Longer than this, it is no description of a loop and left out. */
 const LONGEST_LINE = 160
 const QUOTE_CHARS = 200
 const WHY_CHARS = 200
@@ -23,25 +23,28 @@ const OLDEST_DUE_DAYS = 60
 const FURTHEST_DUE_DAYS = 730
 
 const LOOP_ID = /^[a-z]{8}$/
-/** Words for the user, who is no other person. */
+/** Names under which a model may list the user among the other people. */
 const THE_USER = new Set(['me', 'i', 'user', 'the user', '我', '自己', '本人', 'speaker'])
 
-/** The usable loops of an answer, at most `max`, and the listed loops that it calls settled. `today` bounds the dates. */
-export function parseMined(
+/**
+ * Returns at most `max` new loops, and the open loops that are done according to the model. Dates that are too far from
+ * `today` are left out.
+ */
+export function readFoundLoops(
   answer: unknown,
   { max, today }: { max: number; today: string },
-): { loops: MinedLoop[]; resolved: ResolvedLoop[] } {
+): { loops: FoundLoop[]; resolved: ResolvedLoop[] } {
   const { loops: found, resolved } = record(answer)
-  const loops: MinedLoop[] = []
+  const loops: FoundLoop[] = []
   for (const row of list(found)) {
     if (loops.length >= max) break
-    const loop = asMinedLoop(record(row), today)
+    const loop = asFoundLoop(record(row), today)
     if (loop) loops.push(loop)
   }
   return { loops, resolved: list(resolved).flatMap(asResolved) }
 }
 
-function asMinedLoop(row: Record<string, unknown>, today: string): MinedLoop | null {
+function asFoundLoop(row: Record<string, unknown>, today: string): FoundLoop | null {
   const what = line(row.what)
   const confidence = Math.min(Math.max(numberOr(row.confidence, USUAL_CONFIDENCE), 0), 1)
   if (what.length < SHORTEST_WHAT || what.length > LONGEST_LINE || confidence < LEAST_CONFIDENCE) return null
@@ -68,7 +71,7 @@ function asMinedLoop(row: Record<string, unknown>, today: string): MinedLoop | n
 function dueOf(
   row: Record<string, unknown>,
   today: string,
-): Pick<MinedLoop, 'due' | 'dueSource' | 'dueTime'> {
+): Pick<FoundLoop, 'due' | 'dueSource' | 'dueTime'> {
   const due = trimmed(row.due)
   if (!isDay(due) || due < shiftDay(today, -OLDEST_DUE_DAYS) || due > shiftDay(today, FURTHEST_DUE_DAYS))
     return {}

@@ -5,8 +5,8 @@ import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { IN_HOUSE, questions, saying } from '../../../testing/minutes.ts'
 import { storeMeeting } from '../../../testing/stored-meeting.ts'
 import { readLedger } from '../ledger.ts'
-import { mineDay } from './mine-day.ts'
-import { catchUpMeetings } from './missed-meetings.ts'
+import { searchMissedMeetings } from './missed-meetings.ts'
+import { searchDay } from './search-day.ts'
 
 useFreshHome()
 useBareDesktop()
@@ -23,7 +23,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('a day is read once, and its loops name the part of the day that they come from', async () => {
+test('a day is searched once, and its loops name the part of the day that they come from', async () => {
   const sources = ['[chat:1]', 'meeting:2026-10-25/10-00-00_sync', 'chat:9', undefined, 'chat:1']
   const whats = ['Renew the passport', 'Call the bank', 'Paint the fence', 'Order new tyres', 'One too many']
   answer(
@@ -36,8 +36,8 @@ test('a day is read once, and its loops name the part of the day that they come 
     ['meeting:2026-10-25/10-00-00_sync', 'the meeting "Sync"'],
   ])
   const material = { text: '[chat:1]\nMy passport runs out.', labels }
-  await mineDay({ text: ' \n', labels }, '2026-10-25')
-  for (let evening = 0; evening < 3; evening++) await mineDay(material, '2026-10-25')
+  await searchDay({ text: ' \n', labels }, '2026-10-25')
+  for (let evening = 0; evening < 3; evening++) await searchDay(material, '2026-10-25')
 
   expect(questions()).toHaveLength(2)
   expect(questions()[1]).toBe(`TODAY: 2026-10-25 — Oct 25 (Sunday)
@@ -48,7 +48,7 @@ My passport runs out.
 
 OPEN LOOPS:
 (none)`)
-  // The clocks went back that night: 18:00 is 19 hours after midnight.
+  // The clocks went back in the night before, so 18:00 is 19 hours after midnight.
   const at = Date.parse('2026-10-25T17:00:00Z')
   const day = { key: 'day:2026-10-25', label: 'what you said on Oct 25', at }
   expect(readLedger().loops.map(({ what, evidence, links }) => [what, evidence, links])).toEqual([
@@ -59,7 +59,7 @@ OPEN LOOPS:
   ])
 })
 
-test('meetings that nobody has read are caught up on, the latest of them in their order', async () => {
+test('the latest meetings that were not searched yet are searched, at most three at once and the oldest of them first', async () => {
   const minutes = { 'transcript.md': 'x', 'finalize.json': { source: 'deepseek', summary: 'We met.' } }
   const store = (day: number, session = {}, files: object = minutes) => {
     const started_at = `2026-10-${day}T10:00:00+02:00`
@@ -81,11 +81,11 @@ test('meetings that nobody has read are caught up on, the latest of them in thei
 
   answer(IN_HOUSE, { status: 503 }, saying({ loops: [] }))
   const titles = () => questions().map((prompt) => /MEETING: "(.*)"/.exec(prompt)?.[1])
-  await catchUpMeetings()
+  await searchMissedMeetings()
   vi.advanceTimersByTime(5 * 60 * 60_000)
-  await catchUpMeetings()
+  await searchMissedMeetings()
   expect(titles()).toEqual(['Day 24', 'At 12', 'At 13'])
   vi.advanceTimersByTime(60 * 60_000)
-  await catchUpMeetings()
+  await searchMissedMeetings()
   expect(titles().slice(3)).toEqual(['Day 23', 'Day 24'])
 })

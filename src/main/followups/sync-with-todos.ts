@@ -1,4 +1,4 @@
-// A to-do with a date is an open loop too: the two are kept the same.
+// Makes an open loop of each to-do with a date, and keeps the two in line with each other.
 
 import type { Todo } from '../../shared/contract/tasks.ts'
 import { clip, errMsg, excerpt, inOneLine } from '../../shared/text.ts'
@@ -6,25 +6,25 @@ import { listTodos, todosAreWhole } from '../tasks/todos.ts'
 import { closeLoop, isUnsettled, reopenLoop } from './close-loop.ts'
 import { changeLedger } from './ledger.ts'
 import { type FollowUpLoop, LONGEST_WHAT, type LoopCandidate, SHORTEST_WHAT } from './loop.ts'
-import { mergeMined } from './merge-loops.ts'
+import { mergeLoops } from './merge-loops.ts'
 import { followUpMode } from './mode.ts'
 
 const ORIGIN_CHARS = 50
-/** A phone that comes back tells of many ticks at once. */
+/** Changes are collected for this long, since a phone that reconnects can send many at once. */
 const SETTLE_MS = 1000
 
-// These stand in the ledger, and tell which loops come back with their to-do.
+// Reasons that are stored with a loop. Only loops that were closed for one of them are opened again with their to-do.
 const TICKED = 'ticked off on the Home pad'
 const REMOVED = 'the to-do was removed'
 
 let planned: NodeJS.Timeout | undefined
 
-/** The to-dos have changed and may go on changing: the loops follow once for all of it. */
-export function syncTodosSoon(): void {
+/** Updates the loops shortly after the to-dos have changed, once for many changes in a row. */
+export function syncLoopsWithTodosSoon(): void {
   clearTimeout(planned)
   planned = setTimeout(() => {
     try {
-      syncTodos()
+      syncLoopsWithTodos()
     } catch (error) {
       console.warn(`[followUps] the to-dos will be looked at again: ${errMsg(error)}`)
     }
@@ -32,35 +32,35 @@ export function syncTodosSoon(): void {
   planned.unref()
 }
 
-/** Has the loops follow their to-dos, and makes loops of the to-dos that have got a date. */
-export function syncTodos(): void {
+/** Updates the loops that are linked to to-dos, and adds loops for other to-dos that have a date. */
+export function syncLoopsWithTodos(): void {
   if (followUpMode() === 'off') return
   const todos = listTodos()
-  // What can't be read now was not removed.
+  // The list is incomplete when the file can't be read. Missing to-dos would then look as if they were deleted.
   if (!todosAreWhole()) return
   changeLedger(({ loops }) => {
     const linked = loops.filter(({ links }) => links?.todoId)
     for (const loop of linked) {
       const todo = todos.find(({ id }) => id === loop.links!.todoId)
-      if (isUnsettled(loop)) followTodo(loop, todo)
+      if (isUnsettled(loop)) updateFromTodo(loop, todo)
       else if (todo && !todo.doneAt && isClosedByTodo(loop)) reopenLoop(loop)
     }
     const known = new Set(linked.map(({ links }) => links!.todoId))
     const unknown = todos.filter(({ id, doneAt }) => !doneAt && !known.has(id))
-    mergeMined(loops, unknown.flatMap(candidate), Date.now())
+    mergeLoops(loops, unknown.flatMap(candidate), Date.now())
   })
 }
 
 const isClosedByTodo = ({ closedWhy }: FollowUpLoop) => closedWhy === TICKED || closedWhy === REMOVED
 
-function followTodo(loop: FollowUpLoop, todo: Todo | undefined): void {
+function updateFromTodo(loop: FollowUpLoop, todo: Todo | undefined): void {
   if (!todo) closeLoop(loop, 'dropped', REMOVED)
   else if (todo.doneAt) closeLoop(loop, 'done', TICKED)
-  // A loop that came from elsewhere has words and a date of its own.
-  else if (loop.evidence[0]?.key === evidenceKey(todo)) takeOver(loop, todo)
+  // A loop that was found elsewhere first, such as in a meeting, keeps its own text and date.
+  else if (loop.evidence[0]?.key === evidenceKey(todo)) copyTextAndDate(loop, todo)
 }
 
-function takeOver(loop: FollowUpLoop, todo: Todo): void {
+function copyTextAndDate(loop: FollowUpLoop, todo: Todo): void {
   const { what, due, dueTime } = loop
   const present = { what: whatOf(todo), ...dueOf(todo) }
   if (present.what === what && present.due === due && present.dueTime === dueTime) return
@@ -90,7 +90,7 @@ function candidate(todo: Todo): LoopCandidate[] {
       stakes: 2,
       confidence: 1,
       evidence: { key: evidenceKey(todo), label, at: createdAt },
-      // The minutes may have opened this very loop, in other words.
+      // With the action item, the to-do is recognised even if the loop was already found in the meeting in other words.
       links: { todoId: id, ...(meetingId && actionKey && { meetingId, actionKey }) },
     },
   ]

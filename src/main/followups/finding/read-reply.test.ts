@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
-import { parseMined } from './parse-answer.ts'
+import { readFoundLoops } from './read-reply.ts'
 
 const TODAY = '2026-12-30'
 
-const mined = (row: unknown) => parseMined({ loops: [row] }, { max: 6, today: TODAY }).loops[0]
+const mined = (row: unknown) => readFoundLoops({ loops: [row] }, { max: 6, today: TODAY }).loops[0]
 
-test('reads what a model found, and leaves out what is unsure, too short or no row', () => {
+test('reads the loops that a model has found, without those that are uncertain, too short or malformed', () => {
   const answer = {
     loops: [
       {
@@ -37,7 +37,7 @@ test('reads what a model found, and leaves out what is unsure, too short or no r
     ],
     resolved: [{ id: ' qrstuvwx ', why: 'Sent  this morning' }, { id: 'QRST', why: 'done' }, 7],
   }
-  expect(parseMined(answer, { max: 6, today: TODAY })).toEqual({
+  expect(readFoundLoops(answer, { max: 6, today: TODAY })).toEqual({
     loops: [
       {
         what: 'Send Lena the revised deck',
@@ -76,7 +76,7 @@ test.each([
   ['2027-02-29', undefined],
   ['2027-1-8', undefined],
   [20270108, undefined],
-])('of the date %s, %s is kept', (due, kept) => {
+])('the date %s is read as %s', (due, kept) => {
   expect(mined({ what: 'Renew the lease', due })?.due).toBe(kept)
 })
 
@@ -86,7 +86,7 @@ test.each([
   ['24:00', undefined],
   ['10:75', undefined],
   ['noon', undefined],
-])('of the time %s, %s is kept', (due_time, kept) => {
+])('the time %s is read as %s', (due_time, kept) => {
   expect(mined({ what: 'Renew the lease', due: TODAY, due_time })?.dueTime).toBe(kept)
 })
 
@@ -97,8 +97,8 @@ test.each([
   { loops: { what: 'Renew the lease' }, resolved: 'all' },
   { loops: [{ what: { text: 'Renew the lease' } }, { what: ['Renew the lease'] }, [['Renew the lease']]] },
   { loops: [{ what: 'Renew the lease '.repeat(100_000) }], resolved: [{ id: { a: 1 } }] },
-])('finds nothing in an answer of another form', (answer) => {
-  expect(parseMined(answer, { max: 6, today: TODAY })).toEqual({ loops: [], resolved: [] })
+])('finds nothing in a reply of another form', (answer) => {
+  expect(readFoundLoops(answer, { max: 6, today: TODAY })).toEqual({ loops: [], resolved: [] })
 })
 
 test('reads no more loops than asked for, however many there are', () => {
@@ -106,7 +106,7 @@ test('reads no more loops than asked for, however many there are', () => {
     what: `Matter ${at}`,
     who: Array(1000).fill('Lena'),
   }))
-  const read = parseMined({ loops }, { max: 4, today: TODAY }).loops
+  const read = readFoundLoops({ loops }, { max: 4, today: TODAY }).loops
   expect(read.map(({ what }) => what)).toEqual(['Matter 0', 'Matter 1', 'Matter 2', 'Matter 3'])
   expect(read[0]?.who).toEqual(['Lena'])
 })

@@ -1,4 +1,4 @@
-// Finds the open loops of a meeting in its minutes.
+// Finds the open loops of a meeting in its summary and its lists of action items.
 
 import { dayWords, shortDate } from '../../../shared/dates/day-labels.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
@@ -14,10 +14,10 @@ import { speakerNames } from '../../meetings/speakers/speaker-names.ts'
 import { getActionState } from '../../tasks/action-ticks.ts'
 import { mutedCommitmentKeys, nudgeKey } from '../../tasks/commitment-nudges.ts'
 import { changeLedger } from '../ledger.ts'
-import type { LoopCandidate, MinedLoop } from '../loop.ts'
+import type { FoundLoop, LoopCandidate } from '../loop.ts'
 import { followUpMode } from '../mode.ts'
-import { askForLoops, keepFound, searchOnce, wasSearched } from './find-loops.ts'
 import { MEETING_PROMPT } from './prompts.ts'
+import { askModelForLoops, recordFoundLoops, searchOnce, wasSearched } from './search-text.ts'
 
 const TIMEOUT_MS = 30_000
 const MOST_LOOPS = 6
@@ -30,7 +30,7 @@ export interface MeetingNotes {
   /** ISO */
   startedAt?: string
   participants: string[]
-  /** As the minutes call the user; they may say "you" instead. */
+  /** The name by which the summary calls the user, if it doesn't say "you". */
   userName?: string
   summary?: string
   /** What the user committed to. */
@@ -40,8 +40,11 @@ export interface MeetingNotes {
   followUps: string[]
 }
 
-/** Adds a meeting's loops to the ledger, once. Never fails: a meeting that no model has read is left for another try. */
-export function mineMeeting(notes: MeetingNotes): Promise<void> {
+/**
+ * Adds the open loops of a meeting to the ledger, once for each meeting. Never throws: when the model fails, the next
+ * call tries again.
+ */
+export function searchMeeting(notes: MeetingNotes): Promise<void> {
   return searchOnce(notes.id, () => searchNotes(notes))
 }
 
@@ -57,19 +60,20 @@ async function searchNotes(notes: MeetingNotes): Promise<void> {
   }
 
   const names = speakerNames(id)
-  const { loops, resolved } = await askForLoops(MEETING_PROMPT, {
+  const { loops, resolved } = await askModelForLoops(MEETING_PROMPT, {
     material: materialOf(notes, summary, open),
     mostLoops: MOST_LOOPS,
     timeoutMs: TIMEOUT_MS,
     purpose: 'meeting',
   })
-  // Deleted while the model read: nothing of it may come back.
+  // The meeting was deleted while the model was thinking, so nothing of it may be stored.
   if (!hasSession(folderForId(id))) return
-  // What was ticked meanwhile is no loop any more. A speaker's new name has given the lines new keys.
+  // The lists are read again: lines may have been ticked meanwhile, and renaming a speaker changes the keys of the
+  // lines.
   const lines = linesOf(renameSince(id, names, notes))
   const stillOpen = lines.filter(isOpenIn(id))
   const kept = loops.filter(({ action }) => action === undefined || stillOpen.includes(lines[action]!))
-  keepFound(
+  recordFoundLoops(
     id,
     { source: 'meeting', meeting: id },
     {
@@ -82,10 +86,11 @@ async function searchNotes(notes: MeetingNotes): Promise<void> {
 }
 
 interface Line {
-  /** By which the model names it. */
+  /** The number by which the model refers to the line. */
   number: number
   text: string
   key: string
+  /** Whether it is an action item of the user, and not something that others owe. */
   isOwn: boolean
 }
 
@@ -100,7 +105,9 @@ function linesOf({ actionItems, waitingOn }: MeetingNotes): Line[] {
 
 const plain = (item: string) => inOneLine(stripAnchors(item))
 
-/** Tells which lines the user has neither dealt with nor left alone for days. */
+/**
+ * Returns a function that tells whether a line is neither ticked nor muted because the user has ignored it for days.
+ */
 function isOpenIn(id: string): (line: Line) => boolean {
   const ticked = getActionState(id)
   const muted = mutedCommitmentKeys()
@@ -127,7 +134,7 @@ function materialOf(notes: MeetingNotes, summary: string, lines: Line[]): string
   ]
 }
 
-function candidate(loop: MinedLoop, notes: MeetingNotes, lines: Line[]): LoopCandidate {
+function candidate(loop: FoundLoop, notes: MeetingNotes, lines: Line[]): LoopCandidate {
   const { id, title } = notes
   const at = startOf(notes)
   const line = loop.action === undefined ? undefined : lines[loop.action]
@@ -147,14 +154,14 @@ function startOf({ startedAt = '' }: MeetingNotes): number {
   return Date.parse(startedAt) || Date.now()
 }
 
-/** Searches the minutes as they are stored. "retry" when no model has read them yet, "skip" when there is nothing to read. */
-export async function mineMeetingById(id: string): Promise<'skip' | 'mined' | 'retry'> {
+/** Searches a stored meeting. Returns "retry" when the model has failed, and "skip" when there is nothing to search. */
+export async function searchStoredMeeting(id: string): Promise<'skip' | 'searched' | 'retry'> {
   if (followUpMode() === 'off') return 'skip'
-  if (wasSearched(id)) return 'mined'
+  if (wasSearched(id)) return 'searched'
   const meeting = await getMeeting(id).catch(() => null)
   if (!meeting || isLive(meeting)) return 'skip'
   const { summary, actionItems, waitingOn, followUps } = meeting
   if (!summary && actionItems.length + waitingOn.length + followUps.length === 0) return 'skip'
-  await mineMeeting({ ...meeting, userName: getShareSenderName() || getSelfName().trim() })
-  return wasSearched(id) ? 'mined' : 'retry'
+  await searchMeeting({ ...meeting, userName: getShareSenderName() || getSelfName().trim() })
+  return wasSearched(id) ? 'searched' : 'retry'
 }

@@ -16,10 +16,10 @@ import {
   setTodoDue,
   updateTodoText,
 } from '../tasks/todos.ts'
-import { syncTodos } from './follow-todos.ts'
 import { changeLedger, readLedger } from './ledger.ts'
 import { answerFollowUps } from './loop-answers.ts'
-import { mergeMined } from './merge-loops.ts'
+import { mergeLoops } from './merge-loops.ts'
+import { syncLoopsWithTodos } from './sync-with-todos.ts'
 
 useFreshHome()
 useBareDesktop({ windows: { all: () => [] } })
@@ -35,7 +35,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** The loops once they have followed the to-dos. */
+/** Returns the loops after they were updated from the to-dos. */
 function loops() {
   vi.advanceTimersByTime(1000)
   return readLedger().loops
@@ -43,7 +43,7 @@ function loops() {
 const states = () => loops().map(({ what, status, closedWhy }) => [what, status, closedWhy])
 const idOf = (what: string) => loops().find((loop) => loop.what === what)!.id
 
-test('a to-do with a date is an open loop, and stays the same as it', () => {
+test('a to-do with a date becomes an open loop, which follows its changes', () => {
   const { id } = addTodo('Send Lena the offer', { origin: 'Weekly sync', quotesOthers: true })
   expect(loops()).toEqual([])
   setTodoDue(id, '2026-10-30')
@@ -68,7 +68,7 @@ test('a to-do with a date is an open loop, and stays the same as it', () => {
   for (const field of ['due', 'dueTime', 'dueSource']) expect(loops()[0]).not.toHaveProperty(field)
 })
 
-test('what the user takes back on the Home pad comes back', () => {
+test('a loop is closed and opened again with its to-do, but not after the user has dropped the loop', () => {
   const { id } = addTodo('Call Ann tomorrow', 'manual')
   const [what] = states()[0]!
   setTodoDone(id, true)
@@ -84,11 +84,11 @@ test('what the user takes back on the Home pad comes back', () => {
   expect(states()).toEqual([[what, 'dropped', 'the user asked not to be reminded']])
 })
 
-test('what the user writes down is wanted, whatever became of the matter before', () => {
+test('a new to-do opens a loop, even if the same matter was dropped before', () => {
   const evidence = { key: 'meeting:m', label: 'the meeting "Bank"', at: 1 }
   const found = { kind: 'mine', origin: 'explicit', stakes: 2, confidence: 1, evidence } as const
   changeLedger(({ loops }) => {
-    mergeMined(loops, [{ ...found, what: 'Call the bank', who: [] }], Date.now())
+    mergeLoops(loops, [{ ...found, what: 'Call the bank', who: [] }], Date.now())
   })
   answerFollowUps('drop', [idOf('Call the bank')])
   const { id } = addTodo('Call the bank tomorrow', 'manual')
@@ -98,20 +98,20 @@ test('what the user writes down is wanted, whatever became of the matter before'
   expect(states().map(([, status]) => status)).toEqual(['dropped', 'dropped', 'open'])
 })
 
-test('to-dos that can’t be read now were not removed', () => {
+test('loops stay open when the to-dos cannot be read', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   addTodo('Call Ann tomorrow', 'manual')
   expect(states()).toHaveLength(1)
   const whole = readData('bot/todos.json')
   writeData('bot/todos.json', whole.slice(0, 40))
-  syncTodos()
+  syncLoopsWithTodos()
   expect(states()).toEqual([['Call Ann tomorrow', 'open', undefined]])
 })
 
 const MEETING = '2026-10-23/10-00-00_offer'
 const ITEM = 'Send Lena the offer by Friday'
 
-/** An action item of a meeting, its to-do, and the one loop that both of them are. */
+/** Stores an action item of a meeting, a to-do that was made of it, and the one loop that belongs to both. */
 async function linkedLoop(): Promise<{ todoId: string; loopId: string }> {
   const minutes = { source: 'deepseek', summary: 'We met.', actionItems: [ITEM] }
   storeMeeting(MEETING, { title: 'Offer' }, { 'transcript.md': 'x', 'finalize.json': minutes })
@@ -124,7 +124,7 @@ async function linkedLoop(): Promise<{ todoId: string; loopId: string }> {
     } as const
     const evidence = { key: `meeting:${MEETING}`, label: 'the meeting "Offer"', at: 1 }
     const links = { meetingId: MEETING, actionKey: itemKey(ITEM) }
-    mergeMined(loops, [{ ...found, who: ['Lena'], stakes: 2, confidence: 1, evidence, links }], Date.now())
+    mergeLoops(loops, [{ ...found, who: ['Lena'], stakes: 2, confidence: 1, evidence, links }], Date.now())
   })
   const todo = await addActionTodo(MEETING, itemKey(ITEM))
   expect(loops()).toMatchObject([{ links: { todoId: todo!.id }, what: 'Lena waits for our prices' }])
@@ -136,7 +136,7 @@ test.each([
   ['the action item', () => tickActionItem(MEETING, itemKey(ITEM), true), 'ticked off on the meeting page'],
   ['the loop', ({ loopId }) => answerFollowUps('done', [loopId]), 'the user said it is done'],
 ] as [string, (ids: { todoId: string; loopId: string }) => unknown, string][])(
-  'a tick at %s reaches the other two, and goes no further',
+  'ticking %s also ticks the other two',
   async (_, tick, why) => {
     const ids = await linkedLoop()
     tick(ids)
@@ -149,19 +149,19 @@ test.each([
     expect(loops()).toMatchObject([{ closedWhy: why }])
 
     setTodoDone(ids.todoId, false)
-    // What the user has said about the loop itself stays.
+    // A loop that the user has called done stays closed.
     expect(all()).toEqual([false, false, why === 'the user said it is done'])
   },
 )
 
-test('a tick still finds its loop after a person in the action item got another name', async () => {
+test('ticking an action item closes its loop even after the item was reworded', async () => {
   await linkedLoop()
   actionsReworded.emit(MEETING, new Map([[itemKey(ITEM), 'new-key']]))
   tickActionItem(MEETING, 'new-key', true)
   expect(loops()).toMatchObject([{ status: 'done' }])
 })
 
-test('"later" brings a loop back at nine the next morning, also when the clocks change that night', () => {
+test('"later" postpones a loop until nine the next morning, even if the clocks change that night', () => {
   addTodo('Call Ann tomorrow', 'manual')
   const id = idOf('Call Ann tomorrow')
   changeLedger(
