@@ -1,4 +1,4 @@
-// The part of the user's knowledge in which questions during a meeting are searched.
+// The part of the user's knowledge in which Ombrel looks for answers to questions during a meeting.
 
 import { join } from 'node:path'
 import type { KnowledgeScope } from '../../shared/contract/meetings.ts'

@@ -1,6 +1,6 @@
-// Recognises folders that don't say the truth: recordings that never began leave one behind, a record may say that a
-// meeting is running although the local service has forgotten it, and a crash may leave half a record. They are
-// corrected when the folder is read, and only when it is known what is being recorded now.
+// Finds folders of meetings that are not in order: a recording that never began leaves one behind, a record may say
+// that a meeting is running although the local service has forgotten it, and a crash may leave half a record. They are
+// put in order when the folder is read, and only when it is known what is being recorded now.
 
 import { existsSync, statSync } from 'node:fs'
 import { readTextFile } from '../foundation/read-text.ts'

@@ -39,7 +39,7 @@ afterEach(() => {
  * Stores a meeting of this week. Its name is also the last word of its transcript, so that the requests to the models
  * can be told apart.
  */
-function hold(
+function addMeeting(
   name: string,
   summary?: object,
   { talks = 24, ...session }: Record<string, unknown> = {},
@@ -61,7 +61,7 @@ const told = () =>
   pushed.flatMap((payload) => (payload as { message?: { content: string } }).message?.content ?? [])
 
 test('a meeting waits from the first time that it is marked, and the user is told once why it has no summary yet', async () => {
-  const id = hold('budget')
+  const id = addMeeting('budget')
   markSummaryPending(id)
   vi.setSystemTime(NOW.getTime() + 5000)
   markSummaryPending(id)
@@ -77,11 +77,11 @@ test('a meeting waits from the first time that it is marked, and the user is tol
 
 test('the next start writes the summaries that are still missing, the oldest first, and gives up those that waited too long', async () => {
   const entries: [string, number, object][] = [
-    [hold('fresh'), 1, {}],
-    [hold('forgotten'), 3, { notified: 'error' }],
-    [hold('unsigned'), 10, { notified: 'auth' }],
+    [addMeeting('fresh'), 1, {}],
+    [addMeeting('forgotten'), 3, { notified: 'error' }],
+    [addMeeting('unsigned'), 10, { notified: 'auth' }],
     // This is how an earlier version stored a refusal.
-    [hold('refused'), 400, { notified: 'quota', quotaFailedAt: 1 }],
+    [addMeeting('refused'), 400, { notified: 'quota', quotaFailedAt: 1 }],
     ['2026-12-01/deleted', 1, {}],
   ]
   const stored = entries.map(([id, days, rest]) => [id, { since: NOW.getTime() - days * DAY_MS, ...rest }])
@@ -91,7 +91,7 @@ test('the next start writes the summaries that are still missing, the oldest fir
   expect(models().map(wordIn)).toEqual(['refused', 'unsigned', 'fresh'])
   // A meeting that was given up stays in the list. Otherwise it would be taken for one that ended while Ombrel was
   // closed.
-  expect(Object.keys(readPending())).toEqual([hold('forgotten')])
+  expect(Object.keys(readPending())).toEqual([addMeeting('forgotten')])
 })
 
 test.each([
@@ -102,7 +102,7 @@ test.each([
 ])(
   'whether the next start tries again within six hours after a refusal for %s',
   async (_, refusal, written) => {
-    const id = hold('budget')
+    const id = addMeeting('budget')
     markSummaryPending(id)
     answer(PREMIUM, refusal)
     answer(IN_HOUSE, refusal)
@@ -119,7 +119,7 @@ test.each([
 )
 
 test('when no summary can be written for one reason, the user is told only once', async () => {
-  for (const name of ['budget', 'launch', 'pilot']) hold(name)
+  for (const name of ['budget', 'launch', 'pilot']) addMeeting(name)
   answer(PREMIUM, { status: 401 })
   answer(IN_HOUSE, { status: 401 })
   await resumePendingSummaries()
@@ -153,7 +153,7 @@ test.each<[string, object | undefined, Record<string, unknown>, isWritten: boole
 ])(
   'whether the next start writes a summary that nobody marked as missing: %s',
   async (_, summary, session, isWritten) => {
-    const id = hold('budget', summary, session)
+    const id = addMeeting('budget', summary, session)
     if ('talks' in session) writeData(`data/note-taking/${id}/transcript.md`, '')
     answerInHouse({ full: saying({ summary: SECTIONS, title: 'The budget' }) })
     await resumePendingSummaries()
@@ -172,15 +172,15 @@ const RECAP = {
 }
 
 test('a recent summary without sections is written again once, and its lists stay', async () => {
-  const id = hold('short', RECAP)
+  const id = addMeeting('short', RECAP)
   const others = [
-    hold('edited', { ...RECAP, userEdited: true }),
-    hold('checked', { ...RECAP, lengthRule: 'total' }),
-    hold('early', { ...RECAP, generatedAt: '2026-11-29T15:59:59.000Z' }),
-    hold('phone', RECAP, { mode: 'ios' }),
-    hold('brief', RECAP, { talks: 5 }),
-    hold('sectioned', { ...RECAP, summary: SECTIONS }),
-    hold('murmured', RECAP),
+    addMeeting('edited', { ...RECAP, userEdited: true }),
+    addMeeting('checked', { ...RECAP, lengthRule: 'total' }),
+    addMeeting('early', { ...RECAP, generatedAt: '2026-11-29T15:59:59.000Z' }),
+    addMeeting('phone', RECAP, { mode: 'ios' }),
+    addMeeting('brief', RECAP, { talks: 5 }),
+    addMeeting('sectioned', { ...RECAP, summary: SECTIONS }),
+    addMeeting('murmured', RECAP),
   ]
   const murmurs = '## mic  _(00:01 – 00:02)_\n\nO\n\n'.repeat(70)
   writeData(`data/note-taking/${others.at(-1)}/transcript.md`, murmurs)
@@ -201,8 +201,8 @@ test('a recent summary without sections is written again once, and its lists sta
 })
 
 test('a new version that is no better is not tried again, and one that fails stops the repair until the next start', async () => {
-  const first = hold('aaaa', RECAP)
-  const second = hold('bb', RECAP)
+  const first = addMeeting('aaaa', RECAP)
+  const second = addMeeting('bb', RECAP)
   answerInHouse({ full: { status: 503 } })
   await rewriteShortSummaries()
   expect(new Set(models().map(wordIn))).toEqual(new Set(['aaaa']))
@@ -212,7 +212,7 @@ test('a new version that is no better is not tried again, and one that fails sto
 })
 
 test('a summary that the user writes during the repair stays', async () => {
-  const id = hold('short', RECAP)
+  const id = addMeeting('short', RECAP)
   answer(PREMIUM, async () => {
     await setMeetingSummary(id, 'My own words')
     return saying({ summary: SECTIONS })

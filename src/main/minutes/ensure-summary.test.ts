@@ -45,7 +45,7 @@ afterEach(() => {
 })
 
 /** Stores a meeting of one hour that ended two hours ago and waits for its summary. */
-function hold(session: object = {}, files: Record<string, unknown> = {}): void {
+function addMeeting(session: object = {}, files: Record<string, unknown> = {}): void {
   const times = { started_at: '2026-12-02T09:00:00.000Z', ended_at: '2026-12-02T10:00:00.000Z' }
   storeMeeting(
     ID,
@@ -65,7 +65,7 @@ const REPLY = {
 }
 
 test('a meeting gets its summary and its title, and the summary is copied to its Knowledge page', async () => {
-  hold({ wiki: 'default' })
+  addMeeting({ wiki: 'default' })
   const snapshot = 'wiki/default/raw/meetings/10-00-00_sync.md'
   writeData(snapshot, '# Untitled meeting\n')
   answer(PREMIUM, saying(REPLY))
@@ -116,7 +116,7 @@ test.each([
   ['error', { body: '<html>Bad gateway</html>' }],
   ['network', { cuts: true }],
 ])('there is no summary for the reason "%s" when the gateway answers %o', async (reason, refusal) => {
-  hold({ title: 'Launch' })
+  addMeeting({ title: 'Launch' })
   answer(PREMIUM, refusal)
   answer(IN_HOUSE, refusal)
   expect(await ensureSummary(ID)).toEqual({ source: 'none', generated: false, reason })
@@ -128,7 +128,7 @@ test.each([
 })
 
 test('without the local service, the meeting goes on waiting for its summary', async () => {
-  hold()
+  addMeeting()
   writeEndpoint('http://127.0.0.1:9/mcp')
   // The address from an earlier test is still known until the status is checked.
   await getDaemonStatus()
@@ -150,7 +150,7 @@ function meanwhile(happens: () => Promise<unknown>): void {
 }
 
 test('a title that the user enters while the model is working stays', async () => {
-  hold()
+  addMeeting()
   meanwhile(() => setMeetingTitle(ID, 'My own title'))
   await ensureSummary(ID)
   expect(await getMeeting(ID)).toMatchObject({ title: 'My own title', summary: SECTIONS })
@@ -160,7 +160,7 @@ test.each([
   ['a final summary', PREMIUM],
   ['a draft and the summary that replaces it', IN_HOUSE],
 ])('a speaker who is renamed while the model writes %s has the new name there', async (_, route) => {
-  hold({ wiki: 'default', participants: ['Lea'] }, { 'transcript.md': `${talk(8)}\n${TOM}` })
+  addMeeting({ wiki: 'default', participants: ['Lea'] }, { 'transcript.md': `${talk(8)}\n${TOM}` })
   const summary = 'Tom and Lea planned the launch.\n\n## Key Discussion Points\n- **Launch**: Tom leads'
   answer(route, async () => {
     await renameSpeaker(ID, 'Tom', 'Tom Berg')
@@ -179,7 +179,7 @@ test.each([
 test.each([{ force: false }, { force: true }])(
   'a summary that the user writes while the model is working stays: %o',
   async (options) => {
-    hold(
+    addMeeting(
       {},
       options.force ? { 'finalize.json': { summary: 'Old', generatedAt: '2026-12-02T11:00:00Z' } } : {},
     )
@@ -191,7 +191,7 @@ test.each([{ force: false }, { force: true }])(
 
 test('a summary by the user is replaced only if they ask for a new one', async () => {
   const edited = { summary: 'Mine', userEdited: true, generatedAt: '2026-12-02T08:00:00Z' }
-  hold({}, { 'finalize.json': edited })
+  addMeeting({}, { 'finalize.json': edited })
   answer(PREMIUM, saying(REPLY))
   expect(await ensureSummary(ID)).toEqual({ source: 'deepseek', generated: false })
   expect(await ensureSummary(ID, { force: true })).toMatchObject({ generated: true })
@@ -200,7 +200,7 @@ test('a summary by the user is replaced only if they ask for a new one', async (
 })
 
 test('a meeting that is deleted while the model is working does not come back', async () => {
-  hold()
+  addMeeting()
   meanwhile(() => deleteMeeting(ID))
   expect(await ensureSummary(ID)).toEqual({ source: 'none', generated: false })
   expect(existsSync(dataPath(FOLDER))).toBe(false)
@@ -209,7 +209,7 @@ test('a meeting that is deleted while the model is working does not come back', 
 })
 
 test('calls at the same time share one run, and a forced call gets its own after it', async () => {
-  hold()
+  addMeeting()
   answer(PREMIUM, saying({ ...REPLY, summary: `First. ${SECTIONS}` }), saying(REPLY))
   const shared = [ensureSummary(ID), ensureSummary(ID)]
   const forced = ensureSummary(ID, { force: true })
@@ -221,16 +221,16 @@ test('calls at the same time share one run, and a forced call gets its own after
 })
 
 test('nothing is written for a meeting that is running or has a summary by the local service', async () => {
-  hold({}, { 'meeting_summary.json': { summary: 'The note taker was here.' } })
+  addMeeting({}, { 'meeting_summary.json': { summary: 'The note taker was here.' } })
   expect(await ensureSummary(ID, { force: true })).toEqual({ source: 'claude', generated: false })
-  hold({ status: 'recording', ended_at: undefined }, { 'meeting_summary.json': '' })
+  addMeeting({ status: 'recording', ended_at: undefined }, { 'meeting_summary.json': '' })
   expect(await ensureSummary(ID)).toEqual({ source: 'none', generated: false })
   expect(asked(PREMIUM)).toBe(0)
 })
 
 test('the summary of a meeting that has just ended includes its last words', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], now: NOW })
-  hold({ ended_at: new Date(NOW.getTime() - 1000).toISOString() }, { 'transcript.md': talk(1) })
+  addMeeting({ ended_at: new Date(NOW.getTime() - 1000).toISOString() }, { 'transcript.md': talk(1) })
   answer(PREMIUM, saying(REPLY))
   const run = ensureSummary(ID)
   await vi.advanceTimersByTimeAsync(3400)
@@ -243,7 +243,7 @@ test('the summary of a meeting that has just ended includes its last words', asy
 const FEW_WORDS = '## mic  _(00:02 – 00:09)_\n\nHello? Can anybody hear me?\n'
 
 test('a meeting with too few words gets a summary once it has notes', async () => {
-  hold({}, { 'transcript.md': FEW_WORDS })
+  addMeeting({}, { 'transcript.md': FEW_WORDS })
   answerInHouse({ draft: saying(REPLY), full: saying(REPLY) })
   expect(await ensureSummary(ID)).toEqual({ source: 'none', generated: false })
   expect(stored()).toEqual({
@@ -267,13 +267,13 @@ test('asking for a new summary of too few words keeps the present one', async ()
     userEdited: true,
     generatedAt: '2026-12-02T11:00:00Z',
   }
-  hold({}, { 'transcript.md': FEW_WORDS, 'finalize.json': edited })
+  addMeeting({}, { 'transcript.md': FEW_WORDS, 'finalize.json': edited })
   expect(await ensureSummary(ID, { force: true })).toEqual({ source: 'deepseek', generated: false })
   expect(stored()).toMatchObject({ summary: edited.summary, userEdited: true })
 })
 
 test('when the file of a summary is damaged, the copy on the meeting’s page is shown until the user asks for a new one', async () => {
-  hold({ wiki: 'work' }, { 'finalize.json': 'torn {' })
+  addMeeting({ wiki: 'work' }, { 'finalize.json': 'torn {' })
   const summary =
     '<!-- ombrel:meeting-summary -->\n## Summary\nMy own words\n<!-- /ombrel:meeting-summary -->'
   writeData('wiki/work/raw/meetings/10-00-00_sync.md', `# Sync\n\n${summary}`)
@@ -297,7 +297,7 @@ test.each<[string, object, Record<string, unknown>]>([
   ],
   ['it is a voice note', { kind: 'note', mode: 'ios' }, { 'transcript.md': '# Note\n' }],
 ])('a short recording without a word is deleted by itself: %s', async (_, session, files) => {
-  hold({ ...ended('02:00'), ...session }, { 'transcript.md': NO_WORDS, ...files })
+  addMeeting({ ...ended('02:00'), ...session }, { 'transcript.md': NO_WORDS, ...files })
   expect(await ensureSummary(ID)).toEqual({ source: 'none', generated: false, discarded: true })
   expect(existsSync(dataPath(FOLDER))).toBe(false)
   expect({ pushed, pending: readPending() }).toEqual({
@@ -324,13 +324,13 @@ test.each<[string, object, Record<string, unknown>]>([
   ],
   ['nothing but a number', {}, { 'transcript.md': '## mic  _(00:02 – 00:09)_\n\n#42 is the winner\n' }],
 ])('a short recording with %s is kept', async (_, session, files) => {
-  hold({ ...ended('01:30'), ...session }, { 'transcript.md': NO_WORDS, ...files })
+  addMeeting({ ...ended('01:30'), ...session }, { 'transcript.md': NO_WORDS, ...files })
   expect(await ensureSummary(ID)).not.toHaveProperty('discarded')
   expect(existsSync(dataPath(FOLDER, 'transcript.md'))).toBe(true)
 })
 
 test('a short recording is kept when its notes could not be stored yet', async () => {
-  hold(ended('01:30'), { 'transcript.md': NO_WORDS, 'notes.md/in the way': '' })
+  addMeeting(ended('01:30'), { 'transcript.md': NO_WORDS, 'notes.md/in the way': '' })
   await expect(saveNotes(ID, 'Heating', [])).rejects.toThrow('save notes HTTP')
   expect(await ensureSummary(ID)).not.toHaveProperty('discarded')
 })

@@ -29,14 +29,14 @@ const startOf = (id: string) => `${id.slice(0, 10)}T09:00:00.000Z`
 const pageOf = (id: string, text: string) =>
   `---\ntitle: "Standup"\nstarted_at: "${startOf(id)}"\n---\n\n# Standup\n\n${text}\n\n## Transcript\n\nHi\n`
 
-function hold(id: string, summary: string): void {
+function addMeeting(id: string, summary: string): void {
   const files = { 'finalize.json': { summary }, 'transcript.md': `## mic  _(00:01 – 00:02)_\n\n${summary}\n` }
   storeMeeting(id, { title: 'Standup', wiki: 'work', started_at: startOf(id) }, files)
 }
 
 beforeEach(() => {
-  hold(OLD, 'Tom was late.')
-  hold(NEW, 'Tom was early.')
+  addMeeting(OLD, 'Tom was late.')
+  addMeeting(NEW, 'Tom was early.')
 })
 
 test.each<[string, () => unknown]>([

@@ -73,13 +73,13 @@ test.each([undefined, { summary: ' ' }, { summary: 'A', tooShort: true }, '{"sum
 )
 
 test('pages of meetings that lack their summary get it', async () => {
-  const hold = (name: string, session: object, file: object) => {
+  const addMeeting = (name: string, session: object, file: object) => {
     storeMeeting(`2026-12-02/${name}`, { wiki: 'work', ...session }, { 'finalize.json': file })
     writeData(`wiki/work/raw/meetings/${name}.md`, `# ${name}\n`)
   }
-  hold('done', {}, { summary: 'All agreed', followUps: ['Meet again [@02:00]'] })
-  hold('short', {}, { summary: '', tooShort: true })
-  hold('running', { status: 'recording', ended_at: undefined }, { summary: 'Too early' })
+  addMeeting('done', {}, { summary: 'All agreed', followUps: ['Meet again [@02:00]'] })
+  addMeeting('short', {}, { summary: '', tooShort: true })
+  addMeeting('running', { status: 'recording', ended_at: undefined }, { summary: 'Too early' })
   storeMeeting('2026-12-02/unwritten', { wiki: 'work' }, { 'finalize.json': { summary: 'No page' } })
 
   expect([await copyMissingSummaries(), await copyMissingSummaries()]).toEqual([1, 0])

@@ -1,4 +1,4 @@
-// Gives a running meeting that nobody has named a title made by a model, once enough has been said.
+// Gives a running meeting without a name a title, which a model makes once enough has been said.
 
 import type { TranscriptSegment } from '../../shared/contract/meetings.ts'
 import type { ActiveSession } from '../../shared/contract/recording.ts'

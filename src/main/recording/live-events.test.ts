@@ -35,7 +35,7 @@ afterAll(() => {
 useFreshHome()
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
-  // The real time is passed on by a minute for each test, so that the pause after a broken stream in the test before is
+  // The clock moves on by a minute for each test, so that the pause after a broken stream in the test before is
   // over.
   minutes += 1
   vi.setSystemTime(Date.now() + minutes * 60_000)

@@ -20,7 +20,7 @@ const ALIASES = 'data/speaker-aliases.json'
 const isThere = (path: string) => existsSync(dataPath(path))
 const readObject = (path: string) => JSON.parse(readData(path))
 
-function heldMeeting(summary: Record<string, unknown> = {}): void {
+function addMeeting(summary: Record<string, unknown> = {}): void {
   storeMeeting(ID, { wiki: 'work' }, { 'finalize.json': { source: 'deepseek', ...summary } })
 }
 
@@ -28,7 +28,7 @@ const said = (channel: string, speaker?: string) => ({ channel, speaker, text: '
 const speakersOf = (segments: { speaker?: string }[]) => segments.map(({ speaker }) => speaker)
 
 test('a corrected spelling is used everywhere', async () => {
-  heldMeeting({
+  addMeeting({
     summary: 'Marta sends it.\nMartari waits.',
     actionItems: ['Ask Marta [@00:02]'],
     waitingOn: ['Marta: the quote'],
@@ -72,7 +72,7 @@ test('a corrected spelling is used everywhere', async () => {
 })
 
 test('a name for a label such as "Others" is used in this meeting only', async () => {
-  heldMeeting({ summary: 'Others agreed.' })
+  addMeeting({ summary: 'Others agreed.' })
   expect(await renameSpeaker(ID, 'Others', 'x'.repeat(80))).toEqual({
     generic: true,
     summaryRewritten: false,
@@ -92,7 +92,7 @@ test('a name for a label such as "Others" is used in this meeting only', async (
 })
 
 test('when the user says that a speaker is themselves, the summary and the vocabulary don’t change', async () => {
-  heldMeeting({ summary: 'Lee asks Tom Lee.' })
+  addMeeting({ summary: 'Lee asks Tom Lee.' })
   await renameSpeaker(ID, 'Lee', 'You')
   expect(readObject(inMeeting('finalize.json')).summary).toBe('Lee asks Tom Lee.')
   expect(speakersOf(applySpeakerNames(folderForId(ID), [said('Lee')]))).toEqual(['You'])
@@ -100,7 +100,7 @@ test('when the user says that a speaker is themselves, the summary and the vocab
 })
 
 test('the name of another person replaces the old one in the summary of this meeting only', async () => {
-  heldMeeting({ summary: 'Oliver pays.' })
+  addMeeting({ summary: 'Oliver pays.' })
   writeData(person('oliver'), '# Oliver\n')
   expect(await renameSpeaker(ID, 'Oliver', 'Sandra')).toEqual({
     generic: false,
@@ -116,7 +116,7 @@ test('the name of another person replaces the old one in the summary of this mee
 })
 
 test('two pages of the same person become one', async () => {
-  heldMeeting()
+  addMeeting()
   writeData(person('jon'), '---\ntags: [person]\n---\n\n# Jon\n\nJon likes tea.\n\n- 2026-09-16 — Sync\n')
   writeData(person('john'), "---\naliases: ['Johnny', ]\n---\n\n# John\n\nPays.\n\n")
   await renameSpeaker(ID, 'Jon', 'John')
@@ -183,7 +183,7 @@ test('two people with similar names stay two when both are known', async () => {
 test('the pages of people are found after the user has moved or renamed them', async () => {
   // The list of people is kept for a minute, so the test begins after that.
   vi.setSystemTime(Date.now() + 120_000)
-  heldMeeting()
+  addMeeting()
   const log = '- 2026-09-01 — Kickoff\n- 2026-09-08 — Review\n'
   writeData('wiki/work/wiki/people/sara.md', `# Sara\n\n${log}`)
   writeData(person('sarah'), `# Sarah\n\n${log}`)
@@ -195,7 +195,7 @@ test('the pages of people are found after the user has moved or renamed them', a
 })
 
 test('a name from only one meeting is joined with the similar name of somebody the user knows', async () => {
-  heldMeeting()
+  addMeeting()
   const sync = '- 2026-09-16 — Sync: Hele pays\n'
   writeData(person('helen'), `# Helen\n\n- 2026-09-01 — Kickoff\n- 2026-09-08 — Review\n${sync}`)
   const current = '## Current\n\n- Hele pays [[Hele 1:1]]\n- Sails [[Sync]]'
@@ -322,7 +322,7 @@ test('text that was written after a wrong name was given stays when the name is 
 })
 
 test('a speaker who is shown with a corrected spelling can get another name', async () => {
-  heldMeeting()
+  addMeeting()
   await renameSpeaker(ID, 'Marta', 'Martha')
   storeMeeting('2026-09-17/10-00-00_next', {}, {})
   await renameSpeaker('2026-09-17/10-00-00_next', 'Martha', 'Bob')
@@ -332,7 +332,7 @@ test('a speaker who is shown with a corrected spelling can get another name', as
 })
 
 test('when two speakers swap names while the summary is being written, it has the right names', () => {
-  heldMeeting()
+  addMeeting()
   writeData(inMeeting('speaker-names.json'), JSON.stringify({ Ann: 'Ben', Ben: 'Ann' }))
   expect(renameSince(ID, {}, { summary: 'Ann asks, Ben answers.' })).toEqual({
     summary: 'Ben asks, Ann answers.',

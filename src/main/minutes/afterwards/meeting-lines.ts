@@ -32,7 +32,7 @@ export interface MeetingLine {
 const MEETINGS_KEPT = 2000
 
 /** For each meeting, the key of the line that it left last. */
-const left = stateFile<Record<string, string>>(
+const lastLines = stateFile<Record<string, string>>(
   () => dataPath('wiki', '.meeting-lines.json'),
   (stored) => rowsOf(stored, (key) => onlyText(key)),
 )
@@ -46,11 +46,11 @@ export function meetingLine(
   const opening = `- ${day} — ${title}`
   const gist = clip(summary, GIST_CHARS)
   const text = `${opening}${gist && `: ${gist}`}`
-  const known = left.read()
+  const known = lastLines.read()
   const earlier = known[id]
   attempt(() => {
     const others = Object.entries(known).filter(([other]) => other !== id)
-    left.write(Object.fromEntries([...others.slice(1 - MEETINGS_KEPT), [id, itemKey(text)]]))
+    lastLines.write(Object.fromEntries([...others.slice(1 - MEETINGS_KEPT), [id, itemKey(text)]]))
   })
   return {
     day,

@@ -18,7 +18,8 @@ const RECENT_TITLE_MS = 20 * 60_000
 const LINE_KEY_CHARS = 120
 
 /**
- * Words by which others speak to the user, or of the user and themselves. What others say without them is between them.
+ * Words such as "you" or "we", by which others address or include the user. What they say without such a word is
+ * between them.
  */
 const ADDRESSES_USER = /你|您|咱们|我们|帮我|帮忙|麻烦|\b(?:you|your|we|us|let['’]?s|please)\b/i
 

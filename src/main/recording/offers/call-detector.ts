@@ -30,10 +30,7 @@ export function startDetector(): void {
   void lookUnlessBusy()
 }
 
-/**
- * Closes the banner at the user's wish. When it offered to record a call, no call in that application is offered for a
- * while.
- */
+/** Closes the banner. When it offered to record a call, no other call in that application is offered for a while. */
 export function dismissBanner(): void {
   const shown = getBannerPayload()
   if (shown.kind === 'meeting') quietUntil.set(shown.app, Date.now() + COOLDOWN_MS)

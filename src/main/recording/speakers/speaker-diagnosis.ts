@@ -1,5 +1,5 @@
-// Finds out why the names of speakers don't show, when the user asks for that in the settings. This tells most during a
-// call.
+// Finds out why the names of speakers don't show, when the user asks for that in the settings. The diagnosis is most
+// useful during a call.
 
 import type { SpeakerDiagnosis } from '../../../shared/contract/recording.ts'
 import { delay } from '../../foundation/delay.ts'
