@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
-import { IN_HOUSE, saying } from '../../testing/minutes.ts'
+import { IN_HOUSE, saying } from '../../testing/models.ts'
 import { loadMemories, readMemory } from '../memory/memories.ts'
 import { rememberFromReply } from './remember-reply.ts'
 

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { type Asked, answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
-import { IN_HOUSE } from '../../testing/minutes.ts'
+import { IN_HOUSE } from '../../testing/models.ts'
 import { askWithTools } from './tool-loop.ts'
 import { createTurn, type Turn } from './turn.ts'
 

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
-import { IN_HOUSE, saying } from '../../testing/minutes.ts'
+import { IN_HOUSE, saying } from '../../testing/models.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import {

@@ -1,4 +1,4 @@
-// Plays the models that write minutes. Import it before any module that talks to the gateway.
+// Plays the language models of the gateway. Import this file before any module that talks to the gateway.
 
 import { type Asked, answer, requests } from './local-programs.ts'
 
@@ -7,19 +7,22 @@ export const IN_HOUSE = 'POST /v1/deepseek/chat/completions'
 
 export type Reply = Record<string, unknown>
 
-/** A model's answer, as the gateway passes it on. */
+/** The reply of a model in the form in which the gateway passes it on. */
 export function saying(reply: Reply | string) {
   const content = typeof reply === 'string' ? reply : JSON.stringify(reply)
   return { body: { choices: [{ message: { role: 'assistant', content } }] } }
 }
 
-/** What the in-house model was asked, without the rules before it. */
+/** Returns the questions that the in-house model was asked, without the instructions before them. */
 export function questions(): string[] {
   const asked = requests.filter(({ route }) => route === IN_HOUSE)
   return asked.map(({ body }) => JSON.parse(body).messages.at(-1).content)
 }
 
-/** The in-house model answers both the quick draft and the full pass. */
+/**
+ * Sets how the in-house model answers when a summary is written: `draft` is its reply for the quick draft, and `full`
+ * the one for the final summary.
+ */
 export function answerInHouse(models: { draft?: Played; full?: Played }): void {
   answer(IN_HOUSE, async (asked) => {
     const played = asked.body.includes('"thinking"') ? models.draft : models.full
@@ -30,7 +33,7 @@ export function answerInHouse(models: { draft?: Played; full?: Played }): void {
 type PlainAnswer = { status?: number; body?: unknown; cuts?: boolean }
 type Played = PlainAnswer | ((asked: Asked) => PlainAnswer | Promise<PlainAnswer>)
 
-/** A transcript of so many utterances, each of about a hundred characters. */
+/** Returns a transcript with this many utterances, each of about a hundred characters. */
 export function talk(utterances: number): string {
   const words =
     'We agreed to move the launch of the reporting module to the second week of October, as planned.'
