@@ -82,12 +82,12 @@ async function separatePages(): Promise<void> {
 }
 
 /**
- * Adds a missing summary to the page of a meeting. That page may addMeeting the summary of any of the meetings in `sharing`,
- * which used to share it.
+ * Adds a missing summary to the page of a meeting. That page may contain the summary of any of the meetings in
+ * `sharing`, which used to share it.
  */
 async function catchUp(id: string, sharing: string[] = []): Promise<boolean> {
   const summaryOf = (meeting: string) => sectionsOf(readStoredSummary(meeting) ?? {})
-  // The other summaries are read only when needed: a daily meeting has hundreds of them, and most pages don't addMeeting a
+  // The other summaries are read only when needed: a daily meeting has hundreds of them, and most pages don't contain a
   // summary to compare them with.
   const others = () => sharing.filter((other) => other !== id).map(summaryOf)
   return addMissingSummaryToPage(id, summaryOf(id), others).catch(() => false)
