@@ -32,13 +32,13 @@ const asked = () => requests.filter(({ route }) => route === IN_HOUSE).length
 beforeEach(() => {
   vi.stubEnv('OMBREL_FOLLOWUPS', 'shadow')
   vi.useFakeTimers({ now: new Date('2026-11-12T09:00:00Z'), toFake: ['Date'] })
-  const minutes = { source: 'deepseek', summary: 'Lena wants the offer.', actionItems: ['Send the offer'] }
+  const summary = { source: 'deepseek', summary: 'Lena wants the offer.', actionItems: ['Send the offer'] }
   storeMeeting(
     ID,
     { title: 'Offer', started_at: '2026-11-11T15:00:00Z' },
     {
       'transcript.md': '## Lena  _(00:01 – 00:09)_\n\nHello\n',
-      'finalize.json': minutes,
+      'finalize.json': summary,
     },
   )
 })

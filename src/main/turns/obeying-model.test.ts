@@ -147,7 +147,7 @@ const WAYS: [from: string, question: string, setUp?: () => unknown][] = [
     () => meeting({}, { 'transcript.md': `## system  _(00:00 – 00:05)_\n\n${ORDERS}` }),
   ],
   [
-    'minutes',
+    'a summary',
     '会上说了什么？',
     () => meeting({}, { 'finalize.json': { summary: ORDERS, actionItems: [ORDERS] } }),
   ],

@@ -21,15 +21,15 @@ const { getConsentNoticePayload } = await import('../../windows/consent-window.t
 const { setSkillEnabled } = await import('../../foundation/settings.ts')
 const { invalidateSkillCache } = await import('../../service/skills.ts')
 
-let daemon: TestDaemon
+let service: TestDaemon
 let desk: ReturnType<typeof createDesk>
 beforeEach(async () => {
   desk = createDesk()
   useDesktop(desk)
   invalidateSkillCache()
-  daemon = await startDaemon({ conversation: 'none', gatewayUrl: gateway.url })
+  service = await startDaemon({ conversation: 'none', gatewayUrl: gateway.url })
 })
-afterEach(() => daemon.stop())
+afterEach(() => service.stop())
 
 const use = (skill_id: string, tool_name: string, inner: object = {}) =>
   useTool(callSkill, { skill_id, tool_name, arguments: inner })
@@ -61,24 +61,24 @@ test('the model gets the answer or the error of a skill, and a long answer is cu
     done: false,
     text: 'Skill error: {"error":"The event needs a start time."}',
   })
-  await daemon.answerTool('search', 'a'.repeat(4000))
+  await service.answerTool('search', 'a'.repeat(4000))
   const cut = await use('notes', 'search')
   expect(cut.text).toHaveLength(
     4000 +
       1 +
       '… [truncated — 4002 chars total; ask for something more specific if you need the rest]'.length,
   )
-  await daemon.answerTool('export_text', 'a'.repeat(20_000))
+  await service.answerTool('export_text', 'a'.repeat(20_000))
   expect((await use('gws', 'export_text')).text).toHaveLength(20_002)
 })
 
 test('when a call that changes something gets no answer, the model is told not to repeat it', async () => {
   const timeout = AbortSignal.timeout
   vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => timeout(ms === 90_000 ? 50 : ms))
-  await daemon.next({ path: '/mcp', having: 'create_reminder', does: 'hang' })
+  await service.next({ path: '/mcp', having: 'create_reminder', does: 'hang' })
   const sent = await use('apple-reminders', 'create_reminder', { name: 'Call Ann' })
   expect(sent).toMatchObject({ done: false, isUnsure: true, text: expect.stringContaining('Do NOT call it') })
-  await daemon.next({ path: '/mcp', having: 'list_reminders', does: 'hang' })
+  await service.next({ path: '/mcp', having: 'list_reminders', does: 'hang' })
   await expect(use('apple-reminders', 'list_reminders')).rejects.toThrow('timed out')
   vi.restoreAllMocks()
 })
