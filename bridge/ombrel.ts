@@ -325,7 +325,7 @@ export function createBridge(transport: Transport) {
       /** The main window's page tells that its listeners are in place. */
       ready: () => transport.tell('renderer-ready'),
       focusMain: request('win:focusMain'),
-      restartDaemon: request('daemon:restart'),
+      restartLocalService: request('daemon:restart'),
       openMeeting: request('win:openMeeting'),
       hidePopover: request('win:hidePopover'),
       setPopoverHeight: request('win:setPopoverHeight'),

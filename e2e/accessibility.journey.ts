@@ -158,7 +158,7 @@ test('nor in the small windows', async () => {
   await button('Dismiss', banner).click()
   await ombrel.goTo('Chat')
   await press('Control')
-  await visit('dictation', () => ombrel.daemon().dictate('on its way'), 'on its way', pill)
+  await visit('dictation', () => ombrel.localService().dictate('on its way'), 'on its way', pill)
   await press('Control')
   await pill.getByText('Inserted').waitFor()
   await pill.getByText('Inserted').waitFor({ state: 'detached' })
@@ -166,7 +166,7 @@ test('nor in the small windows', async () => {
   await visit('the warning', () => press('Control+m'), 'tell everyone', consent)
   await button(/told them/, consent).click()
   await live.getByRole('log').waitFor()
-  await ombrel.daemon().say("I'll send Helen the floor plan tomorrow.", 'mic')
+  await ombrel.localService().say("I'll send Helen the floor plan tomorrow.", 'mic')
   await visit('a meeting that runs', () => live.getByLabel(/^Ask Ombrel/).click(), 'Send Helen', live)
   // Only whole sentences are read out.
   expect(await live.getByRole('log').getAttribute('aria-live')).toBe('polite')

@@ -101,7 +101,7 @@ test('a lost local service is told in the same words everywhere, until one click
   const start = (state?: { disabled: boolean }) =>
     main.getByRole('button', { name: 'Start meeting notes', ...state }).first()
   await start().click()
-  await ombrel.daemon().stop()
+  await ombrel.localService().stop()
   const dialog = main.getByRole('dialog')
   await dialog.getByText(loss).waitFor()
   await dialog.getByRole('button', { name: 'Start meeting', exact: true, disabled: true }).waitFor()

@@ -29,7 +29,9 @@ test('a meeting that was set up joins the others, gets its summary, and is found
   await ombrel.window('consent').getByRole('button', { name: 'told them' }).click()
   const stop = main.getByRole('button', { name: 'Stop recording' })
   await stop.waitFor()
-  await ombrel.daemon().say('Nobody reads weekly reports, so we leave them out of the offer. '.repeat(3))
+  await ombrel
+    .localService()
+    .say('Nobody reads weekly reports, so we leave them out of the offer. '.repeat(3))
   // Whichever model is asked, and however often.
   await ombrel.gateway.say('{"summary": "An offer without reports."}', 'action_items', { times: 0 })
   // The live window lies over the button.

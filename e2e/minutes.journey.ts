@@ -31,7 +31,7 @@ test('a draft gives way to the polished minutes, and what the user writes meanwh
   await ombrel.window('consent').getByRole('button', { name: 'told them' }).click()
   await main.getByText('Recording now').waitFor()
   await ombrel
-    .daemon()
+    .localService()
     .say('We offer the pilot for sixteen and a half thousand euros. '.repeat(4), 'Tomas Berg')
   await live.getByRole('button', { name: 'End', exact: true }).click()
   await live.getByText('They talked about a pilot.').waitFor()

@@ -8,11 +8,11 @@ import { chromium, type FrameLocator, type Page } from 'playwright-core'
 import { findBrowser } from '../scripts/browser.ts'
 import { removeHome } from '../src/testing/remove-home.ts'
 import {
-  type DaemonOptions,
-  daemonEnvironment,
-  runningDaemon,
-  type TestDaemon,
+  type LocalServiceOptions,
+  localServiceEnvironment,
+  runningLocalService,
   type TestGateway,
+  type TestLocalService,
   testGateway,
   testModelHub,
 } from '../stand-ins/testing.ts'
@@ -29,7 +29,7 @@ export interface Ombrel {
   /** Chooses a view of the main window. */
   goTo(view: string): Promise<void>
   /** The local service that serves now. */
-  daemon(): TestDaemon
+  localService(): TestLocalService
   start(): Promise<void>
   /** Asks it to end as the terminal's Ctrl+C does, and waits until it has ended. */
   quit(): Promise<void>
@@ -45,7 +45,7 @@ export interface Ombrel {
 let last: Ombrel | undefined
 export const lastOmbrel = () => last
 
-export interface Options extends DaemonOptions {
+export interface Options extends LocalServiceOptions {
   hasLateClock?: boolean
 }
 
@@ -70,12 +70,12 @@ export async function startOmbrel({ hasLateClock = false, ...options }: Options 
     gateway,
     window: (route = '') => ombrel.page.frameLocator(`iframe[data-route="${route}"]`),
     goTo: (view) => ombrel.window().getByRole('button', { name: view, exact: true }).click(),
-    daemon: runningDaemon,
+    localService: runningLocalService,
     async start() {
       const environment = {
         ...gateway.environment,
         ...hub.environment,
-        ...daemonEnvironment({ pace: 20, gatewayUrl: gateway.url, ...options }),
+        ...localServiceEnvironment({ pace: 20, gatewayUrl: gateway.url, ...options }),
         OMBREL_RESOURCES: join(root, 'stand-ins', 'resources'),
         // Coding agents that this machine has would write the minutes with their owner's account.
         OMBREL_FINALIZE_NO_CLI: '1',

@@ -14,7 +14,7 @@ test('a recording outlives the application, and notes outlive a crash in the mid
   await notes.fill('Bring the dep')
   await ombrel.crash()
 
-  await ombrel.daemon().say('Is this still being recorded?')
+  await ombrel.localService().say('Is this still being recorded?')
   await ombrel.start()
   await live.getByText('Is this still being recorded?').waitFor()
   expect(await notes.inputValue()).toBe('Bring the dep')
@@ -22,7 +22,9 @@ test('a recording outlives the application, and notes outlive a crash in the mid
 
 test('minutes that a quit interrupted are written after the next start', async () => {
   const { page, gateway } = ombrel
-  await ombrel.daemon().say('The pilot begins in January, and Tomas writes to all depots before. '.repeat(3))
+  await ombrel
+    .localService()
+    .say('The pilot begins in January, and Tomas writes to all depots before. '.repeat(3))
   await gateway.next({ path: '/v1/', having: 'action_items', does: 'hang' })
   await ombrel.window('live').getByRole('button', { name: 'End', exact: true }).click()
   await vi.waitFor(async () => expect(await gateway.asked('/v1/claude')).not.toEqual([]), 20_000)

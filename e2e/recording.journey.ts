@@ -38,7 +38,7 @@ test('a recording starts from Home, from Meetings and with Control+M, after a fi
   const live = ombrel.window('live')
   await live.getByRole('button', { name: 'End', exact: true }).click()
   await live.getByRole('button', { name: 'Save & close' }).waitFor()
-  await ombrel.daemon().answerTool('start_session', { error: 'No space is left on this disk.' })
+  await ombrel.localService().answerTool('start_session', { error: 'No space is left on this disk.' })
   await page.keyboard.press('Control+m')
   await live.getByRole('alert').getByText('No space is left').waitFor()
   await live.getByRole('button', { name: 'Save & close' }).click()
@@ -64,11 +64,11 @@ test('the live window follows what is said, keeps notes and pictures, and tells 
   await picture.waitFor()
   expect(await notes.inputValue()).toBe('Ask for the floor plan')
 
-  const daemon = ombrel.daemon()
-  await daemon.next({ path: '/', does: 'reset', times: 0 })
+  const localService = ombrel.localService()
+  await localService.next({ path: '/', does: 'reset', times: 0 })
   const loss = live.getByText('background service is offline')
   await loss.waitFor()
-  await daemon.reset()
+  await localService.reset()
   await loss.waitFor({ state: 'hidden' })
 
   await live.getByText(LAST_WORDS).waitFor()
@@ -82,7 +82,7 @@ test('the live window follows what is said, keeps notes and pictures, and tells 
 
 test('a service that dies in the middle of a meeting comes back with one click', async () => {
   const main = ombrel.window()
-  process.kill(ombrel.daemon().pid, 'SIGKILL')
+  process.kill(ombrel.localService().pid, 'SIGKILL')
   await main.getByText('Recording paused').waitFor()
   await main.getByRole('button', { name: 'Restart background service' }).click()
   await main.getByText('Ready when you are').waitFor()
@@ -93,7 +93,7 @@ test('one click makes a reminder of what was promised, an answer leads to its so
   const live = ombrel.window('live')
   await ombrel.page.keyboard.press('Control+m')
   await main.getByText('Recording now').waitFor()
-  await ombrel.daemon().say("I'll send Helen the floor plan tomorrow.", 'mic')
+  await ombrel.localService().say("I'll send Helen the floor plan tomorrow.", 'mic')
   const card = live.getByRole('listitem').filter({ hasText: 'Send Helen the floor plan' })
   await card.getByRole('button', { name: 'Remind me' }).click()
   await card.getByText('Reminder set').waitFor()

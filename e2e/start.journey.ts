@@ -12,7 +12,7 @@ import { findBrowser } from '../scripts/browser.ts'
 import { getActiveSession } from '../src/main/service/active-session.ts'
 import { writeProgram } from '../src/testing/mac.ts'
 import { removeHome } from '../src/testing/remove-home.ts'
-import { runningDaemon } from '../stand-ins/testing.ts'
+import { runningLocalService } from '../stand-ins/testing.ts'
 
 let home: string
 let start: ChildProcess
@@ -52,7 +52,7 @@ test('a start says where Ombrel is running, and nothing else until it ends', asy
 test('a recording goes on while Ombrel is closed, and the next start finds it', async () => {
   await startInTerminal()
   vi.stubEnv('HOME', home)
-  const service = runningDaemon()
+  const service = runningLocalService()
   try {
     const { session_id } = await service.startMeeting({ title: 'Depot' })
     await end()
@@ -60,7 +60,7 @@ test('a recording goes on while Ombrel is closed, and the next start finds it', 
     await wait(2500)
     await startInTerminal()
     await vi.waitFor(() => expect(output).toContain('Ombrel is running'), 30_000)
-    expect(runningDaemon().pid).toBe(service.pid)
+    expect(runningLocalService().pid).toBe(service.pid)
     expect(await getActiveSession()).toMatchObject({ id: session_id })
   } finally {
     await service.stop()

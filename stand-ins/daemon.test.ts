@@ -5,16 +5,22 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { getUpcoming, setChosenCalendars, setSource } from '../src/main/calendar/upcoming.ts'
 import { useBareDesktop } from '../src/testing/bare-desktop.ts'
 import { useFreshHome } from '../src/testing/fresh-home.ts'
-import { startDaemon, type TestDaemon, type TestGateway, testGateway, tokenOf } from './testing.ts'
+import {
+  startLocalService,
+  type TestGateway,
+  type TestLocalService,
+  testGateway,
+  tokenOf,
+} from './testing.ts'
 
 useFreshHome()
 useBareDesktop()
 
 let gateway: TestGateway
-let daemon: TestDaemon
+let daemon: TestLocalService
 beforeEach(async () => {
   gateway = await testGateway()
-  daemon = await startDaemon({ gatewayUrl: gateway.url })
+  daemon = await startLocalService({ gatewayUrl: gateway.url })
 })
 afterEach(async () => {
   await daemon.stop()
@@ -48,7 +54,7 @@ test('an account signs in, gets tokens that the gateway takes, and signs out', a
 })
 
 test('a second service for the same folder ends the first', async () => {
-  const second = await startDaemon()
+  const second = await startLocalService()
   await expect(fetch(`${daemon.url}/health`)).rejects.toThrow()
   expect((await fetch(`${second.url}/health`)).status).toBe(200)
   await second.stop()
@@ -66,7 +72,7 @@ test('replies are scripted once each and every request is remembered', async () 
 
 test('a meeting is played into its folder, with captions, and closed when it is stopped', async () => {
   await daemon.stop()
-  daemon = await startDaemon({ pace: 20 })
+  daemon = await startLocalService({ pace: 20 })
   const { session_id: id } = await daemon.startMeeting({
     title: 'Pilot',
     language: 'en',
@@ -94,7 +100,7 @@ test('a meeting is played into its folder, with captions, and closed when it is 
 
 test('a test speaks in a meeting of its own and lets the service forget it', async () => {
   await daemon.stop()
-  daemon = await startDaemon({ conversation: 'none' })
+  daemon = await startLocalService({ conversation: 'none' })
   await daemon.answerTool('start_session', { capture_mode: 'not_recording' })
   expect(await daemon.startMeeting()).toEqual({ capture_mode: 'not_recording' })
 
@@ -112,7 +118,7 @@ test('a test speaks in a meeting of its own and lets the service forget it', asy
 test('a dictation is written down as it is spoken, but not during a meeting', async () => {
   await daemon.stop()
   // Slow enough for the stream to be open before the last sentence ends, also on a busy machine.
-  daemon = await startDaemon({ pace: 10 })
+  daemon = await startLocalService({ pace: 10 })
   const post = async (path: string, body: unknown) =>
     (await ask(path, { method: 'POST', body: JSON.stringify(body) })).json() as Promise<
       Record<string, string>

@@ -37,7 +37,7 @@ export interface TestHub extends Scripted {
   close(): Promise<void>
 }
 
-export interface TestDaemon extends Scripted {
+export interface TestLocalService extends Scripted {
   pid: number
   url: string
   token: string
@@ -61,7 +61,7 @@ export interface TestDaemon extends Scripted {
   stop(): Promise<void>
 }
 
-export interface DaemonOptions {
+export interface LocalServiceOptions {
   /** How much faster than real time a meeting runs. */
   pace?: number
   /** The file in conversations/ that every meeting plays; "none" for one in which only the test speaks. */
@@ -118,11 +118,11 @@ export function helperPrints(helper: string, line: string): void {
 }
 
 /** The environment in which the application under test starts the stand-in as its local service. */
-export function daemonEnvironment({
+export function localServiceEnvironment({
   pace = 1,
   conversation = '',
   gatewayUrl,
-}: DaemonOptions = {}): Record<string, string> {
+}: LocalServiceOptions = {}): Record<string, string> {
   return {
     OMBREL_DAEMON_BIN: program,
     OMBREL_DAEMON_TITLE: `omb-${process.pid}`,
@@ -135,17 +135,17 @@ export function daemonEnvironment({
 }
 
 /** Starts a local service for the present home folder and waits until it serves. */
-export async function startDaemon(options: DaemonOptions = {}): Promise<TestDaemon> {
-  const env = { ...process.env, ...daemonEnvironment(options) }
+export async function startLocalService(options: LocalServiceOptions = {}): Promise<TestLocalService> {
+  const env = { ...process.env, ...localServiceEnvironment(options) }
   const child = spawn(program, ['--daemon'], { env, stdio: ['ignore', 'inherit', 'inherit'] })
   for (const end = Date.now() + START_MS; readEndpoint()?.pid !== child.pid; await wait(10)) {
     if (child.exitCode !== null || Date.now() > end) throw new Error('The local service did not start.')
   }
-  return runningDaemon()
+  return runningLocalService()
 }
 
 /** The service that serves the present home folder, whoever started it. */
-export function runningDaemon(): TestDaemon {
+export function runningLocalService(): TestLocalService {
   const endpoint = readEndpoint()
   if (!endpoint) throw new Error('No local service runs for this home folder.')
   const { origin } = new URL(endpoint.http.url)

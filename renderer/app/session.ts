@@ -3,7 +3,7 @@
 import type { StateCreator } from 'zustand'
 import type { RecordingUpdate } from '../../src/shared/contract/recording.ts'
 import type { TeamView } from '../../src/shared/contract/settings.ts'
-import type { DaemonStatus, Identity, UpdateState } from '../../src/shared/contract/system.ts'
+import type { Identity, LocalServiceStatus, UpdateState } from '../../src/shared/contract/system.ts'
 import { ombrel } from '../ombrel.ts'
 import { followState, inOrder } from './late-answers.ts'
 import { readFlag, recall, remember, writeFlag } from './remembered.ts'
@@ -19,7 +19,7 @@ const SIGNED_OUT: Identity = { signedIn: false }
 
 export interface Session {
   startupComplete: boolean
-  daemon: DaemonStatus
+  daemon: LocalServiceStatus
   identity: Identity
   /** The connection was looked at once, so `daemon` and `identity` mean something. */
   authChecked: boolean

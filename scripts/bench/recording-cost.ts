@@ -15,7 +15,7 @@ export async function measureRecordingCost(subject: Subject): Promise<Figure[]> 
   await wait(SETTLING_MS)
   await subject.gateway.reset()
   const before = processorSecondsOf(subject.pid())
-  await subject.daemon.say(PROMISE, 'mic')
+  await subject.localService.say(PROMISE, 'mic')
   await wait(WATCHED_MS)
   const used = processorSecondsOf(subject.pid()) - before
   const missing = await whatIsMissing(subject, id)

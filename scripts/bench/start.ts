@@ -29,7 +29,7 @@ const PRESS = `(() => {
 
 /** From the start of the process to a page that answers clicks, for a user who has signed in before. */
 export async function measureStart(subject: Subject): Promise<Figure[]> {
-  const { tab, daemon } = subject
+  const { tab, localService } = subject
   await subject.quit()
   const stopPressing = await tab.beforeEachPage(PRESS)
 
@@ -59,9 +59,9 @@ export async function measureStart(subject: Subject): Promise<Figure[]> {
     },
     ombrel: startOmbrel,
     async alone() {
-      await daemon.next({ path: '/', does: 'hang', times: 0 })
+      await localService.next({ path: '/', does: 'hang', times: 0 })
       const time = await startOmbrel()
-      await daemon.reset()
+      await localService.reset()
       return time
     },
   })

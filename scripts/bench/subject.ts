@@ -6,10 +6,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { end, startCore } from '../../e2e/ombrel.ts'
 import {
-  daemonEnvironment,
-  startDaemon,
-  type TestDaemon,
+  localServiceEnvironment,
+  startLocalService,
   type TestGateway,
+  type TestLocalService,
   testGateway,
   testModelHub,
 } from '../../stand-ins/testing.ts'
@@ -20,7 +20,7 @@ export interface Subject {
   browser: PlainBrowser
   /** The desk. */
   tab: Tab
-  daemon: TestDaemon
+  localService: TestLocalService
   gateway: TestGateway
   /** The process of the core. */
   pid(): number
@@ -43,8 +43,8 @@ export async function startSubject({ fill, environment }: SubjectOptions = {}): 
   process.env.HOME = home
   const gateway = await testGateway()
   const hub = await testModelHub()
-  const daemon = await startDaemon({ gatewayUrl: gateway.url })
-  await daemon.signIn()
+  const localService = await startLocalService({ gatewayUrl: gateway.url })
+  await localService.signIn()
   const browser = await openPlainBrowser()
   const { tab } = browser
   let core: ChildProcess
@@ -53,14 +53,14 @@ export async function startSubject({ fill, environment }: SubjectOptions = {}): 
     home,
     browser,
     tab,
-    daemon,
+    localService,
     gateway,
     pid: () => core.pid!,
     async start() {
       const started = await startCore({
         ...gateway.environment,
         ...hub.environment,
-        ...daemonEnvironment({ gatewayUrl: gateway.url }),
+        ...localServiceEnvironment({ gatewayUrl: gateway.url }),
         OMBREL_RESOURCES: join(import.meta.dirname, '..', '..', 'stand-ins', 'resources'),
         OMBREL_FINALIZE_NO_CLI: '1',
         HOME: home,
@@ -79,7 +79,7 @@ export async function startSubject({ fill, environment }: SubjectOptions = {}): 
     async close() {
       await end(core, 'SIGKILL')
       await browser.close()
-      await daemon.stop()
+      await localService.stop()
       await gateway.close()
       await hub.close()
       rmSync(home, { recursive: true, force: true })

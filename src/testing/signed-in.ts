@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeEach } from 'vitest'
-import { startDaemon, type TestDaemon, testGateway, tokenOf } from '../../stand-ins/testing.ts'
+import { startLocalService, type TestLocalService, testGateway, tokenOf } from '../../stand-ins/testing.ts'
 import { useFreshHome } from './fresh-home.ts'
 
 /**
@@ -10,16 +10,16 @@ export async function useSignedIn() {
   const gateway = await testGateway()
   Object.assign(process.env, gateway.environment)
   useFreshHome()
-  let daemon: TestDaemon
+  let localService: TestLocalService
   beforeEach(async () => {
     await gateway.reset()
-    daemon = await startDaemon({ gatewayUrl: gateway.url })
-    await daemon.signIn()
+    localService = await startLocalService({ gatewayUrl: gateway.url })
+    await localService.signIn()
   })
   afterEach(async () => {
     await gateway.reset()
     await ask('DELETE', '/v1/account')
-    await daemon.stop()
+    await localService.stop()
   })
   afterAll(() => gateway.close())
 
@@ -35,5 +35,5 @@ export async function useSignedIn() {
     return answer.json() as Promise<Answer>
   }
 
-  return { gateway, ask, daemon: () => daemon }
+  return { gateway, ask, daemon: () => localService }
 }

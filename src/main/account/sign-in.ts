@@ -10,8 +10,8 @@ import { GATEWAY_URL } from '../foundation/network/addresses.ts'
 import { runningWork, setRunningWork } from '../foundation/running-work.ts'
 import { notify } from '../foundation/system/notify.ts'
 import { isRefusedWrite } from '../foundation/system/system-errors.ts'
-import { daemonFetch, readIdentity } from '../service/local-service.ts'
-import { restartDaemon } from '../service/supervision/supervision.ts'
+import { localServiceFetch, readIdentity } from '../service/local-service.ts'
+import { restartLocalService } from '../service/supervision/supervision.ts'
 import { forgetChoice, LOCAL_SPACE, relaunchApp, spaceFor } from './account-space.ts'
 import { isRecording } from './before-account-change.ts'
 import { changeAccount, enterSpace } from './change-account.ts'
@@ -65,7 +65,7 @@ function failure(error: unknown): AccountResult {
 async function handOver(tokens: SessionTokens): Promise<AccountResult> {
   setRunningWork({ isAccountUnclear: true })
   if (!(await installSession(tokens))) return stayAsBefore()
-  await restartDaemon()
+  await restartLocalService()
   const identity = await whoHasSignedIn()
   if (!identity) {
     console.warn('[account] daemon not answering after restart — relaunching to settle the data space')
@@ -97,7 +97,7 @@ async function tokensFromBrowser(current: AbortController): Promise<SessionToken
 
 async function installSession({ token, refreshToken }: SessionTokens): Promise<boolean> {
   try {
-    const response = await daemonFetch('/v1/auth/session', {
+    const response = await localServiceFetch('/v1/auth/session', {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify({ token, refresh_token: refreshToken }),
@@ -140,7 +140,7 @@ export async function signOut(): Promise<AccountResult> {
   if (others === null) return { ok: false }
   if (others > 0) tellOthersSignedOut(others)
   // It has signed the user out already, whether it comes back or not.
-  await restartDaemon().catch((error) => console.error('[account] daemon restart failed:', error))
+  await restartLocalService().catch((error) => console.error('[account] daemon restart failed:', error))
   return enterSpace(LOCAL_SPACE) ? { ok: true, relaunching: true } : { ok: true }
 }
 
@@ -151,7 +151,7 @@ export async function signOut(): Promise<AccountResult> {
 async function signOutEveryAccount(): Promise<number | null> {
   let others = 0
   for (let round = 0; round < LOGOUT_ROUNDS; round++) {
-    const response = await daemonFetch('/v1/auth/logout', { method: 'POST', isHarmlessTwice: true })
+    const response = await localServiceFetch('/v1/auth/logout', { method: 'POST', isHarmlessTwice: true })
     if (!response.ok) {
       console.error(`[account] daemon logout failed: ${response.status}`)
       return null

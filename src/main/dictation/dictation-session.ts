@@ -5,7 +5,7 @@ import { delay } from '../foundation/delay.ts'
 import { isAccountLeaving, runningWork } from '../foundation/running-work.ts'
 import { getDictationSettings } from '../foundation/settings.ts'
 import { readEvents } from '../service/event-stream.ts'
-import { daemonFetch, getDaemonStatus } from '../service/local-service.ts'
+import { checkLocalService, localServiceFetch } from '../service/local-service.ts'
 import { type Dictation, isCurrent, isHandsFree, joined, wordsOf } from './current-dictation.ts'
 import {
   ALREADY_RUNNING,
@@ -87,12 +87,12 @@ async function begin(dictation: Dictation): Promise<string | null> {
 
 /** Keeps up with what is understood. Without a stream the text comes at the end, all at once. */
 async function follow(dictation: Dictation): Promise<void> {
-  const listening = getDaemonStatus()
+  const listening = checkLocalService()
   let isFollowed = await readStream(dictation)
   while (isFollowed) {
     await delay(REOPEN_MS)
     if (!isRecording(dictation)) return
-    const [before, now] = await Promise.all([listening, getDaemonStatus()])
+    const [before, now] = await Promise.all([listening, checkLocalService()])
     isFollowed = now.reachable && now.pid === before.pid && (await readStream(dictation))
     // It has ended, or another service runs that knows nothing of it: the user would go on speaking to nobody.
     if (!isFollowed) stopped(dictation)
@@ -103,7 +103,7 @@ async function follow(dictation: Dictation): Promise<void> {
 async function readStream(dictation: Dictation): Promise<boolean> {
   let isOpen = false
   try {
-    const response = await daemonFetch('/v1/dictation/stream', { signal: dictation.stream.signal })
+    const response = await localServiceFetch('/v1/dictation/stream', { signal: dictation.stream.signal })
     if (!response.ok || !response.body) {
       await response.body?.cancel()
       return false

@@ -6,7 +6,7 @@ import { type FileHandle, open } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { startDaemon, type TestDaemon, testGateway } from '../../../stand-ins/testing.ts'
+import { startLocalService, type TestLocalService, testGateway } from '../../../stand-ins/testing.ts'
 import type { DictationMode } from '../../shared/contract/dictation.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { writeProgram } from '../../testing/mac.ts'
@@ -23,7 +23,7 @@ const startTimer = setTimeout
 const realTime = (ms: number) => new Promise((resume) => startTimer(resume, ms))
 
 let ombrel: Awaited<ReturnType<typeof openOmbrel>>
-let daemon: TestDaemon
+let localService: TestLocalService
 let keys: FileHandle | undefined
 
 beforeEach(async () => {
@@ -32,8 +32,8 @@ beforeEach(async () => {
     now: new Date(2026, 2, 5, 9, 7),
   })
   writeData('desktop-settings.json', { onboarded: true })
-  daemon = await startDaemon({ conversation: 'none', gatewayUrl: gateway.url })
-  await daemon.signIn()
+  localService = await startLocalService({ conversation: 'none', gatewayUrl: gateway.url })
+  await localService.signIn()
   ombrel = await openOmbrel()
 })
 afterEach(async () => {
@@ -45,7 +45,7 @@ afterEach(async () => {
   await keys?.close()
   keys = undefined
   vi.useRealTimers()
-  await daemon.stop()
+  await localService.stop()
   await gateway.reset()
 })
 
@@ -105,19 +105,19 @@ async function untilHeardNoMore(): Promise<void> {
 async function speak(words: string, mode: DictationMode = 'fix'): Promise<void> {
   ombrel.triggerDictation(mode)
   await untilShown('listening')
-  await daemon.dictate(words)
+  await localService.dictate(words)
   await until(() => shown().text === words)
 }
 
 const asked = async () =>
-  (await daemon.asked('/v1/dictation')).map(({ path, body }) => `${path.slice(14)} ${body}`)
+  (await localService.asked('/v1/dictation')).map(({ path, body }) => `${path.slice(14)} ${body}`)
 
 test('who holds the key and speaks gets the words typed, and the clipboard back', async () => {
   await startWithKeys()
   await ombrel.desk.clipboard.writeText('copied before')
   await press('fn_down')
   await untilShown('listening')
-  await daemon.dictate('See you', false)
+  await localService.dictate('See you', false)
   await until(() => shown().text === 'See you')
   vi.setSystemTime(Date.now() + 1000)
   await press('fn_up')
@@ -145,7 +145,7 @@ test('a short press waits for a second one, which locks until the next; a tap en
   await press('fn_up')
   await press('ctrl_tap')
   vi.advanceTimersByTime(1000)
-  await daemon.dictate('Locked')
+  await localService.dictate('Locked')
   await until(() => shown().text === 'Locked')
   expect(shown()).toEqual({ phase: 'listening', mode: 'fix', locked: true, text: 'Locked' })
   await press('fn_down')
@@ -170,7 +170,7 @@ test('a held key that nobody watches any more ends with the next silence', async
   await startWithKeys()
   await press('fn_down')
   await untilShown('listening')
-  await daemon.dictate('Call Lena back')
+  await localService.dictate('Call Lena back')
   await until(() => shown().text)
   await keys!.write('x'.repeat(20_000))
   await until(() => shown().locked)
@@ -189,15 +189,15 @@ test.each<[string, string, () => unknown]>([
     COPIED,
     () => {
       vi.setSystemTime(Date.now() + 11_000)
-      return daemon.endDictation()
+      return localService.endDictation()
     },
   ],
-  ['a service that breaks', COPIED, () => daemon.endDictation('The microphone is gone')],
+  ['a service that breaks', COPIED, () => localService.endDictation('The microphone is gone')],
   [
     'a service that dies',
     PASTE_IT,
     () => {
-      process.kill(daemon.pid, 'SIGKILL')
+      process.kill(localService.pid, 'SIGKILL')
       return untilHeardNoMore()
     },
   ],
@@ -209,12 +209,12 @@ test.each<[string, string, () => unknown]>([
       await untilHeardNoMore()
     },
   ],
-  ['a meeting that begins', PASTE_IT, () => daemon.startMeeting()],
+  ['a meeting that begins', PASTE_IT, () => localService.startMeeting()],
   [
     'a stop that the service does not know',
     PASTE_IT,
     async () => {
-      await daemon.next({ path: '/v1/dictation/stop', status: 404 })
+      await localService.next({ path: '/v1/dictation/stop', status: 404 })
       ombrel.confirmDictation()
     },
   ],
@@ -222,7 +222,7 @@ test.each<[string, string, () => unknown]>([
     'a stop without an answer',
     PASTE_IT,
     async () => {
-      await daemon.next({ path: '/v1/dictation/stop', does: 'reset', times: 2 })
+      await localService.next({ path: '/v1/dictation/stop', does: 'reset', times: 2 })
       ombrel.confirmDictation()
     },
   ],
@@ -242,9 +242,9 @@ test('what was understood but not yet told when the service breaks is kept too',
   ombrel.triggerDictation('fix')
   await untilShown('listening')
   // Nothing yet, but the service is followed then.
-  await daemon.dictate('', false)
-  await daemon.next({ path: '/v1/dictation/stop', json: { full_text: 'Call Lena back' } })
-  await daemon.endDictation('The microphone is gone')
+  await localService.dictate('', false)
+  await localService.next({ path: '/v1/dictation/stop', json: { full_text: 'Call Lena back' } })
+  await localService.endDictation('The microphone is gone')
   await until(() => ombrel.listHistory().length)
   expect(shown()).toMatchObject({ phase: 'error', message: 'The microphone is gone' })
   expect(await clipboard()).toBe('Call Lena back')
@@ -269,7 +269,7 @@ test('words that the history does not take stay on the clipboard', async () => {
 })
 
 test('a service that begins late is told to stop, and the next dictation begins', async () => {
-  await daemon.next({ path: '/v1/dictation/start', does: 'pass', delayMs: 600 })
+  await localService.next({ path: '/v1/dictation/start', does: 'pass', delayMs: 600 })
   ombrel.triggerDictation('fix')
   await realTime(50)
   vi.advanceTimersByTime(10_000)
@@ -283,7 +283,7 @@ test('a service that begins late is told to stop, and the next dictation begins'
 
 test('a microphone that was not closed is closed later', async () => {
   await speak('Call Lena back')
-  await daemon.next({ path: '/v1/dictation/stop', status: 500, times: 2 })
+  await localService.next({ path: '/v1/dictation/stop', status: 500, times: 2 })
   ombrel.confirmDictation()
   await untilShown('error')
   while ((await asked()).filter((request) => request.startsWith('stop')).length < 3) {
@@ -297,7 +297,7 @@ test('a microphone that was not closed is closed later', async () => {
 test('a quit in the middle waits for the last words', async () => {
   await startWithKeys()
   await speak('Call Lena', 'translate')
-  await daemon.dictate('back')
+  await localService.dictate('back')
   ombrel.desk.application.quit()
   expect(ombrel.listHistory()).toMatchObject([{ mode: 'translate', status: 'error', result: '' }])
   expect(ombrel.desk.seat.ending()).toBeNull()
@@ -320,7 +320,7 @@ test('a question is answered where it was asked, a failed one is kept and can be
   const ask = async (question: string) => {
     await press('ropt_down')
     await untilShown('listening')
-    await daemon.dictate(question)
+    await localService.dictate(question)
     await until(() => shown().text === question)
     vi.setSystemTime(Date.now() + 1000)
     await press('ropt_up')
@@ -352,7 +352,7 @@ test('a question is answered where it was asked, a failed one is kept and can be
 
   ombrel.desk.seat.press('Control+Space')
   await untilShown('listening')
-  await daemon.dictate('And who signs?')
+  await localService.dictate('And who signs?')
   ombrel.desk.seat.press('Control+Space')
   await until(() => shown().message === 'Asked Ombrel')
   expect(ombrel.main.received).toContainEqual(['snap:ask', 'And who signs?'])
@@ -428,7 +428,7 @@ test('a helper without Accessibility pastes nothing: the words stay on the clipb
   // A key that it hears shows that it may.
   await press('ctrl_tap')
   await untilShown('listening')
-  await daemon.dictate('Thanks')
+  await localService.dictate('Thanks')
   await press('ctrl_tap')
   await until(() => orders())
 })

@@ -2,7 +2,7 @@
 
 import { record, text } from '../../shared/untrusted.ts'
 import { inTurn } from '../foundation/in-turn.ts'
-import { daemonFetch } from '../service/local-service.ts'
+import { localServiceFetch } from '../service/local-service.ts'
 
 const FIRST_REPEAT_MS = 1000
 const LAST_REPEAT_MS = 30_000
@@ -65,7 +65,7 @@ async function askToEnd(id: string): Promise<Response | null> {
 
 function post(step: 'arm' | 'start' | 'stop', body: object, signal?: AbortSignal): Promise<Response> {
   const headers = { 'Content-Type': 'application/json' }
-  return daemonFetch(`/v1/dictation/${step}`, {
+  return localServiceFetch(`/v1/dictation/${step}`, {
     method: 'POST',
     headers,
     body: JSON.stringify(body),

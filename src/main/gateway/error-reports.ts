@@ -78,7 +78,7 @@ async function report(kind: string, code: string, message: string): Promise<void
   state.sent.push(key)
 
   await delay(LOG_DELAY_MS)
-  const [mainLog, daemonLog] = await Promise.all([tail(mainLogPath()), tail(dataPath('logs', 'daemon.log'))])
+  const [mainLog, serviceLog] = await Promise.all([tail(mainLogPath()), tail(dataPath('logs', 'daemon.log'))])
   state.queue.push({
     kind,
     code: code.replace(/[^\w.:-]/g, '_').slice(0, 80) || 'unknown',
@@ -88,7 +88,7 @@ async function report(kind: string, code: string, message: string): Promise<void
     arch: process.arch,
     ui_lang: getUiLanguage(),
     main_log: mainLog,
-    daemon_log: daemonLog,
+    daemon_log: serviceLog,
     at: Date.now(),
   })
   state.queue = state.queue.slice(-MOST_QUEUED)

@@ -5,7 +5,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms, writeEndpoint } from '../../testing/local-programs.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { delay } from '../foundation/delay.ts'
-import { getDaemonStatus } from '../service/local-service.ts'
+import { checkLocalService } from '../service/local-service.ts'
 import { bringUp } from '../service/supervision/coming-up.ts'
 import { accountDisplayName, gatewayDownload, gatewayFetch, gatewayFetchAbortable } from './gateway.ts'
 import { isNetworkError } from './online.ts'
@@ -48,7 +48,7 @@ test('a refused token is renewed once', async () => {
 test('who asks while the local service is being started waits for it', async () => {
   answer('GET /v1/things', {})
   rmSync(dataPath('daemon.endpoint.json'))
-  await getDaemonStatus()
+  await checkLocalService()
   await expect(gatewayFetch('/v1/things')).rejects.toThrow('offline')
   void bringUp(() => delay(50))
   await expect(gatewayFetch('/v1/things')).rejects.toThrow('offline')

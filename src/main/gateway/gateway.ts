@@ -4,7 +4,12 @@ import { SERVICE_OFFLINE } from '../../shared/service-state.ts'
 import { parsedJson, record, trimmed } from '../../shared/untrusted.ts'
 import { GATEWAY_URL } from '../foundation/network/addresses.ts'
 import { FETCH_PATIENCE_MS, patientFetch } from '../foundation/network/patient-fetch.ts'
-import { assureAccount, daemonFetch, getDaemonStatus, readIdentity } from '../service/local-service.ts'
+import {
+  assureAccount,
+  checkLocalService,
+  localServiceFetch,
+  readIdentity,
+} from '../service/local-service.ts'
 import { serviceComesUp } from '../service/supervision/coming-up.ts'
 
 /** Whose token was the last one, in the gateway's words. */
@@ -15,8 +20,8 @@ export async function getJwt(refresh = false): Promise<string> {
   await assureAccount()
   const ask = () =>
     refresh
-      ? daemonFetch('/v1/auth/jwt/refresh', { method: 'POST', isHarmlessTwice: true })
-      : daemonFetch('/v1/auth/jwt')
+      ? localServiceFetch('/v1/auth/jwt/refresh', { method: 'POST', isHarmlessTwice: true })
+      : localServiceFetch('/v1/auth/jwt')
   const askOnceItIsUp = async (cause: unknown) => {
     if (await serviceComesUp()) return ask()
     throw cause
@@ -25,7 +30,7 @@ export async function getJwt(refresh = false): Promise<string> {
     .catch(askOnceItIsUp)
     .catch(async (cause) => {
       // A service that runs and gives no answer waits for a slow network itself.
-      if (cause.name === 'TimeoutError' && (await getDaemonStatus()).reachable) throw cause
+      if (cause.name === 'TimeoutError' && (await checkLocalService()).reachable) throw cause
       // The user's connection is not to blame.
       throw new Error(SERVICE_OFFLINE, { cause })
     })

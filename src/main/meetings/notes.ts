@@ -14,7 +14,7 @@ import { joinText } from '../../shared/words/merge-texts.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { inTurn } from '../foundation/in-turn.ts'
 import { readText } from '../foundation/read-text.ts'
-import { daemonFetch } from '../service/local-service.ts'
+import { localServiceFetch } from '../service/local-service.ts'
 import { sessionPath } from '../service/session-path.ts'
 import { pushToOthers } from '../windows/push.ts'
 import { existingFolder, folderForId } from './meeting-folders.ts'
@@ -91,7 +91,7 @@ async function backUpForeignNotes(file: string): Promise<void> {
 /** Has the local service store the notes. Returns null, or the error when it has not done so. */
 async function storeThroughService(id: string, notes: string): Promise<Error | null> {
   try {
-    const response = await daemonFetch(sessionPath(id, 'notes.md'), {
+    const response = await localServiceFetch(sessionPath(id, 'notes.md'), {
       method: 'PUT',
       headers: { 'Content-Type': 'text/markdown' },
       body: notes,

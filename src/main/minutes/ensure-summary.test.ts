@@ -11,7 +11,7 @@ import { deleteMeeting, getMeeting, setMeetingTitle } from '../meetings/meeting-
 import { saveNotes } from '../meetings/notes.ts'
 import { renameSpeaker } from '../meetings/speakers/rename-speaker.ts'
 import { loadMemories } from '../memory/memories.ts'
-import { getDaemonStatus } from '../service/local-service.ts'
+import { checkLocalService } from '../service/local-service.ts'
 import { ensureSummary } from './ensure-summary.ts'
 import { markSummaryPending, readPending } from './pending.ts'
 import { setMeetingSummary } from './summary-edit.ts'
@@ -131,7 +131,7 @@ test('without the local service, the meeting goes on waiting for its summary', a
   addMeeting()
   writeEndpoint('http://127.0.0.1:9/mcp')
   // The address from an earlier test is still known until the status is checked.
-  await getDaemonStatus()
+  await checkLocalService()
   expect(await ensureSummary(ID)).toMatchObject({ source: 'none', reason: 'service' })
   writeEndpoint()
   answer(PREMIUM, saying(REPLY))

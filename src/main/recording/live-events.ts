@@ -4,7 +4,7 @@
 
 import { record, text } from '../../shared/untrusted.ts'
 import { readEvents } from '../service/event-stream.ts'
-import { daemonFetch } from '../service/local-service.ts'
+import { localServiceFetch } from '../service/local-service.ts'
 import { sessionPath } from '../service/session-path.ts'
 import { tellLiveWindow } from '../windows/live-window.ts'
 import { pollWanted } from './recorder.ts'
@@ -45,7 +45,7 @@ export function stopLiveEvents(): void {
 
 async function follow(stream: Stream): Promise<void> {
   try {
-    const response = await daemonFetch(sessionPath(stream.sessionId, 'audio/events'), {
+    const response = await localServiceFetch(sessionPath(stream.sessionId, 'audio/events'), {
       headers: { Accept: 'text/event-stream' },
       signal: stream.cancel.signal,
     })

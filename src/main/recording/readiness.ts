@@ -6,7 +6,7 @@ import { ensureUserSpaces } from '../account/account-space.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { delay } from '../foundation/delay.ts'
 import { assistLauncherReady } from '../service/audio-helper.ts'
-import { daemonFetch, getDaemonStatus } from '../service/local-service.ts'
+import { checkLocalService, localServiceFetch } from '../service/local-service.ts'
 import { serviceComesUp } from '../service/supervision/coming-up.ts'
 import { sayInStartShell } from './start-shell.ts'
 
@@ -18,7 +18,7 @@ const RUNTIME_WAIT_MS = 360_000
  * to record is sent anyway, and fails with a reason.
  */
 export async function waitForRecorderRuntime(): Promise<void> {
-  if (!(await getDaemonStatus()).reachable) await serviceComesUp()
+  if (!(await checkLocalService()).reachable) await serviceComesUp()
   if (await isRuntimeReady()) return
   console.log('[recording] the recorder runtime is still being set up — waiting before start_session')
   sayInStartShell('Setting up the recorder — a one-time download of about 50 MB. Hang on…')
@@ -30,7 +30,7 @@ export async function waitForRecorderRuntime(): Promise<void> {
 
 async function isRuntimeReady(): Promise<boolean> {
   try {
-    const response = await daemonFetch('/health')
+    const response = await localServiceFetch('/health')
     return record(await response.json()).python_ready !== false
   } catch {
     // Only a clear "not ready" is worth waiting for.

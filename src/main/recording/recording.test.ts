@@ -5,7 +5,7 @@ import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { startDaemon, type TestDaemon, testGateway } from '../../../stand-ins/testing.ts'
+import { startLocalService, type TestLocalService, testGateway } from '../../../stand-ins/testing.ts'
 import type { RecordingNotice, RecordingUpdate } from '../../shared/contract/recording.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { openMainWindow } from '../../testing/main-window.ts'
@@ -18,13 +18,13 @@ afterAll(() => gateway.close())
 useFreshHome()
 
 let ombrel: Awaited<ReturnType<typeof openOmbrel>>
-let localService: TestDaemon
+let localService: TestLocalService
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
   mkdirSync(inData('data/note-taking'), { recursive: true })
   writeData('bot/settings.json', { consentAcknowledged: true })
-  localService = await startDaemon({ conversation: 'none', gatewayUrl: gateway.url })
+  localService = await startLocalService({ conversation: 'none', gatewayUrl: gateway.url })
   ombrel = await openOmbrel()
 })
 afterEach(async () => {
@@ -404,7 +404,7 @@ test('when the local service crashes, the recording counts as ended after a whil
   expect(pending()).toEqual([id])
 
   // The local service comes back on another port and still has the session.
-  localService = await startDaemon({ conversation: 'none', gatewayUrl: gateway.url })
+  localService = await startLocalService({ conversation: 'none', gatewayUrl: gateway.url })
   const sessions = [{ session_id: id, title: 'Pilot', started_at: recordOf(id).started_at }]
   await localService.next({ path: '/v1/note-taker/audio/active', json: { sessions }, times: 0 })
   await later(1500)
@@ -425,7 +425,7 @@ test('pages are told when the local service is away and when it is back, and the
   for (let misses = 2; misses < 24; misses++) await later(1500)
   await vi.waitFor(() => expect(pending()).toEqual([id]))
 
-  localService = await startDaemon({ conversation: 'none', gatewayUrl: gateway.url })
+  localService = await startLocalService({ conversation: 'none', gatewayUrl: gateway.url })
   await localService.signIn()
   await later(1500)
   expect(ombrel.changes()).toBe(2)
@@ -527,7 +527,7 @@ test.each([
     const id = await record()
     process.kill(localService.pid, 'SIGKILL')
     for (let miss = 0; miss < back.misses; miss++) await later(1500)
-    localService = await startDaemon({ conversation: 'none', gatewayUrl: gateway.url })
+    localService = await startLocalService({ conversation: 'none', gatewayUrl: gateway.url })
     await later(1500)
     expect(ombrel.latest()).toEqual({ recording: false })
     await vi.waitFor(() => {

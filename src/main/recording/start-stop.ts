@@ -13,7 +13,7 @@ import { deleteMeeting } from '../meetings/meeting-store.ts'
 import { storeMeetingType } from '../meetings/meeting-type.ts'
 import { recordActivity, saveMeetingSetup } from '../memory/learning/habits.ts'
 import { pokeAssistLauncher } from '../service/audio-helper.ts'
-import { daemonFetch } from '../service/local-service.ts'
+import { localServiceFetch } from '../service/local-service.ts'
 import { sessionPath } from '../service/session-path.ts'
 import { getServiceStatus } from '../service/supervision/supervision.ts'
 import { showLiveWindow } from '../windows/live-window.ts'
@@ -202,7 +202,7 @@ export async function setLanguage(id: string, language: string): Promise<void> {
 
 /** Sends a request about a session. Only the status of the response is of use, so its body is discarded. */
 async function postTo(id: string, request: string, body: object): Promise<Response> {
-  const response = await daemonFetch(sessionPath(id, request), {
+  const response = await localServiceFetch(sessionPath(id, request), {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(body),

@@ -4,7 +4,7 @@
 import type { ActiveSession } from '../../shared/contract/recording.ts'
 import { list, record, text } from '../../shared/untrusted.ts'
 import { RecentIds } from '../foundation/recent-ids.ts'
-import { daemonFetch } from './local-service.ts'
+import { localServiceFetch } from './local-service.ts'
 
 /** How long the service may take to list a session, or to list it again. */
 const UNLISTED_MS = 3 * 60_000
@@ -21,7 +21,7 @@ const listedAt = new Map<string, number>()
 
 /** The meeting that the local service records now. Throws when it can't be asked. */
 export async function getActiveSessionOrThrow(): Promise<ActiveSession | null> {
-  const response = await daemonFetch('/v1/note-taker/audio/active')
+  const response = await localServiceFetch('/v1/note-taker/audio/active')
   if (!response.ok) {
     await response.body?.cancel()
     throw new Error(`/audio/active HTTP ${response.status}`)

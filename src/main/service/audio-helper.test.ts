@@ -7,7 +7,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { startDaemon, type TestDaemon } from '../../../stand-ins/testing.ts'
+import { startLocalService, type TestLocalService } from '../../../stand-ins/testing.ts'
 import { createDesk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
@@ -20,22 +20,22 @@ import {
   startAssistLauncher,
   stopAssistLauncher,
 } from './audio-helper.ts'
-import { daemonFetch } from './local-service.ts'
+import { localServiceFetch } from './local-service.ts'
 
 useFreshHome()
 
-let daemon: TestDaemon
+let localService: TestLocalService
 const connected = vi.fn()
 helperConnected.on(connected)
 
 beforeEach(async () => {
   useDesktop(createDesk({ resourcesFolder: homedir() }))
   installHelper('exec cat')
-  daemon = await startDaemon({ conversation: 'none' })
+  localService = await startLocalService({ conversation: 'none' })
 })
 afterEach(async () => {
   stopAssistLauncher()
-  await daemon.stop()
+  await localService.stop()
   connected.mockReset()
   vi.restoreAllMocks()
   vi.useRealTimers()
@@ -46,7 +46,7 @@ const installHelper = (script: string) => writeProgram(inHome(`bin/${ASSIST_EXEC
 
 /** What the service was told of its request. */
 async function replies(id: number): Promise<Record<string, unknown>[]> {
-  const asked = await daemon.asked(`/v1/assist/launcher/${id}`)
+  const asked = await localService.asked(`/v1/assist/launcher/${id}`)
   return asked.map(({ body }) => JSON.parse(body))
 }
 
@@ -56,12 +56,12 @@ async function ask(id: unknown, more: object = {}): Promise<string[]> {
   execFileSync('mkfifo', pipes)
   const [stdin, stdout, stderr] = pipes
   const request = { op: 'spawn', id, args: ['--capture', 'a b'], stdin, stdout, stderr, ...more }
-  await daemon.next({
+  await localService.next({
     path: '/v1/assist/launcher',
     method: 'GET',
     text: `data: ${JSON.stringify(request)}\n\n`,
   })
-  await daemon.next({ path: `/v1/assist/launcher/${id}`, json: {}, times: 0 })
+  await localService.next({ path: `/v1/assist/launcher/${id}`, json: {}, times: 0 })
   startAssistLauncher()
   pokeAssistLauncher()
   return pipes
@@ -70,10 +70,10 @@ async function ask(id: unknown, more: object = {}): Promise<string[]> {
 test('a meeting has its helper from the first word to the end', async () => {
   startAssistLauncher()
   expect(await assistLauncherReady(20_000)).toBe(true)
-  await daemon.startMeeting({ title: 'Pilot' })
+  await localService.startMeeting({ title: 'Pilot' })
   await vi.waitFor(() => expect(serviceLog()).toMatch(/audio helper 1 carries the sound of .+pilot/))
   expect(await replies(1)).toEqual([{ event: 'spawned', pid: expect.any(Number) }])
-  await daemon.endMeeting('stopped_1s')
+  await localService.endMeeting('stopped_1s')
   await vi.waitFor(async () =>
     expect((await replies(1))[1]).toEqual({ event: 'exit', code: 0, signal: null }),
   )
@@ -82,11 +82,11 @@ test('a meeting has its helper from the first word to the end', async () => {
 test('a meeting whose helper is killed goes on with the microphone alone', async () => {
   startAssistLauncher()
   await assistLauncherReady(20_000)
-  await daemon.startMeeting({ title: 'Pilot' })
+  await localService.startMeeting({ title: 'Pilot' })
   await vi.waitFor(async () => expect(await replies(1)).toHaveLength(1))
   process.kill(Number((await replies(1))[0]!.pid), 'SIGKILL')
   await vi.waitFor(async () => {
-    const answer = await daemonFetch('/v1/note-taker/audio/active')
+    const answer = await localServiceFetch('/v1/note-taker/audio/active')
     expect(await answer.json()).toMatchObject({ sessions: [{ system_audio_ok: false }] })
   })
 })
@@ -124,7 +124,7 @@ test.each([
   ['goes on when the service only fails to answer', 500, { code: 0, signal: null }],
 ])('a helper %s', async (_, status, end) => {
   installHelper('exec sleep 1')
-  await daemon.next({ path: '/v1/assist/launcher/1', method: 'POST', status })
+  await localService.next({ path: '/v1/assist/launcher/1', method: 'POST', status })
   const pipes = await ask(1)
   await promisify(execFile)('/bin/sh', ['-c', SERVICE, 'sh', ...pipes])
   await vi.waitFor(async () => expect((await replies(1))[1]).toEqual({ event: 'exit', ...end }))
@@ -144,12 +144,12 @@ test('what cannot be started is told, and what is no request is passed over', as
   await vi.waitFor(async () =>
     expect(await replies(4)).toEqual([{ event: 'error', message: expect.stringContaining('ENOENT') }]),
   )
-  expect([await replies(2), await daemon.asked('/v1/assist/launcher/one')]).toEqual([[], []])
+  expect([await replies(2), await localService.asked('/v1/assist/launcher/one')]).toEqual([[], []])
   expect(connected).toHaveBeenCalledTimes(4)
 })
 
 test('a service that is away is asked less and less often, until a recording wants it', async () => {
-  await daemon.stop()
+  await localService.stop()
   const waitBriefly = promisify(setTimeout)
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
   startAssistLauncher()
@@ -161,6 +161,6 @@ test('a service that is away is asked less and less often, until a recording wan
     pauses.push(Date.now() - before)
   }
   expect(pauses.map((ms) => ms / 1000)).toEqual([1, 2, 4, 8, 16, 30, 30])
-  daemon = await startDaemon()
+  localService = await startLocalService()
   expect(await assistLauncherReady()).toBe(true)
 })

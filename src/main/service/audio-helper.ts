@@ -6,7 +6,7 @@ import { record, text, texts } from '../../shared/untrusted.ts'
 import { createHook } from '../foundation/hook.ts'
 import { assistHelperPath } from '../foundation/system/permissions.ts'
 import { readEvents } from './event-stream.ts'
-import { daemonFetch } from './local-service.ts'
+import { localServiceFetch } from './local-service.ts'
 import { spawnAudioHelper } from './spawn-audio-helper.ts'
 
 const RETRY_MIN_MS = 1000
@@ -69,7 +69,7 @@ async function keepListening(signal: AbortSignal): Promise<void> {
 async function listen(signal: AbortSignal): Promise<'opened' | 'unsupported' | 'failed'> {
   try {
     const headers = { Accept: 'text/event-stream' }
-    const response = await daemonFetch('/v1/assist/launcher', { headers, signal })
+    const response = await localServiceFetch('/v1/assist/launcher', { headers, signal })
     if (!response.ok || !response.body) {
       await response.body?.cancel()
       return response.status === 404 ? 'unsupported' : 'failed'
@@ -123,7 +123,7 @@ async function startHelper(id: number, request: Record<string, unknown>): Promis
 /** Answers the status, or nothing when the service can't be reached: then nobody waits for the reply either. */
 async function reply(id: number, event: object): Promise<number | undefined> {
   try {
-    const response = await daemonFetch(`/v1/assist/launcher/${id}`, {
+    const response = await localServiceFetch(`/v1/assist/launcher/${id}`, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify(event),

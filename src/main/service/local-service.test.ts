@@ -12,7 +12,7 @@ import {
   writeEndpoint,
 } from '../../testing/local-programs.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { AnswerLost, daemonFetch, getDaemonStatus, getIdentity } from './local-service.ts'
+import { AnswerLost, checkLocalService, getIdentity, localServiceFetch } from './local-service.ts'
 
 useFreshHome()
 useLocalPrograms()
@@ -21,13 +21,13 @@ test('a restarted service is found again with its new token, once', async () => 
   answer('POST /v1/things', ({ headers }) => ({
     status: headers.authorization === 'Bearer newer' ? 200 : 401,
   }))
-  await getDaemonStatus()
+  await checkLocalService()
   writeEndpoint(programsUrl, 'newer')
-  expect((await daemonFetch('/v1/things', { method: 'POST', body: 'a' })).status).toBe(200)
+  expect((await localServiceFetch('/v1/things', { method: 'POST', body: 'a' })).status).toBe(200)
 
   answer('POST /v1/things', { status: 401 })
   requests.length = 0
-  expect((await daemonFetch('/v1/things', { method: 'POST', body: 'a' })).status).toBe(401)
+  expect((await localServiceFetch('/v1/things', { method: 'POST', body: 'a' })).status).toBe(401)
   expect(requests.map((request) => request.body)).toEqual(['a', 'a'])
 })
 
@@ -35,17 +35,17 @@ test('a restarted service is found again on its new port', async () => {
   const former = createServer((_, response) => response.end())
   await new Promise<void>((ready) => former.listen(0, '127.0.0.1', ready))
   writeEndpoint(`http://127.0.0.1:${(former.address() as AddressInfo).port}`)
-  expect((await getDaemonStatus()).reachable).toBe(true)
+  expect((await checkLocalService()).reachable).toBe(true)
   former.closeAllConnections()
   await new Promise((closed) => former.close(closed))
 
   writeEndpoint()
   answer('GET /v1/things', { body: 'here' })
-  expect(await (await daemonFetch('/v1/things')).text()).toBe('here')
+  expect(await (await localServiceFetch('/v1/things')).text()).toBe('here')
 
   writeEndpoint('http://127.0.0.1:1')
-  await getDaemonStatus()
-  await expect(daemonFetch('/v1/things')).rejects.toThrow(SERVICE_OFFLINE)
+  await checkLocalService()
+  await expect(localServiceFetch('/v1/things')).rejects.toThrow(SERVICE_OFFLINE)
 })
 
 test('another program that has the port of the service is not taken for it', async () => {
@@ -55,29 +55,29 @@ test('another program that has the port of the service is not taken for it', asy
   await new Promise<void>((ready) => other.listen(0, '127.0.0.1', ready))
   onTestFinished(() => void other.close())
   writeEndpoint(`http://127.0.0.1:${(other.address() as AddressInfo).port}`)
-  expect(await getDaemonStatus()).toMatchObject({ reachable: false })
+  expect(await checkLocalService()).toMatchObject({ reachable: false })
   const notes = { method: 'PUT', body: 'notes' }
-  await expect(daemonFetch('/v1/things', notes)).rejects.toThrow(SERVICE_OFFLINE)
+  await expect(localServiceFetch('/v1/things', notes)).rejects.toThrow(SERVICE_OFFLINE)
   writeEndpoint()
   answer('PUT /v1/things', {})
-  expect((await daemonFetch('/v1/things', notes)).ok).toBe(true)
+  expect((await localServiceFetch('/v1/things', notes)).ok).toBe(true)
 })
 
 test('a request that may have been half consumed is not sent twice', async () => {
-  await getDaemonStatus()
+  await checkLocalService()
   requests.length = 0
   answer('POST /stream', { status: 401 })
   const body = new Blob(['once']).stream()
   const streamed = { method: 'POST', body, duplex: 'half' } as RequestInit
-  expect((await daemonFetch('/stream', streamed)).status).toBe(401)
+  expect((await localServiceFetch('/stream', streamed)).status).toBe(401)
 
   answer('GET /slow', () => new Promise(() => {}))
-  await expect(daemonFetch('/slow', { signal: AbortSignal.timeout(50) })).rejects.toThrow('timeout')
+  await expect(localServiceFetch('/slow', { signal: AbortSignal.timeout(50) })).rejects.toThrow('timeout')
   expect(requests.map((request) => request.route)).toEqual(['POST /stream', 'GET /slow'])
 })
 
 test('what the service may have done before the connection broke is asked for again only if that does no harm', async () => {
-  await getDaemonStatus()
+  await checkLocalService()
   for (const [method, isHarmlessTwice, times] of [
     ['POST', undefined, 1],
     ['POST', true, 2],
@@ -85,7 +85,7 @@ test('what the service may have done before the connection broke is asked for ag
   ] as const) {
     answer(`${method} /v1/things`, { cuts: true }, {})
     requests.length = 0
-    const outcome = daemonFetch('/v1/things', { method, body: 'a', isHarmlessTwice })
+    const outcome = localServiceFetch('/v1/things', { method, body: 'a', isHarmlessTwice })
     if (times === 1) await expect(outcome).rejects.toThrow(AnswerLost)
     else expect((await outcome).ok).toBe(true)
     expect(requests).toHaveLength(times)
@@ -110,12 +110,12 @@ test('a caller with a signal of its own waits as long as it likes, and reads wha
   await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
   onTestFinished(() => void server.close())
   writeEndpoint(`http://127.0.0.1:${(server.address() as AddressInfo).port}`)
-  await getDaemonStatus()
+  await checkLocalService()
   await shortenPatience()
-  const givenUp = expect(daemonFetch('/v1/slow').then((response) => response.text())).rejects.toThrow()
+  const givenUp = expect(localServiceFetch('/v1/slow').then((response) => response.text())).rejects.toThrow()
 
   const cancel = new AbortController()
-  const response = await daemonFetch('/v1/slow', { signal: cancel.signal })
+  const response = await localServiceFetch('/v1/slow', { signal: cancel.signal })
   const pieces = response.body!.pipeThrough(new TextDecoderStream()).getReader()
   expect((await pieces.read()).value).toBe('early')
   expect((await pieces.read()).value).toBe('late')
@@ -126,11 +126,11 @@ test('a caller with a signal of its own waits as long as it likes, and reads wha
 
 test('the health check says what is wrong', async () => {
   answer('GET /health', {})
-  expect(await getDaemonStatus()).toEqual({ reachable: true, baseUrl: programsUrl, pid: 42 })
+  expect(await checkLocalService()).toEqual({ reachable: true, baseUrl: programsUrl, pid: 42 })
   expect(requests[0]!.headers.authorization).toBeUndefined()
 
   answer('GET /health', { status: 503 })
-  expect(await getDaemonStatus()).toEqual({
+  expect(await checkLocalService()).toEqual({
     reachable: false,
     baseUrl: programsUrl,
     pid: 42,
@@ -138,14 +138,14 @@ test('the health check says what is wrong', async () => {
   })
 
   rmSync(dataPath('daemon.endpoint.json'))
-  expect(await getDaemonStatus()).toEqual({
+  expect(await checkLocalService()).toEqual({
     reachable: false,
     error: 'daemon not running (no endpoint file)',
   })
-  await expect(daemonFetch('/v1/me')).rejects.toThrow(SERVICE_OFFLINE)
+  await expect(localServiceFetch('/v1/me')).rejects.toThrow(SERVICE_OFFLINE)
 
   writeFileSync(dataPath('daemon.endpoint.json'), '{"http":{"token": s3cret}}')
-  expect((await getDaemonStatus()).error).not.toContain('s3cret')
+  expect((await checkLocalService()).error).not.toContain('s3cret')
 })
 
 test('only a clear word signs the user out', async () => {

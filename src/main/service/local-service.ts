@@ -1,4 +1,4 @@
-import type { DaemonStatus, Identity } from '../../shared/contract/system.ts'
+import type { Identity, LocalServiceStatus } from '../../shared/contract/system.ts'
 import { SERVICE_OFFLINE } from '../../shared/service-state.ts'
 import { errMsg } from '../../shared/text.ts'
 import { onlyText, record } from '../../shared/untrusted.ts'
@@ -43,7 +43,7 @@ async function resolve(force = false): Promise<Endpoint> {
   return cached
 }
 
-/** For `daemonFetch`: the address of the service's tools, which only the service knows. */
+/** For `localServiceFetch`: the address of the service's tools, which only the service knows. */
 export const TOOLS = ''
 
 /**
@@ -51,7 +51,7 @@ export const TOOLS = ''
  * with another token is found again within the call. What may have been carried out already is sent a second time only
  * if that does no harm, and fails with `AnswerLost` otherwise. A caller with a signal decides alone how long it waits.
  */
-export async function daemonFetch(
+export async function localServiceFetch(
   path: string,
   init: ServiceRequest = {},
   mayRepeat = true,
@@ -72,12 +72,12 @@ export async function daemonFetch(
     cached = null
     if (!isHarmlessTwice && !hasReachedNobody(error)) throw new AnswerLost(SERVICE_OFFLINE, { cause: error })
     if (!mayRepeat || !isReplayable(init.body)) throw new Error(SERVICE_OFFLINE, { cause: error })
-    return daemonFetch(path, init, false)
+    return localServiceFetch(path, init, false)
   }
   if (response.status !== 401 || !mayRepeat || !isReplayable(init.body)) return response
   await response.body?.cancel()
   cached = null
-  return daemonFetch(path, init, false)
+  return localServiceFetch(path, init, false)
 }
 
 class OtherProgram extends Error {}
@@ -105,7 +105,7 @@ function isReplayable(body: RequestInit['body']): boolean {
   )
 }
 
-export async function getDaemonStatus(): Promise<DaemonStatus> {
+export async function checkLocalService(): Promise<LocalServiceStatus> {
   try {
     const { url, pid } = await resolve(true)
     const baseUrl = new URL(url).origin
@@ -148,7 +148,7 @@ export async function readIdentity(): Promise<Identity | null> {
 }
 
 async function askIdentity(): Promise<Identity | null> {
-  const response = await daemonFetch('/v1/me')
+  const response = await localServiceFetch('/v1/me')
   if (!response.ok) {
     await response.body?.cancel()
     return response.status === 401 ? { signedIn: false } : null

@@ -11,7 +11,7 @@ import {
   writeEndpoint,
 } from '../../testing/local-programs.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { AnswerLost, getDaemonStatus } from './local-service.ts'
+import { AnswerLost, checkLocalService } from './local-service.ts'
 import { mcpListTools, mcpToolCall, skillUsed } from './tool-client.ts'
 
 useFreshHome()
@@ -68,7 +68,7 @@ test('a restarted service is found again at the address that its file names', as
 })
 
 test('a service that does not answer is told apart from a tool that fails', async () => {
-  await getDaemonStatus()
+  await checkLocalService()
   answer('POST /mcp', () => new Promise(() => {}))
   requests.length = 0
   await expect(mcpToolCall('a', {}, 50)).rejects.toThrow("Ombrel's background service timed out")

@@ -5,7 +5,7 @@ import { SERVICE_OFFLINE } from '../../shared/service-state.ts'
 import { errMsg } from '../../shared/text.ts'
 import { isRecord, parsedJson, texts } from '../../shared/untrusted.ts'
 import { createHook } from '../foundation/hook.ts'
-import { AnswerLost, assureAccount, daemonFetch, TOOLS } from './local-service.ts'
+import { AnswerLost, assureAccount, localServiceFetch, TOOLS } from './local-service.ts'
 
 /** What the tool server answers; which fields are there depends on the method. */
 interface ToolReply {
@@ -83,7 +83,7 @@ async function rpc(
   await assureAccount()
   const signal = AbortSignal.timeout(timeoutMs)
   const lost = () => new AnswerLost(signal.aborted ? TIMED_OUT : SERVICE_OFFLINE)
-  const response = await daemonFetch(TOOLS, {
+  const response = await localServiceFetch(TOOLS, {
     method: 'POST',
     headers: {
       'Content-Type': 'application/json',

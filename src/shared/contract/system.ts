@@ -6,7 +6,7 @@ export interface StartupStatus {
   error?: string
 }
 
-export interface DaemonStatus {
+export interface LocalServiceStatus {
   reachable: boolean
   /** It does not answer yet, but was started a moment ago. */
   isStarting?: true
@@ -56,7 +56,7 @@ export type HandoffContext = Record<string, unknown>
 
 export interface SystemRequests {
   'startup:status': () => StartupStatus
-  'daemon:status': () => DaemonStatus
+  'daemon:status': () => LocalServiceStatus
   'daemon:identity': () => Identity
   'daemon:restart': () => void
   'update:state': () => UpdateState

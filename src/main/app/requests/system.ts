@@ -25,7 +25,7 @@ import {
 } from '../../foundation/system/permissions.ts'
 import { getIdentity } from '../../service/local-service.ts'
 import { getStartupStatus } from '../../service/supervision/startup-status.ts'
-import { getServiceStatus, restartDaemon } from '../../service/supervision/supervision.ts'
+import { getServiceStatus, restartLocalService } from '../../service/supervision/supervision.ts'
 import { focusMainWindow, sendToMainWindow } from '../../windows/main-window.ts'
 import { hidePopover, setPopoverHeight } from '../../windows/popover.ts'
 import { completeOnboarding } from '../after-onboarding.ts'
@@ -52,7 +52,7 @@ export const systemHandlers: HandlersOf<SystemRequests> = {
     if (isBusy && (await getServiceStatus()).reachable) {
       throw new Error('A meeting is being recorded — end it first, then restart.')
     }
-    await restartDaemon({ requireReachable: true })
+    await restartLocalService({ requireReachable: true })
   },
 
   'update:state': getUpdateState,

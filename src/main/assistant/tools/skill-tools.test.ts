@@ -1,7 +1,7 @@
 // These tests call the skills of a simulated local service.
 
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { startDaemon, type TestDaemon, testGateway } from '../../../../stand-ins/testing.ts'
+import { startLocalService, type TestLocalService, testGateway } from '../../../../stand-ins/testing.ts'
 import { createDesk } from '../../../platform/desk/desk.ts'
 import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
@@ -21,13 +21,13 @@ const { getConsentNoticePayload } = await import('../../windows/consent-window.t
 const { setSkillEnabled } = await import('../../foundation/settings.ts')
 const { invalidateSkillCache } = await import('../../service/skills.ts')
 
-let service: TestDaemon
+let service: TestLocalService
 let desk: ReturnType<typeof createDesk>
 beforeEach(async () => {
   desk = createDesk()
   useDesktop(desk)
   invalidateSkillCache()
-  service = await startDaemon({ conversation: 'none', gatewayUrl: gateway.url })
+  service = await startLocalService({ conversation: 'none', gatewayUrl: gateway.url })
 })
 afterEach(() => service.stop())
 

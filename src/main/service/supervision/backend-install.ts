@@ -8,15 +8,15 @@ import { compareVersions } from '../../foundation/versions.ts'
 import { getActiveSession } from '../active-session.ts'
 import { syncSkillsCatalog } from '../skills-catalog.ts'
 import { bundledBackendVersion, execVersion, readStamp } from './backend-version.ts'
-import { ensureDaemonAgent, supervisingUser } from './service-agent.ts'
-import { startDaemonWatchdog } from './service-watchdog.ts'
+import { ensureServiceAgent, supervisingUser } from './service-agent.ts'
+import { startServiceWatchdog } from './service-watchdog.ts'
 import { endEndpointProcess } from './serving-process.ts'
-import { reconcileRunningDaemon, restartDaemon } from './supervision.ts'
+import { restartLocalService, restoreSupervisedService } from './supervision.ts'
 import { ensureTrayAgent } from './tray-agent.ts'
 
 interface Copied {
   /** A new local service lies in the data folder. */
-  newDaemon: boolean
+  newService: boolean
   /** The service has to register other skills than before. */
   newSkills: boolean
 }
@@ -34,10 +34,10 @@ export async function ensureBackendInstalled(): Promise<void> {
   if (!desktop.application.isPackaged || !existsSync(join(resDir, 'bin'))) return
 
   const copied = await copyFromBundle(resDir)
-  await attempt('daemon agent setup failed', () => setUpDaemonAgent(copied.newDaemon))
-  if (copied.newSkills && !copied.newDaemon) await restartForSkills()
-  await attempt('daemon reconcile failed', reconcileRunningDaemon)
-  startDaemonWatchdog()
+  await attempt('daemon agent setup failed', () => setUpServiceAgent(copied.newService))
+  if (copied.newSkills && !copied.newService) await restartForSkills()
+  await attempt('daemon reconcile failed', restoreSupervisedService)
+  startServiceWatchdog()
   await attempt('tray agent setup failed', ensureTrayAgent)
 }
 
@@ -51,14 +51,14 @@ async function attempt(failure: string, step: () => void | Promise<void>): Promi
 }
 
 async function copyFromBundle(resDir: string): Promise<Copied> {
-  const copied: Copied = { newDaemon: false, newSkills: false }
+  const copied: Copied = { newService: false, newSkills: false }
   await attempt('install failed', async () => {
     const bundled = await bundledBackendVersion(resDir)
     const installed = await execVersion(dataPath('bin', 'ombrel-daemon'))
     if (!installed || compareVersions(installed, bundled) < 0) {
       console.log(`[backend] installing backend v${bundled} (had ${installed ?? 'none'})`)
       await installBackendFromBundle(resDir)
-      copied.newDaemon = true
+      copied.newService = true
       return
     }
     copied.newSkills = syncSkillsCatalog()
@@ -111,14 +111,14 @@ function refreshAssistIfChanged(resDir: string): void {
   console.log('[backend] refreshed Ombrel-Assist.app from the bundle')
 }
 
-async function setUpDaemonAgent(isNewDaemon: boolean): Promise<void> {
-  const mayRestart = isNewDaemon && !(await getActiveSession())
-  if (isNewDaemon && !mayRestart) {
+async function setUpServiceAgent(isNewService: boolean): Promise<void> {
+  const mayRestart = isNewService && !(await getActiveSession())
+  if (isNewService && !mayRestart) {
     console.log('[backend] new daemon installed but a recording is active — restart deferred')
   }
   const uid = supervisingUser()
   if (mayRestart && uid) await endEndpointProcess(uid, { force: 'a new daemon was installed' })
-  ensureDaemonAgent(mayRestart)
+  ensureServiceAgent(mayRestart)
 }
 
 async function restartForSkills(): Promise<void> {
@@ -127,5 +127,5 @@ async function restartForSkills(): Promise<void> {
     return
   }
   console.log('[backend] restarting daemon to register the new skills')
-  await attempt('daemon restart failed', restartDaemon)
+  await attempt('daemon restart failed', restartLocalService)
 }

@@ -1,11 +1,11 @@
 import { ensureBackendInstalled } from './backend-install.ts'
 import { bringUp } from './coming-up.ts'
-import { ensureDaemonRunning } from './supervision.ts'
+import { ensureServiceRuns } from './supervision.ts'
 
 /** Installs what is new in this build and makes sure that the local service runs. */
 export function bootstrapBackend(): Promise<void> {
   return bringUp(async () => {
     await ensureBackendInstalled()
-    await ensureDaemonRunning()
+    await ensureServiceRuns()
   })
 }

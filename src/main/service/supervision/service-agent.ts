@@ -4,11 +4,11 @@ import { delay } from '../../foundation/delay.ts'
 import { runningWork } from '../../foundation/running-work.ts'
 import { runCommand } from '../../foundation/system/system-command.ts'
 import { describeAgent, installedText, launchAgentFile, replaceAgent, userId } from './launch-agent.ts'
-import { daemonBinaryPath, daemonBinaryTime, isInstalledDaemon } from './service-binary.ts'
+import { isInstalledService, serviceBinaryPath, serviceBinaryTime } from './service-binary.ts'
 
 // launchd starts the local service, starts it again after any exit and lets it outlive the application.
 
-interface DaemonServiceInfo {
+interface LaunchdServiceInfo {
   running: boolean
   pid: number | null
   state: string
@@ -25,20 +25,20 @@ let agentSwapDeferred = false
 
 /** The user whose launchd looks after the service; null off macOS and for a service that isn't the installed one. */
 export function supervisingUser(): string | null {
-  return process.platform === 'darwin' && isInstalledDaemon() ? userId() : null
+  return process.platform === 'darwin' && isInstalledService() ? userId() : null
 }
 
 /** Whether launchd is expected to start the service, though it may have refused its latest property list. */
-export function daemonAgentInstalled(): boolean {
+export function hasServiceAgent(): boolean {
   return supervisingUser() !== null && (existsSync(launchAgentFile(LABEL)) || existsSync(markerFile()))
 }
 
 /** Whether launchd took the service over, so that a restart has to go through it. */
-export function daemonSupervised(): boolean {
+export function isSupervisedByLaunchd(): boolean {
   return existsSync(launchAgentFile(LABEL)) && existsSync(markerFile())
 }
 
-export function daemonServiceInfo(uid: string): DaemonServiceInfo {
+export function launchdServiceInfo(uid: string): LaunchdServiceInfo {
   const { status, output } = runCommand('launchctl', 'print', serviceTarget(uid))
   const pid = /\bpid = (\d+)/.exec(output)?.[1]
   const state = /state = (.*)/.exec(output)?.[1]?.trim()
@@ -50,13 +50,13 @@ export function daemonServiceInfo(uid: string): DaemonServiceInfo {
 }
 
 /** Brings launchd's agent for the service in line with this build; a change waits until no recording runs. */
-export function ensureDaemonAgent(forceRestart: boolean): void {
+export function ensureServiceAgent(forceRestart: boolean): void {
   const uid = supervisingUser()
-  if (!uid || daemonBinaryTime() === null) return
+  if (!uid || serviceBinaryTime() === null) return
   // Two hours between starts once left a gap in which an MCP bridge started a copy that nobody supervised.
   const agent = describeAgent({
     label: LABEL,
-    programArguments: [daemonBinaryPath(), '--daemon'],
+    programArguments: [serviceBinaryPath(), '--daemon'],
     throttleSeconds: 60,
     logName: 'daemon-launchd.log',
   })
@@ -91,11 +91,11 @@ export function ensureDaemonAgent(forceRestart: boolean): void {
 export function applyDeferredAgentChange(): void {
   if (!agentSwapDeferred || runningWork.isRecording) return
   console.log('[backend] recording over — applying the deferred LaunchAgent update')
-  ensureDaemonAgent(false)
+  ensureServiceAgent(false)
 }
 
 /** Has launchd end the service and start it anew; the service may answer only later. */
-export async function bounceDaemonService(uid: string, why: string): Promise<void> {
+export async function restartThroughLaunchd(uid: string, why: string): Promise<void> {
   const bootout = runCommand('launchctl', 'bootout', serviceTarget(uid))
   let waits = 0
   while (waits < UNLOAD_POLLS && runCommand('launchctl', 'print', serviceTarget(uid)).status === 0) {

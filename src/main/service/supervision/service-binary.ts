@@ -3,7 +3,7 @@ import { statSync } from 'node:fs'
 import { dataPath } from '../../foundation/data-folder.ts'
 
 /** The local service's executable. */
-export function daemonBinaryPath(): string {
+export function serviceBinaryPath(): string {
   return process.env.OMBREL_DAEMON_BIN || dataPath('bin', 'ombrel-daemon')
 }
 
@@ -12,28 +12,28 @@ export const OWN_SERVER = 'ombrel'
 
 /** How an AI application starts Ombrel's own tool server. */
 export function ownServerEntry(): { command: string; args: string[] } {
-  return { command: daemonBinaryPath(), args: ['--mcp-stdio'] }
+  return { command: serviceBinaryPath(), args: ['--mcp-stdio'] }
 }
 
 /** The installed service is launchd's on macOS; an executable of somebody's choice is only this application's. */
-export function isInstalledDaemon(): boolean {
+export function isInstalledService(): boolean {
   return !process.env.OMBREL_DAEMON_BIN
 }
 
 /** When the executable was written, in epoch milliseconds; null when there is none. */
-export function daemonBinaryTime(): number | null {
-  const file = statSync(daemonBinaryPath(), { throwIfNoEntry: false })
+export function serviceBinaryTime(): number | null {
+  const file = statSync(serviceBinaryPath(), { throwIfNoEntry: false })
   return file?.isFile() ? file.mtimeMs : null
 }
 
 /** Process ids are used again: a command line tells whether one is still the service's. */
-export function isDaemonCommand(commandLine: string): boolean {
-  return commandLine.includes(isInstalledDaemon() ? 'ombrel-daemon' : daemonBinaryPath())
+export function isServiceCommand(commandLine: string): boolean {
+  return commandLine.includes(isInstalledService() ? 'ombrel-daemon' : serviceBinaryPath())
 }
 
 /** Starts the service so that it outlives this process. What the system refuses only later is told to `failed`. */
-export function spawnDaemon(failed: (error: Error) => void): void {
-  const service = spawn(daemonBinaryPath(), ['--daemon'], { detached: true, stdio: 'ignore' })
+export function spawnService(failed: (error: Error) => void): void {
+  const service = spawn(serviceBinaryPath(), ['--daemon'], { detached: true, stdio: 'ignore' })
   service.on('error', failed)
   service.unref()
 }

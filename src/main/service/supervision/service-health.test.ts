@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import { daemonLooksStale } from './service-health.ts'
+import { whyServiceIsStale } from './service-health.ts'
 
 test('the process behind the endpoint file is stale when', () => {
   const installed = Date.parse('2030-05-10T03:00:00Z')
   const later = installed + 600_000
   const daemon = '/Users/kim/.ombrel/bin/ombrel-daemon --daemon'
   const predates = 'the running daemon predates the installed binary'
-  const cases: [ReturnType<typeof daemonLooksStale>, ...Parameters<typeof daemonLooksStale>][] = [
+  const cases: [ReturnType<typeof whyServiceIsStale>, ...Parameters<typeof whyServiceIsStale>][] = [
     [null, '', installed - 1e9, installed, { endpoint: 1, launchd: null }],
     [
       'an MCP bridge is serving the endpoint instead of the supervised daemon',
@@ -36,5 +36,5 @@ test('the process behind the endpoint file is stale when', () => {
     [null, daemon, later, installed, { endpoint: 58368, launchd: 58368 }],
     [null, daemon, later, installed, { endpoint: 58368 }],
   ]
-  for (const [reason, ...process] of cases) expect(daemonLooksStale(...process)).toBe(reason)
+  for (const [reason, ...process] of cases) expect(whyServiceIsStale(...process)).toBe(reason)
 })

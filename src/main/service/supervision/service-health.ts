@@ -9,7 +9,7 @@ interface ServicePids {
 }
 
 /** Why the process behind the endpoint file has to be ended, or null when it may stay. Times are epoch milliseconds. */
-export function daemonLooksStale(
+export function whyServiceIsStale(
   commandLine: string,
   startedAt: number,
   binaryTime: number,

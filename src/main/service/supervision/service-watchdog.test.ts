@@ -3,27 +3,27 @@ import { createDesk } from '../../../platform/desk/desk.ts'
 import { useDesktop } from '../../../platform/desktop.ts'
 import { useMac } from '../../../testing/mac.ts'
 import { setRunningWork } from '../../foundation/running-work.ts'
-import { getDaemonStatus } from '../local-service.ts'
-import { startDaemonWatchdog } from './service-watchdog.ts'
-import { restartDaemon } from './supervision.ts'
+import { checkLocalService } from '../local-service.ts'
+import { startServiceWatchdog } from './service-watchdog.ts'
+import { restartLocalService } from './supervision.ts'
 
-vi.mock('../local-service.ts', () => ({ getDaemonStatus: vi.fn() }))
-vi.mock('./supervision.ts', () => ({ restartDaemon: vi.fn(async () => {}) }))
+vi.mock('../local-service.ts', () => ({ checkLocalService: vi.fn() }))
+vi.mock('./supervision.ts', () => ({ restartLocalService: vi.fn(async () => {}) }))
 useMac()
 
 /** How often the service is restarted while the watchdog looks at it so many times, every 20 s. */
 async function restarts(looks: number, reachable: boolean): Promise<number> {
-  vi.mocked(getDaemonStatus).mockResolvedValue({ reachable })
-  vi.mocked(restartDaemon).mockClear()
+  vi.mocked(checkLocalService).mockResolvedValue({ reachable })
+  vi.mocked(restartLocalService).mockClear()
   await vi.advanceTimersByTimeAsync(looks * 20_000)
-  return vi.mocked(restartDaemon).mock.calls.length
+  return vi.mocked(restartLocalService).mock.calls.length
 }
 
 test('a service that stays silent for a minute is restarted, at most every three minutes', async () => {
   vi.useFakeTimers()
   useDesktop(createDesk({ isPackaged: true }))
-  startDaemonWatchdog()
-  startDaemonWatchdog()
+  startServiceWatchdog()
+  startServiceWatchdog()
 
   expect(await restarts(2, false)).toBe(0)
   expect(await restarts(1, true)).toBe(0)

@@ -1,8 +1,8 @@
 import { desktop } from '../../../platform/desktop.ts'
 import { runningWork } from '../../foundation/running-work.ts'
-import { getDaemonStatus } from '../local-service.ts'
+import { checkLocalService } from '../local-service.ts'
 import { applyDeferredAgentChange } from './service-agent.ts'
-import { restartDaemon } from './supervision.ts'
+import { restartLocalService } from './supervision.ts'
 
 const WATCHDOG_TICK_MS = 20_000
 const WATCHDOG_MISSES = 3
@@ -13,13 +13,13 @@ let watchdogMisses = 0
 let watchdogLastHeal = 0
 
 /** Restarts a service that stopped answering, for as long as the application runs. */
-export function startDaemonWatchdog(): void {
+export function startServiceWatchdog(): void {
   if (timer || !desktop.application.isPackaged || process.platform !== 'darwin') return
   timer = setInterval(tick, WATCHDOG_TICK_MS)
 }
 
 async function tick(): Promise<void> {
-  const { reachable, error } = await getDaemonStatus()
+  const { reachable, error } = await checkLocalService()
   if (reachable) {
     watchdogMisses = 0
     catchUpOnAgent()
@@ -31,7 +31,7 @@ async function tick(): Promise<void> {
   watchdogLastHeal = Date.now()
   watchdogMisses = 0
   console.warn(`[backend] watchdog: daemon unreachable for 60s (${error ?? ''}) — restarting it`)
-  await restartDaemon().catch((failure) => console.error('[backend] watchdog restart failed:', failure))
+  await restartLocalService().catch((failure) => console.error('[backend] watchdog restart failed:', failure))
 }
 
 function catchUpOnAgent(): void {

@@ -1,9 +1,9 @@
 import { delay } from '../../foundation/delay.ts'
 import { runCommand } from '../../foundation/system/system-command.ts'
 import { readEndpointFile } from '../endpoint-file.ts'
-import { daemonServiceInfo } from './service-agent.ts'
-import { daemonBinaryTime, isDaemonCommand } from './service-binary.ts'
-import { daemonLooksStale } from './service-health.ts'
+import { launchdServiceInfo } from './service-agent.ts'
+import { isServiceCommand, serviceBinaryTime } from './service-binary.ts'
+import { whyServiceIsStale } from './service-health.ts'
 
 const END_POLLS = 15
 const END_POLL_MS = 400
@@ -27,9 +27,9 @@ export async function endEndpointProcess(
   if (!serving) return null
   const reason =
     force ??
-    daemonLooksStale(serving.commandLine, serving.startedAt, daemonBinaryTime() ?? 0, {
+    whyServiceIsStale(serving.commandLine, serving.startedAt, serviceBinaryTime() ?? 0, {
       endpoint: serving.pid,
-      launchd: daemonServiceInfo(uid).pid,
+      launchd: launchdServiceInfo(uid).pid,
     })
   if (!reason) return null
   console.warn(`[backend] ${reason} (pid ${serving.pid}) — ending it`)
@@ -50,7 +50,7 @@ async function servingProcess(): Promise<ServingProcess | null> {
   if (!written || !Number.isInteger(written.pid) || written.pid <= 1) return null
   const { pid, startedAt } = written
   const commandLine = runCommand('ps', '-o', 'command=', '-p', String(pid)).output.trim()
-  return isDaemonCommand(commandLine) ? { pid, startedAt, commandLine } : null
+  return isServiceCommand(commandLine) ? { pid, startedAt, commandLine } : null
 }
 
 /** Asks the process to end and waits for it, 6 s at most. */

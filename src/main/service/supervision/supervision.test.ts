@@ -9,8 +9,8 @@ import { answer, programsUrl, useLocalPrograms } from '../../../testing/local-pr
 import { writeProgram } from '../../../testing/mac.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { setRunningWork } from '../../foundation/running-work.ts'
-import { applyDeferredAgentChange, ensureDaemonAgent } from './service-agent.ts'
-import { getServiceStatus, reconcileRunningDaemon, restartDaemon } from './supervision.ts'
+import { applyDeferredAgentChange, ensureServiceAgent } from './service-agent.ts'
+import { getServiceStatus, restartLocalService, restoreSupervisedService } from './supervision.ts'
 
 // A clock that runs ahead would end the requests to the service before they have arrived.
 const waits = vi.hoisted(() => ({ areSkipped: false }))
@@ -60,15 +60,15 @@ function serveWith(program: string): ChildProcess {
 }
 
 test("launchd's agent is written once, and a change of it waits for the recording to end", () => {
-  ensureDaemonAgent(false)
+  ensureServiceAgent(false)
   expect(systemCalls()).toEqual([bootout, bootout.replace('gui', 'user'), bootstrap])
   const written = readFileSync(agentFile(), 'utf8')
-  ensureDaemonAgent(false)
+  ensureServiceAgent(false)
   expect(systemCalls()).toEqual([bootstrap])
 
   setRunningWork({ isRecording: true })
   writeFileSync(agentFile(), 'of an older build')
-  ensureDaemonAgent(false)
+  ensureServiceAgent(false)
   applyDeferredAgentChange()
   expect(systemCalls()).toEqual([])
   setRunningWork({ isRecording: false })
@@ -84,17 +84,17 @@ test("launchd's agent is written once, and a change of it waits for the recordin
 })
 
 test('a supervised service is restarted by launchd', async () => {
-  ensureDaemonAgent(false)
+  ensureServiceAgent(false)
   systemCalls()
-  await restartDaemon()
+  await restartLocalService()
   expect(systemCalls()).toEqual([bootout, print, bootstrap])
 })
 
 test('a service that launchd refused is restarted directly', async () => {
   launchdRefuses()
-  ensureDaemonAgent(false)
+  ensureServiceAgent(false)
   systemCalls()
-  await restartDaemon()
+  await restartLocalService()
   expect(systemCalls()).toEqual(['pkill -x ombrel-daemon'])
   await vi.waitUntil(() => existsSync(join(homedir(), 'started')))
   expect(readFileSync(join(homedir(), 'started'), 'utf8')).toBe('--daemon\n')
@@ -104,7 +104,7 @@ test('a restart that must succeed says when the service stays silent', async () 
   answer('GET /health', { status: 503 })
   rmSync(dataPath('bin', 'ombrel-daemon'))
   waits.areSkipped = true
-  await expect(restartDaemon({ requireReachable: true })).rejects.toThrow(
+  await expect(restartLocalService({ requireReachable: true })).rejects.toThrow(
     'still not answering after 10 s (health 503) — see ~/.ombrel/logs',
   )
 })
@@ -112,23 +112,23 @@ test('a restart that must succeed says when the service stays silent', async () 
 test('a service that does not answer is starting only until its start has succeeded or failed', async () => {
   answer('GET /health', { status: 503 })
   waits.areSkipped = true
-  const restart = restartDaemon()
+  const restart = restartLocalService()
   expect(await getServiceStatus()).toMatchObject({ reachable: false, isStarting: true })
   await restart
   expect(await getServiceStatus()).not.toHaveProperty('isStarting')
 })
 
 test('a process that serves in the place of the supervised one is ended', async () => {
-  ensureDaemonAgent(false)
+  ensureServiceAgent(false)
   const orphan = serveWith(dataPath('bin', 'ombrel-daemon'))
   systemCalls()
-  await reconcileRunningDaemon()
+  await restoreSupervisedService()
   expect(orphan.signalCode).toBe('SIGTERM')
   expect(systemCalls()).toEqual([print, print, bootout, print, bootstrap])
 
   // The id in the endpoint file has passed on to another program.
   const other = serveWith(writeService('something-else'))
-  await reconcileRunningDaemon()
+  await restoreSupervisedService()
   expect(other.signalCode).toBeNull()
   expect(systemCalls()).toEqual([print])
 })
@@ -138,7 +138,7 @@ test('of an executable of choice only the process that serves this data folder i
   vi.stubEnv('OMBREL_DAEMON_BIN', chosen)
   const namesake = serveWith(chosen)
   const serving = serveWith(chosen)
-  await restartDaemon()
+  await restartLocalService()
   expect(systemCalls()).toEqual([])
   expect([namesake.signalCode, serving.signalCode]).toEqual([null, 'SIGTERM'])
 })
