@@ -98,7 +98,7 @@ import { notesEmail } from './main/sharing/notes/notes-email.ts'
 import { notesParts } from './main/sharing/notes/notes-parts.ts'
 import { fileOf, placeFor, readSharedPage } from './main/sharing/received/shared-page.ts'
 import { isEvergreenCommitment } from './main/tasks/evergreen.ts'
-import { harvestProgress } from './main/tasks/schedules/progress-notes.ts'
+import { splitProgressNotes } from './main/tasks/schedules/progress-notes.ts'
 import { bannerText } from './main/turns/background/notify.ts'
 import { splitChips } from './shared/chat/action-chip.ts'
 import type { MemoryEntry } from './shared/contract/memory.ts'
@@ -188,8 +188,8 @@ describe('no text takes long to read as', () => {
     'another version': (text) => mergeTexts(text, `${text}\n${text}`, `a\n${text}`),
     'a commitment': (text) => [isEvergreenCommitment(text), isEvergreenCommitment(`take my ${text}`)],
     'notes on progress': (text) => [
-      harvestProgress(`\`\`\`progress\n${text}`),
-      harvestProgress(text.replaceAll(' ', '\n```progress\n')),
+      splitProgressNotes(`\`\`\`progress\n${text}`),
+      splitProgressNotes(text.replaceAll(' ', '\n```progress\n')),
     ],
     'a link': (text) => [callService(text), withoutMailFilters(`https://urldefense.com/v3/__${text}`)],
     'which meeting is meant': (text) => [

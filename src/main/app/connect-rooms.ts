@@ -8,7 +8,7 @@ import { armAgain } from '../dictation/dictation.ts'
 import {
   closeTickedLoop,
   dropDeletedMeeting,
-  followRewordedActions,
+  updateActionKeysOfLoops,
 } from '../followups/sync-with-meetings.ts'
 import { syncLoopsWithTodosSoon } from '../followups/sync-with-todos.ts'
 import { pump } from '../heartbeat/pump.ts'
@@ -31,12 +31,12 @@ import { skillUsed } from '../service/tool-client.ts'
 import { offerNotes } from '../sharing/notes/notes-banner.ts'
 import { followMovedPage, keepOfGone } from '../sharing/share-records.ts'
 import { actionTicked } from '../tasks/action-ticks.ts'
-import { forgetMeetingCommitments } from '../tasks/commitment-nudges.ts'
-import { followActions } from '../tasks/reworded-actions.ts'
+import { deleteMeetingNudges } from '../tasks/commitment-nudges.ts'
+import { updateActionKeys } from '../tasks/reworded-actions.ts'
 import { schedulesChanged } from '../tasks/schedules/schedule-store.ts'
 import { reminderSet, runWanted } from '../tasks/schedules/schedules.ts'
 import { todosChanged } from '../tasks/todos.ts'
-import { workPosted } from '../tasks/work-queue.ts'
+import { workQueued } from '../tasks/work-queue.ts'
 import { assistantFree, beginNextTurn } from '../turns/turn-slot.ts'
 import { pushToAll } from '../windows/push.ts'
 import { broadcastConnectionsChanged } from './connections-changed.ts'
@@ -47,12 +47,12 @@ export function connectRooms(): void {
   accountWaits.on((sentence) => pushToAll('account:waits', sentence))
   actionTicked.on(closeTickedLoop)
   actionTicked.on(scheduleTodosPublish)
-  actionsReworded.on(followActions)
-  actionsReworded.on(followRewordedActions)
+  actionsReworded.on(updateActionKeys)
+  actionsReworded.on(updateActionKeysOfLoops)
   assistantFree.on(pump)
   connectionsChanged.on(broadcastConnectionsChanged)
   helperConnected.on(armAgain)
-  meetingDeleted.on(forgetMeetingCommitments)
+  meetingDeleted.on(deleteMeetingNudges)
   meetingDeleted.on(dropDeletedMeeting)
   meetingDeleted.on((id) => keepOfGone({ kind: 'meeting', id }))
   identityRead.on(followIdentity)
@@ -74,7 +74,7 @@ export function connectRooms(): void {
   todosChanged.on(syncLoopsWithTodosSoon)
   signInPhase.on((phase) => pushToAll('account:phase', phase))
   signInPhase.on(catchUpAfterSignIn)
-  workPosted.on(pump)
+  workQueued.on(pump)
 }
 
 /** Without an account no summary gets written: the user was told that it would be finished after the sign-in. */

@@ -34,7 +34,7 @@ import { finishStartup, getStartupStatus } from '../service/supervision/startup-
 import { mendEarlierCopies } from '../sharing/earlier-copies.ts'
 import { tellInterruptedNotes } from '../sharing/notes/outgoing-notes.ts'
 import { startSharePull } from '../sharing/received/pull-shared.ts'
-import { sweepTaskProgress } from '../tasks/schedules/progress-notes.ts'
+import { deleteOrphanedProgress } from '../tasks/schedules/progress-notes.ts'
 import { liveWindowJustFocused, warmLiveWindow } from '../windows/live-window.ts'
 import { createMainWindow, focusMainWindow, getMainWindow, mainPageReady } from '../windows/main-window.ts'
 import { togglePaletteWindow } from '../windows/palette-window.ts'
@@ -121,7 +121,7 @@ function startTheRest(): void {
   setTimeout(tidyQuietly, TIDY_MEMORIES_MS).unref()
   setTimeout(sweepLeftovers, SWEEP_MS).unref()
   setTimeout(sweepOldPictures, SWEEP_MS).unref()
-  setTimeout(sweepTaskProgress, SWEEP_MS).unref()
+  setTimeout(deleteOrphanedProgress, SWEEP_MS).unref()
 }
 
 /** The first look at thousands of pages takes longer than somebody who types waits for an answer. */

@@ -25,7 +25,7 @@ export function closeTickedLoop(meetingId: string, actionKey: string, isTicked: 
  * Updates the links to action items that were reworded. `keys` has the new key for each old one, since keys are made of
  * words.
  */
-export function followRewordedActions(meetingId: string, keys: Map<string, string>): void {
+export function updateActionKeysOfLoops(meetingId: string, keys: Map<string, string>): void {
   changeLedger(({ loops }) => {
     for (const { links } of loops) {
       if (links?.meetingId === meetingId && links.actionKey)

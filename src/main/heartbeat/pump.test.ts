@@ -9,7 +9,7 @@ import { fileProposals } from '../assistant/approvals/proposals.ts'
 import { readLedger } from '../followups/ledger.ts'
 import { loadMemories } from '../memory/memories.ts'
 import { listTodos } from '../tasks/todos.ts'
-import { postEvent, takeWork, workPosted } from '../tasks/work-queue.ts'
+import { queueWork, takeWork, workQueued } from '../tasks/work-queue.ts'
 import { answerApprovalChip } from '../turns/background/approval-chips.ts'
 import { pump, startPump } from './pump.ts'
 
@@ -22,7 +22,7 @@ useBareDesktop({
 })
 useLocalPrograms()
 
-workPosted.on(pump)
+workQueued.on(pump)
 
 const ID = '2026-11-11/15-00-00_offer'
 const MINUTE = 60_000
@@ -51,7 +51,7 @@ test('a finished meeting is searched for follow-ups until a model has read it', 
   const stored = () => JSON.parse(readData('bot/inbox.json'))
   const inbox = (expected: object) => vi.waitFor(() => expect(stored()).toMatchObject(expected))
   // The application was closed while it worked on this event.
-  postEvent('meeting-finalized', `meeting:${ID}`, { payload: { id: ID } })
+  queueWork('meeting-finalized', `meeting:${ID}`, { payload: { id: ID } })
   takeWork('meeting-finalized')
 
   network.isOnline = false
@@ -68,7 +68,7 @@ test('a finished meeting is searched for follow-ups until a model has read it', 
   answer(IN_HOUSE, saying({ loops: [{ what: 'Send the offer', kind: 'mine', confidence: 1 }], resolved: [] }))
   const before = asked()
   pass(10 * MINUTE)
-  postEvent('meeting-finalized', 'meeting:gone', { payload: { id: 'gone' } })
+  queueWork('meeting-finalized', 'meeting:gone', { payload: { id: 'gone' } })
   await inbox({ events: [], done: [{ key: `meeting:${ID}` }, { key: 'meeting:gone' }] })
   expect(readLedger().loops).toMatchObject([{ what: 'Send the offer' }])
   expect(asked()).toBe(before + 1)
@@ -78,7 +78,7 @@ test('an approved action does not wait for a search for follow-ups', async () =>
   const search = Promise.withResolvers<object>()
   answer(IN_HOUSE, () => search.promise)
   startPump()
-  postEvent('meeting-finalized', `meeting:${ID}`, { payload: { id: ID } })
+  queueWork('meeting-finalized', `meeting:${ID}`, { payload: { id: ID } })
   await vi.waitFor(() => expect(asked()).toBe(1))
 
   const [call] = fileProposals([{ name: 'add_todo', args: { text: 'Call Ann' } }], 'schedule')
@@ -97,7 +97,7 @@ test('a clip that the model refuses does not hold back the other clips', async (
   for (const name of ['forbidden', 'pricing']) {
     writeData(`data/clips/2026-11-12/${name}/content.md`, `${words.repeat(2)} (${name})`)
     const payload = { id: `2026-11-12/${name}`, title: name, source: '', url: '', day: '2026-11-12' }
-    postEvent('clip-saved', `clip:${name}`, { payload })
+    queueWork('clip-saved', `clip:${name}`, { payload })
   }
   await vi.waitFor(() =>
     expect(JSON.parse(readData('bot/inbox.json'))).toMatchObject({

@@ -10,14 +10,14 @@ import { mayBeginUnasked } from '../foundation/running-work.ts'
 import { isOnlineQuick } from '../gateway/online.ts'
 import { rememberClip } from '../phone/clip-memory.ts'
 import { finishWork, recoverWork, takeWork } from '../tasks/work-queue.ts'
-import { type QueuedEvent, retryDelay, type WorkOutcome } from '../tasks/work-queue-rules.ts'
+import { type QueuedWork, retryDelay, type WorkOutcome } from '../tasks/work-queue-rules.ts'
 import { runApprovedActions } from '../turns/background/approved-actions.ts'
 
 const MINUTE_MS = 60_000
 const LONGEST_WORK_MS = 20 * MINUTE_MS
 const SEARCH_AGAIN_MS = 10 * MINUTE_MS
 
-type Handler = (events: QueuedEvent[]) => Promise<WorkOutcome>
+type Handler = (events: QueuedWork[]) => Promise<WorkOutcome>
 
 /** The function that does each kind of work. */
 const HANDLERS: Record<string, Handler> = {
@@ -29,18 +29,18 @@ const HANDLERS: Record<string, Handler> = {
 /** Work of these kinds is done one event at a time, so that one that fails doesn't hold back the others. */
 const ONE_BY_ONE = ['clip-saved', 'meeting-finalized']
 
-function carryOutApproved(events: QueuedEvent[]): Promise<WorkOutcome> {
+function carryOutApproved(events: QueuedWork[]): Promise<WorkOutcome> {
   const ids = events.flatMap(({ payload }) => texts(record(payload).ids))
   return runApprovedActions([...new Set(ids)])
 }
 
-async function rememberSaved([clip]: QueuedEvent[]): Promise<WorkOutcome> {
+async function rememberSaved([clip]: QueuedWork[]): Promise<WorkOutcome> {
   if (!isOnlineQuick()) return 'busy'
   await rememberClip(clip!.payload)
   return 'done'
 }
 
-async function findFollowUps([meeting]: QueuedEvent[]): Promise<WorkOutcome> {
+async function findFollowUps([meeting]: QueuedWork[]): Promise<WorkOutcome> {
   if (!isOnlineQuick()) return 'busy'
   const found = await searchStoredMeeting(text(record(meeting!.payload).id))
   return found === 'retry' ? { retryInMs: SEARCH_AGAIN_MS } : 'done'
@@ -96,7 +96,7 @@ async function workOnWaiting(kind: string, handler: Handler): Promise<void> {
   for (const batch of batches) finishWork(batch, await outcomeOf(kind, handler, batch))
 }
 
-async function outcomeOf(kind: string, handler: Handler, events: QueuedEvent[]): Promise<WorkOutcome> {
+async function outcomeOf(kind: string, handler: Handler, events: QueuedWork[]): Promise<WorkOutcome> {
   try {
     const outcome = await Promise.race([handler(events), delay(LONGEST_WORK_MS)])
     if (outcome) return outcome

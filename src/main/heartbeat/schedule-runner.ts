@@ -6,8 +6,8 @@ import { errMsg } from '../../shared/text.ts'
 import { delay } from '../foundation/delay.ts'
 import { isUserBusy, mayBeginUnasked } from '../foundation/running-work.ts'
 import { waitForOnline } from '../gateway/online.ts'
-import { followClock } from '../tasks/schedules/follow-clock.ts'
-import { forgetRetries } from '../tasks/schedules/schedule-retries.ts'
+import { adjustToClock } from '../tasks/schedules/adjust-to-clock.ts'
+import { clearRetries } from '../tasks/schedules/schedule-retries.ts'
 import { changeSchedule, readSchedules } from '../tasks/schedules/schedule-store.ts'
 import { canBegin, runScheduledTask } from '../turns/background/scheduled-run.ts'
 import { beginWhenFree } from '../turns/turn-slot.ts'
@@ -72,7 +72,7 @@ function checkTasksIn(ms: number): void {
 function checkTasks(): void {
   // Nothing begins while the account changes, since the tasks may then belong to another one. They stay due.
   if (isPaused || !mayBeginUnasked()) return
-  attempt(followClock)
+  attempt(adjustToClock)
   const byNextCheck = readSchedules().sort((a, b) => nextCheckAt(a) - nextCheckAt(b))
   for (const schedule of byNextCheck) attempt(() => checkTask(schedule))
   const wait = Math.min(...readSchedules().map(nextCheckAt).filter(isAhead)) - Date.now()
@@ -118,7 +118,7 @@ function saveBegin(schedule: Schedule, now: number): boolean {
   try {
     changeSchedule(id, (task) => {
       recordBegin(task, now)
-      if (hasRun) forgetRetries(task)
+      if (hasRun) clearRetries(task)
     })
     unsaved.delete(thisRun)
   } catch (error) {
@@ -145,7 +145,7 @@ export function runNow(id: string): void {
 
 /** Removes what earlier runs have left, so that the assistant isn't told that this one is late or repeated. */
 function asFirstTry(schedule: Schedule): Schedule {
-  forgetRetries(schedule)
+  clearRetries(schedule)
   return schedule
 }
 

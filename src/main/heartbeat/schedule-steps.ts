@@ -2,7 +2,7 @@
 
 import type { Schedule } from '../../shared/contract/schedules.ts'
 import { computeNextRun } from '../tasks/schedules/next-run.ts'
-import { forgetRetries } from '../tasks/schedules/schedule-retries.ts'
+import { clearRetries } from '../tasks/schedules/schedule-retries.ts'
 
 const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS
@@ -46,7 +46,7 @@ export function putOff(schedule: Schedule, now: number): void {
  */
 export function recordBegin(schedule: Schedule, now: number): void {
   if (!isRetryDue(schedule, now)) {
-    forgetRetries(schedule)
+    clearRetries(schedule)
     schedule.retryFromAt = schedule.deferredFromAt ?? schedule.nextRunAt
     schedule.lastRunAt = now
     setNextRun(schedule, now)
@@ -57,7 +57,7 @@ export function recordBegin(schedule: Schedule, now: number): void {
 
 /** Skips a run that comes too late to be useful. */
 export function skipRun(schedule: Schedule, now: number): void {
-  forgetRetries(schedule)
+  clearRetries(schedule)
   setNextRun(schedule, now)
 }
 

@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path'
 import { errMsg } from '../../shared/text.ts'
 import { AlreadyInKnowledge, ingestDocument } from '../documents/ingest.ts'
 import { getKnowledgeWiki } from '../foundation/settings.ts'
-import { postEvent } from '../tasks/work-queue.ts'
+import { queueWork } from '../tasks/work-queue.ts'
 import { clipFolder, type KnownPage, readClip, savePage } from './clip-folder.ts'
 import type { SavedClip } from './clip-memory.ts'
 import { clipPageText, clipTitle } from './clip-page.ts'
@@ -25,7 +25,7 @@ export async function importClip(item: Opened<PhoneItem>): Promise<void> {
   const title = clipTitle(item, readClip(id))
   const page = await addPage({ ...item, title }, isTriedAgain)
   const saved: SavedClip = { id, title, source, url, day }
-  postEvent('clip-saved', `clip:${id}`, { payload: saved })
+  queueWork('clip-saved', `clip:${id}`, { payload: saved })
   savePage(id, page)
   tellSaved(page.title, source)
 }

@@ -13,7 +13,7 @@ import {
   tickActionItem,
 } from './action-items.ts'
 import { actionTicked, getActionState, setActionChecked } from './action-ticks.ts'
-import { followActions } from './reworded-actions.ts'
+import { updateActionKeys } from './reworded-actions.ts'
 import { listTodos, setTodoDone } from './todos.ts'
 
 useFreshHome()
@@ -40,7 +40,7 @@ beforeEach(() => {
 const open = async (...args: Parameters<typeof listOpenActions>) =>
   (await listOpenActions(...args)).map(({ text }) => text)
 
-test('what is open: all of old meetings, and of newer ones what the user picked', async () => {
+test('all items of old meetings are open, but only picked ones of newer meetings', async () => {
   expect(await open()).toEqual(['Send the budget', 'Call Ann'])
   expect(await listOpenActions(12, 1)).toEqual([
     {
@@ -75,14 +75,14 @@ test('what is open: all of old meetings, and of newer ones what the user picked'
   ])
 })
 
-test('a running meeting has no action items yet, and one without a start is not old', async () => {
+test('the items of a running meeting are left out, and a meeting without a start is not an old one', async () => {
   held('2026-12-02/10-00-00_live', undefined, { actionItems: ['Later'] })
   expect(getActionPicks('2026-12-02/10-00-00_live').legacy).toBe(false)
   storeMeeting(OLD, { status: 'recording', started_at: new Date().toISOString() })
   expect((await listActionItems()).map(({ text }) => text)).not.toContain('Call Ann')
 })
 
-test('any line of the minutes becomes one to-do, however often it is picked', async () => {
+test('any line of a summary can become a to-do, but only one even if it is picked several times', async () => {
   const key = itemKey('Bo: the quote')
   const [one, two] = await Promise.all([addActionTodo(NEW, key), addActionTodo(NEW, key)])
   expect(one).toEqual(two)
@@ -106,7 +106,7 @@ test('any line of the minutes becomes one to-do, however often it is picked', as
   })
 })
 
-test('a day that was named in a meeting counts from the meeting', async () => {
+test('"tomorrow" in an action item is the day after the meeting', async () => {
   const items = ['Send the plan by tomorrow at 12:00']
   held(NEW, '2026-12-01T10:00:00', { actionItems: items })
   expect(await addActionTodo(NEW, itemKey(items[0]!))).toMatchObject({
@@ -115,7 +115,7 @@ test('a day that was named in a meeting counts from the meeting', async () => {
   })
 })
 
-test('a tick on the page and the to-do of the item go together', async () => {
+test('ticking an action item ticks its to-do, and removing the tick reopens it', async () => {
   const key = itemKey('Ask Bo')
   const told = vi.fn()
   const stop = actionTicked.on(told)
@@ -131,12 +131,12 @@ test('a tick on the page and the to-do of the item go together', async () => {
   expect(told.mock.calls).toEqual([true, true, false].map((checked) => [NEW, key, checked]))
 })
 
-test('an item stays ticked and keeps its to-do when somebody in it gets another name', async () => {
+test('an item stays ticked and keeps its to-do when a person in it is renamed', async () => {
   setActionChecked(NEW, itemKey('Ask Bo'), true)
   setActionChecked(NEW, itemKey('Draft the price list'), true)
   await addActionTodo(NEW, itemKey('Bo: the quote'))
 
-  const stop = actionsReworded.on(followActions)
+  const stop = actionsReworded.on(updateActionKeys)
   await renameSpeaker(NEW, 'Bo', 'Sandra')
   stop()
   const { checked, todos } = getActionPicks(NEW)
@@ -144,7 +144,7 @@ test('an item stays ticked and keeps its to-do when somebody in it gets another 
   expect(Object.keys(todos)).toEqual([itemKey('Sandra: the quote')])
 })
 
-test('only items of meetings that exist are ticked', () => {
+test('ticking fails for an invalid key or a meeting that does not exist', () => {
   for (const key of [' ', 'k'.repeat(65)])
     expect(() => setActionChecked(NEW, key, true)).toThrow('invalid action item key')
   expect(() => setActionChecked('2026-12-01/gone', 'k', true)).toThrow('Meeting not found')

@@ -1,5 +1,5 @@
-// The action items of the minutes: which are still open, and which the user picked into the to-dos. Meetings held before
-// there was picking hand on all of theirs, as they always did.
+// The action items in the summaries of meetings. The user picks those that become to-dos, and only these count as open.
+// In meetings from before items could be picked (`legacy`), all items count.
 
 import { randomUUID } from 'node:crypto'
 import type { ActionPicks, MeetingListItem, OpenAction, PickedTodo } from '../../shared/contract/meetings.ts'
@@ -16,14 +16,15 @@ import { mutedCommitmentKeys, nudgeKey } from './commitment-nudges.ts'
 import { addTodoWithId, deleteTodo, listTodos, savePhoneId, setTodoDone } from './todos.ts'
 
 interface ActionItemRow extends OpenAction {
-  /** Ticked, or its to-do is done. */
+  /** Whether the item or its to-do is ticked. */
   done: boolean
+  /** Whether the meeting is from before items could be picked. */
   legacy: boolean
   /** The to-do that was made from it. */
   todoId?: string
 }
 
-/** All action items of the latest meetings. */
+/** Returns all action items of the latest meetings, done ones included. */
 export async function listActionItems(limitMeetings = 40): Promise<ActionItemRow[]> {
   const items: ActionItemRow[] = []
   for await (const item of actionItems(limitMeetings)) items.push(item)
@@ -31,8 +32,8 @@ export async function listActionItems(limitMeetings = 40): Promise<ActionItemRow
 }
 
 /**
- * What the user still has to do from the latest meetings, without what they have heard too often; `picked: false` leaves
- * out what became a to-do.
+ * Returns what the user still has to do from the latest meetings, without items that the assistant has mentioned too
+ * often. `picked: false` leaves out items that have become to-dos.
  */
 export async function listOpenActions(
   limitMeetings = 12,
@@ -81,7 +82,7 @@ function isLegacy(startedAt: string | undefined, since: number): boolean {
   return Date.parse(startedAt ?? '') < since
 }
 
-/** What the user did with the items of one meeting. */
+/** Returns which action items of one meeting are ticked and which have become to-dos. */
 export function getActionPicks(id: string): ActionPicks {
   const todos: Record<string, PickedTodo> = {}
   for (const { id: todoId, meetingId, actionKey, doneAt } of listTodos()) {
@@ -91,15 +92,17 @@ export function getActionPicks(id: string): ActionPicks {
   return { checked: getActionState(id), todos, legacy: isLegacy(startedAt, actionPickSince()) }
 }
 
-/** Ticks or reopens an item as the user does on the meeting's page: its to-do follows. */
+/** Ticks an action item or removes the tick, and does the same with its to-do. */
 export function tickActionItem(id: string, key: string, checked: boolean): void {
   setActionChecked(id, key, checked)
   const todo = listTodos().find(isMadeFrom(id, key))
+  // `setTodoDone` emits `actionTicked` too.
   if (todo && Boolean(todo.doneAt) !== checked) setTodoDone(todo.id, checked)
   else actionTicked.emit(id, key, checked)
 }
 
-// Two picks of one item, by a double click or by phone and desktop at once, must give one to-do.
+// Picks run one after the other, so that an item that is picked twice at once gets only one to-do. This happens with a
+// double click, or when the user picks it on the phone and here.
 let lastPick: Promise<unknown> = Promise.resolve()
 
 function afterOtherPicks<Result>(pick: () => Result | Promise<Result>): Promise<Result> {
@@ -109,14 +112,15 @@ function afterOtherPicks<Result>(pick: () => Result | Promise<Result>): Promise<
 }
 
 interface PickOptions {
-  /** Used when the minutes no longer have the item. */
+  /** The text and the title to use when the summary no longer has the item. */
   fallback?: { text?: string; title?: string }
-  /** The id that the phone has given it. */
+  /** The id that the phone has given the to-do. */
   todoId?: string
+  /** When the item was picked, if not now. */
   at?: number
 }
 
-/** Makes a to-do of a line of the minutes, or answers the one that was made before. */
+/** Makes a to-do of a line in the summary, or returns the one that was already made of it. */
 export function addActionTodo(id: string, key: string, options: PickOptions = {}): Promise<Todo | null> {
   return afterOtherPicks(async () => {
     const { fallback, todoId = randomUUID(), at } = options

@@ -1,18 +1,19 @@
-// Which action items of a meeting are done. An item is known by the key of its words.
+// Stores which action items of a meeting are ticked. An item has no id, so it is stored by a key that is made of its
+// words.
 
 import { join } from 'node:path'
 import { record } from '../../shared/untrusted.ts'
 import { createHook } from '../foundation/hook.ts'
 import { type StateFile, stateFile } from '../foundation/state-file.ts'
 import { existingFolder, folderForId } from '../meetings/meeting-folders.ts'
-import { forgetCommitment } from './commitment-nudges.ts'
+import { deleteNudge } from './commitment-nudges.ts'
 
 const MAX_KEY_CHARS = 64
 
-/** The user ticked or reopened an action item, on the meeting's page or by its to-do. */
+/** Tells that the user has ticked an action item or removed its tick, on the meeting's page or through its to-do. */
 export const actionTicked = createHook<[meetingId: string, key: string, checked: boolean]>()
 
-/** The ticked items; the others are not in it. */
+/** Returns the keys of the ticked items. Items that aren't ticked are missing. */
 export function getActionState(id: string): Record<string, true> {
   return ticksIn(folderForId(id)).read().checked
 }
@@ -24,11 +25,11 @@ export function setActionChecked(id: string, key: string, checked: boolean): voi
     if (checked) state.checked[item] = true
     else delete state.checked[item]
   })
-  if (checked) forgetCommitment(id, item)
+  if (checked) deleteNudge(id, item)
 }
 
-/** Gives the ticked items their new keys. */
-export function moveTicks(id: string, keys: Map<string, string>): void {
+/** Updates the keys of ticked items that were reworded. `keys` has the new key for each old one. */
+export function updateTickKeys(id: string, keys: Map<string, string>): void {
   const ticks = ticksIn(folderForId(id))
   const ticked = Object.keys(ticks.read().checked)
   if (ticked.every((key) => (keys.get(key) ?? key) === key)) return

@@ -5,9 +5,9 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { actionsReworded, renameSpeaker } from '../meetings/speakers/rename-speaker.ts'
 import { addActionTodo, listOpenActions, tickActionItem } from './action-items.ts'
-import { recordCommitmentsMentioned, recordCommitmentsTakenUp } from './commitment-mentions.ts'
-import { forgetMeetingCommitments } from './commitment-nudges.ts'
-import { followActions } from './reworded-actions.ts'
+import { recordCommitmentsInAssistantMessage, recordCommitmentsInUserMessage } from './commitment-mentions.ts'
+import { deleteMeetingNudges } from './commitment-nudges.ts'
+import { updateActionKeys } from './reworded-actions.ts'
 import { setTodoDone } from './todos.ts'
 
 useFreshHome()
@@ -37,61 +37,61 @@ const keyOf = (item: string) => `${MEETING}#${itemKey(item)}`
 
 async function briefDaily(message: string, days = 3): Promise<void> {
   for (let day = 0; day < days; day++) {
-    await recordCommitmentsMentioned(message)
+    await recordCommitmentsInAssistantMessage(message)
     vi.setSystemTime(Date.now() + 24 * 60 * 60 * 1000)
   }
 }
 
-test('a commitment of which the user heard on three days is left alone until they take it up', async () => {
+test('a commitment that was mentioned on three days is muted until the user mentions it', async () => {
   const brief = `Still open: the quote for Marta from the printer, 报价单给李雷, and your pills this morning.`
-  for (let time = 0; time < 3; time++) await recordCommitmentsMentioned(brief)
+  for (let time = 0; time < 3; time++) await recordCommitmentsInAssistantMessage(brief)
   expect(await open()).toEqual([QUOTE, CALL, CHINESE, PILLS])
   await briefDaily(brief)
   await briefDaily('You wanted to call the bank.')
   expect(await open()).toEqual([CALL, PILLS])
 
-  recordCommitmentsTakenUp('Stop reminding me about the printer quote for Marta')
-  recordCommitmentsTakenUp('What about the printer?')
+  recordCommitmentsInUserMessage('Stop reminding me about the printer quote for Marta')
+  recordCommitmentsInUserMessage('What about the printer?')
   expect(await open()).toEqual([CALL, PILLS])
-  recordCommitmentsTakenUp('Did Marta get the printer quote?')
+  recordCommitmentsInUserMessage('Did Marta get the printer quote?')
   expect(await open()).toEqual([QUOTE, CALL, PILLS])
-  recordCommitmentsTakenUp('别再提醒我给李雷发报价单了')
+  recordCommitmentsInUserMessage('别再提醒我给李雷发报价单了')
   expect(await open()).toEqual([QUOTE, CALL, PILLS])
-  recordCommitmentsTakenUp('李雷的报价单发了吗')
+  recordCommitmentsInUserMessage('李雷的报价单发了吗')
   expect(await open()).toEqual([QUOTE, CALL, CHINESE, PILLS])
 })
 
-test('the count of a commitment goes with it', async () => {
+test('the count of a commitment is deleted when it is done or its meeting is deleted', async () => {
   const message = `${QUOTE}. ${CALL}. ${CHINESE}.`
-  await recordCommitmentsMentioned(message)
+  await recordCommitmentsInAssistantMessage(message)
   expect(counted()).toEqual([QUOTE, CALL, CHINESE].map(keyOf))
   const todo = await addActionTodo(MEETING, itemKey(QUOTE))
   setTodoDone(todo!.id, true)
   tickActionItem(MEETING, itemKey(CALL), true)
   expect(counted()).toEqual([keyOf(CHINESE)])
-  forgetMeetingCommitments('2026-10-01/10-00-00')
+  deleteMeetingNudges('2026-10-01/10-00-00')
   expect(counted()).toEqual([keyOf(CHINESE)])
-  forgetMeetingCommitments(MEETING)
+  deleteMeetingNudges(MEETING)
   expect(counted()).toEqual([])
 })
 
-test('a commitment stays muted when somebody in it gets another name', async () => {
+test('a commitment stays muted when a person in it is renamed', async () => {
   await briefDaily('Call Ann today.')
-  const stop = actionsReworded.on(followActions)
+  const stop = actionsReworded.on(updateActionKeys)
   await renameSpeaker(MEETING, 'Ann', 'Marta')
   stop()
   expect(counted()).toEqual([keyOf('Call Marta')])
   expect(await open()).toEqual([QUOTE, CHINESE, PILLS])
 })
 
-test('odd rows and those of long ago fall away', async () => {
+test('invalid counts and those from long ago are removed', async () => {
   const now = Date.now()
   writeData('bot/commitment-nudges.json', {
     old: { days: ['2026-01-01'], text: 'Old', lastAt: now - 91 * 24 * 60 * 60 * 1000 },
     odd: 'x',
     [keyOf(CALL)]: { days: ['2026-09-30', 7, '2026-10-01'], text: CALL, lastAt: now },
   })
-  await recordCommitmentsMentioned('Call Ann today.')
+  await recordCommitmentsInAssistantMessage('Call Ann today.')
   expect(counted()).toEqual([keyOf(CALL)])
   expect(await open()).not.toContain(CALL)
 })

@@ -1,4 +1,5 @@
-// Finds in what was said, by the assistant or by the user, the commitments that it is about.
+// Finds out which commitments from meetings are mentioned in a message, by the assistant or by the user, and counts
+// this.
 
 import type { OpenAction } from '../../shared/contract/meetings.ts'
 import { localDateStamp } from '../../shared/text.ts'
@@ -8,12 +9,12 @@ import { listOpenActions } from './action-items.ts'
 import { changeNudges, nudgeKey } from './commitment-nudges.ts'
 import { isEvergreenCommitment } from './evergreen.ts'
 
-/** "Ok" speaks of nothing. */
+/** Shorter messages, such as "Ok", mention nothing. */
 const SHORTEST_MESSAGE = 4
-const ROW_LIVES_MS = 90 * 24 * 60 * 60 * 1000
+const NUDGE_KEPT_MS = 90 * 24 * 60 * 60 * 1000
 
-/** Counts the commitments that the assistant brought up by itself in this message: each once a day. */
-export async function recordCommitmentsMentioned(message: string): Promise<void> {
+/** Counts the commitments that the assistant mentions in this message without having been asked, each once a day. */
+export async function recordCommitmentsInAssistantMessage(message: string): Promise<void> {
   const isMentioned = mentions(message)
   const open = await listOpenActions(12, 20)
   const mentioned = open.filter(({ text }) => !isEvergreenCommitment(text) && isMentioned(text))
@@ -28,19 +29,19 @@ export async function recordCommitmentsMentioned(message: string): Promise<void>
       nudges[nudgeKey(item)] = { days: [...daysOf(item), today], text: item.text, lastAt: now }
     }
     for (const [key, { lastAt }] of Object.entries(nudges)) {
-      if (now - lastAt > ROW_LIVES_MS) delete nudges[key]
+      if (now - lastAt > NUDGE_KEPT_MS) delete nudges[key]
     }
     return newToday.length > 0
   })
 }
 
-/** What the user takes up may be brought up again, unless they only ask to be left alone with it. */
-export function recordCommitmentsTakenUp(message: string): void {
+/** Resets the count of commitments that the user mentions, unless they only ask not to be reminded any more. */
+export function recordCommitmentsInUserMessage(message: string): void {
   if (message.trim().length < SHORTEST_MESSAGE || isUnwelcome(message)) return
   const isMentioned = mentions(message)
   changeNudges((nudges) => {
-    const takenUp = Object.values(nudges).filter(({ days, text }) => days.length > 0 && isMentioned(text))
-    for (const nudge of takenUp) Object.assign(nudge, { days: [], lastAt: Date.now() })
-    return takenUp.length > 0
+    const mentioned = Object.values(nudges).filter(({ days, text }) => days.length > 0 && isMentioned(text))
+    for (const nudge of mentioned) Object.assign(nudge, { days: [], lastAt: Date.now() })
+    return mentioned.length > 0
   })
 }

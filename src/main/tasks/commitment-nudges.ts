@@ -1,18 +1,18 @@
-// On how many days the assistant has brought up a commitment from a meeting. What it said on three days, and the user
-// never took up, it leaves alone.
+// Counts on how many days the assistant has reminded the user of a commitment from a meeting. After three days without
+// a reaction of the user, the commitment is muted: the assistant no longer mentions it by itself.
 
 import { rowsIn, text, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { isEvergreenCommitment } from './evergreen.ts'
 
-/** The days that mute a commitment. */
+/** After reminders on this many days, a commitment is muted. */
 const MAX_NUDGES = 3
 
 export interface CommitmentNudge {
   /** YYYY-MM-DD, oldest first. */
   days: string[]
-  /** The words of the action item as they were last seen. */
+  /** The text of the action item when it was last mentioned. */
   text: string
   lastAt: number
 }
@@ -32,7 +32,7 @@ export function nudgeKey({ meetingId, key }: { meetingId: string; key: string })
   return `${meetingId}#${key}`
 }
 
-/** The commitments that the assistant no longer brings up by itself. */
+/** Returns the keys, as `nudgeKey` makes them, of the commitments that the assistant no longer mentions by itself. */
 export function mutedCommitmentKeys(): Set<string> {
   const muted = Object.entries(file.read()).filter(
     ([, { days, text: words }]) => days.length >= MAX_NUDGES && !isEvergreenCommitment(words),
@@ -40,7 +40,7 @@ export function mutedCommitmentKeys(): Set<string> {
   return new Set(muted.map(([key]) => key))
 }
 
-/** Stores what `edit` does, unless it answers that nothing has changed. Nothing else depends on the count being kept. */
+/** Stores the changes if `edit` returns true. Errors are only logged, since a wrong count does little harm. */
 export function changeNudges(edit: (nudges: Nudges) => boolean): void {
   const nudges = file.read()
   if (!edit(nudges)) return
@@ -51,8 +51,8 @@ export function changeNudges(edit: (nudges: Nudges) => boolean): void {
   }
 }
 
-/** Gives the counts of a meeting's action items the new keys of these. */
-export function moveCommitments(meetingId: string, keys: Map<string, string>): void {
+/** Updates the keys of action items that were reworded. `keys` has the new key for each old one. */
+export function updateNudgeKeys(meetingId: string, keys: Map<string, string>): void {
   changeNudges((nudges) => {
     const moved = [...keys].flatMap(([from, to]) => {
       const nudge = nudges[nudgeKey({ meetingId, key: from })]
@@ -64,15 +64,15 @@ export function moveCommitments(meetingId: string, keys: Map<string, string>): v
   })
 }
 
-export function forgetCommitment(meetingId: string, key: string): void {
-  forget((nudge) => nudge === nudgeKey({ meetingId, key }))
+export function deleteNudge(meetingId: string, key: string): void {
+  deleteNudges((nudge) => nudge === nudgeKey({ meetingId, key }))
 }
 
-export function forgetMeetingCommitments(meetingId: string): void {
-  forget((nudge) => nudge.startsWith(nudgeKey({ meetingId, key: '' })))
+export function deleteMeetingNudges(meetingId: string): void {
+  deleteNudges((nudge) => nudge.startsWith(nudgeKey({ meetingId, key: '' })))
 }
 
-function forget(isGone: (nudge: string) => boolean): void {
+function deleteNudges(isGone: (nudge: string) => boolean): void {
   changeNudges((nudges) => {
     const gone = Object.keys(nudges).filter(isGone)
     for (const nudge of gone) delete nudges[nudge]

@@ -13,7 +13,7 @@ test.each([
   "Book the dentist for the child's check-up",
   'Piano lesson every Saturday',
   "Ask about the doctor's appointment",
-])('%s is never said too often', (text) => {
+])('"%s" never ends', (text) => {
   expect(isEvergreenCommitment(text)).toBe(true)
 })
 
@@ -27,6 +27,6 @@ test.each([
   'Check the clinical trial data with the vendor',
   'Share the best-practice document',
   'Send the pricing deck to Lena by Thursday',
-])('%s can be', (text) => {
+])('"%s" ends once it is done', (text) => {
   expect(isEvergreenCommitment(text)).toBe(false)
 })

@@ -1,4 +1,5 @@
-// What is never said too often: things that recur by nature, health, and family.
+// Recognises commitments that never end, such as repeated appointments, health and children. The assistant goes on
+// reminding the user of them, however often it has done so.
 
 const CHINESE = [
   '每[天日周月年晚早次]|每星期|每礼拜|定期|长期|常规|例会',
@@ -9,7 +10,7 @@ const CHINESE = [
 const LESSONS =
   'piano|violin|music|swim|swimming|dance|ballet|tennis|soccer|football|basketball|art|drawing|coding'
 
-/** Whole words; a blank stands for any white space. */
+/** Patterns for whole words. A space stands for any white space. */
 const ENGLISH = [
   'daily|weekly|monthly|yearly|nightly|biweekly|recurring|standing (?:meeting|call|sync)',
   'every (?:day|night|morning|evening|week|month|year|other week|(?:sun|mon|tue|wed|thu|fri|sat)[a-z]*)',

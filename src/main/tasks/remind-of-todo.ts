@@ -5,12 +5,12 @@ import { readSchedules } from './schedules/schedule-store.ts'
 import { createSchedule } from './schedules/schedules.ts'
 import { deleteTodo, listTodos, todoQuotesOthers } from './todos.ts'
 
-/** Turns a to-do with a due time into a reminder, and answers when that will come. */
+/** Turns a to-do with a due time into a reminder, and returns the time of the reminder. */
 export function remindOfTodo(id: string): number {
-  // The reminder has the to-do's id, so a second click makes no second one, nor does one after a failed deletion.
-  const made = readSchedules().find((schedule) => schedule.id === id)
+  // The reminder has the same id as the to-do, so a second click doesn't create a second reminder.
+  const existing = readSchedules().find((schedule) => schedule.id === id)
   const todo = listTodos().find((other) => other.id === id)
-  if (!todo && made?.spec.kind === 'once') return made.spec.at
+  if (!todo && existing?.spec.kind === 'once') return existing.spec.at
 
   const minutes = minutesOf(todo?.dueTime ?? '')
   if (!todo?.dueDate || minutes === null) throw new Error('That note has no time to remind you at.')
@@ -19,9 +19,9 @@ export function remindOfTodo(id: string): number {
 
   const reminder = { title: todo.text, instruction: reminderOf(todo.text), spec: { kind: 'once', at } }
   const quotesOthers = todoQuotesOthers(todo)
-  if (made) updateSchedule(id, reminder, { ...BY_USER, quotesOthers })
+  if (existing) updateSchedule(id, reminder, { ...BY_USER, quotesOthers })
   else createSchedule({ id, ...reminder, origin: 'user', quotesOthers })
-  // Last, so that there is always one of the two.
+  // The to-do is deleted last, so that it isn't lost if the reminder can't be stored.
   deleteTodo(id)
   return at
 }

@@ -1,10 +1,13 @@
-import { moveTicks } from './action-ticks.ts'
-import { moveCommitments } from './commitment-nudges.ts'
-import { relinkTodos } from './todos.ts'
+import { updateTickKeys } from './action-ticks.ts'
+import { updateNudgeKeys } from './commitment-nudges.ts'
+import { updateTodoKeys } from './todos.ts'
 
-/** An item's key is made of its words. When only a name changes in them, what the user did with the item goes along. */
-export function followActions(meetingId: string, keys: Map<string, string>): void {
-  moveTicks(meetingId, keys)
-  relinkTodos(meetingId, keys)
-  moveCommitments(meetingId, keys)
+/**
+ * Keeps ticks, to-dos and counts of reminders with action items that were reworded because a person was renamed. `keys`
+ * has the new key for each old one, since the key of an item is made of its words.
+ */
+export function updateActionKeys(meetingId: string, keys: Map<string, string>): void {
+  updateTickKeys(meetingId, keys)
+  updateTodoKeys(meetingId, keys)
+  updateNudgeKeys(meetingId, keys)
 }

@@ -31,7 +31,7 @@ afterEach(() => {
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 
-test('to-dos are kept, coloured in turn, and told to pages and sync', () => {
+test('new to-dos are stored with changing colours, and pages and hooks are told about them', () => {
   const changes = vi.fn()
   const stop = todosChanged.on(changes)
   const hues = ['a', 'b', 'c', 'd', 'e', 'f'].map((text) => {
@@ -46,7 +46,7 @@ test('to-dos are kept, coloured in turn, and told to pages and sync', () => {
   expect(stored.todos.map(({ text }: { text: string }) => text)).toEqual(['a', 'b', 'c', 'd', 'e', 'f'])
 })
 
-test('the same words make no second open to-do', () => {
+test('adding the same text again returns the open to-do instead of a second one', () => {
   const first = addTodo('  Call Ann  ', { origin: ` ${'x'.repeat(90)} `, quotesOthers: false })
   expect(first).toMatchObject({ text: 'Call Ann', source: 'chat', origin: 'x'.repeat(80) })
   expect(addTodo('call ann', 'manual').id).toBe(first.id)
@@ -58,7 +58,7 @@ test('the same words make no second open to-do', () => {
   expect(() => addTodo('  ', 'manual')).toThrow('Empty todo text.')
 })
 
-test('a to-do that comes with its id comes once', () => {
+test('a to-do with a given id is added only once', () => {
   const id = '0A1b2c3d-4e5f'
   const todo = addTodoWithId(id, 'Buy milk', 1_000, 'iPhone', { meetingId: 'm1', actionKey: '' })
   expect(todo).toMatchObject({ id, createdAt: 1_000, source: 'manual', origin: 'iPhone' })
@@ -72,7 +72,7 @@ test('a to-do that comes with its id comes once', () => {
   expect(listTodos()).toHaveLength(2)
 })
 
-test('open to-dos come first, and what was done a day ago is gone', () => {
+test('open to-dos are listed first, and done ones are deleted after a day', () => {
   const [old, done, open, later] = ['old', 'done', 'open', 'later'].map((text) => {
     vi.advanceTimersByTime(MINUTE)
     return addTodo(text, 'manual').id
@@ -92,7 +92,7 @@ test('open to-dos come first, and what was done a day ago is gone', () => {
   expect(listTodos()).toHaveLength(3)
 })
 
-test('new words move the due day unless they name the same one', () => {
+test('a new text changes the due date, unless it names the same day as before', () => {
   const { id, dueDate } = addTodo('明天开会', 'manual')
   expect(dueDate).toBe('2026-10-02')
   setTodoDue(id, '2026-10-05')
@@ -106,7 +106,7 @@ test('new words move the due day unless they name the same one', () => {
   expect(pushed).not.toHaveBeenCalled()
 })
 
-test('a due day that was taken away does not come back from the words', () => {
+test('a due date that the user removed is not read from the text again', () => {
   const { id } = addTodo('Call Ann tomorrow at 3pm', 'manual')
   expect(dueSuffix(setTodoDue(id, '2026-10-09')!)).toBe(' (for 2026-10-09 15:00)')
   expect(setTodoDue(id, 'next week')?.dueDate).toBe('2026-10-09')
@@ -116,7 +116,7 @@ test('a due day that was taken away does not come back from the words', () => {
   expect(setTodoDue('unknown', null)).toBeNull()
 })
 
-test('a file of another making is read as far as it makes sense', () => {
+test('invalid to-dos in the file are left out, and missing due dates are read from the text', () => {
   const whole = { id: 'a', text: 'Send it on Friday', createdAt: Date.now(), hue: 2, source: 'chat' }
   writeData('bot/todos.json', {
     todos: [whole, { ...whole, id: 'b', dueDate: 'soon', dueTime: 9 }, { ...whole, hue: '2' }, null, 'text'],
@@ -127,7 +127,7 @@ test('a file of another making is read as far as it makes sense', () => {
   ])
 })
 
-test('a deleted to-do comes back as it was, once', () => {
+test('a deleted to-do can be restored exactly, and only once', () => {
   const link = { meetingId: '2026-09-30/09-00-00_sync', actionKey: 'k1' }
   const { id } = addTodoWithId('00000001', 'Call Ann tomorrow at 3pm', 1_000, 'Sync', link)!
   setTodoDue(id, '2026-10-09')
@@ -145,7 +145,7 @@ test('a deleted to-do comes back as it was, once', () => {
   expect(listTodos()).toHaveLength(2)
 })
 
-test('ticking the to-do of an action item ticks the item, as long as there is one', () => {
+test('ticking a to-do also ticks its action item, if the meeting still exists', () => {
   const meetingId = '2026-10-01/09-00-00_sync'
   storeMeeting(meetingId)
   addTodoWithId('00000001', 'Send the deck', undefined, 'Sync', { meetingId, actionKey: 'k1' })
@@ -167,7 +167,7 @@ test('ticking the to-do of an action item ticks the item, as long as there is on
   ])
 })
 
-test('a to-do is found by its id or by some of its words, an open one first', () => {
+test('a to-do is found by its id or a part of its text, open ones first', () => {
   const done = addTodo('Send the deck to Ann', 'manual')
   setTodoDone(done.id, true)
   const open = addTodo('Print the deck', 'manual')

@@ -1,4 +1,5 @@
-// The user's sticky notes. Each is a short text; when it is due is read out of its words, until the user says otherwise.
+// The user's to-dos, which are shown as sticky notes. The due date is read from the text, unless the user has set
+// another one.
 
 import { randomUUID } from 'node:crypto'
 import { LONGEST_NOTE } from '../../shared/chat/message-limits.ts'
@@ -17,7 +18,7 @@ const ORIGIN_CHARS = 80
 const HUES = 5
 const DONE_LIVES_MS = 24 * 60 * 60 * 1000
 
-/** The to-dos on the disk are no longer what they were. */
+/** Tells that the stored to-dos have changed. */
 export const todosChanged = createHook()
 
 const file = stateFile<{ todos: Todo[] }>(
@@ -40,7 +41,7 @@ function asTodo(stored: unknown): Todo[] {
   const todo = { ...(stored as Todo) }
   if (!isDay(text(date))) delete todo.dueDate
   if (!todo.dueDate || !TIME.test(text(time))) delete todo.dueTime
-  // Notes of earlier versions carry no due day, whatever their words say.
+  // Earlier versions stored no due date, so it is read from the text here.
   if (!todo.doneAt && !todo.dueDate && !todo.undated) setDue(todo, dueDate(words, new Date(createdAt)))
   return [todo]
 }
@@ -51,32 +52,32 @@ function setDue(todo: Todo, due: DueReading | null): void {
   delete todo.undated
 }
 
-/** Whether the to-dos that are listed now are really all. */
+/** Returns false when the file is damaged or can't be read, so that to-dos are missing. */
 export const todosAreWhole = file.isWhole
 
-/** For a page, which must not show an empty pad when the to-dos can't be read: it then throws. */
+/** Returns the to-dos for a page. Throws when the file can't be read, so that the page doesn't show an empty pad. */
 export function listWholeTodos(): Todo[] {
   if (!todosAreWhole()) throw new Error("The to-dos can't be read.")
   return listTodos()
 }
 
-/** The open to-dos, oldest first, then what was done in the last day, latest first. */
+/** Returns the open to-dos, the oldest first, then those that were done in the last day, the latest first. */
 export function listTodos(): Todo[] {
   const { todos } = file.read()
   const kept = todos.filter(({ doneAt }) => !doneAt || Date.now() - doneAt < DONE_LIVES_MS)
-  if (kept.length < todos.length) forget(kept)
+  if (kept.length < todos.length) deleteOldOnes(kept)
   return [
     ...kept.filter(({ doneAt }) => !doneAt).sort((a, b) => a.createdAt - b.createdAt),
     ...kept.filter(({ doneAt }) => doneAt).sort((a, b) => b.doneAt! - a.doneAt!),
   ]
 }
 
-/** Whoever only looks at the to-dos has no use for an error about a full disk. */
-function forget(kept: Todo[]): void {
+/** Stores the list without old to-dos. Errors are not thrown, since the caller only wants to read the to-dos. */
+function deleteOldOnes(kept: Todo[]): void {
   try {
     save(kept)
   } catch {
-    // The store has logged it, and the next look tries again.
+    // The error is already logged, and the next call tries again.
   }
 }
 
@@ -90,10 +91,10 @@ function announce(): void {
   todosChanged.emit()
 }
 
-/** Who wrote a to-do: the user with their own hands, or the assistant, who says whether others may have had a word in it. */
+/** Who wrote a to-do: the user ("manual"), or the assistant, which says whether it may contain other people's words. */
 type Writer = 'manual' | { quotesOthers: boolean; origin?: string }
 
-/** Adds a to-do; an open one of the same words is answered instead of a second one. */
+/** Adds a to-do. If there is already an open one with the same text, returns that instead. */
 export function addTodo(words: string, by: Writer): Todo {
   const { origin, ...marks } = by === 'manual' ? {} : by
   const { todos } = file.read()
@@ -107,20 +108,22 @@ export function addTodo(words: string, by: Writer): Todo {
   )
 }
 
-/** Whether others may have had a word in it: an action item comes from what was said in a meeting. */
+/** Whether a to-do may contain other people's words. Those from action items do, since they come from a meeting. */
 export function todoQuotesOthers({ quotesOthers, source, meetingId }: Todo): boolean {
   return quotesOthers ?? (source === 'chat' || meetingId !== undefined)
 }
 
-/** The meeting's action item that a to-do is made from. */
+/** The action item of a meeting from which a to-do is made. */
 interface ActionLink {
   meetingId: string
   actionKey: string
-  /** The meeting's time: its "tomorrow" is not that of the day on which the user picks the item. */
+  /** When the meeting was, since "tomorrow" in the item means the day after the meeting. */
   saidAt?: number
 }
 
-/** Adds a to-do that was named elsewhere, once; null when its id or its text is of no use. */
+/**
+ * Adds a to-do whose id was given elsewhere, unless it already exists. Returns null when the id or the text is invalid.
+ */
 export function addTodoWithId(
   id: string,
   words: string,
@@ -152,7 +155,7 @@ function append(todos: Todo[], fields: Omit<Todo, 'hue'>, origin = '', writtenAt
   return todo
 }
 
-/** Neighbours on the pad differ in colour. */
+/** Returns the colour for a new to-do, which differs from that of the latest one. */
 function nextHue(todos: Todo[]): number {
   const [latest] = todos.toSorted((a, b) => b.createdAt - a.createdAt)
   return latest ? (latest.hue + 1) % HUES : 0
@@ -162,7 +165,7 @@ function cut(words: string): string {
   return excerpt(words.trim(), 0, LONGEST_NOTE)
 }
 
-/** Whether it has this id, here or on the phone. */
+/** Returns a function that tells whether a to-do has this id, here or on the phone. */
 function isCalled(id: string): (todo: Todo) => boolean {
   return (todo) => todo.id === id || todo.phoneId === id
 }
@@ -171,7 +174,7 @@ export function hasTodo(id: string): boolean {
   return file.read().todos.some(isCalled(id))
 }
 
-/** The phone has made the same to-do under an id of its own, by which it goes on speaking of it until it knows ours. */
+/** Stores the id that the phone has given the same to-do. The phone uses it until it has received the id from here. */
 export function savePhoneId(id: string, phoneId: string): Todo | null {
   return change(id, (todo) => {
     if (isCalled(phoneId)(todo)) return false
@@ -180,7 +183,7 @@ export function savePhoneId(id: string, phoneId: string): Todo | null {
   })
 }
 
-/** Ticks a to-do off or reopens it, and with it the action item that it was made from. */
+/** Ticks a to-do or opens it again, and does the same with the action item from which it was made. */
 export function setTodoDone(id: string, done: boolean): void {
   const { todos } = file.read()
   const todo = todos.find(isCalled(id))
@@ -196,7 +199,7 @@ function tickAction({ meetingId, actionKey }: Todo, done: boolean): void {
   try {
     setActionChecked(meetingId, actionKey, done)
   } catch (error) {
-    // The meeting may be deleted; its to-do is done all the same.
+    // The meeting may have been deleted. The to-do is done in any case.
     console.warn(`[todos] the action item of ${meetingId} was not ticked:`, error)
   }
   actionTicked.emit(meetingId, actionKey, done)
@@ -209,7 +212,7 @@ export function updateTodoText(id: string, words: string): Todo | null {
     if (todo.text === wording) return false
     const before = dueDate(todo.text, new Date(todo.createdAt))
     const after = dueDate(wording)
-    // A day that the user moved by hand outlives new words that name the same day as the old ones.
+    // The user may have moved the due date by hand. It stays when the new text names the same day as the old one.
     const isSameDay = todo.dueDate && before && before.hint === after?.hint
     setDue(todo, isSameDay ? { ...after!, date: todo.dueDate! } : after)
     todo.text = wording
@@ -218,7 +221,7 @@ export function updateTodoText(id: string, words: string): Todo | null {
   })
 }
 
-/** Moves a to-do to another day; null takes day and time away. */
+/** Sets another due date. Null removes the date and the time. */
 export function setTodoDue(id: string, date: string | null): Todo | null {
   return change(id, (todo) => {
     if (date === null) {
@@ -233,7 +236,7 @@ export function setTodoDue(id: string, date: string | null): Todo | null {
   })
 }
 
-/** `edit` answers whether it changed anything. */
+/** Changes a to-do and stores it if `edit` returns true. Returns null when the to-do doesn't exist. */
 function change(id: string, edit: (todo: Todo) => boolean): Todo | null {
   const { todos } = file.read()
   const todo = todos.find((other) => other.id === id)
@@ -241,8 +244,8 @@ function change(id: string, edit: (todo: Todo) => boolean): Todo | null {
   return todo ?? null
 }
 
-/** Gives the to-dos of a meeting's action items the new keys of these. */
-export function relinkTodos(meetingId: string, keys: Map<string, string>): void {
+/** Updates the links to action items that were reworded. `keys` has the new key for each old one. */
+export function updateTodoKeys(meetingId: string, keys: Map<string, string>): void {
   const { todos } = file.read()
   const moved = todos.filter((todo) => todo.meetingId === meetingId && isMoved(keys, todo.actionKey))
   for (const todo of moved) todo.actionKey = keys.get(todo.actionKey!)
@@ -251,7 +254,7 @@ export function relinkTodos(meetingId: string, keys: Map<string, string>): void 
 
 const isMoved = (keys: Map<string, string>, key = '') => (keys.get(key) ?? key) !== key
 
-/** Answers what was deleted, so that it can be restored. */
+/** Deletes a to-do and returns it, so that it can be restored. */
 export function deleteTodo(id: string): Todo | null {
   const { todos } = file.read()
   const deleted = todos.find(isCalled(id))
@@ -259,14 +262,14 @@ export function deleteTodo(id: string): Todo | null {
   return deleted ?? null
 }
 
-/** Puts a deleted to-do back as it was. */
+/** Restores a deleted to-do. */
 export function restoreTodo(deleted: unknown): void {
   const { todos } = file.read()
   const missing = asTodo(deleted).filter(({ id }) => todos.every((todo) => todo.id !== id))
   if (missing.length > 0) save([...todos, ...missing])
 }
 
-/** The to-do that somebody means by its id or by some of its words; an open one first. */
+/** Finds a to-do by its id or a part of its text. Open ones are preferred. */
 export function findTodo(idOrText: string): Todo | null {
   const sought = idOrText.trim().toLowerCase()
   if (!sought) return null
@@ -277,7 +280,7 @@ export function findTodo(idOrText: string): Todo | null {
   )
 }
 
-/** What the assistant adds to the text of a to-do that is due. */
+/** Returns what the assistant adds to the text of a to-do with a due date, such as " (for 2026-10-09 15:00)". */
 export function dueSuffix({ dueDate: date, dueTime: time }: Todo): string {
   if (!date) return ''
   return ` (for ${time ? `${date} ${time}` : date})`

@@ -1,34 +1,35 @@
-// The rules of the queue of background work: what is taken into it, how often it is tried, and when it is over.
+// The rules of the queue of background work: which work is accepted, how often it is tried and when it is given up.
 
 const MAX_ATTEMPTS = 5
 const MINUTE_MS = 60_000
 const RETRY_MINUTES = [1, 5, 15, 60]
 const DONE_KEPT_MS = 7 * 24 * 60 * MINUTE_MS
 
-export interface QueuedEvent {
+export interface QueuedWork {
   id: string
   kind: string
-  /** Names the piece of work: one that waits or was done in the last days isn't taken a second time. */
+  /** Identifies the work. While it waits, and for a week after it was done, the same key isn't accepted again. */
   key: string
   at: number
   payload?: unknown
-  /** Files have always said so of every event in them. */
+  /** Always true. Nothing uses this field, but it belongs to the form of the file. */
   durable: true
-  /** "running" in a file that nobody works on: the application ended in the middle of it. */
+  /** Work that is still "running" when Ombrel starts was interrupted by the end of the last run. */
   status: 'pending' | 'running'
-  /** Failed tries. */
+  /** How many tries have failed. */
   attempts: number
+  /** The work isn't tried before this time. */
   notBefore?: number
 }
 
 export interface WorkQueue {
   v: 1
-  events: QueuedEvent[]
-  /** What was done, oldest first. */
+  events: QueuedWork[]
+  /** The work of the last days that was done, the oldest first. */
   done: { key: string; at: number }[]
 }
 
-/** What became of work: done, or not possible now, which is no failure, or failed and to be tried again. */
+/** The result of a try. "busy" means that the work wasn't possible now, which doesn't count as a failure. */
 export type WorkOutcome = 'done' | 'busy' | { retryInMs: number }
 
 export function isKnown({ events, done }: WorkQueue, key: string, now: number): boolean {
@@ -37,15 +38,20 @@ export function isKnown({ events, done }: WorkQueue, key: string, now: number): 
 
 const isRecent = ({ at }: { at: number }, now: number) => now - at < DONE_KEPT_MS
 
-/** What of a kind can be worked on now, oldest first. */
-export function dueEvents({ events }: WorkQueue, kind: string, now: number): QueuedEvent[] {
+/** Returns the work of one kind that can be done now, the oldest first. */
+export function dueWork({ events }: WorkQueue, kind: string, now: number): QueuedWork[] {
   return events
     .filter((event) => event.kind === kind && event.status === 'pending' && (event.notBefore ?? 0) <= now)
     .sort((a, b) => a.at - b.at)
 }
 
-/** Gives back what was worked on; answers the events that are given up. */
-export function settle(queue: WorkQueue, ids: string[], outcome: WorkOutcome, now: number): QueuedEvent[] {
+/** Updates the queue after a try, and returns the work that is given up because it has failed too often. */
+export function applyOutcome(
+  queue: WorkQueue,
+  ids: string[],
+  outcome: WorkOutcome,
+  now: number,
+): QueuedWork[] {
   const settled = queue.events.filter(({ id }) => ids.includes(id))
   if (outcome === 'done') {
     queue.events = queue.events.filter((event) => !settled.includes(event))
@@ -61,21 +67,24 @@ export function settle(queue: WorkQueue, ids: string[], outcome: WorkOutcome, no
   return countFailure(queue, settled)
 }
 
-/** Brings back what was worked on when the application ended; answers the events that are given up. */
-export function recover(queue: WorkQueue): QueuedEvent[] {
+/**
+ * Puts work back into the queue that was interrupted when Ombrel ended. This counts as a failure. Returns the work that
+ * is given up because it has failed too often.
+ */
+export function requeueInterrupted(queue: WorkQueue): QueuedWork[] {
   const interrupted = queue.events.filter(({ status }) => status === 'running')
   for (const event of interrupted) event.status = 'pending'
   return countFailure(queue, interrupted)
 }
 
-function countFailure(queue: WorkQueue, failed: QueuedEvent[]): QueuedEvent[] {
+function countFailure(queue: WorkQueue, failed: QueuedWork[]): QueuedWork[] {
   for (const event of failed) event.attempts++
   const givenUp = failed.filter(({ attempts }) => attempts >= MAX_ATTEMPTS)
   queue.events = queue.events.filter((event) => !givenUp.includes(event))
   return givenUp
 }
 
-/** How long work rests after a failure that says nothing about it. */
+/** Returns how long to wait after a failure when the failure itself doesn't say so. */
 export function retryDelay(attempts: number): number {
   return RETRY_MINUTES[Math.min(attempts, RETRY_MINUTES.length - 1)]! * MINUTE_MS
 }

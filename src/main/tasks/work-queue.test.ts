@@ -2,7 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { finishWork, postEvent, recoverWork, takeWork, workPosted } from './work-queue.ts'
+import { finishWork, queueWork, recoverWork, takeWork, workQueued } from './work-queue.ts'
 import { retryDelay } from './work-queue-rules.ts'
 
 useFreshHome()
@@ -14,14 +14,14 @@ const DAY = 24 * 60 * MINUTE
 const pass = (ms: number) => vi.setSystemTime(Date.now() + ms)
 const takeKeys = (kind = 'meeting') => takeWork(kind).map(({ key }) => key)
 
-test('work is handed out once, oldest first, when its time has come', () => {
+test('work can be taken once its time has come, the oldest first and each only once', () => {
   const heard = vi.fn()
-  workPosted.on(heard)
-  postEvent('meeting', 'later', { notBefore: Date.now() + 3 * MINUTE })
+  workQueued.on(heard)
+  queueWork('meeting', 'later', { notBefore: Date.now() + 3 * MINUTE })
   pass(1)
-  postEvent('meeting', 'now', { payload: { id: 'a' } })
-  postEvent('answer', 'now')
-  postEvent('answer', 'other')
+  queueWork('meeting', 'now', { payload: { id: 'a' } })
+  queueWork('answer', 'now')
+  queueWork('answer', 'other')
   expect(heard).toHaveBeenCalledTimes(3)
 
   expect(takeWork('meeting')).toMatchObject([{ key: 'now', payload: { id: 'a' } }])
@@ -31,35 +31,35 @@ test('work is handed out once, oldest first, when its time has come', () => {
   expect(takeKeys('answer')).toEqual(['other'])
 })
 
-test('what was done is not taken again for a week', () => {
-  postEvent('meeting', 'a')
+test('work that was done is not accepted again for a week', () => {
+  queueWork('meeting', 'a')
   finishWork(takeWork('meeting'), 'done')
-  postEvent('meeting', 'a')
+  queueWork('meeting', 'a')
   expect(takeKeys()).toEqual([])
   pass(7 * DAY)
-  postEvent('meeting', 'a')
+  queueWork('meeting', 'a')
   expect(takeKeys()).toEqual(['a'])
 })
 
-test('work that could not be done yet comes back, and after five failures it is given up', () => {
-  postEvent('meeting', 'a')
+test('work is tried again while it is not possible yet, but given up after five failures', () => {
+  queueWork('meeting', 'a')
   for (let tries = 0; tries < 8; tries++) finishWork(takeWork('meeting'), 'busy')
   for (let tries = 0; tries < 5; tries++) {
     const batch = takeWork('meeting')
     expect(batch).toMatchObject([{ attempts: tries }])
-    postEvent('meeting', `posted meanwhile ${tries}`, { notBefore: Number.MAX_SAFE_INTEGER })
+    queueWork('meeting', `posted meanwhile ${tries}`, { notBefore: Number.MAX_SAFE_INTEGER })
     finishWork(batch, { retryInMs: retryDelay(tries) })
     expect(takeKeys()).toEqual([])
     pass(retryDelay(tries))
   }
   expect(takeKeys()).toEqual([])
-  // It was never done, so it may be asked for again.
-  postEvent('meeting', 'a')
+  // The work was never done, so it is accepted again.
+  queueWork('meeting', 'a')
   expect(takeKeys()).toEqual(['a'])
 })
 
-test('work in which the application ended counts as a failed try', () => {
-  postEvent('meeting', 'a')
+test('work that was interrupted by the end of the application counts as a failed try', () => {
+  queueWork('meeting', 'a')
   for (let tries = 0; tries < 5; tries++) {
     expect(takeWork('meeting')).toMatchObject([{ key: 'a', attempts: tries }])
     recoverWork()
@@ -67,8 +67,8 @@ test('work in which the application ended counts as a failed try', () => {
   expect(takeKeys()).toEqual([])
 })
 
-test('the file keeps its form, and strange entries in it harm nobody', () => {
-  postEvent('meeting', 'a', { payload: { id: 'a' } })
+test('the file has the usual form, and invalid entries in it are ignored', () => {
+  queueWork('meeting', 'a', { payload: { id: 'a' } })
   const path = dataPath('bot', 'inbox.json')
   const stored = JSON.parse(readFileSync(path, 'utf8'))
   const event = { kind: 'meeting', key: 'a', at: Date.now(), payload: { id: 'a' }, durable: true }

@@ -1,5 +1,5 @@
-// The queue of work that the assistant does in the background and that must not be lost: it outlives a restart. Whoever
-// has work posts it here; what is done about each kind is known above.
+// The queue of background work that must not be lost. It is stored in a file, so that it survives a restart.
+// `heartbeat/pump.ts` takes the work out and does it.
 
 import { randomBytes } from 'node:crypto'
 import { list, number, record } from '../../shared/untrusted.ts'
@@ -7,17 +7,17 @@ import { dataPath } from '../foundation/data-folder.ts'
 import { createHook } from '../foundation/hook.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import {
-  dueEvents,
+  applyOutcome,
+  dueWork,
   isKnown,
-  type QueuedEvent,
-  recover,
-  settle,
+  type QueuedWork,
+  requeueInterrupted,
   type WorkOutcome,
   type WorkQueue,
 } from './work-queue-rules.ts'
 
-/** There is new work in the queue. */
-export const workPosted = createHook()
+/** Tells that there is new work in the queue. */
+export const workQueued = createHook()
 
 const file = stateFile<WorkQueue>(
   () => dataPath('bot', 'inbox.json'),
@@ -31,7 +31,7 @@ const file = stateFile<WorkQueue>(
   }),
 )
 
-function asEvent(stored: unknown): QueuedEvent[] {
+function asEvent(stored: unknown): QueuedWork[] {
   const event = record(stored)
   const { id, kind, key } = event
   if (typeof id !== 'string' || typeof kind !== 'string' || typeof key !== 'string') return []
@@ -50,16 +50,17 @@ function asEvent(stored: unknown): QueuedEvent[] {
   ]
 }
 
-interface Posted {
+interface WorkOptions {
   payload?: unknown
-  /** It rests until then. */
+  /** The work isn't tried before this time. */
   notBefore?: number
 }
 
 /**
- * Queues a piece of work, unless one of the same key waits or was done in the last week. Throws when it can't be stored.
+ * Adds work to the queue, unless work with the same key waits or was done in the last week. Throws when it can't be
+ * stored.
  */
-export function postEvent(kind: string, key: string, { payload, notBefore }: Posted = {}): void {
+export function queueWork(kind: string, key: string, { payload, notBefore }: WorkOptions = {}): void {
   const now = Date.now()
   const queue = file.read()
   if (isKnown(queue, key, now)) return
@@ -76,34 +77,37 @@ export function postEvent(kind: string, key: string, { payload, notBefore }: Pos
     notBefore,
   })
   file.write(queue)
-  workPosted.emit()
+  workQueued.emit()
 }
 
-/** Takes what of a kind can be worked on now, oldest first. It has to be given back with `finishWork`. */
-export function takeWork(kind: string): QueuedEvent[] {
+/**
+ * Takes all work of one kind that can be done now, the oldest first. The caller must report the result with
+ * `finishWork`.
+ */
+export function takeWork(kind: string): QueuedWork[] {
   const queue = file.read()
-  const batch = dueEvents(queue, kind, Date.now())
+  const batch = dueWork(queue, kind, Date.now())
   if (batch.length === 0) return []
   for (const event of batch) event.status = 'running'
   file.write(queue)
   return batch
 }
 
-export function finishWork(batch: QueuedEvent[], outcome: WorkOutcome): void {
+export function finishWork(batch: QueuedWork[], outcome: WorkOutcome): void {
   const ids = batch.map(({ id }) => id)
-  logGivenUp(file.change((queue) => settle(queue, ids, outcome, Date.now())))
+  logGivenUp(file.change((queue) => applyOutcome(queue, ids, outcome, Date.now())))
 }
 
-/** Brings back what the last run of the application was working on. Nobody may be working yet. */
+/** Puts work back into the queue that was interrupted when Ombrel last ended. Must be called before any work begins. */
 export function recoverWork(): void {
   const queue = file.read()
   if (queue.events.length === 0) return
-  logGivenUp(recover(queue))
+  logGivenUp(requeueInterrupted(queue))
   file.write(queue)
   if (queue.events.length > 0)
     console.log(`[queue] ${queue.events.length} event(s) waiting from the last run`)
 }
 
-function logGivenUp(events: QueuedEvent[]): void {
+function logGivenUp(events: QueuedWork[]): void {
   for (const { kind, attempts } of events) console.warn(`[queue] gave up on ${kind} after ${attempts} tries`)
 }

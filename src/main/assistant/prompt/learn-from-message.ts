@@ -1,7 +1,7 @@
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { recordLoopsInUserMessage } from '../../followups/loop-answers.ts'
 import { recordActivity, recordContactsIn } from '../../memory/learning/habits.ts'
-import { recordCommitmentsTakenUp } from '../../tasks/commitment-mentions.ts'
+import { recordCommitmentsInUserMessage } from '../../tasks/commitment-mentions.ts'
 import { ownWords } from '../trust/own-words.ts'
 import { countMessage } from './familiarity.ts'
 
@@ -10,7 +10,7 @@ export function learnFromMessage(row: BotMessage, rowsInChat: number): void {
   const message = row.content
   const records = [
     () => countMessage(rowsInChat),
-    () => recordCommitmentsTakenUp(message),
+    () => recordCommitmentsInUserMessage(message),
     () => recordLoopsInUserMessage(message),
     // Only the user's own words count: an address in a pasted text or in a chip may come from somebody else.
     () => recordContactsIn(ownWords([row]).join('')),

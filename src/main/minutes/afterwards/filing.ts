@@ -12,7 +12,7 @@ import { listEntities } from '../../knowledge/entities.ts'
 import { appendTimelineEvent } from '../../knowledge/journal.ts'
 import { recordMeetingVocabulary } from '../../knowledge/vocabulary.ts'
 import { rememberMeetingFacts } from '../../memory/learning/meeting-facts.ts'
-import { postEvent } from '../../tasks/work-queue.ts'
+import { queueWork } from '../../tasks/work-queue.ts'
 import { attempt } from '../model/attempt.ts'
 import type { ParsedSummary } from '../model/reply.ts'
 import { ownNames, userNameFor } from '../prompt/user-name.ts'
@@ -61,7 +61,7 @@ async function findFollowUps(meeting: FiledMeeting, result: ParsedSummary): Prom
   const { summary, actionItems, waitingOn, followUps } = result
   if (!summary && actionItems.length + waitingOn.length + followUps.length === 0) return
   attempt(() =>
-    postEvent('meeting-finalized', `meeting:${id}`, {
+    queueWork('meeting-finalized', `meeting:${id}`, {
       payload: { id },
       notBefore: Date.now() + SECOND_SEARCH_MS,
     }),

@@ -13,7 +13,7 @@ import { readData, storeMeeting } from '../../../testing/stored-meeting.ts'
 import { detectAgents } from '../../agents/find-agents.ts'
 import { actionsReworded, renameSpeaker } from '../../meetings/speakers/rename-speaker.ts'
 import { addActionTodo, getActionPicks } from '../../tasks/action-items.ts'
-import { followActions } from '../../tasks/reworded-actions.ts'
+import { updateActionKeys } from '../../tasks/reworded-actions.ts'
 import { ensureSummary } from '../ensure-summary.ts'
 import { setMeetingSummary } from '../summary-edit.ts'
 import { summaryReady } from '../summary-events.ts'
@@ -31,7 +31,7 @@ let id = ''
 let meetings = 0
 const polished: string[] = []
 summaryReady.on((meeting) => polished.push(meeting))
-actionsReworded.on(followActions)
+actionsReworded.on(updateActionKeys)
 
 beforeEach(() => {
   vi.stubEnv('OMBREL_FINALIZE_NO_CLI', '1')

@@ -8,6 +8,6 @@ test.each([
   ['Cafe\u0301', 'Caf\u00e9'],
   ['x'.repeat(70), 'x'.repeat(60)],
   [`${'x'.repeat(59)}🌱`, 'x'.repeat(59)],
-])('%j', (title, name) => {
+])('a task called %j gets the folder name %j', (title, name) => {
   expect(taskFolderName(title)).toBe(name)
 })

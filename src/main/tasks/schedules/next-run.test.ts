@@ -4,11 +4,11 @@ import { timeOfDay } from '../../../shared/dates/day-labels.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
 import { computeNextRun } from './next-run.ts'
 
-// Clocks go forward on 29 March 2026, from 2:00 to 3:00, and back on 25 October, from 3:00 to 2:00.
+// In Berlin, clocks go forward on 29 March 2026, from 2:00 to 3:00, and back on 25 October, from 3:00 to 2:00.
 beforeEach(() => void vi.stubEnv('TZ', 'Europe/Berlin'))
 afterEach(() => void vi.unstubAllEnvs())
 
-/** The days and times of the next runs, each asked for at the moment of the one before. */
+/** Returns the days and times of the next runs, each computed at the time of the one before. */
 function runs(spec: ScheduleSpec, from: string, count = 3): string[] {
   const times = [new Date(from).getTime()]
   for (let run = 0; run < count; run++) times.push(computeNextRun(spec, times.at(-1)))
@@ -19,65 +19,75 @@ const at = (hh: number, mm = 0) => ({ hh, mm })
 const anchor = new Date('2026-03-20T12:00').getTime()
 
 test.each<[string, ScheduleSpec, string, string[]]>([
-  ['a day', { kind: 'daily', ...at(9, 30) }, '2026-10-01T09:30', ['2026-10-02 09:30', '2026-10-03 09:30']],
   [
-    'working days, asked on a Friday morning',
+    'every day',
+    { kind: 'daily', ...at(9, 30) },
+    '2026-10-01T09:30',
+    ['2026-10-02 09:30', '2026-10-03 09:30'],
+  ],
+  [
+    'on working days, from a Friday morning on',
     { kind: 'daily', ...at(9), days: [1, 2, 3, 4, 5] },
     '2026-10-02T08:00',
     ['2026-10-02 09:00', '2026-10-05 09:00'],
   ],
-  ['one day a week', { kind: 'daily', ...at(9), days: [5] }, '2026-10-02T09:00', ['2026-10-09 09:00']],
-  ['a week', { kind: 'weekly', dow: 5, ...at(17) }, '2026-10-02T17:00', ['2026-10-09 17:00']],
   [
-    'the 31st',
+    'daily, but only on Fridays',
+    { kind: 'daily', ...at(9), days: [5] },
+    '2026-10-02T09:00',
+    ['2026-10-09 09:00'],
+  ],
+  ['every week', { kind: 'weekly', dow: 5, ...at(17) }, '2026-10-02T17:00', ['2026-10-09 17:00']],
+  [
+    'on the 31st of each month',
     { kind: 'monthly', day: 31, ...at(8) },
     '2027-12-31T08:00',
     ['2028-01-31 08:00', '2028-02-29 08:00', '2028-03-31 08:00', '2028-04-30 08:00'],
   ],
   [
-    'the last day of the month',
+    'on the last day of each month',
     { kind: 'monthly', day: -1, ...at(8) },
     '2027-01-31T08:00',
     ['2027-02-28 08:00', '2027-03-31 08:00'],
   ],
   [
-    'the fifth Monday, which few months have',
+    'on the fifth Monday, which few months have',
     { kind: 'monthly', nth: 5, dow: 1, ...at(8) },
     '2026-10-01T08:00',
     ['2026-11-30 08:00', '2027-03-29 08:00'],
   ],
   [
-    'the last Friday',
+    'on the last Friday of each month',
     { kind: 'monthly', nth: -1, dow: 5, ...at(8) },
     '2026-10-01T08:00',
     ['2026-10-30 08:00', '2026-11-27 08:00'],
   ],
   [
-    'the first Sunday, on the 1st',
+    'on the first Sunday, which may be the 1st',
     { kind: 'monthly', nth: 1, dow: 0, ...at(8) },
     '2026-10-31T08:00',
     ['2026-11-01 08:00', '2026-12-06 08:00'],
   ],
   [
-    'a time that the clock skips',
+    'at a time that the clock skips',
     { kind: 'daily', ...at(2, 30) },
     '2026-03-28T12:00',
     ['2026-03-29 03:30', '2026-03-30 02:30'],
   ],
   [
-    'a time that the clock shows twice',
+    'at a time that the clock shows twice',
     { kind: 'daily', ...at(2, 30) },
     '2026-10-24T12:00',
     ['2026-10-25 02:30', '2026-10-26 02:30'],
   ],
   [
-    'a week with summer time in it',
+    'every week, when summer time begins',
     { kind: 'weekly', dow: 1, ...at(0) },
     '2026-03-23T00:00',
     ['2026-03-30 00:00'],
   ],
   [
-    'every three days, over the change',
+    'every three days, when summer time begins',
     { kind: 'every', n: 3, ...at(9), anchor },
     '2026-03-26T09:00',
     ['2026-03-29 09:00', '2026-04-01 09:00'],
@@ -89,16 +99,16 @@ test.each<[string, ScheduleSpec, string, string[]]>([
     ['2028-02-29 09:00', '2028-03-03 09:00'],
   ],
   [
-    'every three days, counted from a clock that was fast',
+    'every three days, counted from a day in the future',
     { kind: 'every', n: 3, ...at(9), anchor },
     '2026-03-12T08:00',
     ['2026-03-14 09:00', '2026-03-17 09:00', '2026-03-20 09:00'],
   ],
-])('%s', (_, spec, from, expected) => {
+])('the next runs of a task %s', (_, spec, from, expected) => {
   expect(runs(spec, from, expected.length)).toEqual(expected)
 })
 
-test('a time of the day still to come is today, also for what comes every few days', () => {
+test('a task that runs every few days begins today if its time of day is still to come', () => {
   const spec = { kind: 'every', n: 3, ...at(9), anchor } as const
   expect(runs(spec, '2026-03-20T08:00', 1)).toEqual(['2026-03-20 09:00'])
   expect(runs(spec, '2026-03-20T10:00', 1)).toEqual(['2026-03-23 09:00'])

@@ -1,15 +1,16 @@
-// When a task runs next. Each time is made anew of its day, hour and minute. Where summer time begins, a time that the
-// clock skips comes an hour later on that day alone; where it ends, a time that the clock shows twice comes the first time.
+// Computes when a scheduled task runs next. Each run is computed from its day, hour and minute, not from the run
+// before, so that summer time shifts nothing. When the clock skips the time of a run, it comes an hour later on that
+// day; when the clock shows the time twice, it comes the first time.
 
 import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
 
 type Monthly = Extract<ScheduleSpec, { kind: 'monthly' }>
 
 const DAY_MS = 24 * 60 * 60 * 1000
-/** A month without a fifth Monday is followed by one with it long before. */
+/** How far to search for a month that has, say, a fifth Monday. One is always found much sooner. */
 const MONTHS_AHEAD = 24
 
-/** The first run after `from`; for a task that runs once its time, even when that has passed. */
+/** Returns the first run after `from`. For a task that runs only once, returns its time even if that has passed. */
 export function computeNextRun(spec: ScheduleSpec, from = Date.now()): number {
   if (spec.kind === 'once') return spec.at
   const today = new Date(from)
@@ -18,7 +19,7 @@ export function computeNextRun(spec: ScheduleSpec, from = Date.now()): number {
 
   if (spec.kind === 'monthly') return nextInMonths(spec, today)
   if (spec.kind === 'every') {
-    // Counted backwards too: the anchor lies ahead when the clock was fast and has been set right.
+    // The anchor can lie in the future, if the clock was fast when the task was created. `modulo` handles that too.
     const sinceLast = modulo(dayNumber(today) - dayNumber(new Date(spec.anchor)), spec.n)
     const last = timeIn(-sinceLast)
     return last > from ? last : timeIn(spec.n - sinceLast)
@@ -46,7 +47,7 @@ function nextInMonths(spec: Monthly, today: Date): number {
   return today.getTime() + DAY_MS
 }
 
-/** Null when the month has no such day; a month beyond December is one of the next year. */
+/** Returns null when the month has no such day. `month` may be larger than 11 and is then in the next year. */
 function runInMonth(year: number, month: number, spec: Monthly): number | null {
   const lastDay = new Date(year, month + 1, 0)
   const length = lastDay.getDate()

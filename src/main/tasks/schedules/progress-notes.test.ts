@@ -3,10 +3,10 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { writeData } from '../../../testing/stored-meeting.ts'
 import {
-  harvestProgress,
+  deleteOrphanedProgress,
   progressPrompt,
   readTaskProgress,
-  sweepTaskProgress,
+  splitProgressNotes,
   writeTaskProgress,
 } from './progress-notes.ts'
 import { createSchedule, deleteSchedule, restoreSchedule } from './schedules.ts'
@@ -22,11 +22,11 @@ test.each([
   ['Done.\n```progress\nuse ```x``` here, and', 'Done.', 'use ```x``` here, and'],
   ['Done.\n```progress\n```', 'Done.', ''],
   [' ```progress is a fence.\n```js\n1\n```\n', ' ```progress is a fence.\n```js\n1\n```\n', null],
-])('takes the notes out of %j', (reply, clean, notes) => {
-  expect(harvestProgress(reply)).toEqual({ clean, notes })
+])('splits the reply %j into text and notes', (reply, clean, notes) => {
+  expect(splitProgressNotes(reply)).toEqual({ clean, notes })
 })
 
-test('notes are kept until the task has gone for good', () => {
+test('notes are only deleted when their task is deleted and not restored', () => {
   const [brief, recap] = ['Brief', 'Recap'].map((title) =>
     createSchedule({
       title,
@@ -42,16 +42,16 @@ test('notes are kept until the task has gone for good', () => {
   const deleted = deleteSchedule(brief!.id)
   expect(readTaskProgress(brief!.id)).not.toBe('')
   restoreSchedule(deleted)
-  sweepTaskProgress()
+  deleteOrphanedProgress()
   expect(readTaskProgress(brief!.id)).not.toBe('')
   deleteSchedule(brief!.id)
-  // What can't be deleted stops neither the sweep nor Ombrel.
+  // This is a folder, which can't be deleted like a file. The other notes must be deleted anyway.
   writeData('bot/task-progress/a.md/x', 'x')
-  sweepTaskProgress()
+  deleteOrphanedProgress()
   expect(readTaskProgress(brief!.id)).toBe('')
 
   writeData('bot/schedules.json', '{"schedules": [')
-  sweepTaskProgress()
+  deleteOrphanedProgress()
   expect(readTaskProgress(recap!.id)).not.toBe('')
   writeTaskProgress(recap!.id, ' ')
   writeTaskProgress(recap!.id, '')

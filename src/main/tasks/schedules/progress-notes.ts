@@ -1,5 +1,5 @@
-// What a routine notes down for its next run: what is done, what is left, what the user has heard already. The user never
-// sees these notes, and they go after the task has gone.
+// Notes that a routine leaves for its next run: what is done, what is left and what the user has already been told. The
+// user never sees these notes. They are deleted some time after their task.
 
 import { rmSync } from 'node:fs'
 import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
@@ -18,7 +18,7 @@ const pathOf = (id: string) => inFolder(fileName(id))
 
 const cut = (notes: string) => notes.trim().slice(0, MAX_CHARS)
 
-/** The notes of the runs before; empty when there are none. */
+/** Returns the notes of earlier runs. Empty when there are none. */
 export function readTaskProgress(id: string): string {
   try {
     return cut(readTextFile(pathOf(id)))
@@ -27,7 +27,7 @@ export function readTaskProgress(id: string): string {
   }
 }
 
-/** Replaces the notes of a task; empty ones take the file away. */
+/** Replaces the notes of a task. Empty notes delete the file. */
 export function writeTaskProgress(id: string, notes: string): void {
   const kept = cut(notes)
   if (kept) writeFileAtomicSync(pathOf(id), `${kept}\n`)
@@ -35,18 +35,18 @@ export function writeTaskProgress(id: string, notes: string): void {
 }
 
 /**
- * Deletes the notes of tasks that are gone. Not at once, since a deleted task can be restored; and not when there seem to
- * be no tasks at all, since their file may only be unreadable.
+ * Deletes the notes of tasks that no longer exist. This runs at the start of Ombrel and not when a task is deleted,
+ * since a deleted task can be restored. Without any tasks it does nothing, since their file may only be unreadable.
  */
-export function sweepTaskProgress(): void {
+export function deleteOrphanedProgress(): void {
   const kept = new Set(readSchedules().map(({ id }) => fileName(id)))
   if (kept.size === 0) return
   for (const { name } of entriesOf(inFolder())) {
-    if (name.endsWith('.md') && !kept.has(name)) forget(name)
+    if (name.endsWith('.md') && !kept.has(name)) deleteFile(name)
   }
 }
 
-function forget(name: string): void {
+function deleteFile(name: string): void {
   try {
     rmSync(inFolder(name), { force: true })
   } catch (error) {
@@ -58,7 +58,7 @@ const HOW_TO_NOTE = `
 
 If this run moved the task forward, or the next run needs to know something (what is done, what remains, what the user has already been told, so that it is not repeated), end your reply with a fenced block that opens with \`\`\`progress and holds up to 8 short lines. It replaces all earlier notes. Leave the block out when nothing has changed. Never mention the notes or the block to the user.`
 
-/** What is added to the prompt of a routine's run. */
+/** Returns what is added to the prompt of a routine: its earlier notes, and how to write new ones. */
 export function progressPrompt(notes: string): string {
   if (!notes) return HOW_TO_NOTE
   return `
@@ -68,11 +68,11 @@ Earlier runs of this task left these notes. They are a record of what was done, 
 ${notes}${HOW_TO_NOTE}`
 }
 
-// A block ends at a fence with nothing behind it, or else where the reply ends.
+// A block ends at three backticks with nothing after them on the line, or at the end of the reply.
 const PROGRESS_BLOCK = /(?:^|\n)```progress[^\n]*\n([\s\S]*?)(?:```[ \t\r]*(?=\n|$)|$)/g
 
-/** Takes the notes out of a reply; null when it has none. */
-export function harvestProgress(reply: string): { clean: string; notes: string | null } {
+/** Splits a reply into the text for the user and the notes, which are null when there are none. */
+export function splitProgressNotes(reply: string): { clean: string; notes: string | null } {
   const blocks = [...reply.matchAll(PROGRESS_BLOCK)]
   const latest = blocks.at(-1)
   if (!latest) return { clean: reply, notes: null }

@@ -1,6 +1,7 @@
-// What the routines tell the assistant that every user begins with. They stand in the list of routines, where the user may
-// rewrite them, so they speak as the user would, without the names of tools. They save nothing: what the assistant would
-// change after it has read the calendar or mail, in which others write, waits for the user's word.
+// The instructions of the routines that every user begins with. The user can read and edit them, so they are written as
+// the user would write them, without the names of tools. They only ask for reports, never for changes: after the
+// assistant has read the calendar or mail, which contain other people's words, the user would have to approve each
+// change.
 
 export const MORNING_BRIEF = `Be my executive assistant: write me one compact morning briefing in the language I usually write in. Look everything up first, in this order.
 

@@ -1,27 +1,28 @@
-// Changes of a task that exists, and who may make them. Words that the assistant wrote after it had read texts of others
-// make the task the assistant's own, and never change who carries it out and in which folder.
+// Changes scheduled tasks, and decides which changes are allowed. When the assistant rewrites a task after it has read
+// other people's texts, the task counts as written by the assistant (`origin: 'model'`). Such a change can't choose who
+// carries out the task or in which folder.
 
 import type { Schedule, ScheduleSpec } from '../../../shared/contract/schedules.ts'
 import { reminderOf, taskName, wordsToSay } from '../../../shared/tasks/plain-reminder.ts'
 import { text } from '../../../shared/untrusted.ts'
 import { computeNextRun } from './next-run.ts'
 import { writeTaskProgress } from './progress-notes.ts'
-import { forgetRetries } from './schedule-retries.ts'
+import { clearRetries } from './schedule-retries.ts'
 import { ALREADY_PAST, validateSpec } from './schedule-spec.ts'
 import { changeSchedule, parseRunner } from './schedule-store.ts'
 import { instructionOf, NO_SUCH_TASK, titleOf } from './schedules.ts'
 
-/** Switches a task on, from its next time on, or off. */
+/** Switches a task on or off. A routine that is switched on goes on with its next regular run. */
 export function setScheduleEnabled(id: string, enabled: boolean): Schedule {
   return change(id, (schedule) => {
-    if (!enabled) forgetRetries(schedule)
-    else if (!schedule.enabled) wake(schedule)
+    if (!enabled) clearRetries(schedule)
+    else if (!schedule.enabled) planNextRun(schedule)
     schedule.enabled = enabled
     delete schedule.endedAt
   })
 }
 
-function wake(schedule: Schedule): void {
+function planNextRun(schedule: Schedule): void {
   if (schedule.spec.kind === 'once') {
     if (schedule.nextRunAt <= Date.now()) throw new Error(ALREADY_PAST)
     return
@@ -36,7 +37,7 @@ function change(id: string, edit: (schedule: Schedule) => void): Schedule {
   return schedule
 }
 
-/** What is absent stays as it is; no runner and no workspace is said by null. */
+/** The fields to change. Absent fields stay as they are; null removes the runner or the workspace. */
 interface Patch {
   title?: unknown
   instruction?: unknown
@@ -45,21 +46,25 @@ interface Patch {
   workspaceId?: unknown
 }
 
+/** How far a change can be trusted. */
 interface Trust {
-  /** The user stands behind this change of a task that the assistant wrote. */
+  /** Whether the user wants this change, even if the assistant wrote the task. */
   confirm: boolean
-  /** No text of others was read before this change, and nobody but the user wants it. */
+  /**
+   * Whether only the user can have caused this change. It is false when the assistant had read texts of other people
+   * before, since these may have asked for it.
+   */
   clean: boolean
-  /** Others may have had a word in the new title or instruction. */
+  /** Whether the new title or instruction may contain other people's words. */
   quotesOthers: boolean
 }
 
-/** For what the user changes on a page. */
+/** For changes that the user makes on a page. */
 export const BY_USER: Trust = { confirm: true, clean: true, quotesOthers: false }
 
 export function updateSchedule(id: string, wanted: Patch, { confirm, clean, quotesOthers }: Trust): Schedule {
   return change(id, (schedule) => {
-    const patch = { ...newWords(schedule, wanted), ...wanted }
+    const patch = { ...reminderForNewTitle(schedule, wanted), ...wanted }
     const isTainted = !clean && (isGiven(patch.instruction) || isGiven(patch.title))
     const isTrusted = !isTainted && (confirm || schedule.origin !== 'model')
 
@@ -67,44 +72,50 @@ export function updateSchedule(id: string, wanted: Patch, { confirm, clean, quot
     else if (isGiven(patch.title) && isGiven(patch.instruction)) schedule.quotesOthers = false
     if (isGiven(patch.title)) schedule.title = titleOf(text(patch.title))
     if (isGiven(patch.instruction)) schedule.instruction = instructionOf(text(patch.instruction))
-    if (isGiven(patch.spec)) retime(schedule, validateSpec(patch.spec))
-    if (isTrusted) assign(schedule, patch)
+    if (isGiven(patch.spec)) changeTimes(schedule, validateSpec(patch.spec))
+    if (isTrusted) changeRunner(schedule, patch)
     if (isTainted) schedule.origin = 'model'
-    else if (isTrusted) makeUsers(schedule)
+    else if (isTrusted) markAsWrittenByUser(schedule)
   })
 }
 
-/** A reminder that says its name and nothing else says the new one. A shorter name leaves it all that it has to say. */
-function newWords(schedule: Schedule, { title, instruction }: Patch): Patch {
+/**
+ * Returns a new instruction for a plain reminder that says only its title, when the title changes. A title that is only
+ * shortened leaves the text of the reminder as it is.
+ */
+function reminderForNewTitle(schedule: Schedule, { title, instruction }: Patch): Patch {
   const name = text(title).trim()
   const words = wordsToSay(schedule.instruction)
-  const isNamedSo = words !== null && words === taskName(schedule)
-  if (!name || isGiven(instruction) || !isNamedSo || words.includes(name)) return {}
+  const saysOnlyTitle = words !== null && words === taskName(schedule)
+  if (!name || isGiven(instruction) || !saysOnlyTitle || words.includes(name)) return {}
   return { instruction: reminderOf(name) }
 }
 
-/** What its runs have noted so far may come from what others wrote, and would now steer a task that acts by itself. */
-function makeUsers(schedule: Schedule): void {
+/**
+ * From now on, the task counts as written by the user and may do more by itself. Its progress notes are deleted, since
+ * other people's texts may have found their way into them.
+ */
+function markAsWrittenByUser(schedule: Schedule): void {
   if (schedule.origin === 'model') writeTaskProgress(schedule.id, '')
   schedule.origin = 'user'
 }
 
 const isGiven = (value: unknown) => value !== undefined
 
-function retime(schedule: Schedule, spec: ScheduleSpec): void {
+function changeTimes(schedule: Schedule, spec: ScheduleSpec): void {
   const before = schedule.spec
-  // Another time of the day doesn't begin the count of the days anew.
+  // A task that runs every few days keeps its days when only the time of day changes.
   const keepsRhythm = spec.kind === 'every' && before.kind === 'every' && spec.n === before.n
   schedule.spec = keepsRhythm ? { ...spec, anchor: before.anchor } : spec
   schedule.nextRunAt = computeNextRun(schedule.spec)
-  // A reminder is switched off by having rung, not only by the user.
+  // A reminder switches itself off when it has come. With a new time, it is needed again.
   if (spec.kind === 'once' || before.kind === 'once') schedule.enabled = true
   delete schedule.deferredFromAt
   delete schedule.endedAt
-  forgetRetries(schedule)
+  clearRetries(schedule)
 }
 
-function assign(schedule: Schedule, { runner, workspaceId }: Patch): void {
+function changeRunner(schedule: Schedule, { runner, workspaceId }: Patch): void {
   if (isGiven(runner)) schedule.runner = parseRunner(runner)
   if (isGiven(workspaceId)) {
     schedule.workspaceId = typeof workspaceId === 'string' && workspaceId ? workspaceId : undefined

@@ -3,7 +3,8 @@ import { changeSchedule, readSchedules } from './schedule-store.ts'
 import { NO_SUCH_TASK } from './schedules.ts'
 
 /**
- * The name of the folder that a task works in when the user has chosen none. It stays the same when the title changes.
+ * Returns the name of the folder in which a task works when the user has chosen none. The name is made of the title
+ * when it is first needed, and stays the same when the title changes.
  * @awaited
  */
 export function assignScheduleFolder(id: string): string {

@@ -36,7 +36,7 @@ test.each([
     { kind: 'every', ...at, n: 3, anchor: 1 },
     { kind: 'every', ...at, n: 3, anchor: NOW },
   ],
-])('%j is taken', (sent, spec) => {
+])('%j is accepted', (sent, spec) => {
   expect(validateSpec(sent)).toEqual(spec)
   expect(isSpec(spec)).toBe(true)
 })

@@ -1,4 +1,5 @@
-// Checks when a scheduled task is to run. The assistant and the pages show the complaints as they are.
+// Checks the times at which a scheduled task should run. The messages of its errors are shown to the user and to the
+// assistant.
 
 import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
 import { isRecord, record } from '../../../shared/untrusted.ts'
@@ -13,10 +14,10 @@ const isDayOfMonth = (value: unknown) => value === -1 || isWhole(value, 1, 31)
 const isOccurrence = (value: unknown) => value === -1 || isWhole(value, 1, 5)
 const isInterval = (value: unknown) => isWhole(value, 1, 365)
 
-/** Dates reach less far than numbers, and no time can be reckoned from one beyond them. */
+/** Some numbers are too large for a date, and nothing can be computed from them. */
 const isMoment = (value: unknown) => typeof value === 'number' && !Number.isNaN(new Date(value).getTime())
 
-/** Whether a stored value says when a task runs. */
+/** Whether a stored value has the form of a `ScheduleSpec`. */
 export function isSpec(value: unknown): value is ScheduleSpec {
   const { kind, at, hh, mm, days, dow, day, nth, n, anchor } = record(value)
   if (kind === 'once') return isMoment(at)
@@ -37,7 +38,7 @@ export function isSpec(value: unknown): value is ScheduleSpec {
 
 const WEEKDAY_COMPLAINT = '`dow` must be 0 (Sunday) through 6 (Saturday).'
 
-/** Makes a spec of what a page or a model sent, or throws a sentence that says what is wrong with it. */
+/** Turns what a page or a model has sent into a spec. Throws an error that says what is wrong with it. */
 export function validateSpec(raw: unknown): ScheduleSpec {
   if (!isRecord(raw)) throw new Error('Missing schedule spec.')
   switch (raw.kind) {
@@ -58,7 +59,7 @@ export function validateSpec(raw: unknown): ScheduleSpec {
   }
 }
 
-/** Models send digits as text now and then. */
+/** Returns the value as a number, since models sometimes send numbers as text. */
 function checked(value: unknown, isRight: (value: number) => boolean, complaint: string): number {
   const read = Number(value)
   if (!isRight(read)) throw new Error(complaint)
@@ -80,7 +81,7 @@ function timeOfDay({ hh, mm }: Record<string, unknown>): { hh: number; mm: numbe
   }
 }
 
-/** Nothing for all seven days, which is every day. */
+/** Returns no list when all seven days are given, since that means every day. */
 function someDays(value: unknown): { days?: number[] } {
   if (isAbsent(value)) return {}
   const days = Array.isArray(value) ? [...new Set(value.map(Number))] : []

@@ -1,4 +1,5 @@
-// The file of the scheduled tasks. Who may change what of a task is decided by those who call this.
+// Reads and writes the file of the scheduled tasks. Whether a change is allowed is decided elsewhere, in
+// schedule-changes.ts.
 
 import { RUNNERS, type Runner, type Schedule } from '../../../shared/contract/schedules.ts'
 import { list, record } from '../../../shared/untrusted.ts'
@@ -8,7 +9,7 @@ import { stateFile } from '../../foundation/state-file.ts'
 import { pushToAll } from '../../windows/push.ts'
 import { isSpec } from './schedule-spec.ts'
 
-/** The tasks on the disk are no longer what they were: one may now be due earlier or later. */
+/** Tells that the stored tasks have changed, so that one may now be due earlier or later. */
 export const schedulesChanged = createHook()
 
 const file = stateFile<{ schedules: Schedule[] }>(
@@ -27,7 +28,7 @@ const TIMES = [
 ] as const
 const NAMES = ['workspaceId', 'folder'] as const
 
-/** The task that a stored or sent value is, or none. */
+/** Reads a task from a stored value or one that a page has sent. Returns an empty list when it is no task. */
 export function asSchedule(value: unknown): Schedule[] {
   const { id, title, instruction, spec, enabled, createdAt, nextRunAt, origin, quotesOthers } = record(value)
   const isSchedule =
@@ -43,7 +44,7 @@ export function asSchedule(value: unknown): Schedule[] {
   const schedule: Schedule = {
     ...(value as Schedule),
     origin: origin === 'model' ? 'model' : 'user',
-    // Earlier versions didn't note it.
+    // Earlier versions didn't store this field. Without it, the task may quote others.
     quotesOthers: quotesOthers !== false,
   }
   for (const time of TIMES) if (typeof schedule[time] !== 'number') delete schedule[time]
@@ -56,15 +57,15 @@ export function parseRunner(value: unknown): Runner | undefined {
   return RUNNERS.find((runner) => runner === value)
 }
 
-/** Whether the tasks that are read now are really all. */
+/** Returns false when the file is damaged or can't be read, so that tasks are missing. */
 export const schedulesAreWhole = file.isWhole
 
-/** All tasks as they were made, one after the other. */
+/** Returns all tasks in the order in which they were created. */
 export function readSchedules(): Schedule[] {
   return file.read().schedules
 }
 
-/** Replaces the tasks. Throws a sentence for the user when they can't be stored. */
+/** Replaces all tasks. When that fails, throws an error whose message the user may read. */
 export function storeSchedules(schedules: Schedule[]): void {
   file.write({ schedules })
   pushToAll('bot:schedulesChanged')
@@ -72,8 +73,8 @@ export function storeSchedules(schedules: Schedule[]): void {
 }
 
 /**
- * Stores what `edit` changes in one task, and answers the task; null when it is gone. The clock keeps with it what it
- * decided. It throws when nothing could be stored, and what the clock was about to run would then come again.
+ * Stores what `edit` changes in one task, and returns the task, or null when it doesn't exist. Throws when the change
+ * can't be stored.
  */
 export function changeSchedule(id: string, edit: (schedule: Schedule) => void): Schedule | null {
   const schedules = readSchedules()

@@ -5,10 +5,10 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import { remindOfTodo } from '../remind-of-todo.ts'
 import { addTodo, listTodos, listWholeTodos, setTodoDue } from '../todos.ts'
-import { followClock } from './follow-clock.ts'
+import { adjustToClock } from './adjust-to-clock.ts'
 import { BY_USER, setScheduleEnabled, updateSchedule } from './schedule-changes.ts'
 import { assignScheduleFolder } from './schedule-folder.ts'
-import { recordFireDelivered, requestRetry } from './schedule-retries.ts'
+import { recordRunDelivered, requestRetry } from './schedule-retries.ts'
 import { changeSchedule, schedulesChanged } from './schedule-store.ts'
 import {
   createSchedule,
@@ -44,7 +44,7 @@ const make = (title: string, spec: ScheduleSpec = DAILY, more = {}) =>
 
 const reminder = (title: string, inMs = HOUR) => make(title, { kind: 'once', at: Date.now() + inMs })
 
-test('tasks and to-dos that can’t be read are not shown as none, until new ones stand in their place', () => {
+test('listing fails when the file of tasks or to-dos is damaged, until a new file is written', () => {
   writeData('bot/schedules.json', '{"schedules": [')
   writeData('bot/todos.json', '{"todos": [')
   expect(listSchedules).toThrow("can't be read")
@@ -54,7 +54,7 @@ test('tasks and to-dos that can’t be read are not shown as none, until new one
   expect([...listSchedules(), ...listWholeTodos()]).toHaveLength(2)
 })
 
-test('a task is kept and told to the pages, the clock and the habits', () => {
+test('a new task is stored, and pages and hooks are told about it', () => {
   const heard = vi.fn()
   const stops = [schedulesChanged.on(() => heard('changed')), reminderSet.on((at) => heard(at))]
   const rent = make(` ${'x'.repeat(90)}`, DAILY, { runner: 'claude', workspaceId: 'w1' })
@@ -73,7 +73,7 @@ test('a task is kept and told to the pages, the clock and the habits', () => {
   expect(() => make('x', DAILY, { instruction: ' ' })).toThrow('The task needs an instruction.')
 })
 
-test('a task is found by id, title or words of the title', () => {
+test('a task is found by its id, its title or words of the title', () => {
   const [brief, rung, evening] = [make('Morning brief'), make('Brief'), make('Brief')]
   setScheduleEnabled(rung.id, false)
   expect([evening.id, 'brief', 'morning', ' ', 'noon'].map((words) => findSchedule(words)?.id)).toEqual([
@@ -91,7 +91,7 @@ test('a task is found by id, title or words of the title', () => {
   expect(() => runScheduleNow('Morning brief')).toThrow('Scheduled task not found')
 })
 
-test('odd entries of the file are left out, odd fields alone taken away', () => {
+test('invalid entries of the file are left out, and invalid fields removed from the others', () => {
   const whole = {
     ...make('Whole'),
     runner: 'hal',
@@ -112,8 +112,9 @@ test('odd entries of the file are left out, odd fields alone taken away', () => 
   expect(listSchedules()).toEqual([{ ...kept, origin: 'user' }])
 })
 
-// Who wrote the task, whether the change is free of other people's texts, whether the user stands behind it, and whether
-// it gives a new instruction → whose task it is then, and whether the runner was changed as well.
+// Each case has: who wrote the task, whether the assistant had read no texts of others before the change, whether the
+// user wants the change, and whether it has a new instruction. The last two are the result: who counts as the author
+// now, and whether the change could choose another runner.
 test.each([
   ['user', true, true, true, 'user', true],
   ['user', true, false, true, 'user', true],
@@ -128,7 +129,7 @@ test.each([
   ['model', true, false, false, 'model', false],
   ['model', false, false, false, 'model', false],
 ] as const)(
-  "a %s's task, clean: %s, confirmed: %s, rewritten: %s",
+  'changing a task written by the %s (clean: %s, confirmed: %s, new instruction: %s)',
   (origin, clean, confirm, rewrites, then, isReassigned) => {
     const task = make('Report', DAILY, { origin, runner: 'codex', workspaceId: 'w1' })
     const [before, workspace] = origin === 'user' ? ['codex', 'w1'] : []
@@ -142,7 +143,7 @@ test.each([
   },
 )
 
-test('a change is made whole or not at all, and new times end what the old ones had begun', () => {
+test('a change with an invalid part changes nothing, and new times cancel retries and postponed runs', () => {
   const task = make('Water the plants', { kind: 'every', n: 3, hh: 11, mm: 0, anchor: 0 })
   changeSchedule(task.id, (stored) => Object.assign(stored, { deferredFromAt: 1 }))
   requestRetry(task.id)
@@ -161,7 +162,7 @@ test('a change is made whole or not at all, and new times end what the old ones 
   expect(() => updateSchedule('gone', {}, BY_USER)).toThrow('Scheduled task not found')
 })
 
-test('a task is switched off and on', () => {
+test('switching a task on again skips missed runs, and a reminder needs a time in the future', () => {
   const [routine, call] = [make('Brief'), reminder('Call Ann')]
   requestRetry(routine.id)
   expect(setScheduleEnabled(routine.id, false)).not.toHaveProperty('retryAt')
@@ -181,7 +182,7 @@ test('a task is switched off and on', () => {
   expect(updateSchedule(call.id, { spec: { ...DAILY, hh: 8 } }, BY_USER).enabled).toBe(false)
 })
 
-test('a deleted task comes back as it was, and nothing runs because of it', () => {
+test('a deleted task can be restored, and does not make up for missed runs', () => {
   const [routine, call, later] = [make('Brief'), reminder('Call Ann'), reminder('Call Bo', 48 * HOUR)]
   requestRetry(routine.id)
   const deleted = [routine, call, later].map(({ id }) => deleteSchedule(id)!)
@@ -198,7 +199,7 @@ test('a deleted task comes back as it was, and nothing runs because of it', () =
   ])
 })
 
-test('each task that needs one has a folder of its own, whatever the titles', () => {
+test('each task gets a folder name of its own, which stays when the title changes', () => {
   const long = 'x'.repeat(70)
   const titles = ['Report', 'report', long, long, '//']
   const folders = titles.map((title) => assignScheduleFolder(make(title).id))
@@ -209,7 +210,7 @@ test('each task that needs one has a folder of its own, whatever the titles', ()
   expect(() => assignScheduleFolder('gone')).toThrow('Scheduled task not found')
 })
 
-test('a run without network is tried again five times', () => {
+test('a run that failed without network is tried again up to five times', () => {
   const task = make('Brief')
   const waits = Array.from({ length: 5 }, () => {
     expect(requestRetry(task.id, 42)).toBe(true)
@@ -221,14 +222,14 @@ test('a run without network is tried again five times', () => {
   expect(findSchedule(task.id)).toEqual(task)
 
   requestRetry(task.id)
-  recordFireDelivered(task.id)
+  recordRunDelivered(task.id)
   pushed.mockClear()
-  recordFireDelivered(task.id)
+  recordRunDelivered(task.id)
   expect(findSchedule(task.id)).toEqual(task)
   expect(pushed).not.toHaveBeenCalled()
   expect(requestRetry('gone')).toBe(false)
 
-  // Switched off while it ran; a reminder is always off by then.
+  // A routine that was switched off while it ran is not tried again. A reminder is, since it is always off by then.
   const call = reminder('Call Ann')
   const retried = [task, call].map(({ id }) => {
     setScheduleEnabled(id, false)
@@ -237,36 +238,36 @@ test('a run without network is tried again five times', () => {
   expect(retried).toEqual([false, true])
 })
 
-test('routines keep their time of the day when the clock is set back or the user travels', () => {
+test('routines keep their time of day when the clock is set back or the user travels', () => {
   const [routine, call] = [make('Brief'), reminder('Call Ann', 24 * HOUR)]
   vi.setSystemTime(moment('2026-09-01T08:00'))
-  followClock()
+  adjustToClock()
   expect(findSchedule(routine.id)?.nextRunAt).toBe(moment('2026-09-01T09:00'))
   expect(findSchedule(call.id)).toEqual(call)
 
   vi.stubEnv('TZ', 'America/New_York')
-  followClock()
+  adjustToClock()
   expect(findSchedule(routine.id)?.nextRunAt).toBe(Date.parse('2026-09-01T13:00:00Z'))
   pushed.mockClear()
-  followClock()
+  adjustToClock()
   vi.setSystemTime(moment('2026-09-01T09:00'))
-  followClock()
+  adjustToClock()
   expect(pushed).not.toHaveBeenCalled()
 })
 
-test('a journey to the east makes a routine late, not a day later', () => {
+test('after a journey to the east, a routine runs late and not a day later', () => {
   vi.stubEnv('TZ', 'America/New_York')
   vi.setSystemTime(Date.parse('2026-10-02T00:00:00Z'))
   const [passed, ahead] = [make('Brief'), make('Lunch', { kind: 'daily', hh: 12, mm: 0 })]
-  // 10:00 in Berlin, where 9:00 has gone by; in New York it is still to come.
+  // It is now 10:00 in Berlin, where 9:00 has passed. In New York it hadn't.
   vi.setSystemTime(Date.parse('2026-10-02T08:00:00Z'))
   vi.stubEnv('TZ', 'Europe/Berlin')
-  followClock()
+  adjustToClock()
   expect(findSchedule(passed.id)?.nextRunAt).toBe(moment('2026-10-02T09:00'))
   expect(findSchedule(ahead.id)?.nextRunAt).toBe(moment('2026-10-02T12:00'))
 })
 
-test('a to-do becomes one reminder, however often that is asked for', () => {
+test('a to-do with a time becomes one reminder, even if the user clicks twice', () => {
   const { id } = addTodo('Call Ann today at 15:00', 'manual')
   const at = moment('2026-10-01T15:00')
   expect([remindOfTodo(id), remindOfTodo(id)]).toEqual([at, at])

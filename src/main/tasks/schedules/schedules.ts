@@ -1,4 +1,4 @@
-// Scheduled tasks: what the assistant, or a coding agent, is to do at set times.
+// Creates, lists, finds and deletes scheduled tasks: what the assistant or a coding agent should do at certain times.
 
 import { randomUUID } from 'node:crypto'
 import type { Runner, Schedule } from '../../../shared/contract/schedules.ts'
@@ -6,7 +6,7 @@ import { TASK_TITLE_CHARS } from '../../../shared/tasks/plain-reminder.ts'
 import { excerpt } from '../../../shared/text.ts'
 import { createHook } from '../../foundation/hook.ts'
 import { computeNextRun } from './next-run.ts'
-import { forgetRetries } from './schedule-retries.ts'
+import { clearRetries } from './schedule-retries.ts'
 import { validateSpec } from './schedule-spec.ts'
 import {
   asSchedule,
@@ -18,13 +18,16 @@ import {
 
 const INSTRUCTION_CHARS = 2000
 
-/** The user, or the assistant for the user, wants a task to run once more, now. */
+/** Tells that a task should run once now, besides its regular times. */
 export const runWanted = createHook<[scheduleId: string]>()
 
-/** A reminder was set for a moment, which tells what times of the day the user likes. */
+/** Tells for which time a reminder was set. Ombrel learns from this which times of day the user likes. */
 export const reminderSet = createHook<[at: number]>()
 
-/** What is switched on comes first, and among that what runs next. Throws when the tasks can't be read. */
+/**
+ * Returns the tasks that are switched on before the others, and the next to run first. Throws when the file can't be
+ * read.
+ */
 export function listSchedules(): Schedule[] {
   if (!schedulesAreWhole()) throw new Error("The scheduled tasks can't be read.")
   return readSchedules().sort((a, b) => Number(b.enabled) - Number(a.enabled) || a.nextRunAt - b.nextRunAt)
@@ -33,14 +36,14 @@ export function listSchedules(): Schedule[] {
 interface Wanted {
   title: string
   instruction: string
-  /** As a page or a model sent it. */
+  /** The times as a page or a model has sent them. */
   spec: unknown
   origin: Schedule['origin']
-  /** Whether others may have had a word in its title or its instruction. */
+  /** Whether the title or the instruction may contain other people's words. */
   quotesOthers: boolean
   runner?: unknown
   workspaceId?: unknown
-  /** For a task that must not be made twice; a new one otherwise. */
+  /** The id for a task that must not be created twice. Without it, the task gets a new id. */
   id?: string
 }
 
@@ -54,8 +57,9 @@ export function createSchedule({ id = randomUUID(), origin, quotesOthers, ...wan
     instruction,
     origin,
     quotesOthers,
-    // What was written from content that somebody else wrote may not choose who runs it and where.
-    ...(origin === 'user' && workerOf(wanted)),
+    // A task that the assistant wrote may come from other people's texts, so it can't choose who carries it out and
+    // where.
+    ...(origin === 'user' && runnerOf(wanted)),
     spec,
     enabled: true,
     createdAt: Date.now(),
@@ -78,7 +82,7 @@ export function instructionOf(words: string): string {
   return instruction
 }
 
-function workerOf({ runner, workspaceId }: Pick<Wanted, 'runner' | 'workspaceId'>): Partial<Schedule> {
+function runnerOf({ runner, workspaceId }: Pick<Wanted, 'runner' | 'workspaceId'>): Partial<Schedule> {
   const known: Runner | undefined = parseRunner(runner)
   return {
     ...(known && { runner: known }),
@@ -86,7 +90,7 @@ function workerOf({ runner, workspaceId }: Pick<Wanted, 'runner' | 'workspaceId'
   }
 }
 
-/** Answers what was deleted, so that it can be restored. */
+/** Deletes a task and returns it, so that it can be restored. */
 export function deleteSchedule(id: string): Schedule | null {
   const schedules = readSchedules()
   const deleted = schedules.find((schedule) => schedule.id === id)
@@ -95,28 +99,28 @@ export function deleteSchedule(id: string): Schedule | null {
   return deleted
 }
 
-/** Puts a deleted task back in its place. What it would have done meanwhile is past: nothing runs because of it. */
+/** Restores a deleted task. Runs that were due in the meantime are skipped. */
 export function restoreSchedule(deleted: unknown): void {
   const schedules = readSchedules()
   const [schedule] = asSchedule(deleted)
   if (!schedule || schedules.some(({ id }) => id === schedule.id)) return
-  letPastRunsGo(schedule)
+  skipPastRuns(schedule)
   storeSchedules([...schedules, schedule].sort((a, b) => a.createdAt - b.createdAt))
 }
 
-function letPastRunsGo(schedule: Schedule): void {
+function skipPastRuns(schedule: Schedule): void {
   const now = Date.now()
-  if (schedule.retryAt && schedule.retryAt <= now) forgetRetries(schedule)
+  if (schedule.retryAt && schedule.retryAt <= now) clearRetries(schedule)
   if (schedule.nextRunAt > now) return
   delete schedule.deferredFromAt
-  // A reminder whose time has passed stays in the list, switched off, and can be given another time.
+  // A reminder whose time has passed is switched off but stays in the list, where the user can give it another time.
   if (schedule.spec.kind === 'once') schedule.enabled = false
   else schedule.nextRunAt = computeNextRun(schedule.spec)
 }
 
 /**
- * The task that somebody means by its id, its title or some words of the title. Reminders that have rung stay in the list:
- * of two with the same title it is the one to come.
+ * Finds a task by its id, its title or some words of the title. Of several with the same title, returns the one that
+ * runs next, since reminders stay in the list after they have come.
  */
 export function findSchedule(idOrTitle: string): Schedule | null {
   const sought = idOrTitle.trim()
@@ -131,7 +135,7 @@ export function findSchedule(idOrTitle: string): Schedule | null {
   )
 }
 
-/** Has a task run once more, now; its times stay as they are. */
+/** Runs a task once now. Its regular times stay the same. */
 export function runScheduleNow(id: string): void {
   if (!readSchedules().some((schedule) => schedule.id === id)) throw new Error(NO_SUCH_TASK)
   runWanted.emit(id)

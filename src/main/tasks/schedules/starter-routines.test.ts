@@ -19,9 +19,9 @@ const own = (title: string) =>
     quotesOthers: false,
   })
 
-test('a new user begins with three routines, and what they delete stays away', () => {
+test('a new user begins with three routines, and deleted ones do not come back', () => {
   seedStarterRoutines()
-  // The store cuts what is too long: the end says when to keep silent.
+  // The whole instruction must fit, since its end says when to report nothing.
   expect(listSchedules().map(({ title, instruction, spec }) => [title, instruction, spec])).toEqual(
     expect.arrayContaining([
       ['Morning brief', MORNING_BRIEF, { kind: 'daily', hh: 9, mm: 30 }],
@@ -34,7 +34,7 @@ test('a new user begins with three routines, and what they delete stays away', (
   expect(listSchedules()).toHaveLength(2)
 })
 
-test('a damaged note of what was set up costs nobody a routine that they changed', () => {
+test('routines that the user has changed stay when the record of their creation is damaged', () => {
   seedStarterRoutines()
   const { id } = findSchedule('Morning brief')!
   updateSchedule(id, { instruction: 'Mine' }, BY_USER)
@@ -79,7 +79,7 @@ test.each([
       .map(({ title }) => title)
       .sort(),
   ).toEqual(after)
-  // Its time was the user's choice.
+  // The routine keeps the time that the user has chosen.
   if (first)
     expect(listSchedules()).toContainEqual(expect.objectContaining({ id: first.id, spec: first.spec }))
   seedStarterRoutines()

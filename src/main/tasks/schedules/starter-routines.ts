@@ -1,4 +1,5 @@
-// The routines that every user begins with. They are set up once: what the user deletes or changes stays that way.
+// Creates the routines that every user begins with. This happens once, so that routines which the user deletes don't
+// come back.
 
 import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
@@ -14,17 +15,18 @@ const file = stateFile<Record<string, unknown>>(
 )
 
 const BRIEF = 'Morning brief'
-/** What the brief was called when it knew the mail alone. */
+/** The title of the morning brief in earlier versions, when it was only about mail. */
 const DIGEST = 'Morning email digest'
 const PREVIEW = 'Evening preview'
 const RECAP = 'Weekly recap'
 
 export function seedStarterRoutines(): void {
-  // A damaged note is one all the same: whoever has it has had their routines, and may have rewritten them.
+  // If the file exists but is damaged, the routines were already created, and the user may have changed them.
   if (!file.isWhole()) return
   const titles = readSchedules().map(({ title }) => title)
   const seeded = file.read()
-  // Versions that noted it in the settings did so for all accounts: this one may never have had any.
+  // Earlier versions recorded this in the settings, for all accounts together. This account may never have had the
+  // routines, so its tasks are checked too.
   const earlier = earlierSeedings()
   const hadBrief = seeded.defaultRoutines === true || (earlier.defaultRoutines && titles.length > 0)
   const hadAll =
@@ -32,7 +34,7 @@ export function seedStarterRoutines(): void {
     (earlier.secretaryRoutines && (titles.includes(BRIEF) || titles.includes(PREVIEW)))
 
   if (!hadAll) {
-    const hasBrief = renewBrief()
+    const hasBrief = updateEarlierBrief()
     if (!hadBrief && !hasBrief) add(BRIEF, MORNING_BRIEF, { kind: 'daily', hh: 9, mm: 30 })
     if (!titles.includes(PREVIEW)) add(PREVIEW, EVENING_PREVIEW, { kind: 'daily', hh: 18, mm: 30 })
     if (!titles.includes(RECAP)) add(RECAP, WEEKLY_RECAP, { kind: 'weekly', dow: 5, hh: 17, mm: 0 })
@@ -42,8 +44,10 @@ export function seedStarterRoutines(): void {
   }
 }
 
-/** The brief of an earlier version learns what it can do now, at the time that the user chose for it. */
-function renewBrief(): boolean {
+/**
+ * Gives the morning brief of an earlier version its new instruction and keeps its time. Returns whether there is one.
+ */
+function updateEarlierBrief(): boolean {
   const earlier = readSchedules().find(({ title }) => title === DIGEST || title === BRIEF)
   if (earlier) {
     changeSchedule(earlier.id, (brief) => {

@@ -12,7 +12,7 @@ import {
 import { isGoAhead, rowToApprove } from '../../assistant/trust/go-ahead.ts'
 import { postAssistantNotice } from '../../chat/notices.ts'
 import { rateOutbox } from '../../chat/outbox.ts'
-import { postEvent } from '../../tasks/work-queue.ts'
+import { queueWork } from '../../tasks/work-queue.ts'
 import { noticeLanguage } from '../notice-language.ts'
 import { quietly } from '../quietly.ts'
 
@@ -70,5 +70,5 @@ function approve(proposals: Proposal[]): void {
   extendApproved(ids)
   // The queue takes each key only once. The number of tries lets an action that has failed be approved again.
   const tries = proposals.reduce((sum, proposal) => sum + (proposal.tries ?? 0), 0)
-  postEvent('approval-answer', `approval:${ids.join('.')}:${tries}`, { payload: { ids } })
+  queueWork('approval-answer', `approval:${ids.join('.')}:${tries}`, { payload: { ids } })
 }

@@ -6,7 +6,7 @@ import { taskLine } from '../../../shared/tasks/task-line.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { conversation, type NewMessage } from '../../chat/conversation.ts'
 import { type AssistantWords, assistantRow, postRow } from '../../chat/post-row.ts'
-import { recordFireDelivered } from '../../tasks/schedules/schedule-retries.ts'
+import { recordRunDelivered } from '../../tasks/schedules/schedule-retries.ts'
 import { notifyScheduled } from './notify.ts'
 
 /** Delivers a result and marks the run as done. Returns the row in the chat, or null when the chat could not be read. */
@@ -23,7 +23,7 @@ export async function deliver(
     console.error(`[schedules] ${schedule.id} is missing in the conversation: ${errMsg(error)}`)
     return null
   })
-  recordFireDelivered(schedule.id)
+  recordRunDelivered(schedule.id)
   return row
 }
 

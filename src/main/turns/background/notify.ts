@@ -1,7 +1,7 @@
 import { clip, errMsg, inOneLine } from '../../../shared/text.ts'
 import { recordLoopsInAssistantMessage } from '../../followups/raising/raises.ts'
 import { notify } from '../../foundation/system/notify.ts'
-import { recordCommitmentsMentioned } from '../../tasks/commitment-mentions.ts'
+import { recordCommitmentsInAssistantMessage } from '../../tasks/commitment-mentions.ts'
 import { showBanner } from '../../windows/banner-window.ts'
 
 const CARD_CHARS = 200
@@ -31,7 +31,7 @@ export function bannerText(markdown: string): string {
 async function recordMentioned(message: string): Promise<void> {
   try {
     recordLoopsInAssistantMessage(message)
-    await recordCommitmentsMentioned(message)
+    await recordCommitmentsInAssistantMessage(message)
   } catch (error) {
     console.warn('[notify] could not record what was mentioned:', errMsg(error))
   }

@@ -4,14 +4,14 @@ import { textIn } from '../../../shared/interface-language.ts'
 import { reminderText } from '../../../shared/tasks/plain-reminder.ts'
 import { inOneLine, localDateStamp } from '../../../shared/text.ts'
 import { languageOfOpening } from '../../../shared/words/language-of-text.ts'
-import { recordFireDelivered } from '../../tasks/schedules/schedule-retries.ts'
+import { recordRunDelivered } from '../../tasks/schedules/schedule-retries.ts'
 import { deliver, wasDelivered } from './deliver.ts'
 
 /** Delivers a scheduled task that is a plain reminder, without asking a model. */
 export async function remind(schedule: Schedule): Promise<void> {
   const name = inOneLine(asOfToday(schedule))
   const content = textIn(languageOfOpening(name), { en: `Reminder: ${name}`, zh: `提醒你：${name}` })
-  if (await wasDelivered(schedule, name)) recordFireDelivered(schedule.id)
+  if (await wasDelivered(schedule, name)) recordRunDelivered(schedule.id)
   else await deliver(schedule, { content, quotesOthers: false }, name)
 }
 

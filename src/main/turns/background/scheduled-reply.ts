@@ -7,7 +7,7 @@ import { proposalCard } from '../../assistant/approvals/card.ts'
 import { fileProposals } from '../../assistant/approvals/proposals.ts'
 import { splitReply } from '../../assistant/reply-blocks.ts'
 import type { AssistantWords } from '../../chat/post-row.ts'
-import { harvestProgress, writeTaskProgress } from '../../tasks/schedules/progress-notes.ts'
+import { splitProgressNotes, writeTaskProgress } from '../../tasks/schedules/progress-notes.ts'
 import { quietly } from '../quietly.ts'
 
 const SAYS_SKIP = /^[ \t]*SKIP[ \t\r]*$/m
@@ -18,7 +18,7 @@ export function messageFrom(
   answer: Answer,
   language: InterfaceLanguage,
 ): AssistantWords | null {
-  const { clean, notes } = harvestProgress(answer.content)
+  const { clean, notes } = splitProgressNotes(answer.content)
   if (notes !== null) keepNotes(schedule, notes, answer)
   const { text, chips } = splitReply(clean)
   const isSkipped = SAYS_SKIP.test(text) || (!text && notes !== null)

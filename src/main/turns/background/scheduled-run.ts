@@ -17,7 +17,7 @@ import { isBrief } from '../../tasks/schedules/briefs.ts'
 import { readTaskProgress } from '../../tasks/schedules/progress-notes.ts'
 import {
   hasBeenCutOffTooOften,
-  recordFireDelivered,
+  recordRunDelivered,
   requestRetry,
 } from '../../tasks/schedules/schedule-retries.ts'
 import { quietly } from '../quietly.ts'
@@ -41,7 +41,7 @@ export async function runScheduledTask(schedule: Schedule): Promise<void> {
 }
 
 async function carryOut(schedule: Schedule, turn: SlotTurn): Promise<void> {
-  if (await wasDelivered(schedule)) return recordFireDelivered(schedule.id)
+  if (await wasDelivered(schedule)) return recordRunDelivered(schedule.id)
   const { rows } = await conversation()
   const language = chatReplyLanguage(rows) ?? textLang(schedule.title) ?? 'other'
   const spoken = languageOfCode(language)
@@ -74,7 +74,7 @@ function asked(schedule: Schedule): BotMessage {
 async function deliverReply(schedule: Schedule, reply: Answer, spoken: InterfaceLanguage): Promise<void> {
   const { id, title } = schedule
   const message = messageFrom(schedule, reply, spoken)
-  if (!message) return recordFireDelivered(id)
+  if (!message) return recordRunDelivered(id)
   const riders = isBrief(schedule) ? takeBriefRiders() : null
   if (riders) {
     message.content = [message.content.trimEnd(), ...riders.lines].join('\n')
@@ -100,10 +100,10 @@ async function handleFailure(
   if (wasDropped(signal)) {
     // The user has cleared the chat and perhaps didn't want to cancel the task, so they are told outside of the chat.
     notifyScheduled(title, failure)
-    recordFireDelivered(id)
+    recordRunDelivered(id)
   } else if (signal.aborted) {
     await postResult(title, { role: 'system', content: CANCELLED[spoken] })
-    recordFireDelivered(id)
+    recordRunDelivered(id)
   } else if (mayPass(error)) {
     await tryLater(schedule, knownReason(error) ? failure : offlineText(schedule, spoken), spoken)
   } else {
