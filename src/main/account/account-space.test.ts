@@ -15,7 +15,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { openSpace } from '../../testing/open-space.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { activeSpace, adoptLocalSpace, ensureUserSpaces, spaceFor } from './account-space.ts'
+import { activeSpace, adoptLocalSpace, linkActiveSpace, spaceFor } from './account-space.ts'
 
 useFreshHome()
 useBareDesktop()
@@ -40,7 +40,7 @@ test('an account id becomes a safe folder name of its own', () => {
   expect(spaceFor(signedIn('x'.repeat(200)))).toBe('x'.repeat(120))
 })
 
-test('a space name that could lead elsewhere is not believed', () => {
+test('a stored space name that could lead elsewhere is ignored', () => {
   for (const [text, space] of Object.entries({
     ' kim \n': 'kim',
     '': 'local',
@@ -55,8 +55,8 @@ test('a space name that could lead elsewhere is not believed', () => {
 test('the first start moves older folders into the space and links to them', () => {
   write('wiki/default/page.md', 'mine')
   write('HEARTBEAT.md', 'check the mail')
-  ensureUserSpaces()
-  ensureUserSpaces()
+  linkActiveSpace()
+  linkActiveSpace()
   expect(read('users/local/wiki/default/page.md')).toBe('mine')
   expect([read('wiki/default/page.md'), read('HEARTBEAT.md')]).toEqual(['mine', 'check the mail'])
   expect([linkOf('wiki'), linkOf('bot')]).toEqual(['users/local/wiki', 'users/local/bot'])
@@ -73,7 +73,7 @@ test('accounts that take turns each find their own work', () => {
   expect(read('bot/todos.json')).toBe('of kim')
 })
 
-test('what was written over a link stays with the account that was active', () => {
+test('what has replaced a link stays with the account that was active', () => {
   openSpace('kim')
   write('memory/old.md', 'old')
   write('HEARTBEAT.md', 'old')
@@ -100,7 +100,7 @@ test('data that the user keeps elsewhere is reached through the space', () => {
   symlinkSync(join(elsewhere, 'wiki'), dataPath('wiki'))
   symlinkSync('../Documents/memory', dataPath('memory'))
   symlinkSync('/gone', dataPath('data'))
-  ensureUserSpaces()
+  linkActiveSpace()
   expect([linkOf('wiki'), linkOf('memory'), linkOf('data')]).toEqual([
     'users/local/wiki',
     'users/local/memory',
@@ -109,16 +109,16 @@ test('data that the user keeps elsewhere is reached through the space', () => {
   expect([read('wiki/page.md'), read('memory/kim.md')]).toEqual(['mine', 'Kim'])
   expect(lstatSync(dataPath('users', 'local', 'wiki')).isSymbolicLink()).toBe(true)
 
-  // An external disk that is not there today must not keep the other links from being laid.
+  // A missing external disk must not prevent the other links.
   rmSync(elsewhere, { recursive: true })
   rmSync(dataPath('bot'))
-  ensureUserSpaces()
+  linkActiveSpace()
   expect(linkOf('bot')).toBe('users/local/bot')
   expect(console.error).not.toHaveBeenCalled()
 })
 
-test('a new account takes the work done while signed out along', () => {
-  ensureUserSpaces()
+test('a new account keeps the work that was done before it signed in', () => {
+  linkActiveSpace()
   write('bot/todos.json', 'milk')
   expect(adoptLocalSpace('kim')).toBe(true)
   expect([activeSpace(), read('bot/todos.json'), linkOf('bot')]).toEqual(['kim', 'milk', 'users/kim/bot'])
@@ -127,6 +127,6 @@ test('a new account takes the work done while signed out along', () => {
 
 test('a data folder that cannot be set up is used as it is', () => {
   writeFileSync(dataPath(), 'a file in the place of the data folder')
-  ensureUserSpaces()
+  linkActiveSpace()
   expect(console.error).toHaveBeenCalledOnce()
 })

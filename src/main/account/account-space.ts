@@ -1,8 +1,7 @@
-// Several accounts can use one machine in turn. Each has a space of its own in `users/<space>`, and the fixed names at
-// the top of the data folder are links into the active one, so that no other module has to know about spaces.
-//
-// Another account's space is only chosen here, in `users/.next`, and opened by the next start: whatever still runs and
-// writes until then writes into the space that it belongs to.
+// Several accounts can use one machine in turn. The data of each lies in its space, the folder `users/<space>`. The
+// fixed names at the top of the data folder, such as `wiki`, are links into the active space, so that no other module
+// has to know about spaces. To change to the space of another account, its name is stored in `users/.next`, and the
+// next start opens it. Whatever still runs until then writes into the space that it belongs to.
 
 import {
   existsSync,
@@ -24,7 +23,7 @@ import { dataPath } from '../foundation/data-folder.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
 import { allOrNothing, type Step } from './all-or-nothing.ts'
 
-/** The space of whoever is not signed in. */
+/** The space that is open while nobody is signed in. */
 export const LOCAL_SPACE = 'local'
 
 const DIR_ENTRIES = ['wiki', 'data', 'bot', 'memory', 'eval', 'index', 'chat-attachments']
@@ -61,14 +60,17 @@ export function spaceDir(space: string): string {
   return dataPath('users', space)
 }
 
-/** Why the space that was chosen for this start could not be opened; the one before is still the active one then. */
+/** Why the space that was chosen for this start could not be opened. The former one is then still active. */
 let refusal: unknown = null
 
 export function whyNotOpened(): unknown {
   return refusal
 }
 
-/** Opens the space that was chosen for this start, or else the one before, before anything reads the data folder. */
+/**
+ * Opens the space that was chosen for this start. Without one, or if that fails, the former space stays open. Must run
+ * before anything reads the data folder.
+ */
 export function openUserSpace(): void {
   refusal = null
   try {
@@ -77,15 +79,18 @@ export function openUserSpace(): void {
     refusal = error
     console.error('[userSpace] the chosen space could not be opened:', error)
   }
-  ensureUserSpaces()
+  linkActiveSpace()
 }
 
-/** Lays the links into the active space again; what lies at the top of the data folder in their place moves there. */
-export function ensureUserSpaces(): void {
+/**
+ * Makes the fixed names at the top of the data folder links into the active space. Files and folders that lie there
+ * instead of a link are moved into the space.
+ */
+export function linkActiveSpace(): void {
   try {
     const space = activeSpace()
     rearrange((step) => {
-      moveStrays(space, step)
+      moveMisplaced(space, step)
       layLinks(space, step)
     })
     if (!existsSync(activePath())) writeFileAtomicSync(activePath(), `${space}\n`)
@@ -94,22 +99,28 @@ export function ensureUserSpaces(): void {
   }
 }
 
-/** Has the next start open this space. Throws a sentence for the user when that can't be stored. */
+/** Makes the next start open this space. Throws an error that the user may read when that can't be stored. */
 export function chooseSpace(space: string): void {
   writeFileAtomicSync(chosenPath(), `${space}\n`)
 }
 
-/** The space that the next start opens, when it is another one. */
+/** Returns the space that the next start will open; null when it stays the same. */
 export function chosenSpace(): string | null {
   return spaceNamedIn(chosenPath())
 }
 
-/** The next start opens the active space again. One that stays is put right then, once it is known who is signed in. */
+/**
+ * Makes the next start open the active space again. If the stored choice can't be removed, the next start opens the
+ * wrong space, which is corrected once it is known who is signed in.
+ */
 export function forgetChoice(): void {
   removeQuietly(chosenPath())
 }
 
-/** Makes the work that was done while signed out the account's own, if the account is new on this machine. */
+/**
+ * Gives an account that is new on this machine the work that was done while nobody was signed in. Returns false for an
+ * account that has a space already.
+ */
 export function adoptLocalSpace(space: string): boolean {
   if (!takesOverLocalSpace(space)) return false
   chooseSpace(space)
@@ -121,7 +132,10 @@ export function takesOverLocalSpace(space: string): boolean {
   return space !== LOCAL_SPACE && activeSpace() === LOCAL_SPACE && !existsSync(spaceDir(space))
 }
 
-/** All of it or nothing, and where the application ends in the middle, the next start does the rest. */
+/**
+ * Makes the chosen space the active one, completely or not at all. If the application ends in the middle, the next
+ * start finishes the change.
+ */
 function openChosenSpace(): void {
   const space = chosenSpace()
   const current = activeSpace()
@@ -131,7 +145,7 @@ function openChosenSpace(): void {
   }
   const adopts = takesOverLocalSpace(space)
   rearrange((step) => {
-    moveStrays(current, step)
+    moveMisplaced(current, step)
     if (adopts && existsSync(spaceDir(current))) move(spaceDir(current), spaceDir(space), step)
     layLinks(space, step)
     renameSync(chosenPath(), activePath())
@@ -139,10 +153,13 @@ function openChosenSpace(): void {
   console.log(`[userSpace] ${adopts ? `local space adopted by ${space}` : `active space → ${space}`}`)
 }
 
-/** So long a page may still tell the user why. */
+/** Gives the page time to tell the user why Ombrel restarts. */
 const RELAUNCH_MS = 700
 
-/** Open files, caches and timers belong to the active space: only a new start is sure to drop them. */
+/**
+ * Restarts Ombrel. Open files, caches and timers belong to the active space, and only a restart is sure to end all of
+ * them.
+ */
 export function relaunchApp(): void {
   setRunningWork({ isRelaunching: true })
   setTimeout(() => {
@@ -151,7 +168,7 @@ export function relaunchApp(): void {
   }, RELAUNCH_MS)
 }
 
-/** The links that are being laid, and those whose place they take. */
+/** Temporary names for a new link and for the link that it replaces. */
 const freshLink = (entry: string) => `${dataPath(entry)}.link-${process.pid}`
 const formerLink = (entry: string) => `${dataPath(entry)}.old-${process.pid}`
 
@@ -170,7 +187,8 @@ function layLinks(space: string, step: Step): void {
   makeFolder(spaceDir(space), step)
   for (const entry of DIR_ENTRIES) makeFolder(join(spaceDir(space), entry), step)
   const entries = ENTRIES.filter((entry) => linkAt(dataPath(entry)) !== linkInto(space, entry))
-  // What needs room on the disk fails here, before a name has changed; so does what would take the change back.
+  // First creates everything that needs space on the disk, including what is needed to undo the change. If the disk is
+  // full, no fixed name has changed yet.
   for (const entry of entries) {
     const former = linkAt(dataPath(entry))
     layLink(linkInto(space, entry), freshLink(entry))
@@ -178,7 +196,8 @@ function layLinks(space: string, step: Step): void {
   }
   for (const entry of entries) {
     const top = dataPath(entry)
-    // Renamed over the old link, so that the name is never missing: the local service may write through it now.
+    // The new link is renamed over the old one, so that the name is never missing: the local service may be writing to
+    // it.
     step(
       () => renameSync(freshLink(entry), top),
       () => (isThere(formerLink(entry)) ? renameSync(formerLink(entry), top) : rmSync(top)),
@@ -199,11 +218,14 @@ function makeFolder(path: string, step: Step): void {
   )
 }
 
-/** Moves what something wrote over a link into the space that was active then, and what lay there before there were spaces. */
-function moveStrays(space: string, step: Step): void {
+/**
+ * Moves files and folders that lie where a link belongs into the space that was active until now. Either something has
+ * replaced the link, or they are older than the spaces.
+ */
+function moveMisplaced(space: string, step: Step): void {
   for (const entry of ENTRIES) {
     const top = dataPath(entry)
-    // A link of somebody else's that leads nowhere gives way to ours.
+    // A broken link that is not Ombrel's is simply replaced.
     if (!existsSync(top) || isOurs(linkAt(top), entry)) continue
     makeFolder(spaceDir(space), step)
     moveIntoSpace(entry, space, step)
@@ -215,11 +237,12 @@ function moveIntoSpace(entry: string, space: string, step: Step): void {
   const target = join(spaceDir(space), entry)
   const elsewhere = linkAt(top)
   if (elsewhere === null) {
-    // A file takes the place of the one that the space has.
+    // A file replaces the one in the space, but a folder that the space already has is kept.
     if (DIR_ENTRIES.includes(entry)) makeWay(target, entry, step)
     move(top, target, step)
   } else {
-    // The user keeps this data elsewhere. A relative link would lose it from its new place.
+    // The user keeps this data elsewhere and has put a link here. A relative link would lead to the wrong place from
+    // the space.
     const destination = resolve(dataPath(), elsewhere)
     if (linkAt(target) === destination) return
     makeWay(target, entry, step)
@@ -231,7 +254,7 @@ function moveIntoSpace(entry: string, space: string, step: Step): void {
   console.log(`[userSpace] moved ~/.ombrel/${entry} → ${linkInto(space, entry)}`)
 }
 
-/** What the space has there already is kept beside it. */
+/** Frees a name in the space: renames what lies there, or removes an empty folder. */
 function makeWay(target: string, entry: string, step: Step): void {
   if (!isThere(target)) return
   if (lstatSync(target).isDirectory() && readdirSync(target).length === 0) {
@@ -257,7 +280,7 @@ function removeQuietly(path: string): void {
   try {
     rmSync(path, { force: true })
   } catch {
-    // Whatever stays does no harm.
+    // A leftover does no harm.
   }
 }
 
@@ -265,18 +288,18 @@ function linkInto(space: string, entry: string): string {
   return `users/${space}/${entry}`
 }
 
-/** Where a link points to; null when there is none at this path. */
+/** Returns where a link points to; null when there is no link at this path. */
 function linkAt(path: string): string | null {
   return lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ? readlinkSync(path) : null
 }
 
-/** Earlier versions wrote absolute links. */
+/** Returns whether a link leads into a space. Earlier versions wrote absolute links. */
 function isOurs(link: string | null, entry: string): boolean {
   const [, ofSpace] = /^(?:\/(?:.*\/)?\.ombrel\/)?users\/[^/]+\/([^/]+)$/.exec(link ?? '') ?? []
   return ofSpace === entry
 }
 
-/** Unlike existsSync, this sees a link whose destination is missing. */
+/** Unlike `existsSync`, also returns true for a broken link. */
 function isThere(path: string): boolean {
   return lstatSync(path, { throwIfNoEntry: false }) !== undefined
 }

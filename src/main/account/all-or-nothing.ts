@@ -1,7 +1,10 @@
-/** Does something, and tells how to take it back. */
+/** Does something, and remembers how to undo it. */
 export type Step = (act: () => void, takeBack: () => void) => void
 
-/** Takes back what was done when a later step fails, the last first, and fails then. */
+/**
+ * Runs `work`, which consists of steps. When a step fails, undoes all earlier ones, beginning with the last, and throws
+ * the error.
+ */
 export function allOrNothing(work: (step: Step) => void): void {
   const done: (() => void)[] = []
   try {

@@ -1,12 +1,12 @@
-// What has to end before the account changes, and how the user is told of it.
+// What has to end before the account can change, and what the user reads meanwhile.
 
 import { describeWork, msSinceProgress, workUnderWay } from '../foundation/lasting-work.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { getActiveSession } from '../service/active-session.ts'
 
-/** No single step of any work is silent for longer while it still runs. */
-const SILENCE_MS = 5 * 60_000
+/** Work that has made no progress for longer is taken to be stuck, since no single step of it takes so long. */
+const LONGEST_STEP_MS = 5 * 60_000
 
 const THEN = {
   en: { goesOn: ' — the account changes once that is done.', later: ' — try again once that is done.' },
@@ -23,24 +23,24 @@ const RECORDING = {
   zh: '现在登录的是另一个账号——录音结束后，Ombrel 会打开该账号的数据。',
 }
 
-/** Since when a change waits for what runs. */
+/** When the change of account began to wait for running work. */
 let waitsSince = 0
 
 export function beginToWait(): void {
   waitsSince = Date.now()
 }
 
-/** Nobody knows any more whether what runs will ever end. */
-export function isSilent(): boolean {
-  return Math.min(msSinceProgress(), Date.now() - waitsSince) > SILENCE_MS
+/** Returns whether the running work seems to be stuck. Waiting for it may then never end. */
+export function isWorkStuck(): boolean {
+  return Math.min(msSinceProgress(), Date.now() - waitsSince) > LONGEST_STEP_MS
 }
 
-export function sayFirstWork(then: 'goesOn' | 'later'): string {
+export function describeFirstWork(then: 'goesOn' | 'later'): string {
   const [kind] = workUnderWay()
-  return kind ? describeWork(kind) + THEN[resolveUiLanguage()][then] : sayChanging()
+  return kind ? describeWork(kind) + THEN[resolveUiLanguage()][then] : describeChange()
 }
 
-export function sayChanging(): string {
+export function describeChange(): string {
   return CHANGING[resolveUiLanguage()]
 }
 
@@ -49,8 +49,11 @@ export async function isRecording(): Promise<boolean> {
   return isHere() || (await getActiveSession()) !== null || isHere()
 }
 
-/** What the next look may find gone; null when the account can change now. */
+/**
+ * Returns what a change of account still has to wait for, as a sentence for the user; null when the account can change
+ * now.
+ */
 export async function whatIsInTheWay(): Promise<string | null> {
   if (await isRecording()) return RECORDING[resolveUiLanguage()]
-  return workUnderWay().length > 0 && !isSilent() ? sayFirstWork('goesOn') : null
+  return workUnderWay().length > 0 && !isWorkStuck() ? describeFirstWork('goesOn') : null
 }

@@ -1,6 +1,7 @@
-// Which account is at work here. A change waits for what runs, lets nothing begin meanwhile, and gives each account its own
-// data. Whenever the local service says who is signed in, it is compared here with whose data lies here: the account may
-// change without Ombrel, or in the middle of a crash.
+// Changes the account that Ombrel works for. A change waits for running work, lets nothing new begin meanwhile, and
+// opens the data of the new account. Whenever the local service says who is signed in, that is compared here with the
+// account whose data is open. The two may differ, since another program can change the account, and Ombrel may end in
+// the middle of a change.
 
 import { desktop } from '../../platform/desktop.ts'
 import type { AccountResult } from '../../shared/contract/settings.ts'
@@ -25,16 +26,16 @@ import {
 } from './account-space.ts'
 import {
   beginToWait,
+  describeChange,
+  describeFirstWork,
   isRecording,
-  isSilent,
-  sayChanging,
-  sayFirstWork,
+  isWorkStuck,
   whatIsInTheWay,
 } from './before-account-change.ts'
 
-/** What a change waits for, in words for the user. */
+/** Emitted when a change of account has to wait, with the reason as a sentence for the user. */
 export const accountWaits = createHook<[sentence: string]>()
-/** It is clear again whose work may begin. */
+/** Emitted when it is certain again which account Ombrel works for, so that new work may begin. */
 export const accountSettled = createHook()
 
 export type Busy = AccountResult & { ok: false; busy: true }
@@ -42,12 +43,12 @@ export type Busy = AccountResult & { ok: false; busy: true }
 const LOOK_MS = 250
 const ASK_AGAIN_MS = 5000
 const SAY_AGAIN_MS = 10_000
-/** Nothing runs any more, and the account is being changed. */
+/** All work has ended, and `changeAccount` is changing the account. */
 let isChanging = false
 
 /**
- * Changes the account once nothing runs that belongs to the present one. Answers why not while a meeting is recorded, or when
- * the work that was waited for has fallen silent.
+ * Runs `change`, which changes the account, as soon as no work of the present account is running. Returns why not when
+ * a meeting is being recorded, or when the running work seems to be stuck.
  */
 export async function changeAccount<Result>(change: () => Promise<Result>): Promise<Result | Busy> {
   // One change at a time.
@@ -55,23 +56,23 @@ export async function changeAccount<Result>(change: () => Promise<Result>): Prom
   try {
     const busy = await windDown()
     if (busy) return busy
-    // Should this end half-way, the next start opens nobody's data until it is clear who is there. A disk that is too full for
-    // the change shows here, before anything has happened.
+    // If Ombrel ends in the middle of the change, the next start opens no account's data until it is known who is
+    // signed in. Storing this also fails on a full disk, before anything has changed.
     chooseSpace(LOCAL_SPACE)
     return await change()
   } finally {
     isChanging = false
     setRunningWork({ isWindingDown: false, isAccountChanging: false })
-    // Whatever it was that failed on the way: the service may run for somebody else now.
+    // If the change has failed, the local service may still be signed in to another account than before.
     if (!runningWork.isRelaunching) {
-      if (runningWork.isAccountUnclear) await askWhoIsThere()
+      if (runningWork.isAccountUnclear) await checkWhoIsSignedIn()
       else settle()
     }
   }
 }
 
 async function changingAlready(): Promise<Busy> {
-  return { ok: false, busy: true, reason: (await whatIsInTheWay()) ?? sayChanging() }
+  return { ok: false, busy: true, reason: (await whatIsInTheWay()) ?? describeChange() }
 }
 
 async function windDown(): Promise<Busy | null> {
@@ -79,18 +80,18 @@ async function windDown(): Promise<Busy | null> {
   beginToWait()
   let saidAt = Number.NEGATIVE_INFINITY
   while (!(await isRecording())) {
-    // Another program has signed somebody in meanwhile.
+    // Another program has signed somebody in, and Ombrel is restarting for them.
     if (runningWork.isRelaunching) return changingAlready()
     if (workUnderWay().length === 0) {
-      // Nothing is awaited between this look and the closing of the gate.
+      // There must be no `await` between this check and `isAccountChanging`, or new work could begin in between.
       isChanging = true
       setRunningWork({ isAccountChanging: true })
       return null
     }
-    if (isSilent()) return { ok: false, busy: true, reason: sayFirstWork('later') }
+    if (isWorkStuck()) return { ok: false, busy: true, reason: describeFirstWork('later') }
     if (Date.now() - saidAt >= SAY_AGAIN_MS) {
       saidAt = Date.now()
-      accountWaits.emit(sayFirstWork('goesOn'))
+      accountWaits.emit(describeFirstWork('goesOn'))
     }
     await delay(LOOK_MS)
   }
@@ -98,8 +99,9 @@ async function windDown(): Promise<Busy | null> {
 }
 
 /**
- * Gives an account its own data: at once where it takes over what was done while signed out, else with a new start.
- * Answers whether Ombrel starts again. `email` says who the user then reads is signed in.
+ * Opens the data of an account. An account that is new here takes over the work that was done while nobody was signed
+ * in; any other data is opened by a restart. Returns whether Ombrel restarts. `email` names the account in the notice
+ * that the user reads afterwards.
  */
 export function enterSpace(space: string, email?: string): boolean {
   try {
@@ -109,7 +111,7 @@ export function enterSpace(space: string, email?: string): boolean {
     }
     if (adoptLocalSpace(space)) return false
     chooseSpace(space)
-    // Another start would only fail as this one did.
+    // This start could not open the chosen space, and another restart would fail in the same way.
     if (whyNotOpened()) throw whyNotOpened()
     if (email && activeSpace() !== LOCAL_SPACE) setAccountSwitchNotice(switchNotice(email))
     relaunchApp()
@@ -122,7 +124,10 @@ export function enterSpace(space: string, email?: string): boolean {
 const switchNotice = (email: string) =>
   `Signed in as ${email} — your notes from the previous account stay put and come back when you sign in there again.`
 
-/** Neither account may work in the other's data, so nothing goes on here before its own can be opened. */
+/**
+ * Tells the user that the account's data can't be opened. Ombrel can't go on with the data of the former account, so it
+ * tries again or quits.
+ */
 async function tellNotOpened(error: unknown): Promise<void> {
   console.error('[userSpace] the data of the account that is signed in could not be opened:', error)
   setRunningWork({ isRelaunching: true })
@@ -139,8 +144,11 @@ async function tellNotOpened(error: unknown): Promise<void> {
   desktop.application.exit(0)
 }
 
-/** Until the local service has said who is signed in, nothing goes out in the name of whoever was the last time. */
-export async function askWhoIsThere(): Promise<void> {
+/**
+ * Asks the local service who is signed in, until it answers. Before that, nothing is sent in the name of the account
+ * that was signed in last.
+ */
+export async function checkWhoIsSignedIn(): Promise<void> {
   const identity = await readIdentity()
   if (identity) await followIdentity(identity)
   else askAgainSoon()
@@ -150,14 +158,14 @@ let nextQuestion: NodeJS.Timeout | undefined
 
 function askAgainSoon(): void {
   clearTimeout(nextQuestion)
-  nextQuestion = setTimeout(askWhoIsThere, ASK_AGAIN_MS).unref()
+  nextQuestion = setTimeout(checkWhoIsSignedIn, ASK_AGAIN_MS).unref()
 }
 
 let isFollowing = false
 
 /**
- * Acts when somebody else is signed in than the one whose data lies here. A meeting that runs is never torn apart for it, and
- * what is under way may end.
+ * Opens the data of the account that is signed in, when another account's data is open. A running recording and other
+ * work may end first.
  */
 export async function followIdentity(identity: Identity): Promise<void> {
   if (isFollowing || runningWork.isRelaunching) return
@@ -166,7 +174,7 @@ export async function followIdentity(identity: Identity): Promise<void> {
     if (runningWork.isAccountUnclear && !isChanging) settle()
     return
   }
-  // From now on nothing begins, and nothing goes out in the name of either.
+  // From now on, no work begins and nothing is sent in the name of either account.
   const isNews = !runningWork.isAccountChanging
   if (isNews) beginToWait()
   setRunningWork({ isAccountChanging: true, isAccountUnclear: true })
@@ -185,7 +193,10 @@ export async function followIdentity(identity: Identity): Promise<void> {
   }
 }
 
-/** Who is signed out without having asked for it still finds their own data. */
+/**
+ * Returns the space that belongs to who is signed in. Users who were signed out without asking for it still see their
+ * own data.
+ */
 function spaceWanted(identity: Identity): string {
   if (!identity.signedIn) return chosenSpace() ?? activeSpace()
   return identity.userId ? spaceFor(identity) : activeSpace()

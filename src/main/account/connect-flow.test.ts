@@ -22,7 +22,7 @@ beforeEach(() => {
 
 afterEach(() => void vi.useRealTimers())
 
-/** Connects in the browser and gives the way back to the application. */
+/** Begins to connect a service in the browser. `comeBack` then calls Ombrel as the browser does at the end. */
 async function connect(appId: string) {
   await openConnect(appId)
   const link = new URL(desk.seat.opened.at(-1)!)
@@ -41,7 +41,7 @@ test('most services are connected by the web page alone', async () => {
   expect(desk.seat.opened).toEqual([`${programsUrl}/connect/?app=linear`, `${programsUrl}/connect/`])
 })
 
-test('a code that comes back is exchanged through the vault', async () => {
+test('the code that the browser brings back is exchanged through the vault', async () => {
   answer(VAULT, { body: { success: true } })
   const { link, comeBack } = await connect(' GitHub ')
   expect(link.searchParams.get('app')).toBe('github')
@@ -75,7 +75,7 @@ test('the assistant may use a service as soon as it is connected', async () => {
   expect(await skillBlockReason('github')).toBeNull()
 })
 
-test('a refusal says why, and nothing of it reaches the page as markup', async () => {
+test('the page shows why a service refused, without treating its words as HTML', async () => {
   const refused = await (await connect('notion')).comeBack({ error: '<b>access_denied</b>' })
   expect(refused.status).toBe(400)
   expect(refused.page).toContain(
@@ -87,13 +87,13 @@ test('a refusal says why, and nothing of it reaches the page as markup', async (
   expect(changes).toBe(0)
 })
 
-test('only the latest flow is waited for', async () => {
+test('only the latest attempt to connect counts', async () => {
   const former = await connect('github')
   await connect('twitter')
   await expect(former.comeBack({ code: 'c' })).rejects.toThrow()
 })
 
-test('what the connect page offers is asked once in ten minutes, also after a failure', async () => {
+test('the list of services that can be connected is fetched at most once in ten minutes, even after a failure', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   answer('GET /connect/providers.json', { status: 503 }, { body: { github: true, notion: false, x: 'soon' } })
   expect([await fetchConnectProviders(), await fetchConnectProviders()]).toEqual([null, null])

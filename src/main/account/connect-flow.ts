@@ -1,3 +1,5 @@
+// Connects outside services, such as GitHub, on a page in the user's browser.
+
 import { randomBytes } from 'node:crypto'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { record } from '../../shared/untrusted.ts'
@@ -6,27 +8,27 @@ import { SITE_URL } from '../foundation/network/addresses.ts'
 import { openExternalSafe } from '../foundation/network/links.ts'
 import { type LoopbackListener, listenOnLoopback, requestTarget } from '../foundation/network/loopback.ts'
 import { invalidateSkillCache } from '../service/skills.ts'
-import { doneHtml } from './connect-page.ts'
+import { resultPage } from './connect-page.ts'
 import { exchangeOAuthCode } from './vault.ts'
 
 const CONNECT_BASE = `${SITE_URL}/connect/`
-/** What the providers know as the product's address: every exchange of a code must name it. */
+/** The address that the providers know for Ombrel. Every exchange of a code must name it. */
 const REDIRECT_URI = CONNECT_BASE
-/** Their codes come back to this machine; the connect page finishes every other connection by itself. */
+/** The providers whose codes come back to this machine. All others are connected by the web page alone. */
 const BROWSER_PROVIDERS = new Set(['github', 'notion', 'slack', 'twitter'])
 const CONNECT_TIMEOUT_MS = 5 * 60_000
-/** The result page must reach the browser before its listener closes. */
+/** The listener stays open for this long, so that the result page still reaches the browser. */
 const FAREWELL_MS = 250
 const PROVIDERS_TIMEOUT_MS = 4000
 const PROVIDERS_TTL_MS = 10 * 60_000
 
-/** A service was connected in the browser. */
+/** Emitted when a service was connected in the browser. */
 export const connectionsChanged = createHook()
 
 let listening: LoopbackListener | null = null
 let providers: { at: number; value: Record<string, boolean> | null } | null = null
 
-/** Which services the connect page can connect now; null when it can't be asked. */
+/** Returns which services the web page can connect at present; null when it can't be asked. */
 export async function fetchConnectProviders(): Promise<Record<string, boolean> | null> {
   if (!providers || Date.now() - providers.at >= PROVIDERS_TTL_MS) {
     const value = await readConnectProviders().catch(() => null)
@@ -60,7 +62,7 @@ export async function openConnect(appId: string): Promise<void> {
       void handleCallback(request, response, provider, state, () => setTimeout(listener.close, FAREWELL_MS)),
     (error) => console.warn('[connect] the listener failed:', error),
   )
-  // Only the latest flow is waited for.
+  // Only the latest attempt counts.
   listening?.close()
   listening = listener
   setTimeout(listener.close, CONNECT_TIMEOUT_MS).unref()
@@ -106,5 +108,5 @@ async function handleCallback(
 }
 
 function showPage(response: ServerResponse, status: number, title: string, body: string): void {
-  response.writeHead(status, { 'Content-Type': 'text/html; charset=utf-8' }).end(doneHtml(title, body))
+  response.writeHead(status, { 'Content-Type': 'text/html; charset=utf-8' }).end(resultPage(title, body))
 }

@@ -1,7 +1,10 @@
 import { escapeHtml } from '../../shared/escape-html.ts'
 
-/** What the browser shows when a connection has ended; a title that begins with "✓" tells of a success. */
-export function doneHtml(title: string, body: string): string {
+/**
+ * Returns the page that the browser shows after an attempt to connect a service. A title that begins with "✓" means
+ * success.
+ */
+export function resultPage(title: string, body: string): string {
   const mark = title.startsWith('✓') ? '✓' : '✕'
   const heading = title.replace(/^[✓✕]\s*/, '')
   return `<!doctype html>

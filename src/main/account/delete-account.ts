@@ -1,4 +1,5 @@
-// Deleting the account: what the gateway has of it goes, and this machine is signed out. The files on it stay.
+// Deletes the user's account: the gateway deletes its data, and this machine is signed out. The files on this machine
+// stay.
 
 import type { AccountResult, SettingsRequests } from '../../shared/contract/settings.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
@@ -35,7 +36,7 @@ export async function deleteAccount(): Promise<Answer> {
     const reply = response && (await replyOf(response))
     if (!reply) return refusal('unreached')
     if (!response.ok) return gatewayRefusal(response.status, reply)
-    // It is gone, whatever becomes of the session here.
+    // The account is deleted, even if signing out fails.
     const { relaunching } = await signOut().catch((error): AccountResult => {
       console.error('[account] the session of the deleted account stays:', error)
       return { ok: false }

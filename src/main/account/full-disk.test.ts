@@ -1,5 +1,5 @@
-// A change of accounts may find the disk full at any moment, be refused a single step, or end with the application. Each run
-// here gets one change of the disk further than the one before, until one comes to its end.
+// During a change of account, the disk may become full, a single step may be refused, or the application may end. Each
+// run here is interrupted one disk operation later than the run before, until a run is complete.
 
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
@@ -46,7 +46,7 @@ function write(path: string, text: string): void {
   writeFileSync(dataPath(path), text)
 }
 
-/** Whose data the fixed names lead to. */
+/** Returns the owners of the data to which the fixed names lead. There must be only one. */
 const owners = () => [
   ...new Set(
     ['wiki/page.md', 'bot/chat.json', 'HEARTBEAT.md'].map((path) => readFileSync(dataPath(path), 'utf8')),
@@ -89,7 +89,7 @@ const CHANGES: { name: string; before(): void; change(): void; after: [space: st
 const TROUBLES: Trouble[] = ['one change is refused', 'the disk gets full', 'the application ends']
 
 test.each(CHANGES.flatMap((change) => TROUBLES.map((trouble) => ({ ...change, trouble }))))(
-  '$name, wherever $trouble',
+  '$name completely, at whichever step $trouble',
   ({ before, change, after, trouble }) => {
     const home = process.env.HOME
     for (let run = 0, isOver = false; !isOver; run++) {
@@ -101,10 +101,10 @@ test.each(CHANGES.flatMap((change) => TROUBLES.map((trouble) => ({ ...change, tr
       } catch {}
       isOver = disk.changesLeft >= 0
       disk.changesLeft = Number.POSITIVE_INFINITY
-      // Who goes on with this run finds everything, and all of it of one person.
+      // If the application keeps running, all data is there and belongs to one person.
       if (trouble !== 'the application ends') expect([run, ...owners()]).toEqual([run, expect.any(String)])
       openUserSpace()
-      // One that could not even be noted is left to the next look at who is signed in.
+      // If the choice of an account could not even be stored, this happens as soon as it is known who is signed in.
       if (activeSpace() === 'local') adoptLocalSpace(after[0])
       expect([run, activeSpace(), ...owners()]).toEqual([run, ...after])
     }

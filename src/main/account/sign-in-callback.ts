@@ -1,3 +1,5 @@
+// Receives the tokens of a new session from the sign-in page in the user's browser.
+
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { isRecord, onlyText, parsedJson } from '../../shared/untrusted.ts'
 import { GATEWAY_URL } from '../foundation/network/addresses.ts'
@@ -14,7 +16,7 @@ interface SignInListener {
 }
 
 const LOGIN_TIMEOUT_MS = 15 * 60_000
-/** The page repeats itself or comes late: it still gets an answer for a while. */
+/** The page may repeat its request or send it late, and still gets an answer for this long. */
 const LINGER_MS = 15_000
 const MAX_CALLBACK_BODY = 64 * 1024
 
@@ -23,7 +25,7 @@ const CORS_HEADERS = {
   'Access-Control-Allow-Origin': GATEWAY_ORIGIN,
   'Access-Control-Allow-Methods': 'POST, OPTIONS',
   'Access-Control-Allow-Headers': 'Content-Type',
-  // Browsers ask before a public page may call an address of the user's own machine.
+  // Browsers ask for this before a public web page may call an address on the user's own machine.
   'Access-Control-Allow-Private-Network': 'true',
   'Access-Control-Max-Age': '300',
   Vary: 'Origin',
@@ -31,8 +33,8 @@ const CORS_HEADERS = {
 }
 
 /**
- * Waits on this machine for the sign-in page to post the session's tokens together with the attempt's state. The signal
- * gives the attempt up: the tokens then fail with its reason.
+ * Listens on this machine for the sign-in page, which posts the session's tokens together with the `state` of this
+ * attempt. When `signal` aborts, the attempt is given up and `tokens` rejects with the signal's reason.
  */
 export async function waitForCallback(state: string, signal: AbortSignal): Promise<SignInListener> {
   const attempt = Promise.withResolvers<SessionTokens>()
@@ -102,7 +104,7 @@ function refuse(response: ServerResponse, status: number, text: string): void {
   reply(response, status, { ...CORS_HEADERS, 'Content-Type': 'text/plain' }, text)
 }
 
-/** The posted record; null when it is too large, unreadable or no record. */
+/** Returns the object that was posted; null when it is too large, unreadable or something else. */
 async function readRecord(request: IncomingMessage): Promise<Record<string, unknown> | null> {
   const body = parsedJson((await readBody(request, MAX_CALLBACK_BODY)) ?? '')
   return isRecord(body) ? body : null

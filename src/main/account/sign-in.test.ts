@@ -8,7 +8,7 @@ import { openSpace } from '../../testing/open-space.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { runningWork, setRunningWork } from '../foundation/running-work.ts'
 import { takeAccountSwitchNotice } from '../foundation/settings.ts'
-import { activeSpace, ensureUserSpaces, openUserSpace, spaceDir } from './account-space.ts'
+import { activeSpace, linkActiveSpace, openUserSpace, spaceDir } from './account-space.ts'
 import { login, logout, signInPhase } from './sign-in.ts'
 
 useFreshHome()
@@ -21,9 +21,9 @@ let desk: Desk
 beforeEach(() => {
   desk = createDesk()
   useDesktop(desk)
-  ensureUserSpaces()
+  linkActiveSpace()
   phases.length = 0
-  // The service of these tests runs already, and a restart finds nothing to start.
+  // The local service of these tests is running already, and a restart finds no program to start.
   vi.stubEnv('OMBREL_DAEMON_BIN', dataPath('no-daemon'))
   answer('GET /health', {})
   answer('POST /v1/auth/session', {})
@@ -36,13 +36,13 @@ afterEach(() => {
   setRunningWork({ isRecording: false, isAccountUnclear: false, isRelaunching: false })
 })
 
-/** Whose data the next start opens. */
+/** Returns the space that the next start opens. */
 function spaceAfterRestart(): string {
   openUserSpace()
   return activeSpace()
 }
 
-/** The sign-in page that the attempt has opened, and what it posts back. */
+/** Returns the sign-in page that an attempt has opened, with functions that send requests as the page does. */
 async function signInPage(number = 1) {
   const link = new URL(await vi.waitUntil(() => desk.seat.opened[number - 1]))
   const state = link.searchParams.get('state')
@@ -71,7 +71,7 @@ test('a first sign-in hands the session over and keeps the work done while signe
   expect((await page.post({ token: 'again' })).status).toBe(204)
 })
 
-test('only the page of the present attempt gets through', async () => {
+test('only the sign-in page of the present attempt is accepted', async () => {
   const result = login()
   const { send, post, listener } = await signInPage()
   const other = { Origin: 'https://evil.example' }
@@ -103,7 +103,7 @@ test('only the page of the present attempt gets through', async () => {
   expect((await result).ok).toBe(true)
 })
 
-test('a newer attempt takes the place of the one that waits', async () => {
+test('a newer attempt to sign in replaces the one that is waiting', async () => {
   const former = login()
   await signInPage()
   const atOnce = login()
@@ -117,7 +117,7 @@ test('a newer attempt takes the place of the one that waits', async () => {
   expect(phases).not.toContain('failed')
 })
 
-test('an attempt ends without a session when', async () => {
+test('a sign-in fails without a token, during a recording, when the session is refused, and after 15 minutes', async () => {
   answer('GET /v1/me', { status: 401 })
   const fails = async (ending: (page: Awaited<ReturnType<typeof signInPage>>) => unknown) => {
     phases.length = 0
@@ -150,7 +150,7 @@ test('an attempt ends without a session when', async () => {
   expect(activeSpace()).toBe('local')
 })
 
-test('another account gets its own data, also when the change failed half-way', async () => {
+test('signing in to another account restarts Ombrel with the data of that account', async () => {
   openSpace('lee')
   const mayRecord: boolean[] = []
   answer('POST /v1/auth/session', () => {
@@ -161,7 +161,7 @@ test('another account gets its own data, also when the change failed half-way', 
   await (await signInPage()).post({ token: 't' })
   expect(await result).toEqual({ ok: true, relaunching: true })
   expect(mayRecord).toEqual([false])
-  // What still runs writes where it belongs until then.
+  // Until the restart, running work still writes to the data of the former account.
   expect([activeSpace(), spaceAfterRestart()]).toEqual(['lee', 'kim'])
   expect(takeAccountSwitchNotice()).toBe(
     'Signed in as kim@northpine.example — your notes from the previous account stay put and come back when you sign in there again.',
@@ -176,7 +176,7 @@ test('another account gets its own data, also when the change failed half-way', 
   expect(await again).toEqual({ ok: true, relaunching: true })
 })
 
-test('a service that does not come back leaves the data to the next start', async () => {
+test('when the local service does not come back after a sign-in, Ombrel restarts and opens no account yet', async () => {
   answer('GET /v1/me', { status: 503 })
   const result = login()
   await (await signInPage()).post({ token: 't' })

@@ -17,7 +17,7 @@ import { isRecording } from './before-account-change.ts'
 import { changeAccount, enterSpace } from './change-account.ts'
 import { type SessionTokens, waitForCallback } from './sign-in-callback.ts'
 
-/** The failure of an attempt that a newer one replaced. */
+/** The error of an attempt that was replaced by a newer one. */
 const SUPERSEDED = 'login superseded by a newer attempt'
 const READY_POLLS = 80
 const READY_POLL_MS = 250
@@ -29,7 +29,7 @@ export const signInPhase = createHook<[phase: SignInPhase]>()
 let attempt = new AbortController()
 
 export async function login(): Promise<AccountResult> {
-  // Nothing is awaited before the former attempt ends: the latest one counts, however long each takes.
+  // The former attempt ends before the first `await`, so that the latest attempt always counts.
   attempt.abort(new Error(SUPERSEDED))
   const current = new AbortController()
   attempt = current
@@ -37,7 +37,7 @@ export async function login(): Promise<AccountResult> {
     if (await isRecording()) return { ok: false, busy: true }
     const tokens = await tokensFromBrowser(current)
     signInPhase.emit('settling')
-    const result = asItTurnedOut(await changeAccount(() => handOver(tokens)))
+    const result = actualResult(await changeAccount(() => startSession(tokens)))
     signInPhase.emit(result.ok ? 'done' : 'failed')
     return result
   } catch (error) {
@@ -51,20 +51,20 @@ export async function login(): Promise<AccountResult> {
   }
 }
 
-/** The local service may have done its part although its answer was lost. */
-function asItTurnedOut(result: AccountResult): AccountResult {
+/** When Ombrel is restarting for another account, the local service has done its part, even if its answer was lost. */
+function actualResult(result: AccountResult): AccountResult {
   return runningWork.isRelaunching ? { ok: true, relaunching: true } : result
 }
 
 function failure(error: unknown): AccountResult {
   const isDiskFull = isRefusedWrite((error as Error).cause)
-  return asItTurnedOut(isDiskFull ? { ok: false, reason: errMsg(error) } : { ok: false })
+  return actualResult(isDiskFull ? { ok: false, reason: errMsg(error) } : { ok: false })
 }
 
-/** Has the local service run for whoever has signed in, and gives them their own data. */
-async function handOver(tokens: SessionTokens): Promise<AccountResult> {
+/** Gives the new session to the local service, and opens the data of the account that has signed in. */
+async function startSession(tokens: SessionTokens): Promise<AccountResult> {
   setRunningWork({ isAccountUnclear: true })
-  if (!(await installSession(tokens))) return stayAsBefore()
+  if (!(await installSession(tokens))) return keepOpenData()
   await restartLocalService()
   const identity = await whoHasSignedIn()
   if (!identity) {
@@ -72,12 +72,12 @@ async function handOver(tokens: SessionTokens): Promise<AccountResult> {
     relaunchApp()
     return { ok: true, relaunching: true }
   }
-  if (!identity.signedIn) return stayAsBefore()
+  if (!identity.signedIn) return keepOpenData()
   return enterSpace(spaceFor(identity), identity.email) ? { ok: true, relaunching: true } : { ok: true }
 }
 
-/** Whoever was signed out before the attempt still finds their own data. */
-function stayAsBefore(): AccountResult {
+/** After a failed attempt, the data that was open stays open. */
+function keepOpenData(): AccountResult {
   forgetChoice()
   return { ok: false }
 }
@@ -87,7 +87,7 @@ async function tokensFromBrowser(current: AbortController): Promise<SessionToken
   const state = randomBytes(32).toString('base64url')
   signInPhase.emit('browser')
   const { port, tokens } = await waitForCallback(state, current.signal)
-  // The user may have begun anew while the listener started.
+  // The user may have begun a newer attempt while the listener started.
   current.signal.throwIfAborted()
   await desktop.open
     .link(`${GATEWAY_URL}/auth/cli?state=${state}&port=${port}`)
@@ -112,10 +112,13 @@ async function installSession({ token, refreshToken }: SessionTokens): Promise<b
   }
 }
 
-/** Null when the service does not come back to say it. A new session may take it a moment. */
+/**
+ * Asks the local service who is signed in, after its restart. It may need a moment to know the new session. Returns
+ * null when it doesn't answer.
+ */
 async function whoHasSignedIn(): Promise<Identity | null> {
   let identity: Identity | null = null
-  // One that takes its time for each answer is not waited for longer.
+  // The time is limited as well, since each answer may take long.
   const end = Date.now() + READY_POLLS * READY_POLL_MS
   for (let poll = 0; poll < READY_POLLS && Date.now() <= end && !identity?.signedIn; poll++) {
     if (poll > 0) await delay(READY_POLL_MS)
@@ -126,27 +129,27 @@ async function whoHasSignedIn(): Promise<Identity | null> {
 
 export async function logout(): Promise<AccountResult> {
   try {
-    return asItTurnedOut(await changeAccount(signOut))
+    return actualResult(await changeAccount(signOut))
   } catch (error) {
     console.error('[account] logout failed:', error)
     return failure(error)
   }
 }
 
-/** The part of signing out that is left once nothing runs any more. */
+/** Signs out. Must run inside `changeAccount`, when no work is running any more. */
 export async function signOut(): Promise<AccountResult> {
   setRunningWork({ isAccountUnclear: true })
   const others = await signOutEveryAccount()
   if (others === null) return { ok: false }
   if (others > 0) tellOthersSignedOut(others)
-  // It has signed the user out already, whether it comes back or not.
+  // The user is already signed out, whether the local service comes back or not.
   await restartLocalService().catch((error) => console.error('[account] daemon restart failed:', error))
   return enterSpace(LOCAL_SPACE) ? { ok: true, relaunching: true } : { ok: true }
 }
 
 /**
- * The service can't keep an account parked: signing one out activates the next stored one. Answers how many others
- * were signed out too, or null when the service refused.
+ * Signs out all accounts that the local service has stored, since signing out of one makes it activate the next.
+ * Returns how many others were signed out, or null when the local service refused.
  */
 async function signOutEveryAccount(): Promise<number | null> {
   let others = 0

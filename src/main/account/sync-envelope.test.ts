@@ -13,9 +13,9 @@ import {
 const account = Buffer.alloc(32, 7)
 const todos = itemKey(account, 'state', 'todos')
 
-test('the envelope is the one that the phone reads', () => {
+test('the envelope has exactly the bytes that the phone expects', () => {
   const sealed = encryptFile(Buffer.from('{"todos":[]}'), 'todos.json', todos, Buffer.alloc(12, 9))
-  // Worked out apart from this code, with another implementation of HKDF and AES-GCM.
+  // These bytes were computed with another implementation of HKDF and AES-GCM.
   expect(sealed.toString('hex')).toBe(
     '4f4d4231090909090909090909090909945d01f6515566932a0fbd315cedfd6f8f6934e1d9cf334b035bfaf8',
   )
@@ -53,7 +53,7 @@ async function openInPieces(sealed: Buffer, size: number, name = 'audio.m4a') {
 }
 
 test.each([1, 5, 31, 1000, 5000])(
-  'a file that arrives in pieces of %i bytes opens to its last one',
+  'a file that arrives in pieces of %i bytes is decrypted completely or not accepted',
   async (size) => {
     for (const plain of [randomBytes(0), randomBytes(1), randomBytes(4096)]) {
       const sealed = encryptFile(plain, 'audio.m4a', todos)

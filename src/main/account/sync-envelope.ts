@@ -28,7 +28,7 @@ export function encryptFile(
   return Buffer.concat([MAGIC, nonce, cipher.update(plain), cipher.final(), cipher.getAuthTag()])
 }
 
-/** Null for what is no envelope, was sealed with another key or for another name, or is damaged. */
+/** Returns null when the content is no envelope, is damaged, or was sealed with another key or for another name. */
 export function decryptFile(blob: Buffer, fileName: string, key: Uint8Array): Buffer | null {
   if (!isEncrypted(blob)) return null
   try {
@@ -40,13 +40,13 @@ export function decryptFile(blob: Buffer, fileName: string, key: Uint8Array): Bu
   }
 }
 
-/** What came is not what was sealed. */
+/** A received file is no envelope, is damaged, or was sealed with another key or for another name. */
 export class UnreadableError extends Error {}
 
 /**
- * Opens a file piece by piece while it arrives: a recording is too large to be held whole. Whether all of it is genuine
- * shows at the end, so nobody may use a piece before the last one has come. Throws an `UnreadableError` where `decryptFile`
- * answers null.
+ * Decrypts a file piece by piece while it arrives, since a recording is too large for the memory. Only the end shows
+ * whether all of it is genuine, so callers must not use a piece before the last one has come. Throws an
+ * `UnreadableError` where `decryptFile` returns null.
  */
 export async function* decryptArriving(
   sealed: AsyncIterable<Uint8Array>,
@@ -54,7 +54,7 @@ export async function* decryptArriving(
   key: Uint8Array,
 ): AsyncGenerator<Buffer> {
   let decipher: DecipherGCM | undefined
-  // The tag is told from the text before it by the end alone.
+  // The last bytes of the file are the tag, so this many bytes are always held back.
   let held = Buffer.alloc(0)
   for await (const piece of sealed) {
     held = Buffer.concat([held, piece])
@@ -85,12 +85,12 @@ export function isEncrypted(blob: Buffer): boolean {
   return blob.length >= HEAD_BYTES + TAG_BYTES && blob.subarray(0, MAGIC.length).equals(MAGIC)
 }
 
-/** The key of one synced item, drawn from the account's key; all files of the item share it. */
+/** Derives the key of one synced item from the account's key. All files of the item share it. */
 export function itemKey(syncKey: Uint8Array, kind: 'meetings' | 'clips' | 'state', id: string): Buffer {
   return Buffer.from(hkdfSync('sha256', syncKey, '', `ombrel-sync-v1:${kind}/${id}`, 32))
 }
 
-/** Names a key without revealing it. */
+/** Returns an id for a key, from which nobody can find out the key. */
 export function keyId(key: Uint8Array): string {
   return createHash('sha256').update(key).digest('hex').slice(0, 16)
 }

@@ -56,7 +56,7 @@ test('the key is fetched once in ten minutes and kept sealed', async () => {
   expect(syncKeyStatus()).toEqual({ present: true, kid: keyId(key(1)) })
 })
 
-test('replaced keys stay until five newer ones have pushed them out', async () => {
+test('the last five keys that were replaced are kept', async () => {
   for (const n of [1, 2, 3, 4, 5, 6, 7, 3]) {
     serve(key(n))
     await ensureSyncKey(true)
@@ -65,7 +65,7 @@ test('replaced keys stay until five newer ones have pushed them out', async () =
   expect([1, 2, 3, 4, 5, 6, 7].filter((n) => findSyncKey(keyId(key(n))))).toEqual([2, 3, 4, 5, 6, 7])
 })
 
-test('a failure keeps the key that is here', async () => {
+test('when no valid key can be fetched, the stored one stays in use', async () => {
   serve(key(1))
   await ensureSyncKey(true)
 
@@ -96,7 +96,7 @@ test('an account never gets the key of another', async () => {
   expect(await ensureSyncKey(true)).toBeNull()
   expect(loadSyncKey()).toBeNull()
 
-  // The data folder goes over to the other account with it.
+  // The account changes again, this time together with the data folder.
   answer('GET /v1/me', { body: { signed_in: true, user_id: 'kim' } }, () => {
     openSpace('lee')
     return { body: { signed_in: true, user_id: 'lee' } }
@@ -114,7 +114,7 @@ test('the single key of earlier versions is still read', () => {
   expect(loadSyncKey()).toEqual(key(9))
 })
 
-test('a ring that does not open is set aside', async () => {
+test('a file of keys that can not be read is set aside', async () => {
   writeFileSync(`${spaceDir('kim')}/sync-key`, 'half a ri')
   serve(key(1))
   expect(await ensureSyncKey(true)).toEqual(key(1))

@@ -1,5 +1,5 @@
-// The key that protects what the Mac and the phone exchange. It belongs to the account and comes from the gateway; here
-// it lies in the account's space, sealed by the keychain, with the keys that it replaced.
+// The key that protects what the Mac and the phone exchange. It belongs to the account and comes from the gateway. Here
+// it lies in the account's space, sealed by the keychain, together with the keys that it has replaced.
 
 import { copyFileSync, existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -13,7 +13,7 @@ import { keyId } from './sync-envelope.ts'
 
 interface SyncKeyRing {
   current: Buffer
-  /** Newest first: what the phone sealed before a rotation stays readable. */
+  /** The keys that were replaced, newest first. They open what the phone sealed before the change. */
   previous: Buffer[]
 }
 
@@ -23,7 +23,10 @@ const REFRESH_MS = 600_000
 
 let lastFetch: { at: number; space: string } | null = null
 
-/** The account's key, asked of the gateway when the copy here is missing or old; null when there is none to use. */
+/**
+ * Returns the account's key, which is fetched from the gateway when the stored one is missing or old. Returns null when
+ * there is no key to use.
+ */
 export async function ensureSyncKey(force = false): Promise<Buffer | null> {
   const space = activeSpace()
   if (space === LOCAL_SPACE) return null
@@ -33,7 +36,7 @@ export async function ensureSyncKey(force = false): Promise<Buffer | null> {
 
   const identity = await getIdentity()
   if (!identity.signedIn) return have
-  // The space on the disk is another account's: it gets no key of this one, and this one gets none of its keys.
+  // The data that is open belongs to another account: it must not get this account's key, nor lend its own.
   if (spaceFor(identity) !== space) return null
   try {
     const fetched = await fetchSyncKey()
@@ -64,12 +67,12 @@ async function fetchSyncKey(): Promise<Buffer | null> {
   return key && (!kid || kid === keyId(key)) ? key : null
 }
 
-/** The key in use, without asking anybody. */
+/** Returns the stored key without asking the gateway. */
 export function loadSyncKey(): Buffer | null {
   return loadRing()?.current ?? null
 }
 
-/** The key of the ring that an item names by its id. */
+/** Returns the key with this id, which may have been replaced. Synced items name their key by its id. */
 export function findSyncKey(kid: string): Buffer | null {
   const ring = loadRing()
   return (ring && [ring.current, ...ring.previous].find((key) => keyId(key) === kid)) ?? null
@@ -126,7 +129,7 @@ function storeRing(ring: SyncKeyRing): void {
   })
   const sealed = desktop.keychain.seal(text)
   const path = ringPath(space)
-  // What does not open now may hold the keys of older items, and may open another day.
+  // A file that can't be read now may contain the keys of older items, and may be readable again later.
   if (existsSync(path) && !loadRing()) copyFileSync(path, `${path}.bad-${Date.now()}`)
   writeFileAtomicSync(path, sealed, 0o600)
 }

@@ -1,11 +1,11 @@
-// Why something about the team was not done, as the user reads it.
+// What the user reads when something about their team could not be done.
 
 import type { TeamResult } from '../../shared/contract/settings.ts'
 import type { Texts } from '../../shared/interface-language.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { GATEWAY_UNREACHED } from '../gateway/online.ts'
 
-/** By the codes of the gateway, and a few of our own. */
+/** The texts for the gateway's error codes, and for a few codes of our own. */
 const TEXTS = {
   unreached: GATEWAY_UNREACHED,
   unauthorized: {

@@ -21,7 +21,7 @@ beforeEach(() => useDesktop(createDesk()))
 
 const teamRequests = () => requests.filter(({ route }) => route.includes('/v1/org'))
 
-test('an invitation is taken from its link or by itself', async () => {
+test('an invitation is accepted as a whole link or as its token alone', async () => {
   answer('POST /v1/org/join', { body: { role: 'member' } })
   expect(await joinTeam(' https://ombrel.app/join?token=abc%20d ')).toEqual({
     ok: true,
@@ -42,7 +42,7 @@ test('an invitation is taken from its link or by itself', async () => {
   expect(teamRequests()).toHaveLength(3)
 })
 
-test('what a request names is encoded, and optional fields stay away', async () => {
+test('names in an address are encoded, and empty optional fields are left out', async () => {
   await teamMembers('a&b', 12.9)
   await teamMembers('', -3.7)
   await setMemberRole('u/1', 'admin')
@@ -86,7 +86,7 @@ test('a refusal becomes a sentence for the user', async () => {
   setUiLanguage('zh')
   expect(await joinTeam('')).toMatchObject({ error: expect.stringContaining('没有对应的团队') })
   setUiLanguage('en')
-  // Without the local service there is no token to ask with.
+  // Without the local service there is no token for the request.
   answer('GET /v1/auth/jwt', { body: 'no JSON' })
   expect(await getTeam()).toEqual({
     ok: false,
@@ -94,7 +94,7 @@ test('a refusal becomes a sentence for the user', async () => {
   })
 })
 
-test('an answer that breaks off passes for a change that was made, and never for no team', async () => {
+test('an incomplete answer can confirm a change, but never means that the user has no team', async () => {
   answer('POST /v1/org/leave', { body: '' })
   expect(await leaveTeam()).toEqual({ ok: true, value: {} })
   answer('GET /v1/org', { body: '{"team":' })

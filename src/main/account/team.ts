@@ -1,3 +1,5 @@
+// The user's team, which the gateway keeps.
+
 import type {
   SentInvites,
   TeamMembersPage,
@@ -70,7 +72,7 @@ async function answerInvitation(
   return call('/join', 'POST', { token, ...options })
 }
 
-/** People paste the whole link of the e-mail or only the token in it. */
+/** Returns the token of an invitation. People paste the whole link from the e-mail or only the token. */
 function tokenFrom(linkOrToken: string): string {
   const text = linkOrToken.trim()
   const link = URL.parse(text)
@@ -87,7 +89,8 @@ async function call<T>(path: string, method = 'GET', body?: Record<string, unkno
   }
   if (response.status === 401) return refusal('unauthorized', 'unauthorized')
   const answer = await replyOf(response)
-  // A change is made once it was accepted, but a reply that breaks off must not pass for "you're in no team".
+  // The status alone tells that a change was made. The answer to a question needs content: an incomplete one must not
+  // be taken for "you're in no team".
   const isQuestion = method === 'GET' || body?.dry_run
   const isAnswered = answer && !(isQuestion && Object.keys(answer).length === 0)
   if (response.ok) return isAnswered ? { ok: true, value: answer as T } : refusal('unreached')

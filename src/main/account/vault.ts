@@ -1,3 +1,5 @@
+// The vault keeps the user's tokens and keys for outside services, such as GitHub. It is a backend of its own.
+
 import type { WriteResult } from '../../shared/contract/connections.ts'
 import { errMsg } from '../../shared/text.ts'
 import { VAULT_PUBLIC_KEY, VAULT_URL } from '../foundation/network/addresses.ts'
@@ -51,7 +53,7 @@ export async function disconnectProvider(provider: string): Promise<WriteResult>
   }
 }
 
-/** Trades the code that a provider handed out for a token, which stays in the vault. */
+/** Exchanges the code that a provider has given for a token, which stays in the vault. */
 export async function exchangeOAuthCode(
   provider: string,
   code: string,
@@ -93,7 +95,7 @@ export async function saveCredential(provider: string, credential: string): Prom
   }
 }
 
-/** The services that hold a token; none when the vault can't be asked. */
+/** Returns the services for which the vault has a token; none when it can't be asked. */
 async function fetchBindings(): Promise<Binding[]> {
   const token = await userJwt()
   if (!token) return []

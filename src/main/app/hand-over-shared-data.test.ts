@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { openSpace } from '../../testing/open-space.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
-import { adoptLocalSpace, ensureUserSpaces } from '../account/account-space.ts'
+import { adoptLocalSpace, linkActiveSpace } from '../account/account-space.ts'
 import { getAssistantSettings } from '../assistant/assistant-settings.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import * as settings from '../foundation/settings.ts'
@@ -70,7 +70,7 @@ const OF_NOBODY = {
 }
 
 function useEarlierVersion(...accounts: string[]): void {
-  ensureUserSpaces()
+  linkActiveSpace()
   for (const account of accounts) openSpace(account)
   writeData('desktop-settings.json', SHARED)
   writeData('vocab/terms.json', { terms: { harborline: TERM } })
@@ -150,7 +150,7 @@ test('a damaged file takes no more from the user than what stood in it', () => {
 })
 
 test('pages keep the texts of the first account under no name, and go on with them once it has signed in', () => {
-  ensureUserSpaces()
+  linkActiveSpace()
   handOverSharedData()
   expect(settings.getPageStorage()).toBe('')
   adoptLocalSpace('kim')

@@ -4,7 +4,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
-import { askWhoIsThere } from '../account/change-account.ts'
+import { checkWhoIsSignedIn } from '../account/change-account.ts'
 import { pruneAgentLogs } from '../agents/run-log.ts'
 import { sweepOldPictures } from '../capture/pictures-folder.ts'
 import { startSnapCapture } from '../capture/snap.ts'
@@ -108,7 +108,7 @@ function open(): void {
 
 /** What nobody waits for. It takes time of the one thread that also answers the first page. */
 function startTheRest(): void {
-  void startBackend().then(askWhoIsThere).then(startClock)
+  void startBackend().then(checkWhoIsSignedIn).then(startClock)
   beginAfterOnboarding()
   startLivePoll()
   initSemanticOnStartup(getSemanticSearchEnabled())

@@ -16,16 +16,16 @@ test.each([
   ['Japanese', JAPANESE.repeat(8), null],
   ['a few words', 'Thanks, see you tomorrow.', null],
   ['nothing', '', null],
-])('tells the language of a text: %s', (_, text, dominant) => {
+])('the language of a text is found: %s', (_, text, dominant) => {
   expect(dominantLanguage(text).dominant).toBe(dominant)
 })
 
-test('counts neither speakers nor times', () => {
+test('names of speakers and times are not counted', () => {
   const said = 'Speaker One: [09:12] 好的。\n\n'
   expect(dominantLanguage(said.repeat(50))).toEqual({ dominant: 'zh', enShare: 0, units: 50 })
 })
 
-test('tells a model the language only where it is clear', () => {
+test('a model is told the language only when it is clear', () => {
   expect(languageDecisionLine(ENGLISH.repeat(4), 'the document')).toContain(
     '(counted from the document): write in ENGLISH.',
   )

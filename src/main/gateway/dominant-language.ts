@@ -1,4 +1,5 @@
-// Which language a text is mostly in: counted, because a model that is left to guess switches languages over a few names.
+// Finds out which language a text is mostly written in, by counting words. A language model that is left to guess
+// changes its language because of a few foreign names.
 
 import { countHan, HANGUL, KANA } from '../../shared/words/east-asian.ts'
 
@@ -7,7 +8,7 @@ interface LanguageVerdict {
   dominant: 'en' | 'zh' | 'mixed' | null
   /** From 0 to 1. */
   enShare: number
-  /** How much text was counted: one for an English word, a half for a Chinese character. */
+  /** How much text was counted: one for each English word, a half for each Chinese character. */
   units: number
 }
 
@@ -35,8 +36,8 @@ export function dominantLanguage(text: string): LanguageVerdict {
 }
 
 /**
- * For the end of a prompt: which language to write in, or nothing when the text leaves it open. `what` names the text
- * to the model.
+ * Returns the last lines of a prompt, which tell the model in which language to write; an empty text when the language
+ * isn't clear. `what` is what the prompt calls the text.
  */
 export function languageDecisionLine(text: string, what = 'the material'): string {
   const { dominant } = dominantLanguage(text)
@@ -45,14 +46,14 @@ export function languageDecisionLine(text: string, what = 'the material'): strin
   return `\n\nLANGUAGE DECISION (counted from ${what}): write in ${language}. Names, terms and short fragments in the other language stay as they are; do not switch languages because of them.`
 }
 
-/** Whether Latin letters spell English, by the small words that every sentence needs. */
+/** Returns whether words in Latin letters are English, judged by the small words that every sentence needs. */
 function isEnglish(words: string[]): boolean {
   const lower = words.map((word) => word.toLowerCase())
   const [english, ...others] = SMALL_WORDS.map((known) => lower.filter((word) => known.has(word)).length)
   return english! >= Math.max(3, words.length * 0.04) && others.every((count) => english! > count)
 }
 
-/** English, Spanish, French, German, Portuguese, Italian, Dutch. */
+/** The small words of English, Spanish, French, German, Portuguese, Italian and Dutch. */
 const SMALL_WORDS = [
   'the and to of in is that it for on with as was we you this are be have not at they but so if about what just',
   'el la de que en los las un una por con para es se no del al como más pero sus lo está',

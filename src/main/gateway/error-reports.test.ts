@@ -33,7 +33,9 @@ const queued = () => JSON.parse(readFileSync(statePath(), 'utf8')).queue
 
 const realTimeout = setTimeout
 
-/** Waits are skipped. The network takes its own time, and would give up if the clock ran far ahead of it. */
+/**
+ * Waits until `isSo` returns true. Timers run one by one: if the clock ran far ahead, network requests would time out.
+ */
 async function until(isSo: () => boolean): Promise<void> {
   while (!isSo()) {
     await vi.runOnlyPendingTimersAsync()
@@ -53,7 +55,7 @@ async function untilQueued(count: number): Promise<void> {
   await until(() => existsSync(statePath()) && queued().length === count)
 }
 
-test('a report tells what failed and nothing about the user', async () => {
+test('a report says what has failed, and nothing about the user', async () => {
   mkdirSync(dataPath('logs'))
   // Only the end of a long log is read.
   const line = '2026-10-09T11:59:00.000Z [error] [recording] "Offer for Lee" failed\n'
@@ -83,11 +85,11 @@ test('a failure is reported once a day, and five of them at most', async () => {
   await until(() => sent().length === 6)
 })
 
-test('what could not be delivered goes out later, for three days', async () => {
+test('a report that could not be delivered is sent again for three days', async () => {
   answer(REPORT, { status: 401 }, { status: 401 }, { status: 503 }, { status: 400 }, { status: 503 })
   reportError('start', 'a')
   await untilQueued(1)
-  // Both wait: the first is refused again, the second is refused for good.
+  // Both reports are waiting: the first is refused again, the second is refused for good.
   reportError('start', 'b')
   await until(() => sent().length === 4)
   await untilQueued(1)
@@ -108,7 +110,7 @@ test('what could not be delivered goes out later, for three days', async () => {
   expect(queued()).toHaveLength(1)
 })
 
-test('who turns reports off keeps none', async () => {
+test('turning reports off deletes those that are waiting', async () => {
   answer(REPORT, { status: 503 })
   reportError('start', 'a')
   await untilQueued(1)
@@ -123,7 +125,7 @@ test('who turns reports off keeps none', async () => {
   expect(sent().map(({ code }) => code)).toEqual(['a'])
 })
 
-test('who turns reports off while some are being sent keeps the others back', async () => {
+test('turning reports off while some are being sent stops the others', async () => {
   answer(REPORT, { status: 503 })
   reportError('start', 'a')
   await untilQueued(1)

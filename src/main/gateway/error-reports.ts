@@ -1,5 +1,5 @@
-// Tells the makers when something important failed, unless the user turned it off. Nothing here may disturb the caller:
-// a report that can't be made or delivered is nobody's problem.
+// Reports important failures to the makers of Ombrel, unless the user has turned that off. A report that can't be made
+// or delivered never disturbs the caller.
 
 import { open } from 'node:fs/promises'
 import { release } from 'node:os'
@@ -24,7 +24,7 @@ interface ErrorReport {
   ui_lang: string
   main_log: string
   daemon_log: string
-  /** When it was made; stays on this machine. */
+  /** When the report was made. This is not sent. */
   at: number
 }
 
@@ -42,7 +42,7 @@ const QUEUE_MS = 3 * 24 * 60 * 60_000
 const LOG_WINDOW_MS = 600_000
 const LOG_LINES = 200
 const LOG_BYTES = 512 * 1024
-/** The failure's own lines reach the log files a little later than the report is asked for. */
+/** The log lines of a failure may be written a little later than its report is asked for. */
 const LOG_DELAY_MS = 1500
 const START_DELAY_MS = 60_000
 
@@ -60,13 +60,13 @@ function currentState({ day, sent, queue }: Record<string, unknown>): ErrorRepor
 
 let work = Promise.resolve()
 
-/** One report at a time: two failures of the same moment would lose each other's records. */
+/** Runs jobs one after the other: two at the same time would overwrite each other's records. */
 function afterEarlierWork(job: () => Promise<void>): Promise<void> {
   work = work.then(job).catch(() => {})
   return work
 }
 
-/** Files a report behind the caller's back: each failure once a day, and few of them. */
+/** Reports a failure in the background, each at most once a day, and only a few different ones a day. */
 export function reportError(kind: string, code: string, message = ''): void {
   if (getErrorReports()) void afterEarlierWork(() => report(kind, code, message))
 }
@@ -95,13 +95,13 @@ async function report(kind: string, code: string, message: string): Promise<void
   await deliver(state)
 }
 
-/** Sends what an earlier run could not, once the start-up's own work is over. */
+/** Sends the reports that an earlier run of the application could not deliver, some time after the start. */
 export function flushQueuedReports(): void {
   if (!getErrorReports()) return
   setTimeout(() => afterEarlierWork(() => deliver(stored.read())), START_DELAY_MS).unref()
 }
 
-/** For the user who turns reports off: nothing that was gathered may stay. */
+/** Deletes the reports that are waiting. To be called when the user turns reports off. */
 export function dropQueuedReports(): Promise<void> {
   return afterEarlierWork(async () => stored.write({ ...stored.read(), queue: [] }))
 }
@@ -117,7 +117,7 @@ async function deliver(state: ErrorReportState): Promise<void> {
   stored.write({ ...state, queue: undelivered })
 }
 
-/** False when the report should be sent again; one that the gateway refuses for good counts as delivered. */
+/** Returns false when the report should be sent again. One that the gateway refuses for good counts as delivered. */
 async function send({ at: _, ...body }: ErrorReport): Promise<boolean> {
   try {
     const headers = { 'Content-Type': 'application/json' }

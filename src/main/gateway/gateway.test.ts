@@ -45,7 +45,7 @@ test('a refused token is renewed once', async () => {
   }
 })
 
-test('who asks while the local service is being started waits for it', async () => {
+test('a request waits while the local service is being started', async () => {
   answer('GET /v1/things', {})
   rmSync(dataPath('daemon.endpoint.json'))
   await checkLocalService()
@@ -57,7 +57,7 @@ test('who asks while the local service is being started waits for it', async () 
   expect(requests.at(-1)!.headers.authorization).toBe('Bearer gateway-token')
 })
 
-test('a service that waits for a slow network is not called offline', async () => {
+test('a local service that waits for a slow network is not called offline', async () => {
   const { timeout } = AbortSignal
   vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => timeout.call(AbortSignal, ms / 20))
   answer('GET /health', {})
@@ -66,14 +66,14 @@ test('a service that waits for a slow network is not called offline', async () =
   vi.restoreAllMocks()
 })
 
-test('whoever is signed out asks without a token', async () => {
+test('without a signed-in account, requests have no token', async () => {
   answer('GET /v1/auth/jwt', { status: 401 })
   answer('GET /v1/things', {})
   await gatewayFetch('/v1/things')
   expect(requests.at(-1)!.headers.authorization).toBeUndefined()
 })
 
-test('a request ends with its time or with its caller', async () => {
+test('a request ends after its time, or when its caller cancels it', async () => {
   answer('GET /slow', () => new Promise(() => {}))
   await expect(gatewayFetch('/slow', {}, 50)).rejects.toThrow('timeout')
   await expect(gatewayFetchAbortable('/slow', {}, 50)).rejects.toThrow(/^timeout$/)
@@ -123,7 +123,7 @@ test.each([
   expect(await accountDisplayName()).toBe(name)
 })
 
-test('a download takes any time, but not in silence', async () => {
+test('a download may take any time, as long as something arrives', async () => {
   answer('GET /v1/sync/audio.m4a', { body: 'slow but sound', letterMs: 20 })
   expect(await (await gatewayDownload('/v1/sync/audio.m4a', 150)).text()).toBe('slow but sound')
   answer('GET /v1/sync/audio.m4a', { body: 'half', neverEnds: true })

@@ -1,3 +1,5 @@
+// Requests to the hosted gateway, with the token of the user's account.
+
 import { desktop } from '../../platform/desktop.ts'
 import type { Usage } from '../../shared/contract/settings.ts'
 import { SERVICE_OFFLINE } from '../../shared/service-state.ts'
@@ -12,10 +14,13 @@ import {
 } from '../service/local-service.ts'
 import { serviceComesUp } from '../service/supervision/coming-up.ts'
 
-/** Whose token was the last one, in the gateway's words. */
+/** The account id in the latest token. */
 let holder: unknown
 
-/** The account's token for the gateway, asked of the local service at each use; empty when signed out. */
+/**
+ * Returns the account's token for the gateway, which the local service is asked for at each use. Returns an empty text
+ * when nobody is signed in.
+ */
 export async function getJwt(refresh = false): Promise<string> {
   await assureAccount()
   const ask = () =>
@@ -29,9 +34,9 @@ export async function getJwt(refresh = false): Promise<string> {
   const response = await ask()
     .catch(askOnceItIsUp)
     .catch(async (cause) => {
-      // A service that runs and gives no answer waits for a slow network itself.
+      // A local service that is running but doesn't answer is waiting for a slow network itself.
       if (cause.name === 'TimeoutError' && (await checkLocalService()).reachable) throw cause
-      // The user's connection is not to blame.
+      // The local service isn't running, so the message must not blame the user's connection.
       throw new Error(SERVICE_OFFLINE, { cause })
     })
   if (!response.ok) {
@@ -49,7 +54,7 @@ export async function getJwt(refresh = false): Promise<string> {
   return jwt
 }
 
-/** What a token says of its account; nothing where it can't be read. */
+/** Returns what a token says about its account; an empty record when it can't be read. */
 function claimsOf(token: string): Record<string, unknown> {
   const claims = Buffer.from(token.split('.')[1] ?? '', 'base64url').toString('utf8')
   return record(parsedJson(claims))
@@ -76,7 +81,7 @@ function withVersion(headers: Headers): Headers {
   return headers
 }
 
-/** Fetches a file that may take any time, as long as something of it comes every `silenceMs`. */
+/** Downloads a file. This may take any time, but fails when nothing arrives for `silenceMs`. */
 export async function gatewayDownload(path: string, silenceMs: number): Promise<Response> {
   const silence = new AbortController()
   const limit = setTimeout(() => silence.abort(new Error('the gateway fell silent')), silenceMs).unref()
@@ -98,8 +103,8 @@ export async function gatewayDownload(path: string, silenceMs: number): Promise<
 }
 
 /**
- * The same for a request that its caller may cancel. Limit and cancellation hold until the reply is read; the limit
- * begins before the token is asked for.
+ * Sends a request to the gateway that the caller can cancel. Both the cancellation and the time limit also apply to
+ * getting the token and to reading the reply.
  */
 export function gatewayFetchAbortable(
   path: string,
@@ -115,7 +120,10 @@ export function gatewayFetchAbortable(
   })
 }
 
-/** Asks once more with a new token when the gateway refuses the one at hand. */
+/**
+ * Sends a request with the account's token. When the gateway refuses the token, sends the request once more with a new
+ * one.
+ */
 async function withToken(
   given: RequestInit['headers'],
   ask: (headers: Promise<Headers>) => Promise<Response>,
@@ -135,7 +143,7 @@ async function authorize(given: RequestInit['headers']): Promise<Headers> {
   return headers
 }
 
-/** What the account has used of its allowances, as the gateway reports it; null when it can't be asked. */
+/** Returns what the account has used of its allowances, as the gateway reports it; null when it can't be asked. */
 export async function getUsage(): Promise<Usage | null> {
   try {
     const response = await gatewayFetch('/v1/usage')
@@ -145,7 +153,10 @@ export async function getUsage(): Promise<Usage | null> {
   }
 }
 
-/** The user's own name, empty when the account has none. It only tells which speaker of a meeting is the user. */
+/**
+ * Returns the user's own name; an empty text when the account has none. It is only used to find out which speaker of a
+ * meeting is the user.
+ */
 export async function accountDisplayName(): Promise<string> {
   try {
     const profile = record(claimsOf(await getJwt()).user_metadata)

@@ -1,25 +1,26 @@
-// Any server may stand behind the gateway that speaks chat completions with tools. Whatever form its replies have, they are
-// read here for all who ask a model, and what goes back to it of them is what a strict one accepts.
+// Reads the replies of language models. The gateway may pass requests on to any server that speaks chat completions
+// with tools, and the form of the replies differs. What is sent back to a model in the next request has a form that
+// strict servers accept too.
 
 import type { ChatMessage } from '../../shared/contract/assistant.ts'
 import { isRecord, list, record, text, trimmed } from '../../shared/untrusted.ts'
 import { parseToolArgs } from './reply-json.ts'
 
 export interface ModelReply {
-  /** Its words without its thoughts. */
+  /** The text of the reply, without the model's thoughts. */
   said: string
-  /** Why it answers nothing; mostly empty. */
+  /** Why the model refuses to answer. Usually empty. */
   refusal: string
   calls: RequestedCall[]
-  /** The model thought or wrote for so long that nothing may have been left for the answer. */
+  /** The model has thought or written so much that there may have been no room left for the answer. */
   mayHaveRunOut: boolean
-  /** For the next request, where the answers to its calls follow it. */
+  /** The reply as it has to stand in the next request, before the results of its calls. */
   message: ChatMessage
 }
 
 export type RequestedCall = { id: string; name: string } & ReturnType<typeof parseToolArgs>
 
-/** Null when a completion holds no reply. `earlier` are the messages that the request had. */
+/** Returns null when a completion contains no reply. `earlier` are the messages of the request. */
 export function readModelReply(completion: unknown, earlier: readonly ChatMessage[] = []): ModelReply | null {
   const { message, finish_reason } = record(list(record(completion).choices)[0])
   if (!isRecord(message)) return null
@@ -35,7 +36,7 @@ export function readModelReply(completion: unknown, earlier: readonly ChatMessag
     message: {
       role: 'assistant',
       content: said || null,
-      // A server that lets its model think wants to see the thoughts behind a call again, under the name that it gave them.
+      // Servers expect the thoughts that led to a call in the next request, in the field that they came in.
       ...Object.fromEntries(thoughts.map((field) => [field, message[field]])),
       ...(calls.length > 0 && { tool_calls: calls.map(asSent) }),
     },
@@ -43,10 +44,10 @@ export function readModelReply(completion: unknown, earlier: readonly ChatMessag
 }
 
 const THOUGHT_FIELDS = ['reasoning_content', 'reasoning']
-/** Thoughts that the server has left in the words. */
+/** Thoughts that some servers leave in the text. */
 const THOUGHTS = /^\s*<think>[\s\S]*?(?:<\/think>|$)/
 
-/** A reply's content is one text, or a list of parts, of which some may be thoughts. */
+/** Returns the text of a reply, whose content is either a text or a list of parts. Some parts may be thoughts. */
 function wordsIn(content: unknown): string {
   if (!Array.isArray(content)) return text(content)
   return content
@@ -69,10 +70,13 @@ function idsIn(messages: readonly ChatMessage[]): Set<string> {
   return new Set(messages.map(({ tool_call_id }) => text(tool_call_id)))
 }
 
-/** Some servers number the calls of each reply anew, or not at all; the answers would be mixed up. */
+/**
+ * Returns an id for a call that no other call has. Some servers number the calls of each reply from the start again, or
+ * not at all, and the results would be mixed up.
+ */
 function ownId(given: string, taken: Set<string>): string {
   let id = given
-  // Nine letters and digits are an id for every server.
+  // Every server accepts an id of nine letters and digits.
   for (let number = taken.size; !id || taken.has(id); number++) id = `call${String(number).padStart(5, '0')}`
   taken.add(id)
   return id

@@ -26,7 +26,7 @@ test('a text answer is trimmed, and its request names the purpose', async () => 
   expect(sent().thinking).toEqual({ type: 'disabled' })
 })
 
-test('a JSON answer is asked for without the marks of the premium engine', async () => {
+test('a request for JSON leaves out the cache marks, which only the premium model knows', async () => {
   answer(IN_HOUSE, said('```json\n{"title":"Offer"}\n```'))
   expect(await assistJson(messages, { noThink: true, maxTokens: 900 })).toEqual({ title: 'Offer' })
   expect(sent()).toEqual({
@@ -40,7 +40,7 @@ test('a JSON answer is asked for without the marks of the premium engine', async
   })
 })
 
-test('the premium engine may decline', async () => {
+test('a premium model that declines is told apart from one that answers without JSON', async () => {
   answer(
     PREMIUM,
     said('{"title":"Offer"}'),
@@ -55,13 +55,13 @@ test('the premium engine may decline', async () => {
   expect(await assistJsonClaude(messages)).toBeNull()
 })
 
-test('half an emoji is sent as what every server reads', async () => {
+test('half an emoji is replaced with a character that every server can read', async () => {
   answer(IN_HOUSE, said('Hello.'))
   await assistChatRaw({ messages: [{ role: 'user', content: 'Party 🎉'.slice(0, -1) }] })
   expect(sent().messages[0].content).toBe('Party \ufffd')
 })
 
-test('a refusal tells why, without the names of vendors', async () => {
+test('the error of a refused request says why, without the names of vendors', async () => {
   answer(IN_HOUSE, { status: 500 })
   await expect(assistChat(messages)).rejects.toThrow(/^assist HTTP 500$/)
   const reason = 'Anthropic: claude-3 and nova-2-general are busy; novax and nova are not. '
@@ -71,7 +71,7 @@ test('a refusal tells why, without the names of vendors', async () => {
   await expect(assistChatRaw({ messages })).rejects.toThrow('assist HTTP 429: AI')
 })
 
-test('a raw completion is the caller’s, and is written down when a developer asks for it', async () => {
+test('a raw completion is returned as it came, and its request is written to a file when a developer asks for that', async () => {
   const reply = { choices: [{ message: { content: '' }, finish_reason: 'tool_calls' }], usage: { total: 7 } }
   answer(IN_HOUSE, { body: reply })
   vi.stubEnv('OMBREL_DUMP_PROMPT', '1')
@@ -80,7 +80,7 @@ test('a raw completion is the caller’s, and is written down when a developer a
   expect(readFileSync(dataPath('logs', 'prompt-1.json'), 'utf8')).toBe(requests.at(-1)!.body)
 })
 
-test('thoughts and parts of a reply are no words of it, whoever asks', async () => {
+test('only the text of a reply is returned, without the thoughts, whatever form it has', async () => {
   const forms = [
     { content: '<think>{"a":0} or {"a":1}?</think>\n{"a":1}' },
     {

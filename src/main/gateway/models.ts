@@ -1,3 +1,5 @@
+// Asks the language models behind the gateway.
+
 import { mkdir, writeFile } from 'node:fs/promises'
 import type { ChatMessage } from '../../shared/contract/assistant.ts'
 import { errMsg } from '../../shared/text.ts'
@@ -11,31 +13,31 @@ const ASSIST_FAST_MODEL = 'deepseek-flash'
 /** The model that sees pictures. */
 export const ASSIST_VISION_MODEL = 'deepseek-flash'
 
-/** The model does not think before it answers. */
+/** Lets the model answer without thinking first. */
 export const NO_THINKING = { thinking: { type: 'disabled' } }
-/** What makes a completion quick and cheap. */
+/** Makes a completion quick and cheap. */
 export const FAST_MODEL_FIELDS = { model: ASSIST_FAST_MODEL, ...NO_THINKING }
 
 const IN_HOUSE_PATH = '/v1/deepseek/chat/completions'
 const PREMIUM_PATH = '/v1/claude/chat/completions'
 
 interface JsonOptions {
-  /** What the work is for; "meeting" for meetings and their minutes. */
+  /** What the request is for: "meeting" for meetings and their summaries. */
   purpose?: string
   fast?: boolean
-  /** The usual model without its thinking: quicker, in the same shape. */
+  /** Uses the usual model without its thinking, which is quicker and gives the same form of answer. */
   noThink?: boolean
   maxTokens?: number
   timeoutMs?: number
 }
 
 const CHAT_MS = 30_000
-/** A long answer comes all at once at its end, and whoever waits for it can stop it. */
+/** A long answer only arrives when it is complete, and the user can cancel it. */
 const STEP_MS = 180_000
 /** Reading a whole meeting takes a model longer than reading a question. */
 const READING_MS_A_CHARACTER = 0.5
 
-/** One answer as text; empty when the model said nothing. */
+/** Returns one answer as text; an empty text when the model said nothing. */
 export async function assistChat(
   messages: ChatMessage[],
   options: { purpose?: string; fast?: boolean } = {},
@@ -49,7 +51,7 @@ export async function assistChat(
   return (await wordsOf(response)).trim()
 }
 
-/** One step of a conversation with tools: the caller builds the body and reads the whole reply. */
+/** Runs one step of a conversation with tools. The caller builds the request and reads the whole reply. */
 export async function assistChatRaw(
   body: { messages: ChatMessage[]; [field: string]: unknown },
   cancelled?: AbortSignal,
@@ -62,7 +64,10 @@ export async function assistChatRaw(
   return response.json()
 }
 
-/** One answer as a JSON object; empty when the reply holds none, so callers check the fields they need. */
+/**
+ * Returns one answer as a JSON object. The object is empty when the reply contains none, so callers must check the
+ * fields that they need.
+ */
 export async function assistJson(
   messages: ChatMessage[],
   options: JsonOptions = {},
@@ -75,7 +80,7 @@ export async function assistJson(
     ...(options.maxTokens && { max_tokens: options.maxTokens }),
     messages: messages.map(({ cache: _, ...message }) => message),
     stream: false,
-    // A summary that is written again keeps its language and shape.
+    // With temperature 0, a summary that is written again keeps its language and structure.
     temperature: 0,
     response_format: { type: 'json_object' },
   })
@@ -86,7 +91,10 @@ export async function assistJson(
   return objectIn(await wordsOf(response)) ?? {}
 }
 
-/** The premium engine for minutes. It may decline: null sends the caller to its next engine. */
+/**
+ * Asks the premium model for a summary. Returns null when it declines or can't be reached, so that the caller asks its
+ * next model.
+ */
 export async function assistJsonClaude(
   messages: ChatMessage[],
   options: { timeoutMs?: number } = {},
@@ -95,7 +103,8 @@ export async function assistJsonClaude(
     model: 'claude-summary',
     messages,
     stream: false,
-    // Room for the thinking and the minutes of a long meeting: half of it cut long Chinese ones off.
+    // Enough for the thinking and for the summary of a long meeting. With half of this, long Chinese summaries were cut
+    // off.
     max_tokens: 16_384,
     response_format: { type: 'json_object' },
   })
@@ -114,7 +123,10 @@ export async function assistJsonClaude(
   }
 }
 
-/** The body of a request. Half an emoji, where a text was cut, would have strict servers refuse all of it. */
+/**
+ * Returns the body of a request. A text may have been cut in the middle of an emoji, and strict servers would refuse
+ * the whole request because of the half that is left, so it is replaced.
+ */
 function bodyOf(fields: Record<string, unknown>): string {
   return JSON.stringify(fields, (_, value) => (typeof value === 'string' ? value.toWellFormed() : value))
 }
@@ -134,14 +146,14 @@ async function refusal(call: string, response: Response): Promise<Error> {
 
 const VENDOR_NAMES = /\b(?:deepseek|byteplus|deepgram|anthropic|openai|gemini|claude|nova-?\d[\w-]*)\b/gi
 
-/** Which vendors stand behind the assistant is no matter of the user's: their names become "AI". */
+/** Replaces the names of the vendors behind the assistant with "AI", since they mean nothing to the user. */
 function scrubNames(text: string): string {
   return text.replace(VENDOR_NAMES, 'AI')
 }
 
 let promptDumps = 0
 
-/** Keeps the prompts of a run for the developer who asked for them in the environment. */
+/** Writes each prompt of this run to a file, if a developer has asked for that with an environment variable. */
 async function dumpPrompt(body: string): Promise<void> {
   if (!process.env.OMBREL_DUMP_PROMPT) return
   promptDumps += 1
@@ -150,6 +162,6 @@ async function dumpPrompt(body: string): Promise<void> {
     await mkdir(dataPath('logs'), { recursive: true })
     await writeFile(file, body)
   } catch {
-    // The answer matters more than its record.
+    // A prompt that can't be written must not prevent the answer.
   }
 }

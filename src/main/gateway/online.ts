@@ -23,7 +23,7 @@ const NET_CODES = new Set([
   'UND_ERR_SOCKET',
 ])
 
-/** Whether a failure is the network's: the same call may work later. */
+/** Returns whether a failure was caused by the network, so that the same call may work later. */
 export function isNetworkError(error: unknown): boolean {
   if (typeof error !== 'object' || error === null) return false
   const { code, message, cause } = error as { code?: unknown; message?: unknown; cause?: unknown }
@@ -34,7 +34,7 @@ export function isNetworkError(error: unknown): boolean {
   return isNetworkError(cause)
 }
 
-/** What the system believes, at no cost; true when it can't tell. */
+/** Returns whether the system says that it is online, without any request; true when the system can't tell. */
 export function isOnlineQuick(): boolean {
   try {
     return desktop.power.isOnline()
@@ -43,7 +43,7 @@ export function isOnlineQuick(): boolean {
   }
 }
 
-/** Whether the gateway answers anything at all. */
+/** Returns whether the gateway answers at all, with any status. */
 export async function probeGateway(timeoutMs = 4000): Promise<boolean> {
   try {
     const signal = AbortSignal.timeout(timeoutMs)
@@ -55,7 +55,10 @@ export async function probeGateway(timeoutMs = 4000): Promise<boolean> {
   }
 }
 
-/** Waits until the gateway can be reached, at least with one look; false when `maxMs` passed without it. */
+/**
+ * Waits until the gateway can be reached. Tries at least once, and returns false when `maxMs` have passed without
+ * success.
+ */
 export async function waitForOnline(maxMs: number, stepMs = 3000): Promise<boolean> {
   const deadline = Date.now() + maxMs
   while (true) {

@@ -1,10 +1,12 @@
-// The JSON that a language model writes, which comes in every state: with words around it, encoded twice, with line breaks
-// in its texts.
+// Reads the JSON that a language model writes. It may have words around it, be encoded twice, or contain line breaks in
+// its texts.
 
 import { errMsg } from '../../shared/text.ts'
 import { isRecord, parsedJson } from '../../shared/untrusted.ts'
 
-/** The object in a model's words, whatever stands around it. Null when there is none, or only the beginning of one. */
+/**
+ * Returns the JSON object in a model's text, whatever stands around it; null when there is none or only its beginning.
+ */
 export function objectIn(words: string): Record<string, unknown> | null {
   const text = words.trim()
   const embedded = text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1)
@@ -17,7 +19,7 @@ function asObject(json: string): Record<string, unknown> | null {
   return isRecord(object) ? object : null
 }
 
-/** A whole text in quotes, or a comma that nothing follows. */
+/** Matches a whole text in quotes, or a comma that has nothing after it. */
 const TEXT_OR_LAST_COMMA = /"(?:[^"\\]+|\\[\s\S])*"?|,(?=\s*[}\]])/g
 
 function mended(json: string): string {
@@ -30,10 +32,13 @@ function withoutRawBreaks(quoted: string): string {
 
 type ParsedArgs = { ok: true; args: Record<string, unknown> } | { ok: false; error: string }
 
-/** How servers and models write that there are none. */
+/** The ways in which servers and models write that a call has no arguments. */
 const NO_ARGS = ['', '""', 'null', '[]']
 
-/** The arguments of a call, which come as an object or as its text. Nothing runs with half of its arguments. */
+/**
+ * Reads the arguments of a tool call, which come as an object or as JSON text. Incomplete arguments are an error, so
+ * that no tool runs with half of them.
+ */
 export function parseToolArgs(sent: unknown): ParsedArgs {
   const text = typeof sent === 'string' ? sent.trim() : JSON.stringify(sent ?? null)
   if (NO_ARGS.includes(text)) return { ok: true, args: {} }

@@ -2,7 +2,7 @@
 
 import { realpathSync } from 'node:fs'
 import { record } from '../../shared/untrusted.ts'
-import { ensureUserSpaces } from '../account/account-space.ts'
+import { linkActiveSpace } from '../account/account-space.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { delay } from '../foundation/delay.ts'
 import { assistLauncherReady } from '../service/audio-helper.ts'
@@ -56,6 +56,6 @@ export function ensureDataSpace(): void {
     realpathSync(dataPath('data'))
   } catch {
     console.warn('[recording] ~/.ombrel/data does not resolve — laying the account links again')
-    ensureUserSpaces()
+    linkActiveSpace()
   }
 }
