@@ -96,7 +96,7 @@ import { findWord, tokenize } from './main/search/words.ts'
 import { imagesIn } from './main/sharing/linked-images.ts'
 import { notesEmail } from './main/sharing/notes/notes-email.ts'
 import { notesParts } from './main/sharing/notes/notes-parts.ts'
-import { fileOf, placeFor, readSharedPage } from './main/sharing/received/shared-page.ts'
+import { pageFileContent, pathForPage, readSharedPage } from './main/sharing/received/shared-page.ts'
 import { isEvergreenCommitment } from './main/tasks/evergreen.ts'
 import { splitProgressNotes } from './main/tasks/schedules/progress-notes.ts'
 import { bannerText } from './main/turns/background/notify.ts'
@@ -363,8 +363,8 @@ describe('no text takes long to read as', () => {
       const sent = { owner_email: text, title: text, kind: text, shared_at: text, updated_at: text, markdown }
       const page = readSharedPage(text, { ...sent, assets: [{ name: text, data: text }] })
       return [
-        fileOf(page, new Map([['a', 'b']])),
-        placeFor(page),
+        pageFileContent(page, new Map([['a', 'b']])),
+        pathForPage(page),
         imagesIn(markdown),
         imagesIn(`![](assets/${text}`),
       ]

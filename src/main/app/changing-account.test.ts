@@ -19,7 +19,7 @@ import { dataPath } from '../foundation/data-folder.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
 import { getJwt } from '../gateway/gateway.ts'
 import { getIdentity } from '../service/local-service.ts'
-import { share } from '../sharing/share-meeting.ts'
+import { share } from '../sharing/share.ts'
 import { takeTurn } from '../turns/turn-slot.ts'
 import { connectRooms } from './connect-rooms.ts'
 

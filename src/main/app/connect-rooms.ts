@@ -29,7 +29,7 @@ import { helperConnected } from '../service/audio-helper.ts'
 import { identityRead } from '../service/local-service.ts'
 import { skillUsed } from '../service/tool-client.ts'
 import { offerNotes } from '../sharing/notes/notes-banner.ts'
-import { followMovedPage, keepOfGone } from '../sharing/share-records.ts'
+import { followMovedPage, keepShareOfDeleted } from '../sharing/share-records.ts'
 import { actionTicked } from '../tasks/action-ticks.ts'
 import { deleteMeetingNudges } from '../tasks/commitment-nudges.ts'
 import { updateActionKeys } from '../tasks/reworded-actions.ts'
@@ -54,11 +54,11 @@ export function connectRooms(): void {
   helperConnected.on(armAgain)
   meetingDeleted.on(deleteMeetingNudges)
   meetingDeleted.on(dropDeletedMeeting)
-  meetingDeleted.on((id) => keepOfGone({ kind: 'meeting', id }))
+  meetingDeleted.on((id) => keepShareOfDeleted({ kind: 'meeting', id }))
   identityRead.on(followIdentity)
   memoriesChanged.on(() => pushToAll('bot:memoriesChanged'))
   memoriesChanged.on(scheduleVectorUpdate)
-  pageDeleted.on((page) => keepOfGone({ kind: 'page', ...page }))
+  pageDeleted.on((page) => keepShareOfDeleted({ kind: 'page', ...page }))
   pageMoved.on(followMovedPage)
   pagesChanged.on(forgetEntities)
   pagesChanged.on(scheduleSemanticIndex)

@@ -13,18 +13,18 @@ const SETTING = '/v1/share/discoverable'
 const sent = () =>
   requests.filter(({ route }) => route === `POST ${SETTING}`).map(({ body }) => JSON.parse(body).on)
 
-test('off is off: however fast one switches, the last choice is the last that the gateway hears', async () => {
+test('when the user switches several times quickly, the gateway gets the choices one at a time and in order', async () => {
   answer(`GET ${SETTING}`, { body: { org: 'Northpine', on: true } })
   expect(await getDiscoverable()).toEqual({ org: 'Northpine', on: true })
   expect(sent()).toEqual([])
 
-  let underWay = 0
+  let runningRequests = 0
   answer(`POST ${SETTING}`, async ({ body }) => {
-    underWay += 1
+    runningRequests += 1
     await delay(10)
-    // Two at a time could change places on their way.
-    const status = underWay === 1 ? 200 : 500
-    underWay -= 1
+    // Two requests at the same time could arrive in the wrong order.
+    const status = runningRequests === 1 ? 200 : 500
+    runningRequests -= 1
     return { status, body: { org: 'Northpine', on: JSON.parse(body).on } }
   })
   const answers = await Promise.all([false, true, false].map(setDiscoverable))
@@ -32,7 +32,7 @@ test('off is off: however fast one switches, the last choice is the last that th
   expect(sent()).toEqual([false, true, false])
 })
 
-test('a refusal is no success, and the next choice is sent all the same', async () => {
+test('an error of the gateway is reported, and the next choice is still sent', async () => {
   answer(`POST ${SETTING}`, { status: 500 }, { body: { org: 'Northpine', on: false } })
   await expect(setDiscoverable(false)).rejects.toThrow("Couldn't save that setting.")
   expect(await setDiscoverable(false)).toEqual({ org: 'Northpine', on: false })

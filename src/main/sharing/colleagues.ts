@@ -1,19 +1,19 @@
-// Colleagues of the user's company, who find each other by name when they share.
+// People of one company can find each other by name when they share something, unless they have switched that off.
 
 import type { Discoverable, PeopleFound } from '../../shared/contract/sharing.ts'
 import { list, onlyText, record, text } from '../../shared/untrusted.ts'
 import { inTurn } from '../foundation/in-turn.ts'
-import { askGateway, replyIn, sendToGateway } from './share-gateway.ts'
+import { askGateway, readReply, sendToGateway } from './share-gateway.ts'
 
 const SEARCH_MS = 8000
 const SETTING_MS = 10_000
 const SETTING = '/v1/share/discoverable'
 
-/** Nobody when the gateway refuses: the user types on, and an address does as well. */
+/** Finds nobody if the gateway refuses: the user can type the whole address instead. */
 export async function searchPeople(query: string): Promise<PeopleFound> {
   const path = `/v1/share/people?q=${encodeURIComponent(query.trim())}`
   const response = await sendToGateway(path, { timeoutMs: SEARCH_MS })
-  const reply = record(await replyIn(response))
+  const reply = record(await readReply(response))
   if (!response.ok) return { org: null, items: [] }
   const people = list(reply.items).map(record)
   return {
@@ -22,14 +22,14 @@ export async function searchPeople(query: string): Promise<PeopleFound> {
   }
 }
 
-/** Whether they find the user. */
+/** Returns whether colleagues can find the user by name. */
 export async function getDiscoverable(): Promise<Discoverable> {
   return asSetting(
     await askGateway(SETTING, { timeoutMs: SETTING_MS, failure: "Couldn't load that setting." }),
   )
 }
 
-/** In turn, because the last choice counts. */
+/** Sends one choice after the other, so that the last one counts when the user switches quickly. */
 export function setDiscoverable(on: boolean): Promise<Discoverable> {
   return inTurn('discoverable', async () =>
     asSetting(

@@ -1,5 +1,5 @@
-// Earlier versions gave away all of a page's file, also what the page hides, such as the transcript of a meeting. That is
-// taken out of the copies that people have, once.
+// Earlier versions shared the whole file of a page, including parts that the page hides, such as the transcript of a
+// meeting. This module removes these parts once from the copies that other people have.
 
 import { existsSync, statSync } from 'node:fs'
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
@@ -10,25 +10,30 @@ import { errMsg, inOneLine } from '../../shared/text.ts'
 import { postAssistantNotice } from '../chat/notices.ts'
 import { resolveWikiPath } from '../knowledge/wikis.ts'
 import { hidesText } from './page-snapshot.ts'
-import { share } from './share-meeting.ts'
-import { copiesFromBefore, markAsShown } from './share-records.ts'
+import { share } from './share.ts'
+import { copiesOfEarlierVersions, markAsShown } from './share-records.ts'
 
-/** As when the machine is offline, or nobody is signed in. */
+/** A copy can't be replaced while the machine is offline or nobody is signed in. */
 const RETRY_MS = 60 * 60_000
 
+/**
+ * Replaces the copies that contain hidden parts, and tells the user about it. If a page has changed since it was
+ * shared, its copy is left alone and the user is asked to look at it.
+ */
 export async function mendEarlierCopies(): Promise<void> {
   const mended: string[] = []
   const left: ShareRecord[] = []
   let hasFailed = false
-  for (const { copy, page } of copiesFromBefore()) {
+  for (const { copy, page } of copiesOfEarlierVersions()) {
     try {
-      if (!(await heldMore(page))) {
+      if (!(await mayHideText(page))) {
         markAsShown(copy.id)
       } else if (isUnchanged(copy, page)) {
         await share({ kind: 'page', ...page }, [])
         mended.push(copy.title)
       } else {
-        // What the user has written there since then goes to nobody before they say so.
+        // A new copy would also contain what the user has written since then, and nobody gets that unless the user says
+        // so.
         left.push(copy)
       }
     } catch (error) {
@@ -38,24 +43,26 @@ export async function mendEarlierCopies(): Promise<void> {
   }
   if (hasFailed) setTimeout(() => mendEarlierCopies().catch(() => {}), RETRY_MS).unref()
   if (mended.length + left.length === 0) return
-  await postAssistantNotice(told(mended, left), { quotesOthers: true })
+  await postAssistantNotice(noticeText(mended, left), { quotesOthers: true })
   for (const { id } of left) markAsShown(id)
 }
 
-/** Of a page that is gone nobody can tell any more, unless it was that of a meeting. */
-async function heldMore(page: PagePlace): Promise<boolean> {
+/**
+ * A page that no longer exists can't be checked. Only for the page of a meeting is it known that it hides a transcript.
+ */
+async function mayHideText(page: PagePlace): Promise<boolean> {
   if (isMeetingPage(page)) return true
   return existsSync(resolveWikiPath(page.wiki, page.relPath)) && hidesText(page)
 }
 
-/** Whether the page still lies where it was shared, and says what it did then. */
+/** Whether the page is still in the same place and has not been edited since it was shared. */
 function isUnchanged({ sourceKey, updatedAt }: ShareRecord, page: PagePlace): boolean {
   if (sourceKey !== sourceKeyOf({ kind: 'page', ...page })) return false
   const file = statSync(resolveWikiPath(page.wiki, page.relPath), { throwIfNoEntry: false })
   return file !== undefined && file.mtimeMs <= Date.parse(updatedAt)
 }
 
-function told(mended: string[], left: ShareRecord[]): string {
+function noticeText(mended: string[], left: ShareRecord[]): string {
   const listed = (titles: string[]) => titles.map((title) => `“${inOneLine(title)}”`).join(', ')
   return [
     'Pages that you shared with an earlier version of Ombrel also gave people what the page itself hides, such as a meeting’s transcript.',

@@ -1,9 +1,9 @@
-// The pictures that a page shows out of the folder "assets" beside it.
+// Finds and renames the pictures that a page shows from the folder "assets" beside it.
 
-/** Their names, each once. */
+/** Returns the file names of the pictures, each once. */
 export function imagesIn(markdown: string): string[] {
   const names = new Set<string>()
-  // Piece by piece, since a pattern for the whole link would look for its end from every "![" of a long page.
+  // One pattern for the whole link would be slow on a long page, since it would search for the end from every "![".
   const pieces = markdown.split(']')
   for (const [index, piece] of pieces.entries()) {
     const [, target] = /^\(assets\/([^)\s]+)\)/.exec(piece) ?? []
@@ -12,7 +12,9 @@ export function imagesIn(markdown: string): string[] {
   return [...names]
 }
 
-/** The page with the links to these pictures under their new names. */
+/**
+ * Returns the text with its links to pictures changed to their new names. `names` has the new name for each old one.
+ */
 export function renameImages(markdown: string, names: ReadonlyMap<string, string>): string {
   return markdown.replace(/\]\(assets\/([^)\s]{1,255})\)/g, (link, name: string) => {
     const newName = names.get(name)

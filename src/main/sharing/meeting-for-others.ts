@@ -6,7 +6,10 @@ import { NOTED } from '../../shared/meetings/summary-anchors.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
 import { readNotes } from '../meetings/notes.ts'
 
-/** A meeting as other people may read it, and the user's notes when these go along. Throws a sentence for the user. */
+/**
+ * Returns a meeting without what only the user may read, and the user's notes if these are to be included. Throws a
+ * sentence for the user if the meeting doesn't exist.
+ */
 export async function meetingForOthers(
   id: string,
   includeNotes: boolean,
@@ -17,7 +20,7 @@ export async function meetingForOthers(
   const notes = readNotes(id)
   if (!includeNotes) return { meeting: withoutOwnNotes(meeting, notes), notes: '' }
   return {
-    // Readers who have the notes need no mark of what comes from there.
+    // The summary marks what comes from the user's notes. Readers who get the notes don't need these marks.
     meeting: { ...meeting, summary: meeting.summary.replaceAll(` ${NOTED}`, '') },
     notes: notesWithoutImages(withoutHidden(notes)).trim(),
   }

@@ -7,7 +7,10 @@ import { senderNameFor } from './sender-name.ts'
 import { isTooLong } from './share-limits.ts'
 import { sharedTranscript } from './shared-transcript.ts'
 
-/** A meeting's recap, which always has its summary and what is to be done. */
+/**
+ * Returns a simple recap of a meeting: its summary, its action items and, if wanted, the user's notes and the
+ * transcript. Throws a sentence for the user if the recap is too long.
+ */
 export async function meetingSnapshot(
   id: string,
   includeNotes: boolean,

@@ -12,7 +12,7 @@ import { resolveWikiPath } from '../knowledge/wikis.ts'
 import { imagesIn, renameImages } from './linked-images.ts'
 import { imageTypeOf, isPlainName, isTooLong, roomForImages } from './share-limits.ts'
 
-/** What others get: a copy of what the page or meeting shows now. */
+/** The copy that other people get: what the page or meeting shows when it is shared. */
 export interface Snapshot {
   title: string
   markdown: string
@@ -26,6 +26,7 @@ interface Asset {
   data: string
 }
 
+/** Returns the copy of a knowledge page for other people. Throws a sentence for the user if it can't be shared. */
 export async function pageSnapshot(wiki: string, relPath: string): Promise<Snapshot> {
   if (wiki === SHARED_WIKI) {
     throw new Error('This page was shared with you — ask its owner to share it on.')
@@ -42,7 +43,7 @@ export async function pageSnapshot(wiki: string, relPath: string): Promise<Snaps
   }
 }
 
-/** Whether the file of a page says more than the page shows. */
+/** Whether the file of a page contains text that the page doesn't show. */
 export async function hidesText(page: PagePlace): Promise<boolean> {
   const { body, shown } = await textOf(page)
   return shown !== body
@@ -55,8 +56,8 @@ async function textOf(page: PagePlace): Promise<{ body: string; shown: string }>
 }
 
 /**
- * The pictures, and the new names of those whose own can't travel: the pictures of a page are named after it, in any script.
- * What is no picture, too large or gone is left out.
+ * Returns the pictures of a page, and the new names of those that had to be renamed: pictures are named after their
+ * page, in any script, but a share allows only simple names. Skips files that are missing, too large or not pictures.
  */
 async function readImages(
   folder: string,

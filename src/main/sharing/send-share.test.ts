@@ -7,9 +7,8 @@ import { useSignedIn } from '../../testing/signed-in.ts'
 import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 
 const { gateway, daemon } = await useSignedIn()
-const { removeRecipient, resendInvite, revokeShare, sendMeetingNotesShare, sendShare } = await import(
-  './send-share.ts'
-)
+const { removeRecipient, resendInvite, revokeShare } = await import('./change-share.ts')
+const { sendMeetingNotesShare, sendShare } = await import('./send-share.ts')
 const { followMovedPage, listShares, shareStatus } = await import('./share-records.ts')
 const { moveWikiPage } = await import('../knowledge/move-page.ts')
 const { getShareSenderName } = await import('../foundation/settings.ts')
@@ -23,12 +22,12 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   writeData('wiki/default/wiki/plan.md', '# The plan\n\nShip it.')
-  storeMeeting(ID, { title: 'Pricing' }, MINUTES)
+  storeMeeting(ID, { title: 'Pricing' }, MEETING_FILES)
 })
 afterEach(() => void vi.restoreAllMocks())
 
 const ID = '2026-12-01/10-00-00_pricing'
-const MINUTES = {
+const MEETING_FILES = {
   'finalize.json': { summary: 'We met. [@00:10]', actionItems: ['Draft the price list [@00:10]'] },
   'notes.md': 'Never below cost',
   'transcript.md': '## mic  _(00:02 – 00:09)_\n\nHello there\n',
@@ -45,7 +44,7 @@ const sent = async () =>
 const open = ({ link, email }: { link?: string; email: string }) => fetch(`${link}?email=${email}`)
 const visit = async (person: { link?: string; email: string }) => (await open(person)).status
 
-test('a shared page is opened by its own link, shows who has opened it, and is gone once the share ends', async () => {
+test('each person opens a shared page with their own link, the user sees who has opened it, and no link works after the end', async () => {
   const options = { senderName: 'Maya', message: 'Have a look', requireVerify: true, expiresDays: 7 }
   const shared = await sendShare(PLAN, [ANN, BEN], options)
   expect(shared).toMatchObject({
@@ -65,7 +64,7 @@ test('a shared page is opened by its own link, shows who has opened it, and is g
   writeData('wiki/default/wiki/plan.md', '# The plan\n\nShip it on Monday.')
   const updated = await sendShare(PLAN, [])
   expect(updated.people).toMatchObject([{ openCount: 1, openedAt: expect.any(String) }, { openCount: 0 }])
-  // What the update didn't speak of is as it was.
+  // The update contained only the text, so the other settings stay.
   expect([updated.message, updated.requireVerify, updated.expiresAt]).toEqual([
     'Have a look',
     true,
@@ -83,7 +82,7 @@ test('a shared page is opened by its own link, shows who has opened it, and is g
   expect(shareStatus(shared.sourceKey)).toBeNull()
 })
 
-test('a meeting keeps what its shared copy holds until somebody says otherwise', async () => {
+test('a new copy of a meeting includes the notes or the transcript if the last one did, unless the user chooses anew', async () => {
   await sendShare({ ...MEETING, includeTranscript: true }, [ANN])
   const more = await sendShare(MEETING, [BEN])
   expect(more).toMatchObject({ includeTranscript: true })
@@ -96,14 +95,14 @@ test('a meeting keeps what its shared copy holds until somebody says otherwise',
   expect(copies.map(({ markdown }) => /## Notes/.test(markdown))).toEqual([false, false, false, true])
   expect(copies.map(({ markdown }) => /## Transcript/.test(markdown))).toEqual([true, true, true, false])
 
-  // Once the share has ended, nothing of it counts any more.
   await revokeShare(more.id)
-  // Nor is the user asked to give away what they have just taken back.
+  // The user has just taken the meeting back, so Ombrel doesn't offer to send its notes.
   expect(isNotesPromptDismissed(folderForId(ID))).toBe(true)
+  // The choices of the ended share don't count for a new one.
   expect(await sendShare(MEETING, [ANN])).not.toHaveProperty('includeNotes')
 })
 
-test('a page that moves stays shared, and a new one in its old place is not mixed up with it', async () => {
+test('a page stays shared after it has moved, and a new page in its old place has a share of its own', async () => {
   const shared = await sendShare(PLAN, [ANN])
   const moved: ShareTarget = { kind: 'page', wiki: 'work', relPath: 'wiki/plan.md' }
   mkdirSync(dataPath('wiki/work'))
@@ -122,7 +121,7 @@ test('a page that moves stays shared, and a new one in its old place is not mixe
   expect(listShares()).toMatchObject([{ sourceKey: other.sourceKey }])
 })
 
-test('a meeting whose notes went by e-mail stays shared by e-mail', async () => {
+test('people who are added to a meeting whose notes went out by e-mail get an e-mail too', async () => {
   const notes = { meetingId: ID, title: 'Preise', markdown: '# Preise', emailNotes: { lang: 'en' } }
   const included = { sections: USUAL_NOTES }
   await sendShare(PLAN, [ANN], { senderName: 'Maya' })
@@ -136,21 +135,21 @@ test('a meeting whose notes went by e-mail stays shared by e-mail', async () => 
   ])
 })
 
-test('what was sent counts as sent although it can’t be noted here', async () => {
-  // A folder in the place of the file.
+test('a share succeeds even when its record can’t be stored on this machine', async () => {
+  // Nothing can be written to the file, since a folder has its name.
   mkdirSync(dataPath('data/shares.json'), { recursive: true })
   expect(await sendShare(PLAN, [ANN])).toMatchObject({ recipients: [ANN] })
   expect(console.error).toHaveBeenCalledWith(expect.stringContaining('[share]'), expect.any(String))
 })
 
-test('a refusal is told in words for the user, and nothing counts as shared', async () => {
+test('a refusal of the gateway becomes a sentence for the user, and the page doesn’t count as shared', async () => {
   const refusals: [reply: object, message: string][] = [
     [{ status: 401, json: {} }, 'Sign in to share.'],
     [{ status: 503, json: {} }, "Sharing isn't switched on yet."],
     [{ status: 400, json: { detail: 'too many people' } }, 'Too many people'],
     [{ status: 400, json: { detail: 5 } }, "Couldn't share that right now."],
     [{ status: 503, text: '<html>' }, "Couldn't share that right now."],
-    // Whoever then shares again could have it arrive twice.
+    // In the next three cases the page may have been sent. If the user shared it again, people could get it twice.
     [{ status: 200, text: 'half an ans' }, 'may have arrived'],
     [{ status: 502, text: '<html>' }, 'may have arrived'],
     [{ does: 'reset' }, 'may have arrived'],
@@ -165,7 +164,7 @@ test('a refusal is told in words for the user, and nothing counts as shared', as
   await expect(sendShare(PLAN, [])).rejects.toThrow("Couldn't reach Ombrel's server")
 })
 
-test('what others have got can be ended also when the gateway’s answer was lost', async () => {
+test('a share can be ended even if the answer of the gateway to it was lost', async () => {
   const { id } = await sendShare(PLAN, [ANN])
   writeData('data/shares.json', {})
   await gateway.next({ path: '/v1/share', does: 'reset' })
@@ -173,7 +172,7 @@ test('what others have got can be ended also when the gateway’s answer was los
   await vi.waitFor(() => expect(listShares()).toMatchObject([{ id, recipients: [ANN] }]))
 })
 
-test('whoever is signed out shares nothing', async () => {
+test('nothing can be shared while nobody is signed in', async () => {
   await daemon().next({ path: '/v1/me', status: 401 })
   await expect(sendShare(PLAN, [ANN])).rejects.toThrow('Sign in to share.')
   expect(await gateway.asked('/v1/share')).toEqual([])

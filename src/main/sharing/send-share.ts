@@ -1,60 +1,49 @@
-// Gives others a copy of a page or a meeting. Each person gets an e-mail with a link of their own, or the meeting's notes.
+// Sends a copy of a page or a meeting to the gateway, which e-mails each person their own link or the notes of the
+// meeting.
 
 import type { NotesSections, ShareOptions, ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
 import { counted } from '../../shared/counts.ts'
 import { sourceKeyOf } from '../../shared/knowledge/share-target.ts'
 import { errMsg } from '../../shared/text.ts'
 import { inTurn } from '../foundation/in-turn.ts'
-import { lastingWork } from '../foundation/lasting-work.ts'
 import { refuseDuringAccountChange } from '../foundation/running-work.ts'
 import { getShareSenderName, setShareSenderName } from '../foundation/settings.ts'
-import { GATEWAY_UNREACHED } from '../gateway/online.ts'
-import { replyOf } from '../gateway/reply.ts'
-import { dismissNotesPrompt } from '../meetings/notes-prompt.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { meetingSnapshot } from './meeting-snapshot.ts'
 import { pageSnapshot, type Snapshot } from './page-snapshot.ts'
-import { askGateway, Gone, refusalIn, sendToGateway } from './share-gateway.ts'
+import { askGateway, ShareEndedError } from './share-gateway.ts'
 import { isTooLong } from './share-limits.ts'
-import {
-  asSharedBefore,
-  forgetShare,
-  gatewayKeyOf,
-  keepShare,
-  sharedMeeting,
-  shareStatus,
-} from './share-records.ts'
+import { forgetShare, gatewayKeyOf, saveShare, shareStatus, withEarlierChoices } from './share-records.ts'
 
 const SEND_MS = 90_000
-const GRANTS_MS = 60_000
-const STOP_MS = 10_000
+const REFRESH_MS = 60_000
 
 const MAYBE_SENT =
   'The connection broke on the way, so the emails may have arrived. Ask one of the people before you send them again.'
 
-const NOBODY_HAS_IT = 'Nobody has this any more — share it anew.'
+export const NOBODY_HAS_IT = 'Nobody has this any more — share it anew.'
 
-/** The notes of a meeting, built for those who get them. */
+/** The notes of a meeting, ready to be sent. */
 export interface BuiltNotes {
-  /** Takes the place of the recap that is made else. */
+  /** What people see behind their links. Without it `sendShare` makes a simple recap. */
   copy?: Snapshot
-  /** What the e-mail holds, for a share that goes by e-mail alone. */
+  /** The content of the e-mail, if the notes themselves go out by e-mail and not only a link. */
   emailNotes?: object
 }
 
 /**
- * Shares with these people too, and gives everybody who has it already the copy as it is now; that alone when nobody is named.
- * What the target doesn't say of notes and transcript stays as it was.
+ * Shares with more people. Everybody who already has a copy gets the current one, even if `recipients` is empty. If the
+ * target doesn't say whether to include the user's notes or the transcript, that stays as in the last copy.
  */
 export async function sendShare(
-  asked: ShareTarget,
+  requested: ShareTarget,
   recipients: string[],
   options: ShareOptions = {},
   { copy: built, emailNotes }: BuiltNotes = {},
 ): Promise<ShareRecord> {
   await refuseWithoutAccount()
   if (options.senderName !== undefined) setShareSenderName(options.senderName)
-  const target = asSharedBefore(asked)
+  const target = withEarlierChoices(requested)
   const copy = built ?? (await snapshotFor(target))
   if (isTooLong(copy.markdown)) {
     throw new Error('These notes are over the 512 KB sharing limit — share them without the transcript.')
@@ -63,7 +52,7 @@ export async function sendShare(
   const body = {
     ...copy,
     recipients,
-    // What is undefined stays out of the request, and as it is.
+    // Undefined fields are left out of the request, and the gateway then keeps what it has.
     message,
     email_notes: emailNotes,
     require_verify: requireVerify,
@@ -85,7 +74,7 @@ async function postShare(
   const known = shareStatus(sourceKeyOf(target))
   const key = { kind: target.kind, source_key: gatewayKeyOf(target), sender_name: getShareSenderName() }
   const post = async (body: object, timeoutMs: number, unsure?: string) =>
-    keepShare(
+    saveShare(
       await askGateway('/v1/share', {
         method: 'POST',
         body: { ...key, ...body },
@@ -100,12 +89,13 @@ async function postShare(
     return await post(copy, SEND_MS, copy.recipients.length > 0 ? MAYBE_SENT : undefined)
   } catch (error) {
     if (errMsg(error) === MAYBE_SENT) {
-      // If they have it by now, the gateway says so when it gets the copy for nobody new: else nobody could end it here, and
-      // they would also see what others are sent next.
+      // The people may have got their e-mails although the answer was lost. The answer to a copy without new people
+      // tells who has it. If that were not known here, the user could not end the share, and these people would also
+      // see what is sent to others later.
       const { title, markdown, assets } = copy
-      await post({ title, markdown, assets, recipients: [] }, GRANTS_MS).catch(() => {})
+      await post({ title, markdown, assets, recipients: [] }, REFRESH_MS).catch(() => {})
     }
-    if (!(error instanceof Gone)) throw error
+    if (!(error instanceof ShareEndedError)) throw error
     if (known) forgetShare(known.id)
     throw new Error(NOBODY_HAS_IT)
   }
@@ -126,7 +116,10 @@ interface NotesOptions {
   copyToSelf?: boolean
 }
 
-/** Sends a meeting's notes as an e-mail that holds all of them. From then on the meeting is shared by e-mail alone. */
+/**
+ * Sends the notes of a meeting as an e-mail that contains all of them. People who are added to the share later get the
+ * notes by e-mail too.
+ */
 export function sendMeetingNotesShare(
   notes: MeetingNotes,
   recipients: string[],
@@ -163,73 +156,16 @@ async function sendNotes(
   return postShare(target, body, { failure: "Couldn't send the notes right now.", sections })
 }
 
-/** A meeting has one copy for all who have it: notes that are sent to some would show to the others too. */
+/**
+ * Throws a sentence for the user if a meeting is already shared. There is only one copy of it for all people, so those
+ * who have it would also see the notes that are meant for others.
+ */
 export function refuseSecondShare(meetingId: string): void {
   const known = shareStatus(sourceKeyOf({ kind: 'meeting', id: meetingId }))
   if (!known) return
   throw new Error(
     `This meeting is already shared with ${counted(known.recipients.length, 'person', 'people')}, who would get these notes too. Open its Share to add people.`,
   )
-}
-
-/** Sends somebody who has it a new e-mail with a new link. */
-export async function resendInvite(id: string, email: string): Promise<ShareRecord> {
-  const share = await changeGrants(id, { resend: [email] }, "Couldn't send that email again.")
-  if (!share) throw new Error(NOBODY_HAS_IT)
-  return share
-}
-
-/** Answers null once nobody has it any more, which ends the share. */
-export async function removeRecipient(id: string, email: string): Promise<ShareRecord | null> {
-  const share = await changeGrants(id, { remove: [email] }, "Couldn't update who this is shared with.")
-  if (!share) return null
-  if (share.recipients.length > 0) return share
-  await revokeShare(id).catch((error) => console.warn('[share] nobody has it, but it stays:', errMsg(error)))
-  return null
-}
-
-/** Null for a share that has ended elsewhere. */
-async function changeGrants(
-  id: string,
-  change: { resend: string[] } | { remove: string[] },
-  failure: string,
-): Promise<ShareRecord | null> {
-  const path = `/v1/share/${encodeURIComponent(id)}/grants`
-  const asked = { method: 'POST', body: change, timeoutMs: GRANTS_MS, failure } as const
-  try {
-    return await lastingWork('share', async () => keepShare(await askGateway(path, asked)))
-  } catch (error) {
-    if (!(error instanceof Gone)) throw error
-    forgetShare(id)
-    return null
-  }
-}
-
-/** Ends a share: nobody can open it any more. */
-export function revokeShare(id: string): Promise<void> {
-  return lastingWork('share', () => revoke(id))
-}
-
-async function revoke(id: string): Promise<void> {
-  const path = `/v1/share/${encodeURIComponent(id)}`
-  const response = await sendToGateway(path, { method: 'DELETE', timeoutMs: STOP_MS })
-  // One that the gateway no longer knows has ended.
-  const hasEnded = response.ok || response.status === 404
-  if (!hasEnded) throw await refusalIn(response, "Couldn't stop sharing right now.")
-  if (!(await replyOf(response))) throw new Error(GATEWAY_UNREACHED.en)
-  const meetingId = sharedMeeting(id)
-  forgetShare(id)
-  if (meetingId) offerNoMore(meetingId)
-}
-
-/** Whoever has just taken a meeting's notes back does not want to be asked whether they should go out. */
-function offerNoMore(meetingId: string): void {
-  try {
-    dismissNotesPrompt(meetingId)
-  } catch (error) {
-    // It may have been deleted.
-    console.warn('[share] its notes are offered again:', errMsg(error))
-  }
 }
 
 async function refuseWithoutAccount(): Promise<void> {

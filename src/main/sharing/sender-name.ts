@@ -2,7 +2,10 @@ import { CHINESE_CHARACTER } from '../../shared/words/east-asian.ts'
 import { ownNames, userNameFor } from '../minutes/prompt/user-name.ts'
 import { getIdentity } from '../service/local-service.ts'
 
-/** How the user signs the notes of a meeting: as typed, else as its minutes call them, else by their address. */
+/**
+ * Returns the name with which the user signs the notes of a meeting: the one that they have typed, or the name that the
+ * summary calls them by, or the first part of their e-mail address.
+ */
 export async function senderNameFor(meetingId: string, typed = ''): Promise<string> {
   const name = typed.trim() || userNameFor(meetingId, await ownNames(meetingId))
   if (name) return name
@@ -10,7 +13,7 @@ export async function senderNameFor(meetingId: string, typed = ''): Promise<stri
   return email.split('@')[0]!
 }
 
-/** Chinese names are not taken apart. */
+/** Returns a Chinese name whole, since its parts are not separated. */
 export function firstName(name: string): string {
   const whole = name.trim()
   return CHINESE_CHARACTER.test(whole) ? whole : whole.split(/\s+/)[0]!

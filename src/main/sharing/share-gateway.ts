@@ -1,35 +1,40 @@
+// Sends the requests about shares to the gateway, and turns its refusals into words for the user.
+
 import { isRecord, parsedJson } from '../../shared/untrusted.ts'
 import { gatewayFetch } from '../gateway/gateway.ts'
 import { GATEWAY_UNREACHED } from '../gateway/online.ts'
 
-interface Asked {
+interface GatewayRequest {
   method?: 'GET' | 'POST' | 'DELETE'
   body?: Record<string, unknown>
   timeoutMs: number
   /** What the user reads when the gateway gives no reason of its own. */
   failure: string
-  /** The same when the gateway may have done it all the same. */
+  /** What the user reads when the answer is lost, so that the gateway may or may not have done it. */
   unsure?: string
 }
 
-/** Asks the gateway something about shares; throws its refusal in words for the user. */
-export async function askGateway(path: string, asked: Asked): Promise<Record<string, unknown>> {
-  const { failure, unsure = failure } = asked
-  const response = await sendToGateway(path, asked)
+/** Returns the gateway's answer to a request about shares. Throws a sentence for the user when the gateway refuses. */
+export async function askGateway(path: string, request: GatewayRequest): Promise<Record<string, unknown>> {
+  const { failure, unsure = failure } = request
+  const response = await sendToGateway(path, request)
   if (!response.ok) {
-    // Something on the way lost the gateway's answer, or the gateway broke off in the middle.
+    // With these codes a proxy has lost the gateway's answer, or the gateway has failed in the middle of its work.
     const isUnsure = response.status >= 500 && response.status !== 503
-    throw await refusalIn(response, isUnsure ? unsure : failure)
+    throw await refusalFrom(response, isUnsure ? unsure : failure)
   }
-  const reply = await replyIn(response)
+  const reply = await readReply(response)
   if (!isRecord(reply)) throw new Error(unsure)
   return reply
 }
 
-/** For callers to whom some refusals are answers too. Throws a sentence for the user when no answer comes. */
+/**
+ * Returns the response whatever its status is, for callers that handle some refusals themselves. Throws a sentence for
+ * the user when no response comes.
+ */
 export async function sendToGateway(
   path: string,
-  { method = 'GET', body, timeoutMs, unsure }: Omit<Asked, 'failure'>,
+  { method = 'GET', body, timeoutMs, unsure }: Omit<GatewayRequest, 'failure'>,
 ): Promise<Response> {
   const sent = body && { headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) }
   try {
@@ -38,13 +43,13 @@ export async function sendToGateway(
     const { message, name, cause } = error as Error & { cause?: { code?: string } }
     const isUnanswered = message === 'fetch failed' || name === 'TimeoutError'
     if (!isUnanswered) throw error
-    const hasLeft = !NEVER_LEFT.includes(cause?.code ?? '')
-    throw new Error((hasLeft && unsure) || GATEWAY_UNREACHED.en, { cause: error })
+    const mayHaveArrived = !NEVER_CONNECTED.includes(cause?.code ?? '')
+    throw new Error((mayHaveArrived && unsure) || GATEWAY_UNREACHED.en, { cause: error })
   }
 }
 
-/** Nobody had the request when one of these ended it. */
-const NEVER_LEFT = [
+/** Errors that mean that there was no connection, so the gateway can't have received the request. */
+const NEVER_CONNECTED = [
   'ECONNREFUSED',
   'ENOTFOUND',
   'EAI_AGAIN',
@@ -54,11 +59,11 @@ const NEVER_LEFT = [
   'UND_ERR_CONNECT_TIMEOUT',
 ]
 
-/** No share is larger, and no answer may fill the memory. */
+/** No share is larger than this. A larger answer is not read to its end, so that it can't fill the memory. */
 const LARGEST_REPLY = 16 * 1024 * 1024
 
-/** Undefined when the answer is no JSON, breaks off or is too large. */
-export async function replyIn(response: Response): Promise<unknown> {
+/** Returns the JSON of a response, or undefined if it isn't JSON, breaks off or is too large. */
+export async function readReply(response: Response): Promise<unknown> {
   const chunks: Uint8Array[] = []
   let size = 0
   try {
@@ -73,17 +78,20 @@ export async function replyIn(response: Response): Promise<unknown> {
   return parsedJson(Buffer.concat(chunks).toString('utf8'))
 }
 
-/** The gateway no longer has what was asked about. */
-export class Gone extends Error {}
+/** Thrown when the gateway no longer knows a share. */
+export class ShareEndedError extends Error {}
 
-export async function refusalIn(response: Response, failure: string): Promise<Error> {
-  const reply = await replyIn(response)
-  // What is no JSON comes from something between here and the gateway, whose status means nothing.
+/**
+ * Returns the error that tells the user why the gateway refused: its own reason if it gives one, otherwise `failure`.
+ */
+export async function refusalFrom(response: Response, failure: string): Promise<Error> {
+  const reply = await readReply(response)
+  // An answer that isn't JSON comes from a proxy or filter on the way, whose status code says nothing about the share.
   if (!isRecord(reply)) return new Error(failure)
   if (response.status === 401) return new Error('Sign in to share.')
   if (response.status === 503) return new Error("Sharing isn't switched on yet.")
   const { detail } = reply
   const reason =
     typeof detail === 'string' && detail ? detail.charAt(0).toUpperCase() + detail.slice(1) : failure
-  return response.status === 404 ? new Gone(reason) : new Error(reason)
+  return response.status === 404 ? new ShareEndedError(reason) : new Error(reason)
 }

@@ -1,4 +1,5 @@
-// Who has which page or meeting, as the gateway last told it, so that every screen can show it without asking there.
+// Remembers who has which page or meeting, as the gateway last reported it, so that screens can show it without a
+// request.
 
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import type { NotesSections, ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
@@ -11,26 +12,29 @@ import { pagesOfMeeting } from '../meetings/meeting-page.ts'
 import { lastSentNotes } from '../meetings/notes-prompt.ts'
 
 interface StoredShare extends ShareRecord {
-  /** What the gateway calls it, when that is not its `sourceKey`. */
+  /** The key under which the gateway has this share, if that differs from `sourceKey`. */
   gatewayKey?: string
-  /** Earlier versions also gave away what a page hides. This copy was made since, or the user knows. */
+  /**
+   * Earlier versions also sent the parts of a page that it hides. This is set when a later version has made the copy,
+   * or when the user has been told that it contains hidden parts.
+   */
   isAsShown?: true
 }
 
-/** By what is shared; the gateway too keeps one share for each. */
+/** By `sourceKey`. Each page or meeting has only one share, as in the gateway. */
 const shares = stateFile(
   () => dataPath('data', 'shares.json'),
   (stored) => rowsIn(stored, asStored),
 )
 
-/** Null when nobody has it. */
+/** Returns who has a page or meeting, or null if nobody has it. */
 export function shareStatus(sourceKey: string): ShareRecord | null {
   const share = shares.read()[sourceKey]
-  // One that lost its last reader and could not be ended then is none.
+  // The last recipient may have been removed while the gateway could not be reached to end the share.
   if (!share || share.recipients.length === 0) return null
   const meetingId = meetingIn(sourceKey)
   if (!share.notesEmail || share.sections || !meetingId) return share
-  // Earlier versions kept it with the meeting alone.
+  // Earlier versions stored only with the meeting what its e-mail contained.
   return { ...share, sections: lastSentNotes(meetingId)?.sections }
 }
 
@@ -38,14 +42,17 @@ function meetingIn(sourceKey: string): string | undefined {
   return /^meeting:(.+)/s.exec(sourceKey)?.[1]
 }
 
-/** All that somebody has, whatever has become of it here; the latest first. */
+/** Returns all shares that somebody has, the latest first. The page or meeting itself may have been deleted here. */
 export function listShares(): ShareRecord[] {
   const records = Object.values(shares.read()).filter(({ recipients }) => recipients.length > 0)
   return records.sort((one, other) => byCharacters(other.updatedAt, one.updatedAt))
 }
 
-/** The copies that may hold more than their pages show, each with the place of its page when it was shared last. */
-export function copiesFromBefore(): { copy: ShareRecord; page: PagePlace }[] {
+/**
+ * Returns the shared copies that may contain more than their pages show, each with the place that its page had when it
+ * was last shared.
+ */
+export function copiesOfEarlierVersions(): { copy: ShareRecord; page: PagePlace }[] {
   const records = Object.values(shares.read()).filter(
     ({ isAsShown, recipients }) => !isAsShown && recipients.length > 0,
   )
@@ -60,21 +67,28 @@ function pageIn(sourceKey: string): PagePlace | null {
   return wiki && relPath ? { wiki, relPath } : null
 }
 
+/** Records that a copy contains only what its page shows, or that the user has been told that it contains more. */
 export function markAsShown(id: string): void {
   changeQuietly((records) => {
     for (const share of Object.values(records)) if (share.id === id) share.isAsShown = true
   })
 }
 
-/** What nobody would find here any more to end its share, once this is deleted. A meeting takes its Knowledge page along. */
+/**
+ * Returns the shares that the user could no longer end from a page or meeting once `target` is deleted. Deleting a
+ * meeting also deletes its Knowledge page.
+ */
 export function sharesGoneWith(target: ShareTarget): ShareRecord[] {
   const pages = target.kind === 'meeting' ? pagesOfMeeting(target.id) : []
   const targets = [target, ...pages.map((page) => ({ kind: 'page' as const, ...page }))]
   return targets.flatMap((one) => shareStatus(sourceKeyOf(one)) ?? [])
 }
 
-/** What the target doesn't say of a meeting's notes and transcript is as in the copy that others have. */
-export function asSharedBefore(target: ShareTarget): ShareTarget {
+/**
+ * Adds to a meeting's target whether the user's notes and the transcript are included, if it doesn't say so: then the
+ * choice of the copy that others already have is kept.
+ */
+export function withEarlierChoices(target: ShareTarget): ShareTarget {
   if (target.kind === 'page') return target
   const known = shareStatus(sourceKeyOf(target))
   return {
@@ -84,17 +98,18 @@ export function asSharedBefore(target: ShareTarget): ShareTarget {
   }
 }
 
-/** The name by which the gateway knows what is shared. */
+/** Returns the key by which the gateway knows a page or meeting. */
 export function gatewayKeyOf(target: ShareTarget): string {
   const key = sourceKeyOf(target)
   const records = shares.read()
   if (records[key]) return records[key].gatewayKey ?? key
-  // Others still have the page that lay here before, and must not get this one in its place.
+  // Another page that used to be in this place may still be shared under this key. Its readers must not get the new
+  // page.
   const isTaken = Object.values(records).some(({ gatewayKey }) => gatewayKey === key)
   return isTaken ? `${key}#${Date.now()}` : key
 }
 
-/** A page that may be shared lies elsewhere now. */
+/** Keeps a page shared after it was moved. */
 export function followMovedPage(from: PagePlace, to: PagePlace): void {
   const [before, after] = [from, to].map((place) => sourceKeyOf({ kind: 'page', ...place })) as [
     string,
@@ -109,10 +124,10 @@ export function followMovedPage(from: PagePlace, to: PagePlace): void {
 }
 
 /**
- * A page or a meeting was deleted. Those who have it keep it until its share is ended in the settings, and never get what
- * comes to lie in its place.
+ * Keeps the share of a page or meeting that was deleted, until the user ends it in the settings. A new page in the same
+ * place gets a share of its own, so the readers of the deleted one never see it.
  */
-export function keepOfGone(target: ShareTarget): void {
+export function keepShareOfDeleted(target: ShareTarget): void {
   const sourceKey = sourceKeyOf(target)
   if (shareStatus(sourceKey)) changeQuietly((records) => setAside(records, sourceKey))
 }
@@ -125,8 +140,11 @@ function setAside(records: Record<string, StoredShare>, before: string): void {
   delete records[before]
 }
 
-/** Stores how a share stands by the gateway's answer, and what was shared when that was a new copy or an e-mail. */
-export function keepShare(
+/**
+ * Stores and returns a share as the gateway describes it in its answer. `target` is given if a new copy was sent, and
+ * `emailed` if the notes of a meeting went out by e-mail.
+ */
+export function saveShare(
   reply: Record<string, unknown>,
   target?: ShareTarget,
   emailed?: NotesSections,
@@ -151,12 +169,12 @@ export function keepShare(
   return share
 }
 
-/** The meeting that a share gives away; undefined for a page, and for one that was deleted. */
-export function sharedMeeting(id: string): string | undefined {
+/** Returns the id of the meeting that a share is about, or undefined for a page or a meeting that was deleted. */
+export function meetingOfShare(id: string): string | undefined {
   return meetingIn(Object.values(shares.read()).find((one) => one.id === id)?.sourceKey ?? '')
 }
 
-/** The gateway has ended this share. */
+/** To be called once the gateway has ended a share. */
 export function forgetShare(id: string): void {
   changeQuietly((records) => {
     for (const [key, share] of Object.entries(records)) if (share.id === id) delete records[key]
@@ -164,8 +182,8 @@ export function forgetShare(id: string): void {
 }
 
 /**
- * The gateway has done its part, and the e-mails are on their way. To fail now would only make the user send them again,
- * and its next answer mends the record.
+ * Changes the records, and only logs an error. The gateway has already sent the e-mails by then, so an error message
+ * would make the user send them again. The next answer of the gateway corrects the records.
  */
 function changeQuietly(edit: (records: Record<string, StoredShare>) => void): void {
   try {
@@ -187,7 +205,7 @@ function asRecord(reply: Record<string, unknown>, known: ShareRecord | null): Om
     recipients,
     people: people.map((person) => {
       const email = text(person.email)
-      // Only the answer to the invitation may name the person's link.
+      // The gateway may tell a person's link only once, in its answer to the invitation.
       const link = onlyText(person.link) ?? known?.people?.find((one) => one.email === email)?.link
       return {
         email,

@@ -2,7 +2,7 @@ import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import { displaySpeaker } from '../../shared/meetings/display-speaker.ts'
 import { transcriptMarkdown } from '../../shared/meetings/transcript-markdown.ts'
 
-/** A meeting's transcript for other people, to whom the user is not "You". */
+/** Returns a meeting's transcript for other people. The lines of the user have their name instead of "You". */
 export function sharedTranscript(
   { segments, transcriptRaw }: Pick<MeetingRecord, 'segments' | 'transcriptRaw'>,
   senderName: string,

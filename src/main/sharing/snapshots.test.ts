@@ -9,7 +9,7 @@ useFreshHome()
 const MIB = 1024 * 1024
 const write = (name: string, content: string) => writeData(`wiki/default/raw/doc/${name}`, content)
 
-test('a page takes along the pictures that it shows, as far as there is room', async () => {
+test('the copy of a page contains the pictures that it shows, up to the limits of a share', async () => {
   const linked = [
     ...['plan.png', '会议.png', 'huge.png', 'gone.png', 'note.pdf', 'plan.png', 'image.png'],
     ...['1.gif', '2.gif', '3.gif', '4.gif'],
@@ -26,7 +26,7 @@ test('a page takes along the pictures that it shows, as far as there is room', a
   const sent = assets.map(({ name, mime, data }) => [name, mime, Buffer.from(data, 'base64').toString()])
   expect(sent).toEqual([
     ['plan.png', 'image/png', 'plan.png'],
-    // The gateway takes plain names only.
+    // The gateway accepts only simple names.
     ['image-2.png', 'image/png', '会议.png'],
     ['image.png', 'image/png', 'image.png'],
     ...['1.gif', '2.gif', '3.gif'].map((name) => [name, 'image/gif', name]),
@@ -34,7 +34,7 @@ test('a page takes along the pictures that it shows, as far as there is room', a
   expect(markdown).toMatch(/^!\[a \[x\]\(assets\/plan.png\)\n!\[a \[x\]\(assets\/image-2.png\)\n.*\S\n$/s)
 })
 
-test('a page is named by its front matter, its heading or its file, and has a largest size', async () => {
+test('a page has the title of its front matter, its heading or its file, and one that is too long can’t be shared', async () => {
   write('a.md', 'Text\n\n# Heading\n')
   write('b.md', 'Text')
   write('full.md', 'é'.repeat(256 * 1024))
@@ -47,7 +47,7 @@ test('a page is named by its front matter, its heading or its file, and has a la
 
 const ID = '2026-12-01/10-00-00_pricing'
 
-test('a recap holds the minutes as they are read, and notes and transcript only when asked for', async () => {
+test('a recap contains the summary without its marks, and the notes and the transcript only on request', async () => {
   storeMeeting(
     ID,
     { title: 'Pricing', participants: ['Maya', '', 'Ben'] },

@@ -42,14 +42,14 @@ const SUMMARY = `We settled the **pilot**. [@00:10]
 - —
 - Who looks after weekends?
 `
-const MINUTES = {
+const SUMMARY_FILE = {
   summary: SUMMARY,
   actionItems: ['Write the plan [@16:00]'],
   waitingOn: ['Tomas：send the offer', 'A list of carriers by 10:30'],
   followUps: ['Ask on Thursday [@17:00]'],
 }
 const FILES = {
-  'finalize.json': MINUTES,
+  'finalize.json': SUMMARY_FILE,
   'notes.md': 'Never below cost\n\n![image](images/note-a.png)\n',
   'transcript.md': '## mic  _(00:02 – 00:09)_\n\nHello there\n\n## system  _(00:10 – 00:12)_\n\nHi\n',
 }
@@ -63,7 +63,7 @@ const ALL: NotesSections = {
 }
 const NONE = Object.fromEntries(Object.keys(ALL).map((name) => [name, false])) as unknown as NotesSections
 
-test('notes are a page for their links and an e-mail', async () => {
+test('the notes of a meeting become an e-mail and a page that opens from its links', async () => {
   storeMeeting(ID, SESSION, {
     ...FILES,
     'invite.json': {
@@ -157,7 +157,7 @@ Hi
 `)
 })
 
-test('what was not chosen stays here, in the page and in the e-mail', async () => {
+test('neither the page nor the e-mail contains parts that the user has not chosen', async () => {
   storeMeeting(ID, { ...SESSION, participants: [] }, FILES)
   const { markdown, email } = await buildNotes(ID, NONE, '')
   expect(markdown).toBe('# Harborline pilot\n\n_Thu, Oct 8 · 10:00 – 10:42_\n\n')
@@ -177,45 +177,48 @@ test.each([
   ['主な議論点', '未解決の課題', '決定事項'],
   ['討論要點', '待解決問題', '決議'],
   ['النقاط الرئيسية', 'الأسئلة المفتوحة', 'القرارات'],
-])('what was decided is told apart in minutes with “%s”', async (points, open, decisions) => {
-  const summary = `Recap\n\n## ${points}\n- **Rent**: up\n\n## ${decisions}\n- Go\n\n## ${open}\n- When?`
-  storeMeeting(ID, SESSION, { 'finalize.json': { summary } })
-  const { markdown, email } = await buildNotes(ID, { ...NONE, decisions: true }, '')
-  expect(email).toMatchObject({ summary: [], decisions: ['Go'], open_questions: ['When?'] })
-  expect(markdown).not.toContain('Rent')
-  const others = (await buildNotes(ID, { ...NONE, summary: true }, '')).markdown
-  expect(others).toContain('Rent')
-  expect(others).not.toMatch(/Go|When/)
-})
+])(
+  'decisions and open questions are found in a summary with the heading “%s”',
+  async (points, open, decisions) => {
+    const summary = `Recap\n\n## ${points}\n- **Rent**: up\n\n## ${decisions}\n- Go\n\n## ${open}\n- When?`
+    storeMeeting(ID, SESSION, { 'finalize.json': { summary } })
+    const { markdown, email } = await buildNotes(ID, { ...NONE, decisions: true }, '')
+    expect(email).toMatchObject({ summary: [], decisions: ['Go'], open_questions: ['When?'] })
+    expect(markdown).not.toContain('Rent')
+    const others = (await buildNotes(ID, { ...NONE, summary: true }, '')).markdown
+    expect(others).toContain('Rent')
+    expect(others).not.toMatch(/Go|When/)
+  },
+)
 
-test('what can’t be told apart goes as a whole or not at all', async () => {
+test('with headings in an unknown language, the summary and the decisions can only be sent together', async () => {
   storeMeeting(ID, SESSION, { 'finalize.json': { summary: 'Recap\n\n## Ennen\n- A\n\n## Jälkeen\n- B' } })
   await expect(buildNotes(ID, { ...NONE, decisions: true }, '')).rejects.toThrow('can’t tell the decisions')
   const whole = await buildNotes(ID, { ...NONE, summary: true, decisions: true }, '')
   expect(whole.markdown).toMatch(/A.*B/s)
 })
 
-test('long minutes make a short e-mail, and many people a short line', async () => {
+test('the e-mail shortens a long summary and a long list of people', async () => {
   const times = (count: number, line: string) => Array(count).fill(line).join('\n')
   const participants = Array.from({ length: 9 }, (_, number) => `P${number}`)
-  const minutes = (points: string, rest = '') => ({
-    'finalize.json': { ...MINUTES, summary: `## Key points\n${points}\n${rest}` },
+  const summaryOf = (points: string, rest = '') => ({
+    'finalize.json': { ...SUMMARY_FILE, summary: `## Key points\n${points}\n${rest}` },
   })
   const linesOf = async () => {
     const { email } = await buildNotes(ID, ALL, 'Maya')
     return { email, lines: email.summary.map(({ sub = [] }) => 1 + sub.length) }
   }
-  storeMeeting(ID, { ...SESSION, participants }, minutes(times(45, '- a')))
+  storeMeeting(ID, { ...SESSION, participants }, summaryOf(times(45, '- a')))
   const short = await linesOf()
   expect(short.lines).toHaveLength(40)
   expect(short.email.attendees).toEqual(['P0', 'P1', 'P2', 'P3', 'P4', 'P5', 'and 3 others'])
 
-  // People and points share the room, of which the points keep some in any case.
+  // Points and people share the lines of the summary, but some are always left for the points.
   const people = `## By person\n${times(30, `- P\n${times(9, '  - x')}`)}`
   storeMeeting(
     ID,
     { ...SESSION, participants, language: 'zh' },
-    minutes(times(20, `- a\n${times(10, '  - b')}`), people),
+    summaryOf(times(20, `- a\n${times(10, '  - b')}`), people),
   )
   const long = await linesOf()
   expect(long.lines).toEqual([9, 9, 9, 9, 9, 9, 6])
@@ -224,14 +227,14 @@ test('long minutes make a short e-mail, and many people a short line', async () 
   expect(long.email.attendees.at(-1)).toBe('等 9 人')
 })
 
-test('minutes that are not finished don’t go out', async () => {
-  storeMeeting(ID, SESSION, { 'finalize.json': { ...MINUTES, draft: true } })
+test('notes can’t be built while the summary is still being written', async () => {
+  storeMeeting(ID, SESSION, { 'finalize.json': { ...SUMMARY_FILE, draft: true } })
   await expect(buildNotes(ID, ALL, '')).rejects.toThrow('still being written')
   await expect(buildNotes('2026-10-08/gone', ALL, '')).rejects.toThrow("Couldn't find that meeting.")
 })
 
-/** The model answers with the notes as `change` makes them. */
-function playTranslator(change: (notes: Record<string, unknown>) => unknown): void {
+/** The language model returns the notes after `change` was applied to them. */
+function answerAsTranslator(change: (notes: Record<string, unknown>) => unknown): void {
   answer('POST /v1/deepseek/chat/completions', ({ body }) => {
     const notes = JSON.parse(JSON.parse(body).messages[1].content)
     const content = `Here you are:\n\`\`\`json\n${JSON.stringify(change(notes))}\n\`\`\``
@@ -246,9 +249,9 @@ const inChinese = (value: unknown): unknown => {
 const translate = (notes: Record<string, unknown>) =>
   Object.fromEntries(Object.entries(notes).map(([key, value]) => [key, inChinese(value)]))
 
-test('an e-mail in the other language has each word in its place', async () => {
+test('a translated e-mail has each translated text in the right place', async () => {
   storeMeeting(ID, SESSION, FILES)
-  playTranslator((notes) => ({ ...translate(notes), heads: ['价格', 'x'] }))
+  answerAsTranslator((notes) => ({ ...translate(notes), heads: ['价格', 'x'] }))
   const { markdown, email } = await buildNotes(ID, ALL, 'Maya', 'zh')
   expect(email).toMatchObject({
     lang: 'zh',
@@ -272,7 +275,7 @@ test('an e-mail in the other language has each word in its place', async () => {
     my_notes: '中 Never below cost\n\n[image]',
   })
   expect(email.summary[1]).not.toHaveProperty('head')
-  // The page that the links open stays as the minutes are.
+  // The page behind the links stays in the language of the summary.
   expect(markdown).toContain('## Action items\n\n- **Maya** — Write the plan')
   const asked = requests.filter(({ route }) => route.endsWith('completions'))
   expect(asked[0]!.body).toContain('Simplified Chinese')
@@ -286,9 +289,9 @@ test.each<[string, (notes: Record<string, unknown>) => unknown]>([
   ['lacks what people said', ({ people: _, ...notes }) => notes],
   ['lacks the user’s notes', (notes) => ({ ...notes, my_notes: ' ' })],
   ['is only talk', () => 'I would rather not.'],
-])('a translation that %s stays here', async (_, change) => {
+])('the notes are not sent when their translation %s', async (_, change) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   storeMeeting(ID, SESSION, FILES)
-  playTranslator(change)
+  answerAsTranslator(change)
   await expect(buildNotes(ID, ALL, 'Maya', 'zh')).rejects.toThrow("Couldn't translate the notes")
 })

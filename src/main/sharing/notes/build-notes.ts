@@ -1,4 +1,5 @@
-// Puts together what goes out of a meeting: a page for its readers' links, and the e-mail.
+// Builds the notes of a meeting that the user sends to its participants: an e-mail, and a page that opens from its
+// links. The notes have the parts that the user has chosen, such as the summary, the action items or the transcript.
 
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import type { NotesSections } from '../../../shared/contract/sharing.ts'
@@ -18,7 +19,10 @@ interface BuiltNotes extends Snapshot {
   email: NotesEmail
 }
 
-/** The e-mail is in the language of the minutes unless another one is wanted. Throws a sentence for the user. */
+/**
+ * Returns the page and the e-mail. The page is always in the language of the summary, and the e-mail is translated if
+ * `wanted` is another language. Throws a sentence for the user if the notes can't be built.
+ */
 export async function buildNotes(
   id: string,
   sections: NotesSections,
@@ -32,7 +36,7 @@ export async function buildNotes(
   const language = notesLanguage(meeting)
   const lang = wanted ?? language
   const when = notesWhen(meeting.startedAt, meeting.endedAt, lang)
-  const attendees = shortened(peopleOf(meeting, senderName), lang)
+  const attendees = shortenedNames(attendeesOf(meeting, senderName), lang)
   const parts = notesParts(meeting, firstName(senderName))
   if (parts.isUnclear && sections.summary !== sections.decisions) {
     throw new Error(
@@ -57,8 +61,11 @@ export async function buildNotes(
   }
 }
 
-/** Who was invited; who was there when that is all that is known for sure. */
-function peopleOf({ folder, participants }: MeetingRecord, senderName: string): string[] {
+/**
+ * Returns the names of the invitees. If it is uncertain whether the invitation belongs to this meeting, returns those
+ * who were there instead.
+ */
+function attendeesOf({ folder, participants }: MeetingRecord, senderName: string): string[] {
   const { isTitled, invitees } = readInvite(folder)
   const invited = invitees
     .filter(({ resource, declined }) => !resource && !declined)
@@ -70,7 +77,7 @@ function peopleOf({ folder, participants }: MeetingRecord, senderName: string): 
 const MOST_NAMES = 8
 const SHOWN_NAMES = 6
 
-function shortened(names: string[], lang: InterfaceLanguage): string[] {
+function shortenedNames(names: string[], lang: InterfaceLanguage): string[] {
   if (names.length <= MOST_NAMES) return names
   const rest = textIn(lang, { en: `and ${names.length - SHOWN_NAMES} others`, zh: `等 ${names.length} 人` })
   return [...names.slice(0, SHOWN_NAMES), rest]

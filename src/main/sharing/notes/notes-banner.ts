@@ -7,9 +7,13 @@ import { notesPlan } from './notes-plan.ts'
 const RETRY_MS = 60_000
 const RETRIES = 5
 
-/** Offers once to send a meeting's notes, when its summary is ready. The live window makes the offer itself. */
+/**
+ * Shows a banner with the offer to send a meeting's notes to its invitees, once for each meeting, when the summary is
+ * ready. Shows none while the live window is open, since that has the offer itself. If another banner is open, tries
+ * again later.
+ */
 export async function offerNotes(meetingId: string, retries = RETRIES): Promise<void> {
-  // Reminders may be waiting on the screen for the user, and would outlast all tries.
+  // While the user is away, the banner of a reminder may stay open for longer than all retries take.
   await somebodyComesBack()
   const { offer, title, invitees } = await notesPlan(meetingId)
   if (!offer || isLiveWindowVisible()) return

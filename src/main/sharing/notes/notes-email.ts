@@ -1,4 +1,5 @@
-// The notes as an e-mail: the gateway writes it from this record. However long the minutes are, the e-mail stays short.
+// The content of the e-mail with a meeting's notes, which the gateway formats and sends. Long notes are shortened for
+// it.
 
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import type { NotesSections } from '../../../shared/contract/sharing.ts'
@@ -8,9 +9,9 @@ import type { NotesParts } from './notes-parts.ts'
 import { type PersonBlock, plainText, type SummaryPoint } from './summary-parts.ts'
 
 const MOST_POINTS = 40
-/** Of the whole summary, with its points, people and open questions. */
+/** For the points, the part about each person and the open questions together. */
 const MOST_LINES = 160
-/** What the points keep of it in any case. */
+/** The points get at least this many lines, however long the other parts are. */
 const LEAST_LINES = 60
 const MOST_ITEMS = 40
 const MOST_ACTIONS = 80
@@ -23,10 +24,10 @@ export interface ActionRow {
   task: string
 }
 
-/** The names are the gateway's. */
+/** The gateway defines the names of these fields. */
 export interface NotesEmail {
   lang: InterfaceLanguage
-  /** Only of a translated e-mail. */
+  /** Only present when the e-mail was translated, since the title of the shared page is not. */
   title?: string
   when: string
   attendees: string[]
@@ -46,7 +47,7 @@ interface Heading {
   attendees: string[]
 }
 
-/** `notes` are the user's own, when they go along. */
+/** Returns the content of the e-mail. `notes` are the user's own notes, or an empty text if they are not to be sent. */
 export function notesEmail(
   meeting: Pick<MeetingRecord, 'followUps'>,
   parts: NotesParts,
@@ -74,7 +75,7 @@ export function notesEmail(
   }
 }
 
-/** As many points as have room, the last of them perhaps without all that stands under it. */
+/** Returns as many points as the lines allow. The last one may lose some of the points below it. */
 function fitPoints(points: SummaryPoint[], mostPoints: number, mostLines: number): SummaryPoint[] {
   const fitting: SummaryPoint[] = []
   let lines = 0

@@ -10,7 +10,7 @@ test.each([
   [{ language: 'multi', summary: 'We ship on Monday.\n> 我们周一上线，其他仓库两周后再定。' }, 'en'],
   [{ language: 'ja', summary: '来週の月曜日に、新しい倉庫の契約を更新することに決めました。' }, 'en'],
   [{}, 'en'],
-])('notes of %o are in %s', (meeting, expected) => {
+])('the notes of the meeting %o are in the language %s', (meeting, expected) => {
   expect(notesLanguage({ title: 'Sync', ...meeting })).toBe(expected)
 })
 
@@ -24,6 +24,6 @@ test.each([
   ['2026-10-08T10:00:00Z', undefined, 'Thu, Oct 8 · 10:00', '10月8日 周四 · 10:00'],
   ['2026-10-08T10:00:00Z', '2026-10-08T09:00:00Z', 'Thu, Oct 8 · 10:00', '10月8日 周四 · 10:00'],
   ['', undefined, '', ''],
-])('a meeting from %s to %s was on %s', (start, end, english, chinese) => {
+])('the notes of a meeting from %s to %s say “%s”', (start, end, english, chinese) => {
   expect([notesWhen(start, end, 'en'), notesWhen(start, end, 'zh')]).toEqual([english, chinese])
 })

@@ -1,4 +1,4 @@
-// In which language notes go out, and how they say when the meeting was.
+// The language of a meeting's notes, and how they say when the meeting was.
 
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import { CHINESE_WEEKDAYS, WEEKDAYS } from '../../../shared/dates/calendar-words.ts'
@@ -10,21 +10,24 @@ import { languageOfText } from '../../../shared/words/language-of-text.ts'
 const EXCERPT_CHARS = 400
 const ENOUGH_CHINESE = 8
 
-/** The language of the minutes: the one chosen for them, else the one spoken, else the one that they seem to be in. */
+/**
+ * Returns the language that was chosen for the summary, else the spoken one, else the one that the summary seems to
+ * have.
+ */
 export function notesLanguage(
   meeting: Pick<MeetingRecord, 'summaryLanguage' | 'language' | 'title' | 'summary'>,
 ): InterfaceLanguage {
   const { summaryLanguage, language = '', title, summary = '' } = meeting
   if (summaryLanguage) return languageOfCode(summaryLanguage)
   if (languageOfCode(language) === 'zh') return 'zh'
-  // Quoted lines are the second language of minutes in two.
+  // A summary in two languages has the second one in quoted lines.
   const own = summary.split('\n').filter((line) => !line.trim().startsWith('>'))
   const excerpt = `${title} ${own.join('\n').slice(0, EXCERPT_CHARS)}`
   const isEnough = countHan(excerpt) >= ENOUGH_CHINESE
   return isEnough ? languageOfText(excerpt) : 'en'
 }
 
-/** "Thu, Oct 8 · 10:00 – 10:42", or "10月8日 周四 · 10:00 – 10:42"; empty without a start. */
+/** Returns "Thu, Oct 8 · 10:00 – 10:42" or "10月8日 周四 · 10:00 – 10:42", or an empty text if the start is unknown. */
 export function notesWhen(startISO: string, endISO: string | undefined, language: InterfaceLanguage): string {
   const start = new Date(startISO)
   if (Number.isNaN(start.getTime())) return ''

@@ -1,4 +1,4 @@
-// The notes as the page that their readers' links open.
+// The text of the page with a meeting's notes, which people open from the links in their e-mail.
 
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import type { NotesSections } from '../../../shared/contract/sharing.ts'
@@ -7,12 +7,12 @@ import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import type { NotesParts } from './notes-parts.ts'
 import type { SummarySection } from './summary-parts.ts'
 
-const HEADS = {
+const HEADINGS = {
   en: { actions: 'Action items', followUps: 'Follow-ups', notes: 'Notes', transcript: 'Transcript' },
   zh: { actions: '待办', followUps: '后续跟进', notes: '笔记', transcript: '转写' },
 }
 
-/** `notes` are the user's own; they and the transcript are empty when they stay here. */
+/** Returns the text of the page. The user's own `notes` and the `transcript` are empty if they are not to be shared. */
 export function notesMarkdown(
   meeting: Pick<MeetingRecord, 'title' | 'followUps'>,
   parts: NotesParts,
@@ -20,7 +20,7 @@ export function notesMarkdown(
   { notes, transcript }: { notes: string; transcript: string },
   { language, when, attendees }: { language: InterfaceLanguage; when: string; attendees: string[] },
 ): string {
-  const heads = HEADS[language]
+  const headings = HEADINGS[language]
   const about = [when, attendees.join(', ')].filter((text) => text).join(' · ')
   const actions = parts.actions.map(({ owner, task }) => (owner ? `**${owner}** — ${task}` : task))
   return [
@@ -28,10 +28,10 @@ export function notesMarkdown(
     about && `_${about}_\n\n`,
     ...(sections.summary ? parts.summarySections.map(sectionMarkdown) : []),
     ...(sections.decisions ? parts.decisionSections.map(sectionMarkdown) : []),
-    sections.actions && listMarkdown(heads.actions, actions),
-    sections.followUps && listMarkdown(heads.followUps, meeting.followUps),
-    notes && `## ${heads.notes}\n\n${notes}\n\n`,
-    transcript && `## ${heads.transcript}\n\n${transcript}\n`,
+    sections.actions && listMarkdown(headings.actions, actions),
+    sections.followUps && listMarkdown(headings.followUps, meeting.followUps),
+    notes && `## ${headings.notes}\n\n${notes}\n\n`,
+    transcript && `## ${headings.transcript}\n\n${transcript}\n`,
   ]
     .filter((part) => part)
     .join('')

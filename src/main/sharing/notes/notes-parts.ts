@@ -1,11 +1,11 @@
-// A meeting's finished minutes, taken apart for the page that is shared and for the e-mail.
+// Separates a meeting's summary into the parts that the user can choose from when they send notes.
 
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import type { ActionRow } from './notes-email.ts'
 import {
   BY_PERSON,
   DECISIONS,
-  isCalled,
+  hasHeading,
   KEY_POINTS,
   OPEN_QUESTIONS,
   type PersonBlock,
@@ -21,11 +21,13 @@ import {
 } from './summary-parts.ts'
 
 export interface NotesParts {
-  /** The sections as they stand in the minutes: those about the matters, then those by person. */
+  /**
+   * The sections that belong to the summary, with their text as it is. Sections that are ordered by person come last.
+   */
   summarySections: SummarySection[]
-  /** The same of what was decided, then of what stayed open. */
+  /** The sections with decisions and then those with open questions, with their text as it is. */
   decisionSections: SummarySection[]
-  /** The headings are in words that nobody knows here, so decisions may stand among the other sections. */
+  /** No heading is known, as in an unusual language. The decisions may then be in any of the `summarySections`. */
   isUnclear: boolean
   recap: string
   points: SummaryPoint[]
@@ -35,20 +37,21 @@ export interface NotesParts {
   actions: ActionRow[]
 }
 
-/** `userName` is how the user's own action items call them. */
+/** `userName` becomes the owner of the user's own action items. */
 export function notesParts(
   meeting: Pick<MeetingRecord, 'summary' | 'actionItems' | 'waitingOn'>,
   userName: string,
 ): NotesParts {
   const sections = summarySections(meeting.summary ?? '')
-  const take = (name: RegExp) => sections.filter((section) => isCalled(section, name))
+  const take = (name: RegExp) => sections.filter((section) => hasHeading(section, name))
   const [decided, byPerson, open] = [take(DECISIONS), take(BY_PERSON), take(OPEN_QUESTIONS)]
   const others = sections.filter((section) => ![...decided, ...byPerson, ...open].includes(section))
 
   const isKnown = (section: SummarySection) =>
-    [DECISIONS, BY_PERSON, OPEN_QUESTIONS, KEY_POINTS].some((name) => isCalled(section, name))
+    [DECISIONS, BY_PERSON, OPEN_QUESTIONS, KEY_POINTS].some((name) => hasHeading(section, name))
   const preface = others.find(({ head }) => !head)
-  const keyPoints = others.find((section) => isCalled(section, KEY_POINTS)) ?? others.find(({ head }) => head)
+  const keyPoints =
+    others.find((section) => hasHeading(section, KEY_POINTS)) ?? others.find(({ head }) => head)
   const main = (keyPoints ?? preface)?.lines ?? []
   const points = topicPoints(main)
   return {
@@ -60,19 +63,19 @@ export function notesParts(
     people: byPerson.flatMap(({ lines }) => personBlocks(lines)),
     decisions: decided.flatMap(({ lines }) => topBullets(lines)),
     openQuestions: open.flatMap(({ lines }) => topBullets(lines)),
-    actions: [...ownActions(meeting.actionItems, userName), ...meeting.waitingOn.flatMap(waitedFor)],
+    actions: [...actionsOfUser(meeting.actionItems, userName), ...meeting.waitingOn.flatMap(actionOfOthers)],
   }
 }
 
-function ownActions(items: string[], owner: string): ActionRow[] {
+function actionsOfUser(items: string[], owner: string): ActionRow[] {
   const tasks = items.map(plainText).filter((task) => task)
   return tasks.map((task) => (owner ? { owner, task } : { task }))
 }
 
 const OWNER_CHARS = 40
 
-/** "Tomas: send the offer" is up to Tomas; the colon of "Call Bo at 10:30" names nobody. */
-function waitedFor(item: string): ActionRow[] {
+/** Reads a task that the user waits for. "Tomas: send the offer" names its owner, but "Call Bo at 10:30" doesn't. */
+function actionOfOthers(item: string): ActionRow[] {
   const text = plainText(item)
   const colon = text.search(/:(?![\d/])|：/)
   const [owner, task] = [text.slice(0, Math.max(colon, 0)).trim(), text.slice(colon + 1).trim()]

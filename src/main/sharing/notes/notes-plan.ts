@@ -12,7 +12,7 @@ import { shareStatus } from '../share-records.ts'
 import { notesLanguage } from './notes-language.ts'
 import { splitInvitees } from './who-gets-notes.ts'
 
-/** Who can get a meeting's notes, and whether to offer sending them. */
+/** Returns who can get a meeting's notes, and whether to offer the user to send them. */
 export async function notesPlan(meetingId: string): Promise<NotesPlan> {
   const folder = folderForId(meetingId)
   const [meeting, { email }] = await Promise.all([getMeeting(meetingId), getIdentity()])
@@ -21,7 +21,7 @@ export async function notesPlan(meetingId: string): Promise<NotesPlan> {
   const expected = expectedInvitees({ ...invite, invitees: eligible }, () => meeting?.participants ?? [])
   const share = shareStatus(sourceKeyOf({ kind: 'meeting', id: meetingId }))
   const hasSummary = Boolean(meeting?.summary?.trim()) && !meeting?.summaryDraft
-  // A meeting without a date counts as one of these days.
+  // A meeting without a valid date counts as recent: the comparison with NaN is false.
   const isRecent = !(Date.now() - Date.parse(meeting?.startedAt ?? '') >= NOTES_OFFERED_MS)
   const isWanted = getNotesOffer() && !isNotesPromptDismissed(folder)
   return {

@@ -32,24 +32,24 @@ const me = { name: '', self: true }
 const ann = { name: 'Ann', email: 'ann@a.example' }
 const lotus = { name: 'Lotus', resource: true }
 
-function storeFinished({
+function storeFinishedMeeting({
   session = {},
   invitees = [me, ann] as object[],
   isTitled = true,
-  minutes = {},
+  summary = {},
 } = {}): void {
   storeMeeting(
     ID,
     { title: 'Pricing', started_at: daysAgo(13), ...session },
     {
       'invite.json': { title: 'Price talk', isTitled, invitees },
-      'finalize.json': { summary: 'Up.', ...minutes },
+      'finalize.json': { summary: 'Up.', ...summary },
     },
   )
 }
 
 test('the notes of a finished meeting are offered for its invitees', async () => {
-  storeFinished({ invitees: [me, ann, lotus] })
+  storeFinishedMeeting({ invitees: [me, ann, lotus] })
   expect(await notesPlan(ID)).toEqual({
     meetingId: ID,
     title: 'Pricing',
@@ -67,33 +67,37 @@ test('the notes of a finished meeting are offered for its invitees', async () =>
 const share = { id: 's', recipients: ['ann@a.example', 'b@b.example'], updatedAt: '2026-12-02' }
 
 test.each<[string, () => void, object?]>([
-  ['that is older', () => storeFinished({ session: { started_at: daysAgo(15) } })],
-  ['whose minutes are a draft', () => storeFinished({ minutes: { draft: true } }), { hasSummary: false }],
-  ['with nobody else', () => storeFinished({ invitees: [me, lotus] }), { invitees: [] }],
+  ['that was more than two weeks ago', () => storeFinishedMeeting({ session: { started_at: daysAgo(15) } })],
   [
-    'for which the user did not want it',
+    'whose summary is still a draft',
+    () => storeFinishedMeeting({ summary: { draft: true } }),
+    { hasSummary: false },
+  ],
+  ['without other people', () => storeFinishedMeeting({ invitees: [me, lotus] }), { invitees: [] }],
+  [
+    'for which the user has dismissed the offer',
     () => {
-      storeFinished()
+      storeFinishedMeeting()
       dismissNotesPrompt(ID)
     },
   ],
   [
-    'when the user never wants it',
+    'when the user has switched these offers off',
     () => {
-      storeFinished()
+      storeFinishedMeeting()
       setNotesOffer(false)
     },
     { invitees: [ann] },
   ],
   [
-    'that is shared',
+    'that is already shared',
     () => {
-      storeFinished()
+      storeFinishedMeeting()
       writeData('data/shares.json', { [`meeting:${ID}`]: share })
     },
     { shared: { count: 2, at: '2026-12-02', recipients: share.recipients } },
   ],
-])('nothing is offered for a meeting %s', async (_, prepare, plan = {}) => {
+])('the notes are not offered for a meeting %s', async (_, prepare, plan = {}) => {
   prepare()
   expect(await notesPlan(ID)).toMatchObject({ offer: false, ...plan })
   await offerNotes(ID)
@@ -105,8 +109,8 @@ const banner = () => {
   return getBannerPayload()
 }
 
-test('the banner shows once, and not over the window of the meeting', async () => {
-  storeFinished()
+test('the banner is shown once for a meeting, and not while the live window is open', async () => {
+  storeFinishedMeeting()
   showLiveWindow()
   await offerNotes(ID)
   expect(isBannerVisible()).toBe(false)
@@ -121,18 +125,21 @@ test('the banner shows once, and not over the window of the meeting', async () =
 test.each([
   [5, 'notes'],
   [6, 'reminder'],
-])('behind another banner of %i minutes it ends as %s', async (minutes, expected) => {
-  storeFinished()
-  showBanner({ kind: 'reminder', title: 'Call Bo', text: 'Call Bo' })
-  banner()
-  vi.useFakeTimers({ toFake: ['setTimeout'] })
-  const looks = vi.spyOn(globalThis, 'setTimeout')
-  void offerNotes(ID)
-  for (let minute = 1; minute <= 5; minute++) {
-    await vi.waitFor(() => expect(looks.mock.calls.filter(([, ms]) => ms === 60_000)).toHaveLength(minute))
-    if (minute === minutes) closeBanner()
-    vi.advanceTimersByTime(60_000)
-  }
-  if (expected === 'notes') await vi.waitFor(() => expect(getBannerPayload().kind).toBe('notes'))
-  else expect([getBannerPayload().kind, vi.getTimerCount()]).toEqual(['reminder', 0])
-})
+])(
+  'if another banner is closed in minute %i, the last one on the screen is for %s',
+  async (minutes, expected) => {
+    storeFinishedMeeting()
+    showBanner({ kind: 'reminder', title: 'Call Bo', text: 'Call Bo' })
+    banner()
+    vi.useFakeTimers({ toFake: ['setTimeout'] })
+    const looks = vi.spyOn(globalThis, 'setTimeout')
+    void offerNotes(ID)
+    for (let minute = 1; minute <= 5; minute++) {
+      await vi.waitFor(() => expect(looks.mock.calls.filter(([, ms]) => ms === 60_000)).toHaveLength(minute))
+      if (minute === minutes) closeBanner()
+      vi.advanceTimersByTime(60_000)
+    }
+    if (expected === 'notes') await vi.waitFor(() => expect(getBannerPayload().kind).toBe('notes'))
+    else expect([getBannerPayload().kind, vi.getTimerCount()]).toEqual(['reminder', 0])
+  },
+)

@@ -8,7 +8,7 @@ import { recordOutgoing, tellInterruptedNotes } from './outgoing-notes.ts'
 
 useFreshHome()
 
-test('after a crash the user is told once which notes did not go out, and which may have', async () => {
+test('after a crash the user is told once which notes were not sent, and which ones may have been', async () => {
   const desk = createDesk()
   useDesktop(desk)
   for (const id of ['a', 'b', 'c']) storeMeeting(`2026-12-01/${id}`, { title: `Meeting\n${id}` })
@@ -17,7 +17,7 @@ test('after a crash the user is told once which notes did not go out, and which 
     '2026-12-01/b': { stage: 'sending' },
     '2026-12-01/deleted': { stage: 'waiting' },
   })
-  // On its way in this run.
+  // Still being sent by this run of the application.
   recordOutgoing('2026-12-01/c', 'waiting')
   await tellInterruptedNotes()
   await tellInterruptedNotes()

@@ -1,5 +1,5 @@
-// Which notes are on their way, as a file: when Ombrel ends without a warning, the next start can tell the user what became
-// of them. Nothing is sent from here: mail that goes out an hour later would surprise everybody.
+// Records in a file which meetings' notes are being sent. If Ombrel crashes meanwhile, the next start tells the user
+// about them. The next start doesn't send them: an e-mail that comes hours later would surprise everybody.
 
 import { errMsg, inOneLine } from '../../../shared/text.ts'
 import { rowsIn } from '../../../shared/untrusted.ts'
@@ -10,46 +10,46 @@ import { stateFile } from '../../foundation/state-file.ts'
 import { notify } from '../../foundation/system/notify.ts'
 import { getMeeting } from '../../meetings/meeting-store.ts'
 
-/** "waiting" can still be called back. */
+/** While notes are "waiting", the user can still undo the sending. */
 type Stage = 'waiting' | 'sending'
 
-/** By meeting. */
+/** By the id of the meeting. */
 const outgoing = stateFile<Record<string, { stage: Stage }>>(
   () => dataPath('data', 'outgoing-notes.json'),
   (stored) => rowsIn(stored, ({ stage }) => ({ stage: stage === 'sending' ? 'sending' : 'waiting' })),
 )
 
-/** Sent by this run of the application, which tells what becomes of them. */
-const ours = new Set<string>()
+/** The meetings whose notes this run of the application is sending. They are not interrupted. */
+const recordedByThisRun = new Set<string>()
 
 export function recordOutgoing(meetingId: string, stage: Stage): void {
-  ours.add(meetingId)
+  recordedByThisRun.add(meetingId)
   changeQuietly((notes) => {
     notes[meetingId] = { stage }
   })
 }
 
-/** They have arrived, failed or been called back, and the user knows. */
+/** To be called when the notes were sent, could not be sent or were cancelled, and the user knows. */
 export function forgetOutgoing(meetingId: string): void {
-  ours.delete(meetingId)
+  recordedByThisRun.delete(meetingId)
   changeQuietly((notes) => {
     delete notes[meetingId]
   })
 }
 
-/** The mail matters more than the record of it. */
+/** Changes the file, and only logs an error: the notes are sent even if that can't be recorded. */
 function changeQuietly(edit: (notes: Record<string, { stage: Stage }>) => void): void {
   try {
     outgoing.change(edit)
   } catch (error) {
-    console.warn('[share] what is on its way was not noted:', errMsg(error))
+    console.warn('[share] could not record that notes are being sent:', errMsg(error))
   }
 }
 
-/** Tells the user of the notes that were on their way when Ombrel ended without a warning. */
+/** Tells the user about notes that were being sent when Ombrel crashed. */
 export async function tellInterruptedNotes(): Promise<void> {
   for (const [id, { stage }] of Object.entries(outgoing.read())) {
-    if (ours.has(id) || runningWork.isRelaunching) continue
+    if (recordedByThisRun.has(id) || runningWork.isRelaunching) continue
     const meeting = await getMeeting(id).catch(() => null)
     forgetOutgoing(id)
     if (!meeting) continue

@@ -23,7 +23,7 @@ const outcome = () =>
   })
 const notices = () => present.desk.seat.notices().map(({ title, body }) => [title, body])
 
-test('notes reach exactly the people named, once, after four seconds', async () => {
+test('notes are sent after four seconds, once to each of the chosen people', async () => {
   const recipients = [' Ann@a.example', 'ben@a.example', 'ann@A.example ', ' ']
   const pending = queueNotes({ ...request, recipients, message: 'x'.repeat(600), copyToSelf: true })
   expect(pending).toMatchObject({ meetingId: ID, count: 2 })
@@ -31,13 +31,13 @@ test('notes reach exactly the people named, once, after four seconds', async () 
   expect(() => queueNotes(request)).toThrow('These notes are already on their way.')
   vi.advanceTimersByTime(3999)
   expect(pendingNotesOf(ID)).toEqual(pending)
-  const noted = () => JSON.parse(readData('data/outgoing-notes.json'))
-  expect(noted()).toEqual({ [ID]: { stage: 'waiting' } })
+  const recorded = () => JSON.parse(readData('data/outgoing-notes.json'))
+  expect(recorded()).toEqual({ [ID]: { stage: 'waiting' } })
   vi.advanceTimersByTime(1)
   expect(pendingNotesOf(ID)).toMatchObject({ sending: true })
-  // What a crash leaves for the next start to tell.
-  expect(noted()).toEqual({ [ID]: { stage: 'sending' } })
-  // Too late to call them back, and too early to send them again.
+  // After a crash, the next start reads this and tells the user.
+  expect(recorded()).toEqual({ [ID]: { stage: 'sending' } })
+  // The notes can no longer be cancelled, and can't be sent again before the first sending has ended.
   expect(callBackNotes(pending.pendingId)).toBe(false)
   expect(() => queueNotes(request)).toThrow('These notes are already on their way.')
 
@@ -50,7 +50,7 @@ test('notes reach exactly the people named, once, after four seconds', async () 
       recipients: ['ann@a.example', 'ben@a.example'],
       message: 'x'.repeat(500),
       copy_to_self: true,
-      // Whoever has never typed a name is called as their account is.
+      // The user has not typed a name, so the name of their account is used.
       email_notes: { actions: [{ owner: 'Maya', task: 'Draft the price list' }] },
     },
   ])
@@ -58,14 +58,14 @@ test('notes reach exactly the people named, once, after four seconds', async () 
   expect([pendingNotesOf(ID), notices()]).toEqual([null, []])
 })
 
-test('nothing is sent while the account changes, in whose name it would go', async () => {
+test('notes can’t be sent while the account is changing', async () => {
   setRunningWork({ isAccountChanging: true })
   expect(() => queueNotes(request)).toThrow('changing accounts')
   setRunningWork({ isAccountChanging: false })
   expect(pendingNotesOf(ID)).toBeNull()
 })
 
-test('notes that are called back stay here, and can be sent again', async () => {
+test('notes that the user cancels are not sent, and can be sent later', async () => {
   const { pendingId } = queueNotes(request)
   vi.advanceTimersByTime(3999)
   expect(callBackNotes(pendingId)).toBe(true)
@@ -87,9 +87,9 @@ test.each([
     /^That's your own address/,
   ],
   ['that the gateway refuses', { status: 400, json: { detail: 'at most 50 people' } }, /^At most 50 people$/],
-  // Whoever sends them again could have them arrive twice.
-  ['of which no answer comes', { does: 'reset' as const }, /may have arrived/],
-])('a send %s is told', async (_, reply, message) => {
+  // The notes may have arrived, and would arrive twice if the user sent them again.
+  ['to which the gateway doesn’t answer', { does: 'reset' as const }, /may have arrived/],
+])('the user is told why notes were not sent: a message %s', async (_, reply, message) => {
   await gateway.next({ path: '/v1/share', ...reply })
   queueNotes(request)
   vi.advanceTimersByTime(4000)
@@ -98,7 +98,7 @@ test.each([
   expect([pendingNotesOf(ID), lastSentNotes(ID)]).toEqual([null, null])
 })
 
-test('the user hears of the people whom no e-mail has reached', async () => {
+test('the user is told how many people did not get their e-mail', async () => {
   const people = ['a', 'b', 'c'].map((email) => ({ email, sent_at: email === 'a' ? '2026-12-01' : null }))
   await gateway.next({
     path: '/v1/share',

@@ -1,4 +1,4 @@
-// Notes wait four seconds before they go out, and can be called back until then. All windows see the same queue.
+// Sends a meeting's notes after four seconds. Until then the user can cancel that in any window.
 
 import { randomUUID } from 'node:crypto'
 import type {
@@ -19,22 +19,22 @@ import { buildNotes } from './build-notes.ts'
 import { forgetOutgoing, recordOutgoing } from './outgoing-notes.ts'
 import { isWorthReporting, sendFailure } from './send-failure.ts'
 
-const UNDO_MS = 4000
+const CANCEL_MS = 4000
 const MESSAGE_CHARS = 500
 
 interface Outgoing {
   request: NotesSendRequest
   pending: PendingNotes
-  /** Runs while they can be called back, unless they are held. */
+  /** Runs while the user can cancel, but not during the question before a quit (`holdNotes`). */
   timer?: NodeJS.Timeout
-  /** Whether they arrived, once they go out. */
+  /** Set when the notes are being sent. Resolves to whether everybody got them. */
   arrival?: Promise<boolean>
 }
 
-/** By meeting, so that nobody gets the same notes twice at once. */
+/** By the id of the meeting, so that the notes of one meeting can't be sent twice at the same time. */
 const queue = new Map<string, Outgoing>()
 
-/** Throws a sentence for the user when they can't be sent. */
+/** Queues notes, and tells all windows. Throws a sentence for the user if the notes can't be sent. */
 export function queueNotes(wanted: NotesSendRequest): PendingNotes {
   refuseDuringAccountChange()
   const { meetingId } = wanted
@@ -54,19 +54,19 @@ export function queueNotes(wanted: NotesSendRequest): PendingNotes {
 }
 
 function startClock(outgoing: Outgoing): void {
-  // One that is still running would send the notes a second time.
+  // Without this, an older timer that is still running would send the notes a second time.
   clearTimeout(outgoing.timer)
-  outgoing.pending = { ...outgoing.pending, sendsAt: Date.now() + UNDO_MS }
-  outgoing.timer = setTimeout(sendOff, UNDO_MS, outgoing)
+  outgoing.pending = { ...outgoing.pending, sendsAt: Date.now() + CANCEL_MS }
+  outgoing.timer = setTimeout(sendOff, CANCEL_MS, outgoing)
   pushToAll('notes:queued', outgoing.pending)
 }
 
-/** Answers whether it came in time. */
+/** Cancels notes that are still waiting. Returns false if they are already being sent. */
 export function callBackNotes(pendingId: string): boolean {
   const outgoing = [...queue.values()].find(({ pending }) => pending.pendingId === pendingId)
   if (!outgoing || outgoing.pending.sending) return false
   clearTimeout(outgoing.timer)
-  settle(outgoing)
+  removeFromQueue(outgoing)
   pushToAll('notes:cancelled', outgoing.pending)
   return true
 }
@@ -75,7 +75,7 @@ export function pendingNotesOf(meetingId: string): PendingNotes | null {
   return queue.get(meetingId)?.pending ?? null
 }
 
-function settle({ pending: { meetingId } }: Outgoing): void {
+function removeFromQueue({ pending: { meetingId } }: Outgoing): void {
   queue.delete(meetingId)
   forgetOutgoing(meetingId)
   setRunningWork({ isSendingNotes: queue.size > 0 })
@@ -101,9 +101,9 @@ async function deliver(outgoing: Outgoing): Promise<boolean> {
     }
     outcome = { pendingId, meetingId, error: message }
   }
-  settle(outgoing)
+  removeFromQueue(outgoing)
   pushToAll('notes:sent', outcome)
-  return tellTrouble(outcome)
+  return notifyOfFailures(outcome)
 }
 
 async function sendNotes(request: NotesSendRequest): Promise<ShareRecord> {
@@ -128,13 +128,16 @@ async function sendNotes(request: NotesSendRequest): Promise<ShareRecord> {
   try {
     rememberSentNotes(meetingId, sections, email.lang)
   } catch (error) {
-    console.warn('[share] what was sent was not remembered:', error)
+    console.warn('[share] could not record what the notes contained:', error)
   }
   return record
 }
 
-/** The form may be closed by now. Answers whether there was nothing to tell. */
-function tellTrouble({ record, error }: NotesSent): boolean {
+/**
+ * Shows a system notification if the notes did not reach everybody, since the form may be closed by now. Returns
+ * whether everybody got them.
+ */
+function notifyOfFailures({ record, error }: NotesSent): boolean {
   if (error !== undefined) {
     notify("Couldn't send the notes", error)
     return false
@@ -149,16 +152,19 @@ function tellTrouble({ record, error }: NotesSent): boolean {
   return false
 }
 
-// Quitting: nothing goes out unseen, and nothing is lost without a word.
+// The functions below are for quitting while notes are in the queue: the user is asked what to do with them.
 
-/** Stops the clocks of all notes that can still be called back. Answers to how many people they go. */
+/**
+ * Keeps waiting notes from being sent until `releaseNotes`, `dropHeldNotes` or `sendHeldNotes` is called. Returns how
+ * many people would get them.
+ */
 export function holdNotes(): number {
   const held = waiting()
   for (const { timer } of held) clearTimeout(timer)
   return held.reduce((people, { pending }) => people + pending.count, 0)
 }
 
-/** Gives held notes their four seconds anew. */
+/** Lets held notes wait for their four seconds again. */
 export function releaseNotes(): void {
   waiting().forEach(startClock)
 }
@@ -167,7 +173,7 @@ export function dropHeldNotes(): void {
   for (const { pending } of waiting()) callBackNotes(pending.pendingId)
 }
 
-/** Sends held notes at once. Answers, when nothing is on its way any more, whether all has arrived. */
+/** Sends held notes immediately. Resolves when the queue is empty, to whether everybody got their notes. */
 export async function sendHeldNotes(): Promise<boolean> {
   waiting().forEach(sendOff)
   const arrivals = await Promise.all([...queue.values()].map(({ arrival }) => arrival))

@@ -1,11 +1,11 @@
-// Reads finished minutes for what an e-mail of them carries. The moments of the transcript ("[@12:03]") stay in the texts
-// unless a function says otherwise.
+// Finds the sections of a meeting's summary, and the points in them for an e-mail. References to a moment of the
+// transcript, such as "[@12:03]", stay in the texts unless a function says that it removes them.
 
 import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { inOneLine } from '../../../shared/text.ts'
 
 export interface SummarySection {
-  /** The line of its heading; empty for what stands before the first. */
+  /** The line with the heading. Empty for the text before the first heading. */
   head: string
   lines: string[]
 }
@@ -25,19 +25,19 @@ export interface PersonBlock {
 const MOST_SUB = 8
 const MOST_ITEMS = 6
 
-// Minutes have their headings in the language in which they are written.
-const called = (...words: string[]) => new RegExp(`^(?:${words.join('|')})$`, 'iu')
-export const DECISIONS = called(
+// The headings are in the language of the summary.
+const headingPattern = (...words: string[]) => new RegExp(`^(?:${words.join('|')})$`, 'iu')
+export const DECISIONS = headingPattern(
   '(?:key )?decisions?(?: made)?|决定(?:事项)?|决策|决议|结论|決定(?:事項)?|決策|決議|結論|결정 ?사항',
   '(?:getroffene )?entscheidungen|beschlüsse|décisions(?: prises)?|decisiones(?: tomadas)?|decisões(?: tomadas)?',
   'decisioni(?: prese)?|besluiten|beslissingen|(?:принятые )?решения|(?:các )?quyết định|keputusan|mga (?:desisyon|pasya)',
   'القرارات|निर्णय|การตัดสินใจ|มติ(?:ที่ประชุม)?',
 )
-export const KEY_POINTS = called(
+export const KEY_POINTS = headingPattern(
   'key (?:discussion )?points|讨论要点|要点|主要讨论|核心讨论|討論要點|重點討論',
 )
-export const BY_PERSON = called('by person|每人要点|每人|按人|各人|每人要點')
-export const OPEN_QUESTIONS = called(
+export const BY_PERSON = headingPattern('by person|每人要点|每人|按人|各人|每人要點')
+export const OPEN_QUESTIONS = headingPattern(
   'open (?:question|item)s?|待定(?:事项)?|待解决|遗留问题|未决问题|问题|待定事項|待解決(?:問題)?|未決(?:事項|問題)|未解決(?:事項|の(?:質問|課題|問題))',
   '미해결 (?:질문|사항)|미결 ?사항|offene (?:fragen|punkte)|questions (?:ouvertes|en suspens)|points ouverts',
   '(?:preguntas|cuestiones) (?:abiertas|pendientes)|(?:questões|perguntas) (?:em aberto|abertas)|(?:domande|questioni) aperte',
@@ -45,8 +45,8 @@ export const OPEN_QUESTIONS = called(
   'mga bukas na (?:tanong|katanungan)|(?:ال)?أسئلة (?:ال)?مفتوحة|खुले प्रश्न|คำถามที่ยัง(?:เปิดอยู่|ไม่ได้คำตอบ)',
 )
 
-/** Minutes in two languages have headings in both: "## 決定事項 / Decisions". */
-export function isCalled({ head }: SummarySection, name: RegExp): boolean {
+/** Summaries in two languages have both in a heading, as in "## 決定事項 / Decisions". One of them has to match. */
+export function hasHeading({ head }: SummarySection, name: RegExp): boolean {
   const words = inOneLine(head.replace(/^#+|\*\*/g, ''))
   return [words, ...words.split(' / ')].some((half) => name.test(half.replace(/[:：]$/, '').trim()))
 }
@@ -65,7 +65,7 @@ const TOP_BULLET = /^[-*+]\s+/
 const INDENTED_BULLET = /^\s+[-*+]\s+/
 const ANY_BULLET = /^\s*[-*+]\s+/
 
-/** A line in plain words, without its bullet and its moment. */
+/** Returns a line without its bullet, its formatting and its reference to the transcript. */
 export function plainText(line: string): string {
   return withoutMarks(stripAnchors(line))
 }
@@ -75,36 +75,36 @@ function withoutMarks(line: string): string {
   return inOneLine(words.replace(/\*\*|__|`/g, ''))
 }
 
-/** Minutes write a dash where a section has nothing to say. */
-const saysSomething = (text: string) => text !== '' && text !== '—' && text !== '-'
+/** The summary has a dash where a section is empty. */
+const hasContent = (text: string) => text !== '' && text !== '—' && text !== '-'
 
-/** The opening paragraph. Quoted lines are its second language. */
+/** Returns the paragraphs of these lines as one text, without quoted lines, which repeat them in a second language. */
 export function recapOf(lines: string[]): string {
   return lines
     .filter((line) => line.trim() && !ANY_BULLET.test(line) && !/^\s*[#>]/.test(line))
     .map(plainText)
-    .filter(saysSomething)
+    .filter(hasContent)
     .join(' ')
 }
 
-/** The points of a section, each with what stands under it. */
+/** Returns the points of a section, each with the points below it. */
 export function topicPoints(lines: string[]): SummaryPoint[] {
   const points: SummaryPoint[] = []
   for (const line of lines) {
     if (TOP_BULLET.test(line)) {
       const point = pointIn(line.replace(TOP_BULLET, '').trim())
-      if (point.head || saysSomething(point.text)) points.push(point)
+      if (point.head || hasContent(point.text)) points.push(point)
     } else if (INDENTED_BULLET.test(line) && points.length > 0) {
       const text = withoutMarks(line)
       const point = points.at(-1)!
       const sub = point.sub ?? []
-      if (saysSomething(text) && sub.length < MOST_SUB) point.sub = [...sub, text]
+      if (hasContent(text) && sub.length < MOST_SUB) point.sub = [...sub, text]
     }
   }
   return points
 }
 
-/** "**Price**: €16,500" is about the price. */
+/** Reads a point. In "**Price**: €16,500" the bold text says what it is about. */
 function pointIn(bullet: string): SummaryPoint {
   const end = bullet.startsWith('**') ? bullet.indexOf('**', 2) : -1
   const head = end > 2 ? plainText(bullet.slice(2, end)) : ''
@@ -112,15 +112,16 @@ function pointIn(bullet: string): SummaryPoint {
   return { head, text: withoutMarks(bullet.slice(end + 2).replace(/^\s*[:：]?\s*/, '')) }
 }
 
-/** The first sentences of a section that has no points. */
+/** Returns the first lines of a section that has no points. */
 export function plainPoints(lines: string[]): SummaryPoint[] {
   const texts = lines.filter((line) => !line.trim().startsWith('>')).map(plainText)
   return texts
-    .filter((text) => saysSomething(text) && !text.startsWith('#'))
+    .filter((text) => hasContent(text) && !text.startsWith('#'))
     .slice(0, 3)
     .map((text) => ({ text }))
 }
 
+/** Returns the points of a section that is ordered by person. */
 export function personBlocks(lines: string[]): PersonBlock[] {
   const blocks: PersonBlock[] = []
   for (const line of lines) {
@@ -132,7 +133,7 @@ export function personBlocks(lines: string[]): PersonBlock[] {
     } else if (INDENTED_BULLET.test(line) && blocks.length > 0) {
       const text = withoutMarks(line)
       const { items } = blocks.at(-1)!
-      if (saysSomething(text) && items.length < MOST_ITEMS) items.push(text)
+      if (hasContent(text) && items.length < MOST_ITEMS) items.push(text)
     }
   }
   return blocks.filter(({ items }) => items.length > 0)
@@ -142,5 +143,5 @@ export function topBullets(lines: string[]): string[] {
   return lines
     .filter((line) => TOP_BULLET.test(line))
     .map(withoutMarks)
-    .filter(saysSomething)
+    .filter(hasContent)
 }

@@ -1,10 +1,10 @@
-// What a translator gets of a notes e-mail, and the check that the same comes back: a translation that lost a line would
-// put words under the wrong name.
+// Takes the texts out of an e-mail for its translation, checks what the language model returns and puts the texts back.
+// The check matters: if a line were missing, the following ones would be attributed to the wrong people.
 
 import { objectIn } from '../../gateway/reply-json.ts'
 import type { NotesEmail } from './notes-email.ts'
 
-/** The lists are flat: a point is followed by what stands under it. */
+/** The texts to translate. The lists are flat: each point is followed by the points below it. */
 export interface NotesWords {
   title: string
   summary: string[]
@@ -13,7 +13,7 @@ export interface NotesWords {
   follow_ups: string[]
   my_notes: string
   recap?: string
-  /** One for each point of the summary, empty for one without. */
+  /** What each point of the summary is about, or an empty text. */
   heads?: string[]
   people?: string[]
   open_questions?: string[]
@@ -21,7 +21,7 @@ export interface NotesWords {
 
 const LISTS = ['summary', 'decisions', 'tasks', 'follow_ups', 'people', 'open_questions'] as const
 
-export function wordsOf(email: NotesEmail, title: string): NotesWords {
+export function translatableWords(email: NotesEmail, title: string): NotesWords {
   const { recap, summary, by_person = [], open_questions = [], my_notes = '' } = email
   const people = by_person.flatMap(({ items }) => items)
   return {
@@ -38,7 +38,7 @@ export function wordsOf(email: NotesEmail, title: string): NotesWords {
   }
 }
 
-/** The translated words; null when they don't have the shape of the original. */
+/** Returns the translated texts, or null if one is missing. */
 export function readTranslation(reply: string, source: NotesWords): NotesWords | null {
   const answer = objectIn(reply)
   if (!answer) return null
@@ -52,14 +52,14 @@ export function readTranslation(reply: string, source: NotesWords): NotesWords |
   }
   for (const key of ['my_notes', 'recap'] as const) {
     if (!source[key]) continue
-    const translated = filled(answer[key])
+    const translated = filledText(answer[key])
     if (!translated) return null
     words[key] = translated
   }
-  words.title = filled(answer.title) ?? source.title
-  // A heading that was not translated is still the right one.
+  words.title = filledText(answer.title) ?? source.title
+  // A point whose heading was not translated keeps the original one.
   if (source.heads)
-    words.heads = source.heads.map((head, at) => (head && filled(headsIn(answer, source)[at])) || head)
+    words.heads = source.heads.map((head, at) => (head && filledText(headsIn(answer, source)[at])) || head)
   return words
 }
 
@@ -75,12 +75,12 @@ function sameShape(translated: unknown, original: string[]): string[] | null {
   return isSame ? translated.map((item) => item.trim()) : null
 }
 
-function filled(value: unknown): string | undefined {
+function filledText(value: unknown): string | undefined {
   return (typeof value === 'string' && value.trim()) || undefined
 }
 
-/** The e-mail in the words of its translation. */
-export function inTheseWords(email: NotesEmail, words: NotesWords): NotesEmail {
+/** Returns the e-mail with the translated texts. */
+export function withTranslation(email: NotesEmail, words: NotesWords): NotesEmail {
   const summary = words.summary.values()
   const people = words.people?.values()
   const next = (list: ArrayIterator<string> | undefined, original: string) => list?.next().value ?? original

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { splitInvitees } from './who-gets-notes.ts'
 
-test('everybody who was invited is asked once, and who is left out is named', () => {
+test('each invitee with an address can get the notes once, and the others are listed with the reason', () => {
   const bo = { name: 'Bo', email: 'bo@a.example' }
   const cy = { name: 'Cy', email: 'cy@a.example', declined: true as const }
   const invitees = [

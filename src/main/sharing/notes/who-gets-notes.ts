@@ -1,13 +1,13 @@
-// Who of a meeting's invitees can get its notes.
+// Decides which invitees of a meeting can get its notes.
 
 import type { Invitee } from '../../../shared/meetings/invitees.ts'
 
 interface InviteeSplit {
-  /** Each address once. */
+  /** The invitees who can get the notes, each address once. */
   eligible: Invitee[]
-  /** Who is left out and why, as in "Lotus (a room)". */
+  /** The invitees who don't get the notes, with the reason, as in "Lotus (a room)". */
   skipped: string[]
-  /** They declined, but could still get the notes. */
+  /** The invitees who declined. The user can still choose to send them the notes. */
   declined: Invitee[]
 }
 

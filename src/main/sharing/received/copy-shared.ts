@@ -14,10 +14,14 @@ import { assertWikiName, resolveWikiPath, slugify } from '../../knowledge/wikis.
 import { imagesIn, renameImages } from '../linked-images.ts'
 import { imageTypeOf } from '../share-limits.ts'
 
-/** Makes a page of the user's own out of one that others share; what happens to that one no longer touches it. */
+/**
+ * Copies a page that somebody shares with the user, and its pictures, into one of the user's own wikis. The copy stays
+ * as it is when the owner changes the page or stops sharing it. Throws a sentence for the user if the wiki isn't their
+ * own.
+ */
 export async function copySharedToWiki(relPath: string, toWiki: string): Promise<WikiPageMeta> {
   assertWikiName(toWiki)
-  // Everybody has the common one, also before anything lies in it.
+  // The common wiki has no folder until it has its first page, but every user has it.
   if (toWiki === SHARED_WIKI || (toWiki !== COMMON_WIKI && !existsSync(dataPath('wiki', toWiki)))) {
     throw new Error('Pick one of your own wikis.')
   }
@@ -47,7 +51,10 @@ ${renameImages(body, names).trim()}
   return copy
 }
 
-/** Answers their new names: the pictures of a page are named after it, and move with it. One that is gone is left out. */
+/**
+ * Copies pictures and returns the new name of each by its old one. The copies are named after their page (`slug`).
+ * Pictures that can't be copied are skipped.
+ */
 async function copyImages(
   images: string[],
   from: string,

@@ -41,7 +41,7 @@ const filesBeside = (relPath: string) =>
   readdirSync(dataPath('wiki/shared', relPath.replace(/[^/]*$/, ''), 'assets')).sort()
 const fetched = async () => (await gateway.asked('/v1/shared/')).length
 
-test('a page of somebody else arrives, follows its owner’s changes and leaves when it is shared no more', async () => {
+test('a page that somebody shares is stored, updated when its owner changes it and removed when it is no longer shared', async () => {
   const markdown = '# Launch\n\nWe ship. ![x](assets/plan.png)\n\n# Later'
   const assets = [{ name: 'plan.png', mime: 'image/png', data: PNG }]
   const { id } = await annShares('launch', { title: 'Launch plan', markdown, assets })
@@ -88,7 +88,7 @@ test('a page of somebody else arrives, follows its owner’s changes and leaves 
   expect(desk.windows.all().map((window) => window.isVisible())).toEqual([true])
 })
 
-test('nothing that a stranger sends is taken on trust', async () => {
+test('a shared page can’t add front matter, reach other folders or bring files that are not pictures', async () => {
   const big = Buffer.alloc(2 * 1024 * 1024 + 1).toString('base64')
   const named = (name: unknown, data: unknown = PNG) => ({ name, data, mime: 'text/html' })
   const hostile = {
@@ -141,7 +141,7 @@ test('nothing that a stranger sends is taken on trust', async () => {
   expect((await gateway.asked('/v1/')).map(({ path }) => path)).toContain('/v1/shared/../../v1/usage?')
 })
 
-test('one page that can’t be kept does not keep the others away', async () => {
+test('a page that can’t be read is skipped, and the others are still stored', async () => {
   const { id } = await annShares('a', { markdown: 'A' })
   await annShares('b', { markdown: 'B' })
   const refused = [{ json: { markdown: 5 } }, { json: { markdown: 'x'.repeat(600_000) } }, { status: 500 }]
@@ -153,7 +153,7 @@ test('one page that can’t be kept does not keep the others away', async () => 
   expect(await pullShared()).toEqual({ ...NOTHING, added: 1 })
 })
 
-test('pages are fetched only where they belong, and a list that can’t be read takes nothing away', async () => {
+test('nothing is fetched offline or for another account, and a list that can’t be read removes no pages', async () => {
   await annShares('a', { markdown: 'A' })
   await pullShared()
   for (const items of [undefined, [{ id: 'x', title: 'x', owner_email: null }]]) {
@@ -173,7 +173,7 @@ test('pages are fetched only where they belong, and a list that can’t be read 
   expect(await gateway.asked('/v1/shared')).toEqual([])
 })
 
-test('an index that somebody has changed leads nowhere else', async () => {
+test('an index that another program has changed can’t make Ombrel delete files outside the shared wiki', async () => {
   writeData('wiki/default/wiki/mine.md', 'Mine')
   const entry = {
     updatedAt: 'x',
@@ -185,7 +185,7 @@ test('an index that somebody has changed leads nowhere else', async () => {
   expect(readData('wiki/default/wiki/mine.md')).toBe('Mine')
 })
 
-test('a page leaves when it is shared no more, though the index was damaged', async () => {
+test('a page that is no longer shared is removed even if the index was damaged', async () => {
   const assets = [{ name: 'plan.png', data: PNG }]
   const { id } = await annShares('a', { markdown: '![x](assets/plan.png)', assets })
   await annShares('b', { markdown: 'B' })
@@ -199,7 +199,7 @@ test('a page leaves when it is shared no more, though the index was damaged', as
   expect(filesBeside(relPath)).toEqual([])
 })
 
-test('a copy in a wiki of the user’s own has pictures of its own', async () => {
+test('a shared page can be copied with its pictures into a wiki of the user’s own, where it stays', async () => {
   const assets = [{ name: 'plan.png', data: PNG }]
   const { id } = await annShares('a', { title: 'The "plan"', markdown: '![x](assets/plan.png)', assets })
   await pullShared()
@@ -212,7 +212,7 @@ test('a copy in a wiki of the user’s own has pictures of its own', async () =>
     title: 'The "plan"',
     via: 'shared',
   })
-  // Everybody has this one, though nothing lies in it yet.
+  // Every user has the common wiki, even before it has any pages.
   expect(await copySharedToWiki(relPath, 'default')).toMatchObject({ wiki: 'default' })
   await asAnn('DELETE', `/v1/share/${id}`)
   await pullShared()

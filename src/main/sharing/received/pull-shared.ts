@@ -1,4 +1,5 @@
-// Brings in what other people share with the user: each page is kept in a wiki of its own, as long as it is shared.
+// Fetches the pages and recaps that other people share with the user. They are stored in the wiki of shared pages, and
+// removed from there when they are no longer shared.
 
 import { existsSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
@@ -23,22 +24,28 @@ import { getIdentity } from '../../service/local-service.ts'
 import { sendToMainWindow } from '../../windows/main-window.ts'
 import { pushToAll } from '../../windows/push.ts'
 import { imagesIn } from '../linked-images.ts'
-import { refusalIn, replyIn, sendToGateway } from '../share-gateway.ts'
-import { fileOf, keptName, placeFor, readSharedPage, type SharedPage } from './shared-page.ts'
+import { readReply, refusalFrom, sendToGateway } from '../share-gateway.ts'
+import {
+  pageFileContent,
+  pathForPage,
+  readSharedPage,
+  type SharedPage,
+  storedImageName,
+} from './shared-page.ts'
 
 const FIRST_PULL_MS = 15_000
 const PULL_EVERY_MS = 15 * 60_000
 const LIST_MS = 20_000
 const PAGE_MS = 60_000
 
-/** What was written for each share, by its id. */
+/** The files that were written for each share, by the id of the share. */
 const index = stateFile(
   () => dataPath('wiki', SHARED_WIKI, '.index.json'),
   (stored) =>
     rowsIn(stored, ({ updatedAt, relPath, assets }) => ({
       updatedAt: text(updatedAt),
       relPath: text(relPath),
-      /** The names of its pictures. */
+      /** The file names of the pictures of the page. */
       assets: texts(assets).filter((name) => /^[A-Za-z0-9][\w.-]*$/.test(name)),
     })),
 )
@@ -52,19 +59,20 @@ export function startSharePull(): void {
 
 let running: Promise<SharePullResult> | null = null
 
-/** Joins the pull that runs already. */
-export function pullShared({ notify: isTold = false } = {}): Promise<SharePullResult> {
-  running ??= pull(isTold).finally(() => {
+/** Fetches what has changed since the last time. If that is already running, returns the result of the running one. */
+export function pullShared({ notify: shouldNotify = false } = {}): Promise<SharePullResult> {
+  running ??= pull(shouldNotify).finally(() => {
     running = null
   })
   return running
 }
 
-async function pull(isTold: boolean): Promise<SharePullResult> {
+async function pull(shouldNotify: boolean): Promise<SharePullResult> {
   const result: SharePullResult = { added: 0, updated: 0, removed: 0, offline: !isOnlineQuick() }
   if (result.offline) return result
   const space = activeSpace()
-  // The data here may still be another account's, or that of nobody who is signed in.
+  // Another account may have signed in while its own data is not open here yet. Its pages don't belong in this data
+  // folder, nor in the one that is used while nobody is signed in.
   if (space === LOCAL_SPACE || spaceFor(await getIdentity()) !== space) return result
   const listed = await listShared()
   if (!listed || activeSpace() !== space) return result
@@ -78,27 +86,30 @@ async function pull(isTold: boolean): Promise<SharePullResult> {
     }
     for (const [id, updatedAt] of listed) {
       const known = index.read()[id]
-      if (known?.updatedAt === updatedAt && isThere(known.relPath)) continue
+      if (known?.updatedAt === updatedAt && pageExists(known.relPath)) continue
       const page = await fetchPage(id)
       if (activeSpace() !== space) break
       if (!page) continue
-      await keepPage(page, updatedAt)
+      await savePage(page, updatedAt)
       if (known) result.updated++
       else arrivals.push(page)
     }
   } finally {
-    // What did arrive is not told of a second time when the next pull brings the rest.
+    // This also happens after an error: the next pull only reports the pages that are still missing.
     result.added = arrivals.length
     if (result.added + result.updated + result.removed > 0) {
       pagesChanged.emit()
       pushToAll('share:changed')
     }
-    if (isTold && arrivals.length > 0) tellOf(arrivals)
+    if (shouldNotify && arrivals.length > 0) notifyAboutPages(arrivals)
   }
   return result
 }
 
-/** A damaged index begins anew, and its pages have to go too once they are shared no more: they say themselves which they are. */
+/**
+ * Adds pages to the index that are missing there, as after the file of the index was damaged. Otherwise they would stay
+ * when they are no longer shared. The front matter of each page has the id of its share.
+ */
 async function findLostPages(): Promise<void> {
   const known = index.read()
   const places = new Set(Object.values(known).map(({ relPath }) => relPath))
@@ -113,30 +124,30 @@ async function findLostPages(): Promise<void> {
   }
 }
 
-/** When each share has changed last, by its id; null while there is no sharing. */
+/** Returns when each share was last changed, by its id, or null while the gateway has sharing switched off. */
 async function listShared(): Promise<Map<string, string> | null> {
   const response = await sendToGateway('/v1/shared', { timeoutMs: LIST_MS })
   if (response.status === 503) {
     await response.body?.cancel()
     return null
   }
-  if (!response.ok) throw await refusalIn(response, "Couldn't check for shared pages.")
-  const { items } = record(await replyIn(response))
+  if (!response.ok) throw await refusalFrom(response, "Couldn't check for shared pages.")
+  const { items } = record(await readReply(response))
   const isItem = (item: unknown) =>
     isRecord(item) && [item.id, item.owner_email, item.title].every((value) => typeof value === 'string')
-  // What is missing in a list that can't be read would count as shared no more.
+  // Pages that are not in the list are removed here, so a list that can't be read must not count as an empty one.
   if (!Array.isArray(items) || !items.every(isItem)) {
     throw new Error("Couldn't read the list of shared pages just now — I'll check again on the next sync.")
   }
   return new Map(items.map(({ id, updated_at }) => [id, text(updated_at)]))
 }
 
-/** Null when it can't be had right now, which must not keep the others away: the next pull tries again. */
+/** Returns null if the page can't be fetched now. The other pages are still fetched, and the next pull tries again. */
 async function fetchPage(id: string): Promise<SharedPage | null> {
   const response = await sendToGateway(`/v1/shared/${encodeURIComponent(id)}`, { timeoutMs: PAGE_MS })
   try {
     if (!response.ok) throw new Error(`HTTP ${response.status}`)
-    return readSharedPage(id, record(await replyIn(response)))
+    return readSharedPage(id, record(await readReply(response)))
   } catch (error) {
     console.warn(`[share] the shared page ${id} is left out: ${errMsg(error)}`)
     await response.body?.cancel().catch(() => {})
@@ -144,23 +155,24 @@ async function fetchPage(id: string): Promise<SharedPage | null> {
   }
 }
 
-async function keepPage(page: SharedPage, updatedAt: string): Promise<void> {
+async function savePage(page: SharedPage, updatedAt: string): Promise<void> {
   const { [page.id]: known, ...others } = index.read()
   const taken = new Set(Object.values(others).flatMap(({ relPath, assets }) => [relPath, ...assets]))
-  // A page keeps its place when its title changes: links lead there.
-  const relPath = known && pathOf(known.relPath) ? known.relPath : freeFile(placeFor(page), taken)
+  // The path contains the first title of the page and stays when the title changes, so that links to the page still
+  // work.
+  const relPath = known && safePathOf(known.relPath) ? known.relPath : freeFile(pathForPage(page), taken)
   const path = resolveWikiPath(SHARED_WIKI, relPath)
 
   const names = new Map<string, string>()
   for (const [name, image] of page.images) {
-    const keptAs = freeFile(keptName(page, name), taken)
-    const isKept = await writeFileInBackground(imagePath(path, keptAs), [image]).then(
+    const storedAs = freeFile(storedImageName(page, name), taken)
+    const isStored = await writeFileInBackground(imagePath(path, storedAs), [image]).then(
       () => true,
       (error) => console.warn(`[share] a picture is left out: ${errMsg(error)}`),
     )
-    if (isKept) names.set(name, keptAs)
+    if (isStored) names.set(name, storedAs)
   }
-  await writeFileInBackground(path, [Buffer.from(fileOf(page, names))])
+  await writeFileInBackground(path, [Buffer.from(pageFileContent(page, names))])
   invalidateWikiPage(SHARED_WIKI, relPath)
   const assets = [...names.values()]
   index.change((pages) => {
@@ -170,15 +182,15 @@ async function keepPage(page: SharedPage, updatedAt: string): Promise<void> {
   await removeImages(path, gone)
 }
 
-/** False when the page could not be taken away, which the next pull tries again. */
+/** Returns false if the page could not be removed. The next pull tries again. */
 async function removePage(id: string): Promise<boolean> {
   const { relPath, assets } = index.read()[id]!
-  const path = pathOf(relPath)
+  const path = safePathOf(relPath)
   if (path) {
     try {
       await rm(path, { force: true })
     } catch (error) {
-      console.warn(`[share] a page that is shared no more stays: ${errMsg(error)}`)
+      console.warn(`[share] a page that is no longer shared could not be removed: ${errMsg(error)}`)
       return false
     }
     await removeImages(path, assets)
@@ -196,8 +208,10 @@ async function removeImages(pagePath: string, names: string[]): Promise<void> {
 
 const imagePath = (pagePath: string, name: string) => join(dirname(pagePath), 'assets', name)
 
-/** Null for a path that leads out of the wiki, as only somebody else can have written it into the index. */
-function pathOf(relPath: string): string | null {
+/**
+ * Returns null for a path outside the wiki. Ombrel never writes one, but another program could have changed the index.
+ */
+function safePathOf(relPath: string): string | null {
   try {
     return resolveWikiPath(SHARED_WIKI, relPath)
   } catch {
@@ -205,12 +219,12 @@ function pathOf(relPath: string): string | null {
   }
 }
 
-function isThere(relPath: string): boolean {
-  const path = pathOf(relPath)
+function pageExists(relPath: string): boolean {
+  const path = safePathOf(relPath)
   return path !== null && existsSync(path)
 }
 
-/** Some disks don't tell capital letters from small ones. */
+/** Many disks treat "A.png" and "a.png" as the same file. */
 const isSameFile = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
 
 function freeFile(name: string, taken: Set<string>): string {
@@ -219,11 +233,13 @@ function freeFile(name: string, taken: Set<string>): string {
   return freeName(stem, (free) => taken.has(free + ending)) + ending
 }
 
-const TOLD = 3
+const LISTED_PAGES = 3
 const NOTICE_CHARS = 200
 
-function tellOf(arrivals: SharedPage[]): void {
-  const lines = arrivals.slice(0, TOLD).map(({ owner, title }) => `${owner.replace(/@.*/, '')} · ${title}`)
+function notifyAboutPages(arrivals: SharedPage[]): void {
+  const lines = arrivals
+    .slice(0, LISTED_PAGES)
+    .map(({ owner, title }) => `${owner.replace(/@.*/, '')} · ${title}`)
   notify(
     arrivals.length === 1 ? 'Shared with you' : `${arrivals.length} pages shared with you`,
     clip(lines.join('\n'), NOTICE_CHARS),

@@ -1,5 +1,6 @@
-// A page that somebody else shares, as it is kept here. Whoever shares it chooses its names and texts: none of them may
-// lead out of its folder, speak for Ombrel in its front matter, or bring a file that is no picture.
+// Reads a page that somebody else shares, and writes it as the file that is stored here. The other person chooses all
+// names and texts in it. They must not lead to another folder or add anything to the front matter, and only pictures
+// are accepted as files.
 
 import { SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
 import { clip, excerpt, inOneLine } from '../../../shared/text.ts'
@@ -14,28 +15,28 @@ const OWNER_FOLDER_CHARS = 60
 const STAMP_CHARS = 80
 
 export interface SharedPage {
-  /** As the gateway calls the share. */
+  /** The gateway's id of the share. */
   id: string
   title: string
-  /** The address of whoever shares it. */
+  /** The e-mail address of the person who shares the page. */
   owner: string
   sharedAt: string
   updatedAt: string
   isMeeting: boolean
   markdown: string
-  /** By the names that the page gives them. */
+  /** The content of each picture, by its name in the page. */
   images: Map<string, Buffer>
 }
 
-/** Throws when there is nothing to keep of what the gateway sent. */
+/** Reads the gateway's answer. Throws an error for the log if it contains no page that can be stored. */
 export function readSharedPage(id: string, reply: Record<string, unknown>): SharedPage {
   const { owner_email, title, kind, shared_at, updated_at, markdown, assets } = reply
   if (typeof markdown !== 'string') throw new Error('it has no text')
   if (isTooLong(markdown)) throw new Error('it is over the 512 KB sharing limit')
   return {
     id,
-    title: clip(asLine(title), TITLE_CHARS) || 'Untitled',
-    owner: clip(asLine(owner_email), OWNER_CHARS) || 'someone',
+    title: clip(plainLine(title), TITLE_CHARS) || 'Untitled',
+    owner: clip(plainLine(owner_email), OWNER_CHARS) || 'someone',
     sharedAt: text(shared_at),
     updatedAt: text(updated_at),
     isMeeting: kind === 'meeting',
@@ -47,7 +48,7 @@ export function readSharedPage(id: string, reply: Record<string, unknown>): Shar
 function readImages(assets: unknown): Map<string, Buffer> {
   const images = new Map<string, Buffer>()
   const hasRoom = roomForImages()
-  // Not every disk tells "A.png" from "a.png".
+  // In lower case, since many disks treat "A.png" and "a.png" as the same file.
   const taken = new Set<string>()
   for (const { name, data } of list(assets).map(record)) {
     if (typeof name !== 'string' || typeof data !== 'string') continue
@@ -60,21 +61,28 @@ function readImages(assets: unknown): Map<string, Buffer> {
   return images
 }
 
-/** Characters that turn the direction of a text, or that nobody sees, let a name look like another. */
-const DECEIVING = /[\p{Bidi_Control}\u200b\u2060\ufeff]/gu
+/** Invisible characters, and those that change the direction of a text. They can make one name look like another. */
+const DECEPTIVE_CHARACTERS = /[\p{Bidi_Control}\u200b\u2060\ufeff]/gu
 
-function asLine(value: unknown): string {
-  return typeof value === 'string' ? inOneLine(value.replace(DECEIVING, '').replace(/\p{Cc}/gu, ' ')) : ''
+function plainLine(value: unknown): string {
+  return typeof value === 'string'
+    ? inOneLine(value.replace(DECEPTIVE_CHARACTERS, '').replace(/\p{Cc}/gu, ' '))
+    : ''
 }
 
-/** Where the page goes in the wiki of shared pages, as long as no other page is there. */
-export function placeFor({ id, owner, title }: SharedPage): string {
+/**
+ * Returns the path for a new page in the wiki of shared pages. The caller changes it if another page is already there.
+ */
+export function pathForPage({ id, owner, title }: SharedPage): string {
   const folder = excerpt(owner.toLowerCase().replace(/[^a-z0-9]+/g, '-'), 0, OWNER_FOLDER_CHARS)
   return `raw/shared/${folder.replace(/^-|-$/g, '') || 'someone'}/${slugify(title)}-${shortId(id)}.md`
 }
 
-/** The name under which a picture is kept: all pages of one person share a folder for theirs. */
-export function keptName({ id }: SharedPage, image: string): string {
+/**
+ * Returns the file name for a picture. It begins with the id of the share, since all pages from one person have their
+ * pictures in the same folder.
+ */
+export function storedImageName({ id }: SharedPage, image: string): string {
   return `${shortId(id)}-${image}`
 }
 
@@ -82,18 +90,18 @@ function shortId(id: string): string {
   return id.replace(/[^A-Za-z0-9]+/g, '').slice(0, 8) || 'item'
 }
 
-/** The page's file; `names` are those of the pictures that could be kept. */
-export function fileOf(page: SharedPage, names: ReadonlyMap<string, string>): string {
-  // The page's own heading would stand twice.
+/** Returns the text of the page's file. `names` has the new name of each picture that was stored. */
+export function pageFileContent(page: SharedPage, names: ReadonlyMap<string, string>): string {
+  // The title is added above the text, so a heading at the beginning of the page would repeat it.
   const body = renameImages(page.markdown, names).replace(/^#[ \t]+\S.*(?:[\r\n]+|$)/, '')
   return `---
 title: ${JSON.stringify(page.title)}
 source: ${JSON.stringify(`Shared by ${page.owner}`)}
 via: ${SHARED_WIKI}
 shared_by: ${JSON.stringify(page.owner)}
-shared_at: ${stamp(page.sharedAt)}
-updated: ${stamp(page.updatedAt)}
-share_id: ${stamp(page.id)}
+shared_at: ${frontMatterValue(page.sharedAt)}
+updated: ${frontMatterValue(page.updatedAt)}
+share_id: ${frontMatterValue(page.id)}
 kind: ${page.isMeeting ? 'meeting' : 'page'}
 tags: [${page.isMeeting ? 'meeting, shared' : 'shared'}]
 ---
@@ -104,8 +112,8 @@ ${body.trimEnd()}
 `
 }
 
-/** As the gateway gave it when it is the plain word that it should be. */
-function stamp(value: string): string {
-  const line = clip(asLine(value), STAMP_CHARS)
+/** Returns a value of the gateway for the front matter: as it is if it is a simple word, and otherwise in quotes. */
+function frontMatterValue(value: string): string {
+  const line = clip(plainLine(value), STAMP_CHARS)
   return /^[\w:.+-]*$/.test(line) ? line : JSON.stringify(line)
 }

@@ -2,20 +2,20 @@ import { expect, test, vi } from 'vitest'
 import type { ShareRecord } from '../../shared/contract/sharing.ts'
 import { ID, request, sends, useNotesToSend } from '../../testing/notes-to-send.ts'
 import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
+import { revokeShare } from './change-share.ts'
 import { queueNotes } from './notes/send-queue.ts'
-import { revokeShare } from './send-share.ts'
-import { share } from './share-meeting.ts'
+import { share } from './share.ts'
 import { shareStatus } from './share-records.ts'
 
 useNotesToSend()
 
 const MEETING = { kind: 'meeting' as const, id: ID }
 const BEN = 'ben@a.example'
-const MINUTES = { summary: '## Key points\n- Up [@00:10]', actionItems: ['Draft the list'] }
+const SUMMARY = { summary: '## Key points\n- Up [@00:10]', actionItems: ['Draft the list'] }
 
-/** Mails the notes to Ann, the user's own among them. */
+/** Sends the notes of the meeting to Ann by e-mail, including the user's own notes. */
 async function mailNotes() {
-  storeMeeting(ID, { title: 'Pricing' }, { 'finalize.json': MINUTES, 'notes.md': 'Never below cost' })
+  storeMeeting(ID, { title: 'Pricing' }, { 'finalize.json': SUMMARY, 'notes.md': 'Never below cost' })
   queueNotes({ ...request, sections: { ...request.sections, actions: false, notes: true }, lang: 'en' })
   vi.advanceTimersByTime(4000)
   return vi.waitFor(() => {
@@ -25,7 +25,7 @@ async function mailNotes() {
   })
 }
 
-test('who is added to notes that went by e-mail gets the same ones', async () => {
+test('a person who is added after the notes went out by e-mail gets the same notes', async () => {
   await mailNotes()
   await share(MEETING, [BEN])
   await share(MEETING, [])
@@ -39,7 +39,7 @@ test('who is added to notes that went by e-mail gets the same ones', async () =>
   expect(refreshed).not.toHaveProperty('email_notes')
 })
 
-test('who is added to notes that an earlier version sent gets the user’s own too', async () => {
+test('a person who is added to notes that an earlier version sent also gets the user’s own notes', async () => {
   const { sections, includeNotes, ...known } = (await mailNotes()) as ShareRecord
   expect([sections?.notes, includeNotes]).toEqual([true, true])
   writeData('data/shares.json', { [known.sourceKey]: known })
@@ -47,7 +47,7 @@ test('who is added to notes that an earlier version sent gets the user’s own t
   expect((await sends()).at(-1)!.markdown).toContain('Never below cost')
 })
 
-test('once a share has ended, only the new choice counts: private notes stay here', async () => {
+test('after a share has ended, a new one contains the user’s own notes only if they are chosen again', async () => {
   const { id } = await mailNotes()
   await revokeShare(id)
   await share({ ...MEETING, includeNotes: false, includeTranscript: false }, [BEN])
@@ -61,8 +61,8 @@ test('once a share has ended, only the new choice counts: private notes stay her
   expect(shared[0]).not.toHaveProperty('email_notes')
 })
 
-test('while the summary is being written, a plain recap is shared', async () => {
-  storeMeeting(ID, { title: 'Pricing' }, { 'finalize.json': { ...MINUTES, draft: true } })
+test('while the summary is still being written, a simple recap is shared', async () => {
+  storeMeeting(ID, { title: 'Pricing' }, { 'finalize.json': { ...SUMMARY, draft: true } })
   await share(MEETING, [BEN])
   expect(await sends()).toMatchObject([{ markdown: expect.stringContaining('## Summary') }])
 })

@@ -1,4 +1,6 @@
-// A meeting is shared with its notes as they were sent before, or as a recap that its sender chooses anew.
+// Shares a page or a meeting with other people. For a meeting they get a recap, and the user chooses whether it
+// includes their own notes and the transcript. If its notes have already gone out by e-mail, new people get the same
+// notes.
 
 import type { ShareOptions, ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
 import { sourceKeyOf } from '../../shared/knowledge/share-target.ts'
@@ -10,16 +12,16 @@ import { lastSentNotes } from '../meetings/notes-prompt.ts'
 import { buildNotes } from './notes/build-notes.ts'
 import { type BuiltNotes, sendShare } from './send-share.ts'
 import { senderNameFor } from './sender-name.ts'
-import { asSharedBefore, shareStatus } from './share-records.ts'
+import { shareStatus, withEarlierChoices } from './share-records.ts'
 
-/** Shares with these people too; without any it gives everybody who has it the copy as it is now. */
+/** Shares with more people. Everybody who already has a copy gets the current one, even if `recipients` is empty. */
 export function share(
   target: ShareTarget,
   recipients: string[],
   options: ShareOptions = {},
 ): Promise<ShareRecord> {
   return lastingWork('share', () =>
-    // Whoever is added gets what the others have, so it has to be known by then.
+    // One share of the same page or meeting after the other: the next one has to know what the people before it got.
     inTurn(sourceKeyOf(target), async () => {
       const notes = target.kind === 'meeting' ? await notesFor(target, recipients, options) : {}
       return sendShare(target, recipients, options, notes)
@@ -27,7 +29,10 @@ export function share(
   )
 }
 
-/** Whoever chooses what goes along did not see yet that all who are added get the same as the others. */
+/**
+ * When the notes have gone out by e-mail, new people get the same notes, and there is nothing to choose. A form that
+ * was opened before that may still send a choice.
+ */
 const JUST_MAILED =
   'The notes of this meeting have just gone out by email. Open its Share again to see what they held and to add people.'
 
@@ -42,7 +47,7 @@ async function notesFor(
   const senderName = await senderNameFor(id, typed)
   const known = shareStatus(sourceKeyOf(target))
   if (known?.notesEmail) {
-    // Who is added gets what the others got. When that can't be built, nothing else may go in its place.
+    // New people get what the others got. If these notes can't be built again, nothing else may be sent instead.
     if (isChosen !== undefined) throw new Error(JUST_MAILED)
     const { sections } = known
     if (!sections)
@@ -50,9 +55,9 @@ async function notesFor(
     const { email, ...copy } = await buildNotes(id, sections, senderName, lastSentNotes(id)?.lang)
     return recipients.length > 0 ? { copy, emailNotes: email } : { copy }
   }
-  // While the summary is being written, a plain recap takes the place of the notes.
+  // No notes can be built while the summary is still being written. `sendShare` then makes a simple recap.
   if ((await getMeeting(id))?.summaryDraft) return {}
-  const { includeNotes, includeTranscript } = asSharedBefore(target) as MeetingTarget
+  const { includeNotes, includeTranscript } = withEarlierChoices(target) as MeetingTarget
   const sections = {
     ...USUAL_NOTES,
     notes: includeNotes === true,
