@@ -51,6 +51,7 @@ import { logTail, scrubLine } from './main/foundation/log/log-scrubbing.ts'
 import { dominantLanguage } from './main/gateway/dominant-language.ts'
 import { readModelReply } from './main/gateway/model-reply.ts'
 import { objectIn, parseToolArgs } from './main/gateway/reply-json.ts'
+import { changeFront, withItems, withProperty } from './main/knowledge/edit-front-matter.ts'
 import {
   displayName,
   mergePages,
@@ -58,7 +59,6 @@ import {
   withAlias,
   withName,
 } from './main/knowledge/entity-layout.ts'
-import { changeFront, withItems, withProperty } from './main/knowledge/front-lines.ts'
 import { replaceName } from './main/knowledge/name-spelling.ts'
 import { usableVocabTerm } from './main/knowledge/vocabulary.ts'
 import { slugify } from './main/knowledge/wikis.ts'

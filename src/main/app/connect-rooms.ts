@@ -13,7 +13,7 @@ import {
 import { syncLoopsWithTodosSoon } from '../followups/sync-with-todos.ts'
 import { pump } from '../heartbeat/pump.ts'
 import { checkTasksSoon, runNow } from '../heartbeat/schedule-runner.ts'
-import { forgetEntities } from '../knowledge/entities.ts'
+import { invalidateEntities } from '../knowledge/entities.ts'
 import { pageDeleted, pageMoved, pagesChanged } from '../knowledge/pages.ts'
 import { meetingDeleted } from '../meetings/meeting-store.ts'
 import { actionsReworded } from '../meetings/speakers/rename-speaker.ts'
@@ -60,7 +60,7 @@ export function connectRooms(): void {
   memoriesChanged.on(scheduleVectorUpdate)
   pageDeleted.on((page) => keepShareOfDeleted({ kind: 'page', ...page }))
   pageMoved.on(followMovedPage)
-  pagesChanged.on(forgetEntities)
+  pagesChanged.on(invalidateEntities)
   pagesChanged.on(scheduleSemanticIndex)
   pagesChanged.on(() => pushToAll('wiki:changed'))
   reminderSet.on(recordReminderTime)

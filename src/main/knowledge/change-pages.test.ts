@@ -5,7 +5,7 @@ import { changePages } from './change-pages.ts'
 
 useFreshHome()
 
-test('what is written to a page while others are prepared stays', async () => {
+test('a text that is written to a page while several pages are being changed is not lost', async () => {
   writeData('wiki/work/wiki/a.md', 'old')
   writeData('wiki/work/wiki/b.md', 'other')
   const typeMeanwhile = (text: string) => {

@@ -7,27 +7,29 @@ import { pagesChanged } from './pages.ts'
 import { resolveWikiPath } from './wikis.ts'
 
 interface PageChange extends PagePlace {
-  /** Answers the page's new text; the old one leaves the page as it is. */
+  /** Gets the page's current text and returns the new one. Returning the same text leaves the page unchanged. */
   change: (text: string) => string
-  /** The page says the same as before, and doesn't come up among the latest. */
+  /** Whether the page keeps its date, since what it says stays the same. */
   isMinor?: boolean
 }
 
-/** Also other programs write pages, all the time for some moments. */
+/** How often to start again when another program writes to one of the pages at the same time. */
 const TRIES = 5
 
-/** Changes a page in one go, from its text as it stands now; false when it stays as it is. */
+/** Changes a page without letting anything else run in between. Returns whether its text is different now. */
 export function changePage(page: PageChange): boolean {
-  const steps = changing([page])
+  const steps = changeInSteps([page])
   for (;;) {
     const { done, value } = steps.next()
     if (done) return value > 0
   }
 }
 
-/** Changes all of these pages or none, each from its text as it stands now. Answers how many did change. */
+/**
+ * Changes all of these pages, or none when one of them can't be written. Returns how many have a different text now.
+ */
 export async function changePages(pages: PageChange[]): Promise<number> {
-  const steps = changing(pages)
+  const steps = changeInSteps(pages)
   const giveWay = givingWay()
   for (;;) {
     const { done, value } = steps.next()
@@ -36,8 +38,8 @@ export async function changePages(pages: PageChange[]): Promise<number> {
   }
 }
 
-/** Stops where others may run. */
-function* changing(pages: PageChange[]): Generator<undefined, number> {
+/** Does the work in steps, so that the caller can let other work run in between. */
+function* changeInSteps(pages: PageChange[]): Generator<undefined, number> {
   for (let attempt = 1; attempt <= TRIES; attempt++) {
     const changes: TextChange[] = []
     for (const { wiki, relPath, change, isMinor } of pages) {

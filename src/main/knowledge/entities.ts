@@ -1,4 +1,4 @@
-// The people and projects that have a page of their own.
+// Lists the entities: the people and projects that have a page of their own.
 
 import type { KnowledgeEntity, PagePlace, WikiPageMeta } from '../../shared/contract/knowledge.ts'
 import { aliasesIn, fieldIn, splitFrontmatter, tagsIn } from '../../shared/knowledge/front-matter.ts'
@@ -13,18 +13,21 @@ const REGISTRY_TTL_MS = 60_000
 
 let registry = { entities: Promise.resolve<KnowledgeEntity[]>([]), readAt: Number.NEGATIVE_INFINITY }
 
-/** All of them, the page that changed last first. The list is the same for a minute: searches ask while somebody types. */
+/**
+ * Returns all people and projects, the page that changed last first. The list is kept for a minute, since a search
+ * needs it at every key press.
+ */
 export function listEntities(): Promise<KnowledgeEntity[]> {
   if (Date.now() - registry.readAt >= REGISTRY_TTL_MS) {
     const entities = readEntities()
     registry = { entities, readAt: Date.now() }
-    entities.catch(forgetEntities)
+    entities.catch(invalidateEntities)
   }
   return registry.entities
 }
 
-/** The user has renamed or moved a page and looks for the change at once. */
-export function forgetEntities(): void {
+/** Has the next call read the pages again. For changes that the user wants to see at once, such as a renamed page. */
+export function invalidateEntities(): void {
   registry.readAt = Number.NEGATIVE_INFINITY
 }
 
@@ -34,7 +37,7 @@ export function isEntityPage({ relPath }: PagePlace): boolean {
   return ENTITY_PAGE.test(relPath)
 }
 
-/** The list of pages has the same object for a page until it changes. */
+/** What was read from each page. `listWikiPages` returns a new object for a page when the page has changed. */
 const read = new WeakMap<WikiPageMeta, KnowledgeEntity>()
 
 async function readEntities(): Promise<KnowledgeEntity[]> {
@@ -55,13 +58,14 @@ function entityOf({ wiki, relPath }: WikiPageMeta): KnowledgeEntity {
   const [, folder, file] = ENTITY_PAGE.exec(relPath.normalize('NFC'))!
   const isPerson = folder === 'people' || (folder === 'entities' && tagsIn(front).includes('person'))
   const shown = displayName(page)
-  // The file keeps its name when the user renames the page, and older texts still say that one.
-  const isFiledSo =
+  // When the user renames a page, its file keeps the old name. Older texts still use that name, so it counts as an
+  // alias.
+  const isFileNamedSo =
     [slugify(shown), earlierSlug(shown)].includes(file!) ||
     (folder === 'entities' && fieldIn(front, 'title') !== '')
-  const filedAs = isFiledSo ? '' : nameCase(file!.replaceAll('-', ' '))
-  const names = [shown, filedAs, ...aliasesIn(front)].filter((name) => name.length >= 2)
-  // Without regard to case, each counts once.
+  const oldName = isFileNamedSo ? '' : nameCase(file!.replaceAll('-', ' '))
+  const names = [shown, oldName, ...aliasesIn(front)].filter((name) => name.length >= 2)
+  // Names that differ only in upper and lower case count as one.
   const spellings = Map.groupBy(names, (name) => name.toLowerCase())
   const [name = '', ...aliases] = [...spellings.values()].map(([first]) => first!)
   return { wiki, relPath, name, aliases, kind: isPerson ? 'person' : 'project' }

@@ -45,7 +45,7 @@ Runs the harbor.
 Likes tea.
 `
 
-test('a rebuilt page has what the model wrote, and all that the user did', () => {
+test('rebuilding a page replaces "Current" and "History" and keeps everything else', () => {
   const page = FULL.replace(/last_verified.*/, STAMP).replace(
     '## current\n\n- Old',
     '## Current\n\n- New [[Sync]]',
@@ -57,7 +57,7 @@ test('a rebuilt page has what the model wrote, and all that the user did', () =>
   expect(rebuilt(page)).toBe(page)
 })
 
-test('the meetings of a page that has no log yet become its log', () => {
+test('rebuilding a page without a log moves its lines about meetings into a new log', () => {
   const log = '## Log\n\n- 2026-01-01 — Kickoff\n- 2026-01-08 — Sync: Fine\n'
   const head = `---\ntags: [person]\n${STAMP}\n---\n\n# Ann Lee\n\n`
   const simple = newEntityPage('person', 'Ann Lee', ['- 2026-01-01 — Kickoff', '- 2026-01-08 — Sync: Fine'])
@@ -73,7 +73,7 @@ test('the meetings of a page that has no log yet become its log', () => {
   )
 })
 
-test('nothing that stands in an odd place is lost', () => {
+test('rebuilding a page loses no text when sections occur twice or in an unusual order', () => {
   const twice =
     '# Ann Lee\n\nMeetings about the boat, see:\n\nLog\n\n## Log\n\n- 2026-01-01 — A\n\n## History\n\n- B\n'
   const page = rebuilt(
@@ -103,7 +103,7 @@ Log
 `)
 })
 
-test('a further meeting goes to the log, wherever that stands', () => {
+test('a new entry is added to the end of the log, wherever the log is', () => {
   expect(withEntry('# Ann', '- x')).toBe('# Ann\n- x\n')
   expect(withEntry('# Ann\n\n## Contact\n\nMail', '- x')).toBe(
     '# Ann\n\n## Contact\n\nMail\n\n## Log\n\n- x\n',
@@ -115,7 +115,7 @@ test('a further meeting goes to the log, wherever that stands', () => {
   )
 })
 
-test('two pages of one person become one, with all that both say', () => {
+test('merging two pages keeps the sections, properties and log entries of both', () => {
   const other = `---
 title: Ann Li
 tags: [vip, sailor]
@@ -172,7 +172,7 @@ test.each([
   ],
   ['---\naliases: [o neil jr]\n---\n', '---\naliases: [o neil jr]\n---\n'],
   ['---\n---\n', '---\naliases: [O Neil Jr]\n---\n'],
-])('another name stands in the list of names: %j', (page, expected) => {
+])('an alias is added to the page %j', (page, expected) => {
   expect(withAlias(page, 'O Neil,\n[Jr]')).toBe(expected.replace('O Neil, Jr', 'O Neil Jr'))
 })
 
@@ -182,6 +182,6 @@ test.each([
   ['# 李安（客户）', '李安'],
   ['# C# #', 'C#'],
   ['text', ''],
-])('%j is the page of %j', (page, name) => {
+])('the name in the page %j is %j', (page, name) => {
   expect(displayName(page)).toBe(name)
 })

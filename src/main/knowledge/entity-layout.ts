@@ -1,11 +1,12 @@
-// What the page of a person or project looks like: first what holds today and what held before, then the user's own
-// sections, and last a log with a line for each meeting.
+// Reads and writes the layout of a page about a person or project. It has a section "Current" with what is true today,
+// a section "History" with what was true before, the user's own sections, and at the end a log with a line for each
+// meeting.
 
 import { aliasesIn, fieldIn, itemsIn, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { propertiesIn } from '../../shared/knowledge/front-properties.ts'
 import { mainHeading } from '../../shared/knowledge/prose.ts'
 import { byCharacters } from '../../shared/text.ts'
-import { changeFront, endedLike, withItems, withLines, withProperty } from './front-lines.ts'
+import { changeFront, withItems, withLineEndsOf, withLines, withProperty } from './edit-front-matter.ts'
 
 interface Section {
   title: string
@@ -15,12 +16,12 @@ interface Section {
 interface Layout {
   front: string
   heading: string
-  /** What stands above the first section. */
+  /** The text above the first section. */
   preamble: string
   sections: Section[]
 }
 
-/** These are written anew, so what a second one of them says must not be overlooked. */
+/** The sections that Ombrel writes. If a page has one of them twice, the two are joined so that no text is lost. */
 const OWN_SECTIONS = ['current', 'history', 'log']
 
 function layoutOf(page: string): Layout {
@@ -44,11 +45,11 @@ function layoutOf(page: string): Layout {
   }
 }
 
-/** `before` is the page as it was: its lines go on to end as they did. */
+/** Returns the text of a page with this layout. `before` is the old text, whose kind of line ends is kept. */
 function pageOf({ front, heading, preamble, sections }: Layout, before: string): string {
   const head = front ? `---\n${front}\n---\n\n` : ''
   const blocks = sections.map(({ title, text }) => `## ${title}\n${text && `\n${text}`}`)
-  return endedLike(before, `${head}${[heading, preamble, ...blocks].filter(Boolean).join('\n\n')}\n`)
+  return withLineEndsOf(before, `${head}${[heading, preamble, ...blocks].filter(Boolean).join('\n\n')}\n`)
 }
 
 function withoutBlankEdges(text: string): string {
@@ -59,10 +60,12 @@ function isTitled(wanted: string): (section: Section) => boolean {
   return ({ title }) => title.toLowerCase() === wanted.toLowerCase()
 }
 
-/** What a page is called, without what only tells two of a name apart: "Ann Lee (Acme)" is "Ann Lee". */
+/**
+ * Returns the name in the title of a page, without an addition in brackets: for "Ann Lee (Acme)", this is "Ann Lee".
+ */
 export function displayName(page: string): string {
   const { front, body } = splitFrontmatter(page)
-  // Markdown lets a heading end as it begins.
+  // In Markdown, a heading can end with "#" too.
   const heading = mainHeading(body)?.text.replace(/(?<=\s)#+$/, '') ?? ''
   return (fieldIn(front, 'title') || heading.trim()).replace(QUALIFIER, '').trim()
 }
@@ -76,15 +79,15 @@ export function sectionText(page: string, title: string): string {
 interface EntityPageUpdate {
   name: string
   kind: string
-  /** Markdown, as the history. */
+  /** The new section "Current", in Markdown. */
   current: string
-  /** Empty to keep what the page has. */
+  /** The new section "History", in Markdown. When empty, the page keeps the one it has. */
   history: string
-  /** When the sources of both were read. */
+  /** When the sources of both sections were read. */
   verifiedAt: Date
 }
 
-/** The page with other sections "Current" and "History". What the user wrote elsewhere stays. */
+/** Replaces the sections "Current" and "History" of a page. Everything that the user wrote elsewhere stays. */
 export function rebuildEntityPage(page: string, update: EntityPageUpdate): string {
   const { front, heading, preamble, sections, log } = withoutLog(layoutOf(page))
   const current = { title: 'Current', text: update.current.trim() }
@@ -110,7 +113,10 @@ interface PartedLayout extends Layout {
   log: string
 }
 
-/** Takes the log out of a page. Without a section for it, its entries stand at the end, whatever section that is in. */
+/**
+ * Takes the log out of a page. A page without a section "Log" can have log entries above its first section and at the
+ * end of the last one.
+ */
 function withoutLog(layout: Layout): PartedLayout {
   const opening = withoutEntries(layout.preamble, DATED)
   const sections = layout.sections.filter((section) => !isTitled('Log')(section))
@@ -130,15 +136,15 @@ function verified(front: string, { kind, verifiedAt }: EntityPageUpdate): string
   return withProperty(tagged, 'last_verified', verifiedAt.toISOString())
 }
 
-/** When somebody last looked whether a page is right; 0 for never. */
+/** Returns when the page was last compared with its sources, or 0 for never. */
 export function verifiedAt(page: string): number {
   const { front } = splitFrontmatter(page)
   return Date.parse(fieldIn(front, 'last_verified')) || 0
 }
 
-/** An entry of the log, with what is indented below it. */
+/** Finds list items that begin with a date, with the lines that are indented below them. */
 const DATED = /^- \d{4}-\d{2}.*(?:\n[ \t]+\S.*)*\n?/gm
-/** Users date their own lists too, but not as this application writes its entries. */
+/** Finds only entries that Ombrel has written for a meeting. Users write lists with dates too, but in another form. */
 const OF_A_MEETING = /^- \d{4}-\d{2}-\d{2} — .*(?:\n[ \t]+\S.*)*\n?/gm
 
 function withoutEntries(text: string, pattern: RegExp): { text: string; entries: string[] } {
@@ -151,7 +157,7 @@ function withoutEntries(text: string, pattern: RegExp): { text: string; entries:
   return { text: withoutBlankEdges(rest), entries }
 }
 
-/** Stands above the entries of a page that has no sections yet. */
+/** The sentence above the log entries of a new page, which has no sections yet. */
 const INTRODUCTION = /^Meetings (?:with|about) .*:\n+(?=- \d{4}-\d{2})/m
 
 export function newEntityPage(tag: EntityTag, name: string, entries: string[]): string {
@@ -161,12 +167,12 @@ export function newEntityPage(tag: EntityTag, name: string, entries: string[]): 
 
 export type EntityTag = 'person' | 'project' | 'company'
 
-/** Finds among the lines of a page the one that an entry takes the place of; -1 when there is none. */
+/** Returns which line of a page an entry should replace, or -1 when it is a new one. */
 export type FindEarlier = (lines: string[]) => number
 
-/** The page with a further entry in its log. One without any sections just ends with its entries. */
+/** Adds an entry to the log of a page. A page without any sections gets it at the end. */
 export function withEntry(page: string, entry: string, findEarlier?: FindEarlier): string {
-  return endedLike(page, pageWithEntry(page, entry, findEarlier))
+  return withLineEndsOf(page, pageWithEntry(page, entry, findEarlier))
 }
 
 function pageWithEntry(page: string, entry: string, findEarlier?: FindEarlier): string {
@@ -180,7 +186,7 @@ function pageWithEntry(page: string, entry: string, findEarlier?: FindEarlier): 
   return `${page}${page.endsWith('\n') ? '' : '\n'}${isFirst ? '\n## Log\n\n' : ''}${entry}\n`
 }
 
-/** The page of somebody who turns out to be called otherwise. */
+/** Changes the name in the title and the heading of a page. An addition in brackets stays. */
 export function withName(page: string, name: string): string {
   const renamed = (title: string) => `${name}${QUALIFIER.exec(title)?.[0] ?? ''}`
   const { head, body } = splitFrontmatter(page)
@@ -194,7 +200,7 @@ export function withName(page: string, name: string): string {
   })
 }
 
-/** One page out of two about the same person: what both say stands there once. */
+/** Makes one page out of two about the same person. Paragraphs that both pages have are kept once. */
 export function mergePages(page: string, other: string): string {
   const into = withoutLog(layoutOf(page))
   const from = withoutLog(layoutOf(other))
@@ -221,7 +227,7 @@ function withMore(text: string, more: string): string {
     .join('\n\n')
 }
 
-/** By date. A meeting at which both names were heard has left its entry in each. */
+/** Merges two logs by date. Equal entries are kept once, since one meeting may have added a line to both pages. */
 function mergeLogs(log: string, other: string): string {
   const [entries, others] = [log, other].map((text) =>
     text.split(/^(?=- \d{4}-\d{2})/m).map(withoutBlankEdges),
@@ -233,7 +239,7 @@ function mergeLogs(log: string, other: string): string {
     .join('\n')
 }
 
-/** Where both pages have a property the first one's stays; lists get the items of both. */
+/** Merges the properties of two pages. The first page wins, but tags and aliases are taken from both. */
 function mergeProperties(front: string, other: string): string {
   const own = new Set(['title', ...propertiesIn(front).map(({ key }) => key.toLowerCase())])
   const more = propertiesIn(other).filter(({ key }) => !own.has(key.toLowerCase()))
@@ -244,9 +250,9 @@ function mergeProperties(front: string, other: string): string {
   }, merged)
 }
 
-/** The page with another name in its front matter, so that a mention of it still leads here. */
+/** Adds another name to the aliases of a page, so that mentions of that name still find the page. */
 export function withAlias(page: string, name: string): string {
-  // The user edits all names in one line, where commas part them.
+  // The user edits all aliases in one field, separated by commas, so no alias may contain one.
   const alias = name.replace(/[\s,[\]]+/g, ' ').trim()
   return changeFront(page, (front) => {
     const aliases = aliasesIn(front)

@@ -8,7 +8,7 @@ import { entitiesInText, entityBacklinks, knowledgeGraph } from './entity-links.
 
 useFreshHome()
 
-// Every test comes an hour after the one before it, when nothing is remembered any more.
+// Each test runs an hour after the one before it, so that no cached list is left.
 let now = new Date(2026, 2, 1).getTime()
 beforeEach(() => {
   now += 3_600_000
@@ -25,7 +25,7 @@ function page(path: string, content: string): void {
   utimesSync(dataPath(file), 1_700_000_000 - written, 1_700_000_000 - written)
 }
 
-test('everybody with a page is known by its names', async () => {
+test('people and projects are listed with the names from their pages, and found in texts by these', async () => {
   page('work/wiki/people/ann-lee.md', '---\naliases: ["李安", A, Annie]\n---\n\n# Ann Lee (Acme)\n')
   page('work/wiki/people/o-neil.md', "# O'Neil\n")
   page('work/wiki/people/jan.md', '# Jan Smit')
@@ -78,7 +78,7 @@ test('the latest pages that mention somebody, each with the words around the men
   expect(await entityBacklinks('work', 'wiki/plan.md')).toEqual([])
 })
 
-test('the graph has the latest pages with those whom they mention', async () => {
+test('the graph has the latest pages, and the people and projects that they mention', async () => {
   page('work/wiki/people/ann-lee.md', '# Ann Lee\n\nWorks with Ben Ito.')
   page('work/wiki/people/ben-ito.md', '# Ben Ito')
   page('work/wiki/projects/harbor.md', '# Harbor')

@@ -1,4 +1,4 @@
-// Who is mentioned where.
+// Finds out which pages mention which people and projects.
 
 import type {
   KnowledgeEntity,
@@ -14,12 +14,12 @@ import { givingWay } from '../foundation/give-way.ts'
 import { type CorpusFile, loadCorpus } from './corpus.ts'
 import { isEntityPage, listEntities } from './entities.ts'
 
-/** The same list of people and projects serves many questions. */
+/** A search function for each list of people and projects, since building one takes time. */
 const askedFor = new WeakMap<KnowledgeEntity[], ReturnType<typeof nameFinder<KnowledgeEntity>>>()
 
 /**
- * The people and projects that a question names, in the registry's order. People are found by their given name too when
- * nobody else has it.
+ * Returns the people and projects that a text names, in the order of `listEntities`. A person is also found by their
+ * first name, if nobody else has it.
  */
 export async function entitiesInText(text: string): Promise<KnowledgeEntity[]> {
   const entities = await listEntities()
@@ -51,8 +51,8 @@ export async function entityBacklinks(wiki: string, relPath: string, limit = 30)
 }
 
 /**
- * For each person and project the latest pages that mention them. Pages of people and projects don't count: what they say
- * was gathered from the others.
+ * Returns for each person and project the latest pages that mention them. The pages of people and projects are left
+ * out, since their text was itself written from the other pages.
  */
 export async function latestMentions(limit: number): Promise<Map<KnowledgeEntity, WikiSearchHit[]>> {
   const find = nameFinder(await listEntities())
@@ -69,7 +69,7 @@ export async function latestMentions(limit: number): Promise<Map<KnowledgeEntity
   return mentions
 }
 
-/** The latest pages with the people and projects that they mention. */
+/** Returns the latest pages, the people and projects that they mention, and the links between them. */
 export async function knowledgeGraph(maxPages = 120): Promise<KnowledgeGraph> {
   const entities = await listEntities()
   const find = nameFinder(entities)
@@ -89,7 +89,7 @@ export async function knowledgeGraph(maxPages = 120): Promise<KnowledgeGraph> {
     }
     await giveWay()
   }
-  // Thousands of people whom none of these pages mentions would only hide those who matter now.
+  // People and projects that none of these pages mentions are left out. There can be thousands of them.
   const people = entities.filter((entity) => mentioned.has(entity))
   const shown = people.map((entity) => ({
     id: pageKey(entity),
@@ -109,7 +109,10 @@ function hitOf({ meta, content }: CorpusFile, found: RegExpExecArray): WikiSearc
   return { ...meta, snippet: around(content, found), matchStart: 0, matchLen: 0, hits: 1 }
 }
 
-/** Some words before a mention and some after it; the beginning of the page when its front matter has the name. */
+/**
+ * Returns the text around a mention. When the mention is in the front matter, returns the beginning of the text below
+ * it.
+ */
 function around(content: string, { 0: name, index }: RegExpExecArray): string {
   const bodyAt = splitFrontmatter(content).head.length
   const start = Math.max(bodyAt, wordStart(content, index - 50, index))

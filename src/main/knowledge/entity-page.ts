@@ -1,4 +1,5 @@
-// The pages of people and projects. Every meeting leaves a line on them.
+// Creates, finds, renames and merges the pages of people and projects. Every meeting adds a line to the pages of those
+// who took part.
 
 import { existsSync, readdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -27,11 +28,13 @@ import { earlierSlug, resolveWikiPath, slugify } from './wikis.ts'
 
 export function createEntityPage(tag: EntityTag, name: string, entries: string[]): void {
   writeFileAtomicSync(fileOf(usualPlace(tag, name)), newEntityPage(tag, name, entries))
-  // Who looks for them after their first meeting finds it on their page and in the graph.
   pagesChanged.emit()
 }
 
-/** Adds a line to the log of a page; false when there is no such page. `known` are the pages that there are. */
+/**
+ * Adds a line to the log of a page. Returns false when there is no page with that name. `known` are all people and
+ * projects, for pages that were renamed or moved.
+ */
 export function addToLog(
   tag: EntityTag,
   name: string,
@@ -45,7 +48,10 @@ export function addToLog(
   return true
 }
 
-/** Where it was made, or where the one page is that has this name since the user renamed or moved it. */
+/**
+ * Returns where the page with a name is, or null. This is usually where it was created. After the user has renamed or
+ * moved pages, it is the page with that name, if there is exactly one.
+ */
 function placeOf(tag: EntityTag, name: string, known: KnowledgeEntity[]): PagePlace | null {
   const isThere = (place: PagePlace) => existsSync(fileOf(place))
   const usual = usualPlace(tag, name)
@@ -62,13 +68,13 @@ function usualPlace(tag: EntityTag, name: string): PagePlace {
   const placeAt = (slug: string) => ({ wiki: COMMON_WIKI, relPath: `wiki/${folder}/${slug}.md` })
   const [place, earlier] = [placeAt(slugify(name)), placeAt(earlierSlug(name))]
   if (samePage(place, earlier) || existsSync(fileOf(place))) return place
-  // Others had the same name there, and may have got the page.
+  // Earlier versions gave different names the same file name, so the page may belong to somebody else.
   return displayName(readText(fileOf(earlier))).toLowerCase() === name.toLowerCase() ? earlier : place
 }
 
 /**
- * Whether each of the names is that of somebody whom the user knows. Every meeting leaves a line on the pages of its
- * people, and a page with just one may be of a name that was misheard.
+ * Whether two names surely belong to two people. Both must have a page of their own, and not one with a single meeting
+ * on it, since such a page may come from a name that was misheard.
  */
 export async function areTwoPeople(name: string, other: string): Promise<boolean> {
   const known = await listEntities().catch(() => [])
@@ -77,7 +83,7 @@ export async function areTwoPeople(name: string, other: string): Promise<boolean
   return [one, two].every((place) => readText(fileOf(place)).match(/^- \d{4}-\d{2}/gm)?.length !== 1)
 }
 
-/** The people with a page in whose names this one occurs. */
+/** Returns the names of people with a page whose file name contains this name. */
 export function peopleNamedLike(name: string): string[] {
   const folder = dirname(fileOf(usualPlace('person', name)))
   const files = existsSync(folder) ? readdirSync(folder) : []
@@ -88,19 +94,22 @@ export function peopleNamedLike(name: string): string[] {
     .filter(Boolean)
 }
 
-/** What became of the page of a person who got another name. */
+/** What was done when a person got another name, so that it can be undone. */
 export interface RenamedPage {
   from: PagePlace
-  /** The page under the earlier name, empty when there was none. */
+  /** The text of the page with the old name, empty when there was none. */
   old: string
   to: PagePlace
-  /** The page that had the new name already, empty when there was none. */
+  /** The text of the page that already had the new name, empty when there was none. */
   other: string
-  /** What was made of them. */
+  /** The text of the page that was written. */
   page: string
 }
 
-/** Gives a person's page the right name, or joins it to the page which has that name already; null when there is none. */
+/**
+ * Gives the page of a person another name. If there is already a page with that name, the two are merged. Returns null
+ * when neither name has a page. `rename` replaces the name in the text of the page.
+ */
 export async function renamePersonPage(
   from: string,
   to: string,
@@ -114,23 +123,23 @@ export async function renamePersonPage(
   if (!oldPage && !other) return null
 
   const joined = other && oldPage ? mergePages(other, oldPage) : other || withName(oldPage, to)
-  // A name can stand in the title of another page too, and links to that must still lead there.
+  // `changeProse` leaves links alone: the name may be part of another page's title, and its links must stay right.
   const { head, body } = splitFrontmatter(joined)
   const page = withAlias(head + changeProse(body, rename), from)
   writeFileAtomicSync(fileOf(place), page)
   const renamed = { from: old, old: oldPage, to: place, other, page }
-  // Only now: a failed write must not cost the page.
+  // The old page is deleted only after the new one was written, so that a failure loses nothing.
   if (!oldPage || samePage(old, place)) return renamed
   if (!other) pageMoved.emit(old, place)
   await deleteWikiPage(old.wiki, old.relPath)
   return renamed
 }
 
-/** Takes a name back that proved to be wrong. What was written on the page since stays on it. */
+/** Undoes the renaming of a person's page. Text that was added to the page since then stays. */
 export async function restorePersonPage({ from, old, to, other, page }: RenamedPage): Promise<void> {
   const present = readPage(to)
   const isMoved = !samePage(from, to)
-  // The user has done something else with them since.
+  // One of the pages was deleted or created again in the meantime, so nothing can be undone.
   if (!present || (isMoved && old && existsSync(fileOf(from)))) return
   const isOnlyOne = isMoved && !other
   writeFileAtomicSync(fileOf(isOnlyOne ? from : to), mergeTexts(page, other || old, present))
@@ -147,7 +156,9 @@ function fileOf({ wiki, relPath }: PagePlace): string {
   return resolveWikiPath(wiki, relPath)
 }
 
-/** Empty when there is none; one that can't be read throws, since it must not be replaced. */
+/**
+ * Returns an empty text when there is no page. Throws when the page can't be read, since it would then be overwritten.
+ */
 function readPage(place: PagePlace): string {
   return existsSync(fileOf(place)) ? readToChange(fileOf(place)) : ''
 }

@@ -13,7 +13,7 @@ useFreshHome()
 useLocalPrograms()
 useBareDesktop()
 
-// Every test comes a day after the one before it, when nothing is remembered any more.
+// Each test runs a day after the one before it, so that no cached list is left.
 let now = new Date(2026, 2, 1, 3).getTime()
 beforeEach(() => {
   now += 86_400_000
@@ -35,7 +35,7 @@ const askedAbout = () =>
     .filter(({ route }) => route === IN_HOUSE)
     .map(({ body }) => /ENTITY: (.*?) \(/.exec(JSON.parse(body).messages[1].content)?.[1])
 
-test('a page is written from what others say, and is due again only when they say more', async () => {
+test('a page is updated from other pages, and again only after one of these has changed', async () => {
   page('wiki/people/ann', '# Ann\n\n## Current\n\n- Sails [[Trip]]\n\n## Log\n\n- 2026-02-01 — Kickoff\n', 90)
   page('wiki/people/bea', '# Bea\n\nOften meets Ann.\n', 1)
   page('raw/meetings/2026-02-20_sync', '# Sync\n\nAnn leads the harbor.', 60)
@@ -63,7 +63,7 @@ EVIDENCE (newest first):
 - [2026-02-20] [[Sync]]: # Sync Ann leads the harbor.
 - [${day}] [[Plan]]: # Plan Ann was in Lisbon.`)
 
-  // Neither the page of Bea, who knows Ann, nor the page just written is a reason to ask again.
+  // Changes to pages of people, such as Bea's page that mentions Ann, are no reason to update Ann's page again.
   vi.setSystemTime(now + 3_600_000)
   expect(await synthesizeEntityPages()).toBe(0)
   expect(askedAbout()).toEqual(['Ann'])
@@ -71,7 +71,7 @@ EVIDENCE (newest first):
   expect(await synthesizeEntityPages()).toBe(1)
 })
 
-test('what others write to a page while the model thinks is kept', async () => {
+test('changes that are made to a page while the model is thinking are kept', async () => {
   for (const name of ['ann', 'bea', 'cleo'])
     page(`wiki/people/${name}`, `# ${name}\n\n## Current\n\n- Old\n`, 90)
   page('raw/doc/plan', '# Plan\n\nAnn, Bea, Cleo', 60)
@@ -87,7 +87,7 @@ test('what others write to a page while the model thinks is kept', async () => {
   expect(() => person('cleo')).toThrow('ENOENT')
 })
 
-test('the latest mentioned come first, and one without an answer keeps no other waiting', async () => {
+test('the pages mentioned last are updated first, and one without a result does not block the others', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   for (const [age, name] of ['ann', 'bea', 'cleo'].entries()) {
     page(`wiki/people/${name}`, `# ${name}\n`, 90)

@@ -1,4 +1,5 @@
-// Has a model write anew what the pages of people and projects say, from what the latest other pages say about them.
+// Keeps the pages of people and projects up to date: a model writes their sections "Current" and "History" from what
+// the latest other pages say about them.
 
 import { existsSync } from 'node:fs'
 import type { KnowledgeEntity, WikiSearchHit } from '../../shared/contract/knowledge.ts'
@@ -34,18 +35,17 @@ const MAX_EVIDENCE = 12
 
 interface DuePage {
   entity: KnowledgeEntity
-  /** The latest first. */
+  /** The pages that mention the person or project, the latest first. */
   evidence: WikiSearchHit[]
-  /** When the latest of them changed. */
+  /** When the latest of these pages changed. */
   latest: number
-  /** What the page says now. */
+  /** The current text of the page. */
   page: string
 }
 
 /**
- * Brings the pages up to date whose people and projects were mentioned since somebody last looked, at most `max` of them.
- * Answers how many it has written.
- * It is for the night's tidying, which is still to come.
+ * Updates at most `max` pages of people and projects that were mentioned since their pages were last updated. Returns
+ * how many pages were written. Nothing calls this yet: it is meant for the tidying at night.
  */
 export async function synthesizeEntityPages(max = 3): Promise<number> {
   const readAt = Date.now()
@@ -60,15 +60,19 @@ export async function synthesizeEntityPages(max = 3): Promise<number> {
   return written
 }
 
-/** The latest mention for which a model had nothing to say, by page: others have their turn until there is a later one. */
-const fruitless = new Map<string, number>()
+/**
+ * The latest mention of each page for which the model wrote nothing, by the path of the page. Until there is a later
+ * mention, the page isn't tried again, so that others get their turn.
+ */
+const writtenNothingFor = new Map<string, number>()
 
-/** The one that was mentioned last comes first. */
+/** Returns the pages to update, the one that was mentioned last first. */
 async function duePages(max: number): Promise<DuePage[]> {
   const mentioned = [...(await latestMentions(MAX_EVIDENCE))]
     .map(([entity, evidence]) => ({ entity, evidence, latest: evidence[0]!.mtime }))
     .filter(
-      ({ entity, latest }) => entity.wiki !== SHARED_WIKI && latest > (fruitless.get(pathOf(entity)) ?? 0),
+      ({ entity, latest }) =>
+        entity.wiki !== SHARED_WIKI && latest > (writtenNothingFor.get(pathOf(entity)) ?? 0),
     )
     .sort((one, other) => other.latest - one.latest)
   const giveWay = givingWay()
@@ -82,7 +86,7 @@ async function duePages(max: number): Promise<DuePage[]> {
   return due
 }
 
-/** False when the page stays as it is. */
+/** Has a model update a page. Returns whether the page has changed. */
 async function synthesize({ entity, evidence, latest, page }: DuePage, readAt: number): Promise<boolean> {
   const reply = await assistJson(
     [
@@ -93,21 +97,23 @@ async function synthesize({ entity, evidence, latest, page }: DuePage, readAt: n
   )
   const [current, history] = [bulletsIn(reply.current), bulletsIn(reply.history)]
   if (!current) {
-    fruitless.set(pathOf(entity), latest)
+    writtenNothingFor.set(pathOf(entity), latest)
     return false
   }
 
   const { wiki, relPath, name, kind } = entity
-  // The clock of another machine may be ahead; its page would be due for ever.
+  // `latest` can lie in the future if a page comes from a computer whose clock is ahead. With the current time alone,
+  // this page would then be updated again and again.
   const update = { name, kind, current, history, verifiedAt: new Date(Math.max(readAt, latest)) }
-  // Somebody may have written to the page meanwhile. A section that the model didn't see so is not replaced.
+  // The page may have been edited while the model was thinking. Its sections are only replaced if they are still those
+  // that the model has seen.
   const isAsSeen = (text: string) =>
-    WRITTEN.every((title) => sectionText(text, title) === sectionText(page, title))
+    WRITTEN_SECTIONS.every((title) => sectionText(text, title) === sectionText(page, title))
   const change = (text: string) => (isAsSeen(text) ? rebuildEntityPage(text, update) : text)
   return existsSync(pathOf(entity)) && changePage({ wiki, relPath, change })
 }
 
-const WRITTEN = ['Current', 'History']
+const WRITTEN_SECTIONS = ['Current', 'History']
 
 function questionAbout({ name, kind }: KnowledgeEntity, page: string, evidence: WikiSearchHit[]): string {
   const sources = evidence.map(
@@ -115,7 +121,7 @@ function questionAbout({ name, kind }: KnowledgeEntity, page: string, evidence: 
   )
   return [
     `ENTITY: ${name} (${kind})`,
-    ...WRITTEN.flatMap((title) => [
+    ...WRITTEN_SECTIONS.flatMap((title) => [
       '',
       `EXISTING ${title.toUpperCase()}:`,
       sectionText(page, title) || '(none)',
@@ -126,7 +132,7 @@ function questionAbout({ name, kind }: KnowledgeEntity, page: string, evidence: 
   ].join('\n')
 }
 
-/** Without headings, which would part the page anew. */
+/** Removes headings from a model's text, since they would begin new sections on the page. */
 function bulletsIn(text: unknown): string {
   return trimmed(text).replace(/^#.*$/gm, '').trim()
 }

@@ -11,7 +11,7 @@ const journal = (day: string) => readData(`wiki/default/raw/journal/${day}.md`)
 const header = (day: string) =>
   `---\nsource: dictation\ntags: [journal]\n---\n\n# Journal · ${day}\n\nWhat was dictated on this day, verbatim after cleanup.\n\n`
 
-test('the first event of a day makes its page, and every further one is added below', () => {
+test('the first event of a day creates its page, and further ones are added below', () => {
   appendTimelineEvent('🎙', ' \n')
   expect(() => journal('2026-03-05')).toThrow('ENOENT')
   appendTimelineEvent('🎙', ' Weekly sync\nAll fine.\n')
@@ -29,7 +29,7 @@ test.each([
   ['2026-2-28', '2026-03-05'],
   ['2026-02-31', '2026-03-05'],
   ['../../x', '2026-03-05'],
-])('the page of %j is that of %s', (day, expected) => {
+])('asking for the journal page of %j gives the one of %s', (day, expected) => {
   const place = { wiki: 'default', relPath: `raw/journal/${expected}.md` }
   expect(ensureJournalPage(day)).toEqual(place)
   appendTimelineEvent('📸', 'A snap', new Date(`${expected}T08:00`))
@@ -39,7 +39,7 @@ test.each([
   expect(page).toMatch(/cleanup\.\n\n- \*\*08:00\*\* — 📸 A snap\n$/)
 })
 
-test('a journal that takes no line costs nobody the event', () => {
+test('an event that cannot be written to the journal causes no error', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   writeData('wiki/default/raw/journal', 'no folder')
   appendTimelineEvent('📸', 'A snap')

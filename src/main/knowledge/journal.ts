@@ -1,4 +1,4 @@
-// A page for each day, with a line for what happened on it.
+// Writes the journal: a page for each day, with a line for everything that happened on it.
 
 import { existsSync } from 'node:fs'
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
@@ -9,10 +9,10 @@ import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { readToChange } from '../foundation/read-text.ts'
 import { resolveWikiPath } from './wikis.ts'
 
-/** The page of a day given as YYYY-MM-DD, or of today. It is made when there is none. */
+/** Returns the page of a day, given as YYYY-MM-DD, or of today. Creates the page if there is none. */
 export function ensureJournalPage(day = ''): PagePlace {
   const date = new Date(`${day}T12:00`)
-  // What is no day at all, or one like the 31st of February, counts as today.
+  // An invalid day, such as 31 February, counts as today.
   const shown = localDateStamp(date) === day ? date : new Date()
   const relPath = pageOf(shown)
   const path = resolveWikiPath(COMMON_WIKI, relPath)
@@ -20,25 +20,25 @@ export function ensureJournalPage(day = ''): PagePlace {
   return { wiki: COMMON_WIKI, relPath }
 }
 
-/** Notes what was dictated on the page of today. */
+/** Adds a dictated text to today's page. */
 export function appendJournalEntry(text: string): void {
   appendLine('', text, new Date())
 }
 
-/** Notes what happened on the page of its day. */
+/** Adds an event to the page of its day. */
 export function appendTimelineEvent(icon: string, text: string, at = new Date()): void {
   appendLine(`${icon} `, text, at)
 }
 
-/** What is noted has succeeded already, so a failure only reaches the log. */
+/** Adds a line to the page of a day. Errors are only logged, since the event itself has already succeeded. */
 function appendLine(prefix: string, text: string, at: Date): void {
   const event = text.trim()
   if (!event) return
-  // Indented, the further lines of a text stay within its item of the list.
+  // Further lines of a text are indented, so that they stay in the same list item.
   const line = `- **${timeOfDay(at)}** — ${prefix}${event.replaceAll('\n', '\n  ')}`
   const path = resolveWikiPath(COMMON_WIKI, pageOf(at))
   try {
-    // In one go, so that of two events at the same moment neither is lost.
+    // Reading and writing happen without a wait in between, so that two events at the same time are both kept.
     const page = existsSync(path) ? readToChange(path) : headerOf(at)
     writeFileAtomicSync(path, `${page}${page.endsWith('\n') ? '' : '\n'}${line}\n`)
   } catch (error) {

@@ -9,7 +9,7 @@ import { listWikiPages } from './page-list.ts'
 useFreshHome()
 const assets = (wiki: string) => readdirSync(dataPath('wiki', wiki, 'raw/doc/assets')).sort()
 
-test('a page moves with the files that are its own', async () => {
+test('a page is moved together with its own files', async () => {
   writeData('wiki/work/raw/doc/plan.md', '# Plan\n![](assets/plan-2.png)')
   writeData('wiki/work/raw/doc/plan-3.md', '# Another plan')
   for (const name of ['plan.PDF', 'plan-2.png', 'plan-3.png', 'plan-b.png', 'other.png'])
@@ -30,7 +30,7 @@ test('a page moves with the files that are its own', async () => {
   ])
 })
 
-test('of two pages with one title each keeps its pictures', async () => {
+test('two pages with the same title each keep the pictures that they show', async () => {
   writeData('wiki/work/raw/doc/plan.md', '![](assets/plan.png) ![](assets/plan-2.png)')
   writeData('wiki/work/raw/doc/plan-2.md', '![](assets/plan-3.png) ![](assets/plan.png)')
   for (const name of ['plan.png', 'plan-2.png', 'plan-3.png'])
@@ -40,7 +40,7 @@ test('of two pages with one title each keeps its pictures', async () => {
   expect(assets('work')).toEqual(['plan-2.png', 'plan.png'])
 })
 
-test('a picture that another program has named comes along, and stays for the other pages', async () => {
+test('a picture that another program has named is copied, since other pages may show it too', async () => {
   const text = '![](assets/My%20photo.png) ![[assets/My photo.png]] ![](assets/b.png)'
   writeData('wiki/work/wiki/plan.md', text)
   for (const name of ['My photo.png', 'b.png', 'other.png']) writeData(`wiki/work/wiki/assets/${name}`, name)
@@ -56,7 +56,7 @@ test('a picture that another program has named comes along, and stays for the ot
   expect(readdirSync(dataPath('wiki/work/wiki/assets'))).toHaveLength(3)
 })
 
-test('files that a deleted page left behind neither go nor show up in the moved page', async () => {
+test('files with the same names in the new folder are not overwritten', async () => {
   writeData('wiki/home/raw/doc/assets/plan.png', 'left')
   writeData('wiki/work/raw/doc/assets/plan.png', 'mine')
   writeData('wiki/work/raw/doc/assets/plan-2.png', 'too')
@@ -81,7 +81,7 @@ test.each([
   ['work', '../home', 'Invalid wiki name'],
   ['work', '.hidden', 'Invalid wiki name'],
   ['none', 'new', 'ENOENT'],
-])('no page moves from %j to %j', async (from, to, refusal) => {
+])('moving a page from the wiki %j to %j fails', async (from, to, refusal) => {
   writeData('wiki/work/wiki/a.md', 'mine')
   writeData('wiki/home/wiki/a.md', 'other')
   await expect(moveWikiPage(from, 'wiki/a.md', to)).rejects.toThrow(refusal)

@@ -9,7 +9,7 @@ import { invalidateWikiPage } from './page-list.ts'
 import { pageMoved, pagesChanged } from './pages.ts'
 import { assertWikiName, resolveWikiPath } from './wikis.ts'
 
-/** Moves a page and the files that belong to it to the same place in another wiki. */
+/** Moves a page, with the files that belong to it, to the same path in another wiki. */
 export async function moveWikiPage(wiki: string, relPath: string, toWiki: string): Promise<PagePlace> {
   assertWikiName(toWiki)
   if (wiki === SHARED_WIKI || toWiki === SHARED_WIKI) {
@@ -37,9 +37,9 @@ export async function moveWikiPage(wiki: string, relPath: string, toWiki: string
 const stemOf = (path: string) => path.replace(/^.*[/\\]|\.[^./\\]*$/g, '')
 
 /**
- * The files in the folder "assets" that belong to a page, and whether they stay for others too. Pages with the same title have
- * numbers in their names, and so have the pictures of one page: only the texts tell whose "plan-2.png" is. Other programs
- * name pictures in their own way, and any page may show those.
+ * Returns the files in the folder "assets" that belong to a page, and whether other pages need them too. The name alone
+ * doesn't tell: "plan-2.png" can be the second picture of "plan.md" or the first of "plan-2.md". So the texts of these
+ * pages are searched for it. Files that other programs have named can be used by any page.
  */
 function ownFiles(path: string, page: string): Map<string, 'moves' | 'stays too'> {
   const folder = dirname(path)
@@ -52,21 +52,27 @@ function ownFiles(path: string, page: string): Map<string, 'moves' | 'stays too'
   for (const name of filesIn(join(folder, 'assets'))) {
     const isShownIn = (text: string) => writtenAs(name).some((written) => text.includes(`assets/${written}`))
     const staysToo = !isFile!.test(name) || texts.some(isShownIn)
-    // One that no page shows goes with the page that has its name.
+    // A file that no page shows belongs to the page with the same name.
     const isOwn = isShownIn(page) || (!staysToo && isNamedAfter(name, stemOf(path)))
     if (isOwn) own.set(name, staysToo ? 'stays too' : 'moves')
   }
   return own
 }
 
-/** In a link a space may stand as "%20", and "é" as one character where the file's name has two. */
+/**
+ * Returns the ways in which links can write the name of a file. A space may be written as "%20", and "é" may be one
+ * character in the link but two in the name of the file.
+ */
 const writtenAs = (name: string) => [name, name.normalize('NFC')].flatMap((one) => [one, encodeURI(one)])
 
 function filesIn(folder: string): string[] {
   return existsSync(folder) ? readdirSync(folder) : []
 }
 
-/** Files of pages that were deleted stay, and must neither be replaced nor shown in the place of these. */
+/**
+ * Returns the names that files get in their new folder. The folder may still have files of deleted pages with the same
+ * names, which must not be overwritten.
+ */
 function newNames(names: string[], stem: string, folder: string): Map<string, string> {
   const present = new Set(filesIn(folder))
   const taken = new Set([...present, ...names])
@@ -99,7 +105,7 @@ function movePage(from: string, to: string, page: string, names: Map<string, str
   }
 }
 
-/** One that can't be moved stays; the page is more important. */
+/** Moves or copies a file. Errors are only logged, since the page itself has already been moved. */
 function bringFile(from: string, to: string, how: 'moves' | 'stays too'): void {
   try {
     mkdirSync(dirname(to), { recursive: true })

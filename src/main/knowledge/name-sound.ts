@@ -1,16 +1,17 @@
-// Who listens writes down a sound and picks one of its spellings: two names that sound alike may be one, heard twice.
+// Turns names into a simple form of how they sound. Speech recognition can spell the same name in several ways, so two
+// names that sound alike may belong to one person.
 
 const SAME_SOUND: [spelling: RegExp, sound: string][] = [
   [/ph/g, 'f'],
   [/th/g, 't'],
   [/ch(?=r)|ck|c(?![ehiy])/g, 'k'],
-  // Silent in "John" and "Sarah"; in "Josh" and "Zhang" it makes the sound of the letter before it.
+  // The "h" is silent in "John" and "Sarah". In "Josh" and "Zhang" it changes the letter before it, so it stays.
   [/(?<![csz])h(?![aeiou])/g, ''],
   [/(?<=.)y/g, 'i'],
   [/([a-z])\1+/g, '$1'],
 ]
 
-/** The parts of a name, each as it sounds. */
+/** Returns the sound of each part of a name. */
 export function soundsOf(name: string): string[] {
   return partsOf(name).map((part) => {
     const plain = part.normalize('NFD').replace(/[\u0300-\u036f]/g, '')
@@ -26,9 +27,15 @@ export function partsOf(name: string): string[] {
     .filter((part) => part)
 }
 
-/** Reading this order takes longer than reading all of the core, so it waits for the first Chinese name. */
+/**
+ * Sorts Chinese characters by sound. Created for the first Chinese name, since it takes longer than loading the whole
+ * core.
+ */
 let bySound: Intl.Collator | undefined
-/** The first character of each syllable of Mandarin, in the order of `bySound`. Tones are often misheard. */
+/**
+ * The first character of each syllable of Mandarin, in the order of `bySound`. Tones are left out, since they are often
+ * misheard.
+ */
 const SYLLABLES = [
   ...'吖哎安肮凹丷紦扳邦勹卑奔獖屄边灬憋汃氞癶峬嚓偲参仓撡艹嵾曽叉芆辿伥蟐车抻阷吃充抽出歘揣巛刅吹旾逴呲匆',
   ...'凑粗汆崔乼搓咑呆丹当刀嘚扥灯氐嗲敁刁爹丁丟东吺厾耑垖吨多妸诶奀鞥儿发帆匚飞分丰覅紑夫旮侅甘冈皋戈给根',
@@ -41,7 +48,7 @@ const SYLLABLES = [
   ...'宗邹租钻厜穝嘬',
 ]
 
-/** The character that stands for all that sound like this one. */
+/** Returns the same character for all characters with the same sound. */
 function syllableOf(character: string): string {
   bySound ??= new Intl.Collator('zh-u-co-pinyin')
   const { compare } = bySound

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { hasSameLetters, isSpellingFix, replaceName } from './name-spelling.ts'
 
-test('spellings of one name are told from two names', () => {
+test('different spellings of one name are distinguished from different names', () => {
   const pairs: [one: string, other: string, likeness: 'same' | 'near' | 'other'][] = [
     ['Marta', 'Martha', 'near'],
     ['annlee', 'Ann Lee', 'same'],
@@ -46,7 +46,7 @@ test('spellings of one name are told from two names', () => {
   }
 })
 
-test('a name is replaced where it stands by itself, in any script', () => {
+test('a name is replaced only where it is a word of its own, in any script', () => {
   const texts: [text: string, from: string, expected: string, others?: string[]][] = [
     ["Ann, Ann's and Annual", 'Ann', "$&, $&'s and Annual"],
     ['Ann负责，JoAnn不去', 'Ann', '$&负责，JoAnn不去'],
@@ -63,7 +63,7 @@ test('a name is replaced where it stands by itself, in any script', () => {
   }
 })
 
-test('a name that grows or shrinks is right where it was right before', () => {
+test('the new name is left alone where the text already has it', () => {
   expect(replaceName('Ann asks Ann Lee.', 'Ann', 'Ann Lee')).toBe('Ann Lee asks Ann Lee.')
   expect(replaceName('Ann asks Ann Lee.', 'Ann Lee', 'Ann')).toBe('Ann asks Ann.')
   expect(replaceName('小明问王小明', '小明', '王小明')).toBe('王小明问王小明')

@@ -2,7 +2,10 @@ import { escapeRe, WORD_CHARACTER } from '../../shared/text.ts'
 import { isPartOfWords } from '../../shared/words/word-edges.ts'
 import { partsOf, soundsOf } from './name-sound.ts'
 
-/** Surely one name: it differs only in where its parts are divided. */
+/**
+ * Whether two names differ only in case, spaces and hyphens, as "Ann Lee" and "annlee" do. Then they are surely the
+ * same.
+ */
 export function hasSameLetters(one: string, other: string): boolean {
   return areSame(partsOf(one), partsOf(other))
 }
@@ -11,7 +14,7 @@ function areSame(one: string[], other: string[]): boolean {
   return one.length > 0 && one.join('') === other.join('')
 }
 
-/** Whether two names may well be spellings of one, rather than the names of two people. */
+/** Whether two names are probably spellings of the same name, and not the names of two people. */
 export function isSpellingFix(one: string, other: string): boolean {
   return (
     hasSameLetters(one, other) ||
@@ -22,14 +25,16 @@ export function isSpellingFix(one: string, other: string): boolean {
   )
 }
 
-/** One character differs. A name of two has too few to tell. */
+/** Whether two Chinese names differ in one character. Names of two characters are too short to tell. */
 function isNearInChinese(one: string, other: string): boolean {
   const areLong = [one, other].every((name) => /^\p{Script=Han}{3,}$/u.test(name))
   const [a, b] = [[...one], [...other]]
   return areLong && a.length === b.length && a.filter((character, at) => character !== b[at]).length === 1
 }
 
-/** A part was added to a full name, or a letter is missing in one of the parts. */
+/**
+ * Whether a full name has one part more than another, or one part has a letter more. `one` and `other` are the parts.
+ */
 function isNear(one: string[], other: string[]): boolean {
   if (one.length > other.length) return isNear(other, one)
   if (one.length < other.length) {
@@ -42,7 +47,10 @@ function isNear(one: string[], other: string[]): boolean {
 
 const FEWEST_LETTERS = 4
 
-/** With a vowel at its end, after a consonant, a name is another one: "Paul" and "Paula", "Marc" and "Marco". */
+/**
+ * Whether `part` is `full` with one letter missing. A vowel at the end doesn't count, since it makes another name:
+ * "Paul" and "Paula", "Marc" and "Marco".
+ */
 function lacksLetter(part: string, full: string): boolean {
   if (part.length < FEWEST_LETTERS || full.length !== part.length + 1) return false
   const at = [...part].findIndex((letter, position) => letter !== full[position])
@@ -50,12 +58,12 @@ function lacksLetter(part: string, full: string): boolean {
 }
 
 /**
- * Replaces a name wherever it stands by itself: "Ann" in "Ann's plan", not in "Annual", and not in the names of `others`,
- * such as "Ann Chen". Where the new name stands already it stays: "Ann Lee" must not become "Ann Lee Lee".
+ * Replaces a name wherever it is a word of its own: "Ann" in "Ann's plan", but not in "Annual", and not in the names of
+ * `others`, such as "Ann Chen". The new name isn't replaced again, so that "Ann Lee" doesn't become "Ann Lee Lee".
  */
 export function replaceName(text: string, from: string, to: string, others: string[] = []): string {
   if (!text.includes(from)) return text
-  // At one place several may begin: then the longest one is meant.
+  // The longest names come first, since the expression takes the first that fits.
   const names = [from, to, ...others].sort((one, other) => other.length - one.length)
   const any = new RegExp(
     `(?<!${WORD_CHARACTER})(?:${names.map(escapeRe).join('|')})(?!${WORD_CHARACTER})`,

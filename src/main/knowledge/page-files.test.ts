@@ -10,7 +10,7 @@ useFreshHome()
 const openPath = vi.fn(async (_: string) => '')
 useBareDesktop({ open: { path: openPath } })
 
-test('a page shows its pictures, also where its link is written as an address', async () => {
+test('a picture is found even if the link to it has "%20" for a space', async () => {
   writeData('wiki/work/raw/doc/assets/my plan.JPG', 'picture')
   writeData('wiki/work/raw/doc/assets/100%25.png', 'as named')
   const read = (name: string) => readWikiAsset('work', `raw/doc/assets/${name}`)
@@ -22,7 +22,7 @@ test('a page shows its pictures, also where its link is written as an address', 
   await expect(read('my plan.JPG')).rejects.toThrow('Image too large to display')
 })
 
-test('the original of a page opens in the application for it', async () => {
+test('the original file of a page is opened in its application', async () => {
   writeData('wiki/work/raw/doc/assets/plan.pdf', '')
   await openWikiFile('work', 'raw/doc/assets/plan.pdf')
   expect(openPath).toHaveBeenCalledWith(dataPath('wiki/work/raw/doc/assets/plan.pdf'))

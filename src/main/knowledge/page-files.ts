@@ -1,4 +1,4 @@
-// The pictures and original files that lie beside the pages of a wiki.
+// Reads the pictures of wiki pages, and opens the original files from which pages were made.
 
 import { existsSync, readFileSync, statSync } from 'node:fs'
 import { desktop } from '../../platform/desktop.ts'
@@ -8,7 +8,7 @@ import { pathInWiki } from './wikis.ts'
 
 export const IMAGE_MAX_BYTES = 25 * 1024 * 1024
 
-/** A picture as a data URL. */
+/** Returns a picture as a data URL. */
 export async function readWikiAsset(wiki: string, relPath: string): Promise<string> {
   if (!relPath) throw new Error('No asset path given')
   const type = IMAGE_TYPES.get(extOf(relPath))
@@ -18,7 +18,7 @@ export async function readWikiAsset(wiki: string, relPath: string): Promise<stri
   return `data:${type};base64,${readFileSync(path, 'base64')}`
 }
 
-/** Opens a file in the user's application for it. */
+/** Opens a file in the application that the system has for it. */
 export async function openWikiFile(wiki: string, relPath: string): Promise<void> {
   const problem = await desktop.open.path(wikiFileToOpen(wiki, relPath))
   if (problem) throw new Error(problem)
@@ -34,7 +34,10 @@ function wikiFileToOpen(wiki: string, relPath: string): string {
   return path
 }
 
-/** Pages name their files as links do, where a space may stand as "%20". Macs write "é" as two characters in names. */
+/**
+ * Finds the file that a page refers to. The page may write a space as "%20", and Macs store "é" as two characters in
+ * the names of files.
+ */
 function fileInWiki(wiki: string, relPath: string): string {
   for (const written of [relPath, decoded(relPath)]) {
     for (const form of [written, written.normalize('NFD')]) {

@@ -8,7 +8,7 @@ import { backlinks, linkMentions, mentionsToLink } from './page-links.ts'
 useFreshHome()
 afterEach(() => vi.useRealTimers())
 
-test('a page knows who links to it and who only names it', async () => {
+test('pages that link to a page are told apart from those that only mention its title', async () => {
   const pages = {
     'work/wiki/alpha.md': '# Alpha\nAlpha [[Alpha]]',
     'work/wiki/label.md': `---\nx: Alpha\n---\n${'word '.repeat(20)}\nsee [[ALPHA#Part|it]] and Alpha`,
@@ -37,8 +37,8 @@ test('a page knows who links to it and who only names it', async () => {
   expect(await backlinks('work', 'wiki/none.md')).toEqual([])
 })
 
-test('the page of a person has who names them and who links to it, each once', async () => {
-  // People are known for a minute.
+test('the backlinks of a person’s page are the pages that mention the person or link to the page', async () => {
+  // The list of people is cached for a minute.
   vi.setSystemTime(Date.now() + 120_000)
   writeData('wiki/work/wiki/people/ann-lee.md', '---\naliases: [Annie]\n---\n# Ann Lee')
   writeData('wiki/work/wiki/a.md', '[[Ann Lee]] came')
@@ -46,7 +46,7 @@ test('the page of a person has who names them and who links to it, each once', a
   writeData('wiki/work/wiki/people/ann.md', '# Ann')
   const found = await backlinks('work', 'wiki/people/ann-lee.md')
   expect(found.map(({ title }) => title).sort()).toEqual(['a', 'b'])
-  // A link to Ann must not stand in the name of Ann Lee.
+  // No links are offered for people. A link to "Ann" could otherwise be put into the name "Ann Lee".
   for (const name of ['ann-lee', 'ann'])
     expect(await mentionsToLink('work', `wiki/people/${name}.md`)).toEqual([])
 })
@@ -58,13 +58,13 @@ test.each([
   ],
   ['---\ntitle: Pricing\n---\n价格Pricing表', '---\ntitle: Pricing\n---\n价格[[Pricing]]表'],
   ['## Pricing\n`Pricing` [[Pricing]] pricing@a.com Pricing-team', null],
-])('the first mention in the prose of %j becomes a link', async (before, after) => {
+])('the first mention in the text of %j becomes a link', async (before, after) => {
   writeData('wiki/work/wiki/a.md', before)
   expect(await linkMentions([['work', 'wiki/a.md']], ' Pricing ')).toBe(after ? 1 : 0)
   expect(readData('wiki/work/wiki/a.md')).toBe(after ?? before)
 })
 
-test('mentions are linked in all pages, or in none when one is gone', async () => {
+test('no page gets a link when one of the pages is missing', async () => {
   const pages: [string, string][] = [
     ['work', 'wiki/a.md'],
     ['work', 'wiki/b.md'],

@@ -1,4 +1,4 @@
-// How pages refer to each other: a link is written [[Title]] or [[Title|other words]].
+// Finds and changes links between pages. A link is written [[Title]] or [[Title|other words]].
 
 import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
@@ -13,7 +13,9 @@ import { entityBacklinks } from './entity-links.ts'
 
 const MOST_HITS = 30
 
-/** The pages that name the person or project of this page, and those that link to it. */
+/**
+ * Returns the pages that link to this page. For the page of a person or project, also returns those that mention them.
+ */
 export async function backlinks(wiki: string, relPath: string): Promise<WikiSearchHit[]> {
   const found = await Promise.all([
     orNone(entityBacklinks(wiki, relPath)),
@@ -24,11 +26,13 @@ export async function backlinks(wiki: string, relPath: string): Promise<WikiSear
   return [...byPlace.values()]
 }
 
-/** The pages that name this one without a link. Who names a person or a project counts among the backlinks already. */
+/**
+ * Returns the pages that mention this page's title without a link. Mentions of people and projects are in `backlinks`.
+ */
 export async function mentionsToLink(wiki: string, relPath: string): Promise<WikiSearchHit[]> {
   if (isEntityPage({ wiki, relPath })) return []
   return pagesWith(wiki, relPath, (body, title, page) => {
-    // What other people shared can't be changed here, so no link can be made there.
+    // Pages that other people have shared can't be changed, so no link can be added there.
     if (page.wiki === SHARED_WIKI || linksTitle(body, title)) return -1
     return findMention(body, title)
   })
@@ -43,20 +47,20 @@ async function orNone(search: Promise<WikiSearchHit[]>): Promise<WikiSearchHit[]
   }
 }
 
-/** The pages that link to this one. */
+/** Returns the pages that link to this one. */
 function pageBacklinks(wiki: string, relPath: string): Promise<WikiSearchHit[]> {
   return pagesWith(wiki, relPath, (body, title) => findOutsideCode(body, linkTo(title)))
 }
 
 type Find = (body: string, title: string, page: CorpusFile) => number
 
-/** The latest pages in which something is found about the title of this one. */
+/** Returns the latest pages in which `find` finds something. It gets the text of a page and the title of this one. */
 async function pagesWith(wiki: string, relPath: string, find: Find): Promise<WikiSearchHit[]> {
   const corpus = await loadCorpus()
   const target = corpus.find((page) => samePage(page, { wiki, relPath }))
   if (!target) return []
   const { title } = target.meta
-  // Telling prose from code takes its time, and few pages name this one at all.
+  // A quick check, since few pages contain the title at all and searching outside of code takes longer.
   const named = new RegExp(escapeRe(title), 'iv')
   const giveWay = givingWay()
   const hits: WikiSearchHit[] = []
@@ -78,8 +82,8 @@ function textAround(body: string, at: number, length: number): string {
 }
 
 /**
- * Links the first mention of a title in each of these pages: in all of them or, when one can't be written, in none.
- * Answers how many still had one.
+ * Turns the first mention of a title in each of these pages into a link. When one page can't be written, none is
+ * changed. Returns how many pages have got a link.
  */
 export async function linkMentions(pages: [wiki: string, relPath: string][], title: string): Promise<number> {
   const change = (text: string) => withMentionLinked(text, title)
@@ -101,7 +105,10 @@ function findMention(body: string, title: string): number {
   return findInProse(body, standalone(title, { anyCase: true }))
 }
 
-/** A bracket would end the link too early, "`" begins code, and what follows a "|" is shown in the place of the title. */
+/**
+ * Whether a link can hold this title. A bracket would end the link too early, "`" begins code, and the text after "|"
+ * is shown instead of the title.
+ */
 export function canBeLinked(title: string): boolean {
   return !/[[\]`]|[^\s|]\|[^\s|]/.test(title)
 }
@@ -110,18 +117,20 @@ export function linksTitle(text: string, title: string): boolean {
   return linkTo(title).test(text) && findOutsideCode(text, linkTo(title)) >= 0
 }
 
-/** The page with the links to one title leading to another. */
+/** Changes all links to one title so that they lead to another. */
 export function withLinksTo(page: string, from: string, to: string): string {
   const { head, body } = splitFrontmatter(page)
   return head + changeOutsideCode(body, (text) => text.replace(linkTo(from), () => `[[${to}`))
 }
 
-/** A file may have a letter and its mark as one character or as two. */
+/** Returns the two ways in which a file can store a title: "é" may be one character or two. */
 function formsOf(title: string): string[] {
   return [...new Set([title.normalize('NFC'), title.normalize('NFD')])]
 }
 
-/** The beginning of a link, up to the end of the title. A part of the page may follow, as in [[Title#Heading]]. */
+/**
+ * Finds the beginning of a link, up to the end of the title. The name of a heading may follow, as in [[Title#Heading]].
+ */
 function linkTo(title: string): RegExp {
   const forms = formsOf(title).map(escapeRe).join('|')
   return new RegExp(`\\[\\[(?:${forms})(?=\\]\\]|\\||#[^\\s#\\]\\|])`, 'giv')

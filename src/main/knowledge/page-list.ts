@@ -1,4 +1,4 @@
-// Which pages there are. Every listing reads the folders anew, since other programs write pages too.
+// Lists the pages of all wikis. The folders are read again each time, since other programs write pages too.
 
 import { closeSync, openSync, readSync, statSync } from 'node:fs'
 import { join } from 'node:path'
@@ -11,26 +11,33 @@ import { givingWay } from '../foundation/give-way.ts'
 import { entriesOf, foldersIn } from '../foundation/read-folder.ts'
 import { readText } from '../foundation/read-text.ts'
 
-/** Written by the local service for itself. */
+/** Pages that the local service writes for its own use. They are left out. */
 const INTERNAL = ['wiki/index.md', 'wiki/log.md']
 
 interface KnownPage {
   /**
-   * Any change of the file moves this time, also one that keeps the time shown to the user. The other two tell states apart
-   * that were written in the same tick of the system's clock.
+   * The file's `ctimeMs`, which every change moves, even one that keeps the modification time. Size and inode help to
+   * notice two changes at nearly the same time.
    */
   changed: number
   size: number
   inode: number
+  /** The number of the last listing that had this page. */
   seenIn: number
   meta: WikiPageMeta
 }
 
-/** By the path of the file. A search lists all pages at each key press, and few of them have changed since the last. */
+/**
+ * What is known of each page, by the path of its file. A search lists all pages at each key press, and few of them
+ * change.
+ */
 const known = new Map<string, KnownPage>()
 let listings = 0
 
-/** Every page of every wiki, the latest change first. A page that has not changed is the same object as before. */
+/**
+ * Returns every page of every wiki, the latest first. A page that has not changed is the same object as in the last
+ * call.
+ */
 export async function listWikiPages(): Promise<WikiPageMeta[]> {
   const listing = ++listings
   const pages: WikiPageMeta[] = []
@@ -55,12 +62,12 @@ export async function listWikiPages(): Promise<WikiPageMeta[]> {
   return pages.sort((one, other) => other.mtime - one.mtime)
 }
 
-/** For who changes or deletes a page: its beginning and its text are read anew. */
+/** Has the next call read this page again. Must be called by code that changes or deletes a page. */
 export function invalidateWikiPage(wiki: string, relPath: string): void {
   known.delete(`${dataPath('wiki', wiki)}/${relPath}`)
 }
 
-/** Null when the file is gone or can't be looked at. */
+/** Returns null when the file is missing or can't be accessed. */
 function pageAt(path: string, place: Pick<WikiPageMeta, 'wiki' | 'section' | 'relPath'>): KnownPage | null {
   const file = statusOf(path)
   if (!file) return null
@@ -81,11 +88,11 @@ function statusOf(path: string) {
   }
 }
 
-/** The paths of the pages in a folder of a wiki and in all folders below it. */
+/** Returns the paths of the pages in a folder of a wiki and in all folders below it. */
 function* pagesIn(wikiFolder: string, folder: string): Generator<string> {
   for (const entry of entriesOf(join(wikiFolder, folder))) {
     const relPath = `${folder}/${entry.name}`
-    // The files that belong to pages lie in "assets", and the original of a document can be Markdown too.
+    // The folder "assets" has the files that belong to pages. Some of them are Markdown too, but no pages.
     if (entry.name.startsWith('.') || entry.name === 'assets') continue
     if (entry.isDirectory()) yield* pagesIn(wikiFolder, relPath)
     else if (entry.isFile() && /\.md$/i.test(entry.name) && !INTERNAL.includes(relPath)) yield relPath
@@ -94,11 +101,11 @@ function* pagesIn(wikiFolder: string, folder: string): Generator<string> {
 
 type Head = Pick<WikiPageMeta, 'title' | 'heldAt' | 'source' | 'via' | 'tags'>
 
-/** What the beginning of a page tells about it. */
+/** Reads the title and some properties from the beginning of a page. */
 function readHead(path: string): Head {
   const { front, body } = partsOf(path)
   const { field, items } = readFront(front)
-  // A page that was just made has a title, and nothing written under it yet.
+  // A new page has no heading yet, only the property "title".
   const title = mainHeading(body)?.text ?? field('title')
   const head: Head = { title: (title || path.replace(/^.*\/|\.md$/gi, '')).normalize('NFC') }
   const heldAt = Date.parse(field('started_at'))
@@ -109,11 +116,15 @@ function readHead(path: string): Head {
   if (via) head.via = via
   const tags = items('tags')
   if (tags.length > 0) head.tags = tags
-  // Texts that were cut out of the beginning would keep all of it in memory, for every page.
+  // The values are copied, since a part of a long text keeps the whole text in memory, and this would happen for every
+  // page.
   return structuredClone(head)
 }
 
-/** Other programs may keep whole summaries among the properties. No heading below them counts then. */
+/**
+ * Splits the beginning of a page into front matter and text. When the front matter is longer than this beginning, it is
+ * read completely, and the text below it is left out.
+ */
 function partsOf(path: string): { front: string; body: string } {
   const beginning = beginningOf(path)
   const parts = splitFrontmatter(beginning)
@@ -121,11 +132,11 @@ function partsOf(path: string): { front: string; body: string } {
   return isCut ? { front: splitFrontmatter(readText(path)).front, body: '' } : parts
 }
 
-/** What is read of a page for the list. */
+/** How much of each page is read for the list. */
 export const HEAD_BYTES = 8192
 const buffer = Buffer.allocUnsafe(HEAD_BYTES)
 
-/** Empty when the file can't be read. */
+/** Returns an empty text when the file can't be read. */
 function beginningOf(path: string): string {
   try {
     const file = openSync(path, 'r')

@@ -9,7 +9,7 @@ const PAGE = ['work', 'wiki/a.md'] as const
 const write = (text: string) => writeData('wiki/work/wiki/a.md', text)
 const read = () => readData('wiki/work/wiki/a.md')
 
-test('new tags are cleaned, and those of the page stay, however many there are', async () => {
+test('new tags are simplified, and tags that the page already has stay as they are', async () => {
   const many = Array.from({ length: 20 }, (_, at) => `Tag ${at}`)
   write('Text')
   const tags = await setWikiTags(...PAGE, ['Sales Q3', '#urgent', 'sales-q3', '', ' – '])
@@ -22,7 +22,7 @@ test('new tags are cleaned, and those of the page stay, however many there are',
   expect(read()).toBe(`---\ntags: [${many.join(', ')}, one-more]\n---\n`)
 })
 
-/** As other programs write them, with the page's tags without "b" and with "c". */
+// Each case is a way of writing the tags "a" and "b", and the result when "c" replaces "b".
 test.each([
   ['tags:\n- a\n- b', 'tags:\n- a\n- c'],
   ['tags:\n  # mine\n  - "a" # first\n  # theirs\n  - b', 'tags:\n  # mine\n  - "a" # first\n  - c'],
@@ -33,7 +33,7 @@ test.each([
   ['tags: b a # mine', 'tags: [a, c] # mine'],
   ['"tags": "b,a"', '"tags": [a, c]'],
   ['tags: [a, b', 'tags: [a, c]'],
-])('the tags %j keep their form', async (written, changed) => {
+])('changing the tags %j keeps the way in which they are written', async (written, changed) => {
   const around = (tags: string, lineEnd: string) =>
     `---\ntitle: it's [odd\n\n# a note\n${tags}\n# another\n\nrelated:\n- tags: [x]\nno property\n---\nText`.replaceAll(
       '\n',
@@ -47,7 +47,7 @@ test.each([
   }
 })
 
-test('tags that are no list stay as they are', async () => {
+test('tags that are not a list cannot be changed and stay as they are', async () => {
   for (const other of ['tags:\n  work: true', 'tags: {work: true}', 'tags: *mine']) {
     write(`---\n${other}\n---\n`)
     await expect(setWikiTags(...PAGE, ['a'])).rejects.toThrow('The tags of this page are no list')
@@ -67,13 +67,13 @@ test.each<[before: string, patch: Record<string, string | null>, after: string]>
     { ' status ': 'b', due: ' ' },
     '---\r\nx: 1\r\nStatus: b\r\n---\r\nText',
   ],
-  // The names of a person, which are found only as a list.
+  // Aliases are written as a list.
   [
     '---\naliases:\n  - Ann\n  - Ann L.\nx: 1\n---\n',
     { aliases: 'Ann, "安", Ann: L' },
     '---\naliases:\n  - Ann\n  - 安\n  - "Ann: L"\nx: 1\n---\n',
   ],
-  // What another program has written as a list stays one.
+  // A property that another program has written as a list stays a list.
   [
     '---\nperson:\n- "Lee, Ann"\n- Bo\nproject: [A]\n---\n',
     { person: 'Lee, Ann, Bo, Cy', project: 'B' },
@@ -89,13 +89,13 @@ test.each<[before: string, patch: Record<string, string | null>, after: string]>
     { Aliases: '[]', summary: 'three' },
     '---\nsummary: three\nx: 1\n---\n',
   ],
-])('%j with %j', async (before, patch, after) => {
+])('the page %j is changed with the properties %j', async (before, patch, after) => {
   write(before)
   await setWikiFrontmatter(...PAGE, patch)
   expect(read()).toBe(after)
 })
 
-test('the answer is what the page has now; a property that Ombrel manages refuses the whole change', async () => {
+test('setting properties returns all of them, and fails if one is managed by Ombrel', async () => {
   write('---\ntags:\n  - a\nowner: "Ann \\"A\\""\n---\n\n')
   expect(await setWikiFrontmatter(...PAGE, { url: 'https://a.b/?c' })).toEqual({
     tags: 'a',

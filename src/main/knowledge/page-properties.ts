@@ -1,12 +1,14 @@
-// The front matter of a page, as the user edits it.
+// Changes the tags and the other properties of a page for the user.
 
 import { itemsIn, tagsIn } from '../../shared/knowledge/front-matter.ts'
 import { isWrittenAsList, propertiesIn, textOf } from '../../shared/knowledge/front-properties.ts'
 import { isSettable, SETTABLE_PROPERTIES } from '../../shared/knowledge/page-properties.ts'
 import { changePage } from './change-pages.ts'
-import { changeFront, withItems, withProperty } from './front-lines.ts'
+import { changeFront, withItems, withProperty } from './edit-front-matter.ts'
 
-/** Answers the tags as they were written. Those that the page has already are somebody's choice, and stay as they are. */
+/**
+ * Sets the tags of a page and returns them. New tags are simplified; tags that the page already has stay as they are.
+ */
 export async function setWikiTags(wiki: string, relPath: string, wanted: string[]): Promise<string[]> {
   let tags: string[] = []
   const change = (front: string) => {
@@ -28,7 +30,7 @@ function cleanTag(tag: string): string {
     .replace(/^-|-$/g, '')
 }
 
-/** Null or an empty text removes a property. Answers all that the page has now. */
+/** Changes properties of a page and returns all that it has now. Null or an empty text removes a property. */
 export async function setWikiFrontmatter(
   wiki: string,
   relPath: string,
@@ -54,12 +56,12 @@ export async function setWikiFrontmatter(
 
 function withValue(front: string, key: string, wanted: string): string {
   const value = wanted.replace(/[\r\n]+/g, ' ').trim()
-  // The names of people and projects are a list, and so may be what other programs keep here.
+  // Aliases are always a list. Other properties are one if another program has written them so.
   const isList = key.toLowerCase() === 'aliases' || propertiesIn(front, key).some(isWrittenAsList)
   if (!isList) return withProperty(front, key, quoted(value))
   const present = itemsIn(front, key)
   if (value === present.join(', ')) return front
-  // "Lee, Ann" has a comma of its own.
+  // The user separates items with commas, but existing items can contain one, such as "Lee, Ann". These are kept whole.
   const kept = present.filter((name) => /[,，]/.test(name) && value.includes(name))
   const others = kept.reduce((rest, name) => rest.replace(name, ''), value).split(/[,，]/)
   const named = [...kept, ...others.map((name) => name.replace(/["[\]\\]/g, '').trim()).filter(Boolean)]

@@ -6,16 +6,16 @@ import { excerpt } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { createHook } from '../foundation/hook.ts'
 import { readToChange } from '../foundation/read-text.ts'
-import { endedLike } from './front-lines.ts'
+import { withLineEndsOf } from './edit-front-matter.ts'
 import { invalidateWikiPage } from './page-list.ts'
 import { assertWikiName, resolveWikiPath, slugify } from './wikis.ts'
 
-/** Pages went or changed otherwise than by the user's typing. */
+/** Tells that pages were created, changed or deleted in another way than by the user's typing. */
 export const pagesChanged = createHook()
 
-/** A page is gone: what others keep about it goes with it. */
+/** Tells that a page was deleted, so that everything stored about it can be deleted too. */
 export const pageDeleted = createHook<[page: PagePlace]>()
-/** A page has another place, and with it all that is known of it. */
+/** Tells that a page was moved, so that everything stored about it can be assigned to the new place. */
 export const pageMoved = createHook<[from: PagePlace, to: PagePlace]>()
 
 export async function readWikiPage(wiki: string, relPath: string): Promise<{ content: string }> {
@@ -24,13 +24,13 @@ export async function readWikiPage(wiki: string, relPath: string): Promise<{ con
 
 const TITLE_CHARS = 120
 
-/** Makes an empty page and answers its path in the wiki. */
+/** Creates an empty page and returns its path in the wiki. */
 export async function newWikiPage(wiki: string, wanted: string): Promise<string> {
   assertWikiName(wiki)
   const title = excerpt(wanted.trim(), 0, TITLE_CHARS) || 'Untitled'
   const front = `---\ntitle: ${JSON.stringify(title)}\ncreated: "${new Date().toISOString()}"\n---\n\n`
   const stem = slugify(title)
-  // Pages of these two names would never show up in a list.
+  // The list of pages leaves out "index" and "log", so no page may get these names.
   for (let number = stem === 'index' || stem === 'log' ? 2 : 1; ; number++) {
     const relPath = `wiki/${number === 1 ? stem : `${stem}-${number}`}.md`
     const path = resolveWikiPath(wiki, relPath)
@@ -40,7 +40,10 @@ export async function newWikiPage(wiki: string, wanted: string): Promise<string>
   }
 }
 
-/** Replaces what stands under the front matter; with `over`, only when that is still what stands there. */
+/**
+ * Replaces the text below the front matter. `over` is the text that the caller expects there: if the page has another
+ * one by now, this throws.
+ */
 export async function writePageBody(
   wiki: string,
   relPath: string,
@@ -50,16 +53,16 @@ export async function writePageBody(
   assertWikiName(wiki)
   if (!relPath.endsWith('.md')) throw new Error('Only .md pages are writable')
   const path = resolveWikiPath(wiki, relPath)
-  // In one go: an editor saves while it is typed in, and the last text must be the one that stays.
+  // Nothing waits between reading and writing. An editor saves while the user types, and the last text must win.
   const page = readToChange(path)
   const { head, body: stored } = splitFrontmatter(page)
   if (over !== undefined && stored !== over) throw new Error('This page has just changed — try again.')
   const front = head.includes('---') && !head.endsWith('\n') ? `${head}\n` : head
-  // No editor keeps the line ends of Windows.
-  writeFileAtomicSync(path, front + endedLike(page, `${body.trimEnd()}\n`))
+  // The editor only knows "\n", so the page's own line ends are restored.
+  writeFileAtomicSync(path, front + withLineEndsOf(page, `${body.trimEnd()}\n`))
 }
 
-/** A page that is already gone counts as deleted. */
+/** Deletes a page. Does not fail when the page is already gone. */
 export async function deleteWikiPage(wiki: string, relPath: string): Promise<void> {
   await rm(resolveWikiPath(wiki, relPath), { force: true })
   invalidateWikiPage(wiki, relPath)

@@ -6,7 +6,7 @@ import { addVocabularyTerm, recordMeetingVocabulary } from './vocabulary.ts'
 
 useFreshHome()
 
-// Every test comes an hour after the one before it, when nothing is remembered any more.
+// Each test runs an hour after the one before it, so that no cached list is left.
 let now = new Date(2026, 2, 1).getTime()
 beforeEach(() => {
   now += 3_600_000
@@ -22,7 +22,7 @@ function page(path: string, title: string, tags = ''): void {
 
 const terms = async () => (await vocabularyPromptBlock()).split('\n').at(-1)!.split(' · ')
 
-test('names what the user taught it, then people and projects, then what the pages are about', async () => {
+test('lists terms from the user first, then people and projects, then the topics of pages', async () => {
   addVocabularyTerm('Harborline')
   page('wiki/pricing.md', 'Pricing Model', 'HARBORLINE, journal, Okta')
   page('wiki/people/ana-ruiz.md', 'ana ruiz', 'person, Lisbon')
@@ -36,7 +36,7 @@ test('names what the user taught it, then people and projects, then what the pag
   expect(others.slice(1).sort()).toEqual(['Lisbon', 'Okta', 'Pricing Model'])
 })
 
-test('gives people their own spelling, and has room for them and for what the user taught it', async () => {
+test('has room for both the user’s terms and people, and spells names as their pages do', async () => {
   addVocabularyTerm('Harborline')
   recordMeetingVocabulary('m1', [{ term: 'gtm' }, { term: 'Vega' }], 'gtm, Vega')
   page('wiki/projects/gtm.md', 'GTM')
@@ -53,7 +53,7 @@ test('gives people their own spelling, and has room for them and for what the us
   expect(known.filter((term) => term.startsWith('Ann'))).toHaveLength(20)
 })
 
-test('corrects nothing to a name that was misheard', async () => {
+test('leaves out aliases that are only misspelt names', async () => {
   writeData('wiki/work/wiki/people/martha.md', '---\naliases: [Marta, Patty, Jon]\n---\n\n# Martha\n')
   writeData('wiki/work/wiki/people/jonn.md', '---\naliases: [Jon, John]\n---\n\n# Jonn\n')
   page('wiki/people/john.md', 'John')
@@ -61,7 +61,7 @@ test('corrects nothing to a name that was misheard', async () => {
   expect((await terms()).sort()).toEqual(['John', 'Jonn', 'Martha', 'Patty'])
 })
 
-test('says nothing without a term, and looks again after five minutes', async () => {
+test('is empty without terms, and is built again after five minutes', async () => {
   expect(await vocabularyPromptBlock()).toBe('')
   for (let number = 0; number < 50; number++) page(`wiki/${number}.md`, `Topic ${number}`)
   vi.setSystemTime(now + 299_000)

@@ -1,5 +1,5 @@
-// The names and terms that matter most to the user. Speech recognition spells just these wrong, and a model that knows
-// them puts them right.
+// Collects the names and terms that matter most to the user. Speech recognition often misspells them, and a model that
+// gets this list can correct them.
 
 import type { KnowledgeEntity, WikiPageMeta } from '../../shared/contract/knowledge.ts'
 import { nameCase } from '../../shared/words/name-case.ts'
@@ -10,13 +10,13 @@ import { listWikiPages } from './page-list.ts'
 import { vocabularyItems } from './vocabulary.ts'
 
 const MAX_TERMS = 40
-/** Naming a speaker teaches a term too, so that there are soon more than fit. */
+/** How many of the terms that the user has added come first. There can be many, since naming a speaker adds one too. */
 const MAX_TAUGHT_FIRST = 20
 const CACHE_TTL_MS = 5 * 60_000
 
 let cached = { terms: [] as string[], builtAt: Number.NEGATIVE_INFINITY }
 
-/** For the end of a system prompt; empty when no term is known. */
+/** Returns the list as a text for the end of a system prompt. Empty when there are no terms. */
 export async function vocabularyPromptBlock(): Promise<string> {
   const terms = await personalVocabulary()
   if (terms.length === 0) return ''
@@ -30,7 +30,7 @@ export async function personalVocabulary(): Promise<string[]> {
   const spellings = vocabularyItems(names).filter(({ trusted }) => trusted)
   const taught = spellings.filter(({ manual }) => manual).map(({ term }) => term)
   const candidates = [
-    // Neither what the user has taught nor the people and projects of these days crowd out the other.
+    // Only some of the user's own terms come first, so that there is room for people and projects too.
     ...taught.slice(0, MAX_TAUGHT_FIRST),
     ...names.map(nameCase),
     ...spellings.map(({ term }) => term),
@@ -46,9 +46,12 @@ export async function personalVocabulary(): Promise<string[]> {
   return cached.terms
 }
 
-/** Pages also answer to what their people were called by mistake, and nothing must be corrected to that. */
+/**
+ * Returns names that are only wrong spellings. The page of a person has such names as aliases, but no text should be
+ * corrected to them.
+ */
 function misheardNames(entities: KnowledgeEntity[]): Set<string> {
-  // No more can come into the list, and comparing how Chinese names sound takes its time.
+  // Only these can get into the list, and comparing the sounds of Chinese names takes time.
   const likely = entities.slice(0, MAX_TERMS)
   const misheard = likely.flatMap(({ name, aliases }) =>
     aliases.filter((alias) => isSpellingFix(name, alias)),
@@ -57,13 +60,13 @@ function misheardNames(entities: KnowledgeEntity[]): Set<string> {
   return new Set(misheard.map((name) => name.toLowerCase()).filter((name) => !right.has(name)))
 }
 
-/** What the people and projects with a page are called, the latest first; none when the pages can't be read. */
+/** Returns the names of all people and projects with a page, the latest first. Empty when the pages can't be read. */
 export async function entityNames(): Promise<string[]> {
   const entities = await listEntities().catch(() => [])
   return entities.flatMap(namesOf)
 }
 
-/** Say what kind of page it is, not what it is about. */
+/** Tags that tell the kind of a page, and not what it is about. */
 const KIND_TAGS = ['journal', 'snap', 'person', 'project', 'company']
 
 function topicsOf({ section, relPath, title, tags = [] }: WikiPageMeta): string[] {
@@ -72,7 +75,7 @@ function topicsOf({ section, relPath, title, tags = [] }: WikiPageMeta): string[
   return isTopic ? [...topics, title] : topics
 }
 
-/** Neither a number, a date or a time, nor a title that was never chosen, nor the beginning of a sentence. */
+/** Whether a text can be a term. Numbers, dates, automatic titles and beginnings of sentences can't. */
 function isUsable(term: string): boolean {
   const isUnusable =
     term.length < 2 ||

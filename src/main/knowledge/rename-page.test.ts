@@ -41,7 +41,7 @@ test.each([
   ['\ufeff---\nx: 1\n---\n# Old', `\ufeff${FRONT}x: 1\n---\n${HEADING}`],
   [`${LONG}# Part`, `${FRONT}---\n\n${LONG}# Part`],
   ['```sh\n# install\n```\n', `${FRONT}---\n\n\`\`\`sh\n# install\n\`\`\`\n`],
-])('the page %j gets another title and keeps everything else', async (before, after) => {
+])('renaming the page %j changes its title and nothing else', async (before, after) => {
   writeData('wiki/work/wiki/a.md', before)
   await renameWikiPage('work', 'wiki/a.md', ' New $&\n"name" ')
   expect(readData('wiki/work/wiki/a.md')).toBe(after)
@@ -63,9 +63,9 @@ const texts = () =>
     readData(`wiki/${path}`),
   )
 
-test('the links of other pages follow the page, code and what others shared stay', async () => {
+test('renaming a page changes the links to it, but not those in code or in pages shared by others', async () => {
   writePages()
-  // The second one begins while the first is under way.
+  // The second call begins while the first is still running.
   await Promise.all([
     renameWikiPage('work', 'wiki/old.md', 'Middle'),
     renameWikiPage('work', 'wiki/old.md', 'New'),
@@ -78,7 +78,7 @@ test('the links of other pages follow the page, code and what others shared stay
   ])
 })
 
-test('a page that only links to it is no newer, and loses no letter', async () => {
+test('a page whose links are changed keeps its date, and is left alone if it cannot be decoded', async () => {
   writePages()
   const [old, latin] = [dataPath('wiki/work/wiki/b.md'), dataPath('wiki/work/wiki/latin.md')]
   utimesSync(old, 1000, 1000)
@@ -93,7 +93,7 @@ test('a page that only links to it is no newer, and loses no letter', async () =
   expect(readFileSync(latin).equals(bytes)).toBe(true)
 })
 
-test('a link is followed whose letters are stored otherwise, and the others stay as they are', async () => {
+test('a link is found even if its accents are stored in another way, and the rest of the page stays as it is', async () => {
   const links = (title: string) => `Größe: [[${title}]]`.normalize('NFD')
   writeData('wiki/work/wiki/old.md', '# Büro')
   writeData('wiki/work/wiki/b.md', links('Büro'))
@@ -101,14 +101,14 @@ test('a link is followed whose letters are stored otherwise, and the others stay
   expect(readData('wiki/work/wiki/b.md')).toBe(links('New'))
 })
 
-test('links that may mean another page of that title stay', async () => {
+test('links stay as they are when two pages have the same title', async () => {
   writePages()
   writeData('wiki/home/wiki/other.md', '# OLD plan')
   await renameWikiPage('work', 'wiki/old.md', 'New')
   expect(texts()[1]).toBe(LINKS)
 })
 
-test('a page keeps its name when one of the pages that link to it can’t be written', async () => {
+test('nothing changes when one of the pages that link to the renamed one cannot be written', async () => {
   writePages()
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const before = texts()
@@ -120,7 +120,7 @@ test('a page keeps its name when one of the pages that link to it can’t be wri
   expect(readdirSync(dataPath('wiki/work/wiki'))).toEqual(['b.md', 'old.md'])
 })
 
-test('a page is not renamed to what no title can be', async () => {
+test('a page cannot get an empty title, or one that links cannot hold', async () => {
   writePages()
   await expect(renameWikiPage('work', 'wiki/old.md', ' \n')).rejects.toThrow('Title cannot be empty')
   for (const title of ['Plan [2]', 'A|B', 'Use `npm`'])

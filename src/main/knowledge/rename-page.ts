@@ -7,16 +7,16 @@ import { givingWay } from '../foundation/give-way.ts'
 import { readToChange } from '../foundation/read-text.ts'
 import { changePages } from './change-pages.ts'
 import { type CorpusFile, loadCorpus } from './corpus.ts'
-import { changeFront, withLines, withProperty } from './front-lines.ts'
+import { changeFront, withLines, withProperty } from './edit-front-matter.ts'
 import { canBeLinked, linksTitle, withLinksTo } from './page-links.ts'
 import { HEAD_BYTES } from './page-list.ts'
 import { resolveWikiPath } from './wikis.ts'
 
 let latest: Promise<unknown> = Promise.resolve()
 
-/** Gives a page another title, and the links of other pages with it. Its file keeps its name. */
+/** Gives a page another title, and changes the links of other pages to it. The name of its file stays. */
 export function renameWikiPage(wiki: string, relPath: string, title: string): Promise<void> {
-  // One after the other: a second one must see all links that the first has changed.
+  // Pages are renamed one after the other, since each must see the links that the one before has changed.
   const renamed = latest.then(() => rename(wiki, relPath, title))
   latest = renamed.catch(() => {})
   return renamed
@@ -42,7 +42,10 @@ async function rename(wiki: string, relPath: string, wanted: string): Promise<vo
   ])
 }
 
-/** None while another page has the same title: the links may mean that one. */
+/**
+ * Returns the pages that link to this one. Empty when another page has the same title, since the links may mean that
+ * one.
+ */
 async function linkingPages(page: CorpusFile, corpus: CorpusFile[]): Promise<CorpusFile[]> {
   const { title } = page.meta
   const others = corpus.filter((other) => other !== page)
@@ -51,7 +54,7 @@ async function linkingPages(page: CorpusFile, corpus: CorpusFile[]): Promise<Cor
   const linking: CorpusFile[] = []
   const giveWay = givingWay()
   for (const other of others) {
-    // What other people shared links to pages of theirs.
+    // Pages that other people have shared link to pages of these people, not to the user's.
     const links = other.wiki !== SHARED_WIKI && linksTitle(stripFrontmatter(other.content), title)
     if (links && canBeChanged(other)) linking.push(other)
     await giveWay()
@@ -59,7 +62,7 @@ async function linkingPages(page: CorpusFile, corpus: CorpusFile[]): Promise<Cor
   return linking
 }
 
-/** One that would lose letters keeps its old link. */
+/** Whether a page can be written without losing characters that can't be decoded. Otherwise it keeps its old link. */
 function canBeChanged({ wiki, relPath, content }: CorpusFile): boolean {
   if (!content.includes('\ufffd')) return true
   try {
@@ -73,7 +76,7 @@ function canBeChanged({ wiki, relPath, content }: CorpusFile): boolean {
 function retitled(page: string, title: string): string {
   const { head, body } = splitFrontmatter(page)
   const heading = mainHeading(body)
-  // One that only comes after a long text names a part of it, not the page.
+  // A heading that only comes after a long text is the heading of a part, not the title of the page.
   const isTitle = heading && Buffer.byteLength(head + body.slice(0, heading.end)) <= HEAD_BYTES
   const text = isTitle ? `${body.slice(0, heading.start)}# ${title}${body.slice(heading.end)}` : body
   const value = JSON.stringify(title)

@@ -26,7 +26,7 @@ function record(meetingId: string, ...said: string[]): string[] {
   )
 }
 
-test('names and terms count, everyday words, figures and sentences do not', () => {
+test('names and technical terms are accepted, everyday words, numbers and sentences are not', () => {
   const usable = ['Ann Lee', '星火组', 'OKR', 'Figma', 'Atlas 项目', 'kubectl', 'C++']
   const useless = [
     '会议',
@@ -45,7 +45,7 @@ test('names and terms count, everyday words, figures and sentences do not', () =
   expect(usableVocabTerm('  Ann \n Lee ')).toBe('Ann Lee')
 })
 
-test('a meeting teaches only what was said in it', () => {
+test('terms from a meeting are only recorded if the transcript has them', () => {
   const candidates = [
     { term: 'Grafana', seen: 'graf anna' },
     { term: 'Kibana', seen: 'kiwi banana' },
@@ -66,7 +66,7 @@ test('a meeting teaches only what was said in it', () => {
   expect(record('m2', ...Array.from({ length: 50 }, (_, at) => `term${at}x`))).toHaveLength(40)
 })
 
-test('a term is trusted from its second meeting on, or by hand, or as a known name', () => {
+test('a term is trusted after two meetings, or if the user added it, or if it is a known name', () => {
   record('m1', 'Atlas', 'Orion', 'Vega')
   record('m1', 'Atlas')
   expect(trusted()).toEqual([])
@@ -82,7 +82,7 @@ test('a term is trusted from its second meeting on, or by hand, or as a known na
   expect(terms()).toEqual(['Atlas', 'Vega'])
 })
 
-test('a removal that is taken back leaves the term as it was', () => {
+test('a removed term can be restored exactly', () => {
   record('m1', 'Vega')
   const before = vocabularyItems()
   removeVocabularyTerm('Vega')
@@ -90,12 +90,12 @@ test('a removal that is taken back leaves the term as it was', () => {
   expect(vocabularyItems()).toEqual(before)
 })
 
-test('capitals are learned and never unlearned; the latest 20 meetings are kept', () => {
+test('a spelling with capitals replaces one without, and the last 20 meetings of a term are kept', () => {
   for (let meeting = 0; meeting < 21; meeting++) record(`m${meeting}`, meeting === 5 ? 'Figma' : 'figma')
   expect(vocabularyItems()).toMatchObject([{ term: 'Figma', meetings: 20 }])
 })
 
-test('the oldest terms make room, but never those that the user added', () => {
+test('when there are too many terms, the oldest are removed, but never those that the user added', () => {
   addVocabularyTerm('By Hand')
   record('m0', 'Oldest')
   for (let meeting = 1; meeting <= 10; meeting++) {

@@ -1,5 +1,5 @@
-// The names and terms of the user's own meetings, so that transcripts and minutes spell them as the user does. They come
-// from finished minutes, from renamed speakers and from the user's own hand.
+// Stores names and terms from the user's meetings, so that transcripts and summaries spell them as the user does. They
+// come from summaries, from speakers that the user has named, and from the user's own list.
 
 import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
@@ -12,10 +12,10 @@ import { stateFile } from '../foundation/state-file.ts'
 
 interface VocabularyTerm {
   term: string
-  /** The latest meetings whose minutes named it, oldest first. */
+  /** The latest meetings whose summary had the term, the oldest first. */
   meetings: string[]
   lastSeen: string
-  /** Added by hand: always trusted, never dropped. */
+  /** Set when the user has added the term. It is then always trusted and never removed. */
   manual?: true
 }
 
@@ -29,7 +29,7 @@ const file = vocabularyIn(() => dataPath('bot', FILE))
 function vocabularyIn(path: () => string) {
   return stateFile<{ terms: Record<string, VocabularyTerm> }>(path, ({ terms }) => {
     const known = Object.entries(record(terms)).filter(([, entry]) => text(record(entry).term))
-    // Without a prototype, because developers do speak of a "constructor".
+    // An object without a prototype, since a term can be called "constructor".
     return { terms: Object.assign(Object.create(null), Object.fromEntries(known.map(asTerm))) }
   })
 }
@@ -47,7 +47,10 @@ function asTerm([key, stored]: [string, unknown]): [string, VocabularyTerm] {
   ]
 }
 
-/** Earlier versions had one vocabulary for all accounts. `ownersOf` says in whose folders the terms of meetings belong. */
+/**
+ * Moves the terms of earlier versions, which had one vocabulary for all accounts, into the folders of the accounts.
+ * `ownersOf` returns the folders to which the terms of these meetings belong.
+ */
 export function handOverVocabulary(ownersOf: (meetings: string[]) => string[]): void {
   const path = dataPath('vocab', 'terms.json')
   const shared = vocabularyIn(() => path)
@@ -58,7 +61,7 @@ export function handOverVocabulary(ownersOf: (meetings: string[]) => string[]): 
   }
   for (const [folder, terms] of parts) {
     vocabularyIn(() => join(folder, FILE)).change((own) => {
-      // Since a start that could not hand them over, meetings may have brought new ones.
+      // The account may already have newer terms, if an earlier start could not move the old ones. The newer ones win.
       Object.assign(own.terms, { ...terms, ...own.terms })
       prune(own.terms)
     })
@@ -79,7 +82,9 @@ const EVERYDAY = new Set(
   ].flatMap((words) => words.split('|')),
 )
 
-/** The term in clean form; null for dates, amounts, addresses, everyday words and whole sentences. */
+/**
+ * Returns a term without superfluous spaces, or null for dates, amounts, addresses, everyday words and whole sentences.
+ */
 export function usableVocabTerm(raw: string): string | null {
   const term = raw.trim().replace(/\s+/g, ' ')
   const isTooLong = CHINESE_CHARACTER.test(term) ? term.length > 12 : term.split(' ').length > 4
@@ -94,19 +99,19 @@ export function usableVocabTerm(raw: string): string | null {
 }
 
 /**
- * Notes the terms that the minutes of a meeting name, and answers those it took. A model also names what nobody said: a
- * term counts only when it, or the words that it was heard as, stand in the transcript.
+ * Records the terms that a model has found in a meeting, and returns those that were accepted. Models also invent
+ * terms, so one counts only if the transcript has it, or has the misheard words (`seen`) that it stands for.
  */
 export function recordMeetingVocabulary(
   meetingId: string,
   candidates: { term?: string; seen?: string }[],
   transcript: string,
 ): string[] {
-  const taken = groundedTerms(candidates, transcript.toLowerCase())
-  if (taken.size === 0) return []
+  const accepted = termsFoundIn(transcript.toLowerCase(), candidates)
+  if (accepted.size === 0) return []
   const lastSeen = new Date().toISOString()
   file.change(({ terms }) => {
-    for (const [key, term] of taken) {
+    for (const [key, term] of accepted) {
       const known = terms[key]
       terms[key] = {
         ...known,
@@ -117,23 +122,26 @@ export function recordMeetingVocabulary(
     }
     prune(terms)
   })
-  return [...taken.values()]
+  return [...accepted.values()]
 }
 
-function groundedTerms(candidates: { term?: string; seen?: string }[], said: string): Map<string, string> {
-  const taken = new Map<string, string>()
+function termsFoundIn(
+  transcript: string,
+  candidates: { term?: string; seen?: string }[],
+): Map<string, string> {
+  const found = new Map<string, string>()
   for (const { term: raw = '', seen = '' } of candidates) {
-    if (taken.size === MAX_PER_MEETING) break
+    if (found.size === MAX_PER_MEETING) break
     const term = usableVocabTerm(raw)
-    if (!term || taken.has(keyOf(term))) continue
+    if (!term || found.has(keyOf(term))) continue
     const heard = seen.trim().toLowerCase()
-    const isGrounded = said.includes(keyOf(term)) || (heard.length >= 2 && said.includes(heard))
-    if (isGrounded) taken.set(keyOf(term), term)
+    const wasSaid = transcript.includes(keyOf(term)) || (heard.length >= 2 && transcript.includes(heard))
+    if (wasSaid) found.set(keyOf(term), term)
   }
-  return taken
+  return found
 }
 
-/** "Figma" is better than "figma", and nothing is better than "Figma". */
+/** Whether a spelling has capitals and the known one has none, as "Figma" and "figma". */
 function isBetterSpelt(term: string, known: string): boolean {
   return /\p{Lu}/u.test(term) && !/\p{Lu}/u.test(known)
 }
@@ -147,7 +155,7 @@ function prune(terms: Record<string, VocabularyTerm>): void {
   for (const [key] of oldest.slice(0, excess)) delete terms[key]
 }
 
-/** Adds a term by the user's own hand; null when the text is no usable term. */
+/** Adds a term for the user. Returns null when the text can't be a term. */
 export function addVocabularyTerm(raw: string): VocabularyTerm | null {
   const term = usableVocabTerm(raw)
   if (!term) return null
@@ -160,10 +168,10 @@ export function addVocabularyTerm(raw: string): VocabularyTerm | null {
   })
 }
 
-/** What was removed since the start, as it was. */
+/** The terms that the user has removed since Ombrel was started, so that they can be restored. */
 const removed = new Map<string, VocabularyTerm>()
 
-/** False when there was no such term. */
+/** Removes a term. Returns false when there was no such term. */
 export function removeVocabularyTerm(raw: string): boolean {
   const key = keyOf(raw)
   const entry = file.read().terms[key]
@@ -173,7 +181,7 @@ export function removeVocabularyTerm(raw: string): boolean {
   return true
 }
 
-/** Takes a removal back. */
+/** Restores a term that was removed. */
 export function restoreVocabularyTerm(raw: string): void {
   const key = keyOf(raw)
   const entry = removed.get(key)
@@ -181,8 +189,8 @@ export function restoreVocabularyTerm(raw: string): void {
 }
 
 /**
- * Every term, the latest seen first. The trusted ones may correct what was heard. `entityNames` are names that the user's
- * knowledge has pages for.
+ * Returns all terms, the ones seen last first. Only trusted terms may be used to correct a transcript. `entityNames`
+ * are the names of people and projects with a page, which are always trusted.
  */
 export function vocabularyItems(entityNames: string[] = []): VocabularyListItem[] {
   const names = new Set(entityNames.map(keyOf))

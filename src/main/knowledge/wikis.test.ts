@@ -11,7 +11,7 @@ import { createWiki, listWikiNames, resolveWikiPath, slugify } from './wikis.ts'
 useFreshHome()
 afterEach(() => vi.useRealTimers())
 
-test('a new wiki gets a plain name and its folders', async () => {
+test('a new wiki gets a simplified name and its folders', async () => {
   expect(await listWikiNames()).toEqual([])
   expect(await createWiki('  Team Notes!! ')).toBe('team-notes')
   expect(await createWiki('ＡＢＣ 研究 -- a very long name indeed')).toBe('abc-研究-a-very-long-name')
@@ -33,21 +33,22 @@ test.each([
   ['..', 'x.md', 'Invalid wiki name'],
   ['', 'x.md', 'Invalid wiki name'],
   ['a/b', 'x.md', 'Invalid wiki name'],
-])('no page of the wiki %j is at %j', (wiki, relPath, refusal) => {
+])('the wiki %j refuses the path %j', (wiki, relPath, refusal) => {
   expect(() => resolveWikiPath(wiki, relPath)).toThrow(refusal)
 })
 
-test('a title makes a file name', () => {
+test('a title is turned into a file name', () => {
   expect(slugify('Q3 — Plan: v 2!')).toBe('q3-plan-v-2')
   expect(slugify(`${'a'.repeat(59)} b`)).toBe('a'.repeat(59))
   expect(slugify('…!')).toMatch(/^doc-\d+$/)
-  // Vowels are marks on letters, and signs tell languages apart.
+  // Marks on letters stay, since they are vowels in some scripts. Signs stay because "C" and "C++" are different
+  // things.
   expect(['राम', 'रीमा', 'C', 'C++', 'C# 12', 'a+b #3', '☎️ Call ❤️'].map(slugify)).toEqual([
     ...['राम', 'रीमा', 'c', 'c-plus-plus', 'c-sharp-12', 'a-b-3', 'call'],
   ])
 })
 
-test('the list has every page with what its beginning tells', async () => {
+test('the list has every page with its title and the properties from its beginning', async () => {
   expect(await listWikiPages()).toEqual([])
   const front = (lines: string, rest = '') => `---\n${lines}\n---\n${rest}`
   const pages: [path: string, text: string, shown: object][] = [
@@ -93,7 +94,7 @@ test('the list has every page with what its beginning tells', async () => {
   expect(await listWikiPages()).toEqual(expected)
 })
 
-test('new pages get a free name, also where a page of that name would never be listed', async () => {
+test('a new page gets a file name that is free and that the list does not leave out', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-10-01T08:00:00.000Z') })
   expect(await newWikiPage('work', ' ')).toBe('wiki/untitled.md')
   expect(await newWikiPage('work', 'Untitled')).toBe('wiki/untitled-2.md')
@@ -107,7 +108,7 @@ test('new pages get a free name, also where a page of that name would never be l
   await expect(newWikiPage('..', 'x')).rejects.toThrow('Invalid wiki name')
 })
 
-test('a new body leaves the front matter as it is, and the next search reads it', async () => {
+test('writing the text of a page leaves its front matter as it is, and the next listing has the new text', async () => {
   const front = '---\r\ntitle:   "A"\r\ncustom: [x]\r\n---\r\n'
   writeData('wiki/work/wiki/a.md', `${front}old`)
   utimesSync(dataPath('wiki/work/wiki/a.md'), 1000, 1000)
@@ -117,7 +118,7 @@ test('a new body leaves the front matter as it is, and the next search reads it'
   expect(readData('wiki/work/wiki/a.md')).toBe(`${front}# New\r\n`)
   expect(await contents()).toEqual([`${front}# New\r\n`])
 
-  // An editor doesn't wait for its last text to be stored before it sends the next.
+  // The editor sends the next text without waiting for the last one to be stored.
   await Promise.all(
     ['long '.repeat(1_000_000), 'short'].map((body) => writePageBody('work', 'wiki/a.md', body)),
   )
@@ -136,7 +137,7 @@ test('a new body leaves the front matter as it is, and the next search reads it'
   expect(existsSync(dataPath('wiki/work/wiki/none.md'))).toBe(false)
 })
 
-test('a deleted page is gone from the list, and deleting it twice is no failure', async () => {
+test('a deleted page is no longer listed, and deleting it again does not fail', async () => {
   const changed = vi.fn()
   const forget = pagesChanged.on(changed)
   writeData('wiki/work/wiki/a.md', 'x')

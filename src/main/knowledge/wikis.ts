@@ -1,4 +1,5 @@
-// The user's knowledge is a set of wikis: each is a folder of Markdown pages, named by the folder.
+// Lists and creates wikis, and finds the files of their pages. The user's knowledge consists of several wikis; each is
+// a folder of Markdown pages and has the name of that folder.
 
 import { existsSync, mkdirSync } from 'node:fs'
 import { resolve, sep } from 'node:path'
@@ -11,7 +12,7 @@ export async function listWikiNames(): Promise<string[]> {
   return foldersIn(dataPath('wiki')).sort()
 }
 
-/** Makes a wiki and answers the name that it got. */
+/** Creates a wiki and returns its name, which is a simplified form of `wanted`. */
 export async function createWiki(wanted: string): Promise<string> {
   const name = cleanWikiName(wanted)
   if (!name) throw new Error('Wiki name cannot be empty')
@@ -35,13 +36,13 @@ export function assertWikiName(name: string): void {
   if (!isWikiName(name)) throw new Error('Invalid wiki name')
 }
 
-/** The file of a page. Throws when the path is no page of that wiki. */
+/** Returns the path of a page's file. Throws when `relPath` is not a page in that wiki. */
 export function resolveWikiPath(wiki: string, relPath: string): string {
   if (!/\.md$/i.test(relPath)) throw new Error('Only .md pages can be accessed')
   return pathInWiki(wiki, relPath)
 }
 
-/** A page or a file beside one. Throws when the path leads out of the wiki. */
+/** Returns the path of any file in a wiki. Throws when `relPath` leads out of the wiki. */
 export function pathInWiki(wiki: string, relPath: string): string {
   assertWikiName(wiki)
   const folder = dataPath('wiki', wiki)
@@ -51,17 +52,20 @@ export function pathInWiki(wiki: string, relPath: string): string {
   return path
 }
 
-/** "C", "C++" and "C#" are three things. */
+/** Signs that are written out in file names, so that "C", "C++" and "C#" get different ones. */
 const SIGNS: Record<string, string> = { '+': '-plus', '#': '-sharp' }
 
-/** A file name without its ending, made of a title. */
+/** Turns a title into a file name, without the ending. */
 export function slugify(title: string): string {
   const plain = title.normalize('NFKC').toLowerCase()
   const words = plain.replace(/(?<=[\p{L}\p{N}][+#]{0,3})[+#](?![\p{L}\p{N}])/gu, (sign) => SIGNS[sign]!)
   return fileName(words.replace(NO_LETTERS, '-')) || `doc-${Date.now()}`
 }
 
-/** How earlier versions named the file: without the marks on letters, which are the vowels of many scripts, and signs. */
+/**
+ * Returns the file name that earlier versions made of a title. They left out signs such as "+", and marks on letters,
+ * which are vowels in many scripts.
+ */
 export function earlierSlug(title: string): string {
   const plain = title.normalize('NFKC').toLowerCase()
   return fileName(plain.replace(/[^\p{L}\p{N}]+/gu, '-'))

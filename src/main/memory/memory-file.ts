@@ -15,7 +15,7 @@ import { itemsIn, readFront, splitFrontmatter } from '../../shared/knowledge/fro
 import { propertiesIn } from '../../shared/knowledge/front-properties.ts'
 import { trimmed } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { changeFront, withItems, withProperty } from '../knowledge/front-lines.ts'
+import { changeFront, withItems, withProperty } from '../knowledge/edit-front-matter.ts'
 import { cleanAliases, cleanPeople } from './aliases-and-people.ts'
 
 const NAME_CHARS = 80

@@ -1,24 +1,25 @@
-// Changes single properties of a page's front matter. All others stay as somebody wrote them, to the last byte.
+// Changes single properties in the front matter of a page. Everything else there stays exactly as it was written, byte
+// for byte.
 
 import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { asItem, listOf, propertiesIn } from '../../shared/knowledge/front-properties.ts'
 
-const PLAIN_END = /(?<!\r)\n/
+const UNIX_LINE_END = /(?<!\r)\n/
 
-/** A text whose lines end as those of what is `written` there: some programs end each with "\r\n". */
-export function endedLike(written: string, text: string): string {
-  const isOfWindows = written.includes('\r\n') && !PLAIN_END.test(written)
-  return isOfWindows ? text.replace(new RegExp(PLAIN_END, 'g'), '\r\n') : text
+/** Gives a text the same line ends as `written`, which may come from a Windows program and have "\r\n" everywhere. */
+export function withLineEndsOf(written: string, text: string): string {
+  const isFromWindows = written.includes('\r\n') && !UNIX_LINE_END.test(written)
+  return isFromWindows ? text.replace(new RegExp(UNIX_LINE_END, 'g'), '\r\n') : text
 }
 
-/** The page with another front matter; one that is empty then goes, and a page that has none gets one. */
+/** Changes the front matter of a page. Adds one to a page that has none, and removes it when it becomes empty. */
 export function changeFront(page: string, change: (front: string) => string): string {
   const { head, front, body } = splitFrontmatter(page)
   const wanted = change(front)
   if (wanted === front) return page
   const written = front ? head : page
-  const changed = endedLike(written, wanted)
-  const lineEnd = endedLike(written, '\n')
+  const changed = withLineEndsOf(written, wanted)
+  const lineEnd = withLineEndsOf(written, '\n')
   const start = head.indexOf('\n') + 1
   const [mark = ''] = /^\ufeff/.exec(page) ?? []
   if (!changed) return mark + body
@@ -27,7 +28,7 @@ export function changeFront(page: string, change: (front: string) => string): st
   return head.slice(0, start) + changed + rest + body
 }
 
-/** Replaces a property where it stands; one that is new goes to the end. Null removes it. */
+/** Replaces the value of a property, or adds the property at the end. Null removes it. */
 export function withProperty(front: string, key: string, value: string | null): string {
   const property = propertiesIn(front, key)[0]
   if (value === null) return property ? withoutLines(front, property.start, property.end) : front
@@ -35,7 +36,7 @@ export function withProperty(front: string, key: string, value: string | null): 
   return `${front.slice(0, property.valueStart)} ${value}${front.slice(property.end)}`
 }
 
-/** The front matter with further properties. */
+/** Adds further lines to the end of a front matter. */
 export function withLines(front: string, lines: string): string {
   return front ? `${front}\n${lines}` : lines
 }
@@ -47,7 +48,10 @@ function withoutLines(front: string, start: number, end: number): string {
     : front.slice(0, start) + front.slice(next + 1)
 }
 
-/** Gives a list these items. Those that it has already stay as they are written, and so does the form of the list. */
+/**
+ * Sets the items of a list. Items that it already has stay exactly as they are written, and so does the form of the
+ * list.
+ */
 export function withItems(front: string, key: string, wanted: string[]): string {
   const property = propertiesIn(front, key)[0]
   if (!property) return withLines(front, `${key}: [${wanted.map(asItem).join(', ')}]`)

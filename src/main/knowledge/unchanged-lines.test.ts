@@ -11,7 +11,7 @@ import { renameWikiPage } from './rename-page.ts'
 
 useFreshHome()
 
-/** The same numbers in each run. */
+/** Returns a random generator that gives the same numbers for the same seed, so that a failure can be repeated. */
 function random(seed: number): (below: number) => number {
   let state = seed
   return (below) => {
@@ -20,7 +20,7 @@ function random(seed: number): (below: number) => number {
   }
 }
 
-/** As programs for notes write them, and people by hand; then without "b" and with "c". */
+/** Ways in which people and programs write the tags "a" and "b", each followed by the result when "c" replaces "b". */
 const TAGS = [
   ['tags: [a, b]', 'tags: [a, c]'],
   ['tags:\n- a\n- b', 'tags:\n- a\n- c'],
@@ -59,7 +59,7 @@ const TEXTS = [
   'Text\n\n***\n\n# Old\n# Two\n\n',
 ]
 
-test('whatever changes on a page, every other line stays as some program has written it', async () => {
+test('changing tags, properties, title or links leaves every other line of a page exactly as it was', async () => {
   const [place, path] = [['work', 'wiki/a.md'] as const, 'wiki/work/wiki/a.md']
   for (let seed = 1; seed <= 200; seed++) {
     const below = random(seed)
