@@ -17,7 +17,7 @@ const remember = (name: string, more: Partial<MemorySaveInput> = {}) =>
 const page = (items: unknown[], more = {}) => saying({ sections: [{ key: 'work', items }], ...more })
 const lines = async () => (await readAbout())?.sections.flatMap(({ items }) => items)
 
-test('words the memories, each sentence with what it rests on', async () => {
+test('each sentence of the page names its memories, and leaves out private and unconfirmed ones', async () => {
   await remember('pilot', {
     type: 'project',
     topic: 'work',
@@ -88,7 +88,7 @@ test('words the memories, each sentence with what it rests on', async () => {
   expect(content).toContain('\npilot | project | work | About pilot | Line and line')
 })
 
-test('the page stays when a model gives none, and its sentences go with their memories', async () => {
+test('the page stays when the model writes none, and sentences disappear with their memories', async () => {
   await remember('tea')
   await remember('oolong')
   expect(await readAbout()).toBeNull()
@@ -107,7 +107,7 @@ test('the page stays when a model gives none, and its sentences go with their me
   await expect(refreshAbout()).rejects.toThrow('503')
   expect(await readAbout()).toEqual(before)
 
-  // A sentence goes as a whole with the one memory of it that has become private.
+  // One private memory is enough to hide a sentence that was made of two.
   await remember('oolong', { sensitive: true })
   expect(await lines()).toEqual([])
   await deleteMemory('oolong', 'user')
@@ -116,7 +116,7 @@ test('the page stays when a model gives none, and its sentences go with their me
   expect(await refreshAbout()).toMatchObject({ intro: '', sections: [], memories: 0 })
 })
 
-test('has no more than sixty sentences, and a damaged page is none', async () => {
+test('the page has at most sixty sentences, and a damaged page counts as missing', async () => {
   await remember('tea')
   answer(IN_HOUSE, page(Array.from({ length: 61 }, (_, n) => ({ text: `${n}`, ids: ['tea'] }))))
   await refreshAbout()

@@ -1,4 +1,5 @@
-// The page "What I know about you": a model words the memories in a few sentences, each with the memories behind it.
+// The page "What I know about you": a model sums up the memories in short sentences, and each names the memories it is
+// from.
 
 import {
   ABOUT_SECTIONS,
@@ -29,7 +30,7 @@ const TIMEOUT_MS = 60_000
 
 type AboutSection = AboutPage['sections'][number]
 
-/** Without sections while there is no page. */
+/** The stored page; it has no `sections` until the page was written for the first time. */
 const file = stateFile<Omit<AboutPage, 'sections'> & { sections?: AboutSection[] }>(
   () => dataPath('memory', '.about.json'),
   ({ updatedAt, language, intro, sections, memories }) => ({
@@ -55,7 +56,10 @@ function storedItem(item: Record<string, unknown>): AboutItem[] {
   ]
 }
 
-/** Null when there is none yet. What rests on memories that are gone by now is left out, and all that one made private says. */
+/**
+ * Returns the page, or null when it was never written. Leaves out sentences whose memories have all been deleted since,
+ * and sentences with a memory that has become private.
+ */
 export async function readAbout(): Promise<AboutPage | null> {
   const { sections, ...page } = file.read()
   if (!sections) return null
@@ -72,7 +76,9 @@ export async function readAbout(): Promise<AboutPage | null> {
   return { ...page, sections: present.filter(({ items }) => items.length > 0) }
 }
 
-/** Has the page written anew and answers it as it is then. Fails when the model does, and the page stays. */
+/**
+ * Has a model write the page again, and returns the new page. When the model fails, this throws and the old page stays.
+ */
 export async function refreshAbout(): Promise<AboutPage | null> {
   const memories = (await loadMemories()).filter(isShown).slice(0, MAX_MEMORIES)
   const reply =
@@ -96,7 +102,7 @@ const isShown = (memory: MemoryEntry) => memory.status !== 'provisional' && !isS
 
 const languageOf = (value: unknown) => (isInterfaceLanguage(value) ? value : 'en')
 
-/** The known sections that have something in them. */
+/** Leaves out sections that are unknown or empty. */
 function readSections(
   sections: unknown[],
   read: (item: Record<string, unknown>) => AboutItem[],
@@ -108,7 +114,7 @@ function readSections(
   })
 }
 
-/** Reads the items of a model's reply. What rests on no memory is the model's own and left out. */
+/** Reads the items of a model's reply, without sentences for which the model names no memory that exists. */
 function itemReader(
   memories: MemoryEntry[],
   language: InterfaceLanguage,

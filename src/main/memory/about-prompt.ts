@@ -1,4 +1,4 @@
-// What a model is asked for the page "What I know about you".
+// The prompt for the model that writes the page "What I know about you".
 
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
 import { excerpt, inOneLine } from '../../shared/text.ts'

@@ -16,7 +16,7 @@ test.each([
   expect(cleanAliases(raw)).toEqual(aliases)
 })
 
-test('people are named once, as first written, and nobody is left out of the list', () => {
+test('each person is listed once, as first written, and placeholders for unknown speakers are left out', () => {
   expect(cleanPeople(['Speaker 1', 'Ann  Lee', 'ANN LEE', ' ', '王伟'])).toEqual(['Ann Lee', '王伟'])
   expect(cleanPeople('Ann Lee、Bob Kim, 对方')).toEqual(['Ann Lee', 'Bob Kim'])
   expect(cleanPeople(undefined)).toEqual([])

@@ -1,5 +1,5 @@
-// The lists of a memory come from its file, which the user may have edited, from the user and from models, which write them
-// in every form.
+// Reads the aliases and the people of a memory. They come from files that the user may have edited and from models,
+// which write them as lists, as JSON or as texts with commas.
 
 import { isPlaceholderSpeaker } from '../../shared/meetings/placeholder-speakers.ts'
 import { excerpt, inOneLine } from '../../shared/text.ts'
@@ -9,7 +9,7 @@ const MAX_ITEMS = 8
 const ALIAS_CHARS = 40
 const PERSON_CHARS = 60
 
-/** Other words for what a memory is about, in lower case. */
+/** Returns other words for what a memory is about, in lower case and without duplicates. */
 export function cleanAliases(raw: unknown): string[] {
   const aliases = itemsOf(raw).map((item) => {
     const alias = item.trim().toLowerCase()
@@ -18,7 +18,7 @@ export function cleanAliases(raw: unknown): string[] {
   return [...new Set(aliases)].filter(Boolean).slice(0, MAX_ITEMS)
 }
 
-/** The people of a memory, each once; who has no name is nobody. */
+/** Returns each person once, and leaves out placeholders such as "Speaker 1". */
 export function cleanPeople(raw: unknown): string[] {
   const people = new Map<string, string>()
   for (const item of itemsOf(raw)) {

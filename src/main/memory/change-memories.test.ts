@@ -34,7 +34,7 @@ const fileDate = (name: string) => Math.round(statSync(dataPath('memory', `${nam
 const versionsOf = (name: string) => readdirSync(dataPath('memory/.history', name))
 const names = async () => (await loadMemories()).map(({ name }) => name).sort()
 
-test('a memory is kept in a file that the user can read', async () => {
+test('a memory is stored as a Markdown file with its properties', async () => {
   await saveMemory({
     name: ' Likes Oolong_Tea ',
     description: 'Prefers "oolong"\nat noon — 乌龙茶',
@@ -80,7 +80,7 @@ No sugar.
   })
 })
 
-test('names are made of any text, never those of the files beside the memories', async () => {
+test('any text can become the name of a memory, but never the name of another file in the folder', async () => {
   const long = `${'x'.repeat(79)} y`
   for (const name of ['Memory', 'profile', 'constructor', "Ann’s__plan: 'B'--", long])
     await saveMemory({ name })
@@ -88,7 +88,7 @@ test('names are made of any text, never those of the files beside the memories',
   await expect(saveMemory({ name: '"?"' })).rejects.toThrow('Unusable memory name: "\\"?\\""')
 })
 
-test('texts that differ only in letters that no name can have are different memories', async () => {
+test('names in Chinese or with accents that differ give different memories', async () => {
   const texts = [
     '王伟 birthday',
     '李娜 birthday',
@@ -108,7 +108,7 @@ test('texts that differ only in letters that no name can have are different memo
   }
 })
 
-test('a change keeps what it does not name, and earlier versions of what was said', async () => {
+test('a change keeps most fields that it does not mention, and up to ten earlier versions', async () => {
   const project = { name: 'q3-launch', type: 'project', description: 'Q3 launch', body: 'May' }
   await saveMemory({
     ...project,
@@ -143,7 +143,7 @@ test('a change keeps what it does not name, and earlier versions of what was sai
   expect(log.filter((line) => line.includes(' update '))).toHaveLength(12)
 })
 
-test('after the clock was set back, the last version is still kept', async () => {
+test('the latest version is kept even after the clock was set back', async () => {
   for (let day = 0; day <= 11; day++) await saveMemory({ name: 'x', body: `${day}` })
   vi.setSystemTime(SEPTEMBER)
   await saveMemory({ name: 'x', body: 'now' })
@@ -154,21 +154,21 @@ test('after the clock was set back, the last version is still kept', async () =>
 
 test.each([
   ['a new memory', undefined, undefined, NOW],
-  ['a new memory that is to keep its date', undefined, 'keep', NOW],
-  ['news', SEPTEMBER, undefined, NOW],
-  ['tidying', SEPTEMBER, 'keep', SEPTEMBER],
-  ['an earlier meeting', undefined, OCTOBER, OCTOBER],
-  ['a later meeting', SEPTEMBER, OCTOBER, OCTOBER],
-  ['a meeting before the last news', OCTOBER, SEPTEMBER, OCTOBER],
-  ['tomorrow', OCTOBER, NOW + 86_400_000, NOW],
-  ['no date', OCTOBER, Number.NaN, NOW],
+  ['a new memory that should keep a date it never had', undefined, 'keep', NOW],
+  ['a memory that is changed now', SEPTEMBER, undefined, NOW],
+  ['a memory that is changed and keeps its date', SEPTEMBER, 'keep', SEPTEMBER],
+  ['a new memory from an earlier meeting', undefined, OCTOBER, OCTOBER],
+  ['a memory that a later meeting changes', SEPTEMBER, OCTOBER, OCTOBER],
+  ['a memory that a meeting from before its date changes', OCTOBER, SEPTEMBER, OCTOBER],
+  ['a memory that is changed with a date in the future', OCTOBER, NOW + 86_400_000, NOW],
+  ['a memory that is changed with an invalid date', OCTOBER, Number.NaN, NOW],
 ] as const)('the date of %s', async (_, before, date, after) => {
   if (before) await saveMemory({ name: 'x', date: before })
   const saved = await saveMemory({ name: 'x', date })
   expect([saved?.updatedAt, fileDate('x'), readMemory('x')?.updatedAt]).toEqual([after, after, after])
 })
 
-test('a memory that can not be read now is not overwritten', async () => {
+test('saving does not overwrite a memory whose file cannot be read at the moment', async () => {
   writeData('memory/x.md', 'precious')
   vi.mocked(readFileSync).mockImplementationOnce(() => {
     throw Object.assign(new Error('too many open files'), { code: 'EMFILE' })
@@ -177,7 +177,7 @@ test('a memory that can not be read now is not overwritten', async () => {
   expect(readMemory('x')?.body).toBe('precious')
 })
 
-test('of two changes at once the second knows the first', async () => {
+test('when several changes come at once, each builds on the one before', async () => {
   await Promise.all(
     ['one', 'two', 'three'].map((body) =>
       saveMemory({ name: 'x', body, aliases: body === 'one' ? ['a'] : undefined }),
@@ -188,7 +188,7 @@ test('of two changes at once the second knows the first', async () => {
   expect(readData('memory/MEMORY.md')).toContain('- x [')
 })
 
-test('tidying changes only what it is for', async () => {
+test('setting aliases, a project’s state or a confirmation leaves the rest of a memory and its date alone', async () => {
   const entry = {
     name: 'launch',
     type: 'project',
@@ -216,7 +216,7 @@ test('tidying changes only what it is for', async () => {
   expect(readData('memory/MEMORY.md')).toContain('- launch [project, done, 2026-09-05] — d\n')
 })
 
-test('a deleted memory leaves its last version', async () => {
+test('the last version of a deleted memory is kept', async () => {
   const changes = vi.fn()
   await saveMemory({ name: 'x', body: 'gone' })
   const stop = memoriesChanged.on(changes)
@@ -229,7 +229,7 @@ test('a deleted memory leaves its last version', async () => {
   expect(readData('memory/MEMORY.md')).toBe('# Memory index\n\n(no memories yet)\n')
 })
 
-test('what was deleted comes back as it was, unless something new stands in its place', async () => {
+test('a deleted memory can be restored exactly, unless there is a new one with its name', async () => {
   const page = '---\ndescription: "Tea"\nmood: "calm"\n---\n\nOolong\n'
   writeData('memory/tea.md', page)
   utimesSync(dataPath('memory', 'tea.md'), SEPTEMBER / 1000, SEPTEMBER / 1000)
@@ -237,13 +237,13 @@ test('what was deleted comes back as it was, unless something new stands in its 
   await restoreMemory(deleted)
   expect(readData('memory/tea.md')).toBe(page)
   expect(readMemory('tea')?.updatedAt).toBe(SEPTEMBER)
-  // Ombrel may add to it by itself again.
+  // Restoring also lets Ombrel change the memory by itself again.
   expect(await saveMemory({ name: 'tea', body: 'Green', by: 'chat' })).not.toBeNull()
   await expect(restoreMemory(deleted)).rejects.toThrow('changed since')
   expect(readMemory('tea')?.body).toBe('Green')
 })
 
-test('only the user deletes a memory whose last version can not be kept', async () => {
+test('only the user can delete a memory whose last version cannot be kept', async () => {
   writeData('memory/x.md', 'precious')
   writeData('memory/.history', 'no folder')
   await expect(deleteMemory('x', 'gardener')).rejects.toThrow("wasn't deleted")

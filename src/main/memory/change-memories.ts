@@ -1,5 +1,5 @@
-// Saves, corrects and deletes memories. Each change reads the file, decides and writes without a pause, so that of two changes
-// at once the second knows the first.
+// Saves, corrects and deletes memories. Each change reads the file, decides and writes without waiting in between, so
+// that when two changes come at once, the second sees the result of the first.
 
 import { rmSync } from 'node:fs'
 import type { MemoryEntry, MemoryVersion, ProjectState } from '../../shared/contract/memory.ts'
@@ -31,25 +31,26 @@ export interface MemorySaveInput {
   type?: string
   body?: string
   source?: string
-  /** YYYY-MM-DD. Without it the memory stays for good, also one that had an end before. */
+  /** YYYY-MM-DD. Without a date the memory never expires, even if it had a date before. */
   expires?: string
   /** A list, or a text with commas. */
   aliases?: unknown
-  /** A new memory that nobody has confirmed; null confirms one. */
+  /** "provisional" for a new memory that the user has not confirmed; null to confirm an existing one. */
   status?: 'provisional' | null
   state?: string
   topic?: string
-  /** As `aliases`. */
+  /** A list, or a text with commas. */
   people?: unknown
   sensitive?: boolean
-  /** When it became known, if not now; "keep" for tidying, which makes no memory newer. */
+  /** When this became known, if not now; "keep" leaves the date as it is, for changes that tell nothing new. */
   date?: number | 'keep'
   by?: MemoryWriter
 }
 
 /**
- * Adds a memory or changes the one of that name. What is absent stays as it was, except description, type, text and end.
- * Null when it may not be written: the user had it forgotten, or it is about health or money and the user didn't ask.
+ * Adds a memory, or changes the one with that name. Fields that are absent stay as they were, except `description`,
+ * `type`, `body` and `expires`, which are always replaced. Returns null when the memory may not be written: the user
+ * has deleted it before, or it is about health or money and the user didn't ask for it.
  */
 export async function saveMemory(input: MemorySaveInput): Promise<MemoryEntry | null> {
   const entry = store(input)
@@ -57,7 +58,7 @@ export async function saveMemory(input: MemorySaveInput): Promise<MemoryEntry | 
   return entry
 }
 
-/** Whether `saveMemory` would answer null. */
+/** Whether `saveMemory` would refuse to write this and return null. */
 export function isWriteBlocked(input: MemorySaveInput): boolean {
   const old = readMemory(input.name) ?? undefined
   return !mayWrite(memoryFrom(input, old), input.by ?? 'chat', old)
@@ -69,19 +70,19 @@ function store(input: MemorySaveInput): MemoryEntry | null {
   const entry = memoryFrom(input, old)
   if (!mayWrite(entry, by, old)) return null
 
-  // What the user speaks of again may be learned again.
+  // The user had deleted this and now wants it remembered again, so Ombrel may learn it by itself again too.
   if (by === 'user') allowLearningAgain(entry)
-  if (old && saysOther(old, entry)) keepVersion(entry.name, 'update', by)
+  if (old && isContentChanged(old, entry)) keepVersion(entry.name, 'update', by)
   writeMemory(entry)
   if (!old) logChange(entry.name, 'add', by)
   return entry
 }
 
-function saysOther(old: MemoryEntry, entry: MemoryEntry): boolean {
+function isContentChanged(old: MemoryEntry, entry: MemoryEntry): boolean {
   return old.body !== entry.body || old.description !== entry.description || old.type !== entry.type
 }
 
-/** The memory as it will be; `old` is how it was, if there was one. */
+/** Returns the memory as it will be after the change. `old` is the memory before, if there is one. */
 export function memoryFrom(input: MemorySaveInput, old?: MemoryEntry): MemoryEntry {
   const type = coerceType(input.type)
   const aliases = input.aliases === undefined ? old?.aliases : cleanAliases(input.aliases)
@@ -102,7 +103,7 @@ export function memoryFrom(input: MemorySaveInput, old?: MemoryEntry): MemoryEnt
   })
 }
 
-/** What is confirmed never becomes doubtful again. */
+/** A memory that was confirmed once never becomes provisional again. */
 function statusOf(
   old: MemoryEntry | undefined,
   status: MemorySaveInput['status'],
@@ -111,7 +112,7 @@ function statusOf(
   return old ? old.status : status
 }
 
-/** Never in the future, nor before what the memory said last. */
+/** Returns the new date of a memory, which is never in the future and never before its old date. */
 function dateOf(before: number, date: MemorySaveInput['date']): number {
   const now = Date.now()
   const wanted = date === 'keep' ? before : Number(date)
@@ -122,13 +123,17 @@ export function versionNow({ name, updatedAt }: MemoryEntry): MemoryVersion {
   return { name, page: readTextFile(memoryPath(name)), updatedAt }
 }
 
-/** Deletes it; what the user deletes Ombrel does not learn again by itself. Answers what can be restored. */
+/**
+ * Deletes a memory and returns what `restoreMemory` needs to bring it back. When the user deletes something, Ombrel
+ * doesn't learn it again by itself.
+ */
 export async function deleteMemory(given: string, by: MemoryWriter = 'chat'): Promise<MemoryVersion | null> {
   const name = normalizeName(given)
   const entry = readMemory(name)
   const deleted = entry && versionNow(entry)
   if (entry) {
-    // A full disk still deletes: what nobody could bring back goes only when the user wants it gone.
+    // Without a kept version nobody can bring the memory back, so only the user may delete it then. The disk may be
+    // full.
     if (!keepVersion(name, 'delete', by) && by !== 'user') {
       throw new Error("That memory wasn't deleted — its last version can't be kept.")
     }
@@ -139,7 +144,7 @@ export async function deleteMemory(given: string, by: MemoryWriter = 'chat'): Pr
   return deleted
 }
 
-/** Puts a memory back as it was. Fails when something else is remembered under its name by now. */
+/** Brings back an earlier version of a memory. Throws when the memory has been changed in another way since. */
 export async function restoreMemory(version: MemoryVersion): Promise<void> {
   const { page, updatedAt, successor } = version
   const name = normalizeName(version.name)
@@ -149,13 +154,13 @@ export async function restoreMemory(version: MemoryVersion): Promise<void> {
   writeFileAtomicSync(memoryPath(name), page, undefined, updatedAt)
   if (!now) logChange(name, 'add', 'user')
   const restored = readMemory(name)!
-  // It may have become private since.
+  // The memory may have become private after this version, and must stay so.
   if (now && isSensitive(now) && !isSensitive(restored)) writeMemory({ ...restored, sensitive: true })
   allowLearningAgain(restored)
   await regenerateIndex()
 }
 
-/** Gives a memory other words to be found by; topic and people only when it has none. */
+/** Sets other words by which a memory is found. Sets its topic and people too, unless it already has them. */
 export async function setMemoryAliases(
   name: string,
   aliases?: unknown,
@@ -173,7 +178,7 @@ export async function setMemoryAliases(
   })
 }
 
-/** Whether that changed anything. */
+/** Returns whether the state of the project has changed. */
 export async function setProjectState(
   name: string,
   state: ProjectState,
@@ -184,7 +189,7 @@ export async function setProjectState(
   return (await saveMemory({ ...entry, state, by, date: 'keep' })) !== null
 }
 
-/** How many of them were not confirmed before. */
+/** Marks memories as confirmed, and returns how many of them had been provisional. */
 export async function confirmMemories(names: string[]): Promise<number> {
   const giveWay = givingWay()
   let confirmed = 0

@@ -1,4 +1,4 @@
-// How often the user has said a thing. Memories without a row were said once.
+// Counts how often the content of each memory was said. A memory without a row was said once.
 
 import { number, rowsIn } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
@@ -15,12 +15,12 @@ const file = stateFile<Record<string, Evidence>>(
     rowsIn(stored, ({ count, lastSeenAt }) => ({ count: number(count), lastSeenAt: number(lastSeenAt) })),
 )
 
-/** By the name of the memory. */
+/** Returns the counts by the name of the memory. */
 export function loadEvidence(): Map<string, Evidence> {
   return new Map(Object.entries(file.read()))
 }
 
-/** The user has said it again; `reset` when it now says something else, which was said once. */
+/** Counts that this was said once more. `reset` begins again at one, for a memory that now says something else. */
 export function recordEvidence(name: string, reset = false): void {
   const ledger = loadEvidence()
   const row = ledger.get(name)
@@ -29,6 +29,6 @@ export function recordEvidence(name: string, reset = false): void {
   try {
     file.write(Object.fromEntries(ledger))
   } catch {
-    // The store has logged it, and a count is nothing to bother the user with.
+    // The error is already logged, and a missed count is not worth telling the user.
   }
 }

@@ -1,4 +1,4 @@
-// What the user had Ombrel forget, so that it does not learn the same again by itself.
+// Remembers which memories the user has deleted, so that Ombrel doesn't learn the same things again by itself.
 
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
 import { isRecord, text, texts } from '../../shared/untrusted.ts'
@@ -17,7 +17,7 @@ interface Forgotten {
 
 const ROWS_KEPT = 300
 
-/** The oldest first. */
+/** The deleted memories, the oldest first. */
 const file = listFile<Forgotten>(
   () => dataPath('memory', '.forgotten.json'),
   (stored) =>
@@ -37,11 +37,11 @@ export function isForgotten(candidate: MemoryEntry): boolean {
   return file.read().some(isSameMatter(candidate))
 }
 
-/** The user speaks of it again, and so may others. */
+/** Lets Ombrel learn this again, because the user has mentioned it again. */
 export function allowLearningAgain(candidate: MemoryEntry): void {
-  const isLifted = isSameMatter(candidate)
+  const isMeant = isSameMatter(candidate)
   const rows = file.read()
-  const others = rows.filter((row) => !isLifted(row))
+  const others = rows.filter((row) => !isMeant(row))
   if (others.length < rows.length) keep(others)
 }
 
@@ -49,15 +49,16 @@ function keep(rows: Forgotten[]): void {
   try {
     file.write(rows)
   } catch {
-    // The store has logged it. What the user deletes or has remembered is gone or written all the same.
+    // The error is already logged, and must not keep the user from deleting or saving a memory.
   }
 }
 
+/** From this likeness on, two memories are about the same thing. */
 const SAME_MATTER = 0.55
 
 /**
- * Memories that are written by a pattern say nearly the same of every person, every meeting and every rule for summaries; the
- * name tells them apart.
+ * Memories with these names are written from a template, so those of two people or two meetings have nearly the same
+ * words. Only their names tell them apart.
  */
 const BY_PATTERN = /^(?:person|rhythm|date|usual|habit|summary-style)-/
 
@@ -67,9 +68,9 @@ function isSameMatter(candidate: MemoryEntry): (row: Forgotten) => boolean {
   return (row) => {
     if (row.name === candidate.name) return true
     if (BY_PATTERN.test(candidate.name)) return false
-    // Two colleagues of one surname have nearly the same words.
+    // The memories of two colleagues with the same surname can have nearly the same words.
     if (candidate.type === 'person' && !mayNameOnePerson(row.name, candidate.name)) return false
-    // "Mara reports to Lena" was forgotten, and Tom does too.
+    // After "Mara reports to Lena" was deleted, "Tom reports to Lena" can still be learned.
     return likeness(row) >= SAME_MATTER && !isApart(row.description)
   }
 }

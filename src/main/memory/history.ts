@@ -1,5 +1,4 @@
-// What became of the memories: earlier versions of each, and a log of all changes. Neither may ever keep a memory from being
-// saved.
+// Keeps earlier versions of each memory, and a log of all changes. When that fails, memories are still saved.
 
 import { appendFileSync, copyFileSync, existsSync, mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
@@ -10,7 +9,10 @@ import { entriesOf, sizeOf } from '../foundation/read-folder.ts'
 import { readText, readTextFile } from '../foundation/read-text.ts'
 import { memoryPath } from './memory-file.ts'
 
-/** Who changes memories. What "user" writes was asked for, and nothing holds it back. */
+/**
+ * Who changes a memory. "user" stands for everything that the user has asked for, which is always written; "gardener"
+ * is the tidying at night.
+ */
 export type MemoryWriter = 'user' | 'chat' | 'gardener' | 'calendar' | 'meeting' | 'usage'
 
 const VERSIONS_KEPT = 10
@@ -20,12 +22,13 @@ const LOG_LINES = 2000
 const folderOf = (name: string) => dataPath('memory', '.history', name)
 const changeLog = () => folderOf('CHANGES.md')
 
-/** Keeps the file as it is now, before it is overwritten or deleted. False when that is not possible. */
+/** Keeps a copy of a memory's file before it is overwritten or deleted. Returns false when that fails. */
 export function keepVersion(name: string, change: 'update' | 'delete', by: MemoryWriter): boolean {
   try {
     const folder = folderOf(name)
     mkdirSync(folder, { recursive: true })
-    // Without the new one: after the clock was set back, it isn't the last by its name.
+    // Listed before the new version is there. After the clock was set back, the new one would sort among the old ones
+    // and could be deleted.
     const earlier = entriesOf(folder).map((entry) => entry.name)
     copyFileSync(memoryPath(name), unusedPath(folder))
     const old = earlier
@@ -40,7 +43,7 @@ export function keepVersion(name: string, change: 'update' | 'delete', by: Memor
   }
 }
 
-/** Named by the time, so that the names sort by it; two changes within a millisecond keep two versions. */
+/** Names a version after the time, so that versions sort by age. Two within one millisecond get different names. */
 function unusedPath(folder: string): string {
   for (let at = Date.now(); ; at++) {
     const stamp = new Date(at).toISOString().replace(/[:.]/g, '-').slice(0, 23)
@@ -62,30 +65,33 @@ export function logChange(
     const lines = readTextFile(changeLog()).split('\n')
     writeFileAtomicSync(changeLog(), lines.slice(-LOG_LINES).join('\n'))
   } catch {
-    // The change itself shows whether the disk still takes anything.
+    // The log is not worth an error. If the disk is full, saving the memory itself fails too, and that is reported.
   }
 }
 
-const NEWS = /^- (\d{4}-\d{2}-\d{2}) (\d{2}:\d{2}) (?:add|update) ([a-z0-9-]+) \((.*)\)$/
+const CONTENT_CHANGE = /^- (\d{4}-\d{2}-\d{2}) (\d{2}:\d{2}) (?:add|update) ([a-z0-9-]+) \((.*)\)$/
 
-/** When each memory last said something new, to the minute. */
+/**
+ * Returns when the content of each memory last changed, to the minute, by the name of the memory. Changes by `except`
+ * don't count.
+ */
 export function lastContentChanges(except?: MemoryWriter): Map<string, number> {
-  const news = new Map<string, number>()
+  const times = new Map<string, number>()
   for (const line of readText(changeLog()).split('\n')) {
-    const [, day, time, name, by] = NEWS.exec(line) ?? []
+    const [, day, time, name, by] = CONTENT_CHANGE.exec(line) ?? []
     if (!name || by === except) continue
     const at = Date.parse(`${day}T${time}Z`)
-    if (at > (news.get(name) ?? 0)) news.set(name, at)
+    if (at > (times.get(name) ?? 0)) times.set(name, at)
   }
-  return news
+  return times
 }
 
-/** Who changed a memory last, as far as the log still says. */
+/** Returns who changed a memory last. The log only goes back some time, so this may be unknown. */
 export function lastWriter(name: string): string | undefined {
   return /\((.*)\)$/.exec(lastChange(name))?.[1]
 }
 
-/** Whether the file of a memory has gone without Ombrel's doing: then the user has thrown it away. */
+/** Whether the file of a memory is gone although Ombrel didn't delete it. Then the user has deleted it by hand. */
 export function wasDeletedByHand(name: string): boolean {
   return !existsSync(memoryPath(name)) && / (?:add|update) [a-z0-9-]+ \(/.test(lastChange(name))
 }

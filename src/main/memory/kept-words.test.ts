@@ -13,7 +13,7 @@ test.each<[older: string, newer: string, merged: string, isJoined: boolean]>([
   ['王伟对花生过敏', '王伟对芒果也过敏', '王芳对花生和芒果过敏', false],
   ['房租三月交', '房租四月交', '房租五月交', false],
   ['Mara works in Berlin', 'Mara works in Paris now', 'Tom works in Paris', false],
-])('%j and %j may become %j: %s', (older, newer, merged, isJoined) => {
+])('a model may merge %j and %j into %j: %s', (older, newer, merged, isJoined) => {
   expect(joinsBoth(said(merged), said(older), said(newer))).toBe(isJoined)
 })
 
@@ -22,6 +22,6 @@ test.each([
   ['王芳周三来', '王伟周三来', false],
   ['王芳周三来', '王芳周四来', false],
   ['Call the bank in March', 'Call the bank in May', false],
-])('%j is still said by %j: %s', (original, rewritten, isKept) => {
+])('a model may rewrite %j as %j: %s', (original, rewritten, isKept) => {
   expect(keepsWhatWasSaid(said(rewritten), said(original))).toBe(isKept)
 })

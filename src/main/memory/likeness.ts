@@ -1,4 +1,4 @@
-// How alike the words of two memories are.
+// Measures how alike two memories are by their words.
 
 import { EAST_ASIAN } from '../../shared/words/east-asian.ts'
 import { likenessOf, pairsIn } from '../../shared/words/terms.ts'
@@ -10,7 +10,7 @@ interface Described {
   aliases?: string[]
 }
 
-/** Tells how like this one others are, from 0 to 1. */
+/** Returns a function that tells how alike another memory is to this one, from 0 to 1. */
 export function likenessTo(one: Described): (other: Described) => number {
   const words = wordsOf(one)
   return (other) => likenessOf(words, wordsOf(other))
@@ -19,8 +19,8 @@ export function likenessTo(one: Described): (other: Described) => number {
 const ASIAN = new RegExp(`[${EAST_ASIAN}]+`, 'g')
 
 /**
- * Words, and each two neighbouring characters of East Asia. Common words count too, unlike in `terms`: the likeness from
- * which on two memories say the same is measured with them.
+ * Returns the words of a memory; in Chinese, Japanese and Korean, each two neighbouring characters. Common words such
+ * as "the" count too, because the limits for "says the same" were measured with them.
  */
 function wordsOf({ name, description, aliases = [] }: Described): Set<string> {
   const text = [name.replaceAll('-', ' '), description, ...aliases].join(' ').toLowerCase()

@@ -20,7 +20,7 @@ afterEach(() => {
 
 const fileDate = (name: string) => Math.round(statSync(dataPath('memory', `${name}.md`)).mtimeMs)
 
-test('a file that was edited by hand is read with care, and its own properties stay', async () => {
+test('a file that was edited by hand is understood, and saving keeps the properties that the user added', async () => {
   const front = [
     ...[
       'description: >-',
@@ -58,7 +58,7 @@ test('a file that was edited by hand is read with care, and its own properties s
   expect(readData('memory/ann-lee.md')).toBe(`---\r\n${kept}\r\nname: "ann-lee"\r\n---\r\n\nOther text\n`)
 })
 
-test('only files that are called as memories are count as such', async () => {
+test('files in the folder whose names no memory can have are ignored', async () => {
   for (const file of [
     'Team Notes.md',
     'MEMORY.md',
@@ -82,7 +82,7 @@ test('only files that are called as memories are count as such', async () => {
   expect(readData('plain.md')).toContain('Through the link')
 })
 
-test('a tool that touches the files makes no memory newer, an edit does', async () => {
+test('a memory gets a newer date when its text was edited, not when a tool only changed the date of its file', async () => {
   await saveMemory({ name: 'x', body: 'one', date: SEPTEMBER })
   await saveMemory({ name: 'y', body: 'one', date: SEPTEMBER })
   utimesSync(dataPath('memory/x.md'), new Date(NOW), new Date(NOW))
@@ -95,7 +95,7 @@ test('a tool that touches the files makes no memory newer, an edit does', async 
   expect(fileDate('x')).toBe(SEPTEMBER)
 })
 
-test('tells what others than the gardener have changed, also under an old date', async () => {
+test('lists what was changed since a time except by the gardener, even if the memory carries an older date', async () => {
   await saveMemory({ name: 'early', by: 'gardener' })
   vi.setSystemTime(NOW + 300_000)
   await saveMemory({ name: 'old-meeting', by: 'meeting', date: SEPTEMBER })
@@ -104,7 +104,7 @@ test('tells what others than the gardener have changed, also under an old date',
   expect(changed.map(({ name }) => name)).toEqual(['old-meeting'])
 })
 
-test('what was said again is listed with how often', async () => {
+test('the list says how often the user said a thing, if more than once', async () => {
   await saveMemory({ name: 'constructor' })
   await saveMemory({ name: 'x' })
   recordEvidence('constructor', true)

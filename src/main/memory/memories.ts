@@ -1,5 +1,5 @@
-// What Ombrel remembers about the user: one file for each memory, which the user may read and edit too. The time of a file is
-// the date of what it says.
+// Reads what Ombrel remembers about the user. Each memory is a file of its own, which the user may also read and edit.
+// The modification time of a file is the date of what the memory says.
 
 import { statSync, utimesSync } from 'node:fs'
 import type { MemoryEntry, MemoryMeta } from '../../shared/contract/memory.ts'
@@ -13,40 +13,43 @@ import { loadEvidence } from './evidence.ts'
 import { lastContentChanges } from './history.ts'
 import { memoryPath, nameOfFile, normalizeName, parseMemoryFile, writtenMemory } from './memory-file.ts'
 
-/** The memories are no longer what they were, by Ombrel or by hand. */
+/** Tells that memories were added, changed or deleted, by Ombrel or by the user in their files. */
 export const memoriesChanged = createHook()
 
 interface KnownFile {
-  /** Any change of the file moves this time, also one that keeps its date. */
-  changed: number
+  /** The file's `ctimeMs`, which every change moves, even one that keeps the modification time. */
+  changedAt: number
   size: number
   inode: number
   page: string
   entry: MemoryEntry
 }
 
-/** By path. Each answer of the assistant looks at all memories, and few of them have changed since the last. */
+/**
+ * The files as they were last read, by path. Each answer of the assistant needs all memories, and few of them change.
+ */
 const known = new Map<string, KnownFile>()
 let isChangeUntold = false
 
-function look(name: string, path = memoryPath(name)): KnownFile | null {
+/** Reads the file of a memory if it has changed. Returns null when there is none. */
+function readFile(name: string, path = memoryPath(name)): KnownFile | null {
   const file = statSync(path, { throwIfNoEntry: false })
   if (!file?.isFile()) return null
   const before = known.get(path)
-  if (before?.changed === file.ctimeMs && before.size === file.size && before.inode === file.ino) {
+  if (before?.changedAt === file.ctimeMs && before.size === file.size && before.inode === file.ino) {
     return before
   }
   const page = readTextFile(path)
   let updatedAt = Math.round(file.mtimeMs)
   const dateBefore = before?.page === page ? before.entry.updatedAt : null
   if (dateBefore !== null && updatedAt > dateBefore) {
-    // Backups and synchronisation touch files, which makes no memory newer.
+    // Backups and synchronisation change a file's date without changing its text. That doesn't make the memory newer.
     updatedAt = dateBefore
     setFileDate(path, dateBefore)
   }
   if (updatedAt !== dateBefore) isChangeUntold = true
   const entry = parseMemoryFile(name, page, updatedAt)
-  const now = { changed: file.ctimeMs, size: file.size, inode: file.ino, page, entry }
+  const now = { changedAt: file.ctimeMs, size: file.size, inode: file.ino, page, entry }
   known.set(path, now)
   return now
 }
@@ -55,11 +58,13 @@ function setFileDate(path: string, at: number): void {
   try {
     utimesSync(path, at / 1000, at / 1000)
   } catch {
-    // It is only right until the next start, then.
+    // The right date is in `known`, and so lasts until Ombrel quits.
   }
 }
 
-/** All memories, the newest first. Those that have not changed are the same objects as before: nobody may change them. */
+/**
+ * Returns all memories, the newest first. Callers must not change them, since the next call returns the same objects.
+ */
 export async function loadMemories(): Promise<MemoryEntry[]> {
   const giveWay = givingWay()
   const entries: MemoryEntry[] = []
@@ -68,7 +73,7 @@ export async function loadMemories(): Promise<MemoryEntry[]> {
   for (const file of entriesOf(folder)) {
     const name = nameOfFile(file.name)
     const path = `${folder}/${file.name}`
-    const memory = name && lookQuietly(name, path)
+    const memory = name && readFileIfPossible(name, path)
     if (memory) {
       entries.push(memory.entry)
       paths.add(path)
@@ -85,31 +90,34 @@ export async function loadMemories(): Promise<MemoryEntry[]> {
   return entries.sort((one, other) => other.updatedAt - one.updatedAt)
 }
 
-/** For who looks at many: one that can't be read keeps nobody from the others. */
-function lookQuietly(name: string, path?: string): KnownFile | null {
+/** Returns null for a file that can't be read, so that it doesn't keep the others from being read. */
+function readFileIfPossible(name: string, path: string): KnownFile | null {
   try {
-    return look(name, path)
+    return readFile(name, path)
   } catch {
     return null
   }
 }
 
-/** Null when there is no such memory. Throws when it can't be read: it must not be taken for missing and overwritten. */
+/**
+ * Returns null when there is no such memory. Throws when its file can't be read, so that nobody takes the memory for
+ * missing and overwrites it.
+ */
 export function readMemory(name: string): MemoryEntry | null {
-  return look(normalizeName(name))?.entry ?? null
+  return readFile(normalizeName(name))?.entry ?? null
 }
 
 /**
- * Puts a memory into its file, where all that is the user's own stays. Only for `change-memories.ts`, which asks before
- * whether it may be written, and keeps the earlier version.
+ * Writes a memory into its file, and leaves there what the user has added. Only `change-memories.ts` may call this: it
+ * checks first whether the memory may be written, and keeps the earlier version.
  */
 export function writeMemory(entry: MemoryEntry): void {
   const path = memoryPath(entry.name)
-  const { page = '' } = look(entry.name) ?? {}
-  // Letters that could not be read would be lost for good.
+  const { page = '' } = readFile(entry.name) ?? {}
+  // The page has characters that could not be decoded. `readToChange` throws when writing it back would lose them.
   if (page.includes('\ufffd')) readToChange(path)
   writeFileAtomicSync(path, writtenMemory(entry, page), undefined, entry.updatedAt)
-  // Or a newer date of the same text would be taken for that of a backup.
+  // Otherwise the next read would take a newer date of an unchanged text for the work of a backup, and undo it.
   known.delete(path)
 }
 
@@ -127,12 +135,15 @@ function withoutBody({ body, ...meta }: MemoryEntry): MemoryMeta {
 
 const MINUTE_MS = 60_000
 
-/** What others than the gardener have changed since, the newest first. */
+/**
+ * Returns the memories that anybody but the gardener, which tidies them at night, has changed since then, newest first.
+ */
 export async function memoriesChangedSince(since: number): Promise<MemoryMeta[]> {
-  const news = lastContentChanges('gardener')
-  // The log knows the minute only. A memory may be new and yet carry the date of an old meeting.
+  // A memory that was written just now may carry the date of an old meeting, so the log of changes counts too.
+  const logged = lastContentChanges('gardener')
+  // The log has times to the minute.
   const sinceMinute = since - (since % MINUTE_MS)
   const isChanged = ({ name, updatedAt }: MemoryEntry) =>
-    updatedAt > since || (news.get(name) ?? -1) >= sinceMinute
+    updatedAt > since || (logged.get(name) ?? -1) >= sinceMinute
   return (await loadMemories()).filter(isChanged).map(withoutBody)
 }

@@ -1,5 +1,5 @@
-// One memory as its file holds it: a block of properties, then the text. The user may edit these files, so everything that
-// is read from them is checked, and properties of the user's own are kept.
+// How a memory is stored in its file: a block of properties, then the text. The user may edit these files, so
+// everything that is read from them is checked, and properties that the user has added are kept.
 
 import { createHash } from 'node:crypto'
 import {
@@ -20,17 +20,22 @@ import { cleanAliases, cleanPeople } from './aliases-and-people.ts'
 
 const NAME_CHARS = 80
 
-/** On most Macs "memory.md" is the same file as "MEMORY.md", the index. */
+/** Names that no memory can have. On most Macs "memory.md" is the same file as "MEMORY.md", the index. */
 const RENAMED = new Map([
   ['memory', 'memory-note'],
   ['profile', 'profile-note'],
 ])
 
-/** "王伟 birthday" and "李娜 birthday" are two memories, though only one word of each can stand in a name. */
+/**
+ * A letter that can't be in a name. Names with such letters get a hash as a mark instead, so that "王伟 birthday" and "李娜
+ * birthday" are two memories.
+ */
 const OTHER_LETTER = /(?![a-z0-9])[\p{L}\p{N}]/u
 const MARK_CHARS = 8
 
-/** Makes a memory's name of any text, always the same of the same text. Fails when there is no letter in it. */
+/**
+ * Turns any text into the name of a memory; equal texts get equal names. Throws when the text has no letters or digits.
+ */
 export function normalizeName(given: string): string {
   const text = given
     .normalize('NFC')
@@ -58,7 +63,7 @@ export function memoryPath(name: string): string {
   return dataPath('memory', `${name}.md`)
 }
 
-/** The memory whose file is called that; null for every other file. */
+/** Returns the name of the memory that a file is for, or null when it is not the file of a memory. */
 export function nameOfFile(file: string): string | null {
   const [, name] = /^([a-z0-9]+(?:-[a-z0-9]+)*)\.md$/.exec(file) ?? []
   return name && name.length <= NAME_CHARS && !RENAMED.has(name) ? name : null
@@ -73,12 +78,12 @@ export function coerceTopic(value: unknown): MemoryTopic | undefined {
   return MEMORY_TOPICS.find((topic) => topic === written)
 }
 
-/** Only projects have one. */
+/** Returns undefined for everything but projects, since only they have a state. */
 export function coerceState(type: MemoryType, value: unknown): ProjectState | undefined {
   return type === 'project' ? PROJECT_STATES.find((state) => state === value) : undefined
 }
 
-/** Also one that the calendar doesn't have: a model's "2027-02-30" still is an end. */
+/** Accepts dates that don't exist too: when a model says that something ends on "2027-02-30", it still ends. */
 export function isIsoDate(value: unknown): value is string {
   return typeof value === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(value)
 }
@@ -101,18 +106,20 @@ export function parseMemoryFile(name: string, page: string, updatedAt: number): 
     state: coerceState(type, value('state')),
     topic: coerceTopic(value('topic')),
     people: people.length > 0 ? people : undefined,
-    // As other editors write it, too.
+    // Other editors write "yes" or "on" for true.
     sensitive: /^(?:true|yes|on)$/i.test(value('sensitive').trim()) || undefined,
     body: body.trim(),
   })
 }
 
-/** So that an entry can be spread over another, and is sent to pages without empty fields. */
+/**
+ * Leaves out undefined fields, so that an entry can be spread over another and is sent to pages without empty fields.
+ */
 export function withoutAbsent(entry: MemoryEntry): MemoryEntry {
   return Object.fromEntries(Object.entries(entry).filter(([, value]) => value !== undefined)) as never
 }
 
-/** In the order in which a new memory has them. */
+/** The properties of a memory, in the order in which they are written into a new file. */
 const FIELDS = [
   ...(['name', 'description', 'type', 'source', 'expires', 'aliases'] as const),
   ...(['status', 'state', 'topic', 'people', 'sensitive'] as const),
@@ -122,7 +129,10 @@ const CLEAN = { aliases: cleanAliases, people: cleanPeople }
 
 const ALWAYS_THERE = ['name', 'description', 'type']
 
-/** The page of a memory. What doesn't change stays as it stands in the earlier page, in the words of the user's editor. */
+/**
+ * Returns the text of a memory's file. `page` is the earlier text: properties that don't change stay exactly as they
+ * are written there, whichever editor wrote them.
+ */
 export function writtenMemory(entry: MemoryEntry, page: string): string {
   const before = parseMemoryFile(entry.name, page, entry.updatedAt)
   const { head, body } = splitFrontmatter(page)
@@ -144,7 +154,7 @@ export function writtenMemory(entry: MemoryEntry, page: string): string {
   })
 }
 
-/** The file may name more than a memory has room for: these stay. */
+/** Changes a list of names. The file may hold more names than are read into a memory, and those stay in the file. */
 function withNames(
   front: string,
   key: keyof typeof CLEAN,
@@ -160,7 +170,7 @@ function withNames(
   return withProperty(front, key, names.length > 0 ? JSON.stringify(names) : null)
 }
 
-/** What a property can hold of a text. */
+/** Makes a text fit into a property, which has one line. */
 export function inLine(value: string): string {
   return value.replace(/[\r\n]+/g, ' ').trim()
 }

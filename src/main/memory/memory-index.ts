@@ -1,4 +1,4 @@
-// The list of all memories, one a line.
+// Writes the file that lists all memories, one on each line.
 
 import type { MemoryMeta } from '../../shared/contract/memory.ts'
 import { dayOf } from '../../shared/dates/days.ts'
@@ -7,7 +7,7 @@ import { dataPath } from '../foundation/data-folder.ts'
 import { readText } from '../foundation/read-text.ts'
 import { loadMemories } from './memories.ts'
 
-/** Prompts list memories in the same way. */
+/** The line for a memory, in the file and in prompts. */
 export function indexLine({ name, type, state, status, updatedAt, description }: MemoryMeta): string {
   const marks = [
     type,
@@ -20,11 +20,11 @@ export function indexLine({ name, type, state, status, updatedAt, description }:
 
 let indexRuns = 0
 
-/** Writes the list of all memories, for the user and for other programs. Ombrel itself never reads it. */
+/** Writes the list of all memories for the user and for other programs. Ombrel itself never uses it. */
 export async function regenerateIndex(): Promise<void> {
   const run = ++indexRuns
   const entries = await loadMemories()
-  // A later run knows more.
+  // Another run began meanwhile. It has newer memories and writes them.
   if (run !== indexRuns) return
   const lines = entries.length > 0 ? entries.map(indexLine) : ['(no memories yet)']
   const index = `# Memory index\n\n${lines.join('\n')}\n`
@@ -32,6 +32,7 @@ export async function regenerateIndex(): Promise<void> {
   try {
     if (readText(path) !== index) writeFileAtomicSync(path, index)
   } catch {
-    // The writer has logged it, and the change itself is stored. The next one writes the list again.
+    // The error is logged by the function that writes files. The memory itself is saved, and the next change writes the
+    // list again.
   }
 }

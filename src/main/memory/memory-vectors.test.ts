@@ -32,7 +32,7 @@ const hashes = () =>
   )
 const once = (check: () => void) => vi.waitFor(check, { timeout: 30_000 })
 
-test('vectors follow the memories', async () => {
+test('vectors are made for new memories, renewed for changed ones and deleted with them', async () => {
   await saveMemory({
     name: 'marketing-budget',
     description: 'The budget for marketing',
@@ -61,7 +61,7 @@ const VECTOR = Array.from({ length: 384 }, (_, at) => (at === 7 ? 1 : 0))
 test.each([
   ['e5', true],
   ['bge-m3', false],
-])('vectors that %s made earlier are taken over: %s', async (model, areKept) => {
+])('stored vectors of the model %s are kept: %s', async (model, areKept) => {
   // The first digits of the SHA-1 of "likes tea (oolong): Tea\nNo sugar."
   const items = { 'likes-tea': { hash: '1f9634f32df2e56c', vec: VECTOR } }
   writeData('memory/.vectors.json', { model, dims: 384, items })
@@ -71,10 +71,10 @@ test.each([
   expect(isDeepStrictEqual(stored().items['likes-tea'].vec, VECTOR)).toBe(areKept)
 })
 
-test('without a model memories are saved all the same, and get their vectors later', async () => {
+test('memories that were saved without a model get their vectors once there is one', async () => {
   setSemanticEnabled(false)
   await saveMemory({ name: 'x' })
-  // Longer than a pass waits for more changes.
+  // The vectors are updated 1.5 seconds after a change.
   await wait(1700)
   expect(existsSync(dataPath('memory/.vectors.json'))).toBe(false)
   setSemanticEnabled(true)

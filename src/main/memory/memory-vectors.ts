@@ -1,5 +1,5 @@
-// Vectors of the memories, so that they are found by what they mean. A pass in the background follows the changes: nobody
-// who saves a memory waits for it, and without a model there are just no new vectors.
+// Computes a vector for each memory, so that memories can be found by meaning. This happens in the background after
+// memories have changed, so saving never waits for it. Without an embedding model there are no new vectors.
 
 import { createHash } from 'node:crypto'
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
@@ -12,18 +12,18 @@ import { activeEmbedModel, embedAvailable, embedTexts } from '../search/meaning/
 import { loadMemories } from './memories.ts'
 
 interface MemoryVector {
-  /** Of the text that it was made from. */
+  /** The hash of the text from which the vector was made. */
   hash: string
   vector: Float32Array
-  /** As the file has it: writing numbers takes long, and few of them change. */
-  written?: string
+  /** The vector as JSON, kept because turning it into text takes long and most vectors don't change. */
+  json?: string
 }
 
 const fileOf = () => dataPath('memory', '.vectors.json')
 
 let loaded: { path: string; vectors: Map<string, MemoryVector> } | null = null
 
-/** By the name of the memory. One may still be missing, or be of an earlier text. */
+/** Returns the vectors by the name of the memory. Some may still be missing, or belong to an earlier text. */
 export function memoryVectors(): ReadonlyMap<string, Pick<MemoryVector, 'vector'>> {
   return load()
 }
@@ -34,7 +34,7 @@ function load(): Map<string, MemoryVector> {
   return loaded.vectors
 }
 
-/** Vectors of another model can't be compared with those of this one. */
+/** Returns no vectors when the file has those of another model, since they can't be compared. */
 function storedVectors(path: string): Map<string, MemoryVector> {
   const { mark, dims } = activeEmbedModel()
   const stored = record(readJson(path))
@@ -49,10 +49,10 @@ function storedVectors(path: string): Map<string, MemoryVector> {
 
 const BODY_CHARS = 300
 
-type Told = Pick<MemoryEntry, 'name' | 'description' | 'aliases' | 'body'>
+type Described = Pick<MemoryEntry, 'name' | 'description' | 'aliases' | 'body'>
 
-/** What of a memory says what it is about. */
-export function memoryText({ name, description, aliases = [], body }: Told): string {
+/** Returns the text from which the vector of a memory is made. */
+export function memoryText({ name, description, aliases = [], body }: Described): string {
   const others = aliases.length > 0 ? ` (${aliases.join(', ')})` : ''
   return `${name.replaceAll('-', ' ')}${others}: ${description}${body && `\n${body.slice(0, BODY_CHARS)}`}`
 }
@@ -65,7 +65,7 @@ let nextPass: NodeJS.Timeout | undefined
 let isRunning = false
 let isWanted = false
 
-/** For whoever changes memories: many changes in a row make one pass. */
+/** Updates the vectors a little later, so that many changes in a row need only one pass. */
 export function scheduleVectorUpdate(): void {
   isWanted = true
   clearTimeout(nextPass)
@@ -73,21 +73,22 @@ export function scheduleVectorUpdate(): void {
 }
 
 async function runPass(): Promise<void> {
-  // A pass may wait for hours until the model is fetched; it looks at the end whether it is wanted again.
+  // A pass may wait for hours until the model has been downloaded. When it ends, it checks whether another one is
+  // needed.
   if (isRunning) return
   isRunning = true
   isWanted = false
-  const isDone = await followMemories().catch(() => false)
+  const isDone = await updateVectors().catch(() => false)
   isRunning = false
-  // Where there is no model now, the next change tries again.
+  // Without a model, another pass would fail as well. The next change of a memory tries again.
   if (isDone && isWanted) scheduleVectorUpdate()
 }
 
-/** Enough for a while's work; more would be lost when the user quits in the middle. */
+/** Vectors are stored after each portion, so that little work is lost when the user quits in the middle. */
 const PORTION = 100
 
-/** False when there are no vectors to be had. */
-async function followMemories(): Promise<boolean> {
+/** Returns false when there is no model that could make vectors. */
+async function updateVectors(): Promise<boolean> {
   if (!embedAvailable()) return false
   const vectors = load()
   const texts = new Map((await loadMemories()).map((entry) => [entry.name, memoryText(entry)]))
@@ -115,8 +116,8 @@ async function store(vectors: Map<string, MemoryVector>): Promise<void> {
   const giveWay = givingWay()
   const items: string[] = []
   for (const [name, item] of vectors) {
-    item.written ??= JSON.stringify({ hash: item.hash, vec: Array.from(item.vector, rounded) })
-    items.push(`${JSON.stringify(name)}:${item.written}`)
+    item.json ??= JSON.stringify({ hash: item.hash, vec: Array.from(item.vector, rounded) })
+    items.push(`${JSON.stringify(name)}:${item.json}`)
     await giveWay()
   }
   const { mark, dims } = activeEmbedModel()
@@ -126,5 +127,5 @@ async function store(vectors: Map<string, MemoryVector>): Promise<void> {
   )
 }
 
-/** What lies behind the sixth digit changes no likeness. */
+/** Six digits are enough: more make no difference when vectors are compared. */
 const rounded = (value: number) => Math.round(value * 1e6) / 1e6

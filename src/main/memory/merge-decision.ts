@@ -1,4 +1,4 @@
-// Asks a model whether something to remember is new, or says again what a memory already says.
+// Asks a model whether something to remember is new, or belongs into a memory that already exists.
 
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
 import { dayOf } from '../../shared/dates/days.ts'
@@ -10,7 +10,7 @@ import { normalizeName } from './memory-file.ts'
 export type MergeDecision =
   | { action: 'add' }
   | { action: 'noop'; target: MemoryEntry }
-  /** `merged` is the text of both; null when the model wrote none that can be used. */
+  /** `merged` is the text that the model made of both memories; null when that text can't be used. */
   | { action: 'update'; target: MemoryEntry; merged: { description: string; body: string } | null }
 
 const PROMPT = `You maintain a personal assistant's memory. You get a CANDIDATE memory and a few EXISTING memories that look similar. Decide ONE action and reply ONLY with JSON:
@@ -21,13 +21,16 @@ const PROMPT = `You maintain a personal assistant's memory. You get a CANDIDATE 
 When torn between "update" and "add", choose "add".`
 
 const CANDIDATE_CHARS = 1500
-/** What is longer is never merged: the model has not seen all of it. */
+/** The model sees this much of an existing memory. Longer ones are never merged, since the rest would be lost. */
 const EXISTING_CHARS = 2000
 const MERGED_CHARS = 4000
 const DESCRIPTION_CHARS = 200
 const TIMEOUT_MS = 20_000
 
-/** Null when the model gave no answer that can be used. */
+/**
+ * Decides what to do with a candidate, given the memories that are like it. Returns null when the model's reply can't
+ * be used.
+ */
 export async function decideMerge(
   candidate: MemoryEntry,
   alike: MemoryEntry[],
@@ -35,7 +38,7 @@ export async function decideMerge(
   const { name, type, description, body } = candidate
   const existing = alike.map((memory) => {
     const written = dayOf(memory.updatedAt)
-    // A meeting may be read days after others that came later.
+    // The candidate may be older: a meeting can be summarised days after later meetings were.
     const age = memory.updatedAt > candidate.updatedAt ? ', newer than the candidate' : ''
     const head = `### ${memory.name} [${memory.type}, ${written}${age}]: ${memory.description}`
     return `${head}\n${excerpt(memory.body, 0, EXISTING_CHARS)}`
@@ -61,7 +64,7 @@ function decisionIn(
   candidate: MemoryEntry,
   alike: MemoryEntry[],
 ): MergeDecision | null {
-  const target = alike.find(({ name }) => name === nameIn(reply))
+  const target = alike.find(({ name }) => name === targetNameIn(reply))
   if (reply.action === 'add') return { action: 'add' }
   if (!target) return null
   if (reply.action === 'noop') return { action: 'noop', target }
@@ -75,7 +78,7 @@ function decisionIn(
   return { action: 'update', target, merged: isUsable ? merged : null }
 }
 
-function nameIn({ name }: Record<string, unknown>): string | null {
+function targetNameIn({ name }: Record<string, unknown>): string | null {
   try {
     return normalizeName(trimmed(name))
   } catch {

@@ -1,4 +1,5 @@
-// Which memories say nearly the same: by their meaning where vectors are at hand, else by their words.
+// Finds the memories that are most like a text or another memory: by meaning when there are vectors, otherwise by
+// words.
 
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
 import { delay } from '../foundation/delay.ts'
@@ -16,19 +17,19 @@ export interface Neighbour {
   isSemantic: boolean
 }
 
-/** From here on two memories have so many words in common that they say the same. */
+/** Two memories whose words are at least this much alike say the same thing. */
 export const SAME_IN_WORDS = 0.55
 
 const SAVE_PATIENCE_MS = 8000
-/** With fewer vectors the nearest memory may be one that has none yet. */
+/** The share of memories that need a vector. With fewer, the most similar memory might be one without a vector. */
 const MIN_COVERAGE = 0.8
 
-/** The memories that are most like one that is not saved yet, the nearest first. */
+/** Returns the memories that are most like one that is not saved yet, the most similar first. */
 export async function nearestMemories(candidate: MemoryEntry, most: number): Promise<Neighbour[]> {
   const memories = await loadMemories()
   const byMeaning = await nearestByMeaning(memoryText(candidate), memories, SAVE_PATIENCE_MS)
   if (!byMeaning) return nearestByWords(candidate, memories).slice(0, most)
-  // What was saved a moment ago has no vector yet.
+  // Memories that were saved a moment ago have no vector yet, so their words are compared.
   const vectors = memoryVectors()
   const newest = memories.filter(({ name }) => !vectors.has(name))
   const same = nearestByWords(candidate, newest).filter(({ score }) => score >= SAME_IN_WORDS)
@@ -36,7 +37,7 @@ export async function nearestMemories(candidate: MemoryEntry, most: number): Pro
 }
 
 /**
- * The memories that are most like another one, the nearest first.
+ * Returns the memories that are most like a saved one, the most similar first.
  * @awaited
  */
 export async function memoryNeighborsOf(name: string, most = 3): Promise<Neighbour[]> {
@@ -47,7 +48,10 @@ export async function memoryNeighborsOf(name: string, most = 3): Promise<Neighbo
   return (vector ? nearestTo(vector, others) : nearestByWords(memory, others)).slice(0, most)
 }
 
-/** Null while there are too few vectors, or none for this text in that time. */
+/**
+ * Returns the memories by how alike their meaning is to a text, the most similar first. Returns null when too few
+ * memories have vectors, or when the text's own vector takes longer than `patienceMs`.
+ */
 export async function nearestByMeaning(
   text: string,
   memories: MemoryEntry[],
@@ -65,13 +69,13 @@ function nearestTo(vector: Float32Array, memories: MemoryEntry[]): Neighbour[] {
   const vectors = memoryVectors()
   const scored = memories.flatMap((memory) => {
     const other = vectors.get(memory.name)?.vector
-    return other ? { memory, score: product(vector, other), isSemantic: true } : []
+    return other ? { memory, score: cosine(vector, other), isSemantic: true } : []
   })
   return nearestFirst(scored)
 }
 
-/** All vectors have the length 1, so this is how far they point the same way. */
-function product(one: Float32Array, other: Float32Array): number {
+/** The cosine of the angle between two vectors. All of them have the length 1, so the dot product is enough. */
+function cosine(one: Float32Array, other: Float32Array): number {
   let sum = 0
   for (let at = 0; at < one.length; at++) sum += one[at]! * other[at]!
   return sum

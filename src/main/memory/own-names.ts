@@ -1,10 +1,12 @@
-// Names that Ombrel itself gives to memories, as far as more than their writer has to know them.
+// Names of memories that Ombrel writes by itself and that several modules treat in a special way.
 
-/** What Ombrel can do: it stays right whatever the user deletes. */
+/** The memory of what Ombrel can do. The user can delete it, but Ombrel may write it again. */
 export const AGENT_SKILLS = 'agent-skills'
 
-/** A list that is written anew with each new address, and that the oldest leave. */
+/**
+ * The memory that lists addresses from the chat. Each new address replaces the whole list, and old ones drop out of it.
+ */
 export const CONTACTS = 'contacts-from-chat'
 
-/** So begin the names of rules that every summary follows. */
+/** The beginning of the names of memories that are rules for writing summaries. */
 export const SUMMARY_STYLE_PREFIX = 'summary-style-'

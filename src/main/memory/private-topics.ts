@@ -1,10 +1,14 @@
-// Health and money: Ombrel learns about them only when the user asks it to, and speaks of them only when they are asked about.
+// Health and money are private: Ombrel remembers such things only when the user asks it to, and mentions them only when
+// a question is about them.
 
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
 
 type MaybePrivate = Pick<MemoryEntry, 'topic' | 'sensitive'>
 
-/** Parts of words, so that "diagnos" stands for the diagnosis too. An investigation is no investment, though. */
+/**
+ * Words that show what a question is about. Most are parts of words: "diagnos" finds "diagnosis" and "diagnosed". The
+ * exceptions in brackets keep "invest" from finding "investigation", for example.
+ */
 const QUESTIONS = {
   health: anyOf(
     '健康 身体 体检 医生 医院 看病 药 病 症状 血压 血糖 睡眠 失眠 怀孕 心理 焦虑 过敏 ' +
@@ -30,8 +34,8 @@ function isPrivateTopic(topic: MaybePrivate['topic']): boolean {
 }
 
 /**
- * What marks a memory as private once it is changed. Whoever changes it need not know that it is: an answer may file it under
- * another topic, or tell less of it. Only the user takes the marks away, in its file.
+ * Returns the topic and the mark of a memory after a change. A private memory stays private, even when the change gives
+ * it another topic or doesn't mention that it is private. Only the user can make it public, by editing its file.
  */
 export function privacyAfter(old: MaybePrivate | undefined, change: MaybePrivate): MaybePrivate {
   const keepsTopic = isPrivateTopic(old?.topic) && !isPrivateTopic(change.topic)
@@ -46,7 +50,7 @@ export function sensitiveQuery(question: string): boolean {
   return PRIVATE_TOPICS.some((topic) => QUESTIONS[topic].test(question))
 }
 
-/** Whether a question is about health when this memory is, or about money when this one is. */
+/** Returns a function that tells whether a memory has a private topic that the question is about. */
 export function asksForTopicOf(question: string): (memory: MaybePrivate) => boolean {
   const asked = PRIVATE_TOPICS.filter((topic) => QUESTIONS[topic].test(question))
   return ({ topic }) => asked.some((one) => one === topic)

@@ -1,4 +1,4 @@
-// The profile of the user, which Ombrel writes anew at night.
+// The profile of the user: a short text that Ombrel rewrites at night.
 
 import { statSync } from 'node:fs'
 import { excerpt } from '../../shared/text.ts'
@@ -10,12 +10,12 @@ const PROMPT_CHARS = 1000
 
 const path = () => dataPath('memory', 'PROFILE.md')
 
-/** As prompts have it; empty while there is none. */
+/** Returns the profile for a prompt, which is cut when it is long. Empty when there is none. */
 export function readProfileText(): string {
   return excerpt(readText(path()).trim(), 0, PROMPT_CHARS)
 }
 
-/** Null while there is none. */
+/** Returns null when there is no profile yet. */
 export function readProfile(): { text: string; updatedAt: number } | null {
   const text = readText(path()).trim()
   return text ? { text, updatedAt: Math.round(statSync(path()).mtimeMs) } : null

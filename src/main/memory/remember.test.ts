@@ -14,7 +14,7 @@ beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 9
 
 const bodies = async () => (await loadMemories()).map(({ body }) => body).sort()
 
-test('files a sentence under the name, the kind and the words that a model gave it', async () => {
+test('remembers a sentence with the name, the type and the aliases that a model has found', async () => {
   answer(
     IN_HOUSE,
     saying({
@@ -52,7 +52,7 @@ test.each([
   ['Mara is allergic to nuts', 'Tom is allergic to nuts'],
   ['Ann Lee is a designer at Kestrel', 'Bob Lee is a designer at Kestrel'],
   ['李明对坚果过敏', '李华对坚果过敏'],
-])('%s, and %s, are two memories, also when the model gives both one name', async (one, other) => {
+])('"%s" and "%s" become two memories, even if the model gives both the same name', async (one, other) => {
   answer(IN_HOUSE, ({ body }) => {
     const typed = JSON.parse(body).messages.at(-1).content
     return saying({ name: 'the-same', description: typed, type: 'fact', body: typed, aliases: ['same'] })
@@ -69,7 +69,7 @@ test('keeps what the user typed when the model changes a number or a name', asyn
   expect((await rememberText('Мара живёт в Берлине')).body).toBe('Мара живёт в Берлине')
 })
 
-test('keeps each word of a text that is too long for the model', async () => {
+test('keeps every word of a text that is too long for the model', async () => {
   answer(IN_HOUSE, saying({ name: 'mara', body: 'Mara hates nuts' }))
   const typed = `Mara hates nuts${' and so do I'.repeat(100)}, but not almonds`
   expect((await rememberText(typed)).body).toBe(typed)
@@ -78,17 +78,17 @@ test('keeps each word of a text that is too long for the model', async () => {
 test('keeps what the user typed when the model is too slow', async () => {
   answer(IN_HOUSE, { neverEnds: true })
   const limit = AbortSignal.timeout
-  // The twenty seconds pass at once.
+  // Shortens the timeout of twenty seconds.
   const limits = vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => limit(ms === 20_000 ? 50 : ms))
   expect(await rememberText('Mara is allergic to nuts')).toMatchObject({ body: 'Mara is allergic to nuts' })
   limits.mockRestore()
 })
 
-test('what is typed in one breath is kept, each thing once', async () => {
+test('several sentences that are typed quickly are all remembered, and a repeated one only once', async () => {
   let asked = 0
   answer(IN_HOUSE, ({ body }) => {
     const typed = JSON.parse(body).messages.at(-1).content
-    // Each time under another name, as models do.
+    // Models often choose another name for the same sentence.
     return saying({ name: `nuts-${++asked}`, description: typed, type: 'fact', body: typed })
   })
   await Promise.all(['Mara hates nuts', 'Tom loves nuts', 'Tom loves nuts'].map(rememberText))
@@ -100,15 +100,18 @@ test.each([
   ['用户住在柏林', '用户住在柏林。', '用户住在巴黎。', '用户住在巴黎。'],
   ['Lives in Berlin', 'The user lives in Berlin.', 'The user lives in Berlin, Mitte.', 'Lives in Berlin'],
   ['Lives in Berlin', 'The user lives in Berlin.', ' ', 'Lives in Berlin'],
-])('%s: "%s" becomes "%s"', async (description, before, after, described) => {
-  await saveMemory({ name: 'home', description, body: before })
-  expect(await updateMemoryBody('home', after, before)).toMatchObject({
-    description: described,
-    body: after.trim(),
-  })
-})
+])(
+  'the description "%s" is replaced when correcting "%s" to "%s" makes it wrong',
+  async (description, before, after, described) => {
+    await saveMemory({ name: 'home', description, body: before })
+    expect(await updateMemoryBody('home', after, before)).toMatchObject({
+      description: described,
+      body: after.trim(),
+    })
+  },
+)
 
-test('changes the text of a memory and nothing else of it', async () => {
+test('a correction changes only the text of a memory, and does not bring back a deleted one', async () => {
   await saveMemory({
     name: 'tea',
     description: 'Tea',
@@ -126,7 +129,7 @@ test('changes the text of a memory and nothing else of it', async () => {
   expect(readMemory('gone')).toBeNull()
 })
 
-test('a correction leaves what has come to the memory meanwhile, and can be taken back as a whole', async () => {
+test('a correction keeps what was added to the memory meanwhile, and can be undone until the next change', async () => {
   const tea = (await saveMemory({
     name: 'tea',
     description: 'Drinks oolong',

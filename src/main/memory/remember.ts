@@ -1,4 +1,4 @@
-// What the user has Ombrel remember, and corrects, on the page of memories.
+// Saves what the user types on the page of memories: new things to remember, and corrections.
 
 import type { CorrectedMemory, SavedMemory } from '../../shared/contract/memory.ts'
 import { excerpt, localDateStamp } from '../../shared/text.ts'
@@ -13,11 +13,14 @@ import { saveOrMergeMemory } from './save-or-merge.ts'
 const PROMPT =
   'You file one sentence the user typed into a personal assistant\'s memory. Reply ONLY with JSON: {"name":"<short kebab-case id, ascii>","description":"<one line, in the SAME language as the sentence>","type":"user"|"preference"|"project"|"decision"|"fact","topic":"health"|"money"|"other","body":"<the fact, restated in the SAME language as the sentence, first person about the user is written as "the user …">","aliases":["<3-6 short search words, both Chinese and English>"]}. Language: write description and body in the language the sentence is written in — an English sentence stays English, a Chinese sentence stays Chinese; never translate. Only the aliases mix both languages. "user" = who they are (job, family, places); "preference" = how they like things done; "project" = ongoing work; "decision" = something they decided; "fact" = anything else. "topic" is "health" or "money" when the sentence is about the user\'s own health or finances. Keep the body faithful — no invented detail.'
 
-/** Of what is longer, a model would drop a part. */
+/** Longer texts are kept as typed, since a model would leave out parts of them. */
 const REWORDED_CHARS = 1000
 const TIMEOUT_MS = 20_000
 
-/** Files a sentence of the user's. It is kept as it was typed when no model can do so. */
+/**
+ * Remembers what the user has typed. A model gives it a name and a kind and words it as a memory; when the model fails
+ * or changes the meaning, the text is kept as typed.
+ */
 export async function rememberText(typed: string): Promise<SavedMemory> {
   const text = typed.trim()
   if (!text) throw new Error('empty')
@@ -39,7 +42,7 @@ export async function rememberText(typed: string): Promise<SavedMemory> {
     // The user's word confirms what Ombrel had only guessed.
     status: null,
     by: 'user',
-    // Who did not answer now would only be waited for once more.
+    // When the model has just failed, don't wait for it again to compare memories.
     decide: filed !== null && mayReword,
   })
 }
@@ -48,7 +51,7 @@ function beginningOf(text: string): string {
   return excerpt(text, 0, 120)
 }
 
-/** Null when the model can't be reached. */
+/** Asks a model how to file a sentence. Returns null when that fails. */
 async function file(text: string): Promise<Record<string, unknown> | null> {
   const messages = [
     { role: 'system' as const, content: PROMPT },
@@ -62,8 +65,8 @@ async function file(text: string): Promise<Record<string, unknown> | null> {
 }
 
 /**
- * The user's own wording of a memory; null when it is gone. `corrected` is the text that they had before them: what has come
- * to it since stays.
+ * Stores the user's correction of a memory's text. `corrected` is the text that the user saw when they began: what was
+ * added to the memory since then stays. Returns null when the memory is gone.
  */
 export async function updateMemoryBody(
   name: string,
@@ -74,7 +77,7 @@ export async function updateMemoryBody(
   if (!memory) return null
   const before = versionNow(memory)
   const body = mergeTexts(corrected, typed.trim(), memory.body).trim()
-  // Of most memories the assistant is told the description only: it may not go on saying what was corrected.
+  // The assistant sees only the description of most memories, so the description must not repeat what was corrected.
   const isOutdated = body && repeatsWhatIsGone(memory.description, memory.body, body)
   const description = isOutdated ? beginningOf(body) : memory.description
   const saved = await saveMemory({ ...memory, description, body, by: 'user' })

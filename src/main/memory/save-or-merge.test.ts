@@ -20,7 +20,7 @@ useBareDesktop({
   windows: { all: () => [] },
 })
 beforeEach(() => setSemanticEnabled(true))
-// All tests share one model, which takes a while to load.
+// All tests share one embedding model, since loading it takes a while.
 afterAll(closeVectorIndex)
 
 const MARA = { name: 'mara-nuts', description: 'Nut allergy', body: 'Mara is allergic to nuts.' }
@@ -28,10 +28,10 @@ const MARA_TOO = { name: 'mara-allergies', description: 'Allergies', body: 'Mara
 const TOM = { name: 'tom-nuts', description: 'Nut allergy', body: 'Tom is allergic to nuts.' }
 const BOTH = 'Mara is allergic to nuts and sesame.'
 
-/** Stores a memory, and the vector that makes it as like to the candidate as wanted. */
+/** Stores a memory, with a vector that gives it exactly this likeness to the candidate. */
 async function store(memory: MemorySaveInput, candidate: typeof MARA, likeness: number): Promise<void> {
   await saveMemory({ by: 'user', ...memory })
-  // A question doesn't wait for the model to be fetched.
+  // This call waits until the model has been downloaded; the one for a query doesn't.
   await embed('passage', '')
   const vector = await embed('query', memoryText(candidate))
   const across = vector.map((_, at) => (at === 0 ? 1 : 0) - vector[0]! * vector[at]!)
@@ -44,7 +44,7 @@ async function store(memory: MemorySaveInput, candidate: typeof MARA, likeness: 
 
 const update = (body: string, name = MARA.name) => saying({ action: 'update', name, description: '', body })
 
-test('a memory that says more of the same matter becomes one with the other', async () => {
+test('a memory that adds something to an existing one is merged with it', async () => {
   const candidate = { ...MARA_TOO, aliases: ['sesame'] }
   await store({ ...MARA, type: 'person', aliases: ['nuts'], source: 'chat' }, candidate, 0.9)
   answer(IN_HOUSE, update(BOTH))
@@ -70,7 +70,7 @@ test('a memory that says more of the same matter becomes one with the other', as
   )
 })
 
-test('what an older meeting said never takes the place of what was said since', async () => {
+test('an older meeting never overwrites what was said in a later one', async () => {
   const [berlin, paris] = ['Berlin', 'Paris'].map((city) => ({
     name: 'mara-home',
     description: 'Where Mara lives',
@@ -78,7 +78,7 @@ test('what an older meeting said never takes the place of what was said since', 
   })) as [typeof MARA, typeof MARA]
   await saveMemory({ ...paris, date: Date.parse('2026-10-02'), by: 'meeting' })
   const older = { ...berlin, date: Date.parse('2026-10-01'), by: 'meeting' as const }
-  // A model that takes what it is given last for the newest.
+  // This model wrongly takes the older statement for the newer one.
   answer(IN_HOUSE, update(berlin.body, 'mara-home'))
   await saveOrMergeMemory(older)
   expect(readMemory('mara-home')?.body).toBe(paris.body)
@@ -88,7 +88,7 @@ test('what an older meeting said never takes the place of what was said since', 
   expect(await saveOrMergeMemory(older)).toMatchObject({ action: 'update', body: paris.body })
 })
 
-test('what is said twice within a moment is kept once, whoever is first', async () => {
+test('the same thing is kept once when it is saved twice at the same time', async () => {
   await store(MARA, TOM, 0.5)
   const twice = ['tom-nuts', 'nuts-of-tom'].map((name) =>
     saveOrMergeMemory({ ...TOM, name, description: name, decide: name === 'tom-nuts', by: 'user' }),
@@ -97,7 +97,7 @@ test('what is said twice within a moment is kept once, whoever is first', async 
   expect((await loadMemories()).map(({ body }) => body).sort()).toEqual([MARA.body, TOM.body])
 })
 
-test('what is known already is only counted', async () => {
+test('nothing is saved when the thing is already known, but its count goes up', async () => {
   await store(MARA, MARA_TOO, 0.9)
   answer(IN_HOUSE, saying({ action: 'noop', name: 'Mara nuts' }))
   expect(await saveOrMergeMemory({ ...MARA_TOO, by: 'chat' })).toMatchObject({
@@ -109,32 +109,37 @@ test('what is known already is only counted', async () => {
 })
 
 test.each<[string, typeof MARA, number, object, Partial<MemorySaveInput>?]>([
-  ['speaks of somebody else, whatever the model says', TOM, 0.99, update('Tom is allergic to nuts.')],
-  ['was asked for and is not in the other', MARA_TOO, 0.9, saying({ action: 'noop', name: 'mara-nuts' })],
+  ['is about another person, whatever the model says', TOM, 0.99, update('Tom is allergic to nuts.')],
   [
-    'names another hour than the other',
+    'comes from the user and the model wrongly takes it for known',
+    MARA_TOO,
+    0.9,
+    saying({ action: 'noop', name: 'mara-nuts' }),
+  ],
+  [
+    'differs from the known one in the time of day',
     { ...MARA_TOO, body: 'Mara comes at 9.' },
     0.9,
     saying({ action: 'noop', name: 'mara-nuts' }),
     { body: 'Mara comes at 8.', description: 'Allergies' },
   ],
-  ['is not in the text that the model wrote', MARA_TOO, 0.9, update(MARA.body)],
+  ['is missing from the text that the model merged', MARA_TOO, 0.9, update(MARA.body)],
   [
-    'would take the place of what the model left out',
+    'would replace the known one because the model left that one out',
     MARA_TOO,
     0.9,
     update(MARA_TOO.body.replace('Mara', 'Ann')),
   ],
-  ['is like one that the model did not name', MARA_TOO, 0.9, update(BOTH, 'weather')],
+  ['should be merged with a memory that does not exist', MARA_TOO, 0.9, update(BOTH, 'weather')],
   [
-    'is like one that is too long to be shown whole',
+    'should be merged with one that is too long for the model to see completely',
     MARA_TOO,
     0.9,
     update(BOTH),
     { body: 'x '.repeat(1100) },
   ],
-  ['says other things while there is no model', MARA_TOO, 0.95, { status: 503 }],
-  ['got half an answer', MARA_TOO, 0.95, saying('{"action":"upd')],
+  ['says something else and the model does not reply', MARA_TOO, 0.95, { status: 503 }],
+  ['says something else and the reply is cut off', MARA_TOO, 0.95, saying('{"action":"upd')],
 ])('a memory is added when it %s', async (_, candidate, likeness, reply, older = {}) => {
   await store({ ...MARA, ...older }, candidate, likeness)
   answer(IN_HOUSE, reply)
@@ -144,7 +149,7 @@ test.each<[string, typeof MARA, number, object, Partial<MemorySaveInput>?]>([
   )
 })
 
-test('two people never share a memory, however much alike is said of them', async () => {
+test('memories about two people are never merged, even if they say the same about both', async () => {
   const of = (name: string, person: string) => {
     const text = `同事${person}对花生过敏。`
     return { name, description: text, body: text, people: [person] }
@@ -156,7 +161,7 @@ test('two people never share a memory, however much alike is said of them', asyn
   expect(readMemory(wei.name)?.body).toBe(wei.body)
 })
 
-test('without a model, one that says all that the other says takes its place', async () => {
+test('without a model, a memory replaces another one when it says everything the other says', async () => {
   const more = { ...MARA, name: 'nuts-and-sesame', description: 'Nut allergy, sesame too', body: BOTH }
   await store(MARA, more, 0.95)
   expect(await saveOrMergeMemory({ ...more, by: 'usage', decide: false })).toMatchObject({
@@ -167,7 +172,7 @@ test('without a model, one that says all that the other says takes its place', a
   expect(requests.filter(({ route }) => route === IN_HOUSE)).toEqual([])
 })
 
-test('a text in any script is something that was said', async () => {
+test('texts in Cyrillic are compared by their words too', async () => {
   const [mara, tom] = ['У Мары аллергия на орехи', 'Том живёт в Берлине'].map((body, at) => ({
     name: `note-${at}`,
     description: body,
@@ -178,23 +183,23 @@ test('a text in any script is something that was said', async () => {
 })
 
 test.each([
-  ['what only the user decides about', { ...MARA, type: 'preference' }],
+  ['a preference of the user', { ...MARA, type: 'preference' }],
   ['a rule for summaries', { ...MARA, name: 'summary-style-nuts' }],
-])('meetings never rewrite %s', async (_, memory) => {
+])('a meeting never changes %s', async (_, memory) => {
   await store(memory, MARA_TOO, 0.95)
   answer(IN_HOUSE, update(BOTH, memory.name))
   expect((await saveOrMergeMemory({ ...MARA_TOO, by: 'meeting' })).action).toBe('add')
   expect(readMemory(memory.name)?.body).toBe(MARA.body)
 })
 
-test('what is to be remembered is never left to a list that soon has other things', async () => {
+test('something that only the list of contacts says is still saved, since that list changes all the time', async () => {
   const contacts = { ...MARA, name: 'contacts-from-chat' }
   await store(contacts, MARA, 0.95)
   answer(IN_HOUSE, saying({ action: 'noop', name: contacts.name }))
   expect(await saveOrMergeMemory({ ...MARA, by: 'chat' })).toMatchObject({ action: 'add', name: MARA.name })
 })
 
-test('only who knows the memories replaces the one of the same name', async () => {
+test('a memory with the same name is only replaced when the caller asks for that', async () => {
   await saveMemory(MARA)
   const moved = { ...MARA, body: 'Mara is allergic to eggs.' }
   expect(await saveOrMergeMemory({ ...moved, decide: false })).toMatchObject({ action: 'add' })

@@ -1,4 +1,5 @@
-// Saves what is to be remembered without keeping the same thing twice. Most who save don't know the other memories.
+// Saves a memory without keeping the same thing twice. Callers needn't know the other memories: if one already says the
+// same, the two are merged.
 
 import type { MemoryEntry, SavedMemory } from '../../shared/contract/memory.ts'
 import { isUsersOwnSource } from '../../shared/memory-source.ts'
@@ -18,36 +19,39 @@ import { isSensitive } from './private-topics.ts'
 import { areAboutTwoPeople } from './same-person.ts'
 
 interface SaveOrMergeInput extends MemorySaveInput {
-  /** False to decide without the model. */
+  /** False to decide without asking a model. */
   decide?: boolean
   /**
-   * For who knows the memories: the one of that name is meant and says only this from now on. A name that was made up
-   * without a look at them may belong to another matter.
+   * Replaces the memory with the same name, if there is one. Without this, an equal name is taken for a coincidence,
+   * since most names are made up by a model that doesn't know the other memories.
    */
   replacesNamesake?: boolean
 }
 
 const COMPARED = 3
-/** How like two texts are: from `near` on they say the same, from `far` on they may, and the model is asked. */
-const BANDS = {
+/**
+ * What a score of likeness means, for each way of comparing. From `near` on two memories say the same; from `far` on
+ * they may, and a model is asked.
+ */
+const LIMITS = {
   e5: { near: 0.94, far: 0.87 },
   'bge-m3': { near: 0.9, far: 0.8 },
   words: { near: SAME_IN_WORDS, far: Number.POSITIVE_INFINITY },
 }
 
-/** What only the user, or who speaks for the user, decides about. */
+/** The types of memories that only these writers may change, and nothing that was said in a meeting, for example. */
 const USERS_OWN = ['user', 'preference', 'instruction']
 const SPEAK_FOR_USER = ['user', 'chat', 'gardener']
 
-/** How many memories were saved here. */
+/** Counts the memories that this module has saved, to notice when another one was saved during a wait. */
 let saves = 0
 
-/** Adds a memory, changes the one that says the same, or finds that nothing is new. */
+/** Adds a memory, changes one that says nearly the same, or does nothing when all of it is known. */
 export function saveOrMergeMemory(options: SaveOrMergeInput): Promise<SavedMemory> {
-  return lastingWork('memory', () => saveAsKnown(options))
+  return lastingWork('memory', () => compareAndSave(options))
 }
 
-async function saveAsKnown(options: SaveOrMergeInput): Promise<SavedMemory> {
+async function compareAndSave(options: SaveOrMergeInput): Promise<SavedMemory> {
   const { decide = true, replacesNamesake = false, ...input } = options
   const candidate = memoryFrom(input)
   if (isWriteBlocked(input)) return { ...candidate, action: 'noop' }
@@ -56,27 +60,32 @@ async function saveAsKnown(options: SaveOrMergeInput): Promise<SavedMemory> {
   const savesBefore = saves
   const neighbours = await nearestMemories(candidate, COMPARED)
   const proposed = await proposalFor(candidate, neighbours, decide)
-  // Another one was saved meanwhile and may say the same. From here on nobody comes in between.
-  if (saves !== savesBefore) return saveAsKnown(options)
-  const decision = checked(proposed, candidate, input.by ?? 'chat')
+  // Another memory was saved during the wait and may say the same, so compare again. Nothing below waits before saving.
+  if (saves !== savesBefore) return compareAndSave(options)
+  const decision = safeDecision(proposed, candidate, input.by ?? 'chat')
   log(candidate, decision, neighbours[0])
   if (decision.action === 'add') {
-    return add({ ...input, sensitive: input.sensitive || isOfPrivateMatter(candidate, proposed) }, candidate)
+    return add(
+      { ...input, sensitive: input.sensitive || continuesPrivateMatter(candidate, proposed) },
+      candidate,
+    )
   }
   if (decision.action === 'update') return update(input, candidate, decision)
   recordEvidence(decision.target.name)
-  if (input.by === 'user') await markAsSaid(decision.target, candidate)
+  if (input.by === 'user') await updateMarks(decision.target, candidate)
   return { ...decision.target, action: 'noop' }
 }
 
-/** Whether it speaks of the same matter as a private memory, though the two can't be one. */
-function isOfPrivateMatter(candidate: MemoryEntry, proposed: MergeDecision): boolean {
+/**
+ * Whether the model wanted to merge the candidate with a private memory. Then it is private too, even if kept apart.
+ */
+function continuesPrivateMatter(candidate: MemoryEntry, proposed: MergeDecision): boolean {
   if (proposed.action === 'add') return false
   return isSensitive(proposed.target) && !areAboutTwoPeople(candidate, proposed.target)
 }
 
-/** The words are known, but the user may have confirmed them, or said that they are private. */
-async function markAsSaid(target: MemoryEntry, { status, topic, sensitive }: MemoryEntry): Promise<void> {
+/** Confirms a memory that the user has repeated, and marks it as private if the user said so this time. */
+async function updateMarks(target: MemoryEntry, { status, topic, sensitive }: MemoryEntry): Promise<void> {
   const isPrivate = isSensitive({ topic, sensitive }) && !isSensitive(target)
   if (!isPrivate && (status || !target.status)) return
   await saveMemory({
@@ -101,6 +110,7 @@ function log({ name }: MemoryEntry, { action }: Decision, nearest?: Neighbour): 
   })
 }
 
+/** Has a model decide, and falls back to the likeness alone when the model isn't asked or gives no usable reply. */
 async function proposalFor(
   candidate: MemoryEntry,
   neighbours: Neighbour[],
@@ -108,7 +118,7 @@ async function proposalFor(
 ): Promise<MergeDecision> {
   const [nearest] = neighbours
   if (!nearest) return { action: 'add' }
-  const { near, far } = BANDS[nearest.isSemantic ? activeEmbedModel().id : 'words']
+  const { near, far } = LIMITS[nearest.isSemantic ? activeEmbedModel().id : 'words']
   const alike = neighbours
     .filter(({ memory, score }) => score >= far || memory.name === candidate.name)
     .map(({ memory }) => memory)
@@ -124,18 +134,21 @@ type Decision =
   | { action: 'noop'; target: MemoryEntry }
   | { action: 'update'; target: MemoryEntry; text: MemoryText }
 
-/** What may be done of a proposal without losing anything. One memory too many is tidied up at night. */
-function checked(proposed: MergeDecision, candidate: MemoryEntry, by: string): Decision {
+/**
+ * Follows a proposal only if nothing gets lost by that, and adds the candidate as a new memory otherwise. A duplicate
+ * does little harm, since the memories are tidied at night.
+ */
+function safeDecision(proposed: MergeDecision, candidate: MemoryEntry, by: string): Decision {
   if (proposed.action === 'add') return proposed
   const { target } = proposed
-  // It may have changed while the model thought.
+  // The memory may have changed while the model was thinking.
   const isCurrent = readMemory(target.name)?.body === target.body
-  // What stands among the contacts leaves them again one day.
+  // Nothing is merged into the list of contacts, since entries drop out of that list after a while.
   if (!isCurrent || areAboutTwoPeople(candidate, target) || target.name === CONTACTS) return { action: 'add' }
-  // A description only repeats it.
+  // With equal bodies, another description says nothing new.
   if (target.body && target.body === candidate.body) return { action: 'noop', target }
   if (proposed.action === 'noop') {
-    // Whoever asked for it wants to find it again, even if the model was wrong.
+    // The user asked for this to be remembered, so the model's word that it is known is not enough.
     return by === 'user' && !saysAllOf(target, candidate) ? { action: 'add' } : proposed
   }
   const isOtherKind = isStyleRule(target) !== isStyleRule(candidate)
@@ -148,11 +161,12 @@ function checked(proposed: MergeDecision, candidate: MemoryEntry, by: string): D
   return saysAllOf(candidate, target) ? { action: 'update', target, text: candidate } : { action: 'add' }
 }
 
-/** What is said in a meeting must never become one. */
+/** Whether a memory is a rule for writing summaries. Nothing that is said in a meeting may become one. */
 function isStyleRule({ name }: MemoryEntry): boolean {
   return name.startsWith(SUMMARY_STYLE_PREFIX)
 }
 
+/** Saves a new memory, under another name if there is already a different one with its name. */
 function add(input: MemorySaveInput, candidate: MemoryEntry): Promise<SavedMemory> {
   const namesake = readMemory(candidate.name)
   const isSaidTwice = namesake?.body === candidate.body && namesake.description === candidate.description
@@ -173,7 +187,7 @@ async function update(
   { target, text }: Extract<Decision, { action: 'update' }>,
 ): Promise<SavedMemory> {
   const keepsType = [...USERS_OWN, 'person'].includes(target.type) || candidate.type === 'fact'
-  // Once others have had a word in it, it stays so until the user puts it in words of their own.
+  // A text that came from other people keeps their source, until the user replaces it with their own words.
   const isReworded = input.by === 'user' && text.body === candidate.body
   const sources = isReworded ? [input.source] : [target.source, input.source]
   const fromOthers = sources.find((one) => !isUsersOwnSource(one))
@@ -187,7 +201,7 @@ async function update(
       body: text.body,
       type: keepsType ? target.type : candidate.type,
       source: fromOthers ?? (source || otherSource),
-      // What was to stay for good does so whatever is added to it.
+      // A memory without an end doesn't get one from what is added to it.
       expires: target.expires && isIsoDate(input.expires) ? input.expires : target.expires,
       aliases: input.aliases && [...(target.aliases ?? []), ...cleanAliases(input.aliases)],
       people: input.people && [...(target.people ?? []), ...cleanPeople(input.people)],

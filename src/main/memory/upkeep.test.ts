@@ -15,7 +15,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('memories whose time is over are put aside, except what the user is and wants', async () => {
+test('expired memories are moved to the archive, except those about people', async () => {
   await saveMemory({ name: 'trip', type: 'event', body: 'To Rome', expires: '2026-11-01' })
   await saveMemory({ name: 'fair', type: 'event', expires: '2026-11-02' })
   await saveMemory({ name: 'ann-lee', type: 'person', expires: '2026-01-01' })
@@ -27,7 +27,7 @@ test('memories whose time is over are put aside, except what the user is and wan
   expect(readData('eval/memory.jsonl')).toContain('"kind":"archived","names":["trip"]')
 })
 
-test('dates that a night of tidying moved are put back, once', async () => {
+test('wrong dates from the tidying at night are repaired once', async () => {
   const touched = {
     night: '2026-10-20T03:24',
     day: '2026-10-20T12:00',

@@ -1,4 +1,5 @@
-// What keeps the folder of memories in order over time.
+// Keeps the folder of memories in order: moves expired memories away, and repairs dates that an earlier version got
+// wrong.
 
 import { existsSync, mkdirSync, renameSync, utimesSync } from 'node:fs'
 import { type MemoryEntry, PROTECTED_MEMORY_TYPES } from '../../shared/contract/memory.ts'
@@ -11,13 +12,13 @@ import { loadMemories } from './memories.ts'
 import { memoryPath } from './memory-file.ts'
 import { regenerateIndex } from './memory-index.ts'
 
-/** Once after the start, and never in its way. */
+/** Runs once after each start of Ombrel, when the windows are already there. */
 export async function tidyMemories(): Promise<void> {
   await archiveExpired()
   await repairMemoryDates()
 }
 
-/** Puts aside the memories whose last day is over. */
+/** Moves expired memories into a folder of their own, except those about who the user is and what they want. */
 async function archiveExpired(): Promise<void> {
   const today = localDateStamp()
   const expired = (await loadMemories()).filter(
@@ -34,7 +35,7 @@ function archive(name: string): boolean {
     mkdirSync(dataPath('memory', '.archive'), { recursive: true })
     renameSync(memoryPath(name), dataPath('memory', '.archive', `${name}.md`))
   } catch {
-    // It is tried again with the next start.
+    // The next start tries again.
     return false
   }
   logChange(name, 'archive', 'expiry')
@@ -48,34 +49,34 @@ interface Repair {
 }
 
 /**
- * Earlier versions tidied the memories at night in a way that made them look new. Their dates are put back once for each data
- * folder.
+ * Earlier versions of Ombrel gave memories a new date when they only tidied them at night. This puts the right dates
+ * back, once for each data folder.
  */
 async function repairMemoryDates(): Promise<void> {
   const marker = dataPath('memory', '.history', 'date-repair.json')
   if (existsSync(marker)) return
   const entries = await loadMemories()
   if (entries.length === 0) return
-  const news = lastContentChanges()
-  const repaired = entries.flatMap((entry) => repair(entry, news.get(entry.name)))
+  const changes = lastContentChanges()
+  const repaired = entries.flatMap((entry) => repair(entry, changes.get(entry.name)))
   writeJsonAtomicSync(marker, { at: Date.now(), repaired })
   if (repaired.length > 0) await regenerateIndex()
   logDecision('memory', { kind: 'date-repair', repaired: repaired.length })
 }
 
-/** Between a change of a memory and its line in the log lie moments. */
+/** A file's date and the logged time of a change differ by less than this when both belong to the same change. */
 const SAME_CHANGE_MS = 10 * 60_000
 const NIGHT_BEGINS = 3 * 60
 const NIGHT_ENDS = 6 * 60 + 30
 
-function repair({ name, updatedAt }: MemoryEntry, saidLast: number | undefined): Repair[] {
-  if (saidLast === undefined || updatedAt - saidLast <= SAME_CHANGE_MS) return []
+function repair({ name, updatedAt }: MemoryEntry, lastChange: number | undefined): Repair[] {
+  if (lastChange === undefined || updatedAt - lastChange <= SAME_CHANGE_MS) return []
   const date = new Date(updatedAt)
   const minutes = date.getHours() * 60 + date.getMinutes()
   if (minutes < NIGHT_BEGINS || minutes > NIGHT_ENDS) return []
   try {
-    utimesSync(memoryPath(name), saidLast / 1000, saidLast / 1000)
-    return [{ name, from: updatedAt, to: saidLast }]
+    utimesSync(memoryPath(name), lastChange / 1000, lastChange / 1000)
+    return [{ name, from: updatedAt, to: lastChange }]
   } catch {
     return []
   }

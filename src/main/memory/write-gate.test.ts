@@ -26,18 +26,18 @@ useBareDesktop()
 const forgotten = (): { name: string }[] => JSON.parse(readData('memory/.forgotten.json'))
 
 test.each<[string, boolean, Partial<MemorySaveInput>]>([
-  ['health, from an answer', false, { topic: 'Health' }],
+  ['about health, from an answer of the assistant', false, { topic: 'Health' }],
   ['marked as private, from a meeting', false, { sensitive: true, by: 'meeting' }],
-  ['money, from the night', false, { topic: 'money', by: 'gardener' }],
-  ['health, from the user', true, { topic: 'health', by: 'user' }],
-  ['work, from an answer', true, { topic: 'work' }],
-])('%s: is written: %s', async (_, isWritten, input) => {
+  ['about money, from the tidying at night', false, { topic: 'money', by: 'gardener' }],
+  ['about health, from the user', true, { topic: 'health', by: 'user' }],
+  ['about work, from an answer of the assistant', true, { topic: 'work' }],
+])('a new memory %s, is saved: %s', async (_, isWritten, input) => {
   expect(isWriteBlocked({ name: 'x', ...input })).toBe(!isWritten)
   expect((await saveMemory({ name: 'x', ...input })) !== null).toBe(isWritten)
   expect(readMemory('x') !== null).toBe(isWritten)
 })
 
-test('others may keep up a private memory that the user has asked for', async () => {
+test('Ombrel may update a private memory that the user has asked for', async () => {
   await saveMemory({ name: 'x', topic: 'health', by: 'user' })
   expect(await saveMemory({ name: 'x', body: 'more', by: 'gardener' })).toMatchObject({ topic: 'health' })
   expect(isSensitive(readMemory('x')!)).toBe(true)
@@ -46,21 +46,21 @@ test('others may keep up a private memory that the user has asked for', async ()
 const PRESSURE = { name: 'pressure', description: 'Blood pressure', body: 'The user has 150 to 95.' }
 
 test.each<[string, Partial<MemorySaveInput>, () => Promise<unknown>]>([
-  ['an answer files it under another topic', {}, () => saveMemory({ ...PRESSURE, topic: 'family' })],
+  ['the assistant gives it another topic', {}, () => saveMemory({ ...PRESSURE, topic: 'family' })],
   [
-    'one that was only marked is filed anew',
+    'only its mark says so and it gets another topic',
     { topic: 'life', sensitive: true },
     () => saveMemory({ ...PRESSURE, topic: 'work', sensitive: false }),
   ],
-  ['the user words it anew', {}, () => updateMemoryBody('pressure', 'It is 140.', PRESSURE.body)],
+  ['the user corrects its text', {}, () => updateMemoryBody('pressure', 'It is 140.', PRESSURE.body)],
   ['it is tidied', {}, () => setMemoryAliases('pressure', ['heart'], { topic: 'life' })],
   [
-    'what is said of the same matter takes its place',
+    'a memory that says the same is merged into it',
     {},
     () => saveOrMergeMemory({ ...PRESSURE, name: 'news', topic: 'life', decide: false, by: 'user' }),
   ],
   [
-    'the user says of what is known that it is private',
+    'the user repeats it and now calls it private',
     { topic: 'life', body: `${PRESSURE.body} So they said.` },
     () => {
       answer(IN_HOUSE, saying({ action: 'noop', name: 'pressure' }))
@@ -68,7 +68,7 @@ test.each<[string, Partial<MemorySaveInput>, () => Promise<unknown>]>([
     },
   ],
   [
-    'a change from before it was marked is taken back',
+    'a version from before it was marked as private is restored',
     { topic: 'life' },
     async () => {
       const { before } = (await updateMemoryBody('pressure', 'It is 140.', PRESSURE.body))!
@@ -78,7 +78,7 @@ test.each<[string, Partial<MemorySaveInput>, () => Promise<unknown>]>([
     },
   ],
   [
-    'another editor writes its mark in its own way',
+    'another editor has written "Yes" for its mark',
     {},
     async () => writeData('memory/pressure.md', '---\nsensitive: Yes\n---\n\n150 to 95'),
   ],
@@ -90,7 +90,7 @@ test.each<[string, Partial<MemorySaveInput>, () => Promise<unknown>]>([
   ])
 })
 
-test('nothing private is added by itself to a memory that is not', async () => {
+test('Ombrel adds nothing private to a memory that was not private, but may mark it', async () => {
   await saveMemory({ name: 'ann', body: 'Ann likes tea.' })
   expect(await saveMemory({ name: 'ann', body: 'Ann likes tea, and earns 90k.', topic: 'money' })).toBeNull()
   expect(await saveMemory({ name: 'ann', body: 'Ann likes tea.', sensitive: true })).not.toBeNull()
@@ -102,13 +102,13 @@ test.each([
   ['what am I allergic to?', true],
   ["what did the client's quote say", false],
   ['please investigate this syntax error', false],
-])('%s is about private matters: %s', (question, isPrivate) => {
+])('the question "%s" is about health or money: %s', (question, isPrivate) => {
   expect(sensitiveQuery(question)).toBe(isPrivate)
 })
 
 const DURIAN = { description: 'The user loves durian', aliases: ['榴莲', 'durian'] }
 
-test('what the user deletes is learned again only when the user says so', async () => {
+test('Ombrel does not learn again what the user has deleted, until the user mentions it again', async () => {
   await saveMemory({ name: 'likes-durian', ...DURIAN })
   await deleteMemory('likes-durian', 'user')
   expect(forgotten()).toMatchObject([{ name: 'likes-durian', ...DURIAN }])
@@ -123,7 +123,7 @@ test('what the user deletes is learned again only when the user says so', async 
   expect(forgotten()).toEqual([])
 })
 
-test('a file that the user threw away does not come back by itself', async () => {
+test('a memory whose file the user has deleted by hand does not come back by itself', async () => {
   const durian = { name: 'likes-durian', ...DURIAN }
   await saveMemory({ ...durian, by: 'meeting' })
   rmSync(dataPath('memory', 'likes-durian.md'))
@@ -133,7 +133,7 @@ test('a file that the user threw away does not come back by itself', async () =>
   expect(await saveMemory({ ...durian, by: 'meeting' })).not.toBeNull()
 })
 
-test('what the user speaks of again is free, also when more than one memory of it was deleted', async () => {
+test('what the user mentions again can be learned again, even if several memories of it were deleted', async () => {
   for (const name of ['durian-fan', 'likes-durian']) {
     await saveMemory({ name, ...DURIAN, by: 'gardener' })
   }
@@ -184,24 +184,24 @@ test.each<[string, MemorySaveInput, MemorySaveInput]>([
     { name: 'ann-lee', type: 'person', description: 'Ann Lee works at Kestrel as an engineer' },
     { name: 'bob-lee', type: 'person', description: 'Bob Lee works at Kestrel as an engineer' },
   ],
-])('of %s one can be forgotten without the other', async (_, one, other) => {
+])('memories about %s: deleting one does not keep Ombrel from learning the other', async (_, one, other) => {
   await saveMemory(one)
   await deleteMemory(one.name, 'user')
   expect(await saveMemory({ ...one, by: 'calendar' })).toBeNull()
   expect(await saveMemory({ ...other, by: 'calendar' })).not.toBeNull()
-  // Nor is the first one free again because the user speaks of the other.
+  // When the user mentions the other one, the first stays deleted.
   await saveMemory({ ...other, by: 'user' })
   expect(await saveMemory({ ...one, by: 'calendar' })).toBeNull()
 })
 
-test('a person is forgotten under a longer name too', async () => {
+test('a deleted person is not learned again under a longer name', async () => {
   const ann = { type: 'person', description: 'Ann Lee works at Kestrel' }
   await saveMemory({ name: 'ann-lee', ...ann })
   await deleteMemory('ann-lee', 'user')
   expect(await saveMemory({ name: 'colleague-ann-lee', ...ann })).toBeNull()
 })
 
-test('a damaged list blocks nothing, and is kept beside the new one', async () => {
+test('a damaged list of deleted memories blocks nothing, and is kept under another name', async () => {
   writeData('memory/.forgotten.json', '[{"name": "x"')
   await saveMemory({ name: 'x' })
   await deleteMemory('x', 'user')
@@ -211,7 +211,7 @@ test('a damaged list blocks nothing, and is kept beside the new one', async () =
   expect(readData(`memory/${damaged}`)).toBe('[{"name": "x"')
 })
 
-test('what the assistant can do stays known, whatever was deleted', async () => {
+test('Ombrel may write the memory of its own abilities again after the user has deleted it', async () => {
   await saveMemory({ name: 'agent-skills', by: 'gardener' })
   await deleteMemory('agent-skills', 'user')
   expect(await saveMemory({ name: 'agent-skills', by: 'gardener' })).not.toBeNull()

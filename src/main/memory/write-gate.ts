@@ -1,4 +1,5 @@
-// What stands between Ombrel and the memories that it would write by itself.
+// Decides whether a memory may be written. What the user asks for always may; what Ombrel learns by itself must not be
+// private, nor something that the user has deleted.
 
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
 import { isForgotten } from './forgotten.ts'
@@ -6,12 +7,12 @@ import { type MemoryWriter, wasDeletedByHand } from './history.ts'
 import { AGENT_SKILLS } from './own-names.ts'
 import { isSensitive } from './private-topics.ts'
 
-/** Whether this writer may write it. What the user asks for is always written. */
+/** `old` is the memory as it is now, if there is one. */
 export function mayWrite(proposed: MemoryEntry, by: MemoryWriter, old?: MemoryEntry): boolean {
   if (by === 'user') return true
-  // Nor does it add something private to a memory that was not: marking what stands there already is no news.
-  const isNews = proposed.body !== old?.body || proposed.description !== old.description
-  if (isNews && isSensitive(proposed) && !(old && isSensitive(old))) return false
+  // Marking an existing memory as private is fine as long as its text stays the same.
+  const isTextNew = proposed.body !== old?.body || proposed.description !== old.description
+  if (isTextNew && isSensitive(proposed) && !(old && isSensitive(old))) return false
   if (proposed.name === AGENT_SKILLS) return true
   return !isForgotten(proposed) && !(!old && wasDeletedByHand(proposed.name))
 }

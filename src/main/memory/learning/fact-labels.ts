@@ -1,5 +1,5 @@
-// Under which name and as what a fact from a meeting is remembered. A model proposes it; what it says is tested and never
-// trusted, and without it each fact is kept all the same.
+// Gives each fact from a meeting the name, type, people and topic with which it is remembered. A model proposes them
+// and everything it says is checked. Without a usable reply, the facts are kept under plain labels.
 
 import { MEMORY_TOPICS, type MemoryTopic } from '../../../shared/contract/memory.ts'
 import { itemKey } from '../../../shared/meetings/action-key.ts'
@@ -51,7 +51,7 @@ export interface FiledFact {
   topic?: MemoryTopic
 }
 
-/** `reply` is the model's, or anything else when it gave none. */
+/** Labels the facts with the model's reply, which may have any form or be missing. */
 export function fileMeetingFacts(facts: string[], reply: unknown, userName: string): FiledFact[] {
   const rows = rowsOf(reply)
   const filed: FiledFact[] = []
@@ -59,23 +59,23 @@ export function fileMeetingFacts(facts: string[], reply: unknown, userName: stri
     const labelled = label(fact.trim(), rows.get(index + 1) ?? {}, userName.trim())
     if (!labelled) continue
     const isTaken = filed.some(({ name }) => name === labelled.name)
-    filed.push(isTaken ? { ...labelled, name: nameApart(labelled) } : labelled)
+    filed.push(isTaken ? { ...labelled, name: distinctName(labelled) } : labelled)
   }
   return filed
 }
 
-/** Two facts for which a model found the same name are still two. */
-export function nameApart({ name, fact }: Pick<FiledFact, 'name' | 'fact'>): string {
+/** Returns a name that only this fact has, for a fact whose name is already taken by another one. */
+export function distinctName({ name, fact }: Pick<FiledFact, 'name' | 'fact'>): string {
   return `${name}-${itemKey(fact).slice(0, 6)}`
 }
 
-/** By the number of the fact. */
+/** Returns the rows of the model's reply by the number of the fact. */
 function rowsOf(reply: unknown): Map<unknown, Record<string, unknown>> {
   const rows = isRecord(reply) ? list(reply.facts).filter(isRecord) : []
   return new Map(rows.map((row) => [row.n, row]))
 }
 
-/** Null when the fact is not worth remembering, or about nobody in particular. */
+/** Returns null when the fact is not worth remembering, or is about a speaker without a name. */
 function label(fact: string, row: Record<string, unknown>, userName: string): FiledFact | null {
   if (!fact || aboutPlaceholderSpeaker(fact) || row.keep === false) return null
   const named = filledTexts(row.people).map((name) => name.trim())
@@ -98,7 +98,9 @@ function label(fact: string, row: Record<string, unknown>, userName: string): Fi
 
 const SLUG_CHARS = 60
 
-/** A label as the name of a memory; empty when it says too little, as one in Chinese does. */
+/**
+ * Turns a label into the name of a memory. Empty when the label can't be used, for example because it is in Chinese.
+ */
 function slug(label: string): string {
   if (!/[a-z]{2}/i.test(label)) return ''
   const name = normalizeName(label).slice(0, SLUG_CHARS).replace(/-$/, '')

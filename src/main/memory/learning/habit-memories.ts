@@ -1,4 +1,4 @@
-// Writes down what has become a habit, where the assistant finds it like everything else that it remembers.
+// Writes the user's habits into memories, such as the usual time of their reminders.
 
 import type { MemoryEntry, MemoryTopic, MemoryType } from '../../../shared/contract/memory.ts'
 import type { MeetingType } from '../../../shared/contract/recording.ts'
@@ -16,7 +16,7 @@ const MOST_SERIES = 8
 const MOST_CONTACTS = 12
 
 /**
- * Once a night: activity alone writes nothing.
+ * Writes all habits again. This has to run at night, since the active hours are written nowhere else.
  * @awaited
  */
 export async function refreshHabitMemories(): Promise<void> {
@@ -26,7 +26,7 @@ export async function refreshHabitMemories(): Promise<void> {
   await rememberContacts()
 }
 
-/** What the last meetings of a series had in common. */
+/** Returns what the last meetings of a series had in common. */
 export function usualSetup({ picks }: Series): { type?: MeetingType; language?: string } {
   return {
     type: agreed(picks.map(({ type }) => type)),
@@ -118,7 +118,8 @@ async function saveHabit({ type = 'preference', topic = 'ombrel', ...habit }: Ha
   try {
     if (!isWanted(name, body)) return
     const saving = saveMemory({ ...habit, type, topic, source: 'usage', status: null, by: 'usage' })
-    // Its file is written by now. While the list of all memories is, it may change once more or be deleted.
+    // The memory's file is already written at this point. What `saving` still waits for is the list of all memories,
+    // and until that is written the memory could be changed or deleted.
     if (readMemory(name)?.body === body) {
       changeHabits(({ wrote }) => {
         wrote[name] = body
@@ -130,15 +131,16 @@ async function saveHabit({ type = 'preference', topic = 'ombrel', ...habit }: Ha
   }
 }
 
+/** Whether a habit has something new to say, and the user has not put their own text there. */
 function isWanted(name: string, body: string): boolean {
   const memory = readMemory(name)
   const written = readHabits().wrote[name]
-  // The night's tidying has dropped it, and nothing new was learned since.
+  // The memory was deleted, probably by the tidying at night. It comes back only with a new text.
   if (!memory) return body !== written
   return memory.body !== body && !isCorrected(memory, written)
 }
 
-/** What the user had it say instead stays as it is, also when the user wrote that into the file. */
+/** Whether the user has changed the text of a habit, in the chat, on the page of memories or in its file. */
 function isCorrected({ name, body }: MemoryEntry, written: string | undefined): boolean {
   const writer = lastWriter(name) ?? ''
   const isEditedByHand = writer === 'usage' && written !== undefined && body !== written

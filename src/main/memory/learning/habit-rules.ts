@@ -1,19 +1,20 @@
-// When what the user did a few times is a habit.
+// Decides when something that the user did a few times is a habit.
 
-/** A choice is one when the last so many were the same. */
+/** How many times in a row the user has to choose the same thing until it is a habit. */
 export const HABIT_MIN = 3
 
-/** The choice that the last three have in common. */
+/** Returns the choice that was made the last three times, or undefined when the last three differ. */
 export function agreed<Choice>(choices: Choice[]): Choice | undefined {
   const last = choices.slice(-HABIT_MIN)
   return last.length === HABIT_MIN && new Set(last).size === 1 ? last[0] : undefined
 }
 
 export interface ReminderSlot {
-  /** Of the day, at a full or half hour. */
+  /** The minute of the day, always a full or half hour. */
   minute: number
-  /** So many of the last reminders were set for about that time. */
+  /** How many of the last reminders were set for about that time. */
   count: number
+  /** How many reminders were looked at. */
   of: number
 }
 
@@ -21,14 +22,17 @@ const COMPARED_REMINDERS = 20
 const SLOT_MINUTES = 30
 const DAY_MINUTES = 24 * 60
 
-/** The time of day at which at least a third of the last reminders were to ring. Minutes of the day, the oldest first. */
+/**
+ * Returns the time of day that at least a third of the last reminders have in common. `minutes` are the minutes of the
+ * day for which they were set, the oldest first.
+ */
 export function usualReminderSlot(minutes: number[]): ReminderSlot | undefined {
   const last = minutes.slice(-COMPARED_REMINDERS)
   const slots = Map.groupBy(
     last,
     (minute) => (Math.round(minute / SLOT_MINUTES) * SLOT_MINUTES) % DAY_MINUTES,
   )
-  // Of two that are equally common, the one that came up first stays first.
+  // If two times are equally common, the one that was used first wins.
   const [common] = [...slots].sort(([, one], [, other]) => other.length - one.length)
   if (!common) return undefined
   const [minute, { length: count }] = common
@@ -43,10 +47,14 @@ export interface ActivitySpan {
 }
 
 const MIN_SAMPLES = 40
-/** At this hour hardly anybody works, so a day's work never spans it. */
+/**
+ * The day is counted from this hour, at which hardly anybody works, so that a late evening belongs to the day before.
+ */
 const DAY_BEGINS = 5
 
-/** The hours between which most of a user's activity falls; `hours` counts it for each hour of the day. */
+/**
+ * Returns the hours between which most activity happens. `hours` has the amount of activity for each hour of the day.
+ */
 export function activeSpan(hours: number[]): ActivitySpan | undefined {
   const samples = hours.reduce((sum, count) => sum + count, 0)
   if (samples < MIN_SAMPLES) return undefined

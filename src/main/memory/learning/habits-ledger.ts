@@ -1,4 +1,4 @@
-// What Ombrel has noticed of how it is used, from which it learns habits.
+// Stores what Ombrel notices about how it is used. Habits are learned from this.
 
 import type { MeetingType } from '../../../shared/contract/recording.ts'
 import { MEETING_TYPES } from '../../../shared/meetings/meeting-type-labels.ts'
@@ -10,15 +10,16 @@ import { stateFile } from '../../foundation/state-file.ts'
 /** How one meeting was set up. */
 interface Pick {
   type: MeetingType
-  /** Spoken there. */
+  /** The language that was spoken in the meeting. */
   language: string
   at: number
 }
 
+/** Meetings that take place again and again under nearly the same title. */
 export interface Series {
-  /** Of its latest meeting. */
+  /** The title of the latest meeting. */
   title: string
-  /** The oldest first. */
+  /** How its last meetings were set up, the oldest first. */
   picks: Pick[]
 }
 
@@ -31,13 +32,13 @@ export interface Contact {
 }
 
 interface HabitsLedger {
-  /** By what the titles of a series have in common. */
+  /** The series by what the titles of their meetings have in common. */
   meetings: Record<string, Series>
   /** The minutes of the day for which reminders were set, the oldest first. */
   reminders: { minute: number; at: number }[]
-  /** By their address. */
+  /** The contacts by their email address. */
   contacts: Record<string, Contact>
-  /** How often something was done, for each hour of the day. */
+  /** How often the user did something, for each hour of the day. */
   hours: number[]
   /** When each skill was used last. */
   skillsUsed: Record<string, number>
@@ -54,7 +55,7 @@ const file = stateFile<HabitsLedger>(() => dataPath('bot', 'habits.json'), readL
 
 export const readHabits = file.read
 
-/** What is noticed must never get in the way of what the user does. */
+/** Changes the ledger. Never throws, since a habit is not worth disturbing what the user is doing. */
 export function changeHabits(edit: (ledger: HabitsLedger) => void): void {
   try {
     file.change((ledger) => {
@@ -62,7 +63,7 @@ export function changeHabits(edit: (ledger: HabitsLedger) => void): void {
       prune(ledger)
     })
   } catch {
-    // The store has logged it.
+    // The error is already logged.
   }
 }
 

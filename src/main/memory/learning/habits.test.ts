@@ -49,13 +49,13 @@ test('the next meeting of a series is set up as the last three were', async () =
   expect(meetingDefaults('Weekly sync')).toBeNull()
 })
 
-test('a meeting that nobody has named teaches nothing', () => {
+test('meetings without a title of their own or a language are ignored', () => {
   for (const title of ['Zoom meeting', 'Untitled meeting', '#12', '']) setUp(title, 'standup', 'en', 3)
   setUp('Sync', 'standup', '', 3)
   expect(() => readData('bot/habits.json')).toThrow('ENOENT')
 })
 
-test('keeps the last meetings of the latest series', () => {
+test('keeps the last eight meetings of the latest sixty series', () => {
   for (let series = 0; series < 61; series++) setUp(`Sync ${'ab'.repeat(series + 1)}`, 'standup')
   setUp('Other', 'standup', 'en', 9)
   const { meetings } = JSON.parse(readData('bot/habits.json'))
@@ -64,7 +64,7 @@ test('keeps the last meetings of the latest series', () => {
   expect(meetings.other.picks).toHaveLength(8)
 })
 
-test('learns at what time the user likes to be reminded', async () => {
+test('learns the usual time of reminders, except those that ring within the hour', async () => {
   for (const minute of [20, 35, 40]) recordReminderTime(new Date(2026, 9, 30, 9, minute).getTime())
   for (const minutes of [1, 2, 10, 59]) recordReminderTime(Date.now() + minutes * 60_000)
   recordReminderTime(Number.NaN)
@@ -74,7 +74,7 @@ test('learns at what time the user likes to be reminded', async () => {
   ])
 })
 
-test('keeps the addresses that the user gives in a message, but not those of a pasted text', async () => {
+test('remembers email addresses from short messages, but not from pasted texts or long lists', async () => {
   recordContactsIn('Send it to Ann,\nAnn.Lee@Kestrel.example.')
   recordContactsIn('a@b.io, c@d.io, e@f.io and g@h.io')
   recordContactsIn(`x@y.io ${'x'.repeat(400)}`)
@@ -89,7 +89,7 @@ test('keeps the addresses that the user gives in a message, but not those of a p
   )
 })
 
-test('knows which skills were used, also those that were used right after another', () => {
+test('knows which skills were used, even if several were used right after each other', () => {
   for (const skill of ['mail', 'apple-reminders', '']) recordSkillUsed(skill)
   expect(['mail', 'apple-reminders', '', 'toString'].filter(skillWasUsed)).toEqual([
     'mail',
@@ -102,7 +102,7 @@ const remindAt = async (hour: number, times = 20) => {
   await refreshHabitMemories()
 }
 
-test('a habit that was deleted comes back once there is news, unless the user deleted it', async () => {
+test('a deleted habit comes back when it has changed, unless the user deleted it', async () => {
   for (let use = 0; use < 40; use++) recordActivity()
   await remindAt(9)
   expect(body('habit-active-hours')).toContain('between 15:00 and 16:00')
@@ -120,7 +120,7 @@ test('a habit that was deleted comes back once there is news, unless the user de
   expect(body('habit-active-hours')).toContain('41 chat messages')
 })
 
-test('what the user wrote into a habit stays, what the night reworded follows the habit', async () => {
+test('a habit keeps a text from the user, but replaces one from the tidying at night', async () => {
   const reword = async (text: string, by: 'user' | 'gardener') => {
     const memory = readMemory('habit-reminder-time')!
     await saveMemory({ ...memory, body: text, by })
@@ -134,7 +134,7 @@ test('what the user wrote into a habit stays, what the night reworded follows th
   expect(body('habit-reminder-time')).toBe('Never before noon.')
 })
 
-test('a habit that is deleted while it is being written down is not learned again', async () => {
+test('a habit that is deleted while it is being saved is not learned again', async () => {
   const remind = () => recordReminderTime(new Date(2026, 9, 30, 9).getTime())
   for (let time = 0; time < 20; time++) remind()
   const deletion = deleteMemory('habit-reminder-time', 'gardener')
@@ -144,7 +144,7 @@ test('a habit that is deleted while it is being written down is not learned agai
   expect(body('habit-reminder-time')).toBeUndefined()
 })
 
-test('what the user wrote into the file of a habit stays', async () => {
+test('a habit keeps a text that the user wrote into its file', async () => {
   await remindAt(9)
   const file = 'memory/habit-reminder-time.md'
   writeData(file, readData(file).replace(/20 of .*/, 'Never before noon.'))
@@ -152,7 +152,7 @@ test('what the user wrote into the file of a habit stays', async () => {
   expect(body('habit-reminder-time')).toBe('Never before noon.')
 })
 
-test('reads what it can of a ledger that somebody has edited', () => {
+test('wrong entries in the stored file are skipped, and the others are kept', () => {
   const pick = { type: 'sales', language: 'en', at: 1 }
   writeData('bot/habits.json', {
     meetings: { demo: { picks: [pick, pick, { type: 7 }, pick] }, bad: { title: 'Bad' }, worse: null },

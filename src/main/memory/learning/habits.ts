@@ -1,5 +1,5 @@
-// Notices how Ombrel is used. What the user does the same way again and again becomes a memory, and the next meeting of a
-// series is set up as the last ones were.
+// Records how Ombrel is used. What the user does the same way again and again becomes a memory, and the next meeting of
+// a series is set up like the last ones.
 
 import type { MeetingDefaults } from '../../../shared/contract/meetings.ts'
 import type { RecordingStartOptions } from '../../../shared/contract/recording.ts'
@@ -12,7 +12,7 @@ import { changeHabits, readHabits } from './habits-ledger.ts'
 const TITLE_CHARS = 80
 const CONTEXT_CHARS = 120
 
-/** How the meetings of this series are usually set up; null while they differ. */
+/** Returns how meetings with such a title are usually set up, or null when the last ones differ. */
 export function meetingDefaults(title: string): MeetingDefaults | null {
   const series = readHabits().meetings[seriesOf(title)]
   if (!series) return null
@@ -21,13 +21,13 @@ export function meetingDefaults(title: string): MeetingDefaults | null {
   return { ...(type && { type }), ...(language && { language }), times: HABIT_MIN }
 }
 
-/** Empty when the title says too little to tell a series by. */
+/** Returns what the titles of a series have in common. Empty when the title is too short to recognise a series by. */
 function seriesOf(title: string): string {
   const key = seriesKey(title)
   return key.length < 2 ? '' : key
 }
 
-/** The user has set a meeting up like this. */
+/** Records how the user has set up a meeting. */
 export function saveMeetingSetup({
   title: given = '',
   meetingType: type = 'general',
@@ -48,7 +48,7 @@ export function saveMeetingSetup({
 
 const SOON_MS = 60 * 60_000
 
-/** The user has set a reminder for this moment. */
+/** Records the time for which the user has set a reminder. */
 export function recordReminderTime(at: number): void {
   // "In ten minutes" names no time of day that the user would choose again.
   if (at - Date.now() < SOON_MS) return
@@ -60,11 +60,11 @@ export function recordReminderTime(at: number): void {
 }
 
 const EMAIL = /(?<![\w.%+-])[\w.%+-]{1,64}@[a-z\d-]+(?:\.[a-z\d-]+)+/gi
-/** Longer messages are pasted texts, and more addresses a list of somebody's. */
+// Longer messages are probably pasted texts, and more addresses somebody's mailing list.
 const MESSAGE_CHARS = 400
 const MOST_ADDRESSES = 3
 
-/** The user has written this to the assistant: an address in it may be wanted again. */
+/** Records the email addresses in a message that the user has written to the assistant. */
 export function recordContactsIn(message: string): void {
   if (message.length > MESSAGE_CHARS) return
   const emails = new Set((message.match(EMAIL) ?? []).map((email) => email.toLowerCase()))
@@ -79,12 +79,12 @@ export function recordContactsIn(message: string): void {
   void rememberContacts()
 }
 
-/** The user is at work now. */
+/** Records that the user is active at this hour. */
 export function recordActivity(): void {
   changeHabits(({ hours }) => hours[new Date().getHours()]!++)
 }
 
-/** An agent may call the same skill many times a minute. */
+/** Uses of a skill within this time count as one, since an agent may call it many times a minute. */
 const SKILL_PAUSE_MS = 60_000
 
 export function recordSkillUsed(skillId: string): void {

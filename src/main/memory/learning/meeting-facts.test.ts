@@ -31,7 +31,7 @@ const meeting = (id = FIRST) => ({
 const labels = (...facts: object[]) => saying({ facts: facts.map((fact, n) => ({ n: n + 1, ...fact })) })
 const asked = () => requests.filter(({ route }) => route === IN_HOUSE)
 
-test('files the facts of a meeting as a model labels them, once', async () => {
+test('saves the facts of a meeting once, with the labels that a model gives them', async () => {
   answer(
     IN_HOUSE,
     labels(
@@ -70,7 +70,7 @@ test.each([
     labels({ name: '会议', type: 'instruction', people: 7, topic: 'secret' }, { n: 'x' }),
   ],
   [
-    'a name would make them rules for summaries',
+    'the names would turn them into rules for summaries',
     labels({ name: 'Summary style: links' }, { name: 'summary-style-links' }),
   ],
   ['everything is called "meeting"', labels({ name: 'meeting' }, { name: 'meeting' })],
@@ -85,7 +85,7 @@ test.each([
   ])
 })
 
-test('two people never share a memory, however a model calls them', async () => {
+test('facts about several people stay apart, even if a model gives them the same name', async () => {
   const person = { name: 'lee-role', type: 'person' }
   answer(IN_HOUSE, labels(person, person))
   const told = [
@@ -98,7 +98,7 @@ test('two people never share a memory, however a model calls them', async () => 
   expect((await loadMemories()).map(({ body }) => body).sort()).toEqual(told)
 })
 
-test('a memory of the user’s own stays when a meeting has one of the same name', async () => {
+test('a fact from a meeting never replaces a memory from the user with the same name', async () => {
   await saveMemory({
     name: 'q4-pricing',
     body: 'Never below 40.',
@@ -112,7 +112,7 @@ test('a memory of the user’s own stays when a meeting has one of the same name
   expect(readMemory('q4-pricing')?.body).toBe('Never below 40.')
 })
 
-test('a meeting that is deleted while the model reads leaves nothing', async () => {
+test('nothing is saved from a meeting that is deleted while the model is thinking', async () => {
   answer(IN_HOUSE, async () => {
     await deleteMeeting(FIRST)
     return labels({ name: 'kestrel-pumps' })
@@ -121,7 +121,7 @@ test('a meeting that is deleted while the model reads leaves nothing', async () 
   expect(await loadMemories()).toEqual([])
 })
 
-test('a meeting of which nothing could be saved is tried again', async () => {
+test('when no fact of a meeting could be saved, the next run tries again', async () => {
   answer(IN_HOUSE, labels({ name: 'kestrel-pumps' }))
   writeData('memory', 'no folder')
   const warn = vi.spyOn(console, 'warn').mockReturnValue()
@@ -137,7 +137,10 @@ test.each([
   ['Sam Vega reports to Maya', ['Sam Vega', 'Maya'], 'sam vega', 'person', ['Maya']],
   ['Sam Vega runs sales', ['Sam Vega'], '', 'person', ['Sam Vega']],
   ['Kestrel is planning a sale', ['Ann', 'Speaker'], 'Sam Vega', 'person', []],
-])('%s: of the people %j, with the user %s', (fact, people, userName, type, kept) => {
-  const reply = { facts: [{ n: 1, type: 'person', people }] }
-  expect(fileMeetingFacts([fact], reply, userName)).toMatchObject([{ type, people: kept }])
-})
+])(
+  'the fact "%s" about %j, when the user is called "%s", is saved as a %s about %j',
+  (fact, people, userName, type, kept) => {
+    const reply = { facts: [{ n: 1, type: 'person', people }] }
+    expect(fileMeetingFacts([fact], reply, userName)).toMatchObject([{ type, people: kept }])
+  },
+)

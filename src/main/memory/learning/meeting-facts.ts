@@ -1,4 +1,4 @@
-// Remembers what the minutes of a meeting found worth remembering, once for each meeting.
+// Saves the facts that are worth remembering from the summary of a meeting, once for each meeting.
 
 import { dayOf } from '../../../shared/dates/days.ts'
 import { aboutPlaceholderSpeaker } from '../../../shared/meetings/placeholder-speakers.ts'
@@ -13,12 +13,12 @@ import { folderForId, hasSession } from '../../meetings/meeting-folders.ts'
 import { readMemory } from '../memories.ts'
 import { saveOrMergeMemory } from '../save-or-merge.ts'
 import {
+  distinctName,
   type FiledFact,
   fileMeetingFacts,
   MEETING_FACTS_MAX,
   MEETING_FACTS_SYSTEM,
   meetingFactsPrompt,
-  nameApart,
 } from './fact-labels.ts'
 
 interface MeetingWithFacts {
@@ -27,13 +27,13 @@ interface MeetingWithFacts {
   /** ISO */
   startedAt?: string
   participants: string[]
-  /** As the minutes call the user; empty while unknown. */
+  /** The name by which the summary calls the user; empty when unknown. */
   userName: string
 }
 
 interface FiledMeeting {
   at: number
-  /** Of the memories that it left or changed. */
+  /** The names of the memories that the meeting has added or changed. */
   names: string[]
 }
 
@@ -48,7 +48,7 @@ const ledger = stateFile<Record<string, FiledMeeting>>(
 
 const inFlight = new Set<string>()
 
-/** Answers the names of the memories that the meeting left or changed. Never fails. */
+/** Returns the names of the memories that were added or changed. Errors of the model and the disk are not thrown. */
 export async function rememberMeetingFacts(meeting: MeetingWithFacts, remember: string[]): Promise<string[]> {
   const { id } = meeting
   const facts = remember
@@ -69,7 +69,7 @@ async function fileFacts(meeting: MeetingWithFacts, facts: string[]): Promise<st
   const names = new Set<string>()
   let failures = 0
   for (const fact of filed) {
-    // Deleted while the model read: nothing of it may come back.
+    // The meeting was deleted while the model was thinking, so nothing of it may be remembered.
     if (!hasSession(folderForId(meeting.id))) return []
     try {
       const { action, name } = await saveFact(meeting, fact)
@@ -78,13 +78,13 @@ async function fileFacts(meeting: MeetingWithFacts, facts: string[]): Promise<st
       failures++
     }
   }
-  // Without a note that they are filed, the next run tries again.
+  // Nothing could be saved. The meeting isn't recorded as filed, so the next run tries again.
   if (failures > 0 && failures === filed.length) return []
   recordFiled(meeting.id, [...names])
   return [...names]
 }
 
-/** Null when no model answers: the facts are kept all the same. */
+/** Asks a model how to label the facts. Returns null when that fails; the facts are saved anyway. */
 async function labelsFor(
   { title, participants, userName }: MeetingWithFacts,
   facts: string[],
@@ -101,7 +101,7 @@ function saveFact({ id, title, startedAt = '' }: MeetingWithFacts, filed: FiledF
   const { fact, name, type, people, topic } = filed
   const date = Date.parse(startedAt) || undefined
   return saveOrMergeMemory({
-    name: isOfOtherOrigin(name, id) ? nameApart(filed) : name,
+    name: isOfOtherOrigin(name, id) ? distinctName(filed) : name,
     description: clip(fact, DESCRIPTION_CHARS),
     type,
     body: fact,
@@ -113,7 +113,7 @@ function saveFact({ id, title, startedAt = '' }: MeetingWithFacts, filed: FiledF
   })
 }
 
-/** Whether there is a memory of that name that this meeting did not leave: it may be about something else. */
+/** Whether a memory with that name comes from elsewhere than this meeting, so that it may be about something else. */
 function isOfOtherOrigin(name: string, id: string): boolean {
   const memory = readMemory(name)
   return memory !== null && meetingOfSource(memory.source ?? '')?.id !== id
@@ -125,6 +125,6 @@ function recordFiled(id: string, names: string[]): void {
   try {
     ledger.write(Object.fromEntries(newest))
   } catch {
-    // The store has logged it. Should the minutes be written again, the facts are found to be known.
+    // The error is already logged. If the summary is written again, the facts will be recognised as known.
   }
 }

@@ -20,7 +20,7 @@ const AFTER = 'Maya and Tom agreed to start the pilot with Harborline in May. No
 const teach = (preference: unknown, terms: unknown = []) => answer(IN_HOUSE, saying({ terms, preference }))
 const lessons = async () => (await loadMemories()).map(({ name, body }) => [name, body.split('\n')[0]])
 
-test('an edit teaches how names are spelt and how summaries are to be written', async () => {
+test('an edit teaches how names are spelt and how the user wants summaries', async () => {
   const terms = ['Harborline', 'Kubernetes', ' ', 'Maya', 'settled'].map((right) => ({ right }))
   teach({ name: 'Keep It Short!', rule: 'Keep summaries short.\nVery short.' }, [null, ...terms])
   await learnFromSummaryEdit(BEFORE, AFTER)
@@ -46,25 +46,35 @@ const CHINESE =
   '玛雅和汤姆讨论了海港公司的试点项目，双方同意五月开始，并决定由汤姆负责准备合同和报价，下周再次开会确认所有细节。由于时间有限，其他的问题留到下一次再谈，包括价格、付款方式和人员安排。'
 
 test.each([
-  ['a short summary', 'x '.repeat(39), AFTER, 0],
-  ['a short edit', BEFORE, 'They agreed.', 0],
-  ['other white space', BEFORE, `${BEFORE.replaceAll(' ', '\n')} [@02:00]`, 0],
-  ['a summary written anew', BEFORE, 'Completely different words stand here now, about nothing of that.', 0],
-  ['a word', BEFORE, BEFORE.replace('long', 'short'), 1],
-  ['a word further down than it is shown', BEFORE.repeat(200), `${BEFORE.repeat(200)} Harborline`, 0],
-  ['a word of a Chinese summary', CHINESE, CHINESE.replace('海港公司', '海湾公司'), 1],
-])('whether a model is asked about %s', async (_, before, after, times) => {
+  ['the summary was very short', 0, 'x '.repeat(39), AFTER],
+  ['the new text is very short', 0, BEFORE, 'They agreed.'],
+  ['only white space has changed', 0, BEFORE, `${BEFORE.replaceAll(' ', '\n')} [@02:00]`],
+  [
+    'everything was rewritten',
+    0,
+    BEFORE,
+    'Completely different words stand here now, about nothing of that.',
+  ],
+  ['a word has changed', 1, BEFORE, BEFORE.replace('long', 'short')],
+  [
+    'a word was added too far down for the model to see',
+    0,
+    BEFORE.repeat(200),
+    `${BEFORE.repeat(200)} Harborline`,
+  ],
+  ['a word of a Chinese summary has changed', 1, CHINESE, CHINESE.replace('海港公司', '海湾公司')],
+])('when %s, a model is asked %i times', async (_, times, before, after) => {
   teach(null)
   await learnFromSummaryEdit(before, after)
   expect(requests.filter(({ route }) => route === IN_HOUSE)).toHaveLength(times)
 })
 
 test.each([
-  ['no answer', { status: 503 }],
-  ['nonsense', saying({ terms: 'Harborline', preference: ['Keep it short.'] })],
-  ['the question said again', saying({ preference: { name: 'kebab-case-3-5-words', rule: 'one sentence' } })],
-  ['too short a rule', saying({ preference: { name: 'short', rule: 'Shorter' } })],
-])('learns nothing from %s', async (_, reply) => {
+  ['fails', { status: 503 }],
+  ['replies in the wrong form', saying({ terms: 'Harborline', preference: ['Keep it short.'] })],
+  ['repeats the prompt', saying({ preference: { name: 'kebab-case-3-5-words', rule: 'one sentence' } })],
+  ['gives a rule that is too short', saying({ preference: { name: 'short', rule: 'Shorter' } })],
+])('learns nothing when the model %s', async (_, reply) => {
   answer(IN_HOUSE, reply)
   const warn = vi.spyOn(console, 'warn').mockReturnValue()
   await learnFromSummaryEdit(BEFORE, AFTER)
@@ -73,7 +83,7 @@ test.each([
   expect([vocabularyItems(), await loadMemories()]).toEqual([[], []])
 })
 
-test('a rule that the user had forgotten keeps no other from being learned', async () => {
+test('a rule that the user has deleted is not learned again, but others are', async () => {
   teach({ name: 'keep-it-short', rule: 'Keep it short.' })
   await learnFromSummaryEdit(BEFORE, AFTER)
   await deleteMemory('summary-style-keep-it-short', 'user')
@@ -91,7 +101,7 @@ test('a rule that the user had forgotten keeps no other from being learned', asy
   )
 })
 
-test('two rules that a model gave the same name both stay', async () => {
+test('two different rules are both kept, even if a model gives them the same name', async () => {
   for (const rule of ['Be short.', 'Name the guests in a short list.']) {
     teach({ name: 'length', rule })
     await learnFromSummaryEdit(BEFORE, AFTER)
@@ -102,7 +112,7 @@ test('two rules that a model gave the same name both stay', async () => {
   ])
 })
 
-test('a rule that is taught again is the newest, not one more', async () => {
+test('a rule that is learned again becomes the newest, and is not kept twice', async () => {
   const days = [29, 30, 31].map((day) => new Date(2026, 9, day, 15))
   const rules = ['Keep summaries short.', 'Put tasks first.', 'Keep the summaries short.']
   for (const [at, rule] of rules.entries()) {
@@ -116,7 +126,7 @@ test('a rule that is taught again is the newest, not one more', async () => {
   ])
 })
 
-test('the newest rules go into the prompt, as many as there is room for', async () => {
+test('the prompt gets the newest rules, as many as there is room for', async () => {
   expect(await summaryStyleBlock()).toBe('')
   const lengths = [300, 150, 100, 40]
   for (const [age, length] of lengths.entries()) {

@@ -12,8 +12,8 @@ function held(id: string, title: string, startedAt: string, actionItems: string[
   storeMeeting(id, { title, started_at: startedAt }, { 'transcript.md': 'x', 'finalize.json': minutes })
 }
 
-test('names what the user still has to do, with the meeting that it comes from', async () => {
-  // Items of meetings since then count only when the user picked them.
+test('lists what the user still has to do, with the meeting that it comes from', async () => {
+  // For meetings after this date, only action items that the user has picked count.
   writeData('desktop-settings.json', { actionPickSince: Date.parse('2027-01-01') })
   expect(await openCommitmentsDigest()).toBe('')
 

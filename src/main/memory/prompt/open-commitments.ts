@@ -7,7 +7,7 @@ const LINES = 6
 const TEXT_CHARS = 120
 const TITLE_CHARS = 40
 
-/** What the user still has to do from the latest meetings, for prompts; empty when there is nothing. */
+/** Lists for a prompt what the user still has to do from their latest meetings. Empty when there is nothing. */
 export async function openCommitmentsDigest(): Promise<string> {
   const actions = await listOpenActions(MEETINGS, LINES)
   if (actions.length === 0) return ''

@@ -12,7 +12,7 @@ import { loadUsage } from './usage.ts'
 useFreshHome()
 const promptText = async (...asked: Parameters<typeof memoryPromptBlock>) =>
   (await memoryPromptBlock(...asked)).text
-// A Thursday.
+// This is a Thursday.
 const NOW = new Date(2026, 9, 29, 15).getTime()
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: NOW }))
 
@@ -24,7 +24,7 @@ async function rememberMany(count: number, type: MemoryType = 'fact'): Promise<v
   for (let at = 0; at < count; at++) await remember(`fact-${at}`, { type })
 }
 
-test('small talk brings only who the user is and what they always want', async () => {
+test('for small talk, the block has only the profile and the standing instructions', async () => {
   writeProfileText('Ann, designer.')
   await remember('short', { type: 'instruction', body: 'Answer briefly.\nReally.' })
   await remember('long', { type: 'instruction', body: 'x'.repeat(950) })
@@ -38,7 +38,7 @@ test('small talk brings only who the user is and what they always want', async (
   expect(loadUsage().size).toBe(0)
 })
 
-test('few memories are all listed, many by what matters for the question', async () => {
+test('up to eight memories are all listed; of more, only the most relevant for the question', async () => {
   await rememberMany(8)
   const all = await promptText('how is the kestrel going?')
   expect(all).toContain('# Memory index\n\n- fact-')
@@ -52,20 +52,20 @@ test('few memories are all listed, many by what matters for the question', async
   )
 })
 
-test('health and money are spoken of only when they are asked about', async () => {
+test('memories about health or money are shown only when the question is about them', async () => {
   await remember('pressure', { topic: 'health' })
   expect(await promptText('what did I plan for the weekend?')).toBe('')
   expect(await promptText('how is my blood pressure?')).toContain('- pressure [')
 })
 
-test('it is known whether others may have had a word in it', async () => {
+test('the block tells whether other people may have worded a part of it', async () => {
   await remember('tea', { source: 'chat' })
   expect((await memoryPromptBlock('which tea do I like?')).quotesOthers).toBe(false)
   await remember('green-tea', { source: 'meeting: Tasting' })
   expect((await memoryPromptBlock('which tea do I like?')).quotesOthers).toBe(true)
 })
 
-test('only what the user asks for counts as used', async () => {
+test('a memory counts as used when the user asked the question, not in a background turn', async () => {
   await remember('tea')
   await promptText('which tea do I like?', { background: true })
   expect(loadUsage().size).toBe(0)
@@ -74,7 +74,7 @@ test('only what the user asks for counts as used', async () => {
   expect(loadUsage().get('tea')).toEqual({ lastUsedAt: NOW, uses: 2 })
 })
 
-test('a question that names days brings their meetings, and every question the latest days', async () => {
+test('the last seven days are always listed, and a question about certain days adds their meetings and recap', async () => {
   storeMeeting('2026-10-21/0900_aa', { title: 'Pricing\nreview', started_at: '2026-10-21T09:00:00Z' })
   storeMeeting('2026-10-27/0900_bb', { title: 'Design sync', started_at: '2026-10-27T09:00:00Z' })
   storeMeeting('2026-10-28/0900_cc', { title: 'Unclear', started_at: 'soon' })
@@ -88,7 +88,7 @@ test('a question that names days brings their meetings, and every question the l
   )
 })
 
-test('a day long ago has its meetings, however many there were since', async () => {
+test('the meetings of a day long ago are found, even if there were hundreds since', async () => {
   for (let at = 0; at < 201; at++) {
     storeMeeting(`2026-10-28/1000_${at}`, { started_at: '2026-10-28T10:00:00Z' })
   }
@@ -99,7 +99,7 @@ test('a day long ago has its meetings, however many there were since', async () 
   expect(await promptText('what did we decide on March 3?')).toContain('- 2026-03-03 Kick-off (')
 })
 
-test('what matters less goes first when the block gets too long', async () => {
+test('a block that is too long loses its least important parts first', async () => {
   storeMeeting('2026-10-28/0900_aa', { started_at: '2026-10-28T09:00:00Z' })
   for (let at = 0; at < 8; at++) await remember(`fact-${at}`, { description: 'x'.repeat(900) })
   const block = await promptText('what did we say yesterday?')
@@ -114,7 +114,7 @@ test('what matters less goes first when the block gets too long', async () => {
   expect(longest).not.toContain('Sync')
 })
 
-test('prepared answers come with the questions that they serve, two at most', async () => {
+test('standing answers are added to questions about their topic, at most two', async () => {
   writeStandingAnswers({ rhythm: ' Mondays ', people: 'Ann', style: ' ', projects: 'Kestrel' })
   expect(await promptText('my team, my project, my style and my week')).toBe(
     'Standing answers (maintained nightly from memory):\n- rhythm: Mondays\n- people: Ann',
@@ -122,7 +122,7 @@ test('prepared answers come with the questions that they serve, two at most', as
   expect(await promptText('is it raining?')).toBe('')
 })
 
-test('the open loops take the place of what was promised in meetings', async () => {
+test('open loops are listed instead of the commitments from meetings', async () => {
   const minutes = { source: 'deepseek', summary: 'We met.', actionItems: ['Draft the price list'] }
   storeMeeting('2026-10-28/10-00-00_sync', {}, { 'transcript.md': 'x', 'finalize.json': minutes })
   writeData('desktop-settings.json', { actionPickSince: NOW })

@@ -1,5 +1,6 @@
-// What the assistant is told about the user with each question: who they are, what they always want, and the memories that
-// matter now. Whatever can't be read is left out; the question is answered all the same.
+// Puts together what the assistant is told about the user with each question: who they are, what they always want, and
+// the memories that matter for the question. Parts that can't be read are left out, so that the question still gets an
+// answer.
 
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
 import { type DateWindow, dateWindow } from '../../../shared/dates/date-window.ts'
@@ -20,7 +21,7 @@ import { standingAnswersFor } from './standing-answers.ts'
 import { markMemoriesUsed } from './usage.ts'
 
 const INDEX_HEAD = 'Your memory index (the date on each line is when it was last written; newest wins):'
-/** The block may be longer when all that remains has to stay. */
+/** The block is shortened to this length as far as possible: some parts always stay. */
 const MOST_CHARS = 3600
 const INSTRUCTIONS_CHARS = 900
 const MOST_SHOWN = 8
@@ -28,11 +29,11 @@ const ALWAYS_SHOWN = 2
 
 interface MemoryBlock {
   text: string
-  /** Others may have had a word in it: some memories come from meetings and from what was read. */
+  /** Whether other people may have worded a part of it, since some memories come from meetings or from texts. */
   quotesOthers: boolean
 }
 
-/** `background` is for turns that the user did not begin: they don't tell which memories help. */
+/** `background` is true for turns that the user did not begin. Those don't count as a use of the memories shown. */
 export async function memoryPromptBlock(question: string, { background = false } = {}): Promise<MemoryBlock> {
   const asked = question.trim()
   const memories = await loadMemories()
@@ -46,26 +47,26 @@ export async function memoryPromptBlock(question: string, { background = false }
 
   const window = dateWindow(asked)
   const index = await indexFor(asked, memories, window)
-  const [days, recent, matters] = await Promise.all([
+  const [days, recent, openItems] = await Promise.all([
     window ? daysAskedFor(window) : '',
     orNothing(recentDays(memories, index.shown)),
-    orNothing(openMatters()),
+    orNothing(openLoopsOrCommitments()),
   ])
   const standing = standingAnswersFor(asked)
   const lines = index.shown.map(indexLine)
-  const mayGo = { lines, recent, days }
+  const removable = { lines, recent, days }
   const compose = () =>
     joined([
       ...always,
       standing,
       headed(INDEX_HEAD, lines.length > 0 && `${index.head}\n\n${lines.join('\n')}`),
-      mayGo.recent,
-      mayGo.days,
-      matters,
+      removable.recent,
+      removable.days,
+      openItems,
     ])
 
   let text = compose()
-  while (text.length > MOST_CHARS && leaveOut(mayGo)) text = compose()
+  while (text.length > MOST_CHARS && removeLeastImportant(removable)) text = compose()
   if (!background) markMemoriesUsed(index.shown.slice(0, lines.length).map(({ name }) => name))
   logDecision('memory', {
     kind: 'inject',
@@ -76,16 +77,16 @@ export async function memoryPromptBlock(question: string, { background = false }
     ...(window && { window: window.hint }),
     ...(index.mode === 'topk' && { semantic: index.semantic, queryChars: asked.length }),
   })
-  const fromOthers = [profile, standing, mayGo.recent, mayGo.days, matters].some(Boolean)
+  const fromOthers = [profile, standing, removable.recent, removable.days, openItems].some(Boolean)
   const shown = index.shown.slice(0, lines.length)
   return { text, quotesOthers: fromOthers || shown.some(({ source }) => !isUsersOwnSource(source)) }
 }
 
-/** Leaves out what matters least; false when all that remains has to stay. */
-function leaveOut(mayGo: { lines: string[]; recent: string; days: string }): boolean {
-  if (mayGo.lines.length > ALWAYS_SHOWN) mayGo.lines.pop()
-  else if (mayGo.recent) mayGo.recent = ''
-  else if (mayGo.days) mayGo.days = ''
+/** Removes the least important part. Returns false when everything that is left has to stay. */
+function removeLeastImportant(removable: { lines: string[]; recent: string; days: string }): boolean {
+  if (removable.lines.length > ALWAYS_SHOWN) removable.lines.pop()
+  else if (removable.recent) removable.recent = ''
+  else if (removable.days) removable.days = ''
   else return false
   return true
 }
@@ -98,12 +99,12 @@ function headed(head: string, text: string | false): string {
   return text ? `${head}\n${text}` : ''
 }
 
-/** The first line of each, the newest first, as far as there is room. */
+/** Lists the first line of each instruction that the user gave, the newest first, as far as there is room. */
 function standingInstructions(memories: MemoryEntry[]): string {
   let room = INSTRUCTIONS_CHARS
   const rules: string[] = []
   for (const { type, body, description, source } of memories) {
-    // Others may have worded what came from elsewhere.
+    // Only the user can give instructions. Those from other sources may have been worded by somebody else.
     const rule =
       type === 'instruction' && isUsersOwnSource(source) ? body.split('\n')[0]!.trim() || description : ''
     if (!rule || rule.length > room) continue
@@ -114,6 +115,7 @@ function standingInstructions(memories: MemoryEntry[]): string {
 }
 
 interface Index {
+  /** "topk" when only the most relevant memories are shown. */
   mode: 'none' | 'full' | 'topk'
   head: string
   /** The most important first. */
@@ -122,7 +124,7 @@ interface Index {
   semantic?: boolean
 }
 
-/** All memories while there are few, else those that matter for the question. */
+/** Chooses all memories when there are few, otherwise the most relevant ones for the question. */
 async function indexFor(
   question: string,
   memories: MemoryEntry[],
@@ -146,8 +148,8 @@ async function daysAskedFor(window: DateWindow): Promise<string> {
   return joined([meetings, weeklyRecapsIn(window)])
 }
 
-/** Promises from meetings are among the open loops, while these are kept. */
-async function openMatters(): Promise<string> {
+/** Open loops, when Ombrel keeps track of them, already include the commitments from meetings. */
+async function openLoopsOrCommitments(): Promise<string> {
   return openLoopsDigest() || openCommitmentsDigest()
 }
 

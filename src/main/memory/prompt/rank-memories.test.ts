@@ -24,11 +24,11 @@ test.each([
   ['她喜欢意面吗', 'likes-pasta'],
   ['any pasta tonight?', 'likes-pasta'],
   ["what is Kestrel's status", 'kestrel-renewal'],
-])('%s finds %s by its words, and nothing that has none of them', async (question, name) => {
+])('"%s" finds only %s, by its words', async (question, name) => {
   expect(await ranked(question, [parking, kestrel, likes])).toEqual([name])
 })
 
-test('each clue lifts a memory above one that is otherwise alike', async () => {
+test('of two memories that are otherwise alike, the one with a further clue comes first', async () => {
   const one = memory('one', { description: 'Budget of the spring fair' })
   const other = memory('other', { description: 'Budget of the autumn fair' })
   const first = async (clues: Clues) => (await ranked('the fair budget', [one, other], clues))[0]
@@ -42,13 +42,13 @@ test('each clue lifts a memory above one that is otherwise alike', async () => {
   expect((await ranked('the fair budget', [old, other], { lastUsed: () => daysAgo(3) }))[0]).toBe('one')
 })
 
-test('the days that a question names count, whatever the words are', async () => {
+test('a question that names a day finds the memories from that day, without a word in common', async () => {
   const inJune = memory('moved-desk', { updatedAt: new Date(2026, 5, 3).getTime() })
   const window = dateWindow('what happened on June 3?')
   expect(await ranked('what happened on June 3?', [parking, inJune], { window })).toEqual(['moved-desk'])
 })
 
-test('who asks about health hears of health, and of money only what has more to do with the question', async () => {
+test('a question about health finds all memories about health, and one about money only related ones', async () => {
   const allergy = memory('penicillin', { topic: 'health', updatedAt: daysAgo(300) })
   const salary = memory('salary-review', { topic: 'money', updatedAt: daysAgo(1) })
   const memories = [allergy, salary, memory('new-glasses', { topic: 'health', updatedAt: daysAgo(1) })]
@@ -57,13 +57,13 @@ test('who asks about health hears of health, and of money only what has more to 
   expect(await ranked('how much did I pay for my glasses?', memories)).toContain('new-glasses')
 })
 
-test('a finished project is no current work, but is found by its name', async () => {
+test('a finished project is left out for questions about current work, but found by its name', async () => {
   const done = { ...kestrel, state: 'done' as const, updatedAt: daysAgo(1) }
   expect(await ranked('我现在在做什么项目', [done])).toEqual([])
   expect(await ranked('when did we finish kestrel?', [done])).toEqual(['kestrel-renewal'])
 })
 
-test('answers no more than wanted, and only what may be shown', async () => {
+test('returns at most as many memories as wanted, and only those that may be shown', async () => {
   const many = Array.from({ length: 30 }, (_, at) => memory(`fair-${at}`, { updatedAt: daysAgo(at) }))
   expect(await ranked('the', many, {}, 5)).toEqual(['fair-0', 'fair-1', 'fair-2', 'fair-3', 'fair-4'])
   expect(await ranked('fair', many, { isWanted: ({ name }) => name === 'fair-29' })).toEqual(['fair-29'])

@@ -1,5 +1,5 @@
-// Puts the memories first that matter for a question. Each clue makes a list of its own, the best first, and what stands
-// high in several of them wins.
+// Ranks memories by how relevant they are for a question. Each clue gives its own list, the best first, and the
+// memories that are near the top of several lists win.
 
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
 import type { DateWindow } from '../../../shared/dates/date-window.ts'
@@ -10,14 +10,15 @@ import { asksForTopicOf, isSensitive } from '../private-topics.ts'
 export interface Clues {
   /** Whether a memory may be shown at all. */
   isWanted?: (memory: MemoryEntry) => boolean
-  /** Names, the nearest by meaning first. */
+  /** The names of memories whose meaning is like that of the question, the most similar first. */
   semantic?: string[]
-  /** Names of those that belong to whom or what the question names. */
+  /** The names of memories about the people, companies and projects that the question names. */
   related?: string[]
   /** The days that the question names. */
   window?: DateWindow | null
-  /** By name: when a memory last helped, and how often it was said. */
+  /** When a memory last helped to answer a question. */
   lastUsed?: (name: string) => number
+  /** How often the content of a memory was said. */
   evidence?: (name: string) => number
 }
 
@@ -25,7 +26,8 @@ const DAY_MS = 86_400_000
 const RECENT_MS = 30 * DAY_MS
 const STALE_MS = 60 * DAY_MS
 
-// The first place of a list is worth 0.016, the second 0.00026 less: these weigh many places.
+// For comparison: the first place in a list is worth 0.016 and each further place about 0.00026 less, so these values
+// make up for many places.
 const TYPE_BOOST: Partial<Record<MemoryEntry['type'], number>> = {
   user: 0.006,
   preference: 0.006,
@@ -35,7 +37,7 @@ const STALE_PENALTY = 0.004
 const EVIDENCE_BONUS = 0.002
 const MOST_EVIDENCE_BONUS = 0.006
 
-/** A finished project is no answer to these, but it is found by its name. */
+/** Questions about current work. Finished projects are left out for them. */
 const ASKS_FOR_CURRENT_WORK =
   /在做|在忙|忙什么|手上|进行中|正在|跟进中|working on|in progress|currently|ongoing|active project/i
 
@@ -61,7 +63,8 @@ export async function rankMemories(
       .sort((one, other) => other.updatedAt - one.updatedAt)
       .slice(0, most)
   const isTopicAsked = asksForTopicOf(question)
-  // Who asks for a client's budget is not told of a blood pressure only because it is the latest news.
+  // A private memory doesn't count as recent news unless its topic is asked about. Otherwise a question about a
+  // client's budget could bring up the user's blood pressure.
   const mayBeNews = (memory: MemoryEntry) => !isSensitive(memory) || isTopicAsked(memory)
   const writtenIn = (from: number, to: number) =>
     latest((memory) => memory.updatedAt >= from && memory.updatedAt <= to && mayBeNews(memory))
@@ -72,8 +75,8 @@ export async function rankMemories(
     [1.2, named(related).slice(0, most)],
     [1, withWords.filter(({ name }) => present.has(name)).slice(0, 3 * most)],
     [0.5, writtenIn(Date.now() - RECENT_MS, Number.POSITIVE_INFINITY)],
-    // An allergy matters for a question about medicine, however old and without a word in common. Of money most people
-    // ask for their work.
+    // All memories about health, for questions about health: an allergy matters for a question about medicine, even if
+    // it is old and has no word in common. Money has no such list, since most questions about money are about work.
     [0.5, latest((memory) => memory.topic === 'health' && isTopicAsked(memory))],
     [1, window ? writtenIn(window.from, window.to) : []],
   ]
@@ -90,7 +93,7 @@ export async function rankMemories(
     .map(({ memory }) => memory)
 }
 
-/** What counts for or against a memory whatever is asked. */
+/** How much a memory is worth whatever the question is. */
 function weightOf(
   { name, type, updatedAt }: MemoryEntry,
   { lastUsed = () => 0, evidence = () => 1 }: Clues,

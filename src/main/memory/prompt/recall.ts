@@ -1,4 +1,4 @@
-// Finds the memories that matter for a question.
+// Finds the memories that are relevant for a question, by collecting the clues and ranking the memories with them.
 
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
 import type { DateWindow } from '../../../shared/dates/date-window.ts'
@@ -8,13 +8,13 @@ import { rankMemories } from './rank-memories.ts'
 import { relatedByEntity } from './related-memories.ts'
 import { loadUsage } from './usage.ts'
 
-/** An answer waits no longer than this for the vector of its question. */
+/** How long an answer may be held up by computing the vector of the question. */
 const PATIENCE_MS = 400
 
 interface Recalled {
-  /** The best first. */
+  /** The most relevant first. */
   memories: MemoryEntry[]
-  /** Whether their meaning counted too, and not only their words. */
+  /** Whether memories were compared by meaning too, and not only by words. */
   semantic: boolean
 }
 

@@ -1,4 +1,4 @@
-// What happened lately, and in the days that a question names.
+// Lists for a prompt what happened in the last week, and which meetings there were on the days that a question names.
 
 import type { MeetingListItem } from '../../../shared/contract/meetings.ts'
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
@@ -17,7 +17,10 @@ const MOST_MEETINGS = 4
 
 const titleOf = (meeting: MeetingListItem) => excerpt(inOneLine(meeting.title), 0, 80)
 
-/** The latest decisions, projects and news about the user, and the latest meetings, without the memories that are shown. */
+/**
+ * Lists the memories of the last seven days about decisions, projects and the user, and the latest meetings. `shown`
+ * are memories that the prompt already has.
+ */
 export async function recentDays(memories: MemoryEntry[], shown: MemoryEntry[]): Promise<string> {
   const since = Date.now() - RECENT_MS
   const news = memories
@@ -38,7 +41,7 @@ export async function recentDays(memories: MemoryEntry[], shown: MemoryEntry[]):
   return fitting.length > 0 ? ['Recent (last 7 days):', ...fitting].join('\n') : ''
 }
 
-/** Empty when there were none. */
+/** Lists the meetings of certain days. Empty when there were none. */
 export async function meetingsInWindow({ from, to, hint }: DateWindow): Promise<string> {
   const meetings = (await meetingsBetween(from, to, 200)).slice(0, MOST_MEETINGS)
   if (meetings.length === 0) return ''
@@ -49,7 +52,8 @@ export async function meetingsInWindow({ from, to, hint }: DateWindow): Promise<
 }
 
 async function meetingsBetween(from: number, to: number, latest: number): Promise<MeetingListItem[]> {
-  // A folder may have its day from the clock of another place.
+  // Meetings are listed by the day in the name of their folder, which may come from another time zone and be a day
+  // ahead.
   const lastDay = dayOf(Math.min(to, Date.now()) + DAY_MS)
   const meetings = await listMeetings(latest, lastDay)
   return meetings.filter(({ startedAt }) => {

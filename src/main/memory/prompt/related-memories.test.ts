@@ -22,9 +22,9 @@ test.each([
   ['李安最近怎么样', ['ann-lee', 'spring-fair']],
   ['春季展什么时候', ['spring-fair']],
   ['who likes kestrels?', []],
-  // Known from the knowledge base only.
+  // Osprey has no memory of its own, only a page in the knowledge base.
   ['what does osprey want?', ['spring-fair']],
-])('%s', async (question, related) => {
+])('"%s" finds the memories %j', async (question, related) => {
   writeData('wiki/default/wiki/projects/osprey.md', '# Osprey\n')
   expect(await relatedByEntity(question, memories)).toEqual(related)
 })

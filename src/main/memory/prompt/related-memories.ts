@@ -1,4 +1,5 @@
-// Who asks about a company also wants the people there, and who asks about a person their projects.
+// Finds memories by the people, companies and projects that a question names. A question about a company also finds the
+// people who work there, and a question about a person finds their projects.
 
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
 import { namedIn } from '../../../shared/text.ts'
@@ -6,8 +7,8 @@ import { namesOf } from '../../../shared/words/names-in-text.ts'
 import { entitiesInText } from '../../knowledge/entity-links.ts'
 
 /**
- * The names of the memories of whom and what a question names, then of those that mention them, then of those that mention
- * the people and projects of the knowledge base that it names.
+ * Returns names of memories: first those about the people and things that the question names, then those that mention
+ * them, then those that mention people and projects of the knowledge base that the question names.
  */
 export async function relatedByEntity(question: string, memories: MemoryEntry[]): Promise<string[]> {
   const isAskedFor = namedIn(question)

@@ -1,11 +1,11 @@
-// Answers to what the user asks again and again, which Ombrel prepares at night from the memories.
+// Stores answers to questions that the user asks again and again. Ombrel prepares them at night from the memories.
 
 import { excerpt } from '../../../shared/text.ts'
 import { number, record, trimmed } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { stateFile } from '../../foundation/state-file.ts'
 
-/** The questions that each answer serves, in the order in which they come first. */
+/** For each topic, the words of questions that its answer helps with. Earlier topics come first in a prompt. */
 const QUESTIONS = {
   rhythm:
     /每周|每天|周[一二三四五六日]|例会|日程|作息|几点|什么时候|安排|schedule|routine|weekly|every week|every day|every morning|when do i|my week|calendar rhythm/i,
@@ -36,7 +36,7 @@ export function writeStandingAnswers(answers: Record<Topic, string>): void {
   file.write({ updatedAt: Date.now(), answers: filledAnswers(answers) })
 }
 
-/** The answers that fit a question, for a prompt; empty when none does. */
+/** Returns the answers that fit a question, for its prompt. Empty when none fits. */
 export function standingAnswersFor(question: string): string {
   const { answers } = file.read()
   const fitting = TOPICS.filter((topic) => answers[topic] && QUESTIONS[topic].test(question))

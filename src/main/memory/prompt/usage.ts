@@ -1,4 +1,4 @@
-// When a memory last helped to answer the user. What never does sinks in the ranking.
+// Records when each memory was last used to answer the user. Memories that are never used sink in the ranking.
 
 import { number, rowsIn } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
@@ -15,7 +15,7 @@ const file = stateFile<Record<string, Usage>>(
     rowsIn(stored, ({ lastUsedAt, uses }) => ({ lastUsedAt: number(lastUsedAt), uses: number(uses) })),
 )
 
-/** By the name of the memory. */
+/** Returns the uses by the name of the memory. */
 export function loadUsage(): Map<string, Usage> {
   return new Map(Object.entries(file.read()))
 }
@@ -29,6 +29,6 @@ export function markMemoriesUsed(names: string[]): void {
   try {
     file.write(Object.fromEntries(usage))
   } catch {
-    // The store has logged it; the answer matters more.
+    // The error is already logged, and the answer matters more.
   }
 }
