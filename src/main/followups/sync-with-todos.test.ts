@@ -113,8 +113,8 @@ const ITEM = 'Send Lena the offer by Friday'
 
 /** Stores an action item of a meeting, a to-do that was made of it, and the one loop that belongs to both. */
 async function linkedLoop(): Promise<{ todoId: string; loopId: string }> {
-  const minutes = { source: 'deepseek', summary: 'We met.', actionItems: [ITEM] }
-  storeMeeting(MEETING, { title: 'Offer' }, { 'transcript.md': 'x', 'finalize.json': minutes })
+  const summaryFile = { source: 'deepseek', summary: 'We met.', actionItems: [ITEM] }
+  storeMeeting(MEETING, { title: 'Offer' }, { 'transcript.md': 'x', 'finalize.json': summaryFile })
   changeLedger(({ loops }) => {
     const found = {
       what: 'Lena waits for our prices',

@@ -1,3 +1,5 @@
+// Changes pages that other programs may be writing at the same time, without losing anybody's text.
+
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import { changeFilesAtomic, type TextChange } from '../foundation/atomic-write.ts'
 import { givingWay } from '../foundation/give-way.ts'

@@ -1,3 +1,5 @@
+// Creates, reads, writes and deletes single pages, and tells other rooms about changes.
+
 import { existsSync } from 'node:fs'
 import { readFile, rm } from 'node:fs/promises'
 import type { PagePlace } from '../../shared/contract/knowledge.ts'

@@ -27,8 +27,8 @@ const RENAMED = new Map([
 ])
 
 /**
- * A letter that can't be in a name. Names with such letters get a hash as a mark instead, so that "王伟 birthday" and "李娜
- * birthday" are two memories.
+ * A letter that can't be in a name. A text with such letters gets a hash as a part of its name, so that "王伟 birthday"
+ * and "李娜 birthday" are two memories.
  */
 const OTHER_LETTER = /(?![a-z0-9])[\p{L}\p{N}]/u
 const MARK_CHARS = 8

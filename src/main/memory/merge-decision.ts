@@ -1,4 +1,4 @@
-// Asks a model whether something to remember is new, or belongs into a memory that already exists.
+// Asks a model whether something to remember is new, or should be merged into an existing memory.
 
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
 import { dayOf } from '../../shared/dates/days.ts'

@@ -4,7 +4,8 @@
 export const AGENT_SKILLS = 'agent-skills'
 
 /**
- * The memory that lists addresses from the chat. Each new address replaces the whole list, and old ones drop out of it.
+ * The memory that lists email addresses from the chat. It is written again with each new address, and old ones drop
+ * out.
  */
 export const CONTACTS = 'contacts-from-chat'
 

@@ -26,7 +26,7 @@ export async function rememberText(typed: string): Promise<SavedMemory> {
   if (!text) throw new Error('empty')
   const typedOnly = { description: beginningOf(text), body: text }
   const mayReword = text.length <= REWORDED_CHARS
-  const filed = await file(excerpt(text, 0, REWORDED_CHARS))
+  const filed = await askHowToFile(excerpt(text, 0, REWORDED_CHARS))
   const name = trimmed(filed?.name)
   const restated = {
     description: trimmed(filed?.description) || typedOnly.description,
@@ -52,7 +52,7 @@ function beginningOf(text: string): string {
 }
 
 /** Asks a model how to file a sentence. Returns null when that fails. */
-async function file(text: string): Promise<Record<string, unknown> | null> {
+async function askHowToFile(text: string): Promise<Record<string, unknown> | null> {
   const messages = [
     { role: 'system' as const, content: PROMPT },
     { role: 'user' as const, content: text },

@@ -22,16 +22,22 @@ useBareDesktop({ windows: { all: () => [] } })
 const OLD = '2026-11-30/23-00-00_budget'
 const NEW = '2026-12-01/10-00-00_pricing'
 
-function held(id: string, startedAt: string | undefined, minutes: Record<string, string[]>): void {
-  const written = { source: 'deepseek', summary: 'We met.', ...minutes }
-  const files = { 'transcript.md': 'x', 'finalize.json': written }
+function storeSummarisedMeeting(
+  id: string,
+  startedAt: string | undefined,
+  lists: Record<string, string[]>,
+): void {
+  const summaryFile = { source: 'deepseek', summary: 'We met.', ...lists }
+  const files = { 'transcript.md': 'x', 'finalize.json': summaryFile }
   storeMeeting(id, { title: id.slice(20), started_at: startedAt }, files)
 }
 
 beforeEach(() => {
   writeData('desktop-settings.json', { actionPickSince: Date.parse('2026-12-01T00:00:00Z') })
-  held(OLD, '2026-11-30T23:00:00Z', { actionItems: ['Send the budget [@00:02]', 'Call Ann'] })
-  held(NEW, '2026-12-01T10:00:00Z', {
+  storeSummarisedMeeting(OLD, '2026-11-30T23:00:00Z', {
+    actionItems: ['Send the budget [@00:02]', 'Call Ann'],
+  })
+  storeSummarisedMeeting(NEW, '2026-12-01T10:00:00Z', {
     actionItems: ['Draft the price list', 'Ask Bo [@01:10]'],
     waitingOn: ['Bo: the quote [@02:00]'],
   })
@@ -76,7 +82,7 @@ test('all items of old meetings are open, but only picked ones of newer meetings
 })
 
 test('the items of a running meeting are left out, and a meeting without a start is not an old one', async () => {
-  held('2026-12-02/10-00-00_live', undefined, { actionItems: ['Later'] })
+  storeSummarisedMeeting('2026-12-02/10-00-00_live', undefined, { actionItems: ['Later'] })
   expect(getActionPicks('2026-12-02/10-00-00_live').legacy).toBe(false)
   storeMeeting(OLD, { status: 'recording', started_at: new Date().toISOString() })
   expect((await listActionItems()).map(({ text }) => text)).not.toContain('Call Ann')
@@ -108,7 +114,7 @@ test('any line of a summary can become a to-do, but only one even if it is picke
 
 test('"tomorrow" in an action item is the day after the meeting', async () => {
   const items = ['Send the plan by tomorrow at 12:00']
-  held(NEW, '2026-12-01T10:00:00', { actionItems: items })
+  storeSummarisedMeeting(NEW, '2026-12-01T10:00:00', { actionItems: items })
   expect(await addActionTodo(NEW, itemKey(items[0]!))).toMatchObject({
     dueDate: '2026-12-02',
     dueTime: '12:00',

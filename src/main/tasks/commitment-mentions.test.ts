@@ -23,11 +23,11 @@ const PILLS = 'Take the pills every morning'
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2026-10-02T09:00'), toFake: ['Date'] })
   writeData('desktop-settings.json', { actionPickSince: Date.parse('2027-01-01') })
-  const minutes = { source: 'deepseek', summary: 'We met.', actionItems: [QUOTE, CALL, CHINESE, PILLS] }
+  const summaryFile = { source: 'deepseek', summary: 'We met.', actionItems: [QUOTE, CALL, CHINESE, PILLS] }
   storeMeeting(
     MEETING,
     { started_at: '2026-10-01T10:00:00Z' },
-    { 'transcript.md': 'x', 'finalize.json': minutes },
+    { 'transcript.md': 'x', 'finalize.json': summaryFile },
   )
 })
 

@@ -60,8 +60,11 @@ OPEN LOOPS:
 })
 
 test('the latest meetings that were not searched yet are searched, at most three at once and the oldest of them first', async () => {
-  const minutes = { 'transcript.md': 'x', 'finalize.json': { source: 'deepseek', summary: 'We met.' } }
-  const store = (day: number, session = {}, files: object = minutes) => {
+  const summarisedMeeting = {
+    'transcript.md': 'x',
+    'finalize.json': { source: 'deepseek', summary: 'We met.' },
+  }
+  const store = (day: number, session = {}, files: object = summarisedMeeting) => {
     const started_at = `2026-10-${day}T10:00:00+02:00`
     storeMeeting(
       `2026-10-${day}/10-00-00_sync`,
@@ -69,14 +72,17 @@ test('the latest meetings that were not searched yet are searched, at most three
       { ...files },
     )
   }
-  const draft = { ...minutes, 'finalize.json': { ...minutes['finalize.json'], draft: true } }
+  const draft = {
+    ...summarisedMeeting,
+    'finalize.json': { ...summarisedMeeting['finalize.json'], draft: true },
+  }
   store(21)
   for (const day of [23, 24]) store(day)
   store(25, { title: 'Unfinished' }, draft)
-  storeMeeting('2026-10-25/11-00-00_live', { status: 'recording' }, minutes)
+  storeMeeting('2026-10-25/11-00-00_live', { status: 'recording' }, summarisedMeeting)
   for (const hour of [12, 13]) {
     const started_at = `2026-10-25T${hour}:00:00+01:00`
-    storeMeeting(`2026-10-25/${hour}-00-00_sync`, { title: `At ${hour}`, started_at }, minutes)
+    storeMeeting(`2026-10-25/${hour}-00-00_sync`, { title: `At ${hour}`, started_at }, summarisedMeeting)
   }
 
   answer(IN_HOUSE, { status: 503 }, saying({ loops: [] }))

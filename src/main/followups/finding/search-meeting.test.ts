@@ -18,7 +18,7 @@ useBareDesktop()
 useLocalPrograms()
 
 const ID = '2026-11-11/15-00-00_offer'
-const MINUTES = {
+const SUMMARY_FILE = {
   source: 'deepseek',
   summary: 'Lena wants the offer by Friday [@00:10].',
   actionItems: ['Send Lena the offer [@00:10]', 'Book the room'],
@@ -39,7 +39,7 @@ beforeEach(() => {
   storeMeeting(
     ID,
     { title: 'Offer', started_at: '2026-11-11T15:00:00+01:00', participants: ['Lena', 'Tom'] },
-    { 'transcript.md': '## Lena  _(00:01 – 00:09)_\n\nHello\n', 'finalize.json': MINUTES },
+    { 'transcript.md': '## Lena  _(00:01 – 00:09)_\n\nHello\n', 'finalize.json': SUMMARY_FILE },
   )
 })
 afterEach(() => {
@@ -177,7 +177,7 @@ test('nothing is stored when follow-ups are switched off while the model is thin
 
 test('a meeting without anything left to do is not sent to the model', async () => {
   setActionChecked(ID, itemKey('Send Lena the offer'), true)
-  writeData(`data/note-taking/${ID}/finalize.json`, { actionItems: MINUTES.actionItems.slice(0, 1) })
+  writeData(`data/note-taking/${ID}/finalize.json`, { actionItems: SUMMARY_FILE.actionItems.slice(0, 1) })
   expect(await searchStoredMeeting(ID)).toBe('searched')
   expect(questions()).toEqual([])
 
@@ -205,7 +205,7 @@ test('the loops of a deleted meeting are deleted, even if it was deleted while t
   expect(readLedger().loops[0]!.links).toEqual({ todoId: '1' })
 
   const next = '2026-11-11/18-00-00_next'
-  storeMeeting(next, {}, { 'transcript.md': 'x', 'finalize.json': MINUTES })
+  storeMeeting(next, {}, { 'transcript.md': 'x', 'finalize.json': SUMMARY_FILE })
   answer(IN_HOUSE, async () => {
     await deleteMeeting(next)
     return saying({ loops: [loop('Call the bank')] })

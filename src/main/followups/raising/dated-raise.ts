@@ -24,7 +24,7 @@ export function datedRaise(assessed: AssessedLoop): RaisePlan | null {
 
   const next = slots.find(({ at }) => at > now)
   if (next) return next
-  // The date had already passed when the loop was found, so the user is reminded on the day after that.
+  // The date had already passed when the loop was found, so the user is reminded on the day after it was found.
   const isNew = slots.length === 0 && raises.length === 0 && !loop.touchedAt
   return isNew ? overdue(loop, dayOf(loop.createdAt)) : null
 }

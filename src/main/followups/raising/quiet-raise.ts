@@ -9,7 +9,9 @@ import { MORNING } from './dated-raise.ts'
 const FIRST_AFTER_DAYS = 1
 /** For loops that wait for somebody else, so that they have time to answer. */
 const FIRST_WAITING_AFTER_DAYS = 3
-/** How many days lie between two reminders when the user has ignored them on no, one or more days. */
+/**
+ * How many days pass until the next reminder, when earlier ones were ignored on no day, on one day, or on more days.
+ */
 const QUIET_DAYS = [3, 4, 10]
 
 /** Plans the first reminder of a loop without a date. */

@@ -115,7 +115,7 @@ describe('the reminders when the user never reacts to', () => {
     expect(remindersOf(loop)).toEqual(said)
   })
 
-  test('a matter that never ends go on without end', () => {
+  test('a matter that never ends', () => {
     const loop = openLoop('2026-11-05T12:00', { what: 'Give mother her pills' })
     const said = remindersOf(loop)
     expect(said.slice(2)).toEqual([

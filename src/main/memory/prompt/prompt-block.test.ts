@@ -123,8 +123,8 @@ test('standing answers are added to questions about their topic, at most two', a
 })
 
 test('open loops are listed instead of the commitments from meetings', async () => {
-  const minutes = { source: 'deepseek', summary: 'We met.', actionItems: ['Draft the price list'] }
-  storeMeeting('2026-10-28/10-00-00_sync', {}, { 'transcript.md': 'x', 'finalize.json': minutes })
+  const summaryFile = { source: 'deepseek', summary: 'We met.', actionItems: ['Draft the price list'] }
+  storeMeeting('2026-10-28/10-00-00_sync', {}, { 'transcript.md': 'x', 'finalize.json': summaryFile })
   writeData('desktop-settings.json', { actionPickSince: NOW })
   writeData('bot/settings.json', { heartbeat: { followUps: 'live' } })
   expect(await promptText('what is left to do?')).toContain('- Draft the price list (')
