@@ -35,9 +35,9 @@ import { escapeMarkdown } from './main/chat/escape-markdown.ts'
 import { isUnwelcome } from './main/chat/unwelcome-words.ts'
 import { dialogueOf, previewOf } from './main/documents/ai-chats/dialogue.ts'
 import { firstLine } from './main/documents/distill.ts'
-import { captureVia, isPageOf } from './main/documents/document-page.ts'
+import { captureVia, isPageWithText } from './main/documents/document-page.ts'
 import { extractHtmlText } from './main/documents/formats/bundled-page.ts'
-import { decodeWebPage, readingsOf } from './main/documents/formats/foreign-text.ts'
+import { decodeWebPage, possibleTexts } from './main/documents/formats/legacy-encodings.ts'
 import { extractDocxText } from './main/documents/formats/office-text.ts'
 import { plainText } from './main/documents/formats/plain-text.ts'
 import { proseFromSource } from './main/documents/formats/prose-in-code.ts'
@@ -333,13 +333,13 @@ describe('no text takes long to read as', () => {
     'a file of another program': (text) => [
       decodeWebPage(Buffer.from(text)),
       plainText(Buffer.from(text, 'latin1')),
-      readingsOf(Buffer.from(`é${text}`, 'latin1')),
+      possibleTexts(Buffer.from(`é${text}`, 'latin1')),
     ],
     'the prose of a script': (text) => [proseFromSource(text), proseFromSource(`<p>${text}<`)],
     'a document': (text) => [
       firstLine(text),
       captureVia({ kind: 'text', text }),
-      isPageOf('a', `${text}\n\na\n`),
+      isPageWithText('a', `${text}\n\na\n`),
     ],
     'the properties of a page': (text) => [
       propertiesIn(text),

@@ -1,3 +1,5 @@
+// Asks a language model for the title, the tags and a short summary of a document.
+
 import type { ChatMessage } from '../../shared/contract/assistant.ts'
 import { stripFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { errMsg, excerpt, inOneLine, withoutSigns } from '../../shared/text.ts'
@@ -6,7 +8,7 @@ import { passagesFor } from '../../shared/words/passages.ts'
 import { languageDecisionLine } from '../gateway/dominant-language.ts'
 import { objectIn } from '../gateway/reply-json.ts'
 
-/** Asks a language model and answers its text. */
+/** Sends messages to a language model and returns its answer. */
 export type Chat = (messages: ChatMessage[]) => Promise<string>
 
 export interface DistillResult {
@@ -16,7 +18,10 @@ export interface DistillResult {
   keyPoints: string[]
 }
 
-/** What a document is about stands at its beginning, but what it comes to may stand anywhere. */
+/**
+ * The model gets the beginning of a long document, which says what it is about, and passages from the rest, since the
+ * results may be anywhere.
+ */
 const BEGINNING_CHARS = 12_000
 const REST_CHARS = 28_000
 
@@ -24,9 +29,11 @@ const DISTILL_SYSTEM = `You distill documents into knowledge-base entries. Reply
 {"title": "...", "tags": ["..."], "summary": "...", "key_points": ["..."]}
 Rules: "title" is short (under 10 words) and written in the document's own language. "tags" are 3-6 short lowercase kebab-case topics. "summary" is 2-4 sentences. "key_points" are 3-8 short bullets. Write summary and key_points in the document's language too.`
 
-/** What the model makes of a document. Without a model, or without a usable reply, it has a title alone. */
+/**
+ * Returns what the model says about a document. Without a model or a usable answer, the result contains only a title.
+ */
 export async function distill(text: string, titleHint?: string, chat?: Chat): Promise<DistillResult> {
-  // Web pages break their titles as they like.
+  // The title of a web page may contain line breaks.
   const usual = excerpt(inOneLine(titleHint ?? '') || firstLine(text) || 'Untitled document', 0, 80)
   if (!chat) return { title: usual, tags: [], keyPoints: [] }
   const reply = await askModel(beginningAndMore(text), chat)
@@ -55,12 +62,12 @@ async function askModel(text: string, chat: Chat): Promise<Record<string, unknow
     ])
     return objectIn(reply) ?? {}
   } catch (error) {
-    console.warn('[wiki] a document keeps its own title, no model answered:', errMsg(error))
+    console.warn('[wiki] a document gets its own title, since no model answered:', errMsg(error))
     return {}
   }
 }
 
-/** The first line that says something, without the marks of a heading; empty when there is none. */
+/** Returns the first line with letters or digits, without the marks of a heading. Empty if there is none. */
 export function firstLine(text: string): string {
   const line = stripFrontmatter(text)
     .split('\n', 200)

@@ -1,20 +1,22 @@
+// Writes the Markdown of a knowledge page that is made from a document or a text, and recognizes such a page again.
+
 import type { IngestSource } from '../../shared/contract/knowledge.ts'
 import type { CaptureVia } from '../../shared/knowledge/capture-vias.ts'
 import { fieldIn, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { asItem } from '../../shared/knowledge/front-properties.ts'
 import type { DistillResult } from './distill.ts'
 import type { ExtractedSource } from './extract-text.ts'
-import type { KeptImage, KeptOriginal } from './kept-files.ts'
+import type { OriginalFile, PageImage } from './page-assets.ts'
 
 export interface DocumentPage extends DistillResult, ExtractedSource {
   via: CaptureVia
-  images: KeptImage[]
-  original: KeptOriginal | null
+  images: PageImage[]
+  original: OriginalFile | null
 }
 
-/** The page as it is stored: about the document first, and at its end all that it says. */
+/** Returns the text of the page's file: first what is known about the document, and at the end its full text. */
 export function documentPage(page: DocumentPage): string {
-  const { title, tags, sourceLabel, via, images, original, converter, summary, keyPoints, text, others } =
+  const { title, tags, sourceLabel, via, images, original, converter, summary, keyPoints, text, otherTexts } =
     page
   const about = [
     ...(summary ? ['## Summary', '', summary, ''] : []),
@@ -37,7 +39,7 @@ export function documentPage(page: DocumentPage): string {
     ...images.map(({ caption, rel }) => `![${caption}](${rel})`),
     ...(images.length > 0 ? [''] : []),
     ...(about.length > 0 ? [...about, '---', ''] : []),
-    ...(others ? [UNSURE, ''] : []),
+    ...(otherTexts ? [UNSURE, ''] : []),
     FULL_TEXT,
     '',
     ...(original ? [`[${original.name.replace(/[[\]]/g, '')}](${original.rel})`, ''] : []),
@@ -48,11 +50,11 @@ export function documentPage(page: DocumentPage): string {
 
 const FULL_TEXT = '## Full text'
 
-/** Nobody was there to say which text the file holds. */
+/** For a file in an unknown encoding that was added without asking the user which text is right. */
 const UNSURE =
   "> Some letters may be wrong here: the file doesn't say how they are stored. Add it in Knowledge yourself to choose how it reads."
 
-/** The properties of a note become code: in the middle of a page they would be read as one large heading. */
+/** Makes the front matter of a text a code block, since Markdown would show it as a large heading inside a page. */
 function asPartOfPage(text: string): string {
   const { front, body } = splitFrontmatter(text)
   return /^[\w-]+:/.test(front) ? `\`\`\`yaml\n${front}\n\`\`\`\n\n${body.trim()}`.trim() : text
@@ -60,29 +62,33 @@ function asPartOfPage(text: string): string {
 
 const CLIPBOARD_NOTE = '\n\n---\nSaved from the clipboard on '
 
-/** A text without the note that tells when it was copied: saved a second time, it is still the same text. */
+/**
+ * Removes the note that says when a text was copied. Without it, a text that is saved a second time can be recognized
+ * as the same.
+ */
 export function withoutCopyTime(text: string): string {
   const at = text.lastIndexOf(CLIPBOARD_NOTE)
   const isAtEnd = at >= 0 && !text.includes('\n', at + CLIPBOARD_NOTE.length)
   return isAtEnd ? text.slice(0, at) : text
 }
 
-/** Whether a stored page holds this text and no other. */
-export function isPageOf(text: string, page: string): boolean {
+/** Whether the full text of a stored page is exactly this text. */
+export function isPageWithText(text: string, page: string): boolean {
   const stored = asPartOfPage(text)
-  const held = withoutCopyTime(page.replace(/\n$/, ''))
-  if (!held.endsWith(`\n\n${stored}`)) return false
-  const above = held.slice(0, -stored.length - 2).trimEnd()
+  const content = withoutCopyTime(page.replace(/\n$/, ''))
+  if (!content.endsWith(`\n\n${stored}`)) return false
+  const above = content.slice(0, -stored.length - 2).trimEnd()
   if (above.endsWith(FULL_TEXT)) return true
-  // The link to the original may stand between, but no words of another text.
+  // Only the link to the original file may stand between the heading and the text. Anything else belongs to a longer
+  // text.
   const link = above.slice(above.lastIndexOf('\n') + 1)
   const original = fieldIn(splitFrontmatter(page).front, 'file')
   const isLink = original !== '' && link.startsWith('[') && link.endsWith(`](${original})`)
   return isLink && above.slice(0, -link.length).trimEnd().endsWith(FULL_TEXT)
 }
 
-/** Texts say in a note at their end where they come from. The first rule that holds counts. */
-const NOTES: [note: RegExp, via: CaptureVia][] = [
+/** Texts that Ombrel adds itself have a note at their end that says where they come from. The first match counts. */
+const ORIGIN_NOTES: [note: RegExp, via: CaptureVia][] = [
   [/^captured from a screenshot/, 'snap'],
   [/^imported from a claude/, 'ai-chat'],
   [/^saved from the clipboard/, 'clipboard'],
@@ -90,8 +96,9 @@ const NOTES: [note: RegExp, via: CaptureVia][] = [
   [/^source:/, 'chat'],
 ]
 
+/** Returns how a page has come into Knowledge, for its front matter. */
 export function captureVia(source: IngestSource): CaptureVia {
   if (source.kind === 'file') return 'file'
   const note = source.text.trimEnd().split('\n---\n').at(-1)!.trim().toLowerCase()
-  return NOTES.find(([pattern]) => pattern.test(note))?.[1] ?? 'pasted'
+  return ORIGIN_NOTES.find(([pattern]) => pattern.test(note))?.[1] ?? 'pasted'
 }

@@ -1,5 +1,5 @@
-// The text of whatever the user hands over. The local service's converter keeps headings and tables, so it is asked
-// first; what it declines, or can't be asked for, is read here.
+// Gets the text out of the files that the user adds. The converter of the local service keeps headings and tables, so
+// it is tried first. If it can't read a file or is not available, Ombrel reads the file itself.
 
 import { readFile, stat } from 'node:fs/promises'
 import { basename, extname, isAbsolute } from 'node:path'
@@ -12,23 +12,23 @@ import { callSkill } from '../service/skills.ts'
 import { textutilToText } from './formats/older-formats.ts'
 import { plainText } from './formats/plain-text.ts'
 import { IS_SOMETHING_ELSE, TOO_LARGE_TO_READ } from './formats/zip-entries.ts'
-import { readApart } from './read-apart.ts'
-import type { Reading } from './reading-thread.ts'
+import { readInThread } from './read-in-thread.ts'
+import type { DocumentContent } from './reading-thread.ts'
 
 export interface ExtractedSource {
   text: string
-  /** The file's name. */
+  /** The name of the file. */
   sourceLabel: string
   titleHint?: string
   converter?: 'markitdown'
-  /** What the text may be else: the file doesn't say how its letters are stored. */
-  others?: string[]
+  /** What the text could also be, if the encoding of the file is uncertain. */
+  otherTexts?: string[]
 }
 
 const MARKITDOWN_TIMEOUT_MS = 180_000
 const EMPTY_FILE = 'The file is empty — nothing to ingest.'
 
-/** Throws a sentence for the user when there is no text to be had. */
+/** Returns the text of a file, or a text that the user has typed. Throws a sentence for the user if there is none. */
 export async function extractSource(source: IngestSource): Promise<ExtractedSource> {
   if (source.kind === 'file') return extractFile(source.path)
   const written = source.text.trim()
@@ -39,24 +39,15 @@ export async function extractSource(source: IngestSource): Promise<ExtractedSour
 async function extractFile(path: string): Promise<ExtractedSource> {
   await assertReadable(path)
   if ((await stat(path)).size === 0) throw new Error(EMPTY_FILE)
-  // Macs write a letter and its mark as two characters.
+  // Macs store a letter with an accent as two characters. Everywhere else in Ombrel it is one.
   const name = basename(path).normalize('NFC')
   const format = formatOf(name)
   const extracted = { sourceLabel: name, titleHint: basename(name, extname(name)) }
 
-  if (format?.reader === 'text') {
-    const bytes = await readStart(path, TEXT_BYTES)
-    const plain = plainText(bytes)
-    if (isBinary(plain ?? bytes.toString('latin1'))) {
-      throw new Error(`“${name}” holds no text — nothing to ingest.`)
-    }
-    const { text, others = [] } = plain === null ? await readApart('text', bytes) : { text: plain }
-    if (!text.trim()) throw new Error(EMPTY_FILE)
-    return { ...extracted, text: text.trim(), ...(others.length > 0 && { others }) }
-  }
+  if (format?.reader === 'text') return { ...extracted, ...(await readTextFile(path, name)) }
 
   const page = format?.reader === 'html' ? await readWebPage(path) : null
-  // The converter would see no more than the loader of a page that unpacks itself.
+  // The converter can't read a page that unpacks itself in the browser: it would only see the script that does that.
   if (!page?.isBundled && format?.isConverted) {
     const converted = await convertViaMarkitdown(path)
     if (converted) {
@@ -88,10 +79,13 @@ async function extractFile(path: string): Promise<ExtractedSource> {
   }
 }
 
-/** Beyond this a file would fill the memory. */
+/** Larger files could fill the memory. */
 const FILE_MAX_BYTES = 256 * 2 ** 20
 
-/** The path comes from a page: it may lead to a folder, or to a device that never ends. */
+/**
+ * Throws a sentence for the user if the path isn't that of a file that can be read. Such paths come from a window, and
+ * could lead to a folder or to a device whose content never ends.
+ */
 export async function assertReadable(path: string): Promise<void> {
   if (!path || !isAbsolute(path)) throw new Error('No file path given.')
   const file = await stat(path)
@@ -102,16 +96,30 @@ export async function assertReadable(path: string): Promise<void> {
   }
 }
 
-/** A log can have gigabytes; nobody keeps more than this of it. */
+/** Only the beginning of a text file is read, since a log can have gigabytes. */
 const TEXT_BYTES = 2 ** 20
 
-/** Films end in ".ts" too. */
+async function readTextFile(
+  path: string,
+  name: string,
+): Promise<Pick<ExtractedSource, 'text' | 'otherTexts'>> {
+  const bytes = await readStart(path, TEXT_BYTES)
+  const plain = plainText(bytes)
+  if (isBinary(plain ?? bytes.toString('latin1'))) {
+    throw new Error(`“${name}” holds no text — nothing to ingest.`)
+  }
+  const { text, otherTexts = [] } = plain === null ? await readInThread('text', bytes) : { text: plain }
+  if (!text.trim()) throw new Error(EMPTY_FILE)
+  return { text: text.trim(), ...(otherTexts.length > 0 && { otherTexts }) }
+}
+
+/** The extension doesn't always tell: TypeScript files and some videos both end in ".ts". */
 function isBinary(written: string): boolean {
   const controls = written.match(/[\0-\x08]/g) ?? []
   return controls.length > written.length / 100
 }
 
-/** Null when the local service has no converter, or it makes nothing of the file. */
+/** Returns null if the local service has no converter or the converter can't read the file. */
 async function convertViaMarkitdown(path: string): Promise<{ markdown: string; title: string } | null> {
   try {
     const { markdown, title, error } = await callSkill(
@@ -128,19 +136,19 @@ async function convertViaMarkitdown(path: string): Promise<{ markdown: string; t
   return null
 }
 
-async function readWebPage(path: string): Promise<Reading> {
+async function readWebPage(path: string): Promise<DocumentContent> {
   const file = await readFile(path)
-  return readApart('html', file).catch((error) => {
+  return readInThread('html', file).catch((error) => {
     throw unreadable('web page', path, error)
   })
 }
 
-/** Page numbers alone make a few characters. */
+/** A scanned PDF may still contain a few characters, such as page numbers. */
 const SCANNED_CHARS = 50
 
 async function readPdf(path: string): Promise<string> {
   const file = await readFile(path)
-  const { text, pages } = await readApart('pdf', file).catch((error) => {
+  const { text, pages } = await readInThread('pdf', file).catch((error) => {
     throw unreadable('PDF', path, error)
   })
   if (text.length >= SCANNED_CHARS || (pages === 0 && text)) return text
@@ -153,7 +161,7 @@ async function readPdf(path: string): Promise<string> {
 
 type OfficeFormat = 'docx' | 'pptx' | 'xlsx'
 
-/** Without a format of Office, the system has to read it. */
+/** Reads an Office document, or has macOS read the file if `office` is missing. */
 async function readDocument(path: string, what = 'document', office?: OfficeFormat): Promise<string> {
   const file = office && (await readFile(path))
   try {
@@ -165,22 +173,23 @@ async function readDocument(path: string, what = 'document', office?: OfficeForm
   throw new Error(`Couldn't read this ${what}: No text could be extracted from this ${what}.`)
 }
 
-/** How Office stores a file with a password, and stored all files before 2007. */
+/** The first bytes of Office files that have a password, and of all Office files from before 2007. */
 const COMPOUND_FILE = Buffer.from('d0cf11e0', 'hex')
 
 async function readOffice(format: OfficeFormat, file: Buffer): Promise<string> {
   if (file.subarray(0, 4).equals(COMPOUND_FILE)) {
     throw new Error('it is protected by a password or in an older format')
   }
-  return (await readApart(format, file)).text
+  return (await readInThread(format, file)).text
 }
 
-/** By the name of the error. */
+/** Why a PDF can't be read, by the name of the error. */
 const PDF_REASONS: Record<string, string | undefined> = {
   PasswordException: 'it is protected by a password',
   InvalidPDFException: IS_SOMETHING_ELSE,
 }
 
+/** Returns an error that tells the user why a file can't be read, and what they can do. */
 function unreadable(what: string, path: string, error: unknown): Error {
   const reason = PDF_REASONS[(error as Error).name] ?? errMsg(error)
   const advice = reason === TOO_LARGE_TO_READ ? '' : ` — open “${basename(path)}” and save it as a new PDF.`

@@ -8,7 +8,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
 import { zipFile } from '../../testing/zip-file.ts'
-import { chooseReading } from './choose-reading.ts'
+import { chooseDecoding } from './choose-decoding.ts'
 import { captureVia } from './document-page.ts'
 import { ingestDocument } from './ingest.ts'
 
@@ -33,23 +33,23 @@ const stored = () => {
   return (readdirSync(folder, { recursive: true }) as string[]).filter((name) => name !== 'assets').sort()
 }
 
-test('of a file with few letters the user says which text it holds', async () => {
-  // 价格, in the way of older programs.
+test('the user is asked which text is right when a short file doesn’t say its encoding', async () => {
+  // "价格,40" in the encoding GB 18030.
   const prices = file('prices.csv', Buffer.from('bcdbb8f12c3430', 'hex'))
   const ask = vi.fn(async ({ buttons }: Question) => buttons.indexOf('价格,40'))
   useDesktop({ dialogs: { ask } } as never)
-  const { relPath } = await ingestDocument({ source: prices, wiki: 'default' }, { chooseReading })
+  const { relPath } = await ingestDocument({ source: prices, wiki: 'default' }, { chooseDecoding })
   expect(pageOf(relPath)).toContain('\n价格,40\n')
   const unasked = file('more.csv', Buffer.from('bcdbb8f12c3530', 'hex'))
   expect(pageOf((await ingestDocument({ source: unasked, wiki: 'default' })).relPath)).toContain(
     '\n> Some letters may be wrong here',
   )
   ask.mockImplementation(async ({ cancelButton }) => cancelButton!)
-  const again = ingestDocument({ source: prices, wiki: 'default' }, { chooseReading })
+  const again = ingestDocument({ source: prices, wiki: 'default' }, { chooseDecoding })
   await expect(again).rejects.toThrow('“prices.csv” was not added.')
 })
 
-test('a file becomes a page with what the model says of it, its picture and the file itself', async () => {
+test('a file becomes a page with the summary of the model, a picture and a link to the original file', async () => {
   const reply = {
     title: 'Quarterly plan',
     tags: ['Road Map', 'a/b testing', '!', 7],
@@ -115,7 +115,7 @@ Forty seats.
   ])
 })
 
-test('a title that the user wrote stays', async () => {
+test('a title that the user has typed is not replaced by the one of the model', async () => {
   const chat = async () => '{"title": "Quarterly plan"}'
   const source: IngestSource = { kind: 'text', text: 'Forty seats.', title: ' Offer ' }
   const titleOf = async (options: object) =>
@@ -125,7 +125,7 @@ test('a title that the user wrote stays', async () => {
   expect(await titleOf({})).toBe('Quarterly plan')
 })
 
-test('the converter of the local service is asked first', async () => {
+test('the text of the local service’s converter is used if there is one', async () => {
   const converted = JSON.stringify({ markdown: '# Offer\n\n40 seats', title: 'The offer' })
   answer('POST /mcp', { body: { result: { content: [{ type: 'text', text: converted }] } } })
   const { relPath, title } = await ingestDocument({ source: file('offer.epub', 'PK'), wiki: 'default' })
@@ -135,7 +135,7 @@ test('the converter of the local service is asked first', async () => {
   )
 })
 
-test('documents are read without the service too', async () => {
+test('documents can be read without the local service', async () => {
   const word = zipFile({ 'word/document.xml': '<w:p><w:t>Forty seats</w:t></w:p>' })
   const seats = 'We have ordered forty seats for the new office in May.'
   const sources = [
@@ -159,7 +159,7 @@ test('documents are read without the service too', async () => {
   expect(pageOf('raw/doc/offer-2.md')).toContain(`\n\n${seats}\n`)
 })
 
-test('a Chinese PDF without a font of its own is read', async () => {
+test('a Chinese PDF can be read even if it contains no font', async () => {
   const order =
     '我们为新办公室订购了四十把椅子，五月送到，由市场部负责签收，请各部门配合完成，并在收到之后一周之内付清余款。'
   const letters = Buffer.from(order, 'utf16le').swap16().toString('hex')
@@ -172,7 +172,7 @@ test('a Chinese PDF without a font of its own is read', async () => {
   expect(pageOf(relPath)).toContain(`\n\n${order}\n`)
 })
 
-test('the same text is refused, another one of the same name is not', async () => {
+test('a text that is already in Knowledge is refused, but another one with the same title is not', async () => {
   const add = (source: IngestSource, wiki = 'default', attachments?: IngestAttachment[]) =>
     ingestDocument({ source, wiki, attachments })
   const invoices = [text('# Invoice\nMay: 40 €'), text('# Invoice\nJune: 40 €')]
@@ -184,11 +184,11 @@ test('the same text is refused, another one of the same name is not', async () =
   await add(file('plan.md', 'The plan'))
   await expect(add(text('The plan'))).rejects.toThrow('identical to “plan”')
   await add(text('plan'))
-  // The end of another text is a text of its own.
+  // A text is new even if another page ends with it.
   await add(text('Two lines.\n\nThe fee is flat.'))
   await add(text('The fee is flat.'))
 
-  // Where its properties began a page, there they are no heading.
+  // The front matter of a note becomes a code block, since Markdown would show it as a heading there.
   const note = file('note.md', '---\ntitle: Rooms\ntags: [a]\n---\n\n# Rooms\n')
   const { relPath } = await add(note)
   expect(pageOf(relPath)).toMatch(/\n\n```yaml\ntitle: Rooms\ntags: \[a\]\n```\n\n# Rooms\n$/)
@@ -199,7 +199,7 @@ test('the same text is refused, another one of the same name is not', async () =
   await add(text('At once'), 'default', [{ dataUrl: 'data:image/png;base64,AAAA' }])
 })
 
-test('what cannot be read says why and what to do, and leaves nothing', async () => {
+test('the user is told why a file can’t be read and what to do, and no files are left behind', async () => {
   mkdirSync(join(homedir(), 'plans.docx'))
   const refused: [IngestSource, RegExp | string][] = [
     [text(' \n'), 'Nothing to ingest — the text is empty.'],
@@ -234,12 +234,12 @@ test('what cannot be read says why and what to do, and leaves nothing', async ()
   expect(readdirSync(join(homedir(), '.ombrel'))).not.toContain('wiki')
 })
 
-test('a page that cannot be stored takes its pictures and its original with it', async () => {
+test('when a page can’t be stored, its pictures and the copy of the original file are deleted', async () => {
   const attachments = [
     { dataUrl: 'data:image/png;base64,AAAA' },
     {
       get path() {
-        // Something else takes the place in the last moment.
+        // A folder appears in the place of the page just before it is written.
         mkdirSync(join(homedir(), '.ombrel/wiki/default/raw/doc/plan.md/x'), { recursive: true })
         return undefined
       },
@@ -258,9 +258,9 @@ test.each([
   ['x\n---\nSource: the evening review', 'review'],
   ['x\n---\nSource: mail\n', 'chat'],
   ['Source: mail\n---\nmine', 'pasted'],
-])('%j came as "%s"', (written, via) => expect(captureVia(text(written))).toBe(via))
+])('the text %j is recorded as "%s"', (written, via) => expect(captureVia(text(written))).toBe(via))
 
-/** A PDF of one page with one line. */
+/** Returns a PDF with one page that has one line. */
 function pdf(line: string, font = '<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>'): string {
   const content = `BT /F1 12 Tf 20 100 Td ${line} Tj ET`
   const objects = [

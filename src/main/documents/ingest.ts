@@ -1,4 +1,5 @@
-// A file or a text becomes a page of a wiki, with all that it says, its pictures and the file itself.
+// Makes a knowledge page from a file or a text. The page contains the full text, and its pictures and the original file
+// are stored beside it.
 
 import { existsSync, readdirSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -7,6 +8,7 @@ import { DOC_SECTION } from '../../shared/knowledge/page-place.ts'
 import { excerpt } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { freeName } from '../foundation/file-name.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { lastingWork } from '../foundation/lasting-work.ts'
 import { foldersIn, sizeOf } from '../foundation/read-folder.ts'
@@ -14,31 +16,37 @@ import { readText } from '../foundation/read-text.ts'
 import { pagesChanged } from '../knowledge/pages.ts'
 import { assertWikiName, resolveWikiPath, slugify } from '../knowledge/wikis.ts'
 import { type Chat, distill, firstLine } from './distill.ts'
-import { captureVia, documentPage, isPageOf, withoutCopyTime } from './document-page.ts'
+import { captureVia, documentPage, isPageWithText, withoutCopyTime } from './document-page.ts'
 import { type ExtractedSource, extractSource } from './extract-text.ts'
-import { forgetFiles, freeName, keepOriginalFile, writeIngestAssets } from './kept-files.ts'
+import { deleteFiles, saveImages, saveOriginalFile } from './page-assets.ts'
 
 export interface IngestOptions {
-  /** The model that gives the page its title, tags and summary; without one, the page has a title alone. */
+  /** The model that writes the title, the tags and the summary. Without it, the page gets only a title. */
   chat?: Chat
-  /** The title of a text was written by the user, and no model knows a better one. */
+  /** The user has written the title of the text, so the one of the model is not used. */
   isTitleTyped?: boolean
-  /** Also of a page with pictures, which may differ else. */
+  /** A text that is already in Knowledge is refused even if it comes with pictures this time. */
   refusesCopies?: boolean
   onPhase?: (phase: IngestPhase) => void
-  /** Asks the user which text a file holds, where that can't be told; without it, the likeliest counts. */
-  chooseReading?: (file: string, readings: string[]) => Promise<string>
+  /**
+   * Asks the user which text is right if the encoding of a file is uncertain. Without it, the likeliest text is used.
+   */
+  chooseDecoding?: (file: string, texts: string[]) => Promise<string>
 }
 
 const INGEST_TEXT_CAP = 200_000
 const TRUNCATED =
   '\n\n[Truncated: the original document was longer — only the first 200,000 characters were kept.]'
 
-/** What is becoming a page at this moment: texts with the names of their sources, and the names of pages. */
-const textsUnderWay = new Map<string, string>()
-const pagesUnderWay = new Set<string>()
+/** The texts that are being added at this moment, with their titles. */
+const textsBeingAdded = new Map<string, string>()
+/** The paths of pages that are being written. Another page must not take the same one meanwhile. */
+const pagesBeingWritten = new Set<string>()
 
-/** Makes a new page and changes no other. Throws a sentence for the user, and leaves nothing behind then. */
+/**
+ * Makes a new page. If that fails, throws a sentence for the user and leaves no files behind. A text that is already in
+ * Knowledge is refused with `AlreadyInKnowledge`.
+ */
 export function ingestDocument(args: IngestArgs, options: IngestOptions = {}): Promise<IngestResult> {
   return lastingWork('document', () => ingest(args, options))
 }
@@ -47,35 +55,35 @@ async function ingest(args: IngestArgs, options: IngestOptions): Promise<IngestR
   const { source, wiki, attachments = [] } = args
   assertWikiName(wiki)
   options.onPhase?.('extracting')
-  const extracted = await chosenReading(await extractSource(source), options)
-  const text = capped(extracted.text)
-  // The same words under another picture are no copy.
+  const extracted = await withChosenText(await extractSource(source), options)
+  const text = shortened(extracted.text)
+  // With other pictures, the same text can be something new.
   if (attachments.length > 0 && !options.refusesCopies) return addPage(args, { ...extracted, text }, options)
 
   const words = withoutCopyTime(text)
-  if (textsUnderWay.has(words)) throw new AlreadyInKnowledge(textsUnderWay.get(words)!)
-  textsUnderWay.set(words, extracted.titleHint ?? firstLine(text))
+  if (textsBeingAdded.has(words)) throw new AlreadyInKnowledge(textsBeingAdded.get(words)!)
+  textsBeingAdded.set(words, extracted.titleHint ?? firstLine(text))
   try {
     const copied = await titleOfPageWith(words)
     if (copied) throw new AlreadyInKnowledge(copied)
     return await addPage(args, { ...extracted, text }, options)
   } finally {
-    textsUnderWay.delete(words)
+    textsBeingAdded.delete(words)
   }
 }
 
-async function chosenReading(
-  { others, ...extracted }: ExtractedSource,
-  { chooseReading }: IngestOptions,
+async function withChosenText(
+  { otherTexts, ...extracted }: ExtractedSource,
+  { chooseDecoding }: IngestOptions,
 ): Promise<ExtractedSource> {
-  if (!others || !chooseReading) return { ...extracted, others }
-  return { ...extracted, text: await chooseReading(extracted.sourceLabel, [extracted.text, ...others]) }
+  if (!otherTexts || !chooseDecoding) return { ...extracted, otherTexts }
+  return { ...extracted, text: await chooseDecoding(extracted.sourceLabel, [extracted.text, ...otherTexts]) }
 }
 
-function capped(text: string): string {
-  // Half of a character could not be stored.
-  const kept = excerpt(text, 0, INGEST_TEXT_CAP).toWellFormed()
-  return text.length > INGEST_TEXT_CAP ? kept + TRUNCATED : kept
+function shortened(text: string): string {
+  // A text may contain half of a character that consists of two units, which can't be stored as UTF-8.
+  const start = excerpt(text, 0, INGEST_TEXT_CAP).toWellFormed()
+  return text.length > INGEST_TEXT_CAP ? start + TRUNCATED : start
 }
 
 export class AlreadyInKnowledge extends Error {
@@ -84,10 +92,10 @@ export class AlreadyInKnowledge extends Error {
   }
 }
 
-/** More than a page says about a document besides its text. */
-const ABOUT_BYTES = 64 * 1024
+/** A page contains at most this much besides the full text. Larger files can't be a page with the same text. */
+const MOST_DETAILS_BYTES = 64 * 1024
 
-/** The title of the page, in whichever wiki, that holds exactly this text; null when there is none. */
+/** Looks in all wikis for a page with exactly this text, and returns its title, or null if there is none. */
 async function titleOfPageWith(text: string): Promise<string | null> {
   const bytes = Buffer.byteLength(text)
   const giveWay = givingWay()
@@ -97,9 +105,9 @@ async function titleOfPageWith(text: string): Promise<string | null> {
     for (const name of readdirSync(folder)) {
       await giveWay()
       const size = name.endsWith('.md') ? sizeOf(join(folder, name)) : 0
-      if (size <= bytes || size > bytes + ABOUT_BYTES) continue
+      if (size <= bytes || size > bytes + MOST_DETAILS_BYTES) continue
       const page = readText(join(folder, name))
-      if (isPageOf(text, page)) return /^# (.+)$/m.exec(page)?.[1] ?? name
+      if (isPageWithText(text, page)) return /^# (.+)$/m.exec(page)?.[1] ?? name
     }
   }
   return null
@@ -117,23 +125,26 @@ async function addPage(
 
   onPhase?.('writing')
   const pathOf = (name: string) => resolveWikiPath(wiki, `${DOC_SECTION}/${name}.md`)
-  const name = freeName(slugify(title), (one) => pagesUnderWay.has(pathOf(one)) || existsSync(pathOf(one)))
+  const name = freeName(
+    slugify(title),
+    (one) => pagesBeingWritten.has(pathOf(one)) || existsSync(pathOf(one)),
+  )
   const path = pathOf(name)
   const folder = dirname(path)
-  const kept: { rel: string }[] = []
-  pagesUnderWay.add(path)
+  const saved: { rel: string }[] = []
+  pagesBeingWritten.add(path)
   try {
-    const images = await writeIngestAssets(folder, name, attachments)
-    kept.push(...images)
-    const original = source.kind === 'file' ? await keepOriginalFile(folder, name, source.path) : null
-    if (original) kept.push(original)
+    const images = await saveImages(folder, name, attachments)
+    saved.push(...images)
+    const original = source.kind === 'file' ? await saveOriginalFile(folder, name, source.path) : null
+    if (original) saved.push(original)
     const via = captureVia(source)
     writeFileAtomicSync(path, documentPage({ ...extracted, ...distilled, title, via, images, original }))
   } catch (error) {
-    await forgetFiles(folder, kept)
+    await deleteFiles(folder, saved)
     throw error
   } finally {
-    pagesUnderWay.delete(path)
+    pagesBeingWritten.delete(path)
   }
   pagesChanged.emit()
   const mtime = Math.round(statSync(path).mtimeMs)
@@ -142,7 +153,7 @@ async function addPage(
 
 const DATE = /\d{4}-\d{2}-\d{2}/
 
-/** A weekly report needs its date in the title, which models like to leave out. */
+/** Adds the date at the end of the source's title, as a weekly report has it. Language models often leave it out. */
 function withDateOf(sourceTitle: string, title: string): string {
   const date = /\d{4}-\d{2}-\d{2}$/.exec(sourceTitle.trimEnd())?.[0]
   return date && !DATE.test(title) ? `${title} ${date}` : title

@@ -1,59 +1,59 @@
-// The thread in which one document is read. It may be made to take long or fill the memory, and the core has a meeting to
-// record meanwhile.
+// The script of the thread that reads one document. A document can take very long or fill the memory, even on purpose.
+// In a thread that can't disturb the core, which may be recording a meeting meanwhile.
 
 import { parentPort, workerData } from 'node:worker_threads'
 import { errMsg } from '../../shared/text.ts'
 import { extractHtmlText } from './formats/bundled-page.ts'
-import { decodeWebPage, readingsOf } from './formats/foreign-text.ts'
+import { decodeWebPage, possibleTexts } from './formats/legacy-encodings.ts'
 import { extractDocxText, extractPptxText } from './formats/office-text.ts'
 import { extractXlsxText } from './formats/workbook-text.ts'
 
-export interface Reading {
+export interface DocumentContent {
   text: string
-  /** Of a web page; empty when it has none. */
+  /** The title of a web page, or an empty text. */
   title?: string
-  /** The web page unpacks itself in a browser. */
+  /** Whether the web page carries its real content in scripts, which unpack it in the browser. */
   isBundled?: boolean
-  /** What the text may be else, where that can't be told for sure. */
-  others?: string[]
-  /** Of a PDF. */
+  /** What the text could also be, if the encoding of the file is uncertain. */
+  otherTexts?: string[]
+  /** The number of pages of a PDF. */
   pages?: number
 }
 
-/** "reading" comes as long as the reader gets on, such as from one page of a PDF to the next. */
+/** The messages of the thread: "reading" again and again while it makes progress, and at the end the result. */
 export type ReadingReply =
-  'reading' | { ok: true; reading: Reading } | { ok: false; error: string; name: string }
-const TELL_MS = 10_000
+  'reading' | { ok: true; content: DocumentContent } | { ok: false; error: string; name: string }
+const PROGRESS_MS = 10_000
 
 const READERS = {
-  text(file: Buffer): Reading {
-    const [text = '', ...others] = readingsOf(file)
-    return { text, others }
+  text(file: Buffer): DocumentContent {
+    const [text = '', ...otherTexts] = possibleTexts(file)
+    return { text, otherTexts }
   },
-  docx: (file: Buffer): Reading => ({ text: extractDocxText(file) }),
-  pptx: (file: Buffer): Reading => ({ text: extractPptxText(file) }),
-  xlsx: (file: Buffer): Reading => ({ text: extractXlsxText(file) }),
-  html: (file: Buffer): Reading => extractHtmlText(decodeWebPage(file)),
-  async pdf(file: Buffer): Promise<Reading> {
-    // Larger than all the rest.
+  docx: (file: Buffer): DocumentContent => ({ text: extractDocxText(file) }),
+  pptx: (file: Buffer): DocumentContent => ({ text: extractPptxText(file) }),
+  xlsx: (file: Buffer): DocumentContent => ({ text: extractXlsxText(file) }),
+  html: (file: Buffer): DocumentContent => extractHtmlText(decodeWebPage(file)),
+  async pdf(file: Buffer): Promise<DocumentContent> {
+    // Loaded only when needed, since it is larger than everything else in this thread.
     const { pdfText } = await import('./formats/pdf-text.ts')
     return pdfText(new Uint8Array(file.buffer))
   },
 }
 
-export interface ReadingOrder {
+export interface ReadingTask {
   format: keyof typeof READERS
   bytes: Uint8Array<ArrayBuffer>
 }
 
-async function read({ format, bytes }: ReadingOrder): Promise<ReadingReply> {
+async function read({ format, bytes }: ReadingTask): Promise<ReadingReply> {
   try {
-    return { ok: true, reading: await READERS[format](Buffer.from(bytes.buffer)) }
+    return { ok: true, content: await READERS[format](Buffer.from(bytes.buffer)) }
   } catch (error) {
     return { ok: false, error: errMsg(error), name: (error as Error).name }
   }
 }
 
-// A reader that waits for what never comes gets on no more: without this timer the thread then ends.
-setInterval(() => parentPort?.postMessage('reading' satisfies ReadingReply), TELL_MS).unref()
+// `unref` lets the thread end when nothing else is left to do, as when a reader waits for something that never comes.
+setInterval(() => parentPort?.postMessage('reading' satisfies ReadingReply), PROGRESS_MS).unref()
 void read(workerData).then((reply) => parentPort!.postMessage(reply))

@@ -12,3 +12,10 @@ export function fittingStem(stem: string, ending: string): string {
   while (Buffer.byteLength(fitting + ending) > MOST_BYTES) fitting = excerpt(fitting, 0, fitting.length - 1)
   return fitting
 }
+
+/** Returns a name that is not taken: the given one, or the same with a number from 2 on, such as "plan-2". */
+export function freeName(name: string, isTaken: (name: string) => boolean): string {
+  let free = name
+  for (let number = 2; isTaken(free); number++) free = `${name}-${number}`
+  return free
+}

@@ -12,7 +12,7 @@ import { handlePaletteAction, paletteSearch } from '../../capture/palette.ts'
 import { handleSnapAction, startSnapCapture } from '../../capture/snap.ts'
 import { listAiSessions } from '../../documents/ai-chats/agent-sessions.ts'
 import { importAiSession, pickClaudeExport } from '../../documents/ai-chats/import-chat.ts'
-import { chooseReading } from '../../documents/choose-reading.ts'
+import { chooseDecoding } from '../../documents/choose-decoding.ts'
 import { ingestDocument } from '../../documents/ingest.ts'
 import { exportUserData } from '../../foundation/export-data.ts'
 import { getKnowledgeWiki, setKnowledgeWiki, setSemanticSearchEnabled } from '../../foundation/settings.ts'
@@ -80,7 +80,7 @@ export const knowledgeHandlers: HandlersOf<KnowledgeRequests> = {
         chat: assistChat,
         isTitleTyped: true,
         onPhase,
-        chooseReading,
+        chooseDecoding,
       })
     },
   },

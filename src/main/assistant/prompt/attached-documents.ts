@@ -42,8 +42,8 @@ async function read({ name, path, size }: ChatAttachment): Promise<Reading> {
     }
   }
   try {
-    const { text, others } = await extractSource({ kind: 'file', path })
-    return { start: excerpt(text, 0, MOST_CHARS), length: text.length, isUnsure: others !== undefined }
+    const { text, otherTexts } = await extractSource({ kind: 'file', path })
+    return { start: excerpt(text, 0, MOST_CHARS), length: text.length, isUnsure: otherTexts !== undefined }
   } catch (error) {
     return {
       note: `[Attached document: ${file} — could not extract its text: ${inOneLine(errMsg(error))}. Tell the user plainly; do not guess its contents.]`,

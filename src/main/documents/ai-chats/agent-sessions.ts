@@ -1,4 +1,5 @@
-// The conversations that Claude Code keeps on this machine: one file of JSON lines each, in a folder for each project.
+// Lists and reads the conversations that Claude Code has stored on this machine. Each project has a folder, and each
+// conversation is a file with one JSON record in each line.
 
 import { statSync } from 'node:fs'
 import { homedir } from 'node:os'
@@ -12,13 +13,13 @@ import { readTextStart } from '../../foundation/read-text.ts'
 import { previewOf, type Turn } from './dialogue.ts'
 import { jsonLines } from './long-json.ts'
 
-const LIST_CAP = 40
+const MOST_SESSIONS = 40
 const LEAST_BYTES = 2048
 const HEAD_BYTES = 256 * 1024
 
 const projectsFolder = () => join(homedir(), '.claude', 'projects')
 
-/** The latest first. */
+/** Returns the conversations, the latest first. */
 export async function listAiSessions(): Promise<AiSessionRow[]> {
   const files: { path: string; project: string; mtime: number; size: number }[] = []
   const giveWay = givingWay()
@@ -28,18 +29,18 @@ export async function listAiSessions(): Promise<AiSessionRow[]> {
     for (const { name } of entriesOf(join(projectsFolder(), folder.name))) {
       await giveWay()
       const path = join(projectsFolder(), folder.name, name)
-      // A session has files of its own for the agents that it sends out, often many.
-      const isOwn = name.endsWith('.jsonl') && !name.startsWith('agent-')
-      const file = isOwn ? statSync(path, { throwIfNoEntry: false }) : undefined
+      // A session can start other agents, often many, which have files of their own. They are not listed.
+      const isSession = name.endsWith('.jsonl') && !name.startsWith('agent-')
+      const file = isSession ? statSync(path, { throwIfNoEntry: false }) : undefined
       if (!file?.isFile() || file.size < LEAST_BYTES) continue
       files.push({ path, project, mtime: Math.round(file.mtimeMs), size: file.size })
     }
   }
   const rows: AiSessionRow[] = []
   for (const { path, project, mtime, size } of files.sort((one, other) => other.mtime - one.mtime)) {
-    if (rows.length === LIST_CAP) break
-    const { summary, preview, isAgents } = await headOf(path)
-    if (isAgents) continue
+    if (rows.length === MOST_SESSIONS) break
+    const { summary, preview, isSubagent } = await readBeginning(path)
+    if (isSubagent) continue
     const title = summary || excerpt(preview, 0, 80)
     const sizeKb = Math.round(size / 1024)
     if (title) rows.push({ id: path, tool: 'claude-code', project, title, preview, mtime, sizeKb })
@@ -47,23 +48,25 @@ export async function listAiSessions(): Promise<AiSessionRow[]> {
   return rows
 }
 
-/** What the beginning of a session tells about it; empty texts when it can't be read. */
-async function headOf(path: string): Promise<{ summary: string; preview: string; isAgents: boolean }> {
-  const head = { summary: '', preview: '', isAgents: false }
+/** Returns what the beginning of a session says about it, with empty texts if it can't be read. */
+async function readBeginning(
+  path: string,
+): Promise<{ summary: string; preview: string; isSubagent: boolean }> {
+  const head = { summary: '', preview: '', isSubagent: false }
   const beginning = await readTextStart(path, HEAD_BYTES).catch(() => '')
   for (const line of beginning.split('\n')) {
     const entry = record(parsedJson(line))
     if (entry.type === 'summary') head.summary ||= trimmed(entry.summary)
     const turn = turnIn(entry)
-    // What an agent was told by another one.
-    if (turn && entry.isSidechain === true) return { ...head, isAgents: true }
+    // This marks a message that one agent has sent to another.
+    if (turn && entry.isSidechain === true) return { ...head, isSubagent: true }
     if (turn?.isUser && !turn.text.startsWith('<')) head.preview ||= previewOf(turn.text)
     if (head.summary && head.preview) break
   }
   return head
 }
 
-/** Null for what is nothing that one of the two said. */
+/** Returns null for a line that is not a message of the user or the assistant. */
 function turnIn(entry: unknown): Turn | null {
   const { role, content } = record(record(entry).message)
   if (role !== 'user' && role !== 'assistant') return null
@@ -78,8 +81,8 @@ function textOf(blocks: unknown): string {
     .join('\n')
 }
 
-/** What the program itself put in the user's mouth. */
-const FURNITURE = /^(?:<system-reminder|<local-command|\[\{)/
+/** Messages that look as if the user had written them, but which the program has added. */
+const INSERTED_BY_PROGRAM = /^(?:<system-reminder|<local-command|\[\{)/
 
 export interface AgentSession {
   turns: Turn[]
@@ -87,14 +90,14 @@ export interface AgentSession {
   summary: string
 }
 
-/** The id comes from a page: it must be a session of the list. */
+/** Reads a session. The id comes from a window, so anything that isn't a path in the folder of sessions is refused. */
 export async function readAgentSession(id: string): Promise<AgentSession> {
   const isInside = id.startsWith(`${projectsFolder()}/`) && !id.includes('..')
   if (!isInside || !id.endsWith('.jsonl')) throw new Error('Not a Claude Code session file.')
   const turns: Turn[] = []
   for await (const line of jsonLines(id)) {
     const turn = turnIn(line)
-    if (turn && !FURNITURE.test(turn.text)) turns.push(turn)
+    if (turn && !INSERTED_BY_PROGRAM.test(turn.text)) turns.push(turn)
   }
-  return { turns, name: basename(id), summary: (await headOf(id)).summary }
+  return { turns, name: basename(id), summary: (await readBeginning(id)).summary }
 }

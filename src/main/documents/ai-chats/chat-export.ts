@@ -1,5 +1,5 @@
-// The conversations in a data export of the hosted Claude chat. Such a file can have a gigabyte, so only what the list
-// shows is kept of it, and where each conversation lies.
+// Reads the conversations in a data export of the hosted Claude chat. The file can have a gigabyte, so only the list of
+// the conversations stays in memory, with the place of each one in the file.
 
 import { statSync } from 'node:fs'
 import type { AiSessionRow } from '../../../shared/contract/knowledge.ts'
@@ -22,9 +22,13 @@ interface Export {
   conversations: Conversation[]
 }
 
-/** What the user has chosen since the start. An id from a page can name no other file. */
-const chosen = new Map<string, Export>()
+/**
+ * The files that the user has chosen since the start, by their path. The id of a conversation contains a path and comes
+ * from a window. No other file may be read for it.
+ */
+const chosenExports = new Map<string, Export>()
 
+/** Returns the conversations of an export, the latest first. Throws a sentence for the user if the file isn't one. */
 export async function listExport(path: string): Promise<AiSessionRow[]> {
   try {
     const { conversations } = await loadExport(path)
@@ -34,10 +38,10 @@ export async function listExport(path: string): Promise<AiSessionRow[]> {
   }
 }
 
-/** The file is read again only when it has changed: the next export often has the same name. */
+/** Reads the file again only if it has changed, as when a newer export has replaced it under the same name. */
 async function loadExport(path: string): Promise<Export> {
   const { mtimeMs, size } = statSync(path)
-  const known = chosen.get(path)
+  const known = chosenExports.get(path)
   if (known?.mtimeMs === mtimeMs && known.size === size) return known
   const conversations: Conversation[] = []
   for await (const { start, end, value } of listElements(path)) {
@@ -47,11 +51,11 @@ async function loadExport(path: string): Promise<Export> {
     if (row) conversations.push({ uuid, start, end, row })
   }
   const loaded = { mtimeMs, size, conversations }
-  chosen.set(path, loaded)
+  chosenExports.set(path, loaded)
   return loaded
 }
 
-/** Null for a conversation that never became one. */
+/** Returns null for a conversation without an answer. */
 function rowOf(id: string, conversation: Record<string, unknown>): AiSessionRow | null {
   const messages = list(conversation.chat_messages).map(record)
   if (messages.length < 2) return null
@@ -95,7 +99,7 @@ export async function readExportedChat(id: string): Promise<ExportedChat> {
 async function findConversation(path: string, uuid: string): Promise<unknown> {
   let found: Conversation | undefined
   try {
-    if (!chosen.has(path)) throw new Error(`${path} was not chosen`)
+    if (!chosenExports.has(path)) throw new Error(`${path} was not chosen`)
     found = (await loadExport(path)).conversations.find((one) => one.uuid === uuid)
     if (found) return await readElement(path, found)
   } catch (error) {

@@ -35,7 +35,7 @@ function storeSession(name: string, lines: string[], minute = 0): string {
 const bodyOf = ({ wiki, relPath }: { wiki: string; relPath: string }) =>
   readFileSync(resolveWikiPath(wiki, relPath), 'utf8').split('## Full text\n\n')[1]
 
-test('sessions are listed, and one becomes a page and a line of the journal', async () => {
+test('stored sessions are listed, and importing one adds a page and a line in the journal', async () => {
   const told = [
     say('user', '<command-name>/init'),
     say('user', block('Plan\n the move')),
@@ -80,7 +80,7 @@ test('sessions are listed, and one becomes a page and a line of the journal', as
   expect(readFileSync(resolveWikiPath(wiki, relPath), 'utf8')).toContain(`🤖 ${page.title}`)
 })
 
-test('the files of agents that a session sends out hide no session', async () => {
+test('the many files of agents that a session has started are not listed', async () => {
   const own = storeSession('p/own.jsonl', [say('user', 'Plan the garden'), say('assistant', long)])
   for (let at = 1; at <= 45; at++) {
     storeSession(`p/agent-${at}.jsonl`, [say('user', `Look ${at}`), say('assistant', long)], at)
@@ -90,7 +90,7 @@ test('the files of agents that a session sends out hide no session', async () =>
   expect((await listAiSessions()).map(({ id }) => id)).toEqual([own])
 })
 
-test('of a long session the beginning and the end are kept', async () => {
+test('the page of a long session contains its beginning and its end', async () => {
   const lines = Array.from({ length: 20 }, (_, turn) => say('assistant', `${turn} ${long}`))
   const body = bodyOf(await importAiSession(storeSession('p/long.jsonl', lines)))!
   const [beginning, end] = body.split('\n\n[… middle of the session omitted …]\n\n')
@@ -98,7 +98,7 @@ test('of a long session the beginning and the end are kept', async () => {
   expect(end!.split('\n\n---\n')[0]).toHaveLength(6000)
 })
 
-test('only what was listed can be imported', async () => {
+test('only session files and exports that the user has chosen can be imported', async () => {
   const outside = join(homedir(), 'secret.jsonl')
   writeFileSync(outside, say('user', long))
   const refused = {
@@ -112,7 +112,7 @@ test('only what was listed can be imported', async () => {
   }
 })
 
-test('an export lists its conversations, and lists them anew when the file has changed', async () => {
+test('the conversations of an export are listed, and the file is read again after it has changed', async () => {
   const path = join(homedir(), 'conversations.json')
   const chat = (uuid: string, name: string, day: number, texts: string[]) => ({
     uuid,
@@ -150,7 +150,7 @@ test('an export lists its conversations, and lists them anew when the file has c
   }
 })
 
-test('the elements of a long list are found wherever the reading breaks off', async () => {
+test('all elements of a long list are found, although the file is read in chunks', async () => {
   const elements = Array.from({ length: 3000 }, (_, index) => ({
     index,
     text: `"[{\\ ${'é'.repeat(index % 700)}`,

@@ -1,4 +1,4 @@
-// Conversations with other AI applications, which the user may make pages of.
+// Makes knowledge pages from conversations that the user had with other AI applications.
 
 import { desktop } from '../../../platform/desktop.ts'
 import type { AiSessionRow, IngestResult } from '../../../shared/contract/knowledge.ts'
@@ -10,7 +10,10 @@ import { readAgentSession } from './agent-sessions.ts'
 import { CHAT_SERVICE, isExportId, listExport, readExportedChat } from './chat-export.ts'
 import { dialogueOf } from './dialogue.ts'
 
-/** Asks for the file of an export and answers its conversations, the latest first; none when the user chose no file. */
+/**
+ * Lets the user choose the file of an export, and returns its conversations, the latest first. Empty if none was
+ * chosen.
+ */
 export async function pickClaudeExport(): Promise<AiSessionRow[]> {
   const [path] = await desktop.dialogs.openFiles({
     title: `Choose conversations.json from your ${CHAT_SERVICE} data export`,
@@ -19,10 +22,10 @@ export async function pickClaudeExport(): Promise<AiSessionRow[]> {
   return path ? listExport(path) : []
 }
 
-/** Makes a page of one conversation that was listed. */
+/** Makes a page from a conversation, which `id` identifies in one of the lists. */
 export async function importAiSession(id: string): Promise<IngestResult> {
   const { dialogue, title, note } = isExportId(id) ? await exportedChat(id) : await agentSession(id)
-  // The note is how a page knows later that it came this way.
+  // `captureVia` recognizes this note and records in the page where it comes from.
   const source = { kind: 'text', text: `${dialogue}\n\n---\n${note}`, title } as const
   const page = await ingestDocument({ source, wiki: getKnowledgeWiki() }, { chat: assistChat })
   appendTimelineEvent('🤖', page.title)

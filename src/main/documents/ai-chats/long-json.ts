@@ -1,15 +1,15 @@
-// Reads JSON files that may be larger than the memory: one line, or one element of a list, at a time.
+// Reads JSON files that may be larger than the memory, one line or one element of a list at a time.
 
 import { createReadStream } from 'node:fs'
 import { open } from 'node:fs/promises'
 import { parsedJson } from '../../../shared/untrusted.ts'
 
 const CHUNK_BYTES = 2 ** 20
-/** Longer than any conversation; a longer line or element is left out. */
-const PIECE_MAX_BYTES = 64 * 2 ** 20
+/** Longer lines and elements are skipped. No real conversation is that long. */
+const MOST_BYTES = 64 * 2 ** 20
 const LINE_FEED = 10
 
-/** What each line holds; lines that are no JSON are left out. */
+/** Yields the value of each line, and undefined for a line that isn't JSON. */
 export async function* jsonLines(path: string): AsyncGenerator<unknown> {
   const line = collector()
   for await (const chunk of createReadStream(path, { highWaterMark: CHUNK_BYTES }) as AsyncIterable<Buffer>) {
@@ -24,14 +24,14 @@ export async function* jsonLines(path: string): AsyncGenerator<unknown> {
   yield parsedJson(line.take())
 }
 
-/** One element of a list, and where it lies in the file. */
+/** An element of a list, and its place in the file in bytes. */
 export interface Element {
   start: number
   end: number
   value: unknown
 }
 
-/** The records in the list that a file holds. Throws when it holds no list, or only the beginning of one. */
+/** Yields the records of a file that contains one list. Throws an error if there is no list, or if it is incomplete. */
 export async function* listElements(path: string): AsyncGenerator<Element> {
   const scanner = createScanner()
   const element = collector()
@@ -57,7 +57,7 @@ export async function* listElements(path: string): AsyncGenerator<Element> {
   if (!scanner.isComplete()) throw new Error('The file holds no whole list.')
 }
 
-/** Reads again what one element holds. */
+/** Reads one element again. */
 export async function readElement(path: string, { start, end }: Omit<Element, 'value'>): Promise<unknown> {
   const file = await open(path)
   try {
@@ -69,18 +69,18 @@ export async function readElement(path: string, { start, end }: Omit<Element, 'v
   }
 }
 
-/** Puts together what came in pieces. */
+/** Joins the pieces of a line or element that is spread over several chunks of the file. */
 function collector() {
   let pieces: Buffer[] = []
   let length = 0
   return {
     add(piece: Buffer) {
       length += piece.length
-      if (length <= PIECE_MAX_BYTES) pieces.push(piece)
+      if (length <= MOST_BYTES) pieces.push(piece)
     },
-    /** Empty when it was too long. */
+    /** Returns the whole text and begins a new one. The text is empty if it was too long. */
     take(): string {
-      const whole = length <= PIECE_MAX_BYTES ? Buffer.concat(pieces).toString() : ''
+      const whole = length <= MOST_BYTES ? Buffer.concat(pieces).toString() : ''
       pieces = []
       length = 0
       return whole
@@ -90,11 +90,15 @@ function collector() {
 
 const QUOTE = 34
 const BACKSLASH = 92
-/** The marks that open and close a list and a record: "[", "{", "]", "}". */
+/** "[" or "{". */
 const isOpening = (byte: number) => byte === 91 || byte === 123
+/** "]" or "}". */
 const isClosing = (byte: number) => byte === 93 || byte === 125
 
-/** Finds where the elements of the outermost list begin and end, chunk by chunk. */
+/**
+ * Finds the places where the elements of the outermost list begin and end. Chunks of the file are passed in their
+ * order, and an element may begin in one and end in another.
+ */
 function createScanner() {
   let depth = 0
   let hasBegun = false

@@ -2,7 +2,7 @@ import { gzipSync } from 'node:zlib'
 import { expect, test } from 'vitest'
 import { extractHtmlText, unpackBundledPage } from './bundled-page.ts'
 
-test('an ordinary page gives what its reader sees', () => {
+test('the text of an ordinary page is what people see in the browser', () => {
   const page = `<!doctype html><html><head><title>Q3 &amp; Q4</title><style>p > a {}</style></head><body>
 <!-- <p>draft</p> --><script>if (a < b) document.write("<p>no</p>")</script>
 <h1 class="[&>p]:mt-2">The&nbsp;plan</h1><p>One<br>two  </p>
@@ -18,14 +18,14 @@ const bundle = (inner: string, assets = {}) =>
   `<title>Bundled page</title><p>Unpacking…</p>${manifest(assets)}
   <script type="__bundler/template">${JSON.stringify(inner).replaceAll('</', '<\\/')}</script>`
 
-test('a menu, a heading and the letters of other languages stay apart', () => {
+test('links and headings are separated, and named characters are decoded', () => {
   const menu = '<nav><a href="/">Home</a><a href="/b">Prices</a></nav>'
   expect(
     extractHtmlText(`${menu}<span>New</span><h1>Caf&eacute; &ndash; d&#233;j&agrave;</h1>5&nbsp;&euro;`).text,
   ).toBe('Home Prices\nNew\nCafé – déjà\n5 €')
 })
 
-test('lines end where the reader sees them end, however the page was written', () => {
+test('lines end where they end in the browser, not where the source has line breaks', () => {
   const page = `<p>We open the
     office   in <b>May</b>
     <i>or</i> June.</p>\n<p>Bring:</p>
@@ -40,7 +40,7 @@ test('lines end where the reader sees them end, however the page was written', (
   )
 })
 
-test('a page that unpacks itself gives its document, not its loader', () => {
+test('the text of a page that unpacks itself is its real content, not that of its loader', () => {
   const prose = 'We open the office in May. '.repeat(20)
   expect(extractHtmlText(bundle(`<title>Launch</title><p>${prose}</p><script>1</script>`))).toMatchObject({
     title: 'Launch',
@@ -54,7 +54,7 @@ test('a page that unpacks itself gives its document, not its loader', () => {
   })
 })
 
-test('of a page that its scripts draw, the prose in them counts', () => {
+test('the text of a page that is drawn by scripts is the prose in these scripts', () => {
   const source = `/* the header of the page */ import image from "image/*"
     const size = 'clamp(1rem, 2vw, 3rem)' // a comment about nothing at all
     export const Hero = () => <section className="flex items-center px-4 md:px-8">

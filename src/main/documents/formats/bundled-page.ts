@@ -1,5 +1,5 @@
-// Web pages in one file. Some unpack themselves in the browser: they carry the real page and its files as JSON and
-// base64 in script elements, and show nothing of it before.
+// Gets the text out of web pages, including those that unpack themselves in the browser. Such a page contains the real
+// page and its files as JSON and base64 in script elements.
 
 import { gunzipSync } from 'node:zlib'
 import { isRecord, parsedJson, record, text } from '../../../shared/untrusted.ts'
@@ -9,7 +9,7 @@ import { looksMinified, proseFromSource } from './prose-in-code.ts'
 const ASSET_TEXT_CAP = 512 * 1024
 const TEXT_MIME = /^(?:text\/|application\/(?:(?:x-)?javascript|json|(?:xhtml\+)?xml))/i
 const SCRIPT_MIME = /javascript|jsx|ecmascript/i
-/** A page with less text than this is a shell that its scripts fill. */
+/** If a page has less text than this, its scripts add the rest in the browser. */
 const SHELL_CHARS = 400
 
 interface BundledPage {
@@ -18,19 +18,19 @@ interface BundledPage {
   assets: { mime: string; text: string }[]
 }
 
-/** The title is empty when the page has none of its own. */
+/** Returns the text and the title of a page. The title is empty if the page has none. */
 export function extractHtmlText(html: string): { text: string; title: string; isBundled: boolean } {
   const bundled = unpackBundledPage(html)
   const title = bundled ? bundled.title : titleOf(html)
   return {
     text: bundled ? bundledPageToText(bundled) : htmlToText(html),
-    // That of the loader says nothing about the document.
+    // The loader's own title says nothing about the document.
     title: /bundled page|unpacking/i.test(title) ? '' : title,
     isBundled: bundled !== null,
   }
 }
 
-/** Null for an ordinary page. */
+/** Returns the real page and its texts, or null for an ordinary page. */
 export function unpackBundledPage(html: string): BundledPage | null {
   const templateHtml = parsedJson(scriptOfType(html, 'template'))
   if (typeof templateHtml !== 'string') return null
@@ -47,7 +47,7 @@ function scriptOfType(html: string, type: 'template' | 'manifest'): string {
   return length < 0 ? rest : rest.slice(0, length)
 }
 
-/** None for pictures, fonts, libraries, and for what is damaged or unpacks to too much. */
+/** Returns an empty list for pictures, fonts and libraries, and for files that are damaged or too large. */
 function readAsset(asset: unknown): BundledPage['assets'] {
   if (!isRecord(asset) || typeof asset.data !== 'string') return []
   const mime = text(asset.mime)

@@ -1,11 +1,12 @@
-// What the cells of a workbook show. Dates are stored as days since 1900, and only the cell's format says that they are some.
+// Returns the values of a workbook's cells as a spreadsheet program shows them. Dates are stored as numbers of days
+// since 1900, and only the format of the cell says that it contains a date.
 
 import { pad2 } from '../../../shared/text.ts'
 import { attribute, markupPieces } from './markup.ts'
 
 type Kind = 'number' | 'percent' | 'date' | 'time' | 'moment' | 'duration'
 
-/** The formats that every workbook has, by their numbers. */
+/** The formats that exist in every workbook, by their ids. */
 const BUILT_IN: [first: number, last: number, kind: Kind][] = [
   [9, 10, 'percent'],
   [14, 17, 'date'],
@@ -25,7 +26,9 @@ const BUILT_IN: [first: number, last: number, kind: Kind][] = [
 const formatId = attribute('numFmtId')
 const formatCode = attribute('formatCode')
 
-/** The kinds of the workbook's styles, by their numbers. */
+/**
+ * Returns what kind of value each style of the workbook shows. Cells refer to styles by their position in this list.
+ */
 export function styleKinds(xml: string): Kind[] {
   const own = new Map<string, Kind>()
   const kinds: Kind[] = []
@@ -44,7 +47,10 @@ export function styleKinds(xml: string): Kind[] {
   return kinds
 }
 
-/** Of a format such as "yyyy-mm-dd;@": colours, and letters in quotes or after a backslash, stand for themselves. */
+/**
+ * Returns what kind of value a format such as "yyyy-mm-dd;@" shows. Letters in quotes or after a backslash are shown as
+ * they are, and colours are in brackets.
+ */
 function kindOfCode(code: string): Kind {
   const signs = code.split(';', 1)[0]!.replace(/"[^"]*"|[\\_*]./g, '')
   if (/\[(?:h+|m+|s+)\]/i.test(signs)) return 'duration'
@@ -57,16 +63,16 @@ function kindOfCode(code: string): Kind {
 }
 
 const DAY_SECONDS = 86_400
-/** 1970-01-01, counted from where the days of a workbook begin. */
+/** The number that a workbook has for 1970-01-01. Some workbooks count their days from 1904. */
 const EPOCH_DAY = 25_569
 const EPOCH_DAY_1904 = 24_107
 const LAST_DAY = 2_958_465
 
-/** A number as its cell shows it. Dates and times are written in one way, whatever the format. */
+/** Returns a number as its cell shows it. All dates are written as "2026-10-08" and all times as "14:30". */
 export function shownNumber(written: string, kind: Kind, countsFrom1904: boolean): string {
   const value = Number(written)
   if (!written.trim() || !Number.isFinite(value)) return written
-  // A spreadsheet shows 15 digits; what comes after them is only how computers reckon.
+  // Spreadsheets show 15 digits. The digits after them are rounding errors, as in 0.30000000000000004.
   const rounded = (number: number) => String(Number(number.toPrecision(15)))
   if (kind === 'number') return /\d{3}\.?\d{13}|\.\d{15}/.test(written) ? rounded(value) : written
   if (kind === 'percent') return `${rounded(Number((value * 100).toPrecision(12)))}%`
@@ -75,7 +81,8 @@ export function shownNumber(written: string, kind: Kind, countsFrom1904: boolean
   if (kind === 'duration') return clock(Math.floor(seconds / 3600), seconds)
   const time = clock(Math.floor(seconds / 3600) % 24, seconds)
   if (kind === 'time') return time
-  // The first spreadsheets took 1900 for a leap year, and all others still count so.
+  // The first spreadsheet programs treated 1900 as a leap year, and all others still do, so earlier days are off by
+  // one.
   const missing = !countsFrom1904 && value < 60 ? 1 : 0
   const day = Math.floor(seconds / DAY_SECONDS) - (countsFrom1904 ? EPOCH_DAY_1904 : EPOCH_DAY) + missing
   const date = new Date(day * DAY_SECONDS * 1000).toISOString().slice(0, 10)

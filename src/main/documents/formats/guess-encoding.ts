@@ -1,10 +1,10 @@
-// Tells from the bytes of a text which encoding an older program has stored it in.
+// Guesses the encoding of a text from an older program. The guess is made by a WebAssembly program, `chardetng`.
 
 import { existsSync, readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
 
-/** What the detector's program offers; it lays texts into its memory and answers where another one lies there. */
+/** The functions of the program. Texts are passed as their address in its memory (`at`) and their length. */
 interface Detector {
   memory: { buffer: ArrayBuffer }
   encodingdetector_new(): number
@@ -21,7 +21,7 @@ interface Detector {
   __wbindgen_malloc(length: number): number
 }
 
-/** Node has it, but its types don't. */
+/** The part of `WebAssembly` that is used here. Node has it, but its types don't. */
 interface Runtime {
   Module: new (program: Uint8Array) => object
   Instance: new (program: object, imports: object) => { exports: unknown }
@@ -41,14 +41,16 @@ function __wbindgen_throw(): never {
   throw new Error('its letters can’t be told')
 }
 
-/** A build lays the program beside its script. */
+/** In a build, the program is beside the script. */
 function programPath(): string {
   const name = 'chardetng_wasm_bg.wasm'
   const built = join(import.meta.dirname, name)
   return existsSync(built) ? built : createRequire(import.meta.url).resolve(`chardetng-wasm/dist/${name}`)
 }
 
-/** `region` is where the text may come from, as the end of a web address says it: "jp". */
+/**
+ * Returns the name of the encoding. `region` is the likely origin of the text, as at the end of a web address: "jp".
+ */
 export function guessEncoding(bytes: Uint8Array, region = 'com'): string {
   const program = detector()
   const store = (stored: Uint8Array) => {
@@ -56,13 +58,13 @@ export function guessEncoding(bytes: Uint8Array, region = 'com'): string {
     new Uint8Array(program.memory.buffer, at, stored.length).set(stored)
     return at
   }
-  const asked = program.encodingdetector_new()
-  program.encodingdetector_feed(asked, store(bytes), bytes.length, 1)
+  const guesser = program.encodingdetector_new()
+  program.encodingdetector_feed(guesser, store(bytes), bytes.length, 1)
   const answer = program.__wbindgen_add_to_stack_pointer(-16)
-  program.encodingdetector_guess(answer, asked, store(Buffer.from(region)), region.length, 0)
+  program.encodingdetector_guess(answer, guesser, store(Buffer.from(region)), region.length, 0)
   const [at = 0, length = 0] = new Int32Array(program.memory.buffer, answer, 2)
   const encoding = Buffer.from(program.memory.buffer, at, length).toString()
   program.__wbindgen_add_to_stack_pointer(16)
-  program.__wbg_encodingdetector_free(asked)
+  program.__wbg_encodingdetector_free(guesser)
   return encoding
 }

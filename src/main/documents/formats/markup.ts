@@ -1,17 +1,18 @@
-// Reads XML and HTML piece by piece. Patterns over whole documents take seconds for a text of a hundred thousand "<".
+// Separates XML and HTML into tags and texts. Regular expressions for a whole document would take seconds for a text
+// with a hundred thousand "<".
 
 export interface Tag {
   /** Without the prefix of its namespace. */
   name: string
-  /** As in "</p>". */
+  /** Whether this is an end tag, as in "</p>". */
   isEnd: boolean
-  /** As in "<br/>". */
+  /** Whether the element has no content, as in "<br/>". */
   isEmpty: boolean
-  /** All that stands between "<" and ">". */
+  /** Everything between "<" and ">". */
   inside: string
 }
 
-/** The tags, and the texts between them as they are written. */
+/** Yields the tags and the texts between them, in which entities such as "&amp;" are not decoded yet. */
 export function* markupPieces(markup: string): Generator<string | Tag> {
   let textStart = 0
   let areQuotesClosed = true
@@ -19,7 +20,8 @@ export function* markupPieces(markup: string): Generator<string | Tag> {
     if (!beginsTag(markup.charCodeAt(start + 1))) continue
     let end = areQuotesClosed ? tagEnd(markup, start) : markup.indexOf('>', start)
     if (end < 0 && areQuotesClosed) {
-      // The quotes of no later tag are worth a second look to the end of the text.
+      // A quoted value that never ends was searched up to the end of the text. Doing that for each tag would take too
+      // long, so quotes are ignored from here on.
       areQuotesClosed = false
       end = markup.indexOf('>', start)
     }
@@ -32,12 +34,12 @@ export function* markupPieces(markup: string): Generator<string | Tag> {
   if (textStart < markup.length) yield markup.slice(textStart)
 }
 
-/** "5 < 6" begins none. */
+/** The "<" in "5 < 6" doesn't begin a tag. */
 function beginsTag(character: number): boolean {
   return character > SPACE && /[\w/!?]/.test(String.fromCharCode(character))
 }
 
-/** The next ">" that stands in no quoted value; -1 when there is none. */
+/** Returns the place of the next ">" that isn't in a quoted value, or -1. */
 function tagEnd(markup: string, start: number): number {
   let quote = 0
   for (let at = start + 1; at < markup.length; at++) {
@@ -76,7 +78,10 @@ function readTag(markup: string, start: number, end: number): Tag {
   }
 }
 
-/** Reads one attribute of a tag, whatever the prefix of its namespace; empty when it has none. */
+/**
+ * Returns a function that reads the attribute with this name from a tag, with any namespace prefix. The value is empty
+ * if the tag doesn't have the attribute.
+ */
 export function attribute(name: string): (tag: Tag) => string {
   const pattern = new RegExp(`[\\s:]${name}=(?:"([^"]*)"|'([^']*)')`)
   return ({ inside }) => {
@@ -87,20 +92,20 @@ export function attribute(name: string): (tag: Tag) => string {
 
 const ENTITIES: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: ' ' }
 
-/** What was replaced is not read again: "&amp;lt;" means "&lt;". */
+/** Decodes each entity only once, since "&amp;lt;" means "&lt;" and not "<". */
 export function decodeXmlEntities(text: string): string {
   return text.replace(
     /&(?:(amp|lt|gt|quot|apos|nbsp)|#[xX]([\da-fA-F]+)|#(\d+));/g,
     (written, name, hex, decimal) => {
       if (name) return ENTITIES[name]!
       const code = hex ? Number.parseInt(hex, 16) : Number(decimal)
-      // One impossible character is no reason to refuse a whole document.
+      // An impossible character stays as it is written, so that the rest of the document can still be read.
       return code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : written
     },
   )
 }
 
-/** At most one empty line in a row. */
+/** Leaves at most one empty line between two lines of text. */
 export function withoutGaps(text: string): string {
   return text.replace(/\n{3,}/g, '\n\n').trim()
 }

@@ -1,16 +1,17 @@
-// What the parts of Office files have in common, whichever program they are for.
+// Reads the XML files inside of Word, PowerPoint and Excel files, which have much in common. Here they are called
+// parts.
 
 import { attribute, markupPieces, type Tag } from './markup.ts'
 
 /**
- * What hides text that is not shown where it stands: positions of tabs, the second form that older programs read, the
- * old place of moved text, numbers that stand on every slide, how a word is spoken.
+ * Elements whose content is not shown as text in this place: positions of tabs, a second version for older programs,
+ * the old place of moved text, slide numbers, and the pronunciation of words.
  */
 const HIDING = new Set(['tabs', 'tabLst', 'Fallback', 'moveFrom', 'fld', 'rPh'])
 
 /**
- * The texts that a reader sees, and the tags around them. Only elements named "t", and "v" in cells, hold such texts; field
- * codes, deleted text and positions stand in others.
+ * Yields the texts that are shown, and the tags around them. These texts are only in elements with the name "t", and
+ * "v" in cells. Other elements contain field codes, deleted text or positions.
  */
 export function* visiblePieces(xml: string): Generator<string | Tag> {
   let hiddenBy = 0
@@ -28,7 +29,7 @@ export function* visiblePieces(xml: string): Generator<string | Tag> {
   }
 }
 
-/** The elements of one name. */
+/** Returns the start tags of all elements with this name. */
 export function elementsIn(part: Buffer | undefined, name: string): Tag[] {
   return [...markupPieces(part?.toString('utf8') ?? '')]
     .filter((piece) => typeof piece !== 'string')
@@ -38,12 +39,12 @@ export function elementsIn(part: Buffer | undefined, name: string): Tag[] {
 const linkTarget = attribute('Target')
 const ownId = attribute('Id')
 
-/** To which other parts of its archive a part points. */
+/** Returns the links in a part to other parts of the same file. */
 export function linksIn(part: Buffer): { id: string; target: string }[] {
   return elementsIn(part, 'Relationship').map((link) => ({ id: ownId(link), target: linkTarget(link) }))
 }
 
-/** The parts of one kind in the order of the numbers in their names. */
+/** Returns the parts whose names match `kind`, in the order of the numbers in their names. */
 export function numbered(parts: Map<string, Buffer>, kind: RegExp): { number: number; part: Buffer }[] {
   return [...parts]
     .flatMap(([name, part]) => {

@@ -4,7 +4,7 @@ import { extractDocxText, extractPptxText } from './office-text.ts'
 import { extractXlsxText } from './workbook-text.ts'
 import { zipEntries } from './zip-entries.ts'
 
-test('a Word file gives what its reader sees', () => {
+test('the text of a Word file is what people see in Word', () => {
   const xml = `<w:document><w:body>
     <w:p><w:pPr><w:tabs><w:tab w:val="left" w:pos="720"/></w:tabs></w:pPr><w:r><w:t>Plan &amp;amp; cost</w:t></w:r></w:p>
     <w:p><w:r><w:t>A</w:t><w:tab/><w:t>B</w:t><w:br/><w:t>2026</w:t><w:noBreakHyphen/><w:t>27 &#99999999; 中文</w:t></w:r></w:p>
@@ -20,7 +20,7 @@ test('a Word file gives what its reader sees', () => {
   expect(() => extractDocxText(zipFile({ 'a.xml': '' }))).toThrow('word/document.xml not found')
 })
 
-test('a Word file keeps its footnotes, and the rows of its tables', () => {
+test('the text of a Word file contains its footnotes, and a line for each row of a table', () => {
   const cell = (...lines: string[]) =>
     `<w:tc>${lines.map((line) => `<w:p><w:r><w:t>${line}</w:t></w:r></w:p>`).join('')}</w:tc>`
   const xml = `<w:p><w:r><w:t>40 euros</w:t></w:r><w:r><w:footnoteReference w:id="2"/></w:r><w:r><w:t> a month</w:t></w:r>
@@ -40,7 +40,7 @@ test('a Word file keeps its footnotes, and the rows of its tables', () => {
   )
 })
 
-test('slides come in their order, each with its own notes', () => {
+test('slides are in the right order, each with its own notes', () => {
   const shape = (text: string) =>
     `<p:sld><a:p><a:r><a:t>${text}</a:t></a:r></a:p><p:timing><p:attrName>style.visibility</p:attrName></p:timing></p:sld>`
   const slides = { 10: 'ten', 2: 'two', 1: '&lt;intro&gt;' }
@@ -64,7 +64,7 @@ test('slides come in their order, each with its own notes', () => {
   expect(() => extractPptxText(zipFile({}))).toThrow('no slides found')
 })
 
-test('sheets keep their names, rows and empty cells', () => {
+test('the text of a workbook contains the names of the sheets, the rows and the empty cells', () => {
   const text = extractXlsxText(
     zipFile({
       'xl/workbook.xml':
@@ -97,11 +97,11 @@ test.each([
     <cellStyleXfs><xf numFmtId="14"/></cellStyleXfs><cellXfs><xf numFmtId="0"/><xf numFmtId="164"/><xf numFmtId="14"/></cellXfs>`
   const sheet = `<row><c r="B1" s="1"><v>${value}</v></c><c r="E1" s="2"><v>1</v></c><c r="F1" t="b"><v>1</v></c></row>`
   const file = zipFile({ 'xl/styles.xml': styles, 'xl/worksheets/sheet1.xml': sheet })
-  // Excel leaves out the cells that are empty.
+  // The empty cells between them are missing in the file, as Excel writes it.
   expect(extractXlsxText(file)).toBe(`## Sheet 1\n\t${shown}\t\t\t1900-01-01\tTRUE`)
 })
 
-test('an archive is refused when it is none, broken, or unpacks to too much', () => {
+test('an archive is refused if it is damaged, too large when unpacked, or something else', () => {
   const all = () => true
   const bomb = zipFile({ 'word/document.xml': Buffer.alloc(33 * 2 ** 20, 'a') })
   const tooMuchTogether = zipFile({
@@ -124,7 +124,7 @@ test('an archive is refused when it is none, broken, or unpacks to too much', ()
   expect(() => zipEntries(broken, all)).toThrow('a part of it is damaged')
 })
 
-test('one long text that a million cells repeat fills no memory', () => {
+test('a workbook in which many cells repeat one long text doesn’t fill the memory', () => {
   const cells = '<row><c t="s"><v>0</v></c></row>'.repeat(100_000)
   const shared = `<si><t>${'word '.repeat(100_000)}</t></si>`
   const file = zipFile({ 'xl/sharedStrings.xml': shared, 'xl/worksheets/sheet1.xml': cells })

@@ -1,14 +1,14 @@
-// The text of Word and PowerPoint files: zip archives of XML parts.
+// Gets the text out of Word and PowerPoint files, which are zip archives with XML files.
 
 import { attribute, decodeXmlEntities, type Tag, withoutGaps } from './markup.ts'
 import { linksIn, numbered, visiblePieces } from './office-parts.ts'
 import { zipEntries } from './zip-entries.ts'
 
-/** Nobody keeps more of a document. */
+/** Reading stops here. A knowledge page contains less than that. */
 const ENOUGH_CHARS = 1_000_000
 
 const MAIN_PART = /^word\/document\d*\.xml$/
-/** Where notes are written, by the tags that refer to them. */
+/** The files with the footnotes and endnotes, by the tags that refer to them. */
 const NOTES = { footnoteReference: 'word/footnotes.xml', endnoteReference: 'word/endnotes.xml' }
 
 export function extractDocxText(file: Buffer): string {
@@ -28,7 +28,7 @@ export function extractDocxText(file: Buffer): string {
 
 const noteId = attribute('id')
 
-/** Footnotes, or the notes at the end, by their numbers in the file. */
+/** Returns the footnotes or endnotes of a document, by their ids. */
 function notesIn(part?: Buffer): Map<string, string> {
   const [, ...notes] = (part?.toString('utf8') ?? '').split(/<(?=(?:\w+:)?(?:foot|end)note[\s>])/)
   return new Map(notes.map((xml) => [noteIdIn(xml), shownText(`<${xml}`)]))
@@ -38,19 +38,25 @@ function noteIdIn(xml: string): string {
   return noteId({ name: '', isEnd: false, isEmpty: false, inside: xml.slice(0, xml.indexOf('>')) })
 }
 
-/** A row of a table becomes a line with its cells parted by tabs. `mark` is what a tag of another kind shows. */
+/**
+ * Returns the text that is shown. Each row of a table becomes a line, in which tabs separate the cells. `mark` returns
+ * the text for any other tag, such as the number of a footnote.
+ */
 function shownText(xml: string, mark: (tag: Tag) => string = () => ''): string {
   let text = ''
-  /** What parts the next words of a cell from those before it. */
+  /** A space between two paragraphs of one cell. Added only when more text follows in that cell. */
   let gap = ''
-  /** A table can stand in a cell of another. */
+  /**
+   * How many cells the current place is in: a cell can contain another table. Only the outer table gets rows and tabs.
+   */
   let depth = 0
+  /** How many columns the current cell covers. */
   let columns = 1
   const add = (words: string) => {
     text += gap + words
     gap = ''
   }
-  const passCell = ({ isEnd, isEmpty }: Tag) => {
+  const enterOrLeaveCell = ({ isEnd, isEmpty }: Tag) => {
     if (!isEnd && !isEmpty) {
       depth += 1
       if (depth === 1) columns = 1
@@ -67,7 +73,7 @@ function shownText(xml: string, mark: (tag: Tag) => string = () => ''): string {
       continue
     }
     const { name, isEnd } = piece
-    if (name === 'tc') passCell(piece)
+    if (name === 'tc') enterOrLeaveCell(piece)
     else if (name === 'tr' && isEnd && depth === 0) text += '\n'
     else if (isEnd ? name === 'p' : BREAKS.has(name)) {
       if (depth > 0) gap = ' '
@@ -83,14 +89,14 @@ function shownText(xml: string, mark: (tag: Tag) => string = () => ''): string {
 }
 
 const BREAKS = new Set(['br', 'cr'])
-// "2026-2027" is often written with a hyphen of its own, so that it stays on one line.
+/** The characters that some tags stand for. Word has a special hyphen that keeps "2026-2027" on one line. */
 const SIGNS = new Map([
   ['tab', '\t'],
   ['noBreakHyphen', '-'],
 ])
 
 const columnCount = attribute('val')
-/** No table of Word has more. */
+/** Word allows at most this many. */
 const MOST_COLUMNS = 63
 
 function columnsOf(tag: Tag): number {
@@ -114,7 +120,9 @@ export function extractPptxText(file: Buffer): string {
   return sections.join('\n\n').trim()
 }
 
-/** Notes are numbered by themselves: which slide they belong to only the slide's links tell. */
+/**
+ * Returns the name of the part with the notes of a slide. Its number can differ from the slide's, so the links decide.
+ */
 function notesOf(slide: number, parts: Map<string, Buffer>): string {
   const links = parts.get(`ppt/slides/_rels/slide${slide}.xml.rels`)
   if (!links) return `ppt/notesSlides/notesSlide${slide}.xml`

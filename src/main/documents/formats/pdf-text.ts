@@ -1,22 +1,25 @@
-// Loaded with the first PDF only: the reader is larger than all the rest.
+// Gets the text out of PDF files. This module is imported only for a PDF, since the library that it uses is large.
 
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { extractText, getDocumentProxy } from 'unpdf'
 
 /**
- * Chinese and Japanese PDFs without fonts of their own number their letters as these tables say. A build has them beside
- * it; elsewhere the reader finds them by itself.
+ * Tables that are needed for Chinese and Japanese PDFs without embedded fonts. A build has them beside the script.
+ * Otherwise the library finds them by itself.
  */
-const LETTER_TABLES = join(import.meta.dirname, 'cmaps')
+const CHARACTER_MAPS = join(import.meta.dirname, 'cmaps')
 
-/** In reading order. The bytes are of no use afterwards. */
+/**
+ * Returns the text in reading order. The library takes over the memory of `bytes`, so the caller can't use them
+ * afterwards.
+ */
 export async function pdfText(bytes: Uint8Array): Promise<{ text: string; pages: number }> {
-  const tables = existsSync(LETTER_TABLES) && { cMapUrl: `${LETTER_TABLES}/` }
-  // It would print what it finds odd in a file.
+  const tables = existsSync(CHARACTER_MAPS) && { cMapUrl: `${CHARACTER_MAPS}/` }
+  // `verbosity: 0` keeps the library from printing warnings about unusual files.
   const document = await getDocumentProxy(bytes, { verbosity: 0, ...tables })
   const { text, totalPages } = await extractText(document, { mergePages: true })
-  // PDFs often hold ⽉ (a radical) where 月 is meant: they look alike, but no search would find one by the other.
+  // PDFs often contain ⽉ (a radical) in place of 月. They look alike, but a search for one doesn't find the other.
   return {
     text: text.replace(/[\u2e80-\u2fdf]/g, (sign) => sign.normalize('NFKC')).trim(),
     pages: totalPages,

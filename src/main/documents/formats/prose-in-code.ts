@@ -1,9 +1,10 @@
-// Pages that are drawn by their scripts keep their words there, between class names, addresses and code.
+// Finds the readable text in scripts. Web pages that are drawn by scripts have their text there, between class names,
+// web addresses and code.
 
 import { inOneLine } from '../../../shared/text.ts'
 import { decodeHtmlEntities } from './html-text.ts'
 
-/** A library or the output of a build tool: its words are nobody's document. */
+/** Whether a script is a library or was written by a build tool. The texts in it don't belong to the document. */
 export function looksMinified(source: string): boolean {
   const start = source.slice(0, 600)
   if (start.includes('@license') || start.includes('Copyright (c)')) return true
@@ -12,7 +13,9 @@ export function looksMinified(source: string): boolean {
   return lines.reduce((sum, line) => sum + line.length, 0) / lines.length > 400
 }
 
-/** What reads like prose in a script, one piece a line: texts of elements, then string literals. */
+/**
+ * Returns the prose in a script, each piece on its own line: first the texts between tags, then the string literals.
+ */
 export function proseFromSource(source: string): string {
   const code = withoutComments(source)
   const prose = new Set<string>()
@@ -26,7 +29,7 @@ export function proseFromSource(source: string): string {
 function withoutComments(source: string): string {
   let code = ''
   let from = 0
-  // Not the end of "image/*".
+  // The "/*" in "image/*" doesn't begin a comment.
   const opening = /(?<!\w)\/\*/g
   for (let found = opening.exec(source); found; found = opening.exec(source)) {
     const end = source.indexOf('*/', found.index + 2)
@@ -44,9 +47,13 @@ function elementTexts(code: string): string[] {
     .filter((text) => text.length >= 3 && /^\p{L}/u.test(text))
 }
 
+/** Shorter string literals are ignored. */
 const LITERAL_CHARS = 12
 
-/** An opening quote is often an apostrophe. Then its end is looked for once, not again from each quote after it. */
+/**
+ * Returns the string literals of a script. What looks like an opening quote may be an apostrophe without a matching
+ * end. `noEndBefore` then keeps the same text from being searched again for each later quote.
+ */
 function stringLiterals(code: string): string[] {
   const literals: string[] = []
   const noEndBefore: Record<string, number> = { "'": 0, '"': 0, '`': 0 }
@@ -80,7 +87,7 @@ function readLiteral(written: string): string {
   return written.replace(/\\n/g, ' ').replace(/\\(['"`])/g, '$1')
 }
 
-/** What no sentence holds, but code, class lists and style sheets do. */
+/** Patterns that occur in code, lists of class names and style sheets, but not in sentences. */
 const CODE = [
   /https?:\/\//,
   /^[\w./-]+\.(?:js|jsx|css|png|svg|woff2?)$/,

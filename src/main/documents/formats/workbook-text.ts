@@ -1,4 +1,4 @@
-// The text of Excel files: zip archives of XML parts.
+// Gets the text out of Excel files, which are zip archives with XML files.
 
 import { inOneLine } from '../../../shared/text.ts'
 import { shownNumber, styleKinds } from './cell-values.ts'
@@ -6,7 +6,7 @@ import { attribute, decodeXmlEntities, type Tag } from './markup.ts'
 import { elementsIn, linksIn, numbered, visiblePieces } from './office-parts.ts'
 import { zipEntries } from './zip-entries.ts'
 
-/** Nobody keeps more of a document, and a small workbook can repeat one long text a million times. */
+/** Reading stops here: even a small workbook can repeat one long text a million times. */
 const ENOUGH_CHARS = 1_000_000
 
 const SHEET = /^xl\/worksheets\/sheet(\d+)\.xml$/
@@ -41,7 +41,7 @@ export function extractXlsxText(file: Buffer): string {
   return sections.join('\n\n').trim()
 }
 
-/** Texts that cells share stand in a list of their own. */
+/** Returns the list of texts to which cells refer by their position in it. */
 function sharedTexts(xml: string): string[] {
   const texts: string[] = []
   let text = ''
@@ -55,7 +55,7 @@ function sharedTexts(xml: string): string[] {
   return texts
 }
 
-/** What the cells of all sheets refer to. */
+/** The parts of the workbook that are needed to read its cells. */
 interface Known {
   shared: string[]
   kinds: ReturnType<typeof styleKinds>
@@ -66,7 +66,7 @@ const cellType = attribute('t')
 const cellPlace = attribute('r')
 const cellStyle = attribute('s')
 
-/** Each row with its cells parted by tabs; rows without any text are left out. */
+/** Returns a line for each row with text, in which tabs separate the cells. Stops after about `enough` characters. */
 function rowsOf(xml: string, known: Known, enough: number): string[] {
   const rows: string[] = []
   let length = 0
@@ -99,7 +99,10 @@ function rowsOf(xml: string, known: Known, enough: number): string[] {
   return rows
 }
 
-/** Cells without a value are mostly left out, so only its place tells the column of one; 0 where it has none. */
+/**
+ * Returns the column of a cell, counted from 0, by its place such as "B1". Files mostly leave out empty cells, so
+ * counting the cells wouldn't do. Returns 0 for a cell without a place.
+ */
 function columnOf(place: string): number {
   const letters = /^[A-Z]{1,3}(?=\d)/.exec(place)?.[0] ?? 'A'
   return [...letters].reduce((column, letter) => column * 26 + letter.charCodeAt(0) - 64, 0) - 1
@@ -122,7 +125,10 @@ function shownCell(cell: Tag, written: string, { shared, kinds, countsFrom1904 }
 const sheetName = attribute('name')
 const linkId = attribute('id')
 
-/** A chart can have a sheet of its own, so a sheet's place in the workbook says nothing about the number of its file. */
+/**
+ * Returns a function that knows the name of a sheet by the number of its file. That number can differ from the position
+ * of the sheet, since charts can be sheets too, so the links of the workbook decide.
+ */
 function sheetNames(workbook?: Buffer, links?: Buffer): (number: number) => string {
   const sheets = elementsIn(workbook, 'sheet').map((sheet) => ({ name: sheetName(sheet), id: linkId(sheet) }))
   const targets = links ? linksIn(links) : null

@@ -1,4 +1,5 @@
-// Reads zip archives with nothing but Node. Nothing is unpacked to disk, so the names in an archive are only compared.
+// Reads files from a zip archive into memory. Nothing is written to the disk, so a name in the archive can't lead to
+// another folder.
 
 import { inflateRawSync } from 'node:zlib'
 
@@ -13,10 +14,13 @@ const COMMENT_MAX_BYTES = 65_535
 const FILE_HEADER = 0x02014b50
 const FILE_HEADER_BYTES = 46
 const DEFLATED = 8
-/** Stands for a value that only the longer fields of a ZIP64 archive can hold. */
-const ELSEWHERE = 0xffffffff
+/** Means that the value is too large for this field and is stored in the additional fields of a ZIP64 archive. */
+const IN_ZIP64_FIELDS = 0xffffffff
 
-/** The wanted entries by name. An archive that would unpack to gigabytes is refused when it reaches the limit. */
+/**
+ * Returns the content of the wanted files by their names. Throws an error whose message can be a part of a sentence for
+ * the user, as for an archive that is small but would unpack to gigabytes.
+ */
 export function zipEntries(archive: Buffer, want: (name: string) => boolean): Map<string, Buffer> {
   try {
     return readEntries(archive, want)
@@ -48,7 +52,7 @@ function readEntries(archive: Buffer, want: (name: string) => boolean): Map<stri
   return entries
 }
 
-/** It stands last, but for a comment. */
+/** Returns the place of the record that describes the archive. Only a comment can come after it. */
 function findEndRecord(archive: Buffer): number {
   const last = archive.length - END_RECORD_BYTES
   for (let at = last; at >= Math.max(0, last - COMMENT_MAX_BYTES); at--) {
@@ -60,7 +64,8 @@ function findEndRecord(archive: Buffer): number {
 function unpack(archive: Buffer, header: number): Buffer {
   const size = archive.readUInt32LE(header + 20)
   const local = archive.readUInt32LE(header + 42)
-  if (size === ELSEWHERE || local === ELSEWHERE) throw new Error('zip64 archives are not supported')
+  if (size === IN_ZIP64_FIELDS || local === IN_ZIP64_FIELDS)
+    throw new Error('zip64 archives are not supported')
   const start = local + 30 + archive.readUInt16LE(local + 26) + archive.readUInt16LE(local + 28)
   const packed = archive.subarray(start, start + size)
   const isDeflated = archive.readUInt16LE(header + 10) === DEFLATED

@@ -1,4 +1,5 @@
-// What is kept beside a document's page: its pictures, and the file that it was made from.
+// Stores the files that belong to the knowledge page of a document: its pictures and the original file. They are in the
+// folder "assets" beside the page.
 
 import { existsSync } from 'node:fs'
 import { constants, copyFile, mkdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
@@ -6,42 +7,47 @@ import { basename, join } from 'node:path'
 import type { IngestAttachment } from '../../shared/contract/knowledge.ts'
 import { extOf, IMAGE_TYPES, isOpenable } from '../../shared/documents.ts'
 import { errMsg } from '../../shared/text.ts'
+import { freeName } from '../foundation/file-name.ts'
 import { isRefusedWrite } from '../foundation/system/system-errors.ts'
 import { IMAGE_MAX_BYTES } from '../knowledge/page-files.ts'
 
-/** `rel` is the path from the page on. */
-export interface KeptImage {
+export interface PageImage {
+  /** The path relative to the page. */
   rel: string
   caption: string
 }
 
-export interface KeptOriginal {
+export interface OriginalFile {
+  /** The path relative to the page. */
   rel: string
   name: string
 }
 
-const IMAGES = 6
+const MOST_IMAGES = 6
 const ORIGINAL_MAX_BYTES = 100 * 2 ** 20
 
-/** Leaves out what is no picture or too large. Only a disk that takes nothing more makes it fail. */
-export async function writeIngestAssets(
+/**
+ * Stores the pictures of a page, and skips attachments that are not pictures or too large. Throws only if nothing can
+ * be written, such as on a full disk.
+ */
+export async function saveImages(
   folder: string,
   slug: string,
   attachments: IngestAttachment[],
-): Promise<KeptImage[]> {
-  const images: KeptImage[] = []
-  for (const attachment of attachments.slice(0, IMAGES)) {
+): Promise<PageImage[]> {
+  const images: PageImage[] = []
+  for (const attachment of attachments.slice(0, MOST_IMAGES)) {
     try {
       const image = await readImage(attachment)
       if (!image || image.bytes.length === 0 || image.bytes.length > IMAGE_MAX_BYTES) continue
-      const rel = await keep(folder, slug, image.extension, (path) =>
+      const rel = await saveUnderFreeName(folder, slug, image.extension, (path) =>
         writeFile(path, image.bytes, { flag: 'wx' }),
       )
       const caption = (attachment.caption || 'Screenshot').replace(/[[\]]/g, '').replace(/\s+/g, ' ')
       images.push({ rel, caption })
     } catch (error) {
       if (isRefusedWrite(error)) {
-        await forgetFiles(folder, images)
+        await deleteFiles(folder, images)
         throw error
       }
       console.warn('[wiki] attachment skipped:', errMsg(error))
@@ -63,34 +69,34 @@ async function readImage({ dataUrl, path }: IngestAttachment) {
   return { bytes: await readFile(path), extension: IMAGE_TYPES.has(extension) ? extension : 'png' }
 }
 
-/** Null when the file is of no kind that can be opened from a page, or too large to have twice. */
-export async function keepOriginalFile(
+/** Returns null if the file is too large to be copied, or has a type that can't be opened from a page. */
+export async function saveOriginalFile(
   folder: string,
   slug: string,
   path: string,
-): Promise<KeptOriginal | null> {
+): Promise<OriginalFile | null> {
   const extension = extOf(path)
   try {
     if (!isOpenable(path) || !(await isFileUpTo(path, ORIGINAL_MAX_BYTES))) return null
     const { COPYFILE_EXCL, COPYFILE_FICLONE } = constants
-    const rel = await keep(folder, slug, extension, (copy) =>
+    const rel = await saveUnderFreeName(folder, slug, extension, (copy) =>
       copyFile(path, copy, COPYFILE_EXCL | COPYFILE_FICLONE),
     )
     return { rel, name: basename(path) }
   } catch (error) {
     if (isRefusedWrite(error)) throw error
-    console.warn('[wiki] original not kept:', errMsg(error))
+    console.warn('[wiki] original not copied:', errMsg(error))
     return null
   }
 }
 
-async function isFileUpTo(path: string, most: number): Promise<boolean> {
+async function isFileUpTo(path: string, mostBytes: number): Promise<boolean> {
   const file = await stat(path)
-  return file.isFile() && file.size > 0 && file.size <= most
+  return file.isFile() && file.size > 0 && file.size <= mostBytes
 }
 
-/** Writes a file under the first free name and answers its path from the page on. */
-async function keep(
+/** Writes a file under the first free name in the folder "assets", and returns its path relative to the page. */
+async function saveUnderFreeName(
   folder: string,
   slug: string,
   extension: string,
@@ -103,20 +109,13 @@ async function keep(
     await write(join(folder, rel))
     return rel
   } catch (error) {
-    // A full disk leaves a part of it.
-    await forgetFiles(folder, [{ rel }])
+    // On a full disk, a part of the file may have been written.
+    await deleteFiles(folder, [{ rel }])
     throw error
   }
 }
 
-/** Takes away what was kept for a page that is not made after all. */
-export async function forgetFiles(folder: string, files: { rel: string }[]): Promise<void> {
+/** Deletes files that were stored for a page, when the page itself could not be written. */
+export async function deleteFiles(folder: string, files: { rel: string }[]): Promise<void> {
   for (const { rel } of files) await rm(join(folder, rel), { force: true })
-}
-
-/** The name itself, or with the first number from 2 on that is not taken. */
-export function freeName(name: string, isTaken: (name: string) => boolean): string {
-  let free = name
-  for (let number = 2; isTaken(free); number++) free = `${name}-${number}`
-  return free
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { decodeWebPage, readingsOf } from './foreign-text.ts'
+import { decodeWebPage, possibleTexts } from './legacy-encodings.ts'
 import { plainText } from './plain-text.ts'
 
 const wide = (text: string) => Buffer.from(text, 'utf16le')
@@ -8,12 +8,12 @@ test.each([
   ['UTF-8 that was cut in the middle of a letter', Buffer.from('x中').subarray(0, 3), 'x'],
   ['UTF-8 with one damaged letter', Buffer.from('e4b8ade69687ff21', 'hex'), '中文\ufffd!'],
   ['UTF-8 with a zero in it', Buffer.from('Ann: 40\0 seats, 中文'), 'Ann: 40\0 seats, 中文'],
-  ['UTF-16 with a mark', wide('\ufeff姓名,金额'), '姓名,金额'],
-  ['UTF-16 without one', wide('Name\r\n40'), 'Name\n40'],
-  ['UTF-16 of the other side', wide('姓名,金额\n李明,40').swap16(), '姓名,金额\n李明,40'],
+  ['UTF-16 with a byte order mark', wide('\ufeff姓名,金额'), '姓名,金额'],
+  ['UTF-16 without a byte order mark', wide('Name\r\n40'), 'Name\n40'],
+  ['big-endian UTF-16 without a byte order mark', wide('姓名,金额\n李明,40').swap16(), '姓名,金额\n李明,40'],
 ])('reads %s', (_, bytes, text) => expect(plainText(bytes)).toBe(text))
 
-/** As an older program on Windows stores a text. */
+/** Returns the bytes of a text in an encoding of older programs. */
 function stored(text: string, encoding: string): Buffer {
   const decoder = new TextDecoder(encoding)
   const known = new Map<string, number[]>()
@@ -38,8 +38,8 @@ const LONG = {
   big5: '會議明天下午三點開始，請大家提前查看附件裡的文件，謝謝。',
 }
 
-test.each(Object.entries(LONG))('a text in %s is told by its letters', (encoding, text) => {
-  expect(readingsOf(stored(text, encoding), 'us')).toEqual([text])
+test.each(Object.entries(LONG))('the encoding %s of a longer text is recognized', (encoding, text) => {
+  expect(possibleTexts(stored(text, encoding), 'us')).toEqual([text])
 })
 
 test.each([
@@ -49,15 +49,16 @@ test.each([
   ['macintosh', 'de', 'Name;Straße\nJürgen;Kölner Straße 5'],
   ['windows-1252', 'br', 'REUNIÃO: AÇÕES E DECISÕES'],
   ['gb18030', 'cn', '姓名,金额\n李明,40'],
-])('of a short text in %s the machine in %s knows the letters', (encoding, region, text) => {
-  expect(readingsOf(stored(text, encoding), region)[0]).toBe(text)
-  // From elsewhere it may be something else, and the user is asked.
-  const possible = readingsOf(stored(text, encoding), 'us')
+])('a short text in %s is recognized on a machine in the region "%s"', (encoding, region, text) => {
+  expect(possibleTexts(stored(text, encoding), region)[0]).toBe(text)
+  // On a machine in another region, several texts are possible. The user is asked, and the right one is among the
+  // choices.
+  const possible = possibleTexts(stored(text, encoding), 'us')
   expect(possible.length).toBeGreaterThan(1)
   expect(possible.slice(0, 6)).toContain(text)
 })
 
-test('a web page is read as it asks for, unless it is UTF-8 all the same', () => {
+test('a web page is read in the encoding that it names, unless it is really UTF-8', () => {
   const page = (encoding: string, hex: string) =>
     decodeWebPage(Buffer.concat([Buffer.from(`<meta charset="${encoding}">`), Buffer.from(hex, 'hex')]))
   expect(page('shift_jis', '93fa967b')).toMatch(/日本$/)

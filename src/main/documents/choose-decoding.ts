@@ -1,13 +1,16 @@
+// Old text files don't say in which encoding they are, and a short one may make sense in several. Then the user
+// chooses.
+
 import { desktop } from '../../platform/desktop.ts'
 import { excerpt, inOneLine } from '../../shared/text.ts'
 
-const SHOWN = 6
+const MOST_CHOICES = 6
 const BEFORE_CHARS = 12
 const SAMPLE_CHARS = 32
 
-/** Lets the user say which of its possible texts a file holds: only who knows the words can tell. */
-export async function chooseReading(file: string, readings: string[]): Promise<string> {
-  const shown = readings.slice(0, SHOWN)
+/** Asks the user which of the possible texts of a file is right. Throws a sentence for the user if they choose none. */
+export async function chooseDecoding(file: string, texts: string[]): Promise<string> {
+  const shown = texts.slice(0, MOST_CHOICES)
   const answer = await desktop.dialogs.ask({
     message: 'Which of these reads right?',
     detail: `“${file}” doesn't say how its letters are stored, and it has too few of them to tell.`,
@@ -21,7 +24,7 @@ export async function chooseReading(file: string, readings: string[]): Promise<s
   return chosen
 }
 
-/** Of each text the place at which it begins to differ from the others. */
+/** Returns a short part of each text, around the place where the texts begin to differ. */
 function samplesOf(texts: string[]): string[] {
   const [first = '', ...others] = texts
   let at = 0

@@ -1,19 +1,19 @@
-// The core's end of a reading thread.
+// Starts a thread that reads a document, and waits for its result.
 
 import { startThread } from '../foundation/start-thread.ts'
 import { TOO_LARGE_TO_READ } from './formats/zip-entries.ts'
-import type { Reading, ReadingOrder, ReadingReply } from './reading-thread.ts'
+import type { DocumentContent, ReadingReply, ReadingTask } from './reading-thread.ts'
 
-/** Without a sign that the thread gets on. */
+/** How long the thread may take without a sign of progress. */
 const LIMIT_MS = 120_000
 const MEMORY_MB = 1024
 
-/** Reads a document without holding anything up. */
-export async function readApart(format: ReadingOrder['format'], file: Buffer): Promise<Reading> {
-  // A copy, since the thread keeps what it gets.
+/** Reads a document without blocking the core. Throws an error if that takes too long or too much memory. */
+export async function readInThread(format: ReadingTask['format'], file: Buffer): Promise<DocumentContent> {
+  // The bytes are moved to the thread, not shared with it, so this has to be a copy.
   const bytes = new Uint8Array(file)
   const thread = startThread('documents', 'reading-thread', {
-    workerData: { format, bytes } satisfies ReadingOrder,
+    workerData: { format, bytes } satisfies ReadingTask,
     transferList: [bytes.buffer],
     resourceLimits: { maxOldGenerationSizeMb: MEMORY_MB },
   })
@@ -29,7 +29,7 @@ export async function readApart(format: ReadingOrder['format'], file: Buffer): P
   thread.once('exit', () => reject(new Error('it could not be read to its end')))
   try {
     const reply = await promise
-    if (reply.ok) return reply.reading
+    if (reply.ok) return reply.content
     throw Object.assign(new Error(reply.error), { name: reply.name })
   } finally {
     clearTimeout(timer)
