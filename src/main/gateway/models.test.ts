@@ -26,7 +26,7 @@ test('a text answer is trimmed, and its request names the purpose', async () => 
   expect(sent().thinking).toEqual({ type: 'disabled' })
 })
 
-test('a request for JSON leaves out the cache marks, which only the premium model knows', async () => {
+test('a request for JSON leaves out the cache marks, and names the form of the answer', async () => {
   answer(IN_HOUSE, said('```json\n{"title":"Offer"}\n```'))
   expect(await assistJson(messages, { noThink: true, maxTokens: 900 })).toEqual({ title: 'Offer' })
   expect(sent()).toEqual({

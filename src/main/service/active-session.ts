@@ -1,25 +1,25 @@
-// What the local service records right now. Its list runs behind: a session that has just been started may be missing
-// in it, and one that was just stopped may still be there.
+// Knows which meeting the local service is recording. Its list of sessions is a little out of date: one that has just
+// been started may be missing, and one that was just stopped may still be there.
 
 import type { ActiveSession } from '../../shared/contract/recording.ts'
 import { list, record, text } from '../../shared/untrusted.ts'
 import { RecentIds } from '../foundation/recent-ids.ts'
 import { localServiceFetch } from './local-service.ts'
 
-/** How long the service may take to list a session, or to list it again. */
+/** How long the local service may take to list a session, or to list it again. */
 const UNLISTED_MS = 3 * 60_000
 const ANSWER_MAX_AGE_MS = 30_000
 
-/** The session that was answered last. */
+/** The session that `getActiveSessionOrThrow` returned last. */
 let followedId: string | null = null
-/** The latest start, until the service lists it. */
+/** The session that was started last, until the local service lists it. */
 let unlistedStart: { session: ActiveSession; at: number } | null = null
 const ended = new RecentIds()
 let latestAnswer = { ids: new Set<string>(), at: Number.NEGATIVE_INFINITY }
 /** When each session was last listed. */
 const listedAt = new Map<string, number>()
 
-/** The meeting that the local service records now. Throws when it can't be asked. */
+/** Returns the meeting that the local service is recording. Throws when it can't be asked. */
 export async function getActiveSessionOrThrow(): Promise<ActiveSession | null> {
   const response = await localServiceFetch('/v1/note-taker/audio/active')
   if (!response.ok) {
@@ -29,14 +29,18 @@ export async function getActiveSessionOrThrow(): Promise<ActiveSession | null> {
   const sessions = list(record(await response.json()).sessions).map(readSession)
   markListed(sessions)
   const running = sessions.filter(({ id }) => !ended.has(id))
-  // The service may list several, in any order: the one that is followed stays until it is gone.
+  // The local service may list several sessions, in any order. The one that was returned last is kept until it has
+  // ended.
   const followed = running.find(({ id }) => id === followedId)
   const session = followed ?? justStarted() ?? running[0] ?? null
   followedId = session?.id ?? null
   return session
 }
 
-/** As above, but a service that can't be asked records nothing, save what it has just begun. */
+/**
+ * Returns the meeting that the local service is recording. If it can't be asked, only a recording that has just been
+ * started counts.
+ */
 export async function getActiveSession(): Promise<ActiveSession | null> {
   return getActiveSessionOrThrow().catch(justStarted)
 }
@@ -54,19 +58,22 @@ export function markSessionEnded(id: string): void {
   if (unlistedStart?.session.id === id) unlistedStart = null
 }
 
-/** The service was given up on. What it lists when it comes back runs again. */
+/**
+ * To be called when the local service is given up on. A recording that has just been started then no longer counts,
+ * until the local service lists it.
+ */
 export function markServiceLost(): void {
   unlistedStart = null
 }
 
-/** Whether the latest answer had the session. */
+/** Returns whether the latest answer of the local service contained the session. */
 export function isListed(id: string): boolean {
   return latestAnswer.ids.has(id)
 }
 
-/** False only for a session that the service has not listed for minutes, though it was heard of lately. */
+/** Returns false only when the local service has answered lately, but hasn't listed the session for minutes. */
 export function mayBeRecorded(id: string): boolean {
-  // Whoever started it here watches it, and tells the user when nothing comes of it.
+  // A recording that Ombrel has just started is watched elsewhere, and the user is told if it fails.
   if (unlistedStart?.session.id === id) return true
   if (Date.now() - latestAnswer.at > ANSWER_MAX_AGE_MS) return true
   return Date.now() - (listedAt.get(id) ?? Number.NEGATIVE_INFINITY) < UNLISTED_MS

@@ -1,4 +1,4 @@
-// The local service asks for its helper on a real stream, and speaks to it through real pipes.
+// The stand-in for the local service asks for its helper on a real stream, and talks to it through real pipes.
 
 import { execFile, execFileSync } from 'node:child_process'
 import { readFileSync, rmSync } from 'node:fs'
@@ -16,7 +16,7 @@ import { ASSIST_EXECUTABLE } from '../foundation/system/permissions.ts'
 import {
   assistLauncherReady,
   helperConnected,
-  pokeAssistLauncher,
+  reconnectAssistLauncher,
   startAssistLauncher,
   stopAssistLauncher,
 } from './audio-helper.ts'
@@ -44,13 +44,16 @@ afterEach(async () => {
 const inHome = (name: string) => join(homedir(), name)
 const installHelper = (script: string) => writeProgram(inHome(`bin/${ASSIST_EXECUTABLE}`), script)
 
-/** What the service was told of its request. */
+/** Returns what the local service was told about its request for a helper. */
 async function replies(id: number): Promise<Record<string, unknown>[]> {
   const asked = await localService.asked(`/v1/assist/launcher/${id}`)
   return asked.map(({ body }) => JSON.parse(body))
 }
 
-/** Makes three pipes and asks for a helper on them. The stream ends after that, as when the service restarts. */
+/**
+ * Makes three pipes and lets the local service ask for a helper on them. The stream ends after that, as when the local
+ * service restarts.
+ */
 async function ask(id: unknown, more: object = {}): Promise<string[]> {
   const pipes = ['stdin', 'stdout', 'stderr'].map((name) => inHome(`${id}-${name}`))
   execFileSync('mkfifo', pipes)
@@ -63,11 +66,11 @@ async function ask(id: unknown, more: object = {}): Promise<string[]> {
   })
   await localService.next({ path: `/v1/assist/launcher/${id}`, json: {}, times: 0 })
   startAssistLauncher()
-  pokeAssistLauncher()
+  reconnectAssistLauncher()
   return pipes
 }
 
-test('a meeting has its helper from the first word to the end', async () => {
+test('a meeting has its audio helper from its start to its end', async () => {
   startAssistLauncher()
   expect(await assistLauncherReady(20_000)).toBe(true)
   await localService.startMeeting({ title: 'Pilot' })
@@ -93,13 +96,15 @@ test('a meeting whose helper is killed goes on with the microphone alone', async
 
 const serviceLog = () => readFileSync(inHome('.ombrel/logs/daemon.log'), 'utf8')
 
-/** Opens the service's ends one after the other, the last one first, speaks, and answers what comes back. */
-const SERVICE = 'exec 3<"$3" 4<"$2" 5>"$1"; printf sound >&5; exec 5>&-; cat <&3; cat <&4'
+/**
+ * Plays the local service: opens its ends of the pipes, the last one first, sends a word and prints what comes back.
+ */
+const PLAY_SERVICE = 'exec 3<"$3" 4<"$2" 5>"$1"; printf sound >&5; exec 5>&-; cat <&3; cat <&4'
 
-test('a helper gets its arguments as they are, on pipes that the service opens in an order of its own', async () => {
+test('a helper gets its arguments unchanged, in whatever order the local service opens the pipes', async () => {
   installHelper('echo "$# $2"; echo trouble >&2; cat; exit 3')
   const pipes = await ask(1)
-  const { stdout } = await promisify(execFile)('/bin/sh', ['-c', SERVICE, 'sh', ...pipes])
+  const { stdout } = await promisify(execFile)('/bin/sh', ['-c', PLAY_SERVICE, 'sh', ...pipes])
   expect(stdout).toBe('trouble\n2 a b\nsound')
   await vi.waitFor(async () =>
     expect(await replies(1)).toEqual([
@@ -109,7 +114,7 @@ test('a helper gets its arguments as they are, on pipes that the service opens i
   )
 })
 
-test('pipes that the service never opens keep no helper waiting, and no file from being read', async () => {
+test('pipes that the local service never opens block neither the next helper nor the reading of files', async () => {
   await ask(1)
   await ask(2)
   await vi.waitFor(async () => expect(await replies(2)).toHaveLength(1))
@@ -120,17 +125,17 @@ test('pipes that the service never opens keep no helper waiting, and no file fro
 })
 
 test.each([
-  ['is killed when the service has forgotten it', 404, { code: null, signal: 'SIGKILL' }],
-  ['goes on when the service only fails to answer', 500, { code: 0, signal: null }],
+  ['is killed when the local service has forgotten it', 404, { code: null, signal: 'SIGKILL' }],
+  ['goes on when the local service only fails to answer', 500, { code: 0, signal: null }],
 ])('a helper %s', async (_, status, end) => {
   installHelper('exec sleep 1')
   await localService.next({ path: '/v1/assist/launcher/1', method: 'POST', status })
   const pipes = await ask(1)
-  await promisify(execFile)('/bin/sh', ['-c', SERVICE, 'sh', ...pipes])
+  await promisify(execFile)('/bin/sh', ['-c', PLAY_SERVICE, 'sh', ...pipes])
   await vi.waitFor(async () => expect((await replies(1))[1]).toEqual({ event: 'exit', ...end }))
 })
 
-test('what cannot be started is told, and what is no request is passed over', async () => {
+test('the local service is told when a helper cannot be started, and invalid requests are ignored', async () => {
   rmSync(inHome('bin'), { recursive: true })
   vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin')
   await ask('one')
@@ -148,7 +153,7 @@ test('what cannot be started is told, and what is no request is passed over', as
   expect(connected).toHaveBeenCalledTimes(4)
 })
 
-test('a service that is away is asked less and less often, until a recording wants it', async () => {
+test('a local service that does not answer is asked less and less often, until a recording needs it', async () => {
   await localService.stop()
   const waitBriefly = promisify(setTimeout)
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })

@@ -1,5 +1,6 @@
-// On a Mac the helper that carries a meeting's sound has to be started by the application that the user has allowed to
-// record. The local service asks for it on a stream that stays open as long as Ombrel runs.
+// Starts the audio helper, the program that carries a meeting's sound to the local service. On a Mac, it has to be
+// started by the application that the user has allowed to record. The local service asks for it on a stream that stays
+// open as long as Ombrel runs.
 
 import { errMsg } from '../../shared/text.ts'
 import { record, text, texts } from '../../shared/untrusted.ts'
@@ -11,20 +12,25 @@ import { spawnAudioHelper } from './spawn-audio-helper.ts'
 
 const RETRY_MIN_MS = 1000
 const RETRY_MAX_MS = 30_000
-/** For a service that knows no such stream. */
+/** For a local service that doesn't offer such a stream. */
 const RETRY_UNSUPPORTED_MS = 60_000
 const READY_MS = 3000
 
-/** The stream has opened, for the first time or again: a service that has restarted knows nothing of what it was told. */
+/**
+ * Emitted when the stream has opened, for the first time or again. The local service may have restarted, and then knows
+ * nothing of what it was told before.
+ */
 export const helperConnected = createHook()
 
 let cancel: AbortController | null = null
 let isConnected = false
 let endPause = () => {}
 
-/** Offers the service to start its helper, until the application quits. */
+/**
+ * Opens the stream on which the local service can ask for its helper, and keeps it open until the application quits.
+ */
 export function startAssistLauncher(): void {
-  // Elsewhere the service needs none, unless somebody has put one there.
+  // On other systems, the local service needs no helper, unless somebody has installed one.
   if (cancel || (process.platform !== 'darwin' && !assistHelperPath())) return
   cancel = new AbortController()
   void keepListening(cancel.signal)
@@ -36,12 +42,12 @@ export function stopAssistLauncher(): void {
   endPause()
 }
 
-/** Ends the wait for the next attempt. */
-export function pokeAssistLauncher(): void {
+/** Tries to open the stream at once, instead of waiting for the next attempt. */
+export function reconnectAssistLauncher(): void {
   endPause()
 }
 
-/** Whether the service can ask for its helper; waits a moment for that. */
+/** Returns whether the local service can ask for its helper. Waits a moment until it can. */
 export async function assistLauncherReady(maxMs = READY_MS): Promise<boolean> {
   if (isConnected || !cancel) return isConnected
   const { promise, resolve } = Promise.withResolvers<void>()
@@ -78,7 +84,7 @@ async function listen(signal: AbortSignal): Promise<'opened' | 'unsupported' | '
     helperConnected.emit()
     for await (const event of readEvents(response.body)) handle(record(event))
   } catch {
-    // The service is away, or has ended the stream in the middle.
+    // The local service isn't running, or has ended the stream.
   }
   const hasOpened = isConnected
   isConnected = false
@@ -99,7 +105,7 @@ function handle({ op, id, ...request }: Record<string, unknown>): void {
   if (op === 'spawn' && Number.isFinite(id)) void startHelper(id as number, request)
 }
 
-/** Starts the helper for one request, and tells the service what becomes of it. */
+/** Starts the helper for one request, and tells the local service when it has started, ended or failed. */
 async function startHelper(id: number, request: Record<string, unknown>): Promise<void> {
   try {
     const program = assistHelperPath()
@@ -108,7 +114,7 @@ async function startHelper(id: number, request: Record<string, unknown>): Promis
     const pipes = { stdin: text(stdin), stdout: text(stdout), stderr: text(stderr) }
     const { process: helper, ended } = await spawnAudioHelper(program, texts(args), pipes)
     console.log(`[assist] helper spawned for the daemon (pid ${helper.pid})`)
-    // Any other failure leaves the helper alone: it may carry the sound of a running meeting.
+    // After any other failure the helper goes on, since it may carry the sound of a running meeting.
     if ((await reply(id, { event: 'spawned', pid: helper.pid })) === 404) {
       console.warn('[assist] daemon no longer wants this helper — ending it')
       helper.kill('SIGKILL')
@@ -120,7 +126,7 @@ async function startHelper(id: number, request: Record<string, unknown>): Promis
   }
 }
 
-/** Answers the status, or nothing when the service can't be reached: then nobody waits for the reply either. */
+/** Returns the status, or undefined when the local service can't be reached. It then no longer waits for the reply. */
 async function reply(id: number, event: object): Promise<number | undefined> {
   try {
     const response = await localServiceFetch(`/v1/assist/launcher/${id}`, {

@@ -2,12 +2,12 @@ import { readFile } from 'node:fs/promises'
 import { number, onlyText, record, text } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 
-/** Which process the local service is and where it listens, as it wrote at its latest start. */
+/** What the local service writes into its endpoint file at each start: its process, and where it listens. */
 interface WrittenEndpoint {
   pid: number
-  /** Epoch milliseconds, not a number when unknown. */
+  /** In epoch milliseconds; NaN when unknown. */
   startedAt: number
-  /** The address of its tools, empty when there is none; requests of other kinds go to the same origin. */
+  /** The address of its tools; empty when there is none. Requests of other kinds go to the same origin. */
   url: string
   token: string
 }
@@ -27,7 +27,7 @@ function parsed(content: string): Record<string, unknown> {
   try {
     return record(JSON.parse(content))
   } catch {
-    // The parser's own message quotes the text around the fault, which may be the token.
+    // The message of the JSON parser quotes the text around the fault, which may be the token.
     throw new SyntaxError('endpoint file is not valid JSON')
   }
 }

@@ -1,8 +1,8 @@
 import { parsedJson } from '../../shared/untrusted.ts'
 
 /**
- * The events of a stream of the local service, each one JSON value. Pieces of a stream end anywhere, in the middle of a
- * character too. What is no event is passed over.
+ * Yields the events of a stream from the local service. Each event is one JSON value, and anything else is ignored. The
+ * pieces in which a stream arrives may end anywhere, even in the middle of a character.
  */
 export async function* readEvents(body: ReadableStream<Uint8Array>): AsyncGenerator<unknown> {
   const decoder = new TextDecoder()

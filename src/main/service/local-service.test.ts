@@ -17,7 +17,7 @@ import { AnswerLost, checkLocalService, getIdentity, localServiceFetch } from '.
 useFreshHome()
 useLocalPrograms()
 
-test('a restarted service is found again with its new token, once', async () => {
+test('a local service that has restarted is called again with its new token, but only once', async () => {
   answer('POST /v1/things', ({ headers }) => ({
     status: headers.authorization === 'Bearer newer' ? 200 : 401,
   }))
@@ -31,7 +31,7 @@ test('a restarted service is found again with its new token, once', async () => 
   expect(requests.map((request) => request.body)).toEqual(['a', 'a'])
 })
 
-test('a restarted service is found again on its new port', async () => {
+test('a local service that has restarted is found on its new port', async () => {
   const former = createServer((_, response) => response.end())
   await new Promise<void>((ready) => former.listen(0, '127.0.0.1', ready))
   writeEndpoint(`http://127.0.0.1:${(former.address() as AddressInfo).port}`)
@@ -48,7 +48,7 @@ test('a restarted service is found again on its new port', async () => {
   await expect(localServiceFetch('/v1/things')).rejects.toThrow(SERVICE_OFFLINE)
 })
 
-test('another program that has the port of the service is not taken for it', async () => {
+test('another program on the port of the local service is not mistaken for it', async () => {
   const other = createServer((_, response) =>
     response.setHeader('Content-Type', 'text/html').end('<!doctype html>'),
   )
@@ -63,7 +63,7 @@ test('another program that has the port of the service is not taken for it', asy
   expect((await localServiceFetch('/v1/things', notes)).ok).toBe(true)
 })
 
-test('a request that may have been half consumed is not sent twice', async () => {
+test('a request is not sent again when its body can be read only once, or when its caller has given up', async () => {
   await checkLocalService()
   requests.length = 0
   answer('POST /stream', { status: 401 })
@@ -76,7 +76,7 @@ test('a request that may have been half consumed is not sent twice', async () =>
   expect(requests.map((request) => request.route)).toEqual(['POST /stream', 'GET /slow'])
 })
 
-test('what the service may have done before the connection broke is asked for again only if that does no harm', async () => {
+test('after a broken connection, a request is sent again only if it does no harm to be carried out twice', async () => {
   await checkLocalService()
   for (const [method, isHarmlessTwice, times] of [
     ['POST', undefined, 1],
@@ -92,7 +92,7 @@ test('what the service may have done before the connection broke is asked for ag
   }
 })
 
-/** Has the runtime's own fetch give up on a silent server after a moment, as it does after five minutes. */
+/** Makes the runtime's own `fetch` give up on a silent server after a moment, instead of five minutes. */
 async function shortenPatience(): Promise<void> {
   await (await fetch(programsUrl)).text()
   const dispatcher = Symbol.for('undici.globalDispatcher.2')
@@ -102,7 +102,7 @@ async function shortenPatience(): Promise<void> {
   onTestFinished(() => void Object.assign(runtime, { [dispatcher]: usual }))
 }
 
-test('a caller with a signal of its own waits as long as it likes, and reads what comes as it comes', async () => {
+test('a caller with its own signal waits as long as it likes, and can read an answer while it arrives', async () => {
   const server = createServer((_, response) => {
     response.write('early')
     setTimeout(() => response.write('late'), 2500)
@@ -148,7 +148,7 @@ test('the health check says what is wrong', async () => {
   expect((await checkLocalService()).error).not.toContain('s3cret')
 })
 
-test('only a clear word signs the user out', async () => {
+test('only a clear answer of the local service means that the user is signed out', async () => {
   const kim = { signedIn: true, userId: 'u1', email: 'kim@example.com' }
   answer('GET /v1/me', { body: { signed_in: true, user_id: 'u1', email: 'kim@example.com' } })
   expect(await getIdentity()).toEqual(kim)

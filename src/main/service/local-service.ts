@@ -1,3 +1,5 @@
+// Sends requests to the local service, the program beside Ombrel that records, transcribes and runs skills.
+
 import type { Identity, LocalServiceStatus } from '../../shared/contract/system.ts'
 import { SERVICE_OFFLINE } from '../../shared/service-state.ts'
 import { errMsg } from '../../shared/text.ts'
@@ -9,25 +11,28 @@ import { readEndpointFile } from './endpoint-file.ts'
 import { serviceComesUp } from './supervision/coming-up.ts'
 
 interface Endpoint {
-  /** The address of the tools. Everything else lies at the same origin. */
+  /** The address of the tools. Everything else is at the same origin. */
   url: string
   token: string
   pid: number
 }
 
 interface ServiceRequest extends RequestInit {
-  /** For a POST that does no harm when the service gets it twice. */
+  /** For a POST that does no harm when it is carried out twice. Other methods never do. */
   isHarmlessTwice?: boolean
 }
 
-/** The service may have done what it was asked for, and its answer did not arrive. */
+/** The local service may have done what it was asked for, but its answer did not arrive. */
 export class AnswerLost extends Error {}
 
-const DAEMON_TIMEOUT_MS = 10_000
+const ANSWER_TIMEOUT_MS = 10_000
 const HEALTH_TIMEOUT_MS = 3000
 
 let cached: Endpoint | null = null
-/** A service that restarts or is slow must not look like a sign-out, so the last account stays known. */
+/**
+ * The account that was last known to be signed in. A local service that restarts or is slow must not look like a
+ * sign-out.
+ */
 let lastIdentity: Identity | null = null
 
 async function readEndpoint(): Promise<Endpoint> {
@@ -38,29 +43,30 @@ async function readEndpoint(): Promise<Endpoint> {
   return { url, token, pid }
 }
 
-async function resolve(force = false): Promise<Endpoint> {
+async function findEndpoint(force = false): Promise<Endpoint> {
   if (force || !cached) cached = await readEndpoint()
   return cached
 }
 
-/** For `localServiceFetch`: the address of the service's tools, which only the service knows. */
+/** The path for requests to the tools. Only the local service knows their address, which is in its endpoint file. */
 export const TOOLS = ''
 
 /**
- * Sends a request to the local service and returns whatever it answers. A service that restarted on another port or
- * with another token is found again within the call. What may have been carried out already is sent a second time only
- * if that does no harm, and fails with `AnswerLost` otherwise. A caller with a signal decides alone how long it waits.
+ * Sends a request to the local service and returns its answer, whatever the status. A local service that has restarted
+ * on another port or with another token is found again within the call. A request that may already have been carried
+ * out is sent again only if that does no harm, and otherwise fails with `AnswerLost`. A caller that passes a signal
+ * decides alone how long it waits.
  */
 export async function localServiceFetch(
   path: string,
   init: ServiceRequest = {},
   mayRepeat = true,
 ): Promise<Response> {
-  const endpoint = await resolve()
+  const endpoint = await findEndpoint()
   const { isHarmlessTwice = init.method !== 'POST', ...request } = init
   const headers = new Headers(init.headers)
   headers.set('Authorization', `Bearer ${endpoint.token}`)
-  const signal = init.signal ?? AbortSignal.timeout(DAEMON_TIMEOUT_MS)
+  const signal = init.signal ?? AbortSignal.timeout(ANSWER_TIMEOUT_MS)
   const send = init.signal ? patientFetch : fetch
 
   let response: Response
@@ -82,7 +88,10 @@ export async function localServiceFetch(
 
 class OtherProgram extends Error {}
 
-/** After a crash another program may have the port. Many answer everything with their page and status 200. */
+/**
+ * Throws when the answer is a web page. After a crash of the local service, another program may use its port, and many
+ * programs answer every request with their page and status 200.
+ */
 function refuseForeignPage({ headers, body }: Response): void {
   if (!headers.get('content-type')?.startsWith('text/html')) return
   body?.cancel().catch(() => {})
@@ -107,7 +116,7 @@ function isReplayable(body: RequestInit['body']): boolean {
 
 export async function checkLocalService(): Promise<LocalServiceStatus> {
   try {
-    const { url, pid } = await resolve(true)
+    const { url, pid } = await findEndpoint(true)
     const baseUrl = new URL(url).origin
     const response = await fetch(`${baseUrl}/health`, { signal: AbortSignal.timeout(HEALTH_TIMEOUT_MS) })
     refuseForeignPage(response)
@@ -124,24 +133,27 @@ export async function checkLocalService(): Promise<LocalServiceStatus> {
   }
 }
 
-/** The service has said who is signed in. */
+/** Emitted when the local service has said who is signed in. */
 export const identityRead = createHook<[identity: Identity]>()
 
-/** Only the service's clear word signs the user out; any failure keeps the account that was last known. */
+/**
+ * Returns who is signed in. After any failure, that is the account that was last known: only a clear answer of the
+ * local service means that the user is signed out.
+ */
 export async function getIdentity(): Promise<Identity> {
   return (await readIdentity()) ?? lastIdentity ?? { signedIn: false }
 }
 
-let asked = 0
-let lastHeard = 0
+let questionsAsked = 0
+let lastAnswered = 0
 
-/** Who is signed in; null when the service gives no clear word. */
+/** Returns who is signed in; null when the local service gives no clear answer. */
 export async function readIdentity(): Promise<Identity | null> {
-  const question = ++asked
+  const question = ++questionsAsked
   const identity = await askIdentity().catch(() => null)
-  // An answer that comes after that to a later question tells of an account that may have gone.
-  if (!identity || question < lastHeard) return identity
-  lastHeard = question
+  // A later question was answered first, so this answer may name an account that has been signed out since.
+  if (!identity || question < lastAnswered) return identity
+  lastAnswered = question
   lastIdentity = identity.signedIn ? identity : null
   identityRead.emit(identity)
   return identity
@@ -158,7 +170,10 @@ async function askIdentity(): Promise<Identity | null> {
   return { signedIn: signed_in, userId: onlyText(user_id), email: onlyText(email) }
 }
 
-/** Call it before anything goes out in the account's name: it may not be that of the one whose data lies here. */
+/**
+ * To be called before anything is sent in the name of the account. Throws while it isn't certain that the local service
+ * is signed in to the account whose data is open.
+ */
 export async function assureAccount(): Promise<void> {
   if (!runningWork.isAccountUnclear) return
   if (!runningWork.isAccountChanging) {

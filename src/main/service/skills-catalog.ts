@@ -4,12 +4,15 @@ import { desktop } from '../../platform/desktop.ts'
 import { list, record } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 
-/** Google Workspace took their place. */
+/** Skills that Google Workspace has replaced. */
 const RETIRED_SKILLS = ['gmail', 'google-calendar', 'google-docs', 'google-drive', 'google-sheets']
-/** What running a skill leaves behind in its folder. */
+/** Files that running a skill leaves in its folder. */
 const LEFTOVERS = /__pycache__|\.venv|\.pyc$/
 
-/** Brings the installed skills in step with this build and keeps the user's own; tells whether anything changed. */
+/**
+ * Replaces the installed skills with those of this build, and keeps the user's own. Returns whether the list of skills
+ * or one of their versions has changed.
+ */
 export function syncSkillsCatalog(): boolean {
   const bundled = join(desktop.application.resourcesFolder, 'skills')
   const installed = dataPath('skills')
@@ -55,7 +58,7 @@ function skillVersions(folder: string): Map<string, string> {
   return new Map(versions)
 }
 
-/** The readable manifests of the folder's skills; a folder without one is no skill. */
+/** Returns the manifests of the skills in a folder. What has no readable manifest is no skill. */
 function manifests(folder: string): { name: string; manifest: Record<string, unknown> }[] {
   if (!existsSync(folder)) return []
   return readdirSync(folder).flatMap((name) => {

@@ -22,7 +22,7 @@ const reply = (text: string, isError = false) => ({
 })
 const discovered = (...skills: unknown[]) => reply(JSON.stringify({ skills }))
 
-test('a skill’s answer is read as a record where it is one', async () => {
+test('the answer of a skill is returned as a record, which is empty for any other answer', async () => {
   answer('POST /mcp', reply('{"pages":3}'), reply('plain words'), { body: { result: {} } })
   expect(await callSkill('markitdown', 'convert', { path: 'a.pdf' }, 1000)).toEqual({ pages: 3 })
   expect(JSON.parse(requests[0]!.body)).toMatchObject({
@@ -43,12 +43,12 @@ test.each([
   [reply('It broke', true), 'It broke'],
   [{ body: { error: { code: -32601, message: 'unknown tool' } } }, 'unknown tool'],
   [{ status: 502 }, 'HTTP 502'],
-])('a failed call %j', async (failure, message) => {
+])('a failed call throws the reason: %j', async (failure, message) => {
   answer('POST /mcp', failure)
   await expect(callSkill('a', 'b', {}, 1000)).rejects.toThrow(message)
 })
 
-test('a reminder that the service may have set already is not asked for twice', async () => {
+test('a reminder that the local service may already have set is not requested again', async () => {
   answer('POST /mcp', { cuts: true })
   const reminder = { name: 'Call Lena' }
   await expect(callSkill('apple-reminders', 'create_reminder', reminder, 1000)).rejects.toThrow(AnswerLost)
@@ -57,7 +57,7 @@ test('a reminder that the service may have set already is not asked for twice', 
   expect(requests).toHaveLength(2)
 })
 
-test('the list of skills is renewed after a minute, behind the answer', async () => {
+test('the list of skills is renewed in the background after a minute', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   try {
     const calendar = { id: 'apple-calendar', name: 'Calendar', status: 'ready' }

@@ -1,3 +1,5 @@
+// The skills of the local service: which are installed and usable, and how Ombrel calls them for its own work.
+
 import type { SkillInfo } from '../../shared/contract/connections.ts'
 import { errMsg } from '../../shared/text.ts'
 import { list, onlyText, parsedJson, record } from '../../shared/untrusted.ts'
@@ -8,7 +10,7 @@ const SKILLS_TTL_MS = 60_000
 
 let known: { at: number; list: SkillInfo[] } | null = null
 
-/** Calls a tool of an installed skill for Ombrel's own work, and returns the record that it gives. A refusal throws. */
+/** Calls a tool of an installed skill and returns its answer as a record. Throws when the skill reports an error. */
 export function callSkill(
   skillId: string,
   toolName: string,
@@ -30,7 +32,10 @@ async function recordFrom(
   return given
 }
 
-/** The installed skills, at most a minute old; a service that can't be asked leaves the last known ones. */
+/**
+ * Returns the installed skills, from a list that is at most a minute old. When the local service can't be asked,
+ * returns the last known list.
+ */
 export async function listInstalledSkills(force = false): Promise<SkillInfo[]> {
   if (known && !force && isFresh(known)) return known.list
   try {
@@ -54,21 +59,21 @@ function isFresh({ at }: { at: number }): boolean {
   return Date.now() - at < SKILLS_TTL_MS
 }
 
-/** The skills without waiting, as soon as they were listed once; old ones are renewed behind the answer. */
+/** Returns the installed skills without waiting, except at the first call. An old list is renewed in the background. */
 export async function installedSkillsNow(): Promise<SkillInfo[]> {
   if (!known) return listInstalledSkills()
   if (!isFresh(known)) void listInstalledSkills()
   return known.list
 }
 
-/** After a connection changed, which skills are usable must be asked again. */
+/** To be called after a connection to an outside service has changed, since that decides which skills are usable. */
 export function invalidateSkillCache(): void {
   known = null
 }
 
-/** Why the assistant must not call a skill now, worded for the model; null when it may. */
+/** Returns why the assistant must not call a skill now, in words for the model; null when it may. */
 export async function skillBlockReason(skillId: string): Promise<string | null> {
-  // A model may write "GWS".
+  // Models may write an id in other letters, such as "GWS".
   const isMeant = (id: string) => id.toLowerCase() === skillId.toLowerCase()
   const isOff = getDisabledSkills().some(isMeant)
   const skill = (await listInstalledSkills()).find(({ id }) => isMeant(id))

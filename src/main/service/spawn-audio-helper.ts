@@ -1,6 +1,7 @@
-// Starts the helper that carries a meeting's sound. The local service has made three named pipes for it, and opening one
-// waits for its other end. Were they opened here, a service that never opens its ends would hold the threads on which
-// this process reads its files; so a shell waits for them, and then becomes the helper.
+// Starts the audio helper, which carries a meeting's sound. The local service has made three named pipes for it, and
+// opening such a pipe blocks until the other end is open. If Ombrel opened them itself, a local service that never
+// opens its ends would block the threads with which Ombrel reads files. So a shell opens the pipes, and then becomes
+// the helper.
 
 import { type ChildProcess, spawn } from 'node:child_process'
 import { statSync } from 'node:fs'
@@ -11,7 +12,10 @@ export interface HelperPipes {
   stderr: string
 }
 
-/** The service may open its ends in any order: two processes hold the others open while the shell waits for the first. */
+/**
+ * Opens the three pipes and starts the helper on them, or gives up after 3 s. The local service may open its ends in
+ * any order, so two processes hold the second and third pipe open while the shell waits for the first.
+ */
 const SHELL = `
   { sleep 3; kill -KILL 0; } & limit=$!
   sleep 9 >"$2" & out=$!
@@ -29,7 +33,10 @@ export interface AudioHelper {
   ended: Promise<{ code: number | null; signal: NodeJS.Signals | null }>
 }
 
-/** Answers the running helper. It is in a group of its own: what ends this application must not end a meeting's sound. */
+/**
+ * Returns the running helper. It has a process group of its own, so that a signal that ends Ombrel doesn't end a
+ * meeting's sound.
+ */
 export async function spawnAudioHelper(
   program: string,
   args: string[],
@@ -47,7 +54,7 @@ export async function spawnAudioHelper(
   })
   await new Promise<void>((resolve, reject) => {
     helper.once('error', reject)
-    // A helper that ends at once may have ended before its shell's word is read; after "close" nothing is left to read.
+    // A helper that ends at once may do so before the shell's "open" was read. After "close" nothing is left to read.
     helper.once('close', (_code, signal) =>
       reject(new Error(signal ? 'fifo open timed out' : 'the pipes could not be opened')),
     )

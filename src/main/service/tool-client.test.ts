@@ -21,7 +21,7 @@ useBareDesktop()
 const call = { skill_id: 'maps', tool_name: 'route' }
 const reply = (content: unknown[], isError?: boolean) => ({ body: { result: { content, isError } } })
 
-test('a tool answers with its texts, and a skill that was of use is reported', async () => {
+test('the texts in the answer of a tool are returned, and each successful use of a skill is reported', async () => {
   const used: string[] = []
   const forget = skillUsed.on((id) => used.push(id))
   answer(
@@ -53,7 +53,7 @@ test('the tools are listed page by page, up to a limit', async () => {
   expect(await mcpListTools()).toEqual(['only'])
 })
 
-test('a restarted service is found again at the address that its file names', async () => {
+test('a local service that has restarted is found at the address in its endpoint file', async () => {
   answer('POST /mcp', reply([]))
   await mcpToolCall('a', {})
   writeEndpoint(`${programsUrl}/tools`, 'newer')
@@ -67,14 +67,14 @@ test('a restarted service is found again at the address that its file names', as
   await expect(mcpToolCall('a', {})).rejects.toThrow(/^daemon MCP HTTP 401$/)
 })
 
-test('a service that does not answer is told apart from a tool that fails', async () => {
+test('a local service that does not answer is told apart from a tool that fails', async () => {
   await checkLocalService()
   answer('POST /mcp', () => new Promise(() => {}))
   requests.length = 0
   await expect(mcpToolCall('a', {}, 50)).rejects.toThrow("Ombrel's background service timed out")
   expect(requests).toHaveLength(1)
 
-  // The service may have done what it was asked for.
+  // The local service may have done what it was asked for.
   for (const lost of [{ cuts: true }, { status: 500 }, { body: '{"result":{"cont' }]) {
     answer('POST /mcp', lost)
     requests.length = 0

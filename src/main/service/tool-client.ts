@@ -1,4 +1,4 @@
-// Ombrel's way to the tools of the local service, for its own work and for the assistant.
+// Calls the tools of the local service, for Ombrel's own work and for the assistant.
 
 import { desktop } from '../../platform/desktop.ts'
 import { SERVICE_OFFLINE } from '../../shared/service-state.ts'
@@ -7,7 +7,7 @@ import { isRecord, parsedJson, texts } from '../../shared/untrusted.ts'
 import { createHook } from '../foundation/hook.ts'
 import { AnswerLost, assureAccount, localServiceFetch, TOOLS } from './local-service.ts'
 
-/** What the tool server answers; which fields are there depends on the method. */
+/** The answer of the tool server. Which fields it has depends on the method. */
 interface ToolReply {
   result?: ToolResult
   error?: { code?: number; message?: string }
@@ -22,12 +22,12 @@ interface ToolResult {
 
 const MOST_PAGES = 20
 
-/** The assistant used this skill with success. */
+/** Emitted when the assistant has used a skill successfully. */
 export const skillUsed = createHook<[skillId: string]>()
 
 let nextId = 1
 
-/** The names of the tools that the local service offers by itself. */
+/** Returns the names of the tools that the local service offers itself. */
 export async function mcpListTools(timeoutMs = 10_000): Promise<string[]> {
   const names: string[] = []
   let cursor: string | undefined
@@ -53,7 +53,9 @@ export async function mcpToolCall(
   return { text: answer.texts.join('\n').trim() || '(empty result)', isError: answer.isError }
 }
 
-/** What a tool reports as an error is an answer too; only a call that did not get through throws. */
+/**
+ * Calls a tool. An error that the tool reports is returned as its answer. Throws only when the call didn't get through.
+ */
 export async function callTool(
   name: string,
   args: Record<string, unknown>,
@@ -87,7 +89,7 @@ async function rpc(
     method: 'POST',
     headers: {
       'Content-Type': 'application/json',
-      // The service's log then tells Ombrel from the other programs that use its tools.
+      // With this, the log of the local service tells Ombrel from other programs that use its tools.
       'X-Ombrel-Client': `ombrel-app/${desktop.application.version}`,
     },
     body: JSON.stringify({ jsonrpc: '2.0', id: nextId++, method, params }),
@@ -101,7 +103,7 @@ async function rpc(
   if (!response.ok) {
     const detail = answer.slice(0, 200)
     const problem = `daemon MCP HTTP ${response.status}${detail && `: ${detail}`}`
-    // The service may have stumbled over the answer only.
+    // The local service may have carried out the call and failed only at the answer.
     throw response.status < 500 ? new Error(problem) : new AnswerLost(problem)
   }
   const { result, error } = replyIn(answer)

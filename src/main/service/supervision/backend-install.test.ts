@@ -52,7 +52,7 @@ test('a first start installs the whole backend and hands it to launchd', async (
   expect(systemCalls().filter((call) => call.includes('bootstrap'))).toHaveLength(1)
 })
 
-test('a newer service stays, while what the build brings beside it is kept in step', async () => {
+test('a newer local service stays, while its helper, Python and skills are those of the build', async () => {
   await ensureBackendInstalled()
   writeProgram(dataPath('bin/ombrel-daemon'), reportsVersion('2.0.0'))
   write(bundle('bin/Ombrel-Assist.app/Contents/MacOS/Ombrel-Assist'), 'assist 2')
@@ -64,13 +64,13 @@ test('a newer service stays, while what the build brings beside it is kept in st
   expect(installed('python-rt/current/VERSION')).toBe('3.12.0')
   expect(systemCalls().some((call) => call.includes('bootout'))).toBe(false)
 
-  // The service reads its skills only when it starts.
+  // The local service reads its skills only when it starts.
   write(bundle('skills/notes/manifest.json'), { id: 'notes', version: 2 })
   await ensureBackendInstalled()
   expect(systemCalls().some((call) => call.includes('bootout'))).toBe(true)
 })
 
-test('a recording is not disturbed by a new service', async () => {
+test('a new local service does not interrupt a recording', async () => {
   await ensureBackendInstalled()
   systemCalls()
   write(bundle('bin/VERSION'), '1.5.0')
@@ -79,7 +79,7 @@ test('a recording is not disturbed by a new service', async () => {
   expect(systemCalls().some((call) => call.includes('bootout'))).toBe(false)
 })
 
-test('a copy that fails leaves the rest of the start-up alone', async () => {
+test('a copy that fails does not prevent the rest of the installation', async () => {
   write(dataPath('bin'), 'a file where the folder belongs')
   await ensureBackendInstalled()
   expect(installed('bin')).toBe('a file where the folder belongs')

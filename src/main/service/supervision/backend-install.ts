@@ -15,9 +15,9 @@ import { restartLocalService, restoreSupervisedService } from './supervision.ts'
 import { ensureTrayAgent } from './tray-agent.ts'
 
 interface Copied {
-  /** A new local service lies in the data folder. */
+  /** A new version of the local service was copied to the data folder. */
   newService: boolean
-  /** The service has to register other skills than before. */
+  /** The skills have changed, and the local service has to register them. */
   newSkills: boolean
 }
 
@@ -26,14 +26,14 @@ const ASSIST_APP = 'Ombrel-Assist.app'
 const PYTHON = join('bin', 'python3.12')
 
 /**
- * Installs the backend that an installed build carries and hands it over to supervision. Copies come first: a failed
- * one leaves the running service alone.
+ * Installs the backend of an installed build, which is the local service with its helper, Python and skills, and lets
+ * launchd run it. Everything is copied first, so that a failed copy doesn't affect the running local service.
  */
 export async function ensureBackendInstalled(): Promise<void> {
-  const resDir = desktop.application.resourcesFolder
-  if (!desktop.application.isPackaged || !existsSync(join(resDir, 'bin'))) return
+  const resources = desktop.application.resourcesFolder
+  if (!desktop.application.isPackaged || !existsSync(join(resources, 'bin'))) return
 
-  const copied = await copyFromBundle(resDir)
+  const copied = await copyFromBundle(resources)
   await attempt('daemon agent setup failed', () => setUpServiceAgent(copied.newService))
   if (copied.newSkills && !copied.newService) await restartForSkills()
   await attempt('daemon reconcile failed', restoreSupervisedService)
@@ -41,7 +41,7 @@ export async function ensureBackendInstalled(): Promise<void> {
   await attempt('tray agent setup failed', ensureTrayAgent)
 }
 
-/** One step of the pass: its failure is logged and the pass goes on. */
+/** Runs one step of the installation. Its failure is logged and doesn't prevent the next steps. */
 async function attempt(failure: string, step: () => void | Promise<void>): Promise<void> {
   try {
     await step()
@@ -50,39 +50,39 @@ async function attempt(failure: string, step: () => void | Promise<void>): Promi
   }
 }
 
-async function copyFromBundle(resDir: string): Promise<Copied> {
+async function copyFromBundle(resources: string): Promise<Copied> {
   const copied: Copied = { newService: false, newSkills: false }
   await attempt('install failed', async () => {
-    const bundled = await bundledBackendVersion(resDir)
+    const bundled = await bundledBackendVersion(resources)
     const installed = await execVersion(dataPath('bin', 'ombrel-daemon'))
     if (!installed || compareVersions(installed, bundled) < 0) {
       console.log(`[backend] installing backend v${bundled} (had ${installed ?? 'none'})`)
-      await installBackendFromBundle(resDir)
+      await installBackendFromBundle(resources)
       copied.newService = true
       return
     }
     copied.newSkills = syncSkillsCatalog()
-    await attempt('Ombrel-Assist refresh failed', () => refreshAssistIfChanged(resDir))
-    await attempt('Python runtime install failed', () => installPythonRuntime(resDir))
+    await attempt('Ombrel-Assist refresh failed', () => refreshAssistIfChanged(resources))
+    await attempt('Python runtime install failed', () => installPythonRuntime(resources))
   })
   return copied
 }
 
-async function installBackendFromBundle(resDir: string): Promise<void> {
+async function installBackendFromBundle(resources: string): Promise<void> {
   mkdirSync(dataPath('bin'), { recursive: true })
   for (const program of PROGRAMS) {
-    const bundled = join(resDir, 'bin', program)
+    const bundled = join(resources, 'bin', program)
     if (existsSync(bundled)) copyFileAtomic(bundled, dataPath('bin', program))
   }
-  const assist = join(resDir, 'bin', ASSIST_APP)
+  const assist = join(resources, 'bin', ASSIST_APP)
   if (existsSync(assist)) copyDirAtomic(assist, dataPath('bin', ASSIST_APP))
-  await attempt('Python runtime install failed', () => installPythonRuntime(resDir))
+  await attempt('Python runtime install failed', () => installPythonRuntime(resources))
   removeOldWrapper()
   syncSkillsCatalog()
   console.log('[backend] installed bundled backend → ~/.ombrel')
 }
 
-/** The service once ran inside an application of its own. */
+/** Removes the application in which earlier versions wrapped the local service. */
 function removeOldWrapper(): void {
   const wrapper = dataPath('bin', 'Ombrel-Daemon.app')
   if (!existsSync(wrapper)) return
@@ -90,8 +90,8 @@ function removeOldWrapper(): void {
   console.log('[backend] removed stale Ombrel-Daemon.app wrapper')
 }
 
-function installPythonRuntime(resDir: string): void {
-  const bundled = join(resDir, 'bin', 'python')
+function installPythonRuntime(resources: string): void {
+  const bundled = join(resources, 'bin', 'python')
   const runtime = dataPath('python-rt', 'current')
   const stamp = readStamp(join(bundled, 'VERSION'))
   if (!stamp || !existsSync(join(bundled, PYTHON))) return
@@ -102,12 +102,12 @@ function installPythonRuntime(resDir: string): void {
   copyDirAtomic(bundled, runtime)
 }
 
-function refreshAssistIfChanged(resDir: string): void {
-  const bundled = join(resDir, 'bin', ASSIST_EXECUTABLE)
+function refreshAssistIfChanged(resources: string): void {
+  const bundled = join(resources, 'bin', ASSIST_EXECUTABLE)
   const installed = dataPath('bin', ASSIST_EXECUTABLE)
   if (!existsSync(bundled)) return
   if (existsSync(installed) && readFileSync(installed).equals(readFileSync(bundled))) return
-  copyDirAtomic(join(resDir, 'bin', ASSIST_APP), dataPath('bin', ASSIST_APP))
+  copyDirAtomic(join(resources, 'bin', ASSIST_APP), dataPath('bin', ASSIST_APP))
   console.log('[backend] refreshed Ombrel-Assist.app from the bundle')
 }
 

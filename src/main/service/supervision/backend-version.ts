@@ -6,13 +6,13 @@ import { desktop } from '../../../platform/desktop.ts'
 
 const VERSION_TIMEOUT_MS = 5000
 
-/** The version of the backend that this build carries. */
-export async function bundledBackendVersion(resDir: string): Promise<string> {
-  const stamp = readStamp(join(resDir, 'bin', 'VERSION'))?.replace(/^v/, '')
-  return stamp || (await execVersion(join(resDir, 'bin', 'ombrel-daemon'))) || desktop.application.version
+/** Returns the version of the backend that this build contains. */
+export async function bundledBackendVersion(resources: string): Promise<string> {
+  const stamp = readStamp(join(resources, 'bin', 'VERSION'))?.replace(/^v/, '')
+  return stamp || (await execVersion(join(resources, 'bin', 'ombrel-daemon'))) || desktop.application.version
 }
 
-/** The version that an executable reports; null when it can't. */
+/** Returns the version that an executable reports; null when it can't. */
 export async function execVersion(executable: string): Promise<string | null> {
   try {
     const limit = { timeout: VERSION_TIMEOUT_MS, killSignal: 'SIGKILL' } as const
@@ -23,7 +23,7 @@ export async function execVersion(executable: string): Promise<string | null> {
   }
 }
 
-/** The text of a small file that names a version; null when it is empty or missing. */
+/** Returns the text of a small file that contains a version; null when it is empty or missing. */
 export function readStamp(path: string): string | null {
   try {
     return readFileSync(path, 'utf8').trim() || null

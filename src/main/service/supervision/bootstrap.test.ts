@@ -17,7 +17,7 @@ afterEach(async () => {
   vi.unstubAllEnvs()
 })
 
-test('the local service is started once, and started anew on request', async () => {
+test('the local service is started once, and restarted on request', async () => {
   await bootstrapBackend()
   const { pid, reachable } = await checkLocalService()
   expect(reachable).toBe(true)

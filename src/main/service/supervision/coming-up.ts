@@ -1,7 +1,8 @@
-// Whoever needs the local service while it is being started waits for it, instead of calling it offline.
+// Knows whether the local service is being started, so that callers can wait for it instead of reporting it as offline.
 
 const underWay = new Set<Promise<unknown>>()
 
+/** Runs `start`, which starts the local service. `serviceComesUp` waits for it. */
 export async function bringUp(start: () => Promise<void>): Promise<void> {
   const starting = start()
   underWay.add(starting)
@@ -12,7 +13,10 @@ export async function bringUp(start: () => Promise<void>): Promise<void> {
   }
 }
 
-/** Answers once the service was started, or could not be; false at once when nobody is starting it. */
+/**
+ * Waits until the local service has been started, or until that has failed. Returns false at once when nothing is
+ * starting it.
+ */
 export async function serviceComesUp(): Promise<boolean> {
   if (underWay.size === 0) return false
   await Promise.allSettled(underWay)

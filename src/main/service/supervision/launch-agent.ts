@@ -7,7 +7,7 @@ import { runCommand } from '../../foundation/system/system-command.ts'
 /** A program that launchd keeps running for the user. */
 interface LaunchAgent {
   label: string
-  /** Its property list on the disk. */
+  /** The path of its property list. */
   file: string
   /** What the property list should say. */
   text: string
@@ -20,7 +20,7 @@ interface AgentOptions {
   logName: string
 }
 
-/** The numeric id that names the user's launchd domain; null where there is none. */
+/** Returns the user's numeric id, which names their launchd domain; null on systems without one. */
 export function userId(): string | null {
   return process.getuid ? String(process.getuid()) : null
 }
@@ -33,7 +33,7 @@ export function describeAgent(options: AgentOptions): LaunchAgent {
   return { label: options.label, file: launchAgentFile(options.label), text: propertyList(options) }
 }
 
-/** The property list on the disk, empty when there is none. Makes the folders that the agent needs. */
+/** Returns the property list on the disk; empty when there is none. Also makes the folders that the agent needs. */
 export function installedText(agent: LaunchAgent): string {
   mkdirSync(join(homedir(), 'Library', 'LaunchAgents'), { recursive: true })
   mkdirSync(dataPath('logs'), { recursive: true })
@@ -44,7 +44,7 @@ export function installedText(agent: LaunchAgent): string {
   }
 }
 
-/** Has launchd run the agent as it is described now, in the place of an older one. */
+/** Makes launchd run the agent with its new description, instead of an older one. */
 export function replaceAgent({ label, file, text }: LaunchAgent, uid: string) {
   runCommand('launchctl', 'bootout', `gui/${uid}/${label}`)
   runCommand('launchctl', 'bootout', `user/${uid}/${label}`)
@@ -52,7 +52,7 @@ export function replaceAgent({ label, file, text }: LaunchAgent, uid: string) {
   return runCommand('launchctl', 'bootstrap', `gui/${uid}`, file)
 }
 
-/** The same options always give the same text: any difference from the file on the disk counts as a change. */
+/** Returns the same text for the same options, since any difference from the file on the disk counts as a change. */
 function propertyList({ label, programArguments, throttleSeconds, logName }: AgentOptions): string {
   const log = dataPath('logs', logName)
   const array = (items: string[]) => `<array>${items.map(string).join('')}</array>`

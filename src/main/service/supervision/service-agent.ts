@@ -1,3 +1,5 @@
+// On macOS, launchd starts the local service, restarts it after any exit, and lets it outlive Ombrel.
+
 import { existsSync, rmSync, writeFileSync } from 'node:fs'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { delay } from '../../foundation/delay.ts'
@@ -5,8 +7,6 @@ import { runningWork } from '../../foundation/running-work.ts'
 import { runCommand } from '../../foundation/system/system-command.ts'
 import { describeAgent, installedText, launchAgentFile, replaceAgent, userId } from './launch-agent.ts'
 import { isInstalledService, serviceBinaryPath, serviceBinaryTime } from './service-binary.ts'
-
-// launchd starts the local service, starts it again after any exit and lets it outlive the application.
 
 interface LaunchdServiceInfo {
   running: boolean
@@ -20,20 +20,25 @@ const UNLOAD_POLL_MS = 200
 const BOOTSTRAP_TRIES = 12
 const BOOTSTRAP_RETRY_MS = 300
 
-/** A change of the agent was put off because a recording was running. */
-let agentSwapDeferred = false
+/** A change of the agent has to wait because a recording was running. */
+let isChangeDeferred = false
 
-/** The user whose launchd looks after the service; null off macOS and for a service that isn't the installed one. */
+/**
+ * Returns the id of the user whose launchd runs the local service. Returns null on other systems, and when the
+ * environment names another executable.
+ */
 export function supervisingUser(): string | null {
   return process.platform === 'darwin' && isInstalledService() ? userId() : null
 }
 
-/** Whether launchd is expected to start the service, though it may have refused its latest property list. */
+/**
+ * Returns whether launchd is expected to start the local service, though it may have refused the latest property list.
+ */
 export function hasServiceAgent(): boolean {
   return supervisingUser() !== null && (existsSync(launchAgentFile(LABEL)) || existsSync(markerFile()))
 }
 
-/** Whether launchd took the service over, so that a restart has to go through it. */
+/** Returns whether launchd has accepted the local service, so that a restart has to go through it. */
 export function isSupervisedByLaunchd(): boolean {
   return existsSync(launchAgentFile(LABEL)) && existsSync(markerFile())
 }
@@ -49,11 +54,12 @@ export function launchdServiceInfo(uid: string): LaunchdServiceInfo {
   }
 }
 
-/** Brings launchd's agent for the service in line with this build; a change waits until no recording runs. */
+/** Updates launchd's agent for the local service to this build. A change waits until no recording is running. */
 export function ensureServiceAgent(forceRestart: boolean): void {
   const uid = supervisingUser()
   if (!uid || serviceBinaryTime() === null) return
-  // Two hours between starts once left a gap in which an MCP bridge started a copy that nobody supervised.
+  // `throttleSeconds` was once two hours. In that time an MCP bridge started a second local service, which nobody
+  // supervised.
   const agent = describeAgent({
     label: LABEL,
     programArguments: [serviceBinaryPath(), '--daemon'],
@@ -66,16 +72,16 @@ export function ensureServiceAgent(forceRestart: boolean): void {
   if (isCurrent && !forceRestart) {
     runCommand('launchctl', 'bootstrap', `gui/${uid}`, agent.file)
     writeMarker()
-    agentSwapDeferred = false
+    isChangeDeferred = false
     return
   }
   if (runningWork.isRecording) {
-    agentSwapDeferred = true
+    isChangeDeferred = true
     const change = isCurrent ? 'restart' : 'update'
     console.log(`[backend] daemon LaunchAgent ${change} deferred — a recording is active`)
     return
   }
-  agentSwapDeferred = false
+  isChangeDeferred = false
   if (installed) runCommand('launchctl', 'unload', agent.file)
   const { status, errors } = replaceAgent(agent, uid)
   if (status === 0) {
@@ -87,14 +93,14 @@ export function ensureServiceAgent(forceRestart: boolean): void {
   }
 }
 
-/** Catches up on a change of the agent that a recording had put off. */
+/** Makes a change of the agent that had to wait for a recording. */
 export function applyDeferredAgentChange(): void {
-  if (!agentSwapDeferred || runningWork.isRecording) return
+  if (!isChangeDeferred || runningWork.isRecording) return
   console.log('[backend] recording over — applying the deferred LaunchAgent update')
   ensureServiceAgent(false)
 }
 
-/** Has launchd end the service and start it anew; the service may answer only later. */
+/** Makes launchd end the local service and start it again. It may take a while to answer afterwards. */
 export async function restartThroughLaunchd(uid: string, why: string): Promise<void> {
   const bootout = runCommand('launchctl', 'bootout', serviceTarget(uid))
   let waits = 0

@@ -1,14 +1,18 @@
-/** The service may write its start time a moment before the installation has set the file's. */
+/** The local service may start a moment before the installation sets the time of its executable. */
 const INSTALL_SLACK_MS = 5000
 
 interface ServicePids {
-  /** The process id in the endpoint file. */
+  /** The process id in the local service's endpoint file. */
   endpoint: number
-  /** The one that launchd shows for the service: null when it shows none, absent when it wasn't asked. */
+  /**
+   * The process id that launchd reports for the local service: null when it reports none, missing when it wasn't asked.
+   */
   launchd?: number | null
 }
 
-/** Why the process behind the endpoint file has to be ended, or null when it may stay. Times are epoch milliseconds. */
+/**
+ * Returns why the process in the endpoint file has to be ended; null when it may stay. Times are in epoch milliseconds.
+ */
 export function whyServiceIsStale(
   commandLine: string,
   startedAt: number,

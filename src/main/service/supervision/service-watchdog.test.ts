@@ -11,15 +11,15 @@ vi.mock('../local-service.ts', () => ({ checkLocalService: vi.fn() }))
 vi.mock('./supervision.ts', () => ({ restartLocalService: vi.fn(async () => {}) }))
 useMac()
 
-/** How often the service is restarted while the watchdog looks at it so many times, every 20 s. */
-async function restarts(looks: number, reachable: boolean): Promise<number> {
+/** Returns how often the local service is restarted during this many checks, which the watchdog makes every 20 s. */
+async function restarts(checks: number, reachable: boolean): Promise<number> {
   vi.mocked(checkLocalService).mockResolvedValue({ reachable })
   vi.mocked(restartLocalService).mockClear()
-  await vi.advanceTimersByTimeAsync(looks * 20_000)
+  await vi.advanceTimersByTimeAsync(checks * 20_000)
   return vi.mocked(restartLocalService).mock.calls.length
 }
 
-test('a service that stays silent for a minute is restarted, at most every three minutes', async () => {
+test('a local service that stays silent for a minute is restarted, at most every three minutes', async () => {
   vi.useFakeTimers()
   useDesktop(createDesk({ isPackaged: true }))
   startServiceWatchdog()

@@ -12,7 +12,7 @@ let timer: NodeJS.Timeout | null = null
 let watchdogMisses = 0
 let watchdogLastHeal = 0
 
-/** Restarts a service that stopped answering, for as long as the application runs. */
+/** Restarts the local service whenever it has stopped answering, for as long as the application runs. */
 export function startServiceWatchdog(): void {
   if (timer || !desktop.application.isPackaged || process.platform !== 'darwin') return
   timer = setInterval(tick, WATCHDOG_TICK_MS)

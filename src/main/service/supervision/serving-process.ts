@@ -8,7 +8,7 @@ import { whyServiceIsStale } from './service-health.ts'
 const END_POLLS = 15
 const END_POLL_MS = 400
 
-/** The process that the endpoint file names. */
+/** The process that the local service's endpoint file names. */
 interface ServingProcess {
   pid: number
   startedAt: number
@@ -16,8 +16,8 @@ interface ServingProcess {
 }
 
 /**
- * Ends the process behind the endpoint file when it isn't the one that launchd supervises, or for the reason in `force`.
- * Answers why it was ended, or null.
+ * Ends the process in the endpoint file when it isn't the one that launchd runs, or for the reason in `force`. Returns
+ * why it was ended, or null when it wasn't.
  */
 export async function endEndpointProcess(
   uid: string,
@@ -37,23 +37,23 @@ export async function endEndpointProcess(
   return reason
 }
 
-/** Ends the process behind the endpoint file, whoever started it. */
+/** Ends the process in the endpoint file, whoever has started it. */
 export async function endServingProcess(): Promise<void> {
   const serving = await servingProcess()
   if (serving) await end(serving.pid)
 }
 
-/** Null when there is none, or when its id now belongs to another program. */
+/** Returns null when there is no such process, or when its id now belongs to another program. */
 async function servingProcess(): Promise<ServingProcess | null> {
   const written = await readEndpointFile().catch(() => null)
-  // Signalling 0 or a negative id would end whole groups of processes.
+  // A signal to 0 or to a negative id would end whole groups of processes.
   if (!written || !Number.isInteger(written.pid) || written.pid <= 1) return null
   const { pid, startedAt } = written
   const commandLine = runCommand('ps', '-o', 'command=', '-p', String(pid)).output.trim()
   return isServiceCommand(commandLine) ? { pid, startedAt, commandLine } : null
 }
 
-/** Asks the process to end and waits for it, 6 s at most. */
+/** Asks a process to end and waits for that, at most 6 s. */
 async function end(pid: number): Promise<void> {
   try {
     process.kill(pid, 'SIGTERM')
@@ -64,7 +64,9 @@ async function end(pid: number): Promise<void> {
   }
 }
 
-/** A service from before this application started itself again is collected by nobody, and stays listed as a zombie. */
+/**
+ * Returns whether a process has ended. One that Ombrel had started before it restarted itself stays listed as a zombie.
+ */
 function hasEnded(pid: number): boolean {
   const state = runCommand('ps', '-o', 'stat=', '-p', String(pid)).output.trim()
   return state === '' || state.startsWith('Z')

@@ -7,7 +7,7 @@ export function getStartupStatus(): StartupStatus {
   return { ...status }
 }
 
-/** Pages leave their loading screen now, whether or not the start-up failed. */
+/** To be called when the start-up has ended. Pages then leave their loading screen, even after a failure. */
 export function finishStartup(error?: unknown): StartupStatus {
   const message = error === undefined || error === null ? '' : errMsg(error)
   status = message ? { complete: true, error: message } : { complete: true }

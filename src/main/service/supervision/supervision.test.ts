@@ -12,11 +12,11 @@ import { setRunningWork } from '../../foundation/running-work.ts'
 import { applyDeferredAgentChange, ensureServiceAgent } from './service-agent.ts'
 import { getServiceStatus, restartLocalService, restoreSupervisedService } from './supervision.ts'
 
-// A clock that runs ahead would end the requests to the service before they have arrived.
+// Waits are skipped one by one. With a fake clock, requests to the local service would time out.
 const waits = vi.hoisted(() => ({ areSkipped: false }))
 vi.mock('../../foundation/delay.ts', async (original) => {
   const { delay } = await original<typeof import('../../foundation/delay.ts')>()
-  // Others go on in any case: a loop that waits for them would never end.
+  // Other work must still run meanwhile, or a loop that waits for it would never end.
   return { delay: (ms: number) => (waits.areSkipped ? new Promise(setImmediate) : delay(ms)) }
 })
 
@@ -42,14 +42,14 @@ afterEach(() => {
   for (const child of started.splice(0)) child.kill('SIGKILL')
 })
 
-/** An executable that notes its start and runs until it is ended or the test's home is gone. */
+/** Writes an executable that records its start, and runs until it is ended or the test's home is gone. */
 function writeService(name: string): string {
   const file = dataPath('bin', name)
   writeProgram(file, 'echo "$1" > "$HOME/started"\nwhile [ -e "$0" ]; do sleep 0.1; done')
   return file
 }
 
-/** Runs a program that the endpoint file then names. */
+/** Runs a program and names it in the endpoint file. */
 function serveWith(program: string): ChildProcess {
   const child = spawn(program, ['--daemon'], { stdio: 'ignore' })
   started.push(child)
@@ -83,14 +83,14 @@ test("launchd's agent is written once, and a change of it waits for the recordin
   expect(readFileSync(agentFile(), 'utf8')).toBe(written)
 })
 
-test('a supervised service is restarted by launchd', async () => {
+test('a local service that launchd runs is restarted by launchd', async () => {
   ensureServiceAgent(false)
   systemCalls()
   await restartLocalService()
   expect(systemCalls()).toEqual([bootout, print, bootstrap])
 })
 
-test('a service that launchd refused is restarted directly', async () => {
+test('a local service that launchd has refused is restarted directly', async () => {
   launchdRefuses()
   ensureServiceAgent(false)
   systemCalls()
@@ -100,7 +100,7 @@ test('a service that launchd refused is restarted directly', async () => {
   expect(readFileSync(join(homedir(), 'started'), 'utf8')).toBe('--daemon\n')
 })
 
-test('a restart that must succeed says when the service stays silent', async () => {
+test('a restart that requires an answer fails when the local service stays silent', async () => {
   answer('GET /health', { status: 503 })
   rmSync(dataPath('bin', 'ombrel-daemon'))
   waits.areSkipped = true
@@ -109,7 +109,7 @@ test('a restart that must succeed says when the service stays silent', async () 
   )
 })
 
-test('a service that does not answer is starting only until its start has succeeded or failed', async () => {
+test('a local service that does not answer counts as starting until its start has succeeded or failed', async () => {
   answer('GET /health', { status: 503 })
   waits.areSkipped = true
   const restart = restartLocalService()
@@ -118,7 +118,7 @@ test('a service that does not answer is starting only until its start has succee
   expect(await getServiceStatus()).not.toHaveProperty('isStarting')
 })
 
-test('a process that serves in the place of the supervised one is ended', async () => {
+test('a process that serves instead of the one that launchd runs is ended', async () => {
   ensureServiceAgent(false)
   const orphan = serveWith(dataPath('bin', 'ombrel-daemon'))
   systemCalls()
@@ -126,14 +126,14 @@ test('a process that serves in the place of the supervised one is ended', async 
   expect(orphan.signalCode).toBe('SIGTERM')
   expect(systemCalls()).toEqual([print, print, bootout, print, bootstrap])
 
-  // The id in the endpoint file has passed on to another program.
+  // The process id in the endpoint file now belongs to another program.
   const other = serveWith(writeService('something-else'))
   await restoreSupervisedService()
   expect(other.signalCode).toBeNull()
   expect(systemCalls()).toEqual([print])
 })
 
-test('of an executable of choice only the process that serves this data folder is ended', async () => {
+test('with an executable that somebody has chosen, only the process that serves this data folder is ended', async () => {
   const chosen = writeService('my-daemon')
   vi.stubEnv('OMBREL_DAEMON_BIN', chosen)
   const namesake = serveWith(chosen)

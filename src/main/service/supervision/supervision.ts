@@ -1,3 +1,5 @@
+// Starts and restarts the local service, and replaces processes that run in its place.
+
 import type { LocalServiceStatus } from '../../../shared/contract/system.ts'
 import { delay } from '../../foundation/delay.ts'
 import { runCommand } from '../../foundation/system/system-command.ts'
@@ -22,10 +24,13 @@ const RESTART_POLLS = 50
 /** The first launch can take this long. */
 const START_MS = 60_000
 
-/** When the service was started last; at first that is when Ombrel was. Null once it has answered or failed to. */
+/**
+ * When the local service was last started; at first, when Ombrel was. Null once the local service has answered, or its
+ * start has failed.
+ */
 let startedAt: number | null = Date.now()
 
-/** How the service is, as pages are told. */
+/** Returns the state of the local service for pages, which also says whether it is still starting. */
 export async function getServiceStatus(): Promise<LocalServiceStatus> {
   const status = await checkLocalService()
   if (status.reachable) startedAt = null
@@ -33,10 +38,10 @@ export async function getServiceStatus(): Promise<LocalServiceStatus> {
   return isStarting ? { ...status, isStarting } : status
 }
 
-/** Makes sure at start-up that the service runs, and gives it a few seconds to answer. */
+/** Makes sure that the local service is running when Ombrel starts, and gives it a few seconds to answer. */
 export async function ensureServiceRuns(): Promise<void> {
   if ((await checkLocalService()).reachable || serviceBinaryTime() === null) return
-  // A second copy beside launchd's would fight it for the endpoint.
+  // launchd starts the local service. A second copy would compete with it for the endpoint file.
   if (hasServiceAgent()) {
     if ((await waitForService(LAUNCHD_START_POLLS, START_POLL_MS)).reachable) return
     console.warn(
@@ -54,7 +59,7 @@ export async function ensureServiceRuns(): Promise<void> {
   await waitForService(START_POLLS, START_POLL_MS)
 }
 
-/** Restarts the service. Fails only when the caller requires an answer of the new one and none comes in 10 s. */
+/** Restarts the local service. Fails only with `requireReachable`, when the new process doesn't answer within 10 s. */
 export function restartLocalService({ requireReachable = false } = {}): Promise<void> {
   return bringUp(() => restart(requireReachable))
 }
@@ -74,7 +79,7 @@ async function restart(requireReachable: boolean): Promise<void> {
   throw new Error(`still not answering after 10 s${error ? ` (${error})` : ''} — see ~/.ombrel/logs`)
 }
 
-/** Ends a process that serves in the place of launchd's instance, and has launchd start its own. */
+/** Ends a process that serves instead of the one that launchd runs, and makes launchd start its own again. */
 export async function restoreSupervisedService(): Promise<void> {
   const uid = supervisingUser()
   if (!uid) return
@@ -89,8 +94,8 @@ export async function restoreSupervisedService(): Promise<void> {
 }
 
 async function endService(): Promise<void> {
-  // By name, since copies that lost the endpoint file to another one run on. Somebody's own executable may have
-  // namesakes that belong to other instances, so only the process that serves this one is ended.
+  // Ended by name, since copies that are no longer in the endpoint file may still be running. An executable that
+  // somebody has chosen may also serve other instances of Ombrel, so only the process in this endpoint file is ended.
   if (isInstalledService()) runCommand('pkill', '-x', 'ombrel-daemon')
   else await endServingProcess()
 }
@@ -105,10 +110,10 @@ function startServiceAgain(): void {
   }
 }
 
-/** Asks the service until it answers or the polls are used up; gives its latest status. */
+/** Asks the local service until it answers or the polls are used up. Returns its latest status. */
 async function waitForService(polls: number, intervalMs: number): Promise<LocalServiceStatus> {
   let status: LocalServiceStatus = { reachable: false }
-  // One that hangs takes seconds for each poll.
+  // The time is limited as well, since a local service that hangs takes seconds for each poll.
   const end = Date.now() + polls * intervalMs
   for (let poll = 0; poll < polls && Date.now() <= end && !status.reachable; poll++) {
     await delay(intervalMs)

@@ -7,7 +7,8 @@ const LABEL = 'app.ombrel.ombrel.tray'
 const INSTALLED_APPLICATION = '/Applications/Ombrel.app'
 
 /**
- * Has launchd keep the menu-bar agent running. It starts again after a crash alone: its own "Quit" boots the agent out.
+ * Makes launchd keep the menu-bar agent running, which shows Ombrel's icon there. launchd restarts it after a crash,
+ * but not after its own "Quit", which removes it from launchd.
  */
 export function ensureTrayAgent(): void {
   const uid = userId()
