@@ -23,19 +23,16 @@ function listeningBridge() {
   return { bridge, asked, listeners, push }
 }
 
-test('every request and event of the system is either in the bridge or named as still to come', () => {
+test('every request and event is either in the bridge or listed as still to come', () => {
   const { bridge, asked, listeners } = listeningBridge()
   for (const group of Object.values(bridge)) {
     for (const method of Object.values(group)) (method as (value: unknown) => unknown)(() => {})
   }
   const requests = new Set([...asked.map(([channel]) => channel), ...requestsToCome])
   const events = new Set([...listeners.keys(), ...eventsToCome])
-  // 265 of the system, those that bring a deleted to-do, task, memory, dictation and term back, the one that tells a
-  // page of its snap, the one that links the mentions of several pages, the one for the pictures of the chat, those that
-  // tell who has got something, the one for keys that others hold, and the one by which a card goes.
+  // The numbers show when a request or an event is lost from the bridge. They change when one is added or removed on
+  // purpose.
   expect(requests.size).toBe(277)
-  // 44 of the system, the one by which two windows keep their notes together, the one that tells of changed pages, and the
-  // one that tells for what a change of the account waits.
   expect(events.size).toBe(47)
 })
 
@@ -51,7 +48,7 @@ test('methods pack their arguments as the handlers read them', () => {
   ])
 })
 
-test('a remover takes away its own listener alone, and a signal carries nothing', () => {
+test('unsubscribing removes only that one listener, and an event without content has no argument', () => {
   const { bridge, push } = listeningBridge()
   const heard: unknown[][] = []
   const removeFirst = bridge.todos.onChanged((...payload: unknown[]) => heard.push(['first', ...payload]))

@@ -1,4 +1,5 @@
-// The object `ombrel` that every page sees: it names what the core answers and pushes, and decides nothing.
+// The object `ombrel`, with which every page talks to the core. It names all requests and events, and contains no
+// rules.
 
 import type { CalendarSource } from '../src/shared/contract/calendar.ts'
 import type { EventName, PushedEvents } from '../src/shared/contract/events.ts'
@@ -12,9 +13,9 @@ import type { ShareOptions, ShareTarget } from '../src/shared/contract/sharing.t
 export interface Transport {
   ask(channel: string, args: unknown[]): Promise<unknown>
   listen(channel: string, listener: (...payload: unknown[]) => void): () => void
-  /** A one-way message. */
+  /** Sends a message that gets no answer. */
   tell(channel: string): void
-  /** The path on disk of a file that the page got from a drop or a file picker. */
+  /** Returns the path on disk of a file that the page got from a drop or a file picker. */
   pathForFile(file: File): string
 }
 
@@ -27,12 +28,12 @@ export function createBridge(transport: Transport) {
     <C extends Channel>(channel: C) =>
     (...args: Parameters<Requests[C]>) =>
       ask(channel, ...args)
-  /** An event with a payload. */
+  /** Subscribes to an event that has a payload. */
   const pushed =
     <E extends EventName>(event: E) =>
     (listener: (payload: PushedEvents[E][0]) => void) =>
       transport.listen(event, (payload) => listener(payload as PushedEvents[E][0]))
-  /** An event that only says that something changed. */
+  /** Subscribes to an event that only says that something has changed. */
   const signal = (event: EventName) => (listener: () => void) => transport.listen(event, () => listener())
 
   return {
@@ -322,10 +323,10 @@ export function createBridge(transport: Transport) {
       onJoinLink: pushed('team:join-link'),
     },
     win: {
-      /** The main window's page tells that its listeners are in place. */
+      /** Tells the core that the page of the main window is listening for events. */
       ready: () => transport.tell('renderer-ready'),
       focusMain: request('win:focusMain'),
-      restartLocalService: request('daemon:restart'),
+      restartDaemon: request('daemon:restart'),
       openMeeting: request('win:openMeeting'),
       hidePopover: request('win:hidePopover'),
       setPopoverHeight: request('win:setPopoverHeight'),

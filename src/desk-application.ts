@@ -1,4 +1,4 @@
-// Ombrel on the desk: its windows in one page of the browser.
+// Ombrel on the desk, which shows all of its windows in one browser page.
 
 import { setTimeout as wait } from 'node:timers/promises'
 import packageJson from '../package.json' with { type: 'json' }
@@ -6,7 +6,7 @@ import { createDesk } from './platform/desk/desk.ts'
 import { runningLink } from './platform/desk/server/desk-place.ts'
 import { useDesktop } from './platform/desktop.ts'
 
-/** Who only wants the recorder and the keys has no browser here. */
+/** The start waits no longer than this for the first page, since the user may not open a browser at all. */
 const FIRST_PAGE_MS = 300
 
 const desk = createDesk({ version: packageJson.version, ownsProcess: true })
@@ -15,7 +15,7 @@ void open()
 
 async function open(): Promise<void> {
   if (!desk.application.takeSingleInstanceLock()) {
-    // Whoever starts it once more may have closed its page.
+    // Ombrel is already running, but its page may have been closed, so the link is shown again.
     const link = await runningLink()
     if (link) tell(link)
     desk.application.exit(0)
@@ -23,8 +23,8 @@ async function open(): Promise<void> {
   tell(await desk.listen())
   const { openData } = await import('./main/app/open-data.ts')
   openData()
-  // The browser can draw the main window while the rest of the core arrives. Its page asks for nothing before it has
-  // run, and no request is heard between the end of this wait and the handlers of all.
+  // The browser can draw the main window while the rest of the core is loading. The page asks for nothing before it has
+  // run, and between the end of this wait and the registration of all handlers no request is received.
   const { createMainWindow } = await import('./main/windows/main-window.ts')
   createMainWindow()
   await Promise.race([desk.firstPage, wait(FIRST_PAGE_MS)])
@@ -32,7 +32,7 @@ async function open(): Promise<void> {
   await start()
 }
 
-/** Written past the log: the link holds the key to everything. */
+/** Prints the link without logging it, since it gives access to everything. */
 function tell(link: string): void {
   process.stdout.write(`Ombrel is running at ${link}\n`)
 }

@@ -1,8 +1,8 @@
-// Starts Ombrel on the desk.
+// Starts Ombrel in a browser page, which we call the desk.
 
 import { enableCompileCache } from 'node:module'
 import { join } from 'node:path'
 
-// What the first start has compiled lies beside the code, for all others.
+// The compiled code is stored beside the sources, so that all later starts are faster.
 enableCompileCache(join(import.meta.dirname, 'compiled'))
 void import('./desk-application.ts')

@@ -1,9 +1,10 @@
-// Ombrel as an application of its own.
+// Starts Ombrel as an application of its own, with Electron.
 
 import { start } from './main/app/start.ts'
 import { useDesktop } from './platform/desktop.ts'
 import { electronDesktop } from './platform/electron/desktop.ts'
 
 useDesktop(electronDesktop)
-// Not awaited here: Electron becomes ready only after this module has run to its end, and the start waits for that.
+// There is no `await` here, since Electron becomes ready only after this module has run to its end, and `start` waits
+// for that.
 void start()

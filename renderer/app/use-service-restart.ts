@@ -12,7 +12,7 @@ export function useServiceRestart() {
     setRestarting(true)
     setFailure(null)
     try {
-      await ombrel.win.restartLocalService()
+      await ombrel.win.restartDaemon()
     } catch (error) {
       setFailure(`Couldn't restart the background service: ${ipcReason(error) || 'unknown error'}`)
     }

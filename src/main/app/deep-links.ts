@@ -9,7 +9,7 @@ import { pullShared } from '../sharing/received/pull-shared.ts'
 import { destroyLiveWindow, showLiveWindow } from '../windows/live-window.ts'
 import { focusMainWindow, getMainWindow, sendToMainWindow } from '../windows/main-window.ts'
 import { togglePopover } from '../windows/popover.ts'
-import { trayRectToDip } from '../windows/window-places.ts'
+import { iconPlaceInPoints } from '../windows/window-places.ts'
 
 const SCHEME = 'ombrel://'
 const TRAY_TOGGLE = 'ombrel://tray/toggle'
@@ -76,7 +76,7 @@ export function handleParkedLink(): void {
 function trayBounds(query: URLSearchParams): Rectangle | undefined {
   const read = (name: string) => number(query.get(name))
   const icon = { x: read('x'), y: read('y'), width: read('w'), height: read('h') }
-  return icon.width > 0 && icon.height > 0 ? trayRectToDip(icon, desktop.screen) : undefined
+  return icon.width > 0 && icon.height > 0 ? iconPlaceInPoints(icon, desktop.screen) : undefined
 }
 
 /**

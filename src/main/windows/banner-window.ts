@@ -1,3 +1,5 @@
+// The banner in the corner of the screen, which shows offers to record and reminders as cards.
+
 import type { DesktopWindow } from '../../platform/desktop.ts'
 import type { BannerPayload } from '../../shared/contract/calendar.ts'
 import { openPanel, whenLoaded } from './page-window.ts'
@@ -7,10 +9,10 @@ import { workAreaAt } from './work-area.ts'
 const NO_BANNER: BannerPayload = { kind: 'meeting', app: '' }
 
 let banner: DesktopWindow | null = null
-/** The last one shows. Those before it were covered, and each comes back when what covered it has gone. */
+/** Only the last card is visible. Each of the others shows again when those that cover it have been closed. */
 let cards: BannerPayload[] = []
 
-/** Shows an offer or a reminder without taking the focus, over the one that shows already. */
+/** Shows a card over the one that is visible, without taking the keyboard's focus. */
 export function showBanner(card: BannerPayload): void {
   cards.push(card)
   showLastCard()
@@ -50,7 +52,7 @@ export function isBannerVisible(): boolean {
   return banner?.isVisible() ?? false
 }
 
-/** Ends the card that shows, or the given one, which another may cover by now. */
+/** Closes the visible card, or the given one, which others may cover by now. */
 export function closeBanner(card = getBannerPayload()): void {
   cards = cards.filter((other) => other !== card)
   if (cards.length > 0) {
@@ -62,7 +64,7 @@ export function closeBanner(card = getBannerPayload()): void {
   window?.close()
 }
 
-/** Hides the banner while a recording starts from it; a failed start shows it again. */
+/** Hides the banner while a recording starts from it. If the start fails, `showBannerAgain` shows it again. */
 export function hideBanner(): void {
   banner?.hide()
 }

@@ -16,19 +16,20 @@ useMac()
 
 const ICON = { x: 1000, y: 0, width: 22, height: 24 }
 
-test('a press elsewhere hides the popover, and a lost watcher is replaced by windows that catch the press', async () => {
+test('a press elsewhere hides the popover; when no program watches the mouse, transparent windows notice the press', async () => {
   const resourcesFolder = join(homedir(), 'resources')
   const pipe = join(homedir(), 'presses')
-  const layPipe = () => {
+  const makePipe = () => {
     rmSync(pipe, { force: true })
     execFileSync('mkfifo', [pipe])
   }
-  // The watcher says what the test writes, and ends when the test closes the pipe.
+  // The program that watches the mouse prints what the test writes into the pipe, and ends when the test closes the
+  // pipe.
   writeProgram(join(resourcesFolder, 'OmbrelClickAwayMonitor'), `exec cat '${pipe}'`)
   const desk = createDesk({ resourcesFolder })
   useDesktop(desk)
 
-  layPipe()
+  makePipe()
   togglePopover(ICON)
   let watcher = await open(pipe, 'w')
   const popover = desk.windows.all()[0]!.bounds()
@@ -46,7 +47,7 @@ test('a press elsewhere hides the popover, and a lost watcher is replaced by win
   await vi.waitFor(() => expect(isPopoverVisible()).toBe(false))
   await watcher.close()
 
-  layPipe()
+  makePipe()
   togglePopover()
   watcher = await open(pipe, 'w')
   expect(desk.windows.all()).toHaveLength(1)

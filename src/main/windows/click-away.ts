@@ -1,16 +1,16 @@
-// Notices a press of the mouse anywhere outside the popover. A small program watches the mouse, because a panel that
-// hides when it loses the focus would also hide when the user reaches for the menu-bar icon.
+// Notices when the mouse is pressed outside the popover. A small program watches the mouse for that. If the popover
+// simply hid when it loses the focus, it would also hide when the user reaches for the menu-bar icon.
 
 import { desktop, type Rectangle } from '../../platform/desktop.ts'
 import { findHelperProgram, type HelperProcess, startHelperProgram } from '../foundation/helper-program.ts'
 import { contains } from './window-places.ts'
 
 export interface ClickAwayWatch {
-  /** Null while the popover is hidden. */
+  /** Returns null while the popover is hidden. */
   getPopoverBounds(): Rectangle | null
   getTrayBounds(): Rectangle | null
   onClickAway(): void
-  /** The watching program could not start or ended. */
+  /** Called when the program that watches the mouse has ended or failed to start. */
   onMonitorLost(): void
 }
 
@@ -20,7 +20,10 @@ let watch: ClickAwayWatch | null = null
 let monitor: HelperProcess | null = null
 let unfinishedLine = ''
 
-/** Tells whether the watch runs; without its program the caller catches clicks in another way. */
+/**
+ * Returns whether the program that watches the mouse is running. Otherwise the caller has to notice clicks in another
+ * way.
+ */
 export function startPopoverClickAwayMonitor(options: ClickAwayWatch): boolean {
   watch = options
   if (process.platform !== 'darwin') return false
@@ -64,7 +67,7 @@ function hideWhenOutside(): void {
   if (!watch || !popover) return
   const pointer = desktop.screen.pointer()
   const tray = watch.getTrayBounds()
-  // A press on the icon toggles the popover through the icon's own link.
+  // A press on the menu-bar icon isn't handled here, since the icon itself toggles the popover with a link.
   if (contains(popover, pointer) || (tray && contains(tray, pointer, TRAY_MARGIN))) return
   watch.onClickAway()
 }

@@ -1,3 +1,5 @@
+// The window of the consent card, which reminds the user to tell the others that they are recorded.
+
 import type { DesktopWindow } from '../../platform/desktop.ts'
 import type { ConsentPayload } from '../../shared/contract/recording.ts'
 import { openPanel, whenLoaded } from './page-window.ts'
@@ -9,7 +11,7 @@ let payload: ConsentPayload | null = null
 
 export interface ConsentShowing {
   focus: boolean
-  /** The user closed the notice; not called when the core takes it away. */
+  /** Called when the user closes the card, but not when the core does. */
   onClosed: () => void
 }
 
@@ -30,7 +32,7 @@ export function showConsentWindow(shown: ConsentPayload, showing: ConsentShowing
     level: 'screen-saver',
   } as const
   const window = openPanel(options, () => {
-    // Nobody has answered the notice.
+    // The page has crashed and the user hasn't answered yet, so the card opens again.
     window.forgetCloseListeners()
     consentWindow = null
     if (payload) showConsentWindow(payload, showing)

@@ -1,3 +1,5 @@
+// The small window over all applications that shows a running dictation.
+
 import type { DesktopWindow } from '../../platform/desktop.ts'
 import type { DictationOverlayState } from '../../shared/contract/dictation.ts'
 import { openPanel } from './page-window.ts'
@@ -17,12 +19,15 @@ export function hideDictationOverlay(): void {
   overlay?.hide()
 }
 
-/** Nothing but the overlay shows a dictation; while its page loads, it asks for the state itself. */
+/** Sends the state of the dictation to the overlay. A page that is still loading asks for the state itself. */
 export function sendDictationState(state: DictationOverlayState): void {
   overlay?.send('dictation:stateChanged', state)
 }
 
-/** The overlay takes clicks only while the pointer is over its controls; elsewhere they reach what lies below. */
+/**
+ * Decides whether the overlay takes clicks. Its page turns this on only while the pointer is over its controls, so that
+ * all other clicks reach the window below.
+ */
 export function setDictationInteractive(interactive: boolean): void {
   overlay?.setClickThrough(!interactive)
 }

@@ -1,4 +1,5 @@
-// The window of the running meeting. Its page keeps notes and scroll positions, so closing only hides it.
+// The live window, which shows the running meeting. Its page contains notes and scroll positions, so closing the window
+// only hides it.
 
 import { type DesktopWindow, desktop, type Rectangle } from '../../platform/desktop.ts'
 import type { EventName, PushedEvents } from '../../shared/contract/events.ts'
@@ -7,7 +8,10 @@ import { isQuitting } from './quitting.ts'
 import { isInReach, LIVE, livePlace } from './window-places.ts'
 import { workAreaAt } from './work-area.ts'
 
-/** Showing the window also activates the application, which must not bring the main window forward. */
+/**
+ * Showing the window also activates the application, which would normally bring the main window forward. An activation
+ * within this time doesn't.
+ */
 const LIVE_SELF_ACTIVATE_MS = 1500
 const WARM_AGAIN_MS = 1500
 
@@ -17,8 +21,9 @@ let selfActivateUntil = 0
 
 export function showLiveWindow(bounds?: Rectangle | null, options: { focus?: boolean } = {}): void {
   const window = ensureLive(bounds)
-  // The display may be another one than when it was warmed up. After its first showing it stays wherever the user put it,
-  // unless that display is gone: the system brings back what shows, and perhaps not what was hidden.
+  // A window that was loaded ahead of time gets its place only when it is first shown, since the display may have
+  // changed. Later it stays where the user has put it, unless that display is gone: the system moves visible windows to
+  // another one, but perhaps not hidden ones.
   if (isNeverShown || !isInReach(window.bounds(), desktop.screen.all())) {
     window.setBounds(livePlace(workAreaAt(bounds)))
   }
@@ -36,7 +41,7 @@ export function hideLiveWindow(): void {
   liveWindow?.hide()
 }
 
-/** For what changes with every word and shows nowhere else. */
+/** Sends an event to the live window alone. For what changes with every word and is shown nowhere else. */
 export function tellLiveWindow<E extends EventName>(event: E, ...payload: PushedEvents[E]): void {
   liveWindow?.send(event, ...payload)
 }
@@ -53,7 +58,7 @@ export function liveWindowJustFocused(): boolean {
   return Date.now() < selfActivateUntil
 }
 
-/** Ends the window with its page's state; the next meeting finds a fresh one ready. */
+/** Closes the window for good, and with it the state of its page. A new one is loaded for the next meeting. */
 export function destroyLiveWindow(): void {
   if (!liveWindow) return
   liveWindow.destroy()
@@ -61,7 +66,7 @@ export function destroyLiveWindow(): void {
   setTimeout(warmLiveWindow, WARM_AGAIN_MS).unref()
 }
 
-/** Loads the window's page ahead of time, so that the first meeting shows at once. */
+/** Loads the window's page ahead of time, so that it shows at once when a meeting begins. */
 export function warmLiveWindow(): void {
   if (isQuitting() || liveWindow) return
   ensureLive(null)

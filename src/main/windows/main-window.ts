@@ -9,7 +9,7 @@ const CONSOLE_CHARS = 600
 let mainWindow: DesktopWindow | null = null
 /** The page has said that its listeners are in place. */
 let isPageReady = false
-/** What the core pushed while the page was loading, in the order of arrival. */
+/** The events that the core has sent while the page was loading, in their order. */
 let heldEvents: { event: EventName; payload: unknown[] }[] = []
 let dockSweep: NodeJS.Timeout | null = null
 
@@ -60,14 +60,17 @@ export function sendToMainWindow<E extends EventName>(event: E, ...payload: Push
   sendToMainWindowQuiet(event, ...payload)
 }
 
-/** Without a main window the event is dropped; while its page loads the event waits. */
+/**
+ * Sends an event to the main window without bringing it forward. Without a main window the event is dropped; while its
+ * page is loading, the event waits.
+ */
 export function sendToMainWindowQuiet<E extends EventName>(event: E, ...payload: PushedEvents[E]): void {
   if (!mainWindow || mainWindow.isDestroyed()) return
   if (isPageReady) mainWindow.send(event, ...payload)
   else heldEvents.push({ event, payload })
 }
 
-/** The page of a window reports that it listens; only the main window's own report counts. */
+/** To be called when the page of a window reports that it is listening. Only the main window matters here. */
 export function mainPageReady(window: DesktopWindow | null): void {
   if (!mainWindow || window !== mainWindow) return
   isPageReady = true
@@ -76,7 +79,10 @@ export function mainPageReady(window: DesktopWindow | null): void {
   for (const { event, payload } of held) mainWindow.send(event, ...payload)
 }
 
-/** Floating panels can take the dock icon with them; the user would lose the way back to the main window. */
+/**
+ * Checks regularly that the dock icon is still there. Floating panels can make it disappear, and the user would then
+ * have no way back to the main window.
+ */
 function startDockSweep(): void {
   if (process.platform !== 'darwin' || dockSweep) return
   dockSweep = setInterval(() => {

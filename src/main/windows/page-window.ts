@@ -1,3 +1,5 @@
+// Opens windows that show a page, and replaces them when their page crashes.
+
 import { type DesktopWindow, desktop, type Rectangle, type WindowOptions } from '../../platform/desktop.ts'
 import { openExternalSafe } from '../foundation/network/links.ts'
 import { getPageStorage } from '../foundation/settings.ts'
@@ -7,7 +9,7 @@ interface Background {
   light: string
 }
 
-/** The main window's background, which is its first paint. */
+/** The background of the main window, which is visible until its page has been drawn. */
 export const CANVAS_BG: Background = { dark: '#181613', light: '#EDEAE3' }
 export const SURFACE_BG: Background = { dark: '#211E1A', light: '#FCFBF9' }
 
@@ -15,10 +17,10 @@ function inCurrentAppearance(background: Background): string {
   return desktop.screen.isDark() ? background.dark : background.light
 }
 
-/** Opens once more what the user was looking at, in the place of a window that is about to go. */
+/** Opens a new window for what the user was looking at, in place of one whose page has crashed. */
 type ComeBack = (bounds: Rectangle) => void
 
-/** A window whose background follows the system's appearance and whose links open in the browser. */
+/** Opens a window whose background follows the system's appearance and whose links open in the browser. */
 export function openPageWindow(
   background: Background,
   options: WindowOptions,
@@ -34,13 +36,16 @@ export function openPageWindow(
   return window
 }
 
-/** All accounts share the pages' storage, and a page reads there before the core could tell it whose turn it is. */
+/**
+ * Creates a window whose address names the account. All accounts share the browser's storage, and pages read from it
+ * before the core could tell them who is signed in.
+ */
 function createWindow(options: WindowOptions): DesktopWindow {
   const account = getPageStorage()
   return desktop.windows.create({ ...options, ...(account && { query: `account=${account}` }) })
 }
 
-/** A transparent panel that draws its own shape. It has no links to follow. */
+/** Opens a transparent panel, whose page draws its own shape. Panels contain no links. */
 export function openPanel(options: WindowOptions, comeBack?: ComeBack): DesktopWindow {
   const window = createWindow({
     panel: true,
@@ -56,23 +61,26 @@ export function openPanel(options: WindowOptions, comeBack?: ComeBack): DesktopW
   return window
 }
 
-/** A page that goes again this soon would go for ever. */
+/** A page that crashes again within this time would probably crash forever, so its window isn't opened again. */
 const GONE_AGAIN_MS = 10_000
 const goneAt = new Map<string, number>()
 
-/** A page whose process has ended stays blank for good. Its window goes too, so that the next one gets a new page. */
+/** Closes the window when its page has crashed, since that page would stay blank. The next window gets a new page. */
 function endWithPage(window: DesktopWindow, route: string, comeBack: ComeBack = () => {}): void {
   window.on('gone', (reason) => {
     console.error(`[windows] the page of "${route || 'main'}" is gone:`, reason)
     const isFirst = Date.now() - (goneAt.get(route) ?? 0) > GONE_AGAIN_MS
     goneAt.set(route, Date.now())
-    // Before the old one goes: Ombrel may quit with its last window.
+    // The new window opens before the old one closes, since Ombrel may quit with its last window.
     if (isFirst && window.isVisible()) comeBack(window.bounds())
     window.destroy()
   })
 }
 
-/** Panels once made the dock icon disappear; the line tells an error report whether it is still there. */
+/**
+ * Logs whether the dock icon is still visible, since panels have made it disappear before. Error reports contain this
+ * line.
+ */
 export function logPanel(label: string): void {
   if (process.platform !== 'darwin') return
   const visible = desktop.application.isDockIconVisible()
@@ -80,7 +88,10 @@ export function logPanel(label: string): void {
   console.log(`[windows] ${label} window created (panel) · dock ${dock}`)
 }
 
-/** Runs the action now, or once the window's page can hear a push: showing the window then shows no blank. */
+/**
+ * Runs the action as soon as the window's page has loaded. A window that is shown earlier is blank, and its page misses
+ * events.
+ */
 export function whenLoaded(window: DesktopWindow, action: () => void): void {
   if (!window.isLoading()) {
     action()

@@ -1,3 +1,5 @@
+// The window of the command palette, in which the user searches or asks anything.
+
 import type { DesktopWindow } from '../../platform/desktop.ts'
 import { openPanel, whenLoaded } from './page-window.ts'
 import { PALETTE, palettePlace } from './window-places.ts'

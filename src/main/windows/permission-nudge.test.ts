@@ -4,7 +4,7 @@ import { useDesktop } from '../../platform/desktop.ts'
 import { createMainWindow, mainPageReady } from './main-window.ts'
 import { nudgePermission } from './permission-nudge.ts'
 
-test('each reminder shows once a run, and one that nobody could see comes again', () => {
+test('each reminder is shown once, and one that nobody could see is shown later', () => {
   const desk = createDesk()
   useDesktop(desk)
   nudgePermission('rec-mic', 'The microphone is off.')

@@ -1,4 +1,4 @@
-// The small window under the menu-bar icon. It behaves like a menu: a press anywhere else takes it away.
+// The popover, the small window under the menu-bar icon. It behaves like a menu: a press anywhere else hides it.
 
 import { type DesktopWindow, desktop, type Rectangle } from '../../platform/desktop.ts'
 import { startPopoverClickAwayMonitor, stopPopoverClickAwayMonitor } from './click-away.ts'
@@ -16,7 +16,7 @@ export function togglePopover(bounds?: Rectangle): void {
 }
 
 export function hidePopover(): void {
-  endShowing()
+  stopWatchingClicks()
   popover?.hide()
 }
 
@@ -24,7 +24,7 @@ export function isPopoverVisible(): boolean {
   return popover?.isVisible() ?? false
 }
 
-/** Its page asks for the height that fits what it shows. */
+/** Gives the popover the height that its page needs, within limits. */
 export function setPopoverHeight(asked: number): void {
   if (!popover || !Number.isFinite(asked)) return
   const height = popoverHeight(asked)
@@ -35,8 +35,8 @@ export function isClickCatcher(window: DesktopWindow | null): boolean {
   return window !== null && clickCatchers.includes(window)
 }
 
-/** Ends what belongs to one showing: the watch for clicks elsewhere and the icon's place. */
-export function endShowing(): void {
+/** Stops watching for clicks outside the popover. To be called when it hides. */
+export function stopWatchingClicks(): void {
   trayBounds = null
   stopPopoverClickAwayMonitor()
   const catchers = clickCatchers
@@ -74,16 +74,16 @@ function ensurePopover(): DesktopWindow {
     level: 'pop-up-menu',
   })
   logPanel('popover')
-  window.on('hide', endShowing)
+  window.on('hide', stopWatchingClicks)
   window.on('closed', () => {
-    endShowing()
+    stopWatchingClicks()
     popover = null
   })
   popover = window
   return window
 }
 
-/** Transparent windows over every display take the press that the watching program can't report. */
+/** Covers every display with a transparent window, which notices a press when no program watches the mouse. */
 function showClickCatchers(): void {
   for (const catcher of clickCatchers) catcher.close()
   clickCatchers = desktop.screen.all().map((display) => {
@@ -96,7 +96,7 @@ function showClickCatchers(): void {
       acceptFirstMouse: true,
       level: 'floating',
     })
-    // Unless it is told, macOS may let a press through where a window is transparent.
+    // Without this, macOS may let a press through where a window is transparent.
     catcher.setClickThrough(false)
     catcher.on('focus', hidePopover)
     catcher.on('closed', () => {

@@ -6,7 +6,7 @@ export function pushToAll<E extends EventName>(event: E, ...payload: PushedEvent
   pushToOthers(null, event, ...payload)
 }
 
-/** Leaves out the window whose page has caused the event and knows more by now. */
+/** Pushes an event to every window but `cause`, whose page has caused the event and may already know more. */
 export function pushToOthers<E extends EventName>(
   cause: DesktopWindow | null,
   event: E,
@@ -15,7 +15,7 @@ export function pushToOthers<E extends EventName>(
   for (const window of desktop.windows.all()) if (window !== cause) window.send(event, ...payload)
 }
 
-/** Tells only the page that asked how far its request is. */
+/** Pushes an event only to the page that has sent a request, for example to tell how far the request is. */
 export function pushToPage<E extends EventName>(
   page: AskingPage,
   event: E,

@@ -1,18 +1,18 @@
-import { endShowing, hidePopover } from './popover.ts'
+import { hidePopover, stopWatchingClicks } from './popover.ts'
 
 let quitting = false
 
-/** While the application is on its way out, windows that usually hide close for real. */
+/** Returns whether the application is quitting. Windows that are usually only hidden then really close. */
 export function isQuitting(): boolean {
   return quitting
 }
 
 export function beginQuit(): void {
   quitting = true
-  endShowing()
+  stopWatchingClicks()
 }
 
-/** The user chose to wait: the application goes on. */
+/** To be called when the user has decided not to quit after all. */
 export function resetQuitting(): void {
   quitting = false
   hidePopover()

@@ -1,3 +1,5 @@
+// The window that shows a snap, a picture that the user has just taken of the screen, and asks what to do with it.
+
 import type { DesktopWindow } from '../../platform/desktop.ts'
 import type { SnapPreview } from '../../shared/contract/knowledge.ts'
 import { openPanel, whenLoaded } from './page-window.ts'
@@ -8,7 +10,7 @@ let snapWindow: DesktopWindow | null = null
 let preview: SnapPreview | null = null
 let whenLost: () => void = () => {}
 
-/** `onLost` runs when the window goes while it shows a snap, other than by `closeSnapWindow`. */
+/** `onLost` is called when the window closes while it shows a snap, unless `closeSnapWindow` has hidden it. */
 export function showSnapWindow(shown: SnapPreview, onLost: () => void): void {
   preview = shown
   whenLost = onLost
@@ -20,7 +22,7 @@ export function showSnapWindow(shown: SnapPreview, onLost: () => void): void {
   })
 }
 
-/** For a page that loads after the snap was pushed to it. */
+/** Returns the snap that is shown. For a page that has loaded only after the snap was pushed to it. */
 export function getSnapPreview(): SnapPreview | null {
   return preview
 }

@@ -2,11 +2,11 @@ import { describe, expect, test } from 'vitest'
 import {
   consentPlace,
   dictationPlace,
+  iconPlaceInPoints,
   livePlace,
   palettePlace,
   popoverHeight,
   popoverPlace,
-  trayRectToDip,
 } from './window-places.ts'
 
 const area = { x: 0, y: 25, width: 1440, height: 600 }
@@ -39,7 +39,7 @@ test('each window has its place on the display', () => {
   expect(palettePlace(area)).toEqual({ x: 440, y: 133 })
 })
 
-test('the menu-bar icon is measured in pixels of the display that it lies on', () => {
+test('the place of the menu-bar icon is converted from the pixels of its display', () => {
   const display = (id: number, x: number, scaleFactor: number) => {
     const bounds = { x, y: 0, width: 1440, height: 900 }
     return { id, bounds, workArea: bounds, scaleFactor }
@@ -50,11 +50,11 @@ test('the menu-bar icon is measured in pixels of the display that it lies on', (
     primary: () => retina,
     nearest: ({ x }: { x: number }) => (x < 1440 ? retina : plain),
   }
-  expect(trayRectToDip({ x: 2000, y: 0, width: 44, height: 48 }, screen)).toEqual({
+  expect(iconPlaceInPoints({ x: 2000, y: 0, width: 44, height: 48 }, screen)).toEqual({
     x: 1000,
     y: 0,
     width: 22,
     height: 24,
   })
-  expect(trayRectToDip({ x: 3000, y: 0, width: 22, height: 24 }, screen).x).toBe(3000)
+  expect(iconPlaceInPoints({ x: 3000, y: 0, width: 22, height: 24 }, screen).x).toBe(3000)
 })

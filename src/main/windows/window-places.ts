@@ -1,4 +1,4 @@
-// Where windows go, in points.
+// The sizes of the windows and their places on the screen, in points.
 
 import type { Display, Point, Rectangle } from '../../platform/desktop.ts'
 
@@ -12,7 +12,7 @@ export const PALETTE = { width: 560, height: 400 }
 
 const EDGE = 8
 const FLOATING_EDGE = 16
-const HOLD = 40
+const DRAGGABLE = 40
 
 function right(area: Rectangle): number {
   return area.x + area.width
@@ -26,7 +26,7 @@ function centredAcross(area: Rectangle, width: number): number {
   return Math.round(area.x + (area.width - width) / 2)
 }
 
-/** Under the menu-bar icon, or in the top right corner when nobody knows where the icon is. */
+/** Returns a place under the menu-bar icon, or in the top right corner when it isn't known where the icon is. */
 export function popoverPlace(area: Rectangle, icon: Rectangle | null): Point {
   if (!icon) return { x: right(area) - POPOVER.width - EDGE, y: area.y + EDGE }
   const centred = Math.round(icon.x + icon.width / 2 - POPOVER.width / 2)
@@ -65,11 +65,11 @@ export function palettePlace(area: Rectangle): Point {
   return { x: centredAcross(area, PALETTE.width), y: Math.round(area.y + area.height * 0.18) }
 }
 
-/** Whether enough of a window's upper edge lies on a display to take hold of it. */
+/** Returns whether enough of a window's upper edge is on a display, so that the user can drag the window. */
 export function isInReach(window: Rectangle, displays: Display[]): boolean {
   return displays.some(({ bounds }) => {
     const seen = Math.min(right(window), right(bounds)) - Math.max(window.x, bounds.x)
-    return seen >= HOLD && window.y >= bounds.y && window.y + HOLD <= bottom(bounds)
+    return seen >= DRAGGABLE && window.y >= bounds.y && window.y + DRAGGABLE <= bottom(bounds)
   })
 }
 
@@ -83,10 +83,11 @@ export function contains(area: Rectangle, point: Point, margin = 0): boolean {
 }
 
 /**
- * The menu-bar agent measures its icon in physical pixels. Which display it lies on is only known in points, so the
- * primary display's scale serves as a first guess.
+ * Converts the place of the menu-bar icon, which the menu-bar agent measures in physical pixels, to points. Their size
+ * depends on the display, and the display can only be found by a place in points, so the scale of the primary display
+ * serves as a first guess.
  */
-export function trayRectToDip(
+export function iconPlaceInPoints(
   rect: Rectangle,
   screen: { primary(): Display; nearest(point: Point): Display },
 ): Rectangle {

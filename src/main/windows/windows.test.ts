@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { createDesk, type Desk } from '../../platform/desk/desk.ts'
 
-// Windows live as long as the application, so every test starts one of its own.
+// The modules remember their windows as long as the application runs, so every test loads the modules anew.
 let desk: Desk
 
 async function load<Module>(path: string): Promise<Module> {
@@ -19,7 +19,7 @@ const openWindows = () => desk.windows.all().filter((window) => window.isVisible
 const windowOf = (route: string) => desk.windows.all().find((window) => window.options.route === route)!
 
 describe('the main window', () => {
-  test('hears what was pushed while its page loaded, in order, and only once the page listens', async () => {
+  test('gets the events that were sent while its page was loading, in order, once the page is listening', async () => {
     const main = await load<typeof import('./main-window.ts')>('./main-window.ts')
     main.sendToMainWindowQuiet('open-chat')
     main.createMainWindow()
@@ -41,7 +41,7 @@ describe('the main window', () => {
     expect(reloaded.received).toEqual([['open-shared']])
   })
 
-  test('is made anew after the user closed it', async () => {
+  test('is created again after the user has closed it', async () => {
     const main = await load<typeof import('./main-window.ts')>('./main-window.ts')
     const first = main.createMainWindow()
     first.close()
@@ -52,7 +52,7 @@ describe('the main window', () => {
 })
 
 describe('the popover', () => {
-  test('goes when anything else is clicked, on every display', async () => {
+  test('hides when anything else is clicked, on any display', async () => {
     const bounds = (x: number) => ({ x, y: 0, width: 1000, height: 800 })
     const display = (id: number) => ({
       id,
@@ -89,7 +89,7 @@ describe('the live window', () => {
     expect(window.isDestroyed()).toBe(false)
     live.showLiveWindow({ x: 900, y: 0, width: 22, height: 24 })
     expect(window.bounds()).toMatchObject({ x: 40, y: 50 })
-    // Its display is gone.
+    // The display on which the window was is gone.
     window.hide()
     window.setBounds({ x: 3000 })
     live.showLiveWindow()
@@ -104,7 +104,7 @@ describe('the live window', () => {
 describe('the consent notice', () => {
   const showing = { mode: 'pending', title: 'Weekly', source: 'shortcut' } as const
 
-  test('reports a dismissal by the user and none by the core', async () => {
+  test('reports when the user closes it, but not when the core does', async () => {
     const consent = await load<typeof import('./consent-window.ts')>('./consent-window.ts')
     const onClosed = vi.fn()
     consent.showConsentWindow(showing, { focus: true, onClosed })
@@ -120,7 +120,7 @@ describe('the consent notice', () => {
   })
 })
 
-test('a banner covers the one that shows, which comes back afterwards, all in one window', async () => {
+test('a new card covers the visible one in the banner, which shows again afterwards', async () => {
   const banner = await load<typeof import('./banner-window.ts')>('./banner-window.ts')
   const offer = { kind: 'meeting', app: 'Zoom' } as const
   const reminder = (title: string) => ({ kind: 'reminder', title, text: 'It is time' }) as const
@@ -129,7 +129,7 @@ test('a banner covers the one that shows, which comes back afterwards, all in on
   const page = desk.seat.openPage(windowOf('banner'))
   banner.showBanner(tea)
   banner.showBanner(call)
-  // The recording that was offered has started meanwhile.
+  // Meanwhile, the recording that was offered has started.
   banner.closeBanner(offer)
   banner.closeBanner()
   expect(page.received.at(-1)).toEqual(['banner:payload', tea])
@@ -142,7 +142,7 @@ test('a banner covers the one that shows, which comes back afterwards, all in on
 describe('a window whose page has crashed', () => {
   const crash = (route: string) => windowOf(route).emit('gone', 'crashed')
 
-  test('comes back where it was, with what it showed, but not for ever', async () => {
+  test('opens again in the same place with the same content, but not if it crashes again at once', async () => {
     const main = await load<typeof import('./main-window.ts')>('./main-window.ts')
     const live = await load<typeof import('./live-window.ts')>('./live-window.ts')
     const overlay = await load<typeof import('./dictation-overlay.ts')>('./dictation-overlay.ts')
@@ -185,7 +185,7 @@ describe('a window whose page has crashed', () => {
     expect(openWindows()).toHaveLength(2)
   })
 
-  test('is made anew when it is next shown, where nobody looked at it', async () => {
+  test('is created again only when it is next shown, if it was hidden', async () => {
     const live = await load<typeof import('./live-window.ts')>('./live-window.ts')
     const popover = await load<typeof import('./popover.ts')>('./popover.ts')
     live.warmLiveWindow()
@@ -200,7 +200,7 @@ describe('a window whose page has crashed', () => {
   })
 })
 
-test('the palette hides when the user goes elsewhere, and comes back after a crash', async () => {
+test('the palette hides when the user clicks elsewhere, and opens again after a crash', async () => {
   const { togglePaletteWindow } = await load<typeof import('./palette-window.ts')>('./palette-window.ts')
   const { createMainWindow } = await load<typeof import('./main-window.ts')>('./main-window.ts')
   const main = createMainWindow()
