@@ -21,7 +21,7 @@ import { startScheduleRunner } from '../heartbeat/schedule-runner.ts'
 import { tidyMemories } from '../memory/upkeep.ts'
 import { copyMissingSummaries } from '../minutes/afterwards/summary-on-page.ts'
 import { resumePendingSummaries, rewriteShortSummaries } from '../minutes/catch-up.ts'
-import { startMobileSync } from '../phone/mailbox.ts'
+import { startPhoneImport } from '../phone/mailbox.ts'
 import { startTodosSync } from '../phone/todo-sync.ts'
 import { startLivePoll } from '../recording/start-polling.ts'
 import { currentPages } from '../search/indexed-pages.ts'
@@ -151,7 +151,7 @@ function runWithBackend(): void {
   startAssistLauncher()
   flushQueuedReports()
   startTodosSync()
-  startMobileSync()
+  startPhoneImport()
   setTimeout(warmLiveWindow, WARM_LIVE_WINDOW_MS).unref()
   setTimeout(catchUpOnMinutes, CATCH_UP_MS).unref()
   setTimeout(warmConverter, WARM_CONVERTER_MS).unref()

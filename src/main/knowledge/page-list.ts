@@ -14,7 +14,7 @@ import { readText } from '../foundation/read-text.ts'
 /** Pages that the local service writes for its own use. They are left out. */
 const INTERNAL = ['wiki/index.md', 'wiki/log.md']
 
-interface KnownPage {
+interface ClipPage {
   /**
    * The file's `ctimeMs`, which every change moves, even one that keeps the modification time. Size and inode help to
    * notice two changes at nearly the same time.
@@ -31,7 +31,7 @@ interface KnownPage {
  * What is known of each page, by the path of its file. A search lists all pages at each key press, and few of them
  * change.
  */
-const known = new Map<string, KnownPage>()
+const known = new Map<string, ClipPage>()
 let listings = 0
 
 /**
@@ -68,7 +68,7 @@ export function invalidateWikiPage(wiki: string, relPath: string): void {
 }
 
 /** Returns null when the file is missing or can't be accessed. */
-function pageAt(path: string, place: Pick<WikiPageMeta, 'wiki' | 'section' | 'relPath'>): KnownPage | null {
+function pageAt(path: string, place: Pick<WikiPageMeta, 'wiki' | 'section' | 'relPath'>): ClipPage | null {
   const file = statusOf(path)
   if (!file) return null
   const before = known.get(path)

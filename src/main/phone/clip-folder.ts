@@ -1,4 +1,5 @@
-// Where the clips lie that came from the phone: each as it was sent, with a note of the page that it became.
+// The folder of clips from the phone. Each clip is stored as the phone has sent it, with a record of its Knowledge
+// page.
 
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
@@ -19,16 +20,18 @@ export function readClip(id: string): string {
   return readText(join(clipFolder(id), 'content.md'))
 }
 
-/** Without a place when the same text was in Knowledge already. */
-export type KnownPage = { title: string } & Partial<PagePlace>
+/**
+ * The Knowledge page of a clip. Without a place if the same text was already in Knowledge, so that no page was made.
+ */
+export type ClipPage = { title: string } & Partial<PagePlace>
 
-const pageNote = (id: string) => join(clipFolder(id), 'page.json')
+const pageRecordPath = (id: string) => join(clipFolder(id), 'page.json')
 
-/** The clip is in Knowledge, and nothing is left to be done. */
-export function isClipHere(id: string): boolean {
-  return existsSync(pageNote(id))
+/** Whether a clip was imported completely. The record of its page is written last. */
+export function isClipImported(id: string): boolean {
+  return existsSync(pageRecordPath(id))
 }
 
-export function savePage(id: string, page: KnownPage): void {
-  writeJsonAtomicSync(pageNote(id), page)
+export function saveClipPage(id: string, page: ClipPage): void {
+  writeJsonAtomicSync(pageRecordPath(id), page)
 }

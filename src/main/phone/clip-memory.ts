@@ -1,4 +1,4 @@
-// What a clip says is remembered in a few lines, since the user found it worth sharing.
+// Saves a short memory of each clip from the phone, since the user found it worth sharing.
 
 import { inOneLine } from '../../shared/text.ts'
 import { record, text, texts, trimmed } from '../../shared/untrusted.ts'
@@ -12,7 +12,7 @@ import { oneLine, type PhoneItem } from './phone-item.ts'
 export type SavedClip = Pick<PhoneItem, 'id' | 'title' | 'source' | 'url' | 'day'>
 
 const LEAST_TEXT = 80
-/** Longer than nearly all that people share. */
+/** How much of a long clip the model gets. Nearly all clips are shorter. */
 const READ_TEXT = 60_000
 const MODEL_MS = 45_000
 
@@ -20,7 +20,10 @@ const SYSTEM = `The user shared this piece from their phone, so it matters to th
 {"gist": "one sentence saying what the piece says, in the language of the piece", "takeaways": ["up to 3 short points worth remembering"], "topic": "work|life|tech|finance|health|other"}
 No praise, no advice, nothing not in the text.`
 
-/** Does nothing for a clip that is remembered already or says too little. Fails when the model does. */
+/**
+ * Does nothing for a clip that has a memory or hardly any text. Throws if the model fails, so that it is tried again
+ * later.
+ */
 export async function rememberClip(saved: unknown): Promise<void> {
   const { id, title, source, url, day } = record(saved)
   const clip: SavedClip = {
@@ -62,7 +65,7 @@ function openingLine({ title, source, url, day }: SavedClip): string {
   return `On ${day} the user shared “${title}”${from} to Ombrel${url && ` (${url})`}.`
 }
 
-/** The application may have ended between the memory and the note that it is written. */
+/** After a crash the memory may already exist although this work is still in the queue. */
 async function isRemembered(opening: string): Promise<boolean> {
   return (await loadMemories()).some(({ body }) => body.includes(opening))
 }

@@ -1,10 +1,12 @@
+// The title and text of the Knowledge page for a clip from the phone.
+
 import type { PhoneItem } from './phone-item.ts'
 
 export function clipTitle({ title }: Pick<PhoneItem, 'title'>, content: string): string {
   return title || /^# (.*)/m.exec(content)?.[1]?.trim() || 'Saved from iPhone'
 }
 
-/** The text of the page that a clip becomes in Knowledge: what it is and where it comes from, then what it says. */
+/** Returns the text of the page: its title, where the clip comes from, and then its content. */
 export function clipPageText(clip: Omit<PhoneItem, 'kind'>, content: string): string {
   const { title, url, source, day } = clip
   const [, ownHeading, body = ''] = /^(# .*)?([\s\S]*)$/.exec(content.trim())!

@@ -1,41 +1,48 @@
-// The application may end at any moment: from then on it changes nothing any more, neither on the disk nor on the gateway.
-// Each run here ends one change later than the one before, until one comes to its end.
+// Crashes the import from the phone at every possible place. A run is allowed a number of changes, on the disk and on
+// the gateway. All further changes fail, as if the application had ended. Each run is allowed one more, until one run
+// gets to its end.
 
 import { AsyncLocalStorage } from 'node:async_hooks'
 import { afterEach, expect, test, vi } from 'vitest'
 import { usePhone } from '../../testing/signed-in-phone.ts'
 
-const lives = vi.hoisted(() => ({
+const runs = vi.hoisted(() => ({
   current: undefined as AsyncLocalStorage<{ changesLeft: number }> | undefined,
 }))
-lives.current = new AsyncLocalStorage()
+runs.current = new AsyncLocalStorage()
 
-function change(): void {
-  const life = lives.current?.getStore()
-  if (life && life.changesLeft-- <= 0) throw new Error('the application has ended')
+function countChange(): void {
+  const run = runs.current?.getStore()
+  if (run && run.changesLeft-- <= 0) throw new Error('the application has ended')
 }
 
-function mortal<Module extends object>(module: Module, names: (keyof Module)[]): Module {
+/** Returns a module whose functions with these names count as a change. */
+function withCountedChanges<Module extends object>(module: Module, names: (keyof Module)[]): Module {
   const functions = names.map((name) => {
     const real = module[name] as (...given: unknown[]) => unknown
-    const whileAlive = (...given: unknown[]) => {
-      change()
+    const counted = (...given: unknown[]) => {
+      countChange()
       return real(...given)
     }
-    return [name, whileAlive]
+    return [name, counted]
   })
   return { ...module, ...Object.fromEntries(functions) }
 }
 
 vi.mock('node:fs', async (original) =>
-  mortal(await original<typeof import('node:fs')>(), ['mkdirSync', 'renameSync', 'rmSync', 'writeFileSync']),
+  withCountedChanges(await original<typeof import('node:fs')>(), [
+    'mkdirSync',
+    'renameSync',
+    'rmSync',
+    'writeFileSync',
+  ]),
 )
 vi.mock('node:fs/promises', async (original) =>
-  mortal(await original<typeof import('node:fs/promises')>(), ['mkdir', 'rm', 'writeFile']),
+  withCountedChanges(await original<typeof import('node:fs/promises')>(), ['mkdir', 'rm', 'writeFile']),
 )
 const realFetch = fetch
 vi.stubGlobal('fetch', (address: string, init?: RequestInit) => {
-  if (init?.method === 'DELETE') change()
+  if (init?.method === 'DELETE') countChange()
   return realFetch(address, init)
 })
 
@@ -45,32 +52,35 @@ const { readSummaryFile } = await import('../meetings/summary/summary-file.ts')
 const { listWikiPages } = await import('../knowledge/page-list.ts')
 const { readPending } = await import('../minutes/pending.ts')
 const { takeWork } = await import('../tasks/work-queue.ts')
-const { pullMobileMeetings } = await import('./mailbox.ts')
+const { importFromPhone } = await import('./mailbox.ts')
 afterEach(() => void vi.useRealTimers())
 
-/** Sends something new before each run, and lets the next start of the application find what the run has left. */
-async function endEverywhere(
+/**
+ * Has the phone send something new before each run, lets the run crash, and then imports once more without a crash, as
+ * the next start of the application would. `check` then looks whether everything is there.
+ */
+async function crashEverywhere(
   path: string,
   sent: (run: number) => object,
   check: (id: string, run: number) => unknown,
 ) {
   vi.useFakeTimers({ toFake: ['Date'] })
   await gateway.say('{"summary": "We met."}', undefined, { times: 0 })
-  const life = { changesLeft: 0 }
-  for (let run = 0; life.changesLeft <= 0; run++) {
-    // Ids are as fine as seconds.
+  const current = { changesLeft: 0 }
+  for (let run = 0; current.changesLeft <= 0; run++) {
+    // Ids contain the time in seconds, and each has to be different.
     vi.setSystemTime(Date.now() + 1000)
     const { id } = await phone<{ id: string }>('POST', path, sent(run))
-    life.changesLeft = run
-    await lives.current!.run(life, pullMobileMeetings)
-    await pullMobileMeetings()
+    current.changesLeft = run
+    await runs.current!.run(current, importFromPhone)
+    await importFromPhone()
     expect(await phone('GET', '/phone/todos')).toMatchObject({ sending: 0 })
     await check(id, run)
   }
 }
 
-test('a meeting is found whole by the next start, wherever this one ended', async () => {
-  await endEverywhere(
+test('after a crash at any place, the next start completes the import of a meeting', async () => {
+  await crashEverywhere(
     '/phone/recording',
     () => ({ conversation: '6-supplier-call' }),
     async (id) => {
@@ -83,12 +93,12 @@ test('a meeting is found whole by the next start, wherever this one ended', asyn
   )
 })
 
-/** With a picture it could be another page of the same words. */
+/** Clips with pictures are a harder case: the same text with other pictures could also be a new page. */
 const PICTURE = Buffer.from('a picture').toString('base64')
 
-test('a clip is filed once, wherever the application ended', async () => {
+test('after a crash at any place, a clip has exactly one page', async () => {
   const text = (run: number) => `# Clip ${run}\n\nIt says what no other clip says.`
-  await endEverywhere(
+  await crashEverywhere(
     '/phone/clip',
     (run) => ({ text: text(run), photos: [PICTURE] }),
     async (_, run) => {

@@ -1,5 +1,5 @@
-// Fetches the sealed files of an item. A recording goes from the network through the key to the disk in pieces, and never
-// lies in memory whole.
+// Downloads and decrypts the files of an item in the mailbox. A recording can be large, so it is decrypted and written
+// in pieces.
 
 import { mkdir, open, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -10,23 +10,23 @@ import { gatewayDownload } from '../gateway/gateway.ts'
 import { UNFINISHED } from '../meetings/meeting-folders.ts'
 import { filesToFetch, type MailboxItem, type PhoneItem } from './phone-item.ts'
 
-/** A recording of hours may take hours on a slow network. */
+/** The limit is on silence and not on the whole download, which may take hours on a slow network. */
 const LONGEST_SILENCE_MS = 60_000
 
-/** How often a file is asked for again that the gateway puts off, and how long at most and usually until then. */
+/** For a file that the gateway refuses for the moment (HTTP 429): the number of retries, and the pauses before them. */
 const RETRIES = 4
 const LONGEST_WAIT_S = 60
 const USUAL_WAIT_S = 15
 
-/** An item with the key that opens it. */
-export type Opened<Item extends MailboxItem> = Item & { key: Buffer }
+/** An item with the key that decrypts its files. */
+export type WithKey<Item extends MailboxItem> = Item & { key: Buffer }
 
-export async function fetchText(item: Opened<MailboxItem>, name: string): Promise<string> {
+export async function fetchText(item: WithKey<MailboxItem>, name: string): Promise<string> {
   return text(await fetchFile(item, name))
 }
 
 async function fetchFile(
-  { kind, id, key }: Opened<MailboxItem>,
+  { kind, id, key }: WithKey<MailboxItem>,
   name: string,
 ): Promise<AsyncIterable<Buffer>> {
   const ask = () => gatewayDownload(`/v1/sync/${kind}/${id}/${name}`, LONGEST_SILENCE_MS)
@@ -41,7 +41,8 @@ async function fetchFile(
     await response.body?.cancel()
     throw new Error(`${name} HTTP ${response.status}`)
   }
-  // A filter on the way says nothing about the upload, which would count as unreadable.
+  // A web page comes from a filter or a sign-in page on the way. Without this check, the upload would count as
+  // unreadable.
   if (response.headers.get('content-type')?.startsWith('text/html')) {
     await response.body.cancel()
     throw new Error(`${name}: a page came in its place`)
@@ -50,26 +51,27 @@ async function fetchFile(
 }
 
 /**
- * Fetches all files of an item into a folder beside the one that they are meant for, and answers its path. `arrived` sees
- * each file once it is there. When anything fails, nothing is left.
+ * Downloads all files of an item into a temporary folder beside `folder`, and returns its path. The caller then renames
+ * it, so `folder` never exists with only a part of the files. `arrived` is called after each file. If a file fails, the
+ * temporary folder is deleted.
  */
-export async function stageFiles(
-  item: Opened<PhoneItem>,
+export async function downloadFiles(
+  item: WithKey<PhoneItem>,
   folder: string,
   arrived: (name: string, path: string) => void = () => {},
 ): Promise<string> {
   const staging = folder + UNFINISHED
-  // What an earlier try left may be half a file.
+  // An earlier attempt may have left incomplete files.
   await rm(staging, { recursive: true, force: true })
   try {
     await mkdir(staging, { recursive: true })
     for (const name of filesToFetch(item)) {
       const path = join(staging, name)
-      // The phone's own copy is gone soon: this one has to outlive a power cut.
+      // `flush` makes sure that the file survives a power failure, since the copy on the gateway is deleted afterwards.
       await writeFile(path, await fetchFile(item, name), { flush: true })
       arrived(name, path)
     }
-    await keepNames(staging)
+    await flushFolder(staging)
     return staging
   } catch (error) {
     await rm(staging, { recursive: true, force: true })
@@ -77,8 +79,11 @@ export async function stageFiles(
   }
 }
 
-/** Has the system write down which files a folder holds; not every system can be asked to. */
-export async function keepNames(folder: string): Promise<void> {
+/**
+ * Makes sure that the names of the files in a folder survive a power failure. Some systems don't support that, so
+ * errors are ignored.
+ */
+export async function flushFolder(folder: string): Promise<void> {
   const opened = await open(folder).catch(() => null)
   await opened?.sync().catch(() => {})
   await opened?.close()

@@ -1,4 +1,4 @@
-// A meeting or voice note from the phone becomes a meeting like any other.
+// Stores a meeting or voice note from the phone like one that was recorded here.
 
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -13,17 +13,18 @@ import { storeMeetingType } from '../meetings/meeting-type.ts'
 import { ensureSummary } from '../minutes/ensure-summary.ts'
 import { adoptImportedSummary } from '../minutes/imported-summary.ts'
 import { markSummaryPending } from '../minutes/pending.ts'
-import { keepNames, type Opened, stageFiles } from './fetch-file.ts'
+import { downloadFiles, flushFolder, type WithKey } from './fetch-file.ts'
 import { logId, type PhoneItem } from './phone-item.ts'
 import { notesWithPhotos, phonePhotos } from './phone-photos.ts'
 import { localizeSession } from './phone-session.ts'
 
 /**
- * The id that the phone's meeting has here. It is the phone's own, unless another meeting has that: this machine may have
- * begun to record the same event in the same second. Nor does it share a page with last week's, whose name lacks the day.
+ * Returns the id for a meeting from the phone. That is the phone's own id, or the same with a number in two cases: this
+ * machine has recorded a meeting that began in the same second, or another meeting already has the name of its
+ * Knowledge page. That name contains the time but not the day, so the same meeting a week earlier can have it.
  */
-export function idHere(phonesId: string): string {
-  return freeName(phonesId, (id) =>
+export function localMeetingId(phoneId: string): string {
+  return freeName(phoneId, (id) =>
     existsSync(folderForId(id)) ? !isFromPhone(id) : hasMeetingPage(leafOf(id)),
   )
 }
@@ -33,26 +34,26 @@ function isFromPhone(id: string): boolean {
 }
 
 /**
- * Answers the meeting's id. The phone's copy may go once this is done: the meeting is in the list and in Knowledge, and its
- * minutes will come.
+ * Stores a meeting and returns its id. Once this is done, the copy on the gateway can be deleted: the meeting is in the
+ * list and in Knowledge, and its summary is sure to be written, even after a crash.
  */
-export async function importMeeting(item: Opened<PhoneItem>): Promise<string> {
-  const id = idHere(item.id)
+export async function importMeeting(item: WithKey<PhoneItem>): Promise<string> {
+  const id = localMeetingId(item.id)
   const folder = folderForId(id)
-  // Without its record nobody would ever see it here.
+  // Without its record, the meeting would not appear in any list.
   if (!item.files.includes('session.json')) throw new UnreadableError('session.json is missing')
-  const staging = await stageFiles(item, folder, (name, path) => {
+  const staging = await downloadFiles(item, folder, (name, path) => {
     if (name === 'session.json') localize(path, folder)
   })
   if (readSession(staging)?.kind === 'note') await storeMeetingType(id + UNFINISHED, 'memo')
-  landPhotos(staging)
+  movePhotosToNotes(staging)
 
-  // Marked first: whatever ends the application now, the next start writes the minutes of what it finds.
+  // Marked before the folder gets its name: if the application ends in between, the next start writes the summary.
   markSummaryPending(id)
   renameSync(staging, folder)
-  await keepNames(dirname(folder))
-  await writePage(id)
-  void seeToMinutes(id)
+  await flushFolder(dirname(folder))
+  await ensureMeetingPage(id)
+  void provideSummary(id)
   return id
 }
 
@@ -62,7 +63,7 @@ function localize(path: string, folder: string): void {
   writeFileSync(path, session, { flush: true })
 }
 
-function landPhotos(staging: string): void {
+function movePhotosToNotes(staging: string): void {
   const photos = phonePhotos(readText(join(staging, 'photos.json'))).filter(({ file }) =>
     existsSync(join(staging, file)),
   )
@@ -73,8 +74,8 @@ function landPhotos(staging: string): void {
   writeFileSync(notes, notesWithPhotos(readText(notes), photos), { flush: true })
 }
 
-/** Does nothing for a meeting that has its page. */
-export async function writePage(id: string): Promise<void> {
+/** Writes the Knowledge page of a meeting if it has none. */
+export async function ensureMeetingPage(id: string): Promise<void> {
   try {
     if (await createMeetingPage(id)) pagesChanged.emit()
   } catch (error) {
@@ -82,7 +83,8 @@ export async function writePage(id: string): Promise<void> {
   }
 }
 
-async function seeToMinutes(id: string): Promise<void> {
+/** Keeps the summary that the phone has sent, or has a new one written. */
+async function provideSummary(id: string): Promise<void> {
   try {
     if (!(await adoptImportedSummary(id))) await ensureSummary(id)
   } catch (error) {

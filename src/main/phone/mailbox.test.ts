@@ -8,7 +8,7 @@ const waits = vi.hoisted(() => [] as number[])
 vi.mock('../foundation/delay.ts', () => ({
   delay(ms: number) {
     waits.push(ms)
-    // Others go on meanwhile: a loop that waits for them would never end.
+    // Other work has to run meanwhile. Without that, a loop that waits for it would never end.
     return new Promise(setImmediate)
   },
 }))
@@ -28,21 +28,21 @@ const { listWikiPages, readWikiPage } = {
 const { loadMemories } = await import('../memory/memories.ts')
 const { takeWork } = await import('../tasks/work-queue.ts')
 const { rememberClip } = await import('./clip-memory.ts')
-const { pullMobileMeetings } = await import('./mailbox.ts')
+const { importFromPhone } = await import('./mailbox.ts')
 
 const ID = '2026-12-03/09-30-00_layoffs-plan'
 const SESSION = JSON.stringify({ title: 'Plan', started_at: '2026-12-03T09:30:00Z', status: 'recording' })
 const WORDS = 'Two tiers are enough, and nobody needs a third one. '.repeat(8)
 const TRANSCRIPT = `## Room  _(00:02 – 00:09)_\n\n${WORDS}\n`
 
-test('a recording becomes a meeting with minutes, its photos in the notes and a page in Knowledge', async () => {
+test('a recording from the phone becomes a meeting with a summary, with its photos in the notes and a page in Knowledge', async () => {
   const photos = [Buffer.from('a whiteboard').toString('base64')]
   const sent = await phone<{ id: string }>('POST', '/phone/recording', {
     conversation: '1-harborline-pilot',
     photos,
   })
-  const [one, other] = await Promise.all([pullMobileMeetings(), pullMobileMeetings()])
-  expect([one, other, await pullMobileMeetings()]).toEqual([1, 1, 0])
+  const [one, other] = await Promise.all([importFromPhone(), importFromPhone()])
+  expect([one, other, await importFromPhone()]).toEqual([1, 1, 0])
 
   const [meeting] = await listMeetings()
   expect(meeting).toMatchObject({
@@ -62,16 +62,16 @@ test('a recording becomes a meeting with minutes, its photos in the notes and a 
   expect(await phone('GET', '/phone/todos')).toMatchObject({ sending: 0 })
 })
 
-test("the phone's own minutes are kept, and a voice note is known as one", async () => {
-  const minutes = { summary: 'We keep two tiers.', generatedAt: new Date().toISOString() }
+test("the phone's own summary is kept, and a voice note is recognized as one", async () => {
+  const summary = { summary: 'We keep two tiers.', generatedAt: new Date().toISOString() }
   const session = { ...JSON.parse(SESSION), kind: 'note', wiki: '../../up' }
   await leave('meetings', ID, {
     'evil.sh': 'rm',
     'session.json': JSON.stringify(session),
-    'finalize.json': JSON.stringify(minutes),
+    'finalize.json': JSON.stringify(summary),
     'transcript.md': TRANSCRIPT,
   })
-  expect(await pullMobileMeetings()).toBe(1)
+  expect(await importFromPhone()).toBe(1)
   const meeting = (await getMeeting(ID))!
   expect(meeting).toMatchObject({
     kind: 'note',
@@ -84,10 +84,10 @@ test("the phone's own minutes are kept, and a voice note is known as one", async
   expect(await gateway.asked('/v1/deepseek')).toEqual([])
 })
 
-test('a clip becomes a page, is told and is remembered once', async () => {
+test('a clip becomes a page, the user is told, and one memory of it is saved', async () => {
   const text = `# Why trucks wait\n\n${WORDS}`
   await phone('POST', '/phone/clip', { text, url: 'https://yards.example/wait' })
-  expect(await pullMobileMeetings()).toBe(1)
+  expect(await importFromPhone()).toBe(1)
   const page = (await listWikiPages()).find(({ title }) => title === 'Why trucks wait')!
   expect((await readWikiPage(page.wiki, page.relPath)).content).toContain(
     'Source: https://yards.example/wait',
@@ -116,11 +116,11 @@ test('a clip becomes a page, is told and is remembered once', async () => {
   ])
 })
 
-test('what would be lost from view here stays on the phone, and the user is told after three tries', async () => {
+test('an item that can’t be read stays in the mailbox, and the user is told after three attempts', async () => {
   vi.spyOn(console, 'warn')
   const about = { uploaded_at: '2026-12-03T10:00:00Z' }
   await leave('meetings', ID, { 'transcript.md': TRANSCRIPT, 'audio.m4a': 'sound' }, { about })
-  for (let look = 0; look < 4; look++) expect(await pullMobileMeetings()).toBe(0)
+  for (let look = 0; look < 4; look++) expect(await importFromPhone()).toBe(0)
   expect(await asked()).toEqual(Array(3).fill(`GET meetings/${ID}/meta.json`))
   expect(await listMeetings()).toEqual([])
   expect(notices().map(({ text }) => text)).toEqual([
@@ -130,18 +130,18 @@ test('what would be lost from view here stays on the phone, and the user is told
   expect(said).toContain('[mobileSync] 2026-12-03/09-30-00: session.json is missing — giving up on it')
   expect(said).not.toContain('layoffs')
 
-  // The phone was not at its end.
+  // The phone had not finished the upload. Now the missing file is there.
   await gateway.reset()
   await leave('meetings', ID, { ...FILES, 'transcript.md': TRANSCRIPT }, { about })
-  expect(await pullMobileMeetings()).toBe(1)
+  expect(await importFromPhone()).toBe(1)
 })
 
 const FILES = { 'session.json': SESSION, 'audio.m4a': 'sound' }
 
 test.each([
-  ['not sealed', FILES, { about: { enc: false } }, /^Something unencrypted arrived/],
+  ['not encrypted', FILES, { about: { enc: false } }, /^Something unencrypted arrived/],
   [
-    'sealed with a key of another pairing',
+    'encrypted with a key of another pairing',
     FILES,
     { key: otherKey },
     /encrypted under a key this Mac doesn't have/,
@@ -151,29 +151,29 @@ test.each([
   ['described without its files', FILES, { meta: { files: undefined } }, null],
   ['not there in full', FILES, { meta: { files: ['session.json', 'notes.md'] } }, null],
   ['without a readable record', { 'session.json': '[]', 'audio.m4a': 'sound' }, {}, null],
-])('an item that is %s is left where it is', async (_, files, how, notice) => {
+])('an item that is %s stays in the mailbox', async (_, files, how, notice) => {
   await leave('meetings', ID, files, how)
-  expect([await pullMobileMeetings(), await pullMobileMeetings()]).toEqual([0, 0])
+  expect([await importFromPhone(), await importFromPhone()]).toEqual([0, 0])
   const requests = await asked()
   expect(requests.filter((request) => !/meta.json$|session.json$/.test(request))).toEqual([])
   expect(foldersIn(dataPath('data', 'note-taking', '2026-12-03'))).toEqual([])
   expect(notices().map(({ text }) => text)).toEqual(notice ? [expect.stringMatching(notice)] : [])
 })
 
-test('a recording counts only once all of it has proved genuine', async () => {
+test('a recording that was changed on the way is not imported', async () => {
   const changed = encryptFile(Buffer.alloc(300_000), 'audio.m4a', otherKey).toString('base64')
   await gateway.next({ path: `/v1/sync/meetings/${ID}/audio.m4a`, base64: changed })
   await leave('meetings', ID, FILES)
-  expect(await pullMobileMeetings()).toBe(0)
+  expect(await importFromPhone()).toBe(0)
   expect(foldersIn(dataPath('data', 'note-taking', '2026-12-03'))).toEqual([])
   expect(await asked()).not.toContain(`DELETE meetings/${ID}`)
-  expect(await pullMobileMeetings()).toBe(1)
+  expect(await importFromPhone()).toBe(1)
 })
 
-test('the phone and this machine may record the same event from the same second on', async () => {
+test('both meetings are kept if the phone and this machine began to record in the same second', async () => {
   storeMeeting(ID, { title: 'From here', mode: 'native' })
   await leave('meetings', ID, FILES)
-  expect([await pullMobileMeetings(), await pullMobileMeetings()]).toEqual([1, 0])
+  expect([await importFromPhone(), await importFromPhone()]).toEqual([1, 0])
   expect((await listMeetings()).map(({ id, title }) => [id, title]).sort()).toEqual([
     [ID, 'From here'],
     [`${ID}-2`, 'Plan'],
@@ -181,12 +181,12 @@ test('the phone and this machine may record the same event from the same second 
   expect(readData(`data/note-taking/${ID}-2/audio.m4a`)).toBe('sound')
 })
 
-test('a meeting of each week that begins in the same second has a page of its own each time', async () => {
+test('weekly meetings that begin at the same time, to the second, have different pages', async () => {
   for (const day of ['2026-12-03', '2026-12-10']) {
     await gateway.reset()
     const transcript = `## Room  _(00:02 – 00:09)_\n\nIt is ${day}. ${WORDS}\n`
     await leave('meetings', ID.replace('2026-12-03', day), { ...FILES, 'transcript.md': transcript })
-    expect([await pullMobileMeetings(), await pullMobileMeetings()]).toEqual([1, 0])
+    expect([await importFromPhone(), await importFromPhone()]).toEqual([1, 0])
   }
   const pages = (await listWikiPages()).filter(({ relPath }) => relPath.includes('layoffs'))
   const texts = await Promise.all(pages.map((page) => readWikiPage(page.wiki, page.relPath)))
@@ -196,7 +196,7 @@ test('a meeting of each week that begins in the same second has a page of its ow
   ])
 })
 
-test('a file that the gateway puts off is asked for again, four times at most', async () => {
+test('a file that the gateway refuses for the moment is requested again, four times at most', async () => {
   const refuse = (times: number, wanted: string) =>
     gateway.next({
       path: `/v1/sync/meetings/${ID}/audio.m4a`,
@@ -209,18 +209,18 @@ test('a file that the gateway puts off is asked for again, four times at most', 
   await refuse(3, 'soon')
   await leave('meetings', ID, FILES)
   waits.length = 0
-  expect([await pullMobileMeetings(), waits]).toEqual([0, [60_000, 7000, 15_000, 15_000]])
-  expect(await pullMobileMeetings()).toBe(1)
+  expect([await importFromPhone(), waits]).toEqual([0, [60_000, 7000, 15_000, 15_000]])
+  expect(await importFromPhone()).toBe(1)
 })
 
-test('nobody gets what another account has sent', async () => {
+test('nothing is imported while the data of another account is open', async () => {
   await leave('meetings', ID, FILES)
   await signInOther()
-  expect(await pullMobileMeetings()).toBe(0)
+  expect(await importFromPhone()).toBe(0)
   expect(await gateway.asked('/v1/sync/')).toEqual([])
 })
 
-test('leftovers of a download go after an hour, and a meeting that is here only leaves the mailbox', async () => {
+test('unfinished downloads are deleted after an hour, and a meeting that is already here is only deleted in the mailbox', async () => {
   const [old, recent] = [61, 59].map((minutes) => {
     const folder = dataPath('data', 'note-taking', '2026-12-01', `10-00-${minutes}_x.mobile-sync`)
     mkdirSync(join(folder, 'images'), { recursive: true })
@@ -230,7 +230,7 @@ test('leftovers of a download go after an hour, and a meeting that is here only 
   })
   storeMeeting(ID, { title: 'Here already', mode: 'ios' })
   await leave('meetings', ID, FILES)
-  expect(await pullMobileMeetings()).toBe(0)
+  expect(await importFromPhone()).toBe(0)
   expect([existsSync(old!), existsSync(recent!)]).toEqual([false, true])
   expect(await asked()).toEqual([`DELETE meetings/${ID}`])
   expect((await getMeeting(ID))!.title).toBe('Here already')

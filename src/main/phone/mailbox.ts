@@ -1,5 +1,6 @@
-// Takes in what the user's phone has recorded and saved. It waits in the account's mailbox on the gateway, sealed, and
-// goes from there only when it is safe here: after a crash the next look finds it again and goes on where it ended.
+// Imports the meetings and clips that the user's phone has sent. They wait in the account's mailbox on the gateway,
+// encrypted, and are deleted there only once they are stored here. After a crash, the next import finds them again and
+// continues.
 
 import { rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -15,29 +16,32 @@ import { wasDone } from '../gateway/reply.ts'
 import { folderForId, hasSession, meetingsRoot, UNFINISHED } from '../meetings/meeting-folders.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { pushToAll } from '../windows/push.ts'
-import { clipsRoot, isClipHere } from './clip-folder.ts'
-import { fetchText, type Opened } from './fetch-file.ts'
+import { clipsRoot, isClipImported } from './clip-folder.ts'
+import { fetchText, type WithKey } from './fetch-file.ts'
 import { importClip } from './import-clip.ts'
-import { idHere, importMeeting, writePage } from './import-meeting.ts'
+import { ensureMeetingPage, importMeeting, localMeetingId } from './import-meeting.ts'
 import { applyMeta, type ItemKind, logId, type MailboxItem, mailboxItem } from './phone-item.ts'
-import { NO_KEY, NOT_SEALED, OTHER_KEY, tellOnce, UNREADABLE } from './phone-notices.ts'
+import { NO_KEY, NOT_ENCRYPTED, OTHER_KEY, tellOnce, UNREADABLE } from './phone-notices.ts'
 import { scheduleTodosPublish } from './todo-sync.ts'
 
 const FIRST_PULL_MS = 25_000
 const POLL_MS = 180_000
 const REQUEST_MS = 20_000
 
-export function startMobileSync(): void {
-  setTimeout(pullMobileMeetings, FIRST_PULL_MS).unref()
-  setInterval(pullMobileMeetings, POLL_MS).unref()
-  // Whoever comes back from a meeting looks for it.
-  desktop.on('window-focus', () => void pullMobileMeetings())
+export function startPhoneImport(): void {
+  setTimeout(importFromPhone, FIRST_PULL_MS).unref()
+  setInterval(importFromPhone, POLL_MS).unref()
+  // A user who comes back from a meeting expects to find its recording here.
+  desktop.on('window-focus', () => void importFromPhone())
 }
 
 let running: Promise<number> | null = null
 
-/** Answers how much was taken in. It never fails: the next look goes on. */
-export function pullMobileMeetings(): Promise<number> {
+/**
+ * Imports everything that is in the mailbox, and returns how many items that were. Never throws: what has failed is
+ * tried again at the next import. If an import is already running, returns the result of that one.
+ */
+export function importFromPhone(): Promise<number> {
   running ??= pull()
     .catch((error) => {
       console.warn(`[mobileSync] ${errMsg(error)}`)
@@ -51,9 +55,12 @@ export function pullMobileMeetings(): Promise<number> {
 
 async function pull(): Promise<number> {
   const space = activeSpace()
-  // The data here may still be another account's, or that of nobody who is signed in.
+  // Another account may have signed in while its own data is not open here yet. Its items don't belong in this data
+  // folder, nor in the one that is used while nobody is signed in.
   if (space === LOCAL_SPACE || spaceFor(await getIdentity()) !== space) return 0
-  await sweepStaging().catch((error) => console.warn(`[mobileSync] not tidied: ${errMsg(error)}`))
+  await deleteUnfinishedDownloads().catch((error) =>
+    console.warn(`[mobileSync] not tidied: ${errMsg(error)}`),
+  )
   return (await pullKind('meetings')) + (await pullKind('clips'))
 }
 
@@ -61,16 +68,18 @@ async function pullKind(kind: ItemKind): Promise<number> {
   const entries = await listMailbox(kind)
   if (entries.length === 0) return 0
   const key = await ensureSyncKey()
-  let taken = 0
+  let imported = 0
   for (const entry of entries) {
     const item = mailboxItem(entry, kind)
     if (!item) console.warn(`[mobileSync] skipping a mailbox entry with an unexpected id: ${idOf(entry)}`)
-    else if (await takeIn(item, key)) taken++
+    else if (await tryToImport(item, key)) imported++
   }
-  if (taken > 0) {
-    console.log(`[mobileSync] imported ${taken} ${kind.slice(0, -1)}${taken > 1 ? 's' : ''} from the phone`)
+  if (imported > 0) {
+    console.log(
+      `[mobileSync] imported ${imported} ${kind.slice(0, -1)}${imported > 1 ? 's' : ''} from the phone`,
+    )
   }
-  return taken
+  return imported
 }
 
 const idOf = (entry: unknown) => logId(String(record(entry).id))
@@ -82,34 +91,37 @@ async function listMailbox(kind: ItemKind): Promise<unknown[]> {
     return list(items ?? meetings)
   }
   await response.body?.cancel()
-  // A gateway may have no mailbox, and an older one has none for clips.
+  // Some gateways have no mailbox, and older ones have none for clips.
   if (response.status === 503 || (response.status === 400 && kind === 'clips')) return []
   throw new Error(`mailbox list HTTP ${response.status}`)
 }
 
 const TRIES = 3
 
-/** How often an upload could not be read. It counts anew once the phone has sent more of it, or all of it again. */
+/**
+ * How often each upload could not be read. An upload counts as a new one when the phone has sent more files or sent it
+ * again.
+ */
 const unreadable = new Map<string, number>()
 
-/** False for what is here already or can't be taken in now. */
-async function takeIn(item: MailboxItem, accountKey: Buffer | null): Promise<boolean> {
+/** Returns false if the item was imported before or can't be imported now. */
+async function tryToImport(item: MailboxItem, accountKey: Buffer | null): Promise<boolean> {
   const { id, kind, kid, uploadedAt, files } = item
   const upload = `${kind}/${id} ${uploadedAt} ${files.length}`
-  if (!item.isSealed) {
-    tellOnce('plain', NOT_SEALED)
+  if (!item.isEncrypted) {
+    tellOnce('plain', NOT_ENCRYPTED)
     return false
   }
   if ((unreadable.get(upload) ?? 0) >= TRIES) return false
   try {
-    if (await isHere(item)) {
-      await discard(item)
+    if (await isImported(item)) {
+      await deleteFromMailbox(item)
       return false
     }
-    const syncKey = await keyOf(kid, accountKey)
+    const syncKey = await findKey(kid, accountKey)
     if (!syncKey) return false
     await importItem({ ...item, key: itemKey(syncKey, kind, id) })
-    await discard(item)
+    await deleteFromMailbox(item)
     return true
   } catch (error) {
     const tries = (unreadable.get(upload) ?? 0) + Number(error instanceof UnreadableError)
@@ -121,36 +133,39 @@ async function takeIn(item: MailboxItem, accountKey: Buffer | null): Promise<boo
   }
 }
 
-async function isHere({ kind, id }: MailboxItem): Promise<boolean> {
-  if (kind === 'clips') return isClipHere(id)
-  const meetingId = idHere(id)
+async function isImported({ kind, id }: MailboxItem): Promise<boolean> {
+  if (kind === 'clips') return isClipImported(id)
+  const meetingId = localMeetingId(id)
   if (!hasSession(folderForId(meetingId))) return false
-  // The application may have ended between the two.
-  await writePage(meetingId)
+  // After a crash the meeting may be stored without its Knowledge page.
+  await ensureMeetingPage(meetingId)
   return true
 }
 
-/** The account's key that an item was sealed with. The user is told when there is none. */
-async function keyOf(kid: string, accountKey: Buffer | null): Promise<Buffer | null> {
+/** Returns the key with which an item was encrypted. If it is missing, returns null and tells the user. */
+async function findKey(kid: string, accountKey: Buffer | null): Promise<Buffer | null> {
   if (!accountKey) tellOnce('nokey', NO_KEY)
   if (!accountKey || !kid) return accountKey
   const known = findSyncKey(kid)
   if (known) return known
-  const fresh = await ensureSyncKey(true)
-  const found = fresh && keyId(fresh) === kid ? fresh : findSyncKey(kid)
+  const renewed = await ensureSyncKey(true)
+  const found = renewed && keyId(renewed) === kid ? renewed : findSyncKey(kid)
   if (!found) tellOnce(`kid:${kid}`, OTHER_KEY)
   return found
 }
 
-async function importItem(sealed: Opened<MailboxItem>): Promise<void> {
-  const item = { ...applyMeta(sealed, await fetchText(sealed, 'meta.json')), key: sealed.key }
+async function importItem(encrypted: WithKey<MailboxItem>): Promise<void> {
+  const item = { ...applyMeta(encrypted, await fetchText(encrypted, 'meta.json')), key: encrypted.key }
   if (item.kind === 'clips') return importClip(item)
   pushToAll('meetings:summaryUpdated', { id: await importMeeting(item) })
   scheduleTodosPublish()
 }
 
-/** Deletes the phone's copy on the gateway. What stays there is found here at the next look, and deleted then. */
-async function discard({ kind, id }: MailboxItem): Promise<void> {
+/**
+ * Deletes an item on the gateway. If that fails, the next import sees that the item is already stored here, and tries
+ * again.
+ */
+async function deleteFromMailbox({ kind, id }: MailboxItem): Promise<void> {
   try {
     const response = await gatewayFetch(`/v1/sync/${kind}/${id}`, { method: 'DELETE' }, REQUEST_MS)
     if (!(await wasDone(response))) throw new Error(`HTTP ${response.status}`)
@@ -159,17 +174,17 @@ async function discard({ kind, id }: MailboxItem): Promise<void> {
   }
 }
 
-/** Another machine may be filling a folder that both share. */
-const STAGING_KEPT_MS = 3_600_000
+/** Newer folders are left alone: if two machines share the data folder, the other one may still be downloading. */
+const UNFINISHED_KEPT_MS = 3_600_000
 
-/** Takes away what a crash left of unfinished downloads. */
-async function sweepStaging(): Promise<void> {
+/** Deletes what a crash has left of downloads. */
+async function deleteUnfinishedDownloads(): Promise<void> {
   for (const root of [meetingsRoot(), clipsRoot()]) {
     for (const day of foldersIn(root).filter((name) => /^\d{4}-\d{2}-\d{2}$/.test(name))) {
       for (const name of foldersIn(join(root, day)).filter((one) => one.endsWith(UNFINISHED))) {
         const folder = join(root, day, name)
         const { mtimeMs } = await stat(folder)
-        if (Date.now() - mtimeMs > STAGING_KEPT_MS) await rm(folder, { recursive: true, force: true })
+        if (Date.now() - mtimeMs > UNFINISHED_KEPT_MS) await rm(folder, { recursive: true, force: true })
       }
     }
   }

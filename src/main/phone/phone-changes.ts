@@ -1,4 +1,4 @@
-// What the user did with the to-dos on the phone, carried out here in the order in which it happened.
+// Applies the changes that the user has made to the to-dos on the phone, in the order in which they were made.
 
 import { errMsg } from '../../shared/text.ts'
 import { isRecord, list, onlyText, record } from '../../shared/untrusted.ts'
@@ -6,11 +6,11 @@ import { givingWay } from '../foundation/give-way.ts'
 import { addActionTodo, tickActionItem } from '../tasks/action-items.ts'
 import { addTodoWithId, deleteTodo, hasTodo, setTodoDone } from '../tasks/todos.ts'
 
-const TRIED_FOR_MS = 7 * 24 * 3_600_000
+const RETRY_FOR_MS = 7 * 24 * 3_600_000
 
 export interface PhoneChange {
   id: string
-  /** When it was made, by the clock of the phone. */
+  /** When the change was made, in milliseconds since the epoch, by the clock of the phone. */
   at: number
   type: string
   [field: string]: unknown
@@ -26,16 +26,18 @@ function isChange(value: unknown): value is PhoneChange {
   return typeof id === 'string' && typeof at === 'number' && typeof type === 'string'
 }
 
-interface Settled {
-  /** The changes that are done with for good, whether they were carried out or given up. */
+interface Outcome {
+  /** The ids of the changes that need no further attempt: they were applied or given up. */
   ids: string[]
-  carriedOut: number
-  /** Some may work later. */
+  /** How many changes were applied. */
+  applied: number
+  /** Whether some changes failed now but may work later. */
   isWaiting: boolean
 }
 
-export async function carryOut(changes: PhoneChange[], known: ReadonlySet<string>): Promise<Settled> {
-  const settled = { ids: [] as string[], carriedOut: 0 }
+/** Applies the changes that are not in `known`. */
+export async function applyChanges(changes: PhoneChange[], known: ReadonlySet<string>): Promise<Outcome> {
+  const handled = { ids: [] as string[], applied: 0 }
   const seen = new Set(known)
   const waiting = new Set<string>()
   const giveWay = givingWay()
@@ -43,23 +45,23 @@ export async function carryOut(changes: PhoneChange[], known: ReadonlySet<string
     if (seen.has(change.id)) continue
     seen.add(change.id)
     await giveWay()
-    // Carried out before what waits, it would be undone by it.
+    // An earlier change to the same to-do is still waiting. Applied afterwards, it would undo this one.
     if (waiting.has(subjectOf(change))) continue
     try {
       await apply(change)
-      settled.carriedOut++
+      handled.applied++
     } catch (error) {
-      // A phone whose clock runs ahead does not stretch the wait.
+      // `Math.min` keeps a phone whose clock is ahead from extending the time for retries.
       const age = Date.now() - Math.min(change.at, Date.now())
-      if (mayWorkLater(error) && age < TRIED_FOR_MS) {
+      if (mayWorkLater(error) && age < RETRY_FOR_MS) {
         waiting.add(subjectOf(change))
         continue
       }
       console.warn(`[todosSync] op ${change.type} skipped: ${errMsg(error)}`)
     }
-    settled.ids.push(change.id)
+    handled.ids.push(change.id)
   }
-  return { ...settled, isWaiting: waiting.size > 0 }
+  return { ...handled, isWaiting: waiting.size > 0 }
 }
 
 /** The to-do or action item that a change is about. */
@@ -70,8 +72,9 @@ function subjectOf({ todo_id: todoId, meeting_id: meetingId, key }: PhoneChange)
 const NO_SUCH_TODO = 'No such to-do here'
 
 /**
- * A meeting that was held on the phone may arrive later than what was done with its action items, and a to-do may be that of
- * another computer, which has yet to ask. The other errors that pass are those of the disk: only they have a cause.
+ * Whether a change that failed is worth another attempt. The meeting that it belongs to may still be on its way from
+ * the phone. The to-do may be on another computer of the user, which has to fetch the same change. Errors of the disk
+ * may also pass: only they have a `cause`.
  */
 function mayWorkLater(error: unknown): boolean {
   return (
@@ -80,7 +83,7 @@ function mayWorkLater(error: unknown): boolean {
   )
 }
 
-/** Of a kind that this version does not know, a change is nothing to do. */
+/** Applies one change. Ignores a type that this version doesn't know. */
 async function apply({ type, at, ...fields }: PhoneChange): Promise<void> {
   const meetingId = onlyText(fields.meeting_id)
   const key = onlyText(fields.key)

@@ -6,7 +6,7 @@ import { localizeSession } from './phone-session.ts'
 
 const entry = { id: '2026-10-02/10-00-00_phone-test', enc: true, uploaded_at: '2026-10-02T11:00:00Z' }
 
-test('only known files are fetched, the record first and the recording last', () => {
+test('only known files are downloaded, the record first and the recording last', () => {
   const names = 'audio.m4a evil.sh photo-2.jpg photos.json session.json photo-1.jpg photo-31.jpg'
   const files = names.split(' ')
   expect(filesToFetch({ kind: 'meetings', files }).join(' ')).toBe(
@@ -24,9 +24,9 @@ test.each([
   `${entry.id}/x`,
   `${entry.id}\n`,
   '',
-])('an id that is %j names no folder', (id) => expect(mailboxItem({ ...entry, id }, 'meetings')).toBeNull())
+])('an item with the id %j is refused', (id) => expect(mailboxItem({ ...entry, id }, 'meetings')).toBeNull())
 
-test('an item is described in single lines and by a web address', () => {
+test('the texts in a description are shortened to one line, and only web addresses are accepted', () => {
   const item = mailboxItem({ ...entry, files: [{ name: 'clip.json' }, 7] }, 'clips')!
   const described = (meta: object) => applyMeta(item, JSON.stringify({ files: ['clip.json'], ...meta }))
   expect(
@@ -49,7 +49,7 @@ test('an item is described in single lines and by a web address', () => {
   expect(logId(item.id)).toBe('2026-10-02/10-00-00')
 })
 
-test('photos join the notes once, in the order of their list', () => {
+test('photos are added to the notes once, in the order of the phone’s list', () => {
   const listed = [
     'photo-2.jpg',
     'photo-1.jpg',
@@ -73,14 +73,14 @@ test.each([
   ['Work', 'work'],
   ['a'.repeat(50), 'work'],
   [undefined, 'work'],
-])('a meeting of the wiki %j goes to %j', (wiki, kept) => {
+])('a meeting for the wiki %j is stored in %j', (wiki, kept) => {
   const session = JSON.parse(
     localizeSession(JSON.stringify({ wiki, status: 'recording', mode: 'native', own: 1 }), '/here')!,
   )
   expect(session).toEqual({ wiki: kept, status: 'closed', own: 1, folder: '/here', mode: 'ios' })
 })
 
-test("a clip's page begins with its title and where it comes from", () => {
+test('the page of a clip begins with its title and where it comes from', () => {
   const clip = {
     title: 'Why ASR drops words',
     source: 'WeChat',

@@ -1,5 +1,5 @@
-// What the phone leaves in the mailbox: meetings and clips, each a few sealed files. Ids and names in them become paths
-// here, so they are taken from one form and from these lists only.
+// Reads the description of an item in the mailbox. An item is a meeting or a clip from the phone and consists of
+// several encrypted files. Its id and the names of its files become paths here, so only known forms are accepted.
 
 import { excerpt, inOneLine } from '../../shared/text.ts'
 import { list, parsedJson, record, texts, trimmed } from '../../shared/untrusted.ts'
@@ -7,32 +7,32 @@ import { UnreadableError } from '../account/sync-envelope.ts'
 
 export type ItemKind = 'meetings' | 'clips'
 
-/** What an item shows to those who can't open it. */
+/** The part of the description that isn't encrypted. */
 export interface MailboxItem {
   id: string
   kind: ItemKind
-  isSealed: boolean
-  /** The key that it was sealed with. */
+  isEncrypted: boolean
+  /** The id of the key with which the files were encrypted. */
   kid: string
   files: string[]
   uploadedAt: string
 }
 
-/** With what its own description says, which is sealed too. */
+/** An item with the rest of its description, which is encrypted too. */
 export interface PhoneItem extends MailboxItem {
   title: string
-  /** YYYY-MM-DD */
+  /** When the clip was saved: YYYY-MM-DD. */
   day: string
   /** The application or site that a clip comes from. */
   source: string
-  /** Its address in the web. */
+  /** The web address of a clip, or an empty text. */
   url: string
 }
 
 const ITEM_ID = /^\d{4}-\d{2}-\d{2}\/\d{2}-\d{2}-\d{2}_[a-z\d][a-z\d-]{0,63}$/
 const DAY_AND_TIME = '2026-11-29/08-58-24'.length
 
-/** An id without the words in it, which may be a meeting's title: for the log. */
+/** Returns an id for the log, without its words, which may be the title of a meeting. */
 export function logId(id: string): string {
   return oneLine(id, DAY_AND_TIME)
 }
@@ -43,7 +43,10 @@ const numbered = (stem: string, count: number) =>
 export const PHOTO_FILES = numbered('photo', 30)
 export const CLIP_IMAGES = numbered('image', 5)
 
-/** In the order in which they are fetched: the record tells whether the rest is worth it, and the recording is large. */
+/**
+ * The files of each kind of item, in the order in which they are downloaded. The record comes first, since the others
+ * are useless without a valid one, and the large recording comes last.
+ */
 const FILES: Record<ItemKind, string[]> = {
   meetings: [
     'session.json',
@@ -61,7 +64,7 @@ export function filesToFetch({ kind, files }: Pick<MailboxItem, 'kind' | 'files'
   return FILES[kind].filter((name) => files.includes(name))
 }
 
-/** Null for an entry that no phone of ours has left. */
+/** Reads an entry of the mailbox. Returns null if its id or kind is not one that Ombrel on a phone would send. */
 export function mailboxItem(entry: unknown, listed: ItemKind): MailboxItem | null {
   const { id, kind = listed, enc, kid, files, uploaded_at: uploadedAt } = record(entry)
   if (typeof id !== 'string' || !ITEM_ID.test(id)) return null
@@ -69,14 +72,17 @@ export function mailboxItem(entry: unknown, listed: ItemKind): MailboxItem | nul
   return {
     id,
     kind,
-    isSealed: enc === true,
+    isEncrypted: enc === true,
     kid: trimmed(kid),
     files: texts(list(files).map((file) => record(file).name)),
     uploadedAt: trimmed(uploadedAt),
   }
 }
 
-/** The item as its description has it. Throws when that names no files, or one that the mailbox does not have (yet). */
+/**
+ * Adds the encrypted description to an item. Throws an error if it lists no files, or one that the mailbox doesn't
+ * have, as while the phone is still uploading.
+ */
 export function applyMeta(item: MailboxItem, metaJson: string): PhoneItem {
   const meta = record(parsedJson(metaJson))
   if (!Array.isArray(meta.files)) throw new UnreadableError('meta.json does not list the files')
@@ -96,7 +102,7 @@ export function applyMeta(item: MailboxItem, metaJson: string): PhoneItem {
   }
 }
 
-/** What a phone or a model wrote, as a part of one line. */
+/** Turns a text from a phone or a model into one line of limited length. */
 export function oneLine(text: string, length: number): string {
   return excerpt(inOneLine(text.replace(/[\x00-\x1f\x7f]/g, ' ')), 0, length)
 }

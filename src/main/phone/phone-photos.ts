@@ -1,15 +1,15 @@
-// Photos that were taken during a meeting on the phone become pictures in its notes, as if they had been pasted there.
+// Adds the photos that the user has taken during a meeting on the phone to the notes of the meeting.
 
 import { list, parsedJson, record } from '../../shared/untrusted.ts'
 import { PHOTO_FILES } from './phone-item.ts'
 
 interface PhonePhoto {
   file: string
-  /** Its path in the meeting's folder, in the form that pages may read. */
+  /** The path in the meeting's folder. Windows may only read pictures with a name like this. */
   rel: string
 }
 
-/** The photos in the order of the phone's list, each once. */
+/** Returns the photos in the order of the phone's list, each once. */
 export function phonePhotos(listJson: string): PhonePhoto[] {
   const named = new Set(list(parsedJson(listJson)).map((photo) => record(photo).file))
   return [...named].flatMap((file) => {
@@ -18,10 +18,10 @@ export function phonePhotos(listJson: string): PhonePhoto[] {
   })
 }
 
-/** Adds the photos that the notes don't show yet. */
+/** Adds the photos that the notes don't contain yet. */
 export function notesWithPhotos(notes: string, photos: PhonePhoto[]): string {
-  const fresh = photos.filter(({ rel }) => !notes.includes(`(${rel})`))
-  if (fresh.length === 0) return notes
-  const parts = [notes.trimEnd(), ...fresh.map(({ rel }) => `![image](${rel})`)]
+  const unseen = photos.filter(({ rel }) => !notes.includes(`(${rel})`))
+  if (unseen.length === 0) return notes
+  const parts = [notes.trimEnd(), ...unseen.map(({ rel }) => `![image](${rel})`)]
   return `${parts.filter(Boolean).join('\n\n')}\n`
 }

@@ -1,16 +1,17 @@
-// What the phone shows of the user's to-dos and action items. Its application reads these names.
+// The file with the user's to-dos and action items for the phone. The application on the phone reads the names of its
+// fields.
 
 import { listActionItems } from '../tasks/action-items.ts'
 import { listWholeTodos } from '../tasks/todos.ts'
 
-const MEETINGS = 40
-/** The phone forgets a change of its own once its id stands here. */
-const MOST_SETTLED = 600
+const MOST_MEETINGS = 40
+/** The phone deletes a change from its own list when it finds the id of the change here. */
+const MOST_HANDLED = 600
 
 export interface TodosSnapshot {
   v: 1
   generated_at: string
-  /** The phone's changes that this machine is done with. */
+  /** The ids of the phone's changes that this machine has handled. */
   applied: string[]
   actions: {
     meeting_id: string
@@ -34,13 +35,13 @@ export interface TodosSnapshot {
   }[]
 }
 
-/** Throws when something of it can't be read now: the phone takes what is missing for deleted. */
-export async function todosSnapshot(settled: string[]): Promise<TodosSnapshot> {
-  const actions = await listActionItems(MEETINGS)
+/** Throws if some to-dos can't be read now, since the phone would treat missing ones as deleted. */
+export async function todosSnapshot(handled: string[]): Promise<TodosSnapshot> {
+  const actions = await listActionItems(MOST_MEETINGS)
   return {
     v: 1,
     generated_at: new Date().toISOString(),
-    applied: settled.slice(-MOST_SETTLED),
+    applied: handled.slice(-MOST_HANDLED),
     actions: actions.map((item) => ({
       meeting_id: item.meetingId,
       meeting_title: item.meetingTitle,

@@ -23,10 +23,10 @@ const sent = async () => (await gateway.asked('/v1/state/todos')).filter(({ meth
 
 const MEETING = '2026-12-01/10-00-00_pricing'
 const LATER = '2026-12-02/09-00-00_on-the-way'
-const minutes = { summary: 'We met.', actionItems: ['Draft the price list [@00:10]'] }
+const SUMMARY = { summary: 'We met.', actionItems: ['Draft the price list [@00:10]'] }
 
-test('what is ticked, added and deleted on the phone happens here, and the phone sees it before it forgets', async () => {
-  storeMeeting(MEETING, { title: 'Pricing' }, { 'finalize.json': minutes })
+test('changes on the phone are applied here, and the phone gets the result', async () => {
+  storeMeeting(MEETING, { title: 'Pricing' }, { 'finalize.json': SUMMARY })
   const milk = addTodo('Buy milk', 'manual')
   const bread = addTodo('Buy bread', 'manual')
   await syncTodos()
@@ -53,7 +53,7 @@ test('what is ticked, added and deleted on the phone happens here, and the phone
   expect([after.waiting, after.applied.length, after.actions[0]!.done]).toEqual([0, 5, true])
 })
 
-test('nothing is sent twice, and changes stay on the gateway until what replaces them is there', async () => {
+test('to-dos are only sent when they have changed, and the phone’s changes stay on the gateway until that has worked', async () => {
   const { id } = addTodo('Buy milk', 'manual')
   await syncTodos()
   await syncTodos()
@@ -63,15 +63,15 @@ test('nothing is sent twice, and changes stay on the gateway until what replaces
   await gateway.next({ path: '/v1/state/todos', method: 'PUT', status: 500 })
   await syncTodos()
   expect((await onPhone()).waiting).toBe(1)
-  // The user has changed their mind meanwhile: the same change isn't carried out again.
+  // The user undoes the change here. It is still on the gateway, but must not be applied a second time.
   setTodoDone(id, false)
   await syncTodos()
   expect((await onPhone()).waiting).toBe(0)
   expect(listTodos()[0]!.doneAt).toBeUndefined()
 })
 
-test('a tick counts for an item that was picked on both sides, and one of another computer is left for that one', async () => {
-  storeMeeting(MEETING, { title: 'Pricing' }, { 'finalize.json': minutes })
+test('an action item that was added on both sides is ticked off, and a change for another computer stays on the gateway', async () => {
+  storeMeeting(MEETING, { title: 'Pricing' }, { 'finalize.json': SUMMARY })
   await syncTodos()
   const { key } = (await onPhone()).actions[0]!
   const here = (await addActionTodo(MEETING, key))!
@@ -86,7 +86,7 @@ test('a tick counts for an item that was picked on both sides, and one of anothe
   expect([waiting > 0, applied.length]).toEqual([true, 2])
 })
 
-test('a change waits a week for its meeting, and no longer', async () => {
+test('a change to a missing meeting is tried again for a week', async () => {
   const action = { type: 'action.check', meeting_id: LATER, key: 'k1', done: true }
   await change(action)
   await change({ ...action, key: 'k2', at: Date.now() - 8 * 24 * 3_600_000 })
@@ -101,7 +101,7 @@ test('a change waits a week for its meeting, and no longer', async () => {
   expect((await onPhone()).waiting).toBe(0)
 })
 
-test('what the disk does not take now is carried out later, in its order', async () => {
+test('changes that can’t be stored now are applied later, in the right order', async () => {
   const folder = dataPath('bot')
   renameSync(folder, `${folder}-away`)
   symlinkSync(dataPath('nowhere', 'at-all'), folder)
@@ -116,7 +116,7 @@ test('what the disk does not take now is carried out later, in its order', async
   expect((await onPhone()).waiting).toBe(0)
 })
 
-test('to-dos that can’t be read now don’t empty the phone', async () => {
+test('the phone keeps its to-dos while those of this machine can’t be read', async () => {
   const { id } = addTodo('Buy milk', 'manual')
   await syncTodos()
   const whole = readData('bot/todos.json')
@@ -129,7 +129,7 @@ test('to-dos that can’t be read now don’t empty the phone', async () => {
   expect(listTodos()[0]!.doneAt).toBeTruthy()
 })
 
-test('nothing leaves while the data here is not the account’s, or a key is missing', async () => {
+test('no to-dos are sent while the open data belongs to another account or to none', async () => {
   addTodo('Buy milk', 'manual')
   writeFileSync(dataPath('users', '.active'), 'somebody-else\n')
   await syncTodos()

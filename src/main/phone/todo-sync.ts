@@ -1,5 +1,5 @@
-// Keeps the to-dos of the phone and of this machine the same. The two never talk to each other: what is here goes to the
-// gateway as a sealed file, and what was done on the phone waits there in another one.
+// Keeps the to-dos on the phone and on this machine the same. The two exchange encrypted files through the gateway:
+// this machine uploads its to-dos, and the phone uploads the changes that the user has made there.
 
 import { createHash } from 'node:crypto'
 import { join } from 'node:path'
@@ -13,21 +13,24 @@ import { gatewayDownload, gatewayFetch } from '../gateway/gateway.ts'
 import { wasDone } from '../gateway/reply.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { todosAreWhole } from '../tasks/todos.ts'
-import { carryOut, changesIn } from './phone-changes.ts'
+import { applyChanges, changesIn } from './phone-changes.ts'
 import { todosSnapshot } from './todo-snapshot.ts'
 
 const FIRST_PASS_MS = 30_000
 const PASS_MS = 120_000
-/** Several ticks in a row make one file. */
+/** Several changes in a row are sent together. */
 const PUBLISH_AFTER_MS = 4000
 const LONGEST_SILENCE_MS = 20_000
-/** Nothing tells how far an upload is. */
+/** For the whole upload, since its progress can't be seen. */
 const UPLOAD_MS = 5 * 60_000
 const DELETE_MS = 10_000
-const MOST_SETTLED = 2000
+const MOST_HANDLED = 2000
 
-/** The phone's changes that are done with, oldest first. They belong to the account, whichever space is active. */
-const settledOf = (space: string) =>
+/**
+ * The ids of the phone's changes that were applied or given up, oldest first. They are stored in the account's own
+ * space, even if another account becomes active meanwhile.
+ */
+const handledChanges = (space: string) =>
   stateFile(
     () => join(spaceDir(space), 'todos-ops-applied.json'),
     ({ ids }) => ({ ids: texts(ids) }),
@@ -40,7 +43,7 @@ export function startTodosSync(): void {
 
 let publishTimer: NodeJS.Timeout | undefined
 
-/** Something that the phone shows has changed. */
+/** To be called when something has changed that the phone shows. */
 export function scheduleTodosPublish(): void {
   clearTimeout(publishTimer)
   publishTimer = setTimeout(() => syncTodos({ pull: false }), PUBLISH_AFTER_MS)
@@ -48,56 +51,64 @@ export function scheduleTodosPublish(): void {
 }
 
 let running: Promise<void> | null = null
-let isAskedAgain = false
+let isRequestedAgain = false
 
-/** Fetches what was done on the phone, and sends what is here if that is news. It never fails: the next pass goes on. */
+/**
+ * Applies the changes from the phone, and uploads the to-dos of this machine if they have changed. Never throws: the
+ * next call tries again. If a sync is already running, another one follows it.
+ */
 export function syncTodos({ pull = true } = {}): Promise<void> {
   if (running) {
-    isAskedAgain = true
+    isRequestedAgain = true
     return running
   }
-  running = pass(pull)
+  running = syncOnce(pull)
     .catch((error) => console.warn(`[todosSync] ${errMsg(error)}`))
     .finally(() => {
       running = null
-      if (!isAskedAgain) return
-      isAskedAgain = false
+      if (!isRequestedAgain) return
+      isRequestedAgain = false
       void syncTodos({ pull: false })
     })
   return running
 }
 
-async function pass(pull: boolean): Promise<void> {
+async function syncOnce(pull: boolean): Promise<void> {
   const space = activeSpace()
-  // The data here may still be another account's, or that of nobody who is signed in.
+  // Another account may have signed in while its own data is not open here yet. These to-dos are not theirs.
   if (space === LOCAL_SPACE || spaceFor(await getIdentity()) !== space) return
   const key = await ensureSyncKey()
   if (!key) return
-  // A change to a to-do that is missing only for now would count as done. The store has logged why it is.
+  // While the file of to-dos can't be read, all of them seem to be missing, and changes to them would be given up.
+  // `todosAreWhole` has logged the reason.
   if (!todosAreWhole()) return
 
-  const fetched = pull ? await fetchChanges(space, key).catch(notFetched) : null
-  const isCurrent = await publish(space, key).catch(notPublished)
-  // The phone drops its changes once they are gone there, so what replaces them must be there first.
-  if (fetched && isCurrent) await forgetChanges(fetched)
+  const fetched = pull ? await fetchChanges(space, key).catch(logFetchError) : null
+  const isCurrent = await publish(space, key).catch(logPublishError)
+  // When its changes are gone from the gateway, the phone shows only the uploaded to-dos. So these have to be current
+  // first.
+  if (fetched && isCurrent) await deleteChanges(fetched)
 }
 
-function notFetched(error: unknown): null {
+function logFetchError(error: unknown): null {
   console.warn(`[todosSync] pull: ${errMsg(error)}`)
   return null
 }
 
-function notPublished(error: unknown): false {
+function logPublishError(error: unknown): false {
   console.warn(`[todosSync] publish: ${errMsg(error)}`)
   return false
 }
 
-/** What the gateway has accepted last; the key counts, since the phone may have lost the old one. */
+/**
+ * A hash of the last upload, to recognize when there is nothing new. It includes the key: after a change of keys, the
+ * phone may not be able to read the old upload.
+ */
 let published = ''
 
-/** Whether the gateway now has the to-dos as they are here. */
+/** Uploads the to-dos if they have changed. Returns whether the gateway now has the current ones. */
 async function publish(space: string, key: Buffer): Promise<boolean> {
-  const snapshot = await todosSnapshot(settledOf(space).read().ids)
+  const snapshot = await todosSnapshot(handledChanges(space).read().ids)
   if (activeSpace() !== space) return false
   const kid = keyId(key)
   const { generated_at: _, ...content } = snapshot
@@ -106,7 +117,7 @@ async function publish(space: string, key: Buffer): Promise<boolean> {
     .digest('hex')
   if (hash === published) return true
 
-  const sealed = encryptFile(
+  const encrypted = encryptFile(
     Buffer.from(JSON.stringify(snapshot)),
     'todos.json',
     itemKey(key, 'state', 'todos'),
@@ -116,12 +127,12 @@ async function publish(space: string, key: Buffer): Promise<boolean> {
     {
       method: 'PUT',
       headers: { 'Content-Type': 'application/octet-stream' },
-      body: new Uint8Array(sealed),
+      body: new Uint8Array(encrypted),
     },
     UPLOAD_MS,
   )
   if (!(await wasDone(response))) {
-    // A gateway may not offer this; then there is no phone to tell.
+    // Gateways without this feature answer 404. Then there is no phone that reads the to-dos.
     if (response.status !== 404) console.warn(`[todosSync] publish HTTP ${response.status}`)
     return false
   }
@@ -130,7 +141,10 @@ async function publish(space: string, key: Buffer): Promise<boolean> {
   return true
 }
 
-/** Carries out what was done on the phone. Answers which file may go now; null while some of it is still needed. */
+/**
+ * Applies the changes from the phone. Returns the version (ETag) of their file if it can be deleted now, or null if
+ * there is none or some changes have to be tried again.
+ */
 async function fetchChanges(space: string, key: Buffer): Promise<string | null> {
   const response = await gatewayDownload('/v1/state/todos-ops', LONGEST_SILENCE_MS)
   if (!response.ok) {
@@ -141,34 +155,34 @@ async function fetchChanges(space: string, key: Buffer): Promise<string | null> 
   const etag = response.headers.get('etag') ?? ''
   const kid = response.headers.get('x-ombrel-kid') ?? ''
   const blob = Buffer.from(await response.arrayBuffer())
-  const file = open(blob, kid ? findSyncKey(kid) : key)
+  const file = decryptChanges(blob, kid ? findSyncKey(kid) : key)
   if (!file || activeSpace() !== space) return null
 
-  const settled = settledOf(space)
-  const known = settled.read().ids
-  const { ids, carriedOut, isWaiting } = await carryOut(changesIn(parsedJson(file)), new Set(known))
-  if (ids.length > 0) settled.write({ ids: [...known, ...ids].slice(-MOST_SETTLED) })
-  if (carriedOut > 0)
-    console.log(`[todosSync] applied ${carriedOut} ${carriedOut === 1 ? 'change' : 'changes'} from the phone`)
+  const handled = handledChanges(space)
+  const known = handled.read().ids
+  const { ids, applied, isWaiting } = await applyChanges(changesIn(parsedJson(file)), new Set(known))
+  if (ids.length > 0) handled.write({ ids: [...known, ...ids].slice(-MOST_HANDLED) })
+  if (applied > 0)
+    console.log(`[todosSync] applied ${applied} ${applied === 1 ? 'change' : 'changes'} from the phone`)
   return isWaiting ? null : etag
 }
 
-let hasComplained = false
+let hasWarned = false
 
-function open(blob: Buffer, key: Buffer | null): string | null {
+function decryptChanges(blob: Buffer, key: Buffer | null): string | null {
   const file = key && decryptFile(blob, 'ops.json', itemKey(key, 'state', 'todos-ops'))
   if (file) return file.toString('utf8')
-  if (!hasComplained) {
+  if (!hasWarned) {
     const why = key && isEncrypted(blob) ? 'could not be decrypted' : 'use a key this Mac does not hold'
     console.warn(`[todosSync] ops from the phone ${why}`)
   }
-  hasComplained = true
+  hasWarned = true
   return null
 }
 
-async function forgetChanges(etag: string): Promise<void> {
+async function deleteChanges(etag: string): Promise<void> {
   const path = `/v1/state/todos-ops?etag=${encodeURIComponent(etag)}`
-  // What stays there is known by its ids the next time.
+  // If this fails, the next sync fetches the same changes again and recognizes their ids.
   const response = await gatewayFetch(path, { method: 'DELETE' }, DELETE_MS).catch(() => null)
   await response?.body?.cancel()
 }
