@@ -1,4 +1,4 @@
-// What begins once the user knows Ombrel: at the end of the first tour, and at each later start.
+// Starts what has to wait until the user has completed the onboarding: at its end, and at each later start of Ombrel.
 
 import { errMsg } from '../../shared/text.ts'
 import { startDictation } from '../dictation/dictation.ts'
@@ -7,7 +7,7 @@ import { getAccessibilityStatus } from '../foundation/system/permissions.ts'
 import { startDetector } from '../recording/offers/call-detector.ts'
 import { seedStarterRoutines } from '../tasks/schedules/starter-routines.ts'
 
-/** The user may be granting it now, in the system's settings. */
+/** How often to look whether the user has allowed accessibility in the system's settings. */
 const ACCESSIBILITY_POLL_MS = 15_000
 
 let hasBegun = false

@@ -23,7 +23,7 @@ import { share } from '../sharing/share.ts'
 import { takeTurn } from '../turns/turn-slot.ts'
 import { connectRooms } from './connect-rooms.ts'
 
-/** Has time pass where the core waits, and nowhere else: what it asks of the service takes as long as the machine likes. */
+/** Lets a test skip the waits of the core. Requests to the local service still take their real time. */
 const clock = vi.hoisted(() => ({ wait: null as ((ms: number) => Promise<void>) | null }))
 vi.mock('../foundation/delay.ts', async (original) => {
   const { delay } = await original<typeof import('../foundation/delay.ts')>()
@@ -31,7 +31,7 @@ vi.mock('../foundation/delay.ts', async (original) => {
     async delay(ms: number) {
       if (!clock.wait) return delay(ms)
       await clock.wait(ms)
-      // Others go on meanwhile: a loop that waits for them would never end.
+      // Other work must still run meanwhile, or a loop that waits for it would never end.
       await new Promise(setImmediate)
     },
   }
@@ -66,7 +66,7 @@ afterEach(async () => {
 
 const signOuts = () => requests.filter(({ route }) => route === 'POST /v1/auth/logout')
 
-/** Work that ends when the test says so, and the file in which its owner finds what came of it. */
+/** Kinds of work that end when the test says so, each with the file that contains its result. */
 const WORK: Record<string, { begin(ends: Promise<void>): Promise<unknown>; leaves: string; says: RegExp }> = {
   'a share': {
     begin(ends) {
@@ -126,7 +126,7 @@ test.each(Object.entries(WORK))('signing out waits for %s, which stays with its 
   expect(existsSync(dataPath(work.leaves))).toBe(false)
 })
 
-test('work that has fallen silent keeps the account, and the user learns which', async () => {
+test('the account stays when running work makes no progress, and the user reads which work it is', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const begun = Date.now()
   const minutes = () => (Date.now() - begun) / 60_000
@@ -153,12 +153,12 @@ test('work that has fallen silent keeps the account, and the user learns which',
   expect(await takeTurn('Something new', async () => 'done')).toBe('done')
 })
 
-test('data that can not be opened leaves nobody in those of another', async () => {
+test('when the data of an account cannot be opened, nobody goes on with the data of another', async () => {
   writeFileSync(dataPath('users', 'lee'), 'a file where the folder belongs')
   answer('GET /v1/me', me('lee'))
   await getIdentity()
   await vi.waitUntil(() => desk.seat.ending())
-  // The next start tries it once, and then leaves the choice to the user.
+  // The next start tries once more, and then asks the user.
   openUserSpace()
   setRunningWork({ isAccountChanging: false, isRelaunching: false })
   desk = createDesk()
@@ -174,7 +174,7 @@ test('data that can not be opened leaves nobody in those of another', async () =
 
 test.each([
   {
-    how: 'the service answers late',
+    how: 'the local service answers late',
     async happens() {
       setRunningWork({ isAccountUnclear: true })
       answer('GET /v1/me', { status: 503 }, me('lee'))
@@ -201,7 +201,7 @@ test.each([
     },
     next: 'local',
   },
-])('when $how, nobody works in the data of another', async ({ happens, next }) => {
+])('when $how, nobody works with the data of another', async ({ happens, next }) => {
   await happens()
   await expect(getJwt()).rejects.toThrow('changing accounts')
   expect(await takeTurn('Write to Ann', async () => 'written')).toBe('busy')
@@ -212,7 +212,7 @@ test.each([
   expect(readdirSync(dataPath('users'))).toContain('kim')
 })
 
-test('whoever is signed in by another program neither cuts off work nor has anything done in their name', async () => {
+test('an account that another program signs in interrupts no running work, and nothing is done in its name', async () => {
   const { promise: ends, resolve: end } = Promise.withResolvers<void>()
   const done = WORK['a document']!.begin(ends)
   answer('GET /v1/me', me('lee'))

@@ -1,4 +1,5 @@
-// What the rooms tell without knowing who hears it, and who does hear it.
+// Connects the rooms. A room tells through a hook that something has happened, without knowing who is listening. The
+// list below says what then happens in other rooms.
 
 import type { SignInPhase } from '../../shared/contract/settings.ts'
 import { accountSettled, accountWaits, followIdentity } from '../account/change-account.ts'
@@ -77,7 +78,10 @@ export function connectRooms(): void {
   workQueued.on(pump)
 }
 
-/** Without an account no summary gets written: the user was told that it would be finished after the sign-in. */
+/**
+ * Writes the summaries that could not be written without an account. The user was told that they would be finished
+ * after signing in.
+ */
 async function catchUpAfterSignIn(phase: SignInPhase): Promise<void> {
   if (phase === 'done') await resumePendingSummaries()
 }

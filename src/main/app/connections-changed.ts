@@ -1,6 +1,6 @@
 import { pushToAll } from '../windows/push.ts'
 
-/** The user signed in or out, or an outside service was connected or disconnected. */
+/** Tells all pages that the user has signed in or out, or that an outside service was connected or disconnected. */
 export function broadcastConnectionsChanged(): void {
   pushToAll('connections-changed')
 }

@@ -1,4 +1,5 @@
-// Links of the scheme `ombrel`: from the menu-bar agent, from web pages and from a second launch's command line.
+// Opens links that begin with `ombrel://`. They come from the menu-bar agent, from web pages, and from the command line
+// when Ombrel is started a second time.
 
 import { desktop, type Rectangle } from '../../platform/desktop.ts'
 import { errMsg } from '../../shared/text.ts'
@@ -15,7 +16,7 @@ const SCHEME = 'ombrel://'
 const TRAY_TOGGLE = 'ombrel://tray/toggle'
 const JOIN_TOKEN = /^[\w-]{16,128}$/
 
-/** A link that arrived before the desktop was ready; a later one takes its place. */
+/** A link that has arrived before the desktop was ready. Only the latest one is kept. */
 let parkedLink: string | null = null
 
 export function isDeepLink(text: string): boolean {
@@ -52,17 +53,17 @@ export function handleDeepLink(url: string): void {
   focusMainWindow()
   if (link.host === 'tray') return
   if (link.host === 'shared') void openShared()
-  // A browser sign-in or connect flow returns here.
+  // The browser opens this link at the end of a sign-in, or when a service was connected.
   else getMainWindow()?.send('connections-changed')
 }
 
-/** Somebody follows the link of an e-mail, and the page is to be there when they arrive. */
+/** Fetches the shared pages before it shows them, since the user has followed a link to one of them in an e-mail. */
 async function openShared(): Promise<void> {
   await pullShared().catch((error) => console.warn(`[share] pull: ${errMsg(error)}`))
   sendToMainWindow('open-shared')
 }
 
-/** The menu-bar agent started the application: the popover opens, not the main window. */
+/** Returns whether the menu-bar agent has started the application. Then only the popover opens, not the main window. */
 export function isTrayLaunch(): boolean {
   return parkedLink?.startsWith(TRAY_TOGGLE) ?? false
 }
@@ -80,8 +81,8 @@ function trayBounds(query: URLSearchParams): Rectangle | undefined {
 }
 
 /**
- * During a meeting the icon leads to the live window, otherwise to the popover. It waits for nobody: a meeting that the
- * next poll finds takes the popover's place by itself.
+ * Shows the live window during a meeting, and otherwise toggles the popover. To be quick, this doesn't ask the local
+ * service: when the next poll finds a meeting, its window replaces the popover.
  */
 function toggleFromTray(bounds: Rectangle | undefined): void {
   if (runningWork.isRecording || runningWork.isStartInFlight) {

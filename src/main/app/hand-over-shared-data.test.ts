@@ -37,7 +37,7 @@ const SHARED = {
 }
 const TERM = { term: 'Harborline', meetings: [], lastSeen: '2026-10-02', manual: true }
 
-/** What a person would recognise as somebody's. */
+/** Returns what would tell a user whose data this is. */
 const found = () => ({
   name: settings.getSelfName(),
   sender: settings.getShareSenderName(),
@@ -77,8 +77,8 @@ function useEarlierVersion(...accounts: string[]): void {
 }
 
 test.each<[string, string[], string]>([
-  ['who has signed out', ['kim', 'local'], 'kim'],
-  ['the first to sign in', [], 'kim'],
+  ['the account that has signed out', ['kim', 'local'], 'kim'],
+  ['the first account to sign in', [], 'kim'],
 ])('what all accounts shared belongs to %s, and to nobody else', (_, accounts, heir) => {
   useEarlierVersion(...accounts)
   handOverSharedData()
@@ -102,7 +102,7 @@ test.each<[string, string[], string]>([
   expect(found()).toEqual(OF_KIM)
 })
 
-test('where several accounts were used, nobody goes on under the name, the consent or the words of another', () => {
+test('after several accounts were used, nobody gets the name, the consent or the vocabulary of another', () => {
   useEarlierVersion('lee', 'kim')
   const meeting = '2026-10-02/standup'
   mkdirSync(dataPath('users', 'lee', 'data', 'note-taking', meeting), { recursive: true })
@@ -116,7 +116,7 @@ test('where several accounts were used, nobody goes on under the name, the conse
 })
 
 test.each(['desktop-settings.json', 'bot/settings.json', 'vocabulary.json'])(
-  'a disk that is full for %s keeps it so',
+  'when the disk is too full for %s, its content still goes to its owner later',
   (file) => {
     vi.useFakeTimers()
     vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -138,7 +138,7 @@ test.each(['desktop-settings.json', 'bot/settings.json', 'vocabulary.json'])(
   },
 )
 
-test('a damaged file takes no more from the user than what stood in it', () => {
+test('when the settings file is damaged, a copy is kept and the vocabulary is not lost', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   useEarlierVersion('kim')
   writeData('desktop-settings.json', '{"onboarded": tr')
@@ -149,7 +149,7 @@ test('a damaged file takes no more from the user than what stood in it', () => {
   expect(kept.map((name) => readData(name))).toEqual(['{"onboarded": tr'])
 })
 
-test('pages keep the texts of the first account under no name, and go on with them once it has signed in', () => {
+test('pages find the texts of the first account before and after it has signed in', () => {
   linkActiveSpace()
   handOverSharedData()
   expect(settings.getPageStorage()).toBe('')

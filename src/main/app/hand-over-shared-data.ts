@@ -1,5 +1,5 @@
-// Earlier versions kept the settings, the vocabulary and what pages remember for all accounts of the machine together. At
-// the first start after them it all goes to the account that used it.
+// Earlier versions kept one set of settings, vocabulary and page texts for all accounts of the machine. The first start
+// of a later version gives all of it to the account that has used it.
 
 import { existsSync, statSync } from 'node:fs'
 import { join } from 'node:path'
@@ -14,14 +14,14 @@ const RETRY_MS = 60_000
 
 export function handOverSharedData(): void {
   try {
-    const heir = handOverSettings(appointHeir, botOf)
+    const heir = handOverSettings(appointHeir, settingsFolderOf)
     handOverVocabulary((meetings) => {
       const owners = foldersIn(dataPath('users')).filter((space) => hasOneOf(space, meetings))
-      return (owners.length > 0 ? owners : [heir]).map(botOf)
+      return (owners.length > 0 ? owners : [heir]).map(settingsFolderOf)
     })
   } catch (error) {
     console.error('[account] what all accounts shared is not handed over yet:', error)
-    // At the next start somebody else may be signed in, who would get it.
+    // Tried again soon, since somebody else may be signed in at the next start and would get this data.
     setTimeout(handOverSharedData, RETRY_MS).unref()
   }
 }
@@ -30,17 +30,18 @@ function appointHeir(shared: Settings) {
   const accounts = foldersIn(dataPath('users')).filter((space) => space !== LOCAL_SPACE)
   const active = activeSpace()
   return {
-    // Whoever has signed out will want it back, and it is not for the next new account.
+    // While nobody is signed in, the data goes to the account that was used last. Otherwise the next new account would
+    // get it.
     heir: active === LOCAL_SPACE ? (latestOf(accounts) ?? active) : active,
-    ...(accounts.length < 2 ? { pageStorage: '' } : ofNobody(shared)),
+    ...(accounts.length < 2 ? { pageStorage: '' } : withoutPerson(shared)),
   }
 }
 
 /**
- * Once several people may have used the machine, nobody can tell whose the texts are that wait in pages, whose name
- * stands here and who has agreed. Nobody is to go on under the name of another: the account has one, too.
+ * Removes the names and the consent from the settings. When several people may have used the machine, it isn't known
+ * whose they are, and nobody should appear under the name of another.
  */
-function ofNobody({ whoIsSpeaking }: Settings) {
+function withoutPerson({ whoIsSpeaking }: Settings) {
   return {
     shareSenderName: undefined,
     whoIsSpeaking: { ...record(whoIsSpeaking), selfName: undefined },
@@ -52,11 +53,11 @@ const hasOneOf = (space: string, meetings: string[]) =>
   meetings.some((id) => existsSync(join(spaceDir(space), 'data', 'note-taking', id)))
 
 function latestOf(accounts: string[]): string | undefined {
-  const usedAt = (space: string) => statSync(botOf(space), { throwIfNoEntry: false })?.mtimeMs ?? 0
+  const usedAt = (space: string) => statSync(settingsFolderOf(space), { throwIfNoEntry: false })?.mtimeMs ?? 0
   return accounts.sort((one, other) => usedAt(other) - usedAt(one))[0]
 }
 
-/** Where an account keeps its settings. */
-function botOf(space: string): string {
+/** Returns the folder in which an account keeps its settings. */
+function settingsFolderOf(space: string): string {
   return space === activeSpace() ? dataPath('bot') : join(spaceDir(space), 'bot')
 }

@@ -6,17 +6,17 @@ import type { setRunningWork } from '../foundation/running-work.ts'
 useFreshHome()
 
 let desk: Desk
-let note: typeof setRunningWork
+let setWork: typeof setRunningWork
 
 beforeEach(async () => {
   vi.resetModules()
   desk = createDesk()
   const { useDesktop } = await import('../../platform/desktop.ts')
   useDesktop(desk)
-  note = (await import('../foundation/running-work.ts')).setRunningWork
+  setWork = (await import('../foundation/running-work.ts')).setRunningWork
 })
 
-describe('a link of the scheme', () => {
+describe('a link that begins with ombrel://', () => {
   const token = 'a'.repeat(16)
   const cases: [link: string, events: unknown[][] | null][] = [
     ['https://example.com/', null],
@@ -55,17 +55,17 @@ describe('a link of the scheme', () => {
     expect(shown()).toEqual(['popover'])
     click()
     expect(shown()).toEqual([])
-    note({ isStartInFlight: true })
+    setWork({ isStartInFlight: true })
     click()
     expect(shown()).toEqual(['live'])
   })
 })
 
-describe('quitting while minutes are written', () => {
+describe('quitting while a summary is being written', () => {
   beforeEach(async () => {
     const { watchQuit } = await import('./quit.ts')
     watchQuit()
-    note({ summariesBeingWritten: ['m'] })
+    setWork({ summariesBeingWritten: ['m'] })
   })
   const answer = async (button: number) => {
     const question = desk.seat.dialogs()[0]!

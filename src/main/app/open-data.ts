@@ -5,9 +5,9 @@ import { handOverSharedData } from './hand-over-shared-data.ts'
 let isOpen = false
 
 /**
- * Opens the data of whoever uses this start. The first window comes later, since its page looks at once for what was
- * typed there by that account; and the lock earlier, since another instance may still work in the space that this one
- * would leave.
+ * Opens the data of the account for this start. Before that, the single-instance lock must have been taken, since
+ * another instance may still be working with the data. The first window must open only afterwards, since its page
+ * immediately reads the texts that this account has typed there.
  */
 export function openData(): void {
   if (isOpen) return

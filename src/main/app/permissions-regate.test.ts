@@ -11,7 +11,7 @@ import { needsPermissionsRegate } from './permissions-regate.ts'
 useFreshHome()
 useMac()
 
-test('the permissions screen returns once, as soon as both capture grants are known', async () => {
+test('the permissions screen is shown once more, as soon as it is known what the user has allowed', async () => {
   useDesktop(createDesk({ resourcesFolder: join(homedir(), 'resources') }))
   const helper = join(homedir(), '.ombrel/bin/Ombrel-Assist.app/Contents/MacOS/Ombrel-Assist')
   writeProgram(helper, 'echo "mic: denied"; echo "screen: granted"')

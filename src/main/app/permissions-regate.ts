@@ -4,8 +4,8 @@ import { getPermissionsStatus } from '../foundation/system/permissions.ts'
 const OWN_IDENTITY = 'ombrel'
 
 /**
- * Earlier versions recorded under another application's permissions. Whoever was onboarded then sees the permissions
- * screen once more, unless Ombrel has its own by now.
+ * Returns whether to show the permissions screen once more. Earlier versions recorded with the permissions of another
+ * application, so users who completed the onboarding then may still have to allow Ombrel itself.
  */
 export async function needsPermissionsRegate(): Promise<boolean> {
   if (!getOnboarded() || getPermissionsIdentity() === OWN_IDENTITY) return false

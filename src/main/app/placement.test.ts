@@ -17,14 +17,15 @@ vi.mock('node:fs', async (load) => {
 useFreshHome()
 useMac()
 
-// The system's commands only write down how they were called, each argument in brackets.
-const NOTE = `{ printf '%s' "$(basename "$0")"; printf ' [%s]' "$@"; echo; } >> "$HOME/commands"`
+// Scripts take the place of the system's commands. They only record how they were called, with each argument in
+// brackets.
+const RECORD = `{ printf '%s' "$(basename "$0")"; printf ' [%s]' "$@"; echo; } >> "$HOME/commands"`
 const systemPath = process.env.PATH
 
 beforeEach(() => {
   isInstalled = false
   process.env.PATH = `${join(homedir(), 'commands.d')}:${systemPath}`
-  for (const name of ['rm', 'ditto', 'xattr', 'mv', 'mdimport', 'open', 'osascript']) command(name, NOTE)
+  for (const name of ['rm', 'ditto', 'xattr', 'mv', 'mdimport', 'open', 'osascript']) command(name, RECORD)
 })
 afterEach(() => {
   process.env.PATH = systemPath
@@ -56,7 +57,7 @@ function launch(bundle: string, application: Partial<Desktop['application']> = {
   } as Desktop)
 }
 
-test('a copy launched elsewhere installs itself and hands over', () => {
+test('a copy that is started elsewhere installs itself and starts the installed copy', () => {
   launch('/Volumes/Ombrel/Ombrel.app')
   expect(relocateToApplications()).toBe(true)
   const temporary = `/Applications/Ombrel.app.installing-${process.pid}`
@@ -81,8 +82,8 @@ test('an installed copy is opened and not replaced', () => {
   ])
 })
 
-test('a failed installation leaves no half copy and explains itself, whatever the application is called', () => {
-  command('ditto', `${NOTE}; echo "No space left" >&2; exit 1`)
+test('a failed installation leaves no incomplete copy and tells the user what to do, whatever the application is called', () => {
+  command('ditto', `${RECORD}; echo "No space left" >&2; exit 1`)
   const name = 'Ombrel" & (do shell script "true") & "'
   launch(`/Users/ada/Downloads/${name}.app`)
   expect(relocateToApplications()).toBe(false)
@@ -116,9 +117,9 @@ test('Spotlight is asked at each launch until it has indexed the version once', 
     nudgeSpotlight()
     await vi.waitFor(() => expect(log).toHaveBeenCalled())
   }
-  command('mdimport', `${NOTE}; exit 1`)
+  command('mdimport', `${RECORD}; exit 1`)
   await start('1.0.0')
-  command('mdimport', NOTE)
+  command('mdimport', RECORD)
   await start('1.0.0')
   expect(commands()).toHaveLength(2)
 

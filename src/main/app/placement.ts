@@ -1,4 +1,4 @@
-// Where the application itself lives on macOS.
+// Installs the application in the Applications folder of macOS, and tells Spotlight and the menu-bar agent where it is.
 
 import { spawn, spawnSync } from 'node:child_process'
 import { existsSync, mkdirSync, utimesSync, writeFileSync } from 'node:fs'
@@ -12,8 +12,8 @@ const LSREGISTER =
   '/System/Library/Frameworks/CoreServices.framework/Frameworks/LaunchServices.framework/Support/lsregister'
 
 /**
- * Updates and the menu-bar agent expect the application in the Applications folder: a copy launched elsewhere installs
- * itself there. True when this process must end, because the installed copy carries on.
+ * Installs a copy that was started elsewhere in the Applications folder, where updates and the menu-bar agent expect
+ * it. Returns true when this process must end, because the installed copy takes over.
  */
 export function relocateToApplications(): boolean {
   const { application } = desktop
@@ -23,7 +23,7 @@ export function relocateToApplications(): boolean {
     console.log('[install] launched outside /Applications while Ombrel is already running — leaving it alone')
     return true
   }
-  // The installed copy is about to take it.
+  // The installed copy takes the lock when it starts.
   application.releaseSingleInstanceLock()
 
   const destination = `/Applications/${basename(bundle)}`
@@ -44,7 +44,10 @@ export function relocateToApplications(): boolean {
   }
 }
 
-/** Spotlight finds a freshly copied application late or never; it is asked once for each version. */
+/**
+ * Asks Spotlight to index the application, until that has worked once for this version. Without being asked, Spotlight
+ * finds a newly copied application late or never.
+ */
 export function nudgeSpotlight(): void {
   const { application } = desktop
   const bundle = runningBundle()
@@ -54,7 +57,7 @@ export function nudgeSpotlight(): void {
     const now = new Date()
     utimesSync(bundle, now, now)
   } catch {
-    // Only the owner of the bundle may; the requests below don't depend on it.
+    // Only the owner of the application may change its time. The requests below work without that.
   }
   spawn(LSREGISTER, ['-f', bundle], { stdio: 'ignore' }).on('error', () => {})
   const indexing = spawn('mdimport', [bundle], { stdio: 'ignore' })
@@ -65,7 +68,7 @@ export function nudgeSpotlight(): void {
   })
 }
 
-/** The menu-bar agent reads here which application it has to open. */
+/** Writes where the application is, so that the menu-bar agent can open it. */
 export function publishBundlePath(): void {
   const bundle = runningBundle()
   if (!bundle) return
@@ -77,7 +80,7 @@ export function publishBundlePath(): void {
   }
 }
 
-/** The bundle of an installed build on macOS; null for everything else. */
+/** Returns the path of the application when it is an installed build on macOS; null otherwise. */
 function runningBundle(): string | null {
   const { isPackaged, executable } = desktop.application
   const end = executable.indexOf('.app/')
@@ -86,7 +89,7 @@ function runningBundle(): string | null {
     : null
 }
 
-/** Copies beside the destination first, so that a half copied application never stands there. */
+/** Copies the application to a temporary name first, so that an incomplete copy never takes its place. */
 function copyBundle(bundle: string, destination: string): void {
   const temporary = `${destination}.installing-${process.pid}`
   run('rm', '-rf', temporary)

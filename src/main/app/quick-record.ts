@@ -9,7 +9,7 @@ import { hidePopover } from '../windows/popover.ts'
 
 let quickStartInFlight = false
 
-/** Control+M: records at once, or shows the meeting that is being recorded. */
+/** Starts a recording at once, or shows the one that is running. For the keys Control+M. */
 export async function quickRecord(): Promise<void> {
   if ((await getActiveSession()) || runningWork.isRecording) return showLiveWindow()
   if (quickStartInFlight) return

@@ -16,13 +16,13 @@ const question = () => {
   return dialogs[0] as Extract<(typeof dialogs)[0], { kind: 'question' }>
 }
 
-/** Quits within the four seconds and answers what Ombrel asks. */
+/** Quits within the four seconds in which notes can be called back, and answers what Ombrel asks. */
 async function quitAndSay(button: string): Promise<void> {
   queueNotes(request)
   vi.advanceTimersByTime(2000)
   quit()
   quit()
-  // However long the user thinks, nothing goes out meanwhile.
+  // While the question is open, nothing is sent, however long the user thinks.
   vi.advanceTimersByTime(60_000)
   expect([hasEnded(), await sends()]).toEqual([false, []])
   const asked = question()
@@ -36,13 +36,13 @@ test('"Send and quit" ends Ombrel once the notes are out', async () => {
   expect(await sends()).toHaveLength(1)
 })
 
-test('"Don\'t send" ends it without them', async () => {
+test('"Don\'t send" ends Ombrel without sending the notes', async () => {
   await quitAndSay("Don't send")
   await vi.waitFor(() => expect(hasEnded()).toBe(true))
   expect(await sends()).toEqual([])
 })
 
-test('"Cancel" leaves Ombrel as it was, with four seconds to call them back', async () => {
+test('"Cancel" keeps Ombrel open, with another four seconds to call the notes back', async () => {
   await quitAndSay('Cancel')
   await vi.waitFor(() => expect(isQuitting()).toBe(false))
   vi.advanceTimersByTime(3999)
@@ -73,7 +73,7 @@ test('notes that could not be sent keep Ombrel open', async () => {
   expect(hasEnded()).toBe(false)
 })
 
-test('who does not want to wait for a slow server is told what that means, and is asked once', async () => {
+test('users who do not want to wait for a slow server are told what that means, and are asked only once', async () => {
   setRunningWork({ summariesBeingWritten: ['2026-12-01/12-00-00_budget'] })
   await gateway.next({ path: '/v1/share', does: 'hang' })
   await quitAndSay('Send and quit')

@@ -1,5 +1,5 @@
-// Quitting while a meeting's notes are on their way: nothing goes out that the user could still have called back, and
-// nothing is dropped without asking.
+// What happens when the user quits while the notes of a meeting are about to be sent, or are being sent. Notes that can
+// still be called back are neither sent nor dropped without asking.
 
 import { desktop, type QuitAttempt } from '../../platform/desktop.ts'
 import { counted } from '../../shared/counts.ts'
@@ -9,10 +9,10 @@ import { dropHeldNotes, holdNotes, releaseNotes, sendHeldNotes } from '../sharin
 import { resetQuitting } from '../windows/quitting.ts'
 import { quitsAnyway } from './quit-question.ts'
 
-/** The last notes go out, and then the application ends. */
+/** The last notes are being sent, and then the application quits. */
 let isLeaving = false
 let isAsking = false
-/** The user does not want to wait for them, whatever else is asked on the way out. */
+/** The user has decided to quit without waiting for running work. */
 let isForced = false
 
 export function guardNotes(attempt: QuitAttempt): void {
@@ -21,7 +21,7 @@ export function guardNotes(attempt: QuitAttempt): void {
   if (!isAsking) void (isLeaving ? askToWait() : askToSend())
 }
 
-/** Asks nothing more about what is on its way, and ends. */
+/** Quits without asking again about notes or other running work. */
 export function leaveAnyway(): void {
   isForced = true
   desktop.application.quit()
@@ -31,7 +31,7 @@ export function isLeavingAnyway(): boolean {
   return isForced
 }
 
-/** The user was asked on the way out, and has decided to stay after all. */
+/** To be called when the user was asked while quitting, and has decided to stay. */
 export function stay(): void {
   isForced = false
   resetQuitting()
@@ -40,7 +40,7 @@ export function stay(): void {
 
 async function askToSend(): Promise<void> {
   const people = holdNotes()
-  // Those that are going out already can only be waited for.
+  // Notes that are already being sent can only be waited for.
   const answer = people > 0 ? await ask(people) : 'send'
   if (answer === 'stay') {
     releaseNotes()
@@ -51,11 +51,11 @@ async function askToSend(): Promise<void> {
   const haveArrived = await sendHeldNotes()
   if (!stopsLeaving()) return
   if (haveArrived) desktop.application.quit()
-  // The user is told what failed, and can't do anything about it once the application is gone.
+  // After a failure Ombrel stays open, so that the user can do something about it.
   else stay()
 }
 
-/** False when the user did not want to wait, and has then been asked something else. */
+/** Ends the wait for the last notes. Returns false when the user has already ended it by quitting anyway. */
 function stopsLeaving(): boolean {
   const wasLeaving = isLeaving
   isLeaving = false

@@ -1,6 +1,6 @@
 import { desktop } from '../../platform/desktop.ts'
 
-/** Asks whoever quits in the middle of something whether to end all the same. */
+/** Asks the user whether to quit although something is still running. Returns true for "Quit anyway". */
 export async function quitsAnyway(message: string, detail: string): Promise<boolean> {
   const answer = await desktop.dialogs.ask({
     kind: 'question',

@@ -15,9 +15,9 @@ beforeEach(() => {
 })
 
 test.each<[what: string, ends: 'well' | 'badly' | 'never', isOver: boolean]>([
-  ['ends Ombrel once it is done', 'well', true],
-  ['keeps it open when that fails, so that its page can say so', 'badly', false],
-  ['ends it at once for who does not want to wait', 'never', true],
+  ['ends Ombrel as soon as that is done', 'well', true],
+  ['keeps Ombrel open when that fails, so that its page can say so', 'badly', false],
+  ['ends Ombrel at once when the user does not want to wait', 'never', true],
 ])('quitting while something is shared %s', async (_, ends, isOver) => {
   const sharing = Promise.withResolvers<void>()
   lastingWork('share', () => sharing.promise).catch(() => {})

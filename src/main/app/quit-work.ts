@@ -1,36 +1,37 @@
-// Quitting while something runs that the next start would know nothing of: it is waited for, and the user may go without it.
-// The assistant's deeds, memories and minutes are not among it, since the next start goes on with them or tells of them.
+// What happens when the user quits during work that the next start doesn't know about, and which would be lost. Ombrel
+// waits for it, but the user may quit anyway. The assistant's actions, memories and summaries don't count as such work:
+// the next start continues them, or tells the user.
 
 import { desktop, type QuitAttempt } from '../../platform/desktop.ts'
 import { describeWork, type LastingWork, waitForEnd, workUnderWay } from '../foundation/lasting-work.ts'
 import { isLeavingAnyway, leaveAnyway, stay } from './quit-notes.ts'
 import { quitsAnyway } from './quit-question.ts'
 
-const LOST: readonly LastingWork[] = ['document', 'export', 'share']
-/** Most of it ends sooner, and nobody has to be asked. */
+const WOULD_BE_LOST: readonly LastingWork[] = ['document', 'export', 'share']
+/** Most of this work ends sooner, and the user doesn't have to be asked. */
 const ASK_AFTER_MS = 2000
 
 let isWaiting = false
 let isAsking = false
 
 export function guardWork(attempt: QuitAttempt): void {
-  // One question after the other.
+  // One question at a time: an earlier check may already have stopped this quit.
   if (attempt.prevented || isLeavingAnyway() || !workInTheWay()) return
   attempt.prevent()
   if (isWaiting) void askToWait()
   else void leaveOnceDone()
 }
 
-const workInTheWay = () => workUnderWay().find((kind) => LOST.includes(kind))
+const workInTheWay = () => workUnderWay().find((kind) => WOULD_BE_LOST.includes(kind))
 
 async function leaveOnceDone(): Promise<void> {
   isWaiting = true
   const question = setTimeout(askToWait, ASK_AFTER_MS)
-  const wentWell = await waitForEnd(LOST)
+  const wentWell = await waitForEnd(WOULD_BE_LOST)
   clearTimeout(question)
   isWaiting = false
   if (isLeavingAnyway()) return
-  // The page tells what failed, and could not once the application is gone.
+  // After a failure Ombrel stays open, so that its page can say what has failed.
   if (wentWell) desktop.application.quit()
   else stay()
 }

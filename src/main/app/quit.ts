@@ -16,14 +16,14 @@ import { guardWork } from './quit-work.ts'
 let isConfirmed = false
 let isAsking = false
 
-/** Registers what happens on the way out, in its order. */
+/** Registers everything that happens when the application quits. The order matters. */
 export function watchQuit(): void {
   desktop.on('before-quit', beginQuit)
   desktop.updates.on('quit-for-update', beginQuit)
   desktop.on('before-quit', leaveDictation)
   desktop.on('before-quit', guardNotes)
   desktop.on('before-quit', guardWork)
-  desktop.on('before-quit', guardMinutes)
+  desktop.on('before-quit', guardSummaries)
   desktop.on('will-quit', closeLocalSearch)
   desktop.on('will-quit', stopAssistLauncher)
   desktop.on('will-quit', () => desktop.shortcuts.unregisterAll())
@@ -33,12 +33,15 @@ export function watchQuit(): void {
   desktop.on('will-quit', removeUnfinishedExports)
 }
 
-/** A quit in the middle of a summary asks first; the summary would otherwise wait for the next start. */
-function guardMinutes(attempt: QuitAttempt): void {
-  // One question after the other.
+/**
+ * Asks the user before Ombrel quits while a summary is being written, since that would only be finished at the next
+ * start.
+ */
+function guardSummaries(attempt: QuitAttempt): void {
+  // One question at a time: an earlier check may already have stopped this quit.
   if (attempt.prevented) return
   if (isConfirmed || runningWork.summariesBeingWritten.length === 0) {
-    // A running recording outlives the application, and its icon in the menu bar with it.
+    // A running recording goes on after the application has quit, and the icon in the menu bar stays with it.
     if (!runningWork.isRecording) stopTrayAgent()
     return
   }

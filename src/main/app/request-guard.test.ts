@@ -61,7 +61,7 @@ test('only the pages of the interface get an answer', async () => {
   vi.unstubAllEnvs()
 })
 
-test('once another account takes over, its data is out of reach of the pages that are still open', async () => {
+test('when another account takes over, pages that are still open can no longer change anything', async () => {
   const { setRunningWork } = await import('../foundation/running-work.ts')
   const { handle } = await import('./request-guard.ts')
   const write = vi.fn()
@@ -72,7 +72,7 @@ test('once another account takes over, its data is out of reach of the pages tha
   expect(write).toHaveBeenCalledOnce()
 })
 
-test('of a failure only the message reaches the page', async () => {
+test('only the message of an error reaches the page', async () => {
   const { handle } = await import('./request-guard.ts')
   handle('a:b', () =>
     Promise.reject(Object.assign(new Error('The disk is full.'), { code: 'ENOSPC', token: 'x' })),

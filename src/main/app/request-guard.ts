@@ -1,4 +1,4 @@
-// Every request of a page passes here: the core answers its own pages only, and of a failure only the message crosses.
+// Checks every request of a page. Only Ombrel's own pages get an answer, and they learn only the message of an error.
 
 import { type AskingPage, desktop } from '../../platform/desktop.ts'
 import { errMsg } from '../../shared/text.ts'
@@ -19,7 +19,7 @@ export function handle(channel: string, handler: (page: AskingPage, args: unknow
       }
       throw new Error("That didn't go through — try again from Ombrel.")
     }
-    // The page is still the old account's. It goes before it could miss the answer.
+    // The page still belongs to the former account. It closes in a moment, so it needs no answer.
     if (runningWork.isRelaunching) return new Promise(() => {})
     try {
       return await handler(page, args)
@@ -43,7 +43,10 @@ function isTrustedSender(page: AskingPage): boolean {
   return page.url.startsWith('data:') && isClickCatcher(page.window)
 }
 
-/** The first sign of a press closes a click catcher; its page may still ask for the same, which is no intrusion. */
+/**
+ * Returns whether the request comes from a click catcher of the popover that has just closed. Its page may report the
+ * same press once more, which is harmless.
+ */
 function isLateCatcher(page: AskingPage): boolean {
   return page.url.startsWith('data:') && !page.window
 }

@@ -1,5 +1,5 @@
-// The order in which Ombrel starts. Windows, requests and timers never wait for the local service; what needs it runs
-// once its own start-up has succeeded.
+// Starts Ombrel. The order matters. Windows, requests and timers never wait for the local service; what needs it begins
+// once it has been started.
 
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
@@ -52,7 +52,7 @@ import { guardNavigation } from './request-guard.ts'
 import { registerRequests } from './requests/register.ts'
 import { initAutoUpdater } from './updater.ts'
 
-/** Whoever starts Ombrel without looking at it gets the rest after this time. */
+/** When no page has opened by this time, the rest begins without one. */
 const FIRST_PAGE_MS = 1000
 const WARM_LIVE_WINDOW_MS = 4000
 const CATCH_UP_MS = 15_000
@@ -106,7 +106,10 @@ function open(): void {
   })
 }
 
-/** What nobody waits for. It takes time of the one thread that also answers the first page. */
+/**
+ * Starts everything that no page waits for. This begins after the first page has opened, since one thread does all the
+ * work of the core.
+ */
 function startTheRest(): void {
   void startBackend().then(checkWhoIsSignedIn).then(startClock)
   beginAfterOnboarding()
@@ -124,7 +127,7 @@ function startTheRest(): void {
   setTimeout(deleteOrphanedProgress, SWEEP_MS).unref()
 }
 
-/** The first look at thousands of pages takes longer than somebody who types waits for an answer. */
+/** Reads the Knowledge pages ahead of time. With thousands of them, the first search would take too long. */
 function warmSearch(): void {
   currentPages().catch((error) => console.warn('[search] the pages are left to the first search:', error))
 }
@@ -146,19 +149,19 @@ async function startBackend(): Promise<void> {
   broadcastConnectionsChanged()
 }
 
-/** The jobs that need the local service. */
+/** Starts what needs the local service. */
 function runWithBackend(): void {
   startAssistLauncher()
   flushQueuedReports()
   startTodosSync()
   startPhoneImport()
   setTimeout(warmLiveWindow, WARM_LIVE_WINDOW_MS).unref()
-  setTimeout(catchUpOnMinutes, CATCH_UP_MS).unref()
+  setTimeout(catchUpOnSummaries, CATCH_UP_MS).unref()
   setTimeout(warmConverter, WARM_CONVERTER_MS).unref()
   void pruneAgentLogs()
 }
 
-/** What happens by the clock needs no service, but the data folder has to be the account's own by now. */
+/** Starts what happens by the clock. It doesn't need the local service, but it must be certain whose data is open. */
 function startClock(): void {
   startScheduleRunner()
   startPump()
@@ -167,13 +170,16 @@ function startClock(): void {
   tellInterruptedNotes().catch((error) => console.warn('[share] interrupted notes were not told:', error))
 }
 
-/** Its first call may take much longer than the first document of a meeting can wait. */
+/**
+ * Starts the converter for documents ahead of time. Its first call may take minutes, too long for a document in a
+ * meeting.
+ */
 function warmConverter(): void {
   callSkill('markitdown', 'status', {}, CONVERTER_TIMEOUT_MS).catch(() => {})
 }
 
-/** Writes what the last run of the application could not. */
-async function catchUpOnMinutes(): Promise<void> {
+/** Writes the summaries that the last run of the application could not write. */
+async function catchUpOnSummaries(): Promise<void> {
   await resumePendingSummaries().catch(logUnfinished)
   await rewriteShortSummaries().catch(logUnfinished)
 }

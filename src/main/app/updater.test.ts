@@ -7,7 +7,7 @@ const MINUTE = 60_000
 
 let desk: Desk
 let updater: typeof import('./updater.ts')
-let note: typeof setRunningWork
+let setWork: typeof setRunningWork
 let checks: number
 let installs: number
 
@@ -17,7 +17,7 @@ async function startUpdater({ isPackaged = true } = {}): Promise<void> {
   vi.clearAllTimers()
   const { useDesktop } = await import('../../platform/desktop.ts')
   const { createDesk } = await import('../../platform/desk/desk.ts')
-  note = (await import('../foundation/running-work.ts')).setRunningWork
+  setWork = (await import('../foundation/running-work.ts')).setRunningWork
   updater = await import('./updater.ts')
   desk = createDesk({ version: '1.0.0', isPackaged })
   checks = 0
@@ -87,24 +87,24 @@ test('a download that hangs shows as a failure until the next check finds the up
   expect(updater.getUpdateState().error).toBeUndefined()
 })
 
-test('a restart waits for the recording and its minutes', () => {
+test('a restart waits for the recording and its summary', () => {
   expect(updater.relaunchForUpdate()).toEqual({ status: 'not-ready' })
   stage('1.1.0')
-  note({ isRecording: true })
+  setWork({ isRecording: true })
   expect(updater.relaunchForUpdate()).toEqual({ status: 'deferred' })
-  note({ isRecording: false, summariesBeingWritten: ['m'] })
+  setWork({ isRecording: false, summariesBeingWritten: ['m'] })
   expect(updater.relaunchForUpdate()).toEqual({ status: 'deferred' })
   vi.advanceTimersByTime(MINUTE)
   expect(installs).toBe(0)
 
-  note({ summariesBeingWritten: [] })
+  setWork({ summariesBeingWritten: [] })
   expect(updater.relaunchForUpdate()).toEqual({ status: 'quitting' })
   expect(installs).toBe(0)
   vi.advanceTimersByTime(1)
   expect(installs).toBe(1)
 })
 
-test('a restart that hangs is pushed through', () => {
+test('a restart that hangs is forced', () => {
   const warn = vi.spyOn(console, 'warn').mockReturnValue()
   const main = desk.windows.create({ route: '', title: 'Ombrel', width: 900, height: 600, show: true })
   const popover = desk.windows.create({ route: 'popover', width: 360, height: 262 })
@@ -122,21 +122,21 @@ test('a restart that hangs is pushed through', () => {
   expect(desk.seat.ending()).toMatchObject({ exitCode: 0 })
 })
 
-test('a meeting that begins after the click keeps the application running until the next click', () => {
+test('a meeting that begins after the click prevents the restart until the next click', () => {
   desk.windows.create({ route: '', width: 900, height: 600, show: true })
   stage('1.1.0')
   updater.relaunchForUpdate()
-  note({ isRecording: true })
+  setWork({ isRecording: true })
   vi.advanceTimersByTime(MINUTE)
   expect(desk.windows.all()).toHaveLength(1)
 
-  note({ isRecording: false })
+  setWork({ isRecording: false })
   updater.relaunchForUpdate()
   vi.advanceTimersByTime(20_001)
   expect(desk.seat.ending()).toMatchObject({ exitCode: 0 })
 })
 
-test('a click while the update is being unpacked counts once it is staged, and only for this attempt', () => {
+test('a click while an update is being prepared restarts Ombrel once it is ready, but only into that update', () => {
   const unpack = () => {
     desk.seat.reportUpdate('available', '1.1.0')
     desk.seat.reportUpdate('downloaded', '1.1.0')
@@ -156,9 +156,9 @@ test('a click while the update is being unpacked counts once it is staged, and o
   desk.seat.reportUpdate('downloaded', '1.2.0')
   updater.relaunchForUpdate()
   desk.seat.reportUpdate('staged')
-  note({ isRecording: true })
+  setWork({ isRecording: true })
   vi.advanceTimersByTime(MINUTE)
-  note({ isRecording: false })
+  setWork({ isRecording: false })
   stage('1.3.0')
   vi.advanceTimersByTime(MINUTE)
   expect(desk.seat.ending()).toBeNull()

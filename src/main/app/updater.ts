@@ -1,5 +1,5 @@
-// Keeps an installed build up to date. The desktop downloads and stages an update by itself; here is what the pages see
-// of it, and the restart, which never interrupts a meeting or work that would be lost.
+// Keeps an installed build up to date. The desktop downloads an update and prepares it by itself. This module tells the
+// pages how far that is, and restarts Ombrel, but never during a meeting or work that would be lost.
 
 import { desktop } from '../../platform/desktop.ts'
 import type { RelaunchStatus, UpdateState } from '../../shared/contract/system.ts'
@@ -15,7 +15,7 @@ const QUIT_PATIENCE_MS = 10_000
 let state: Omit<UpdateState, 'current'> = { phase: 'idle' }
 let downloadWatch: NodeJS.Timeout | undefined
 let hasStalled = false
-/** The user asked for the restart while the update was still being staged. */
+/** The user has asked for the restart while the update was still being prepared. */
 let isInstallArmed = false
 let isWatchingQuit = false
 
@@ -44,7 +44,7 @@ export function initAutoUpdater(): void {
   updates.on('failed', (error) => {
     clearTimeout(downloadWatch)
     if (state.phase === 'ready') return
-    // The click belonged to this attempt; a later one must not restart the application out of the blue.
+    // The user's click was meant for this update. A later one must not restart the application unexpectedly.
     isInstallArmed = false
     set({ phase: 'error', error: error.message })
   })
@@ -53,7 +53,7 @@ export function initAutoUpdater(): void {
   setInterval(check, CHECK_MS).unref()
 }
 
-/** The user wants to restart into the new version. */
+/** Restarts Ombrel into the new version. To be called when the user asks for that. */
 export function relaunchForUpdate(): { status: RelaunchStatus } {
   const { phase } = state
   if (phase !== 'ready' && phase !== 'staging') {
@@ -97,7 +97,7 @@ function check(): void {
     hasStalled = false
     console.warn('[updater] previous download stalled — checking for the update afresh')
   }
-  // A failed check is also reported as an event, which the pages get to see.
+  // A failed check is also reported by the event `failed`, which is handled above.
   desktop.updates.check().catch(() => {})
 }
 
@@ -119,12 +119,15 @@ function workInTheWay(): 'recording' | LastingWork | null {
   return runningWork.isRecording ? 'recording' : (workUnderWay()[0] ?? null)
 }
 
-/** On the next turn, so that the page gets its answer before its window closes. */
+/** Quits a moment later, so that the page gets its answer before its window closes. */
 function quitAndInstall(): void {
   setImmediate(() => desktop.updates.quitAndInstall())
 }
 
-/** A restart that does not happen by itself is pushed through, unless a meeting has begun in the meantime. */
+/**
+ * Makes sure that a restart really happens: if Ombrel is still running after a while, closes its windows, and at last
+ * exits. A meeting that has begun in the meantime prevents this.
+ */
 function watchQuit(): void {
   if (isWatchingQuit) return
   isWatchingQuit = true

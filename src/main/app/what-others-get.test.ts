@@ -1,4 +1,5 @@
-// Who gets what of the user's, and whether it can still be ended, whatever was renamed, moved or deleted since.
+// What other people get when the user shares something, and whether the user can still end a share after the page or
+// meeting was renamed, moved or deleted.
 
 import { mkdirSync, rmSync, utimesSync } from 'node:fs'
 import { homedir } from 'node:os'
@@ -110,7 +111,7 @@ test.each<[string, () => unknown, () => unknown, RegExp]>([
     () => queueNotes({ ...request, sections: { ...USUAL_NOTES, notes: true } }),
     /already shared with 1 person/,
   ],
-])('nothing else goes out in the place of notes: %s', async (_, prepare, send, refusal) => {
+])('no other text is sent instead of the notes: %s', async (_, prepare, send, refusal) => {
   await mail({ ...USUAL_NOTES, summary: false, actions: false })
   const { sections } = shareStatus(`meeting:${ID}`)!
   expect(sections).toMatchObject({ decisions: true, summary: false })
@@ -121,7 +122,7 @@ test.each<[string, () => unknown, () => unknown, RegExp]>([
   expect(await sends()).toHaveLength(1)
 })
 
-test('what is shared at the same moment reaches only those who were meant', async () => {
+test('two shares of one meeting at the same moment reach only the people whom each was meant for', async () => {
   await gateway.next({ path: '/v1/share', does: 'pass', delayMs: 300 })
   const link = share({ ...MEETING, includeNotes: false }, [BEN])
   const notes = { meetingId: ID, title: 'Pricing', markdown: 'My notes', emailNotes: {} }
@@ -163,24 +164,24 @@ test.each<[string, ShareTarget, change: () => Promise<unknown>, at: string | nul
     },
     null,
   ],
-])('what is shared can be ended when %s', async (_, target, change, at) => {
+])('the share of a page can still be ended when %s', async (_, target, change, at) => {
   const { id, sourceKey } = await share(target, [ANN])
   await change()
   const kept = listShares().find((one) => one.id === id)
   expect(kept).toMatchObject({ recipients: [ANN], ...(at && { sourceKey: at }) })
-  // What comes to lie in its place belongs to nobody.
+  // A new page in the same place isn't shared.
   expect(shareStatus(sourceKey)).toBeNull()
   await revokeShare(id)
   expect(listShares().some((one) => one.id === id)).toBe(false)
 })
 
-test('whoever deletes a meeting hears of all that others have of it', async () => {
+test('users who delete a meeting are told everything that others have of it', async () => {
   await share(MEETING, [ANN])
   await share(page(MEETING_PAGE), [BEN])
   expect(sharesGoneWith(MEETING).map(({ recipients }) => recipients)).toEqual([[ANN], [BEN]])
 })
 
-test('copies that earlier versions made lose once what their pages hide, unless the user has written there since', async () => {
+test('copies that earlier versions shared are corrected once to hide what their pages hide, unless the user has changed the page since', async () => {
   const other = 'raw/meetings/11-00-00_budget.md'
   const secret = '# Budget\n\n## Transcript\n\nIt is low.\n'
   for (const name of [other, 'raw/meetings/12-00-00_gone.md']) writeData(`wiki/default/${name}`, secret)
@@ -203,7 +204,7 @@ test('copies that earlier versions made lose once what their pages hide, unless 
   ])
 })
 
-test('a page that can’t be read for now has its earlier copy looked at later', async () => {
+test('the earlier copy of a page that can’t be read at the moment is corrected later', async () => {
   const name = 'wiki/people/marta.md'
   const file = join(homedir(), '.ombrel/wiki/default', name)
   await share(page(name), [ANN])
@@ -242,14 +243,11 @@ test.each<[string, { isTitled?: boolean; participants?: string[] }, chosen: stri
     { participants: ['ben', 'Wong, Mei', 'Ann Lee'] },
     [ANN, BEN, 'mei.wong@a.example'],
   ],
-])(
-  'who is chosen beforehand for the notes of a meeting when %s',
-  async (_, { isTitled, participants }, chosen) => {
-    const invite = { title: 'Pricing', isTitled, invitees: GUESTS }
-    storeMeeting(ID, { title: 'Pricing', participants }, { 'invite.json': invite })
-    const { invitees, others, offer } = await notesPlan(ID)
-    expect(invitees.map(({ email }) => email)).toEqual(chosen)
-    expect(others).toHaveLength(GUESTS.length - chosen.length)
-    if (chosen.length === 0) expect(offer).toBe(false)
-  },
-)
+])('who is preselected for the notes of a meeting when %s', async (_, { isTitled, participants }, chosen) => {
+  const invite = { title: 'Pricing', isTitled, invitees: GUESTS }
+  storeMeeting(ID, { title: 'Pricing', participants }, { 'invite.json': invite })
+  const { invitees, others, offer } = await notesPlan(ID)
+  expect(invitees.map(({ email }) => email)).toEqual(chosen)
+  expect(others).toHaveLength(GUESTS.length - chosen.length)
+  if (chosen.length === 0) expect(offer).toBe(false)
+})

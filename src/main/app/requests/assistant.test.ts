@@ -24,7 +24,7 @@ function choose(image: Uint8Array): void {
   writeFileSync(chosen[0]!, image)
 }
 
-test('the chosen picture becomes the assistant’s, whatever its name says it is', async () => {
+test('the chosen picture becomes that of the assistant, whatever ending its name has', async () => {
   expect(await show()).toBe('')
   expect(await pick()).toEqual({ ok: false })
   for (const [image, type] of [

@@ -20,7 +20,7 @@ export const assistantHandlers: HandlersOf<AssistantRequests> = {
   'bot:avatarImage': avatarImage,
 }
 
-/** The name stays whatever the format: readers look at the bytes. */
+/** The file has this name whatever its format is, which is recognised by its first bytes. */
 function avatarPath(): string {
   return dataPath('bot', 'avatar.png')
 }
@@ -34,7 +34,7 @@ async function pickAvatarImage(): Promise<{ ok: boolean }> {
   if ((await stat(chosen)).size > LARGEST_AVATAR_BYTES) {
     throw new Error('Image is larger than 4 MB — pick a smaller one.')
   }
-  // Whole or not at all: a disk that is full leaves the picture that was there.
+  // Written in one step, so that the former picture stays when the disk is full.
   writeFileAtomicSync(avatarPath(), await readFile(chosen))
   setAssistantSettings({ avatar: 'image' })
   pushToAll('avatar:changed')

@@ -11,26 +11,26 @@ useLocalPrograms()
 
 const VAULT = 'POST /functions/v1/credential-vault'
 
-test('skills are asked anew once the vault holds something else', async () => {
+test('the list of skills is fetched again after a connection has changed', async () => {
   const desk = createDesk()
   useDesktop(desk)
   const page = desk.seat.openPage(desk.windows.create({ route: '', width: 100, height: 100 }))
   const skills = JSON.stringify({ skills: [{ id: 'github', name: 'GitHub', status: 'needs_auth' }] })
   answer('POST /mcp', { body: { result: { content: [{ type: 'text', text: skills }] } } })
-  const asksAnew = async () => {
+  const fetchesAgain = async () => {
     const before = requests.filter(({ route }) => route === 'POST /mcp').length
     await installedSkillsNow()
     return requests.filter(({ route }) => route === 'POST /mcp').length > before
   }
-  expect(await asksAnew()).toBe(true)
+  expect(await fetchesAgain()).toBe(true)
 
   answer(VAULT, { status: 500 })
   await connectionHandlers['tools:disconnect']('github')
-  expect([await asksAnew(), page.received]).toEqual([false, []])
+  expect([await fetchesAgain(), page.received]).toEqual([false, []])
   await connectionHandlers['tools:saveCredential']('github', 'key')
-  expect(await asksAnew()).toBe(true)
+  expect(await fetchesAgain()).toBe(true)
 
   answer(VAULT, {})
   await connectionHandlers['tools:disconnect']('github')
-  expect([await asksAnew(), page.received]).toEqual([true, [['connections-changed']]])
+  expect([await fetchesAgain(), page.received]).toEqual([true, [['connections-changed']]])
 })

@@ -21,7 +21,7 @@ export const connectionHandlers = {
   'tools:disconnect': async (provider) => {
     const result = await disconnectProvider(text(provider))
     if (result.ok) {
-      // Whether a skill is ready depends on what the vault holds.
+      // Whether a skill is ready depends on the connections in the vault.
       invalidateSkillCache()
       broadcastConnectionsChanged()
     }

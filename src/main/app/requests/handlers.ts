@@ -3,13 +3,16 @@ import type { AnsweredChannel, Requests } from '../../../shared/contract/request
 
 type Answer<C extends AnsweredChannel> = ReturnType<Requests[C]> | Promise<Awaited<ReturnType<Requests[C]>>>
 
-/** Answers a request that must know which page asked. */
+/** The handler of a request that has to know which page has sent it. */
 export interface PageHandler<C extends AnsweredChannel> {
   forPage(page: AskingPage, ...args: unknown[]): Answer<C>
 }
 
-/** What a page sends is unknown until it is checked: handlers read it with the functions of `shared/untrusted.ts`. */
+/**
+ * The handler of a request. What a page sends is unknown until it is checked, so handlers read it with the functions of
+ * `shared/untrusted.ts`.
+ */
 export type Handler<C extends AnsweredChannel> = ((...args: unknown[]) => Answer<C>) | PageHandler<C>
 
-/** The handlers of one family of the contract: the type-checker lists every request that has none. */
+/** The handlers of one family of requests. The type-checker reports every request that has none. */
 export type HandlersOf<Family> = { [C in keyof Family & AnsweredChannel]: Handler<C> }

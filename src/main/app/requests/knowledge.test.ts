@@ -19,7 +19,7 @@ beforeEach(() => {
 const openPage = () =>
   desk.seat.openPage(desk.windows.create({ route: '', width: 800, height: 600, show: true }))
 
-test('a page makes a wiki and writes in it', async () => {
+test('a page can create a wiki and write in it', async () => {
   const page = openPage()
   const wiki = await page.ask('wiki:create', { name: 'Work' })
   const relPath = await page.ask('wiki:newPage', { wiki, title: 'Plan' })
@@ -35,7 +35,7 @@ test('a page makes a wiki and writes in it', async () => {
   await expect(page.ask('wiki:read', 'x')).rejects.toThrow('Only .md pages can be accessed')
 })
 
-test('only the page that adds a document hears how far it is', async () => {
+test('only the page that adds a document is told how far that is', async () => {
   const [asking, other] = [openPage(), openPage()]
   const content = '{"title": "Seats", "tags": ["office"]}'
   answer('POST /v1/deepseek/chat/completions', { body: { choices: [{ message: { content } }] } })

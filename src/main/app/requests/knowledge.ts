@@ -103,7 +103,7 @@ function chooseSemanticSearch(enabled: boolean): SemanticStatus {
   return setSemanticEnabled(enabled)
 }
 
-/** Null for an action that nobody knows. */
+/** Returns null for an unknown action. */
 function readPaletteAction(sent: unknown): PaletteAction | null {
   const { kind, query, wiki, relPath } = record(sent)
   if (kind === 'snap' || kind === 'clipboard') return { kind }
@@ -111,7 +111,7 @@ function readPaletteAction(sent: unknown): PaletteAction | null {
   return kind === 'open' ? { kind, wiki: text(wiki), relPath: text(relPath) } : null
 }
 
-/** Where a page lies. */
+/** Reads where a page is: its wiki, and its path there. */
 function place(page: unknown): [wiki: string, relPath: string] {
   const { wiki, relPath } = record(page)
   return [text(wiki), text(relPath)]

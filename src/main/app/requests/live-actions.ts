@@ -35,7 +35,7 @@ export const liveActionHandlers: Pick<
   },
 }
 
-/** A suggestion as a page has it, where the user may have changed it. */
+/** Reads a suggestion that a page sends back. The user may have changed it there. */
 function readShown(sent: unknown): LiveActionSuggestion | null {
   const shown = record(sent)
   return readSuggestion(

@@ -24,7 +24,7 @@ beforeEach(() => {
 
 const ID = '2026-09-16/10-00-00_sync'
 
-test('a page lists, opens, renames, finds and deletes meetings', async () => {
+test('a page can list, open, rename, find and delete meetings', async () => {
   storeMeeting(
     ID,
     { started_at: new Date().toISOString() },
@@ -55,7 +55,7 @@ test('a page lists, opens, renames, finds and deletes meetings', async () => {
   await expect(page.ask('meetings:get')).rejects.toThrow('unsafe session id rejected')
 })
 
-test('notes that one window takes are told to the others', async () => {
+test('notes that are written in one window reach the others', async () => {
   storeMeeting(ID)
   showLiveWindow()
   const live = desk.seat.openPage(desk.windows.all()[1]!)

@@ -10,7 +10,7 @@ import { registerRequests } from './register.ts'
 useFreshHome()
 useLocalPrograms()
 
-test('a page has things remembered, corrected and forgotten, and each window hears of it', async () => {
+test('a page can store, correct and delete memories, and every window is told', async () => {
   const desk = createDesk()
   useDesktop(desk)
   registerRequests()

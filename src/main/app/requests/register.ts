@@ -43,7 +43,10 @@ const handlers: HandlersOf<Requests> = {
   ...googleHandlers,
 }
 
-/** Makes every request answerable. It runs before the first window opens, so no page finds a channel without answer. */
+/**
+ * Registers the handlers of all requests. Must run before the first window opens, so that no page sends a request that
+ * has no handler yet.
+ */
 export function registerRequests(): void {
   for (const [channel, handler] of Object.entries(handlers)) {
     handle(channel, (page, args) =>

@@ -33,7 +33,7 @@ const refusalOf = (asked: Promise<unknown>) =>
   )
 const asked = (route: string) => requests.filter((request) => request.route.startsWith(route))
 
-test('a page changes the settings and hears what counts now', async () => {
+test('a page can change the settings, and gets the values that are now in effect', async () => {
   expect(await page.ask('settings:setUiLanguage', 'fr')).toEqual({ setting: 'auto', effective: 'zh' })
   expect(await page.ask('settings:setUiLanguage', 'en')).toEqual({ setting: 'en', effective: 'en' })
   await page.ask('settings:setDefaultLanguage', 'ja')
@@ -54,7 +54,7 @@ test('a change that cannot be stored fails with a sentence for the user', async 
   await expect(page.ask('notes:setOffer', false)).rejects.toThrow("Couldn't save that — Ombrel's data folder")
 })
 
-test('every window learns of a new face, and of nothing else that changes about the assistant', async () => {
+test('every window is told of a new picture of the assistant, but not of its other settings', async () => {
   await page.ask('settings:setAssistant', { addressAs: 'Captain' })
   expect(page.received).toEqual([])
   const { avatar } = (await page.ask('settings:getAssistant')) as { avatar: string }
@@ -62,7 +62,7 @@ test('every window learns of a new face, and of nothing else that changes about 
   expect(page.received).toEqual([['avatar:changed']])
 })
 
-test('nothing happens to the account while a meeting is recorded', async () => {
+test('the account stays as it is while a meeting is being recorded', async () => {
   setRunningWork({ isRecording: true })
   expect(await page.ask('account:login')).toEqual({ ok: false, busy: true })
   expect(await page.ask('account:logout')).toEqual({ ok: false, busy: true })
@@ -94,7 +94,7 @@ test.each<[what: string, route: string, ask: () => unknown]>([
   ['disconnecting a service', VAULT, () => page.ask('tools:disconnect', 'slack')],
   ['storing a key', VAULT, () => page.ask('tools:saveCredential', 'stripe', 'key')],
   ['ending a share', 'DELETE /v1/share/s1', () => refusalOf(page.ask('share:revoke', { id: 's1' }))],
-])('%s has not happened when a filter answers with a page', async (_, route, ask) => {
+])('%s counts as failed when a filter in the network answers with a web page', async (_, route, ask) => {
   openSpace('kim')
   for (const status of [200, 404]) {
     answer(route, { status, body: '<!doctype html><title>Blocked by your company</title>' })
@@ -104,7 +104,7 @@ test.each<[what: string, route: string, ask: () => unknown]>([
   expect(asked('POST /v1/auth/logout')).toEqual([])
 })
 
-test('the user is signed out of a deleted account, and no recording gets in between', async () => {
+test('after the account was deleted, the user is signed out before a recording can begin', async () => {
   openSpace('kim')
   let mayRecord = true
   answer('DELETE /v1/account', () => {
@@ -113,7 +113,7 @@ test('the user is signed out of a deleted account, and no recording gets in betw
   })
   answer('POST /v1/auth/logout', { body: { accounts: 0 } })
   answer('GET /health', {})
-  // A page that turned to nobody's account would show it for a moment before the application starts again.
+  // The page isn't told: it would show a signed-out account for a moment before the application restarts.
   expect(await page.ask('account:delete')).toEqual({ ok: true, relaunching: true })
   expect(asked('POST /v1/auth/logout')).toHaveLength(1)
   expect(page.received).toEqual([])

@@ -108,7 +108,7 @@ function uiLanguage(): UiLanguage {
   return { setting: getUiLanguage(), effective: resolveUiLanguage() }
 }
 
-/** The page reads the team and the account again; the window stays where it is. */
+/** Makes the main window read the team and the account again, without bringing it forward. */
 function tellTeamChanged<T>(result: TeamResult<T>): TeamResult<T> {
   if (result.ok) sendToMainWindowQuiet('connections-changed')
   return result

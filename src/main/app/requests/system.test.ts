@@ -17,7 +17,7 @@ beforeEach(() => {
   ;({ desk, page } = openAskingPage())
 })
 
-test('only files of the log folder are shown; for anything else the main log is', async () => {
+test('only files in the log folder are shown, and the main log for anything else', async () => {
   const logs = join(homedir(), '.ombrel/logs')
   mkdirSync(logs, { recursive: true })
   for (const name of ['main.log', 'daemon.log']) writeFileSync(join(logs, name), '')
@@ -35,7 +35,7 @@ test('only files of the log folder are shown; for anything else the main log is'
   expect(desk.seat.opened).toEqual([join(logs, 'daemon.log'), main, main, main, main, main])
 })
 
-test('pages open web and mail addresses and the panes of the system settings', async () => {
+test('pages can open web addresses and the panes of the system settings', async () => {
   for (const url of ['https://ombrel.app/help', 'file:///etc/passwd', 'javascript:alert(1)', null]) {
     await page.ask('bot:openUrl', url)
   }
@@ -50,7 +50,7 @@ test('pages open web and mail addresses and the panes of the system settings', a
 })
 
 test.each([{ isRecording: true }, { isStartInFlight: true }])(
-  'the local service is not restarted under a meeting',
+  'the local service is not restarted during a recording',
   async (work) => {
     answer('GET /health', {})
     setRunningWork({ isRecording: false, isStartInFlight: false, ...work })

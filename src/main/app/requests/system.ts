@@ -48,7 +48,7 @@ export const systemHandlers: HandlersOf<SystemRequests> = {
   'daemon:identity': getIdentity,
   'daemon:restart': async () => {
     const isBusy = runningWork.isRecording || runningWork.isStartInFlight
-    // A service that does not answer can't end the meeting either.
+    // A local service that doesn't answer can't end the recording either, so it may be restarted.
     if (isBusy && (await getServiceStatus()).reachable) {
       throw new Error('A meeting is being recorded — end it first, then restart.')
     }
@@ -95,7 +95,7 @@ export const systemHandlers: HandlersOf<SystemRequests> = {
   'bot:revealLog': (path) => desktop.open.reveal(logFile(path)),
 }
 
-/** Pages may point at a file of the log folder and at nothing else. */
+/** Returns the log file that a page asks for. If that isn't in the log folder, returns the main log. */
 function logFile(asked: unknown): string {
   const logs = dataPath('logs')
   if (typeof asked === 'string') {

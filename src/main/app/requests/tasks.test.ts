@@ -13,7 +13,7 @@ beforeEach(() => {
   ombrel = openAskingPage().ombrel
 })
 
-test('a page keeps notes on the pad', async () => {
+test('a page can add, change and delete to-dos', async () => {
   const { id } = await ombrel.todos.add('Call Ann tomorrow')
   expect((await ombrel.todos.setDue(id, null))?.dueDate).toBeUndefined()
   expect(await ombrel.todos.setDue(id, '2027-01-02')).toMatchObject({ dueDate: '2027-01-02' })
@@ -25,7 +25,7 @@ test('a page keeps notes on the pad', async () => {
   await expect(ombrel.todos.add(' ')).rejects.toThrow('Empty todo text.')
 })
 
-test('a page keeps scheduled tasks', async () => {
+test('a page can create, change and delete scheduled tasks', async () => {
   const { bot, todos } = ombrel
   const spec = { kind: 'daily', hh: 9, mm: 0 } as const
   const tea = await bot.scheduleCreate({ title: ' Tea ', instruction: ' ', spec, runner: 'claude' })
@@ -48,7 +48,7 @@ test('a page keeps scheduled tasks', async () => {
   expect(await todos.list()).toEqual([])
 })
 
-test('a page names speakers, picks action items and narrows the search of a meeting', async () => {
+test('a page can rename speakers, pick action items and limit which knowledge a meeting uses', async () => {
   const id = '2026-10-01/10-00-00_sync'
   const folder = dataPath('data', 'note-taking', id)
   mkdirSync(folder, { recursive: true })
@@ -69,7 +69,7 @@ test('a page names speakers, picks action items and narrows the search of a meet
   expect(await ombrel.meetings.knowledgeScope(id)).toEqual({ tags: ['pricing'] })
 })
 
-test('a page chooses a calendar and teaches words', async () => {
+test('a page can choose a calendar and add words to the vocabulary', async () => {
   expect(await ombrel.calendar.setSource('apple')).toBe('apple')
   expect(await ombrel.calendar.getSource()).toBe('apple')
   expect(await ombrel.vocab.add('Grafana')).toBe(true)
