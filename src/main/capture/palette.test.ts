@@ -23,7 +23,7 @@ beforeEach(async () => {
   main = opened.page
 })
 
-/** The palette is open when somebody chooses in it, and the main window is somewhere behind. */
+/** Opens the palette, chooses an action in it, and returns the events that the main window has got. */
 async function choose(action: PaletteAction): Promise<TestPage['received']> {
   togglePaletteWindow()
   const palette = desk.windows.all().find(({ options }) => options.route === 'palette')!
@@ -34,14 +34,14 @@ async function choose(action: PaletteAction): Promise<TestPage['received']> {
   return main.received.splice(0)
 }
 
-test('what is chosen opens in the main window', async () => {
+test('the chosen page or question opens in the main window', async () => {
   const page = { wiki: 'default', relPath: 'wiki/gates.md' }
   expect(await choose({ kind: 'open', ...page })).toEqual([['palette:openPage', page]])
   expect(await choose({ kind: 'ask', query: 'Who pays?' })).toEqual([['snap:ask', 'Who pays?']])
   expect(await choose({ kind: 'ask', query: '' })).toEqual([['open-chat']])
 })
 
-test('a clipboard that could not be saved is not passed over in silence', async () => {
+test('the user is told when the clipboard could not be saved', async () => {
   useDesktop({
     ...desk,
     clipboard: { ...desk.clipboard, read: async () => ({ text: '', image: Buffer.of(1) }) },
@@ -51,7 +51,7 @@ test('a clipboard that could not be saved is not passed over in silence', async 
   expect([notice!.title, notice!.body]).toEqual(['Not saved to Knowledge', 'OmbrelSnapOCR helper not found'])
 })
 
-test('finds the eight best pages, and none for a single letter', async () => {
+test('the palette finds the eight best pages, and none for a single character', async () => {
   for (let number = 0; number < 10; number++) {
     writeData(`wiki/default/wiki/gate-${number}.md`, `# Gate ${number}\n\nIt opens at ${number}.\n`)
   }

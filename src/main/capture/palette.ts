@@ -1,4 +1,5 @@
-// The command palette: what it finds, and what it does for the user in whatever application they are.
+// The command palette is a small search window that the user can open over any application. This module finds pages for
+// it and carries out what the user chooses.
 
 import type { PaletteAction, PaletteResult } from '../../shared/contract/knowledge.ts'
 import { notify } from '../foundation/system/notify.ts'
@@ -13,11 +14,12 @@ const SHORTEST_QUERY = 2
 const MAX_RESULTS = 8
 const MAX_NEAR = 3
 
-export async function paletteSearch(asked: string): Promise<PaletteResult[]> {
-  const query = asked.trim()
+export async function paletteSearch(typed: string): Promise<PaletteResult[]> {
+  const query = typed.trim()
   if (query.length < SHORTEST_QUERY) return []
   const hits = await searchWikiPages(query)
-  // Some pages are always the nearest in meaning, whatever is typed. More of them would pass for results.
+  // For any text, some pages are the nearest in meaning, even if they have nothing to do with it. So only a few are
+  // shown.
   const near = hits.filter((hit) => hit.isOnlyNear).slice(0, MAX_NEAR)
   return hits
     .filter((hit) => !hit.isOnlyNear || near.includes(hit))
@@ -31,7 +33,7 @@ export async function handlePaletteAction(action: PaletteAction | null): Promise
     if (action) await carryOut(action)
   } catch (error) {
     console.error('[palette] action failed:', error)
-    // The palette is gone, and the user waits for a page that does not come.
+    // The palette is already closed, so it can't show the error.
     notify('Not saved to Knowledge', reasonForUser(error))
   }
 }

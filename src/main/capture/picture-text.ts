@@ -1,3 +1,5 @@
+// Reads the text in a picture with a helper program (OCR).
+
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 import { findHelperProgram } from '../foundation/helper-program.ts'
@@ -5,8 +7,8 @@ import { findHelperProgram } from '../foundation/helper-program.ts'
 const TIMEOUT_MS = 15_000
 const MAX_BYTES = 4 * 1024 * 1024
 
-/** The text that can be read in a picture. */
-export async function runOcr(pngPath: string): Promise<string> {
+/** Returns the text in a picture. Throws an error if the helper program is missing or fails. */
+export async function readPictureText(pngPath: string): Promise<string> {
   const helper = findHelperProgram('OmbrelSnapOCR')
   if (!helper) throw new Error('OmbrelSnapOCR helper not found')
   const limits = { timeout: TIMEOUT_MS, maxBuffer: MAX_BYTES, killSignal: 'SIGKILL' } as const

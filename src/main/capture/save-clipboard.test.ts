@@ -19,14 +19,14 @@ let image: Uint8Array | null
 beforeEach(async () => {
   image = null
   desk = createDesk({ resourcesFolder: join(homedir(), 'resources') })
-  // Only a browser could lend it a clipboard with pictures.
+  // The test desktop has no clipboard for pictures, since only a real browser could provide one.
   const read = async () => ({ text: await desk.clipboard.readText(), image })
   useDesktop({ ...desk, clipboard: { ...desk.clipboard, read } })
 })
 
 afterEach(() => void vi.useRealTimers())
 
-const readerOfPictures = (script: string) =>
+const installTextReader = (script: string) =>
   writeProgram(join(homedir(), 'resources/OmbrelSnapOCR'), `test -s "$1" || exit 1\n${script}`)
 const saved = (wiki = 'default') => {
   const folder = join(homedir(), '.ombrel/wiki', wiki, 'raw/doc')
@@ -35,7 +35,7 @@ const saved = (wiki = 'default') => {
 const notices = () => desk.seat.notices().map(({ title, body }) => `${title}: ${body}`)
 const picturesLeft = () => readdirSync(join(homedir(), '.ombrel/data/snaps'))
 
-test('a copied text becomes a page and a line of the journal, whatever picture comes with it', async () => {
+test('a copied text becomes a page and a line in the journal, even if a picture was copied with it', async () => {
   image = Buffer.from('a picture')
   await desk.clipboard.writeText('\n  Offer for the harbour\n\nForty boats from May on.')
   await saveClipboard()
@@ -48,30 +48,30 @@ test('a copied text becomes a page and a line of the journal, whatever picture c
   expect(readData(`wiki/default/raw/journal/${journal}`)).toContain('📸 Offer for the harbour')
 })
 
-test('of a copied picture the text is saved, with the picture, unless next to nothing can be read', async () => {
+test('a copied picture is saved with the text in it, unless there is hardly any text', async () => {
   image = Buffer.from('a picture')
-  readerOfPictures('echo "Kes trel"')
+  installTextReader('echo "Kes trel"')
   await saveClipboard()
   expect(notices()).toEqual(['Ombrel: No readable text in that screenshot — nothing saved.'])
 
-  readerOfPictures('echo "Kes trels"')
+  installTextReader('echo "Kes trels"')
   await saveClipboard()
   expect(saved()).toEqual(['assets', 'assets/kes-trels.png', 'kes-trels.md'])
   expect(readData('wiki/default/raw/doc/kes-trels.md')).toContain('via: snap')
   expect(picturesLeft()).toEqual([])
 
-  readerOfPictures('exit 3')
+  installTextReader('exit 3')
   await expect(saveClipboard()).rejects.toThrow('could not be read')
   expect(picturesLeft()).toEqual([])
 })
 
-test('a long first line gives a title without half an emoji', async () => {
+test('the title from a long first line never ends in half an emoji', async () => {
   await desk.clipboard.writeText(`${'Sail '.repeat(11)}away🚤🚤`)
   await saveClipboard()
   expect(notices()).toEqual([`Saved to Knowledge: ${'Sail '.repeat(11)}away`])
 })
 
-test('what was copied once becomes one page, however often it is saved', async () => {
+test('a copied text that is saved several times becomes only one page', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() })
   await desk.clipboard.writeText('Berth 7 is free')
   const first = saveClipboard()
@@ -85,12 +85,12 @@ test('what was copied once becomes one page, however often it is saved', async (
   expect(saved()).toEqual(['7-is-free.md', 'berth-7-is-free.md'])
 })
 
-test('an empty clipboard is said to be empty', async () => {
+test('the user is told when the clipboard is empty', async () => {
   await saveClipboard()
   expect(notices()).toEqual(['Ombrel: Clipboard is empty — nothing to save.'])
 })
 
-test('what is saved during a meeting goes to the knowledge of the meeting', async () => {
+test('a text that is saved during a meeting goes to the wiki of the meeting', async () => {
   storeMeeting('2026-09-16/10-00-00_sync', { wiki: 'harbour', status: 'recording' })
   const session = { session_id: '2026-09-16/10-00-00_sync' }
   answer('GET /v1/note-taker/audio/active', { body: { sessions: [session] } })

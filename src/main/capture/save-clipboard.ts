@@ -1,3 +1,5 @@
+// Saves what the user has copied to Knowledge.
+
 import { rmSync } from 'node:fs'
 import { desktop } from '../../platform/desktop.ts'
 import { stampOf } from '../../shared/dates/day-labels.ts'
@@ -7,7 +9,7 @@ import { notify } from '../foundation/system/notify.ts'
 import { newPicturePath } from './pictures-folder.ts'
 import { saveImageToKnowledge, saveTextToKnowledge } from './save-to-knowledge.ts'
 
-/** The text that the user has copied becomes a page, or else what can be read in the picture. */
+/** Makes a page from the copied text. If only a picture was copied, the page gets the picture and the text in it. */
 export function saveClipboard(): Promise<void> {
   return lastingWork('document', save)
 }
@@ -19,7 +21,8 @@ async function save(): Promise<void> {
   } else if (image) {
     const file = newPicturePath('clip')
     writeFileAtomicSync(file, image)
-    // The page has a copy; what could not be saved is still in the clipboard.
+    // The file isn't needed afterwards: the page has a copy, and if saving fails, the picture is still in the
+    // clipboard.
     await saveImageToKnowledge(file).finally(() => rmSync(file, { force: true }))
   } else {
     notify('Ombrel', 'Clipboard is empty — nothing to save.')

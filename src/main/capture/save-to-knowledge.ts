@@ -1,5 +1,5 @@
-// What the user captures becomes a page of Knowledge. The note at its end says where it comes from, and by that note
-// the page is sorted in.
+// Makes knowledge pages from texts, files and pictures that the user captures. A note at the end of a text says where
+// it comes from. `captureVia` (documents/document-page.ts) recognizes this note.
 
 import type { IngestAttachment, IngestResult, IngestSource } from '../../shared/contract/knowledge.ts'
 import { stampOf } from '../../shared/dates/day-labels.ts'
@@ -12,21 +12,23 @@ import { assistChat } from '../gateway/models.ts'
 import { appendTimelineEvent } from '../knowledge/journal.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
 import { getActiveSession } from '../service/active-session.ts'
-import { runOcr } from './picture-text.ts'
+import { readPictureText } from './picture-text.ts'
 
 const TITLE_CHARS = 60
-/** Less is what a reader of pictures sees in lines and icons. */
+/** With fewer characters, the text in a picture is probably only lines and icons that look like letters. */
 const LEAST_TEXT = 8
 
-/** Most of it is for the evening review, which is still to come. */
+/** Most of these options are for the evening review, which isn't built yet. */
 interface SaveOptions {
-  /** Else the page goes to the wiki for captures. */
+  /**
+   * The wiki for the page. By default that of the running meeting, or the one that the user has chosen for captures.
+   */
   wiki?: string
-  /** Without a notification, where the user is told in another way. */
+  /** Shows no notification, for callers that tell the user in another way. */
   quiet?: boolean
-  /** What the line in the day's journal begins with. */
+  /** The sign at the beginning of the line in the day's journal. */
   icon?: string
-  /** When it happened, if not now. */
+  /** The time of the line in the journal, if it isn't now. */
   at?: Date
 }
 
@@ -45,9 +47,11 @@ export function saveFileToKnowledge(path: string, options: SaveOptions = {}): Pr
   return save({ kind: 'file', path }, [], { icon: '📄', ...options })
 }
 
-/** Saves what can be read in a picture, and the picture with it. */
+/**
+ * Makes a page from a picture and the text in it. If there is hardly any text, tells the user that nothing was saved.
+ */
 export async function saveImageToKnowledge(pngPath: string): Promise<void> {
-  const text = await runOcr(pngPath)
+  const text = await readPictureText(pngPath)
   if (text.replace(/\s/g, '').length < LEAST_TEXT) {
     notify('Ombrel', 'No readable text in that screenshot — nothing saved.')
     return
@@ -68,7 +72,7 @@ async function save(
   return page
 }
 
-/** What is captured during a meeting goes where the meeting goes. */
+/** During a meeting, captures go to the wiki of the meeting. */
 async function resolveCaptureWiki(): Promise<string> {
   return (await wikiOfRunningMeeting().catch(() => null)) || getKnowledgeWiki()
 }

@@ -19,17 +19,17 @@ let desk: Desk
 let snap: typeof import('./snap.ts')
 
 beforeEach(async () => {
-  // One snap waits at a time, for the life of the application.
+  // The module remembers the screenshot that waits for the user, so each test needs a new one.
   vi.resetModules()
   desk = createDesk()
   const { useDesktop } = await import('../../platform/desktop.ts')
   useDesktop(desk)
   snap = await import('./snap.ts')
-  usersChoice(`echo taken >>"$HOME/taken"; echo '${PNG}' | base64 -d >"$2"`)
+  whenTaken(`echo taken >>"$HOME/taken"; echo '${PNG}' | base64 -d >"$2"`)
 })
 
-/** What happens while the user chooses a part of the screen. */
-function usersChoice(script: string, screen = 'granted') {
+/** Installs a program that runs this script in place of the real selection of a part of the screen. */
+function whenTaken(script: string, screen = 'granted') {
   const program = `[ "$1" = --probe-status ] && echo 'screen: ${screen}' && exit\n${script}`
   writeProgram(dataPath('bin', ASSIST_EXECUTABLE), program)
 }
@@ -37,7 +37,7 @@ function usersChoice(script: string, screen = 'granted') {
 const snapWindow = () => desk.windows.all().find(({ options }) => options.route === 'snap')!
 const notices = () => desk.seat.notices().map(({ body }) => body)
 
-test('a snap waits in its window until it is answered, and no other is taken meanwhile', async () => {
+test('a screenshot waits in its window for the user’s choice, and no other can be taken meanwhile', async () => {
   const main = desk.windows.create({ route: '', width: 900, height: 600, show: true })
   const hidden = vi.fn()
   main.on('hide', hidden)
@@ -64,7 +64,7 @@ test('a snap waits in its window until it is answered, and no other is taken mea
   expect(pictures()).toHaveLength(1)
 })
 
-test('a window that fills the screen stays: without it the screen is black', async () => {
+test('a full-screen window is not hidden, since the screen would be black without it', async () => {
   const main = desk.windows.create({ route: '', width: 900, height: 600, show: true })
   const hidden = vi.fn()
   main.on('hide', hidden)
@@ -74,7 +74,7 @@ test('a window that fills the screen stays: without it the screen is black', asy
   expect(pictures()).toHaveLength(1)
 })
 
-test('a snap goes to the chat with its question, and its file is known for as long as it may be needed', async () => {
+test('a screenshot is sent to the chat with a question, and the original files of the last eight are remembered', async () => {
   const { createMainWindow, mainPageReady } = await import('../windows/main-window.ts')
   const { originalSnapFile } = await import('./snap-to-chat.ts')
   const main = createMainWindow()
@@ -82,8 +82,8 @@ test('a snap goes to the chat with its question, and its file is known for as lo
   mainPageReady(main)
   const sent: string[] = []
   for (const action of ['ask', 'memory', ...Array(7).fill('ask')]) {
-    // Each picture is another one.
-    usersChoice(`(echo '${PNG}' | base64 -d; echo ${sent.length}) >"$2"`)
+    // Each screenshot needs a different content.
+    whenTaken(`(echo '${PNG}' | base64 -d; echo ${sent.length}) >"$2"`)
     await snap.startSnapCapture()
     await snap.handleSnapAction(action)
     const [event, ask] = page.received.at(-1) as [string, { text: string; images: string[] }]
@@ -102,7 +102,7 @@ test('a snap goes to the chat with its question, and its file is known for as lo
   expect(originalSnapFile(sent[1]!)).toBeNull()
 })
 
-test('a snap whose window has gone counts as discarded, so that the next one can be taken', async () => {
+test('a screenshot is deleted when its window closes or crashes, and the next one can be taken', async () => {
   for (const lose of ['close', 'crash']) {
     await snap.startSnapCapture()
     expect(pictures()).toHaveLength(1)
@@ -112,35 +112,35 @@ test('a snap whose window has gone counts as discarded, so that the next one can
   }
 })
 
-test('who chooses nothing gets their window back, and a picture that can not be read is said to be so', async () => {
+test('after a cancelled selection the main window comes back, and the user is told when a picture can’t be read', async () => {
   const main = desk.windows.create({ route: '', width: 900, height: 600, show: true })
-  usersChoice('exit 1')
+  whenTaken('exit 1')
   await snap.startSnapCapture()
   expect(main.isFocused()).toBe(true)
   expect([snapWindow(), notices()]).toEqual([undefined, []])
 
-  usersChoice('echo broken >"$2"')
+  whenTaken('echo broken >"$2"')
   await snap.startSnapCapture()
   expect([snapWindow(), pictures()]).toEqual([undefined, []])
   expect(notices()).toEqual(['Snap capture failed — Could not read that screenshot.'])
 })
 
-test('a snap chosen in the popover shows the window below it', async () => {
+test('a screenshot that is started from the popover shows the window below it', async () => {
   const main = desk.windows.create({ route: '', width: 900, height: 600, show: true })
   const hidden = vi.fn()
   main.on('hide', hidden)
   const { hidePopover, togglePopover } = await import('../windows/popover.ts')
   togglePopover()
   const taken = snap.startSnapCapture()
-  // The popover's page does so by itself.
+  // The page in the popover also hides it when something is chosen.
   hidePopover()
   await taken
   expect(hidden).not.toHaveBeenCalled()
   expect(pictures()).toHaveLength(1)
 })
 
-test('without the grant the user is led to where it is given', async () => {
-  usersChoice('echo never >"$2"', 'denied')
+test('without the permission for screenshots, the user is taken to the system settings', async () => {
+  whenTaken('echo never >"$2"', 'denied')
   const asked = snap.startSnapCapture()
   await vi.waitFor(() => expect(desk.seat.dialogs()).toHaveLength(1))
   const dialog = desk.seat.dialogs()[0] as Extract<OpenDialog, { kind: 'question' }>
@@ -151,7 +151,7 @@ test('without the grant the user is led to where it is given', async () => {
   expect(pictures()).toEqual([])
 })
 
-test('only old pictures of ours are cleared away', () => {
+test('only old pictures that Ombrel has stored are deleted', () => {
   sweepOldPictures()
   mkdirSync(folder(), { recursive: true })
   const names = ['clip-1.png', 'notes.png', 'snap-2.png', 'snap-3.png']

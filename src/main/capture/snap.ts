@@ -1,5 +1,5 @@
-// A snap: the user takes a picture of a part of the screen, and says in a small window what becomes of it. Only one
-// waits at a time.
+// A snap is a screenshot of a part of the screen. After taking it, the user chooses in a small window what to do with
+// it. Only one snap can wait for this choice at a time.
 
 import { readFileSync, rmSync } from 'node:fs'
 import { desktop } from '../../platform/desktop.ts'
@@ -15,21 +15,21 @@ import { takePicture } from './take-picture.ts'
 const THUMB_WIDTH = 320
 
 let isCapturing = false
-/** The file of the picture that the snap window shows. */
-let pending: string | null = null
+/** The file of the snap that waits for the user's choice. */
+let pendingFile: string | null = null
 
-/** Does nothing while another snap is taken or waits for its answer. */
+/** Lets the user take a snap. Does nothing while another one is being taken or waits for the user's choice. */
 export async function startSnapCapture(): Promise<void> {
-  if (isCapturing || pending) return
+  if (isCapturing || pendingFile) return
   isCapturing = true
-  // The popover is a menu: what was chosen in it sends it away, and is about what lies below. Its page hides it too,
-  // which may come before the permission is known.
+  // A snap that is started from the menu (the popover) is meant to show the windows below it, so the menu is closed.
+  // The page in the menu closes it too, so whether it was open has to be checked before waiting for the permission.
   const isFromMenu = isPopoverVisible()
   if (isFromMenu) hidePopover()
   try {
     if (!(await ensureScreenPermission('for snaps', 'snap again'))) return
-    pending = await (isFromMenu ? takePicture() : withoutOwnWindow(takePicture))
-    if (pending) await showPending(pending)
+    pendingFile = await (isFromMenu ? takePicture() : withHiddenWindow(takePicture))
+    if (pendingFile) await showPending(pendingFile)
   } catch (error) {
     discardPending()
     reportFailure('capture', error)
@@ -38,8 +38,11 @@ export async function startSnapCapture(): Promise<void> {
   }
 }
 
-/** The window that the user works in would cover what they want to show. Behind one that fills the screen is nothing. */
-async function withoutOwnWindow<Result>(take: () => Promise<Result>): Promise<Result> {
+/**
+ * Hides Ombrel's active window while the snap is taken, since it would cover what the user wants to show. A full-screen
+ * window stays, since there is nothing behind it.
+ */
+async function withHiddenWindow<Result>(take: () => Promise<Result>): Promise<Result> {
   const window = desktop.windows
     .all()
     .find((open) => open.isFocused() && open.isVisible() && !open.fillsScreen())
@@ -59,16 +62,20 @@ async function showPending(file: string): Promise<void> {
   const thumb = await scaledSnap(png, THUMB_WIDTH, 'image/png')
   // A PNG file begins with its width and height.
   const [width, height] = [png.readUInt32BE(16), png.readUInt32BE(20)]
-  // Without its window nobody could answer, and no other snap could be taken.
+  // If the window closes without a choice, the snap is discarded. Otherwise it would keep the user from taking another
+  // one.
   showSnapWindow({ thumb, width, height }, discardPending)
 }
 
 function discardPending(): void {
-  if (pending) rmSync(pending, { force: true })
-  pending = null
+  if (pendingFile) rmSync(pendingFile, { force: true })
+  pendingFile = null
 }
 
-/** What the chat is asked about a snap. The assistant saves it, since it reads pictures better than our own reader does. */
+/**
+ * The messages that are sent to the chat with a snap. Saving it to Knowledge is also left to the assistant, since it
+ * reads pictures better than `readPictureText`.
+ */
 const QUESTIONS = {
   memory: {
     en: 'Please ingest the content of this screenshot into my knowledge wiki.',
@@ -77,9 +84,10 @@ const QUESTIONS = {
   ask: { en: '📸 Take a look at this screenshot', zh: '📸 帮我看这张截图' },
 }
 
+/** Does what the user has chosen for the waiting snap. */
 export async function handleSnapAction(action: string): Promise<void> {
-  const file = pending
-  pending = null
+  const file = pendingFile
+  pendingFile = null
   closeSnapWindow()
   if (!file) return
   try {

@@ -1,3 +1,5 @@
+// Takes a screenshot of a part of the screen that the user selects.
+
 import { execFile } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { desktop } from '../../platform/desktop.ts'
@@ -5,7 +7,7 @@ import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { assistHelperPath } from '../foundation/system/permissions.ts'
 import { newPicturePath } from './pictures-folder.ts'
 
-/** Lets the user choose a part of the screen. Answers the file with its picture; null when they choose none. */
+/** Returns the path of the picture, or null if the user cancels. */
 export async function takePicture(): Promise<string | null> {
   const file = newPicturePath('snap')
   if (process.platform === 'darwin') {
@@ -17,7 +19,7 @@ export async function takePicture(): Promise<string | null> {
   return existsSync(file) ? file : null
 }
 
-/** The programs leave no file when the user cancels; their exit status says nothing about it. */
+/** When the user cancels, the program writes no file. Its exit status doesn't tell, so it is ignored. */
 function takeWithMac(file: string): Promise<void> {
   const helper = assistHelperPath()
   const [program, args] = helper
