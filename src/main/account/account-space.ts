@@ -104,7 +104,7 @@ export function chooseSpace(space: string): void {
   writeFileAtomicSync(chosenPath(), `${space}\n`)
 }
 
-/** Returns the space that the next start will open; null when it stays the same. */
+/** Returns the space that was chosen for the next start; null when none was. */
 export function chosenSpace(): string | null {
   return spaceNamedIn(chosenPath())
 }
@@ -226,7 +226,7 @@ function moveMisplaced(space: string, step: Step): void {
   for (const entry of ENTRIES) {
     const top = dataPath(entry)
     // A broken link that is not Ombrel's is simply replaced.
-    if (!existsSync(top) || isOurs(linkAt(top), entry)) continue
+    if (!existsSync(top) || leadsIntoSpace(linkAt(top), entry)) continue
     makeFolder(spaceDir(space), step)
     moveIntoSpace(entry, space, step)
   }
@@ -293,8 +293,8 @@ function linkAt(path: string): string | null {
   return lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ? readlinkSync(path) : null
 }
 
-/** Returns whether a link leads into a space. Earlier versions wrote absolute links. */
-function isOurs(link: string | null, entry: string): boolean {
+/** Returns whether a link leads to this entry of a space. Earlier versions wrote absolute links. */
+function leadsIntoSpace(link: string | null, entry: string): boolean {
   const [, ofSpace] = /^(?:\/(?:.*\/)?\.ombrel\/)?users\/[^/]+\/([^/]+)$/.exec(link ?? '') ?? []
   return ofSpace === entry
 }

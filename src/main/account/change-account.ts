@@ -63,7 +63,7 @@ export async function changeAccount<Result>(change: () => Promise<Result>): Prom
   } finally {
     isChanging = false
     setRunningWork({ isWindingDown: false, isAccountChanging: false })
-    // If the change has failed, the local service may still be signed in to another account than before.
+    // After a failed change, the local service may be signed in to another account than before.
     if (!runningWork.isRelaunching) {
       if (runningWork.isAccountUnclear) await checkWhoIsSignedIn()
       else settle()

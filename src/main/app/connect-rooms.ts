@@ -26,7 +26,7 @@ import { resumePendingSummaries } from '../minutes/catch-up.ts'
 import { summaryReady } from '../minutes/summary-events.ts'
 import { scheduleTodosPublish } from '../phone/todo-sync.ts'
 import { scheduleSemanticIndex } from '../search/meaning/vector-index.ts'
-import { helperConnected } from '../service/audio-helper.ts'
+import { helperStreamOpened } from '../service/audio-helper.ts'
 import { identityRead } from '../service/local-service.ts'
 import { skillUsed } from '../service/tool-client.ts'
 import { offerNotes } from '../sharing/notes/notes-banner.ts'
@@ -52,7 +52,7 @@ export function connectRooms(): void {
   actionsReworded.on(updateActionKeysOfLoops)
   assistantFree.on(pump)
   connectionsChanged.on(broadcastConnectionsChanged)
-  helperConnected.on(armAgain)
+  helperStreamOpened.on(armAgain)
   meetingDeleted.on(deleteMeetingNudges)
   meetingDeleted.on(dropDeletedMeeting)
   meetingDeleted.on((id) => keepShareOfDeleted({ kind: 'meeting', id }))

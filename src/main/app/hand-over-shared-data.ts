@@ -38,8 +38,8 @@ function appointHeir(shared: Settings) {
 }
 
 /**
- * Removes the names and the consent from the settings. When several people may have used the machine, it isn't known
- * whose they are, and nobody should appear under the name of another.
+ * Returns changes that remove the names and the consent from the settings. When several people may have used the
+ * machine, it isn't known whose they are, and nobody should appear under the name of another.
  */
 function withoutPerson({ whoIsSpeaking }: Settings) {
   return {

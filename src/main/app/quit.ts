@@ -6,7 +6,7 @@ import { endOtherReadings } from '../recording/screen/screen-reader.ts'
 import { stopActiveSpeakerMonitor } from '../recording/speakers/speaker-monitor.ts'
 import { closeLocalSearch } from '../search/local-search.ts'
 import { closeVectorIndex } from '../search/meaning/vector-index.ts'
-import { stopAssistLauncher } from '../service/audio-helper.ts'
+import { closeHelperStream } from '../service/audio-helper.ts'
 import { stopTrayAgent } from '../service/supervision/tray-agent.ts'
 import { beginQuit } from '../windows/quitting.ts'
 import { guardNotes, stay } from './quit-notes.ts'
@@ -25,7 +25,7 @@ export function watchQuit(): void {
   desktop.on('before-quit', guardWork)
   desktop.on('before-quit', guardSummaries)
   desktop.on('will-quit', closeLocalSearch)
-  desktop.on('will-quit', stopAssistLauncher)
+  desktop.on('will-quit', closeHelperStream)
   desktop.on('will-quit', () => desktop.shortcuts.unregisterAll())
   desktop.on('will-quit', stopActiveSpeakerMonitor)
   desktop.on('will-quit', () => endOtherReadings(undefined, 'quit'))

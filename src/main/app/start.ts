@@ -27,7 +27,7 @@ import { startLivePoll } from '../recording/start-polling.ts'
 import { currentPages } from '../search/indexed-pages.ts'
 import { startLocalSearch } from '../search/local-search.ts'
 import { initSemanticOnStartup } from '../search/meaning/vector-index.ts'
-import { startAssistLauncher } from '../service/audio-helper.ts'
+import { openHelperStream } from '../service/audio-helper.ts'
 import { callSkill } from '../service/skills.ts'
 import { bootstrapBackend } from '../service/supervision/bootstrap.ts'
 import { finishStartup, getStartupStatus } from '../service/supervision/startup-status.ts'
@@ -151,7 +151,7 @@ async function startBackend(): Promise<void> {
 
 /** Starts what needs the local service. */
 function runWithBackend(): void {
-  startAssistLauncher()
+  openHelperStream()
   flushQueuedReports()
   startTodosSync()
   startPhoneImport()

@@ -9,7 +9,7 @@ import { entriesOf } from './read-folder.ts'
 
 const KEPT_MS = 24 * 60 * 60 * 1000
 
-/** The names of the files that `atomic-write.ts` writes first. */
+/** The names of the temporary files of `atomic-write.ts`. */
 const UNFINISHED = /\.tmp-\d+-\d+-[a-z\d]{0,6}$/
 /**
  * The names of what was being replaced: programs (`atomic-copy.ts`), links to an account's folders, and a file that

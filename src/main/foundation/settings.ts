@@ -57,7 +57,7 @@ export function setUiLanguage(language: string): void {
   saveSettings({ uiLanguage: isInterfaceLanguage(language) ? language : 'auto' })
 }
 
-/** The interface language in effect: "auto" follows the system. */
+/** Returns the language of the interface: "auto" follows the system. */
 export function resolveUiLanguage(): InterfaceLanguage {
   const setting = getUiLanguage()
   if (setting !== 'auto') return setting
@@ -107,7 +107,7 @@ export function setWhoIsSpeakingSettings(patch: Partial<WhoIsSpeakingSettings>):
   return patchGroup('whoIsSpeaking', WHO_IS_SPEAKING_DEFAULTS, patch)
 }
 
-/** The user's own name in meetings; empty while unknown. */
+/** Returns the user's own name in meetings; an empty text while it is unknown. */
 export function getSelfName(): string {
   return getWhoIsSpeakingSettings().selfName.trim()
 }
@@ -132,7 +132,7 @@ export function setGoogleCalendars(ids: string[]): void {
   changeGroup('calendar', { googleCalendars: ids })
 }
 
-/** The proxy for requests to Google; empty when none or an unusable one is set. */
+/** Returns the proxy for requests to Google; an empty text when none or an unusable one is set. */
 export function getGoogleProxy(): string {
   const proxy = text(record(getSetting('google')).proxy).trim()
   return /^(?:https?|socks5h?):\/\/\S+$/.test(proxy) ? proxy : ''
@@ -144,7 +144,7 @@ export function setGoogleProxy(proxy: string): void {
 
 // Knowledge and sharing
 
-/** The wiki that captures go to. */
+/** Returns the wiki to which new pages from captures go. */
 export function getKnowledgeWiki(): string {
   const wiki = text(getSetting('knowledgeWiki')).trim()
   return isWikiName(wiki) && isFolder(dataPath('wiki', wiki)) ? wiki : COMMON_WIKI
@@ -166,7 +166,7 @@ export function setSemanticSearchEnabled(enabled: boolean): void {
   saveSettings({ semanticSearch: { enabled } })
 }
 
-/** Whether Ombrel offers to send a meeting's notes to its invitees. */
+/** Returns whether Ombrel offers to send the notes of a meeting to the people who were invited. */
 export function getNotesOffer(): boolean {
   return getSetting('notesOffer') !== false
 }
@@ -208,7 +208,7 @@ export function getFollowUpsSetting(): 'off' | 'shadow' | 'live' {
   return followUps === 'shadow' || followUps === 'live' ? followUps : 'off'
 }
 
-/** Whether follow-ups may look into the user's mail. */
+/** Returns whether follow-ups may look into the user's mail. */
 export function getFollowUpsMailSetting(): boolean {
   const forced = process.env.OMBREL_FOLLOWUPS_MAIL?.trim()
   if (forced === '0' || forced === '1') return forced === '1'
@@ -217,7 +217,10 @@ export function getFollowUpsMailSetting(): boolean {
   return enabled !== false && followUpsMail !== false && agentTeam !== false
 }
 
-/** Whether the assistant may prepare actions while nobody is there, for the user to approve. No screen sets it. */
+/**
+ * Returns whether the assistant may prepare actions while nobody is there, for the user to approve later. No screen has
+ * this setting.
+ */
 export function getApprovalsSetting(): boolean {
   const { enabled, approvals } = record(getSetting('heartbeat'))
   return enabled !== false && approvals !== false
@@ -238,7 +241,7 @@ export function setSkillEnabled(id: string, enabled: boolean): string[] {
   return disabled
 }
 
-/** The AI applications that Ombrel has connected to itself once without being asked. */
+/** Returns the AI applications that Ombrel has once connected to itself without being asked. */
 export function getAutoWiredAgents(): string[] {
   return texts(getSetting('autoWiredAgents'))
 }
@@ -248,7 +251,7 @@ export function markAgentAutoWired(id: string): void {
   if (!wired.includes(id)) trySaveSettings({ autoWiredAgents: [...wired, id] })
 }
 
-/** The AI applications that the user has disconnected, which must stay so. */
+/** Returns the AI applications that the user has disconnected. Ombrel must not connect them again by itself. */
 export function getDisconnectedAgents(): string[] {
   return texts(getSetting('disconnectedAgents'))
 }
@@ -290,7 +293,7 @@ export function earlierSeedings(): { defaultRoutines: boolean; secretaryRoutines
   }
 }
 
-/** The version of Ombrel that Spotlight was last told of. */
+/** Returns the version of Ombrel that Spotlight was last asked to index. */
 export function getSpotlightVersion(): unknown {
   return getSetting('spotlightIndexedVersion')
 }
@@ -299,7 +302,7 @@ export function setSpotlightVersion(version: string): void {
   trySaveSettings({ spotlightIndexedVersion: version })
 }
 
-/** The application that the capture permissions were last checked for. */
+/** Returns the name of the application whose permissions for recording were last checked. */
 export function getPermissionsIdentity(): string | undefined {
   const permissionsIdentity = getSetting('permissionsIdentity')
   return typeof permissionsIdentity === 'string' ? permissionsIdentity : undefined
@@ -334,7 +337,9 @@ export function takeAccountSwitchNotice(): string | null {
   return notice || null
 }
 
-/** Returns since when the user picks which action items become to-dos: the moment when this was first asked. */
+/**
+ * Returns since when the user picks which action items become to-dos: the moment when this function was first called.
+ */
 export function actionPickSince(): number {
   const since = getSetting('actionPickSince')
   if (typeof since === 'number' && since > 0) return since

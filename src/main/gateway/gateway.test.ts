@@ -6,7 +6,7 @@ import { answer, requests, useLocalPrograms, writeEndpoint } from '../../testing
 import { dataPath } from '../foundation/data-folder.ts'
 import { delay } from '../foundation/delay.ts'
 import { checkLocalService } from '../service/local-service.ts'
-import { bringUp } from '../service/supervision/coming-up.ts'
+import { runServiceStart } from '../service/supervision/service-start.ts'
 import { accountDisplayName, gatewayDownload, gatewayFetch, gatewayFetchAbortable } from './gateway.ts'
 import { isNetworkError } from './online.ts'
 
@@ -50,9 +50,9 @@ test('a request waits while the local service is being started', async () => {
   rmSync(dataPath('daemon.endpoint.json'))
   await checkLocalService()
   await expect(gatewayFetch('/v1/things')).rejects.toThrow('offline')
-  void bringUp(() => delay(50))
+  void runServiceStart(() => delay(50))
   await expect(gatewayFetch('/v1/things')).rejects.toThrow('offline')
-  void bringUp(() => delay(50).then(() => writeEndpoint()))
+  void runServiceStart(() => delay(50).then(() => writeEndpoint()))
   await gatewayFetch('/v1/things')
   expect(requests.at(-1)!.headers.authorization).toBe('Bearer gateway-token')
 })

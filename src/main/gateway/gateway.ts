@@ -1,4 +1,4 @@
-// Requests to the hosted gateway, with the token of the user's account.
+// Sends requests to the hosted gateway, with the token of the user's account.
 
 import { desktop } from '../../platform/desktop.ts'
 import type { Usage } from '../../shared/contract/settings.ts'
@@ -12,7 +12,7 @@ import {
   localServiceFetch,
   readIdentity,
 } from '../service/local-service.ts'
-import { serviceComesUp } from '../service/supervision/coming-up.ts'
+import { waitForServiceStart } from '../service/supervision/service-start.ts'
 
 /** The account id in the latest token. */
 let holder: unknown
@@ -28,7 +28,7 @@ export async function getJwt(refresh = false): Promise<string> {
       ? localServiceFetch('/v1/auth/jwt/refresh', { method: 'POST', isHarmlessTwice: true })
       : localServiceFetch('/v1/auth/jwt')
   const askOnceItIsUp = async (cause: unknown) => {
-    if (await serviceComesUp()) return ask()
+    if (await waitForServiceStart()) return ask()
     throw cause
   }
   const response = await ask()

@@ -36,7 +36,7 @@ export function readModelReply(completion: unknown, earlier: readonly ChatMessag
     message: {
       role: 'assistant',
       content: said || null,
-      // Servers expect the thoughts that led to a call in the next request, in the field that they came in.
+      // Some servers expect the thoughts that led to a call in the next request, in the field that they came in.
       ...Object.fromEntries(thoughts.map((field) => [field, message[field]])),
       ...(calls.length > 0 && { tool_calls: calls.map(asSent) }),
     },

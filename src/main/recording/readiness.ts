@@ -5,9 +5,9 @@ import { record } from '../../shared/untrusted.ts'
 import { linkActiveSpace } from '../account/account-space.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { delay } from '../foundation/delay.ts'
-import { assistLauncherReady } from '../service/audio-helper.ts'
+import { waitForHelperStream } from '../service/audio-helper.ts'
 import { checkLocalService, localServiceFetch } from '../service/local-service.ts'
-import { serviceComesUp } from '../service/supervision/coming-up.ts'
+import { waitForServiceStart } from '../service/supervision/service-start.ts'
 import { sayInStartShell } from './start-shell.ts'
 
 const RUNTIME_POLL_MS = 2000
@@ -18,7 +18,7 @@ const RUNTIME_WAIT_MS = 360_000
  * to record is sent anyway, and fails with a reason.
  */
 export async function waitForRecorderRuntime(): Promise<void> {
-  if (!(await checkLocalService()).reachable) await serviceComesUp()
+  if (!(await checkLocalService()).reachable) await waitForServiceStart()
   if (await isRuntimeReady()) return
   console.log('[recording] the recorder runtime is still being set up — waiting before start_session')
   sayInStartShell('Setting up the recorder — a one-time download of about 50 MB. Hang on…')
@@ -43,7 +43,7 @@ async function isRuntimeReady(): Promise<boolean> {
  * The connection on which it asks must be open by then.
  */
 export async function waitForAudioHelper(): Promise<void> {
-  if (await assistLauncherReady()) return
+  if (await waitForHelperStream()) return
   console.warn('[recording] launcher stream not open — the daemon may spawn the helper itself')
 }
 

@@ -12,7 +12,7 @@ import { assertSafeId, closeSessionOnDisk } from '../meetings/meeting-folders.ts
 import { deleteMeeting } from '../meetings/meeting-store.ts'
 import { storeMeetingType } from '../meetings/meeting-type.ts'
 import { recordActivity, saveMeetingSetup } from '../memory/learning/habits.ts'
-import { reconnectAssistLauncher } from '../service/audio-helper.ts'
+import { reopenHelperStream } from '../service/audio-helper.ts'
 import { localServiceFetch } from '../service/local-service.ts'
 import { sessionPath } from '../service/session-path.ts'
 import { getServiceStatus } from '../service/supervision/supervision.ts'
@@ -43,7 +43,7 @@ const ALREADY_RECORDING = "You're already recording — the live window is open.
  */
 export async function startRecording(options: RecordingStartOptions): Promise<{ sessionId: string }> {
   const { title = 'Untitled meeting', source } = options
-  reconnectAssistLauncher()
+  reopenHelperStream()
   const hindrance = (await whatHinders()) ?? whyNothingBegins()
   if (hindrance) {
     // The user pressed a shortcut, so no window is open that would show why nothing happens.

@@ -14,11 +14,11 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { writeProgram } from '../../testing/mac.ts'
 import { ASSIST_EXECUTABLE } from '../foundation/system/permissions.ts'
 import {
-  assistLauncherReady,
-  helperConnected,
-  reconnectAssistLauncher,
-  startAssistLauncher,
-  stopAssistLauncher,
+  closeHelperStream,
+  helperStreamOpened,
+  openHelperStream,
+  reopenHelperStream,
+  waitForHelperStream,
 } from './audio-helper.ts'
 import { localServiceFetch } from './local-service.ts'
 
@@ -26,7 +26,7 @@ useFreshHome()
 
 let localService: TestLocalService
 const connected = vi.fn()
-helperConnected.on(connected)
+helperStreamOpened.on(connected)
 
 beforeEach(async () => {
   useDesktop(createDesk({ resourcesFolder: homedir() }))
@@ -34,7 +34,7 @@ beforeEach(async () => {
   localService = await startLocalService({ conversation: 'none' })
 })
 afterEach(async () => {
-  stopAssistLauncher()
+  closeHelperStream()
   await localService.stop()
   connected.mockReset()
   vi.restoreAllMocks()
@@ -65,14 +65,14 @@ async function ask(id: unknown, more: object = {}): Promise<string[]> {
     text: `data: ${JSON.stringify(request)}\n\n`,
   })
   await localService.next({ path: `/v1/assist/launcher/${id}`, json: {}, times: 0 })
-  startAssistLauncher()
-  reconnectAssistLauncher()
+  openHelperStream()
+  reopenHelperStream()
   return pipes
 }
 
 test('a meeting has its audio helper from its start to its end', async () => {
-  startAssistLauncher()
-  expect(await assistLauncherReady(20_000)).toBe(true)
+  openHelperStream()
+  expect(await waitForHelperStream(20_000)).toBe(true)
   await localService.startMeeting({ title: 'Pilot' })
   await vi.waitFor(() => expect(serviceLog()).toMatch(/audio helper 1 carries the sound of .+pilot/))
   expect(await replies(1)).toEqual([{ event: 'spawned', pid: expect.any(Number) }])
@@ -83,8 +83,8 @@ test('a meeting has its audio helper from its start to its end', async () => {
 })
 
 test('a meeting whose helper is killed goes on with the microphone alone', async () => {
-  startAssistLauncher()
-  await assistLauncherReady(20_000)
+  openHelperStream()
+  await waitForHelperStream(20_000)
   await localService.startMeeting({ title: 'Pilot' })
   await vi.waitFor(async () => expect(await replies(1)).toHaveLength(1))
   process.kill(Number((await replies(1))[0]!.pid), 'SIGKILL')
@@ -157,7 +157,7 @@ test('a local service that does not answer is asked less and less often, until a
   await localService.stop()
   const waitBriefly = promisify(setTimeout)
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
-  startAssistLauncher()
+  openHelperStream()
   const pauses: number[] = []
   while (pauses.length < 7) {
     while (vi.getTimerCount() === 0) await waitBriefly(5)
@@ -167,5 +167,5 @@ test('a local service that does not answer is asked less and less often, until a
   }
   expect(pauses.map((ms) => ms / 1000)).toEqual([1, 2, 4, 8, 16, 30, 30])
   localService = await startLocalService()
-  expect(await assistLauncherReady()).toBe(true)
+  expect(await waitForHelperStream()).toBe(true)
 })

@@ -1,6 +1,6 @@
-// Starts the audio helper, the program that carries a meeting's sound to the local service. On a Mac, it has to be
-// started by the application that the user has allowed to record. The local service asks for it on a stream that stays
-// open as long as Ombrel runs.
+// Starts the audio helper, the program `Ombrel-Assist`, which carries a meeting's sound to the local service. On a Mac,
+// it has to be started by the application that the user has allowed to record. The local service asks for it on a
+// stream that stays open as long as Ombrel runs.
 
 import { errMsg } from '../../shared/text.ts'
 import { record, text, texts } from '../../shared/untrusted.ts'
@@ -20,7 +20,7 @@ const READY_MS = 3000
  * Emitted when the stream has opened, for the first time or again. The local service may have restarted, and then knows
  * nothing of what it was told before.
  */
-export const helperConnected = createHook()
+export const helperStreamOpened = createHook()
 
 let cancel: AbortController | null = null
 let isConnected = false
@@ -29,29 +29,29 @@ let endPause = () => {}
 /**
  * Opens the stream on which the local service can ask for its helper, and keeps it open until the application quits.
  */
-export function startAssistLauncher(): void {
+export function openHelperStream(): void {
   // On other systems, the local service needs no helper, unless somebody has installed one.
   if (cancel || (process.platform !== 'darwin' && !assistHelperPath())) return
   cancel = new AbortController()
   void keepListening(cancel.signal)
 }
 
-export function stopAssistLauncher(): void {
+export function closeHelperStream(): void {
   cancel?.abort()
   cancel = null
   endPause()
 }
 
 /** Tries to open the stream at once, instead of waiting for the next attempt. */
-export function reconnectAssistLauncher(): void {
+export function reopenHelperStream(): void {
   endPause()
 }
 
 /** Returns whether the local service can ask for its helper. Waits a moment until it can. */
-export async function assistLauncherReady(maxMs = READY_MS): Promise<boolean> {
+export async function waitForHelperStream(maxMs = READY_MS): Promise<boolean> {
   if (isConnected || !cancel) return isConnected
   const { promise, resolve } = Promise.withResolvers<void>()
-  const forget = helperConnected.on(resolve)
+  const forget = helperStreamOpened.on(resolve)
   const limit = setTimeout(resolve, maxMs)
   endPause()
   await promise
@@ -81,7 +81,7 @@ async function listen(signal: AbortSignal): Promise<'opened' | 'unsupported' | '
       return response.status === 404 ? 'unsupported' : 'failed'
     }
     isConnected = true
-    helperConnected.emit()
+    helperStreamOpened.emit()
     for await (const event of readEvents(response.body)) handle(record(event))
   } catch {
     // The local service isn't running, or has ended the stream.
@@ -126,7 +126,10 @@ async function startHelper(id: number, request: Record<string, unknown>): Promis
   }
 }
 
-/** Returns the status, or undefined when the local service can't be reached. It then no longer waits for the reply. */
+/**
+ * Tells the local service what has become of a helper, and returns the status of the answer. Returns undefined when the
+ * local service can't be reached, which then no longer waits for the helper.
+ */
 async function reply(id: number, event: object): Promise<number | undefined> {
   try {
     const response = await localServiceFetch(`/v1/assist/launcher/${id}`, {

@@ -8,7 +8,7 @@ import { createHook } from '../foundation/hook.ts'
 import { patientFetch } from '../foundation/network/patient-fetch.ts'
 import { refuseDuringAccountChange, runningWork } from '../foundation/running-work.ts'
 import { readEndpointFile } from './endpoint-file.ts'
-import { serviceComesUp } from './supervision/coming-up.ts'
+import { waitForServiceStart } from './supervision/service-start.ts'
 
 interface Endpoint {
   /** The address of the tools. Everything else is at the same origin. */
@@ -18,7 +18,7 @@ interface Endpoint {
 }
 
 interface ServiceRequest extends RequestInit {
-  /** For a POST that does no harm when it is carried out twice. Other methods never do. */
+  /** Set this for a POST that can be carried out twice without harm. Requests with other methods always can. */
   isHarmlessTwice?: boolean
 }
 
@@ -177,7 +177,7 @@ async function askIdentity(): Promise<Identity | null> {
 export async function assureAccount(): Promise<void> {
   if (!runningWork.isAccountUnclear) return
   if (!runningWork.isAccountChanging) {
-    const isKnown = (await readIdentity()) ?? ((await serviceComesUp()) && (await readIdentity()))
+    const isKnown = (await readIdentity()) ?? ((await waitForServiceStart()) && (await readIdentity()))
     if (!isKnown) throw new Error(SERVICE_OFFLINE)
   }
   if (runningWork.isAccountUnclear) refuseDuringAccountChange()

@@ -103,7 +103,7 @@ function chooseSemanticSearch(enabled: boolean): SemanticStatus {
   return setSemanticEnabled(enabled)
 }
 
-/** Returns null for an unknown action. */
+/** Reads an action of the command palette; null when it is unknown. */
 function readPaletteAction(sent: unknown): PaletteAction | null {
   const { kind, query, wiki, relPath } = record(sent)
   if (kind === 'snap' || kind === 'clipboard') return { kind }

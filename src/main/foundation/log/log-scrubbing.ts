@@ -46,10 +46,10 @@ const RULES: [pattern: RegExp, replacement: string | ((...match: string[]) => st
   [/"((?:[^"\\]|\\.?)*)("?)/gs, (whole, quoted, end) => (end && isCode(quoted!) ? whole! : '"…"')],
   [/“([^”]*)(”?)/g, (whole, quoted, end) => (end && isCode(quoted!) ? whole! : '“…”')],
   [/「[^」]*」?/g, '「…」'],
-  // The name of a meeting's folder consists of its time, which stays, and its title.
+  // The name of a meeting's folder consists of a time, which stays, and the meeting's title, which is removed.
   [/((?:\d{4}-\d{2}-\d{2})?\/\d{2}-\d{2}-\d{2}_)[^\s"'`,;:)\]}]+/g, '$1…'],
-  // The system puts paths in single quotes. Unlike such a quote, an apostrophe has a letter on both sides or ends a
-  // word.
+  // The system puts paths in single quotes. A path doesn't begin with a quote after a letter, nor end with one before a
+  // letter, since those are apostrophes.
   [
     /(?<![\p{L}\p{N}])'((?:[^']|'(?=[\p{L}\p{N}]))*)'?/gu,
     (whole, quoted) => (/\s/.test(quoted!) ? "'…'" : whole!),

@@ -20,7 +20,7 @@ const OPTIONS = {
 }
 
 interface LoopbackOptions {
-  /** Answers requests for any other name than this machine's, with status 403 unless given. */
+  /** Answers requests for any name other than this machine's. By default, they only get status 403. */
   refuse?: RequestListener
   /**
    * The ports to try first, in this order, for peers that know only these. When all are taken, the system chooses one.

@@ -43,7 +43,7 @@ export function openPrivacyPane(pane: PrivacyPane): void {
 
 // Microphone, screen and system audio
 
-/** Returns null when it isn't known. */
+/** Returns whether Ombrel may use the microphone; null when that isn't known. */
 export async function isMicGranted(): Promise<boolean | null> {
   const grants = await probeAssist('--probe-status')
   return grants?.mic ? grants.mic === 'granted' : null
@@ -92,7 +92,7 @@ export function hasAssistHelper(): boolean {
   return assistHelperPath() !== undefined
 }
 
-/** Prefers the installed helper, since that is the one that has the user's permissions. */
+/** Returns the path of the assist helper. The installed one comes first, since it has the user's permissions. */
 export function assistHelperPath(): string | undefined {
   const installed = dataPath('bin', ASSIST_EXECUTABLE)
   return existsSync(installed) ? installed : findHelperProgram(join('bin', ASSIST_EXECUTABLE))

@@ -5,7 +5,6 @@ import { delay } from '../../foundation/delay.ts'
 import { runCommand } from '../../foundation/system/system-command.ts'
 import { getActiveSession } from '../active-session.ts'
 import { checkLocalService } from '../local-service.ts'
-import { bringUp } from './coming-up.ts'
 import {
   hasServiceAgent,
   isSupervisedByLaunchd,
@@ -14,6 +13,7 @@ import {
   supervisingUser,
 } from './service-agent.ts'
 import { isInstalledService, serviceBinaryTime, spawnService } from './service-binary.ts'
+import { runServiceStart } from './service-start.ts'
 import { endEndpointProcess, endServingProcess } from './serving-process.ts'
 
 const START_POLL_MS = 300
@@ -61,7 +61,7 @@ export async function ensureServiceRuns(): Promise<void> {
 
 /** Restarts the local service. Fails only with `requireReachable`, when the new process doesn't answer within 10 s. */
 export function restartLocalService({ requireReachable = false } = {}): Promise<void> {
-  return bringUp(() => restart(requireReachable))
+  return runServiceStart(() => restart(requireReachable))
 }
 
 async function restart(requireReachable: boolean): Promise<void> {

@@ -2,8 +2,8 @@
 
 const underWay = new Set<Promise<unknown>>()
 
-/** Runs `start`, which starts the local service. `serviceComesUp` waits for it. */
-export async function bringUp(start: () => Promise<void>): Promise<void> {
+/** Runs `start`, which starts the local service. Meanwhile `waitForServiceStart` waits for it. */
+export async function runServiceStart(start: () => Promise<void>): Promise<void> {
   const starting = start()
   underWay.add(starting)
   try {
@@ -17,7 +17,7 @@ export async function bringUp(start: () => Promise<void>): Promise<void> {
  * Waits until the local service has been started, or until that has failed. Returns false at once when nothing is
  * starting it.
  */
-export async function serviceComesUp(): Promise<boolean> {
+export async function waitForServiceStart(): Promise<boolean> {
   if (underWay.size === 0) return false
   await Promise.allSettled(underWay)
   return true
