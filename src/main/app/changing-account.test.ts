@@ -12,7 +12,7 @@ import { accountWaits } from '../account/change-account.ts'
 import { deleteAccount } from '../account/delete-account.ts'
 import { logout } from '../account/sign-in.ts'
 import { trackRunning } from '../assistant/trust/unanswered-actions.ts'
-import { forget, newDictation } from '../dictation/current-dictation.ts'
+import { clearCurrentDictation, newDictation } from '../dictation/current-dictation.ts'
 import { saveOutcome } from '../dictation/endings.ts'
 import { ingestDocument } from '../documents/ingest.ts'
 import { dataPath } from '../foundation/data-folder.ts'
@@ -94,7 +94,7 @@ const WORK: Record<string, { begin(ends: Promise<void>): Promise<unknown>; leave
       const dictation = newDictation('fix', null)
       await ends
       saveOutcome(dictation, { mode: 'fix', raw: 'See you', result: 'See you', status: 'ok' })
-      forget(dictation)
+      clearCurrentDictation(dictation)
     },
     leaves: 'data/dictation-history.json',
     says: /dictation/,

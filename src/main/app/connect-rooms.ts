@@ -5,7 +5,7 @@ import type { SignInPhase } from '../../shared/contract/settings.ts'
 import { accountSettled, accountWaits, followIdentity } from '../account/change-account.ts'
 import { connectionsChanged } from '../account/connect-flow.ts'
 import { signInPhase } from '../account/sign-in.ts'
-import { armAgain } from '../dictation/dictation.ts'
+import { rearmService } from '../dictation/dictation.ts'
 import {
   closeTickedLoop,
   dropDeletedMeeting,
@@ -52,7 +52,7 @@ export function connectRooms(): void {
   actionsReworded.on(updateActionKeysOfLoops)
   assistantFree.on(pump)
   connectionsChanged.on(broadcastConnectionsChanged)
-  helperStreamOpened.on(armAgain)
+  helperStreamOpened.on(rearmService)
   meetingDeleted.on(deleteMeetingNudges)
   meetingDeleted.on(dropDeletedMeeting)
   meetingDeleted.on((id) => keepShareOfDeleted({ kind: 'meeting', id }))

@@ -1,5 +1,5 @@
 import { desktop, type QuitAttempt } from '../../platform/desktop.ts'
-import { leaveDictation } from '../dictation/dictation.ts'
+import { stopDictationForQuit } from '../dictation/dictation.ts'
 import { removeUnfinishedExports } from '../foundation/export-data.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { endOtherReadings } from '../recording/screen/screen-reader.ts'
@@ -20,7 +20,7 @@ let isAsking = false
 export function watchQuit(): void {
   desktop.on('before-quit', beginQuit)
   desktop.updates.on('quit-for-update', beginQuit)
-  desktop.on('before-quit', leaveDictation)
+  desktop.on('before-quit', stopDictationForQuit)
   desktop.on('before-quit', guardNotes)
   desktop.on('before-quit', guardWork)
   desktop.on('before-quit', guardSummaries)

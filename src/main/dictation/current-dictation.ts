@@ -1,5 +1,6 @@
-// The one dictation that there is at a time. Whatever waited for an answer, a timer or a stream asks `isCurrent` before
-// it goes on: the dictation may have ended meanwhile, and another one have begun.
+// The state of the running dictation. There is only one at a time. Code that has waited for an answer, a timer or a
+// stream has to check `isCurrent` before it continues, since the dictation may have ended meanwhile and another one may
+// have begun.
 
 import type { DictationMode } from '../../shared/contract/dictation.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
@@ -10,39 +11,43 @@ export function isDictationMode(value: unknown): value is DictationMode {
   return MODES.includes(value)
 }
 
-/** The key that records as long as it is held. */
+/** The keys that record for as long as the user holds them. */
 export type HoldKey = 'fn' | 'right_option'
 
 export interface Dictation {
   readonly mode: DictationMode
-  /** None for a tap or a button. */
+  /** The key that the user holds. Null if the dictation was started with a tap or a button. */
   readonly key: HoldKey | null
   phase: 'recording' | 'processing' | 'inserting'
-  /** A held key was pressed a second time. */
+  /** The user has pressed the key twice, so the dictation continues without holding it. */
   isLocked: boolean
-  /** The local service listens under this name. */
+  /** The local service's id for this dictation, once it is recording. */
   sessionId: string | null
-  /** All that was said, once the service was asked to stop. */
+  /** Resolves to all recognized words. Set when the local service has been asked to stop. */
   allWords: Promise<string> | null
-  /** The user was done before the service had begun. */
-  isFinishWanted: boolean
-  /** Nobody ended it on purpose, so the user may be in another application by now: the text is only copied. */
+  /** The user has finished before the local service had begun to record. */
+  isFinishRequested: boolean
+  /**
+   * The dictation has ended without the user doing anything, for example after a silence. They may be in another
+   * application by then, so the text is only copied and not inserted.
+   */
   endedByItself: boolean
-  /** What was understood, and the phrase that is still being recognised. */
+  /** The words that are recognized for sure. */
   finished: string
+  /** The end of the text, which the local service may still change. */
   unfinished: string
   lastSpeechAt: number
-  /** Its entry in the history, once it has one. */
+  /** The entry in the history, once there is one. */
   entryId: string | null
-  /** Ends the stream of what is understood. */
+  /** Ends the stream of recognized words. */
   readonly stream: AbortController
   readonly times: Times
-  /** Waits for the second press that locks. */
+  /** Runs after a short press of the key, in which the user can press it a second time. */
   shortPress?: NodeJS.Timeout
   silenceWatch?: NodeJS.Timeout
 }
 
-/** When each step was reached, in milliseconds since the epoch. */
+/** When the dictation has reached each step, in milliseconds since the epoch. */
 export interface Times {
   pressed: number
   listening?: number
@@ -71,7 +76,7 @@ export function newDictation(mode: DictationMode, key: HoldKey | null): Dictatio
     isLocked: false,
     sessionId: null,
     allWords: null,
-    isFinishWanted: false,
+    isFinishRequested: false,
     endedByItself: false,
     finished: '',
     unfinished: '',
@@ -84,24 +89,24 @@ export function newDictation(mode: DictationMode, key: HoldKey | null): Dictatio
   return current
 }
 
-/** From here on another one may begin. */
-export function forget(dictation: Dictation): void {
+/** After this, another dictation can begin. */
+export function clearCurrentDictation(dictation: Dictation): void {
   if (!isCurrent(dictation)) return
   current = null
   setRunningWork({ isDictating: false })
 }
 
-/** Goes on without a key being held: begun by a tap or a button, or locked by a second press. */
+/** Whether the dictation continues without a held key. */
 export function isHandsFree({ key, isLocked }: Dictation): boolean {
   return key === null || isLocked
 }
 
-/** The question goes to the chat and is not answered where the user types. */
+/** Whether the words are a question for the chat. Other questions are answered where the user types. */
 export function isForChat({ mode, key }: Dictation): boolean {
   return mode === 'ask' && key === null
 }
 
-/** All that was understood so far. */
+/** Returns all words that were recognized so far. */
 export function wordsOf({ finished, unfinished }: Dictation): string {
   return joined(finished, unfinished)
 }

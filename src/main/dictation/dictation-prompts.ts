@@ -1,4 +1,4 @@
-// What the model is told about dictated words. Its whole reply is typed where the user works.
+// The instructions for the model that processes dictated words. Its whole answer is typed where the user works.
 
 import { bothNames, englishName } from '../../shared/languages.ts'
 import { getDictationSettings } from '../foundation/settings.ts'

@@ -1,4 +1,5 @@
-// One dictation with the local service: it is asked to listen, and streams what it understands.
+// The connection to the local service during one dictation. The service records the microphone and streams the
+// recognized words.
 
 import { record, text, trimmed } from '../../shared/untrusted.ts'
 import { delay } from '../foundation/delay.ts'
@@ -10,41 +11,44 @@ import { type Dictation, isCurrent, isHandsFree, joined, wordsOf } from './curre
 import {
   ALREADY_RUNNING,
   BROKEN,
-  breakOff,
-  decline,
-  fail,
+  endAndSaveWords,
+  failDictation,
   NEEDS_SERVICE,
   NO_ANSWER,
   NOT_STARTED,
+  refuseDictation,
   reportFailure,
 } from './endings.ts'
-import { finish } from './finish-dictation.ts'
+import { finishDictation } from './finish-dictation.ts'
 import { showProgress } from './overlay-state.ts'
 import { askForSession, endSession } from './service-calls.ts'
 
 const ACCOUNT_CHANGES = 'Changing accounts — try again in a moment'
 const MEETING_ACTIVE = 'Recording meeting notes — voice input paused'
-/** A service that stops so soon after the last words does not stop because of silence. */
-const STILL_TALKING_MS = 10_000
+/** If the local service stops so soon after the last words, the reason is not that the user was silent. */
+const RECENT_SPEECH_MS = 10_000
 const REOPEN_MS = 500
 
-const PATIENCE_MS = 10_000
+const LONGEST_WAIT_MS = 10_000
 
-/** The latest session that the service gave, until it was asked to end for a new one. */
+/** The last session that the local service has started. */
 let lastSessionId: string | null = null
 
+/** Starts the recording for a dictation, and then shows the recognized words until it ends. */
 export async function startSession(dictation: Dictation): Promise<void> {
-  if (runningWork.isRecording || runningWork.isStartInFlight) return decline(dictation, MEETING_ACTIVE)
-  if (isAccountLeaving()) return decline(dictation, ACCOUNT_CHANGES)
+  if (runningWork.isRecording || runningWork.isStartInFlight)
+    return refuseDictation(dictation, MEETING_ACTIVE)
+  if (isAccountLeaving()) return refuseDictation(dictation, ACCOUNT_CHANGES)
   let sessionId: string
-  // The user waits no longer; the answer is still waited for, to close the microphone that it has opened.
-  const patience = setTimeout(() => fail(dictation, NO_ANSWER), PATIENCE_MS)
+  // After this time the user gets an error. The answer is still awaited, to close the microphone if the service has
+  // opened it.
+  const patience = setTimeout(() => failDictation(dictation, NO_ANSWER), LONGEST_WAIT_MS)
   try {
-    const begun = await begin(dictation)
+    const begun = await requestSession(dictation)
     if (!begun) return
     sessionId = begun
   } catch {
-    return fail(dictation, NO_ANSWER)
+    return failDictation(dictation, NO_ANSWER)
   } finally {
     clearTimeout(patience)
   }
@@ -53,18 +57,19 @@ export async function startSession(dictation: Dictation): Promise<void> {
 
   dictation.sessionId = sessionId
   dictation.times.listening = Date.now()
-  if (dictation.isFinishWanted) return finish(dictation)
+  if (dictation.isFinishRequested) return finishDictation(dictation)
   showProgress(dictation)
-  return follow(dictation)
+  return followRecognition(dictation)
 }
 
-/** The name of the new session. Null when there is none, which the user has been told then. */
-async function begin(dictation: Dictation): Promise<string | null> {
+/** Returns the id of the new session, or null if there is none. In that case the user has already been told why. */
+async function requestSession(dictation: Dictation): Promise<string | null> {
   const { language } = getDictationSettings()
   let response = await askForSession(language)
   let answer = await response.json().catch(() => null)
   if (response.status === 409 && record(answer).error !== 'meeting_active' && lastSessionId) {
-    // Its end may have been lost on the way.
+    // The service says that a dictation is already running. That may be our last one, if the request to stop it was
+    // lost.
     const leftover = lastSessionId
     lastSessionId = null
     await endSession(leftover)
@@ -74,19 +79,22 @@ async function begin(dictation: Dictation): Promise<string | null> {
   }
   const { session_id, error, message } = record(answer)
   if (response.ok) {
-    if (!trimmed(session_id)) fail(dictation, NOT_STARTED)
+    if (!trimmed(session_id)) failDictation(dictation, NOT_STARTED)
     return trimmed(session_id) || null
   }
-  if (response.status === 404) fail(dictation, NEEDS_SERVICE)
+  if (response.status === 404) failDictation(dictation, NEEDS_SERVICE)
   else if (response.status !== 409) {
-    fail(dictation, trimmed(message) || "Dictation couldn't start — try again in a moment.")
-  } else if (error === 'meeting_active') decline(dictation, MEETING_ACTIVE)
-  else fail(dictation, ALREADY_RUNNING)
+    failDictation(dictation, trimmed(message) || "Dictation couldn't start — try again in a moment.")
+  } else if (error === 'meeting_active') refuseDictation(dictation, MEETING_ACTIVE)
+  else failDictation(dictation, ALREADY_RUNNING)
   return null
 }
 
-/** Keeps up with what is understood. Without a stream the text comes at the end, all at once. */
-async function follow(dictation: Dictation): Promise<void> {
+/**
+ * Receives the recognized words while the user speaks. If that isn't possible, all words come at the end of the
+ * dictation.
+ */
+async function followRecognition(dictation: Dictation): Promise<void> {
   const listening = checkLocalService()
   let isFollowed = await readStream(dictation)
   while (isFollowed) {
@@ -94,12 +102,12 @@ async function follow(dictation: Dictation): Promise<void> {
     if (!isRecording(dictation)) return
     const [before, now] = await Promise.all([listening, checkLocalService()])
     isFollowed = now.reachable && now.pid === before.pid && (await readStream(dictation))
-    // It has ended, or another service runs that knows nothing of it: the user would go on speaking to nobody.
-    if (!isFollowed) stopped(dictation)
+    // Nobody is recording any more: the session has ended, or the service has restarted and doesn't know it.
+    if (!isFollowed) handleStop(dictation)
   }
 }
 
-/** False when there is no stream, or no need for one any more. */
+/** Reads the stream of words to its end. Returns false if there was none or if the dictation is over. */
 async function readStream(dictation: Dictation): Promise<boolean> {
   let isOpen = false
   try {
@@ -111,16 +119,16 @@ async function readStream(dictation: Dictation): Promise<boolean> {
     isOpen = true
     for await (const event of readEvents(response.body)) {
       if (!isCurrent(dictation)) return false
-      hear(dictation, record(event))
+      handleEvent(dictation, record(event))
       if (isRecording(dictation)) showProgress(dictation)
     }
   } catch {
-    // It broke off, or the dictation is over.
+    // The connection was lost, or the dictation is over.
   }
   return isOpen && isRecording(dictation)
 }
 
-function hear(dictation: Dictation, event: Record<string, unknown>): void {
+function handleEvent(dictation: Dictation, event: Record<string, unknown>): void {
   const said = text(event.text)
   switch (event.type) {
     case 'partial':
@@ -135,10 +143,10 @@ function hear(dictation: Dictation, event: Record<string, unknown>): void {
     case 'stopped':
       dictation.finished = text(event.full_text, dictation.finished)
       dictation.unfinished = ''
-      stopped(dictation)
+      handleStop(dictation)
       break
     case 'error':
-      broken(dictation, trimmed(event.message) || BROKEN)
+      handleServiceError(dictation, trimmed(event.message) || BROKEN)
   }
 }
 
@@ -148,25 +156,25 @@ function markSpeech(dictation: Dictation, words: string): void {
   dictation.times.firstWords ??= Date.now()
 }
 
-/** The service listens no more. */
-function stopped(dictation: Dictation): void {
+/** The local service has stopped recording. */
+function handleStop(dictation: Dictation): void {
   if (!isRecording(dictation)) return
-  const isStillTalking = Date.now() - dictation.lastSpeechAt < STILL_TALKING_MS
-  dictation.endedByItself = !(isHandsFree(dictation) && isStillTalking)
-  void finish(dictation)
+  const isSpeaking = Date.now() - dictation.lastSpeechAt < RECENT_SPEECH_MS
+  dictation.endedByItself = !(isHandsFree(dictation) && isSpeaking)
+  void finishDictation(dictation)
 }
 
-/** What was understood until then is worth as much as that of any other dictation. */
-function broken(dictation: Dictation, message: string): void {
+/** The local service reports an error. Words that it has already recognized are used as in any other dictation. */
+function handleServiceError(dictation: Dictation, message: string): void {
   if (!isRecording(dictation)) return
   if (wordsOf(dictation).trim()) {
     reportFailure(message)
     dictation.endedByItself = true
-    void finish(dictation)
+    void finishDictation(dictation)
   } else {
-    fail(dictation, message)
-    // It may have understood something that it has not told yet.
-    void breakOff(dictation, message)
+    failDictation(dictation, message)
+    // The answer to the request to stop may contain words that were not in the stream yet.
+    void endAndSaveWords(dictation, message)
   }
 }
 

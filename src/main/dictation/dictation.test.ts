@@ -1,4 +1,5 @@
-// Dictation with the whole stand-in of the local service. The test speaks, presses the keys, and owns the clock.
+// Tests dictation with the complete stand-in of the local service. The tests say what is spoken, press the keys and
+// control the clock.
 
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync } from 'node:fs'
@@ -39,7 +40,7 @@ beforeEach(async () => {
 afterEach(async () => {
   const dictation = ombrel.currentDictation()
   ombrel.cancelDictation()
-  // An order to stop that is still on its way would reach the service of the next test.
+  // A request to stop that is still on its way would reach the local service of the next test.
   if (dictation) await ombrel.stopListening(dictation)
   ombrel.stopKeyMonitor()
   await keys?.close()
@@ -69,7 +70,10 @@ async function openOmbrel() {
   }
 }
 
-/** A key helper that says what the test writes, and notes what it is told. */
+/**
+ * Starts dictation with a helper program that reports the keys that the test presses, and records the commands that it
+ * gets.
+ */
 async function startWithKeys(): Promise<void> {
   const pipe = join(homedir(), 'keys')
   execFileSync('mkfifo', [pipe])
@@ -86,14 +90,14 @@ const orders = () => (existsSync(`${homedir()}/orders`) ? readFileSync(`${homedi
 const shown = () => ombrel.getDictationOverlayState()
 const clipboard = () => ombrel.desk.clipboard.readText()
 
-/** Waits for what other programs do, while no time passes for the application. */
+/** Waits in real time for other programs, while the clock of the application stands still. */
 async function until(isSo: () => unknown): Promise<void> {
   while (!(await isSo())) await realTime(5)
 }
 const untilShown = (phase: string) => until(() => shown().phase === phase)
 
-/** Lets what waits for a while go on, though by the clock no time passes. */
-async function untilHeardNoMore(): Promise<void> {
+/** Lets the timers run until Ombrel notices that the local service has stopped, without moving the time of day. */
+async function untilServiceIsMissed(): Promise<void> {
   const now = Date.now()
   while (shown().phase === 'listening') {
     vi.advanceTimersByTime(100)
@@ -112,7 +116,7 @@ async function speak(words: string, mode: DictationMode = 'fix'): Promise<void> 
 const asked = async () =>
   (await localService.asked('/v1/dictation')).map(({ path, body }) => `${path.slice(14)} ${body}`)
 
-test('who holds the key and speaks gets the words typed, and the clipboard back', async () => {
+test('words that are spoken while a key is held are inserted, and the clipboard is restored', async () => {
   await startWithKeys()
   await ombrel.desk.clipboard.writeText('copied before')
   await press('fn_down')
@@ -135,7 +139,7 @@ test('who holds the key and speaks gets the words typed, and the clipboard back'
   expect(shown().phase).toBe('hidden')
 })
 
-test('a short press waits for a second one, which locks until the next; a tap ends only what a tap began', async () => {
+test('after a double press the dictation continues until the next press, and a tap doesn’t end it', async () => {
   await startWithKeys()
   await press('fn_down')
   await untilShown('listening')
@@ -153,7 +157,7 @@ test('a short press waits for a second one, which locks until the next; a tap en
   await vi.advanceTimersByTimeAsync(400)
   await untilShown('success')
 
-  // Nobody pressed again: it listens for the time that a second press has, and ends.
+  // After a single short press, the dictation waits for a second one and then ends.
   await press('ropt_down')
   await untilShown('listening')
   expect(shown().mode).toBe('ask')
@@ -166,7 +170,7 @@ test('a short press waits for a second one, which locks until the next; a tap en
   expect(ombrel.listHistory().map(({ status }) => status)).toEqual(['empty', 'ok'])
 })
 
-test('a held key that nobody watches any more ends with the next silence', async () => {
+test('if the helper program fails while a key is held, the dictation ends after a silence', async () => {
   await startWithKeys()
   await press('fn_down')
   await untilShown('listening')
@@ -185,33 +189,33 @@ const PASTE_IT = 'Copied to clipboard — paste with Ctrl+V'
 test.each<[string, string, () => unknown]>([
   ['twenty seconds of silence', COPIED, () => vi.advanceTimersByTime(22_000)],
   [
-    'a service that stops after a silence',
+    'a stop of the local service because of a silence',
     COPIED,
     () => {
       vi.setSystemTime(Date.now() + 11_000)
       return localService.endDictation()
     },
   ],
-  ['a service that breaks', COPIED, () => localService.endDictation('The microphone is gone')],
+  ['an error of the local service', COPIED, () => localService.endDictation('The microphone is gone')],
   [
-    'a service that dies',
+    'a crash of the local service',
     PASTE_IT,
     () => {
       process.kill(localService.pid, 'SIGKILL')
-      return untilHeardNoMore()
+      return untilServiceIsMissed()
     },
   ],
   [
-    'a service that stops without a word',
+    'a stop of the local service without a message',
     PASTE_IT,
     async () => {
       await ombrel.endSession(ombrel.currentDictation()!.sessionId!)
-      await untilHeardNoMore()
+      await untilServiceIsMissed()
     },
   ],
-  ['a meeting that begins', PASTE_IT, () => localService.startMeeting()],
+  ['the beginning of a meeting', PASTE_IT, () => localService.startMeeting()],
   [
-    'a stop that the service does not know',
+    'a request to stop for a session that the local service doesn’t know',
     PASTE_IT,
     async () => {
       await localService.next({ path: '/v1/dictation/stop', status: 404 })
@@ -219,15 +223,15 @@ test.each<[string, string, () => unknown]>([
     },
   ],
   [
-    'a stop without an answer',
+    'a request to stop without an answer',
     PASTE_IT,
     async () => {
       await localService.next({ path: '/v1/dictation/stop', does: 'reset', times: 2 })
       ombrel.confirmDictation()
     },
   ],
-  ['dictation turned off', 'Dictation turned off', () => ombrel.applyDictationSettings({ enabled: false })],
-])('no word is lost by %s', async (_, message, end) => {
+  ['turning dictation off', 'Dictation turned off', () => ombrel.applyDictationSettings({ enabled: false })],
+])('the words are saved in the history and on the clipboard after %s', async (_, message, end) => {
   await speak('Call Lena back')
   await end()
   await until(() => shown().message)
@@ -238,10 +242,10 @@ test.each<[string, string, () => unknown]>([
   ])
 })
 
-test('what was understood but not yet told when the service breaks is kept too', async () => {
+test('words that only arrive after an error of the local service are saved too', async () => {
   ombrel.triggerDictation('fix')
   await untilShown('listening')
-  // Nothing yet, but the service is followed then.
+  // This waits until Ombrel reads the stream of words, although no word has been recognized yet.
   await localService.dictate('', false)
   await localService.next({ path: '/v1/dictation/stop', json: { full_text: 'Call Lena back' } })
   await localService.endDictation('The microphone is gone')
@@ -250,7 +254,7 @@ test('what was understood but not yet told when the service breaks is kept too',
   expect(await clipboard()).toBe('Call Lena back')
 })
 
-test('words that the history does not take stay on the clipboard', async () => {
+test('words that can’t be saved in the history stay on the clipboard', async () => {
   await startWithKeys()
   mkdirSync(join(homedir(), '.ombrel/data/dictation-history.json'), { recursive: true })
   await speak('Call Lena back')
@@ -268,7 +272,7 @@ test('words that the history does not take stay on the clipboard', async () => {
   expect(await clipboard()).toBe('See you at noon')
 })
 
-test('a service that begins late is told to stop, and the next dictation begins', async () => {
+test('if the local service starts too late, that session is stopped and the next dictation works', async () => {
   await localService.next({ path: '/v1/dictation/start', does: 'pass', delayMs: 600 })
   ombrel.triggerDictation('fix')
   await realTime(50)
@@ -281,7 +285,7 @@ test('a service that begins late is told to stop, and the next dictation begins'
   expect(steps.lastIndexOf('start')).toBeGreaterThan(steps.lastIndexOf('stop'))
 })
 
-test('a microphone that was not closed is closed later', async () => {
+test('the request to close the microphone is repeated until it works', async () => {
   await speak('Call Lena back')
   await localService.next({ path: '/v1/dictation/stop', status: 500, times: 2 })
   ombrel.confirmDictation()
@@ -294,7 +298,7 @@ test('a microphone that was not closed is closed later', async () => {
   await untilShown('listening')
 })
 
-test('a quit in the middle waits for the last words', async () => {
+test('quitting during a dictation waits for the last words', async () => {
   await startWithKeys()
   await speak('Call Lena', 'translate')
   await localService.dictate('back')
@@ -308,14 +312,14 @@ test('a quit in the middle waits for the last words', async () => {
   expect(await asked()).toContainEqual(expect.stringContaining('stop'))
   await until(async () => (await asked()).includes('arm {"enabled":false}'))
 
-  // As if the user had been asked about something else, and stayed.
+  // The user cancels the quit, as after a question about something else.
   const { resetQuitting } = await import('../windows/quitting.ts')
   resetQuitting()
   ombrel.resumeDictation()
   expect(ombrel.isKeyMonitorRunning()).toBe(true)
 })
 
-test('a question is answered where it was asked, a failed one is kept and can be tried again', async () => {
+test('a question is answered where the user types, and can be tried again from the history if that fails', async () => {
   await startWithKeys()
   const ask = async (question: string) => {
     await press('ropt_down')
@@ -325,7 +329,7 @@ test('a question is answered where it was asked, a failed one is kept and can be
     vi.setSystemTime(Date.now() + 1000)
     await press('ropt_up')
   }
-  // The first attempt is the one that begins before the service has ended.
+  // Two errors are needed, since the model is first asked before all words are confirmed.
   await gateway.next({ path: '/v1/', having: 'spoken question', status: 500, times: 2 })
   await ask('When is the launch?')
   await untilShown('error')
@@ -359,7 +363,7 @@ test('a question is answered where it was asked, a failed one is kept and can be
   expect(ombrel.listHistory()[0]).toMatchObject({ mode: 'ask', result: '→ Ombrel Chat' })
 })
 
-test('Escape and Cancel drop a dictation, also while a model thinks', async () => {
+test('Escape and Cancel end a dictation without saving it, even while the model is answering', async () => {
   await speak('Never mind')
   ombrel.desk.seat.press('Escape')
   expect(shown()).toMatchObject({ phase: 'error', message: 'Cancelled' })
@@ -378,13 +382,13 @@ test('Escape and Cancel drop a dictation, also while a model thinks', async () =
   expect(await clipboard()).toBe('')
 })
 
-test('off is off', async () => {
+test('while dictation is switched off, no key or request starts it', async () => {
   writeData('bot/settings.json', { dictation: { enabled: false } })
   installHelper('exec cat')
   ombrel.startDictation()
   ombrel.triggerDictation('fix')
   ombrel.keyDown('fn')
-  ombrel.armAgain()
+  ombrel.rearmService()
   ombrel.applyDictationSettings({ language: 'en' })
   ombrel.desk.application.quit()
   await realTime(100)
@@ -392,7 +396,7 @@ test('off is off', async () => {
   expect(ombrel.isKeyMonitorRunning()).toBe(false)
 })
 
-test('whoever turns it off in the middle is heard no more, and nothing that was said goes to a model', async () => {
+test('turning dictation off while the user speaks closes the microphone, and no words are sent to a model', async () => {
   await startWithKeys()
   await speak('Call Lena back')
   for (const enabled of [false, true, false]) ombrel.applyDictationSettings({ enabled })
@@ -412,7 +416,7 @@ test('whoever turns it off in the middle is heard no more, and nothing that was 
   expect(await clipboard()).toBe('copied since')
 })
 
-test('a helper without Accessibility pastes nothing: the words stay on the clipboard, and the user reads why', async () => {
+test('without the Accessibility permission the words stay on the clipboard, and the user is told why', async () => {
   await startWithKeys()
   await press('permission_missing')
   await until(() => shown().message)
@@ -425,7 +429,7 @@ test('a helper without Accessibility pastes nothing: the words stay on the clipb
   expect(orders()).toBe('')
   expect(ombrel.main.received).toContainEqual(['permissions:nudge', expect.stringContaining('Accessibility')])
 
-  // A key that it hears shows that it may.
+  // A key event shows that the program has got the permission.
   await press('ctrl_tap')
   await untilShown('listening')
   await localService.dictate('Thanks')
@@ -435,25 +439,28 @@ test('a helper without Accessibility pastes nothing: the words stay on the clipb
 
 test.each([
   ['ends at once', 'exit 1'],
-  ['talks nonsense without end', 'exec yes nonsense'],
-  ['talks without ever ending a line', `exec tr '\\0' x < /dev/zero`],
-])('a helper that %s costs the keys alone, and the user hears of it once', async (_, script) => {
-  installHelper(script)
-  ombrel.startDictation()
-  const nudges = () => ombrel.main.received.filter(([event]) => event === 'permissions:nudge')
-  for (let restart = 0; restart < 5; restart++) {
+  ['writes nonsense without end', 'exec yes nonsense'],
+  ['writes without ever ending a line', `exec tr '\\0' x < /dev/zero`],
+])(
+  'with a helper program that %s only the keys stop working, and the user is told once',
+  async (_, script) => {
+    installHelper(script)
+    ombrel.startDictation()
+    const nudges = () => ombrel.main.received.filter(([event]) => event === 'permissions:nudge')
+    for (let restart = 0; restart < 5; restart++) {
+      await until(() => !ombrel.isKeyMonitorRunning())
+      vi.advanceTimersByTime(2000)
+    }
+    expect(nudges()).toEqual([['permissions:nudge', expect.stringContaining('Dictate from Home')]])
+    await speak('Call Lena back')
     await until(() => !ombrel.isKeyMonitorRunning())
-    vi.advanceTimersByTime(2000)
-  }
-  expect(nudges()).toEqual([['permissions:nudge', expect.stringContaining('Dictate from Home')]])
-  await speak('Call Lena back')
-  await until(() => !ombrel.isKeyMonitorRunning())
-  ombrel.confirmDictation()
-  await until(() => shown().message === PASTE_IT)
-  expect(await clipboard()).toBe('Call Lena back')
-})
+    ombrel.confirmDictation()
+    await until(() => shown().message === PASTE_IT)
+    expect(await clipboard()).toBe('Call Lena back')
+  },
+)
 
-test('a helper that hangs takes no words with it, and ends with the application', async () => {
+test('with a helper program that hangs no words are lost, and it ends with the application', async () => {
   const pidFile = join(homedir(), 'pid')
   installHelper(`trap '' TERM; echo $$ > '${pidFile}'; while :; do sleep 0.05; done`)
   ombrel.startDictation()

@@ -1,4 +1,5 @@
-// Dictation as a whole: on, off, and what becomes of it when the application quits.
+// Turns dictation on and off, and saves the words of a running dictation when the application quits. With dictation the
+// user speaks into any application: they hold a key, and the text is typed where they are.
 
 import { desktop, type QuitAttempt } from '../../platform/desktop.ts'
 import type { DictationSettings } from '../../shared/contract/settings.ts'
@@ -8,8 +9,8 @@ import { ignoreKeys, listenForKeys } from '../foundation/system/global-keys.ts'
 import { nudgePermission } from '../windows/permission-nudge.ts'
 import { isQuitting } from '../windows/quitting.ts'
 import { currentDictation, type Dictation, isCurrent } from './current-dictation.ts'
-import { breakOff } from './endings.ts'
-import { keyDown, keysLost, keyUp, tapped } from './gestures.ts'
+import { endAndSaveWords } from './endings.ts'
+import { controlTapped, keyDown, keyMonitorLost, keyUp } from './gestures.ts'
 import { COPIED, COPIED_MS, PERMISSION_MSG } from './insert-text.ts'
 import { hasKeyMonitor, isKeyMonitorRunning, startKeyMonitor, stopKeyMonitor } from './key-monitor.ts'
 import { ERROR_MS, hideOverlay, showEnd } from './overlay-state.ts'
@@ -18,32 +19,36 @@ import { armService } from './service-calls.ts'
 const ASK_KEYS = 'Control+Space'
 const TURNED_OFF = 'Dictation turned off'
 const PERMISSION_MS = 5000
-/** So long a quit waits for the last words of a dictation. */
+/** How long a quit waits for the last words of a dictation. */
 const LAST_WORDS_MS = 2000
 const INSERTING_MS = 50
 
+/** What happens at each event of the program that watches the keys. */
 const KEYS: Record<string, () => void> = {
   fn_down: () => keyDown('fn'),
   fn_up: () => keyUp('fn'),
   ropt_down: () => keyDown('right_option'),
   ropt_up: () => keyUp('right_option'),
-  ctrl_tap: () => tapped('fix'),
-  ctrl_shift_tap: () => tapped('translate'),
-  permission_missing: tellPermission,
-  lost: keysLost,
+  ctrl_tap: () => controlTapped('fix'),
+  ctrl_shift_tap: () => controlTapped('translate'),
+  permission_missing: tellAboutPermission,
+  lost: keyMonitorLost,
 }
 
-let wasPermissionTold = false
-/** It ran when the application began to quit, and runs again if the user decides to stay. */
+let wasToldAboutPermission = false
+/**
+ * Whether dictation was on when the application began to quit. If the user then cancels the quit, it is turned on
+ * again.
+ */
 let ranBeforeQuit = false
 
-/** Lets the keys begin dictations, where there is a program that watches them. */
+/** Lets the user begin dictations with keys. Does nothing on a machine without the program that watches them. */
 export function startDictation(): void {
   const { enabled, toggleHotkey } = getDictationSettings()
   if (!enabled || isQuitting() || !hasKeys()) return
   startKeyMonitor((event) => Object.hasOwn(KEYS, event) && KEYS[event]!())
   armService(true)
-  if (toggleHotkey === 'control') listenForKeys(ASK_KEYS, 'Ask by voice', () => tapped('ask'))
+  if (toggleHotkey === 'control') listenForKeys(ASK_KEYS, 'Ask by voice', () => controlTapped('ask'))
   else ignoreKeys(ASK_KEYS)
 }
 
@@ -57,12 +62,12 @@ function stopDictation(): void {
   armService(false)
 }
 
-/** For a service that has started again, and knows nothing of what it was told. */
-export function armAgain(): void {
+/** To be called when the local service has restarted. It has then forgotten that it should be ready for dictations. */
+export function rearmService(): void {
   if (getDictationSettings().enabled && getOnboarded() && !isQuitting() && hasKeys()) armService(true)
 }
 
-/** Stores the settings and follows them at once. */
+/** Stores the settings and applies them immediately. */
 export function applyDictationSettings(patch: Partial<DictationSettings>): DictationSettings {
   const wasOn = getDictationSettings().enabled
   const settings = setDictationSettings(patch)
@@ -75,15 +80,17 @@ function turnOff(): void {
   stopDictation()
   const dictation = currentDictation()
   if (!dictation) hideOverlay()
-  // One that is being inserted is over in a moment.
+  // A dictation whose text is already being inserted ends by itself in a moment.
   else if (dictation.phase !== 'inserting') {
-    void breakOff(dictation, TURNED_OFF)
+    void endAndSaveWords(dictation, TURNED_OFF)
     showEnd('error', dictation.mode, TURNED_OFF, ERROR_MS)
   }
 }
 
-/** Lets go of keys and microphone. A quit in the middle of a dictation waits until its words are safe. */
-export function leaveDictation(attempt: QuitAttempt): void {
+/**
+ * Releases the keys and the microphone for a quit. If a dictation is running, the quit waits until its words are saved.
+ */
+export function stopDictationForQuit(attempt: QuitAttempt): void {
   if (isKeyMonitorRunning() || desktop.shortcuts.isRegistered(ASK_KEYS)) {
     ranBeforeQuit = true
     stopDictation()
@@ -91,34 +98,34 @@ export function leaveDictation(attempt: QuitAttempt): void {
   const dictation = currentDictation()
   if (!dictation) return
   attempt.prevent()
-  void Promise.race([keepWords(dictation), delay(LAST_WORDS_MS)]).then(() => {
-    // The user may have been asked about something else, and have decided to stay.
+  void Promise.race([saveWordsBeforeQuit(dictation), delay(LAST_WORDS_MS)]).then(() => {
+    // The user may have cancelled the quit meanwhile, as after a question about something else.
     if (isQuitting()) desktop.application.quit()
   })
 }
 
-async function keepWords(dictation: Dictation): Promise<void> {
+async function saveWordsBeforeQuit(dictation: Dictation): Promise<void> {
   if (dictation.phase !== 'inserting') {
     showEnd('error', dictation.mode, COPIED, COPIED_MS)
-    return breakOff(dictation, 'Ombrel was closed before this was done')
+    return endAndSaveWords(dictation, 'Ombrel was closed before this was done')
   }
   while (isCurrent(dictation)) await delay(INSERTING_MS)
 }
 
-/** The user has decided to stay after all. */
+/** To be called when the user has cancelled a quit. */
 export function resumeDictation(): void {
   if (ranBeforeQuit) startDictation()
   ranBeforeQuit = false
 }
 
-function tellPermission(): void {
-  if (wasPermissionTold) return
-  wasPermissionTold = true
+function tellAboutPermission(): void {
+  if (wasToldAboutPermission) return
+  wasToldAboutPermission = true
   nudgePermission(
     'dictation-ax',
     'Voice dictation is off — it needs Accessibility. Enable it in Settings → Privacy & permissions.',
   )
   const message = `Voice dictation is off — ${PERMISSION_MSG.toLowerCase()}`
-  // What a running dictation has to say is more urgent.
+  // The messages of a running dictation are more important.
   if (!currentDictation()) showEnd('error', 'fix', message, PERMISSION_MS)
 }

@@ -1,9 +1,16 @@
-// Every way in which a dictation ends without text where the user types. None leaves the microphone open.
+// All the ways in which a dictation ends without inserting a text: after an error, or because the user cancels it. Each
+// of them also closes the microphone.
 
 import { desktop } from '../../platform/desktop.ts'
 import { reportError } from '../gateway/error-reports.ts'
-import { currentDictation, type Dictation, forget, isCurrent, wordsOf } from './current-dictation.ts'
-import { giveEscapeBack } from './escape-key.ts'
+import {
+  clearCurrentDictation,
+  currentDictation,
+  type Dictation,
+  isCurrent,
+  wordsOf,
+} from './current-dictation.ts'
+import { releaseEscape } from './escape-key.ts'
 import { appendHistoryEntry, type Outcome, updateHistoryEntry } from './history.ts'
 import { ERROR_MS, hideOverlay, showEnd } from './overlay-state.ts'
 import { endSession } from './service-calls.ts'
@@ -14,67 +21,75 @@ export const NOT_STARTED = 'Dictation failed to start'
 export const BROKEN = 'Dictation error'
 export const ALREADY_RUNNING = 'Another dictation is already running'
 
-/** Shows why nothing came of it, and tells the makers. */
-export function fail(dictation: Dictation, message: string, detail = ''): void {
+/** Ends a dictation after an error. Shows the message to the user and reports the error to the developers. */
+export function failDictation(dictation: Dictation, message: string, detail = ''): void {
   if (!isCurrent(dictation)) return
   console.warn(`[dictation] ${message}${detail && `: ${detail}`}`)
   reportFailure(message, detail)
-  close(dictation)
+  closeDictation(dictation)
   showEnd('error', dictation.mode, message, ERROR_MS)
 }
 
-/** As `fail`, for what is nobody's fault. */
-export function decline(dictation: Dictation, message: string): void {
+/** Ends a dictation that isn't possible now, such as during a meeting. Tells the user, but reports no error. */
+export function refuseDictation(dictation: Dictation, message: string): void {
   if (!isCurrent(dictation)) return
-  close(dictation)
+  closeDictation(dictation)
   showEnd('notice', dictation.mode, message, ERROR_MS)
 }
 
-/** The user doesn't want it any more. What is under way for it finds it gone, and stops. */
+/**
+ * Cancels the running dictation for the user. Work that still runs for it notices that it isn't the current one, and
+ * stops.
+ */
 export function cancelDictation(): void {
   const dictation = currentDictation()
   if (!dictation || dictation.phase === 'inserting') return
-  close(dictation)
+  closeDictation(dictation)
   hideOverlay(dictation.mode)
 }
 
 /**
- * Ends a dictation that can't go on, and keeps what was said in the history and on the clipboard. The first of it is kept
- * at once, for the application may be ending.
+ * Ends a dictation that can't continue, and saves its words in the history and on the clipboard. The words so far are
+ * saved immediately, since the application may be about to end.
  */
-export async function breakOff(dictation: Dictation, why: string): Promise<void> {
-  close(dictation)
+export async function endAndSaveWords(dictation: Dictation, why: string): Promise<void> {
+  closeDictation(dictation)
   const words = wordsOf(dictation)
-  await keepWords(dictation, words, why)
+  await saveWords(dictation, words, why)
   const allWords = await stopListening(dictation)
   // The user may have copied something else meanwhile.
-  if (allWords !== words) await keepWords(dictation, allWords, why)
+  if (allWords !== words) await saveWords(dictation, allWords, why)
 }
 
-/** Takes away what could still end or change a dictation, and lets another one begin. */
-export function close(dictation: Dictation): void {
-  stopWaiting(dictation)
+/** Stops everything that belongs to a dictation, and lets another one begin. */
+export function closeDictation(dictation: Dictation): void {
+  stopWatching(dictation)
   dictation.stream.abort()
   void stopListening(dictation)
-  forget(dictation)
+  clearCurrentDictation(dictation)
 }
 
-/** Closes the microphone, if it is open, and answers all that was said. The service is asked once. */
+/**
+ * Closes the microphone and returns all recognized words. The request is sent only once, however often this is called.
+ */
 export async function stopListening(dictation: Dictation): Promise<string> {
   if (!dictation.sessionId) return ''
   dictation.allWords ??= endSession(dictation.sessionId)
   return dictation.allWords
 }
 
-/** From here on neither Escape, a second press nor silence ends it. */
-export function stopWaiting(dictation: Dictation): void {
+/** After this, neither Escape, a second press of the key nor silence has an effect on the dictation. */
+export function stopWatching(dictation: Dictation): void {
   clearTimeout(dictation.shortPress)
   dictation.shortPress = undefined
   clearInterval(dictation.silenceWatch)
-  giveEscapeBack()
+  releaseEscape()
 }
 
-/** Saves how a dictation went, each in one entry. False when that can't be stored: the words are nowhere else then. */
+/**
+ * Saves the outcome of a dictation in its entry of the history. Returns false if that fails. The caller then has to
+ * keep the words in another place.
+ */
 export function saveOutcome(dictation: Dictation, outcome: Outcome): boolean {
   try {
     if (dictation.entryId) updateHistoryEntry(dictation.entryId, outcome)
@@ -86,11 +101,11 @@ export function saveOutcome(dictation: Dictation, outcome: Outcome): boolean {
   }
 }
 
-async function keepWords(dictation: Dictation, said: string, why: string): Promise<void> {
+async function saveWords(dictation: Dictation, said: string, why: string): Promise<void> {
   const words = said.trim()
   if (!words) return
   const { mode } = dictation
-  // Only what needs no model is done by now; the history offers to try the rest again.
+  // A translation or an answer still needs a model. The history shows the error and offers to try again.
   const isDone = mode === 'fix'
   saveOutcome(dictation, {
     mode,
@@ -106,9 +121,9 @@ export function copyWords(words: string): Promise<void> {
   return desktop.clipboard.writeText(words).catch((error) => console.warn('[dictation] not copied:', error))
 }
 
-/** Tells the makers, except of what is no fault. */
+/** Reports an error to the developers, except for problems that are not faults of Ombrel. */
 export function reportFailure(message: string, detail = ''): void {
-  // A gateway that refuses for a while is no fault of the application.
+  // With status 429 the gateway refuses requests for a while, because there were too many.
   if (message === ALREADY_RUNNING || /(?<!\d)429(?!\d)/.test(`${message} ${detail}`)) return
   reportError('dictation', codeOf(message), detail || message)
 }

@@ -1,13 +1,15 @@
+// While a dictation is recording, Escape cancels it, whatever application the user is in.
+
 import { desktop } from '../../platform/desktop.ts'
 
-let isOurs = false
+let isRegistered = false
 
-/** While a dictation records, Escape belongs to it in every application. The system may refuse. */
+/** Calls `onPress` when Escape is pressed in any application. Does nothing if the system refuses that. */
 export function takeEscape(onPress: () => void): void {
-  isOurs ||= desktop.shortcuts.register('Escape', onPress)
+  isRegistered ||= desktop.shortcuts.register('Escape', onPress)
 }
 
-export function giveEscapeBack(): void {
-  if (isOurs) desktop.shortcuts.unregister('Escape')
-  isOurs = false
+export function releaseEscape(): void {
+  if (isRegistered) desktop.shortcuts.unregister('Escape')
+  isRegistered = false
 }

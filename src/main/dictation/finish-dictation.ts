@@ -1,4 +1,5 @@
-// From the moment when the user is done speaking to the text in its place.
+// Processes a dictation after the user has finished speaking: gets all words, has them translated or answered if that
+// is wanted, and inserts the text.
 
 import type { DictationMode } from '../../shared/contract/dictation.ts'
 import { errMsg } from '../../shared/text.ts'
@@ -8,13 +9,13 @@ import { sendToMainWindow } from '../windows/main-window.ts'
 import { type Dictation, isCurrent, isForChat, type Times, wordsOf } from './current-dictation.ts'
 import {
   BROKEN,
-  breakOff,
-  close,
+  closeDictation,
   copyWords,
-  fail,
+  endAndSaveWords,
+  failDictation,
   saveOutcome,
   stopListening,
-  stopWaiting,
+  stopWatching,
 } from './endings.ts'
 import { insertText } from './insert-text.ts'
 import { SUCCESS_MS, showEnd, showProgress } from './overlay-state.ts'
@@ -22,33 +23,33 @@ import { runModel } from './run-model.ts'
 
 const NOTHING_HEARD_MS = 1600
 
-/** A dictation is finished once, whoever asks for it how often. It never fails. */
-export async function finish(dictation: Dictation): Promise<void> {
+/** Finishes a dictation. Does nothing when called a second time. Never throws: the user is told about errors. */
+export async function finishDictation(dictation: Dictation): Promise<void> {
   if (!isCurrent(dictation) || dictation.phase !== 'recording') return
-  stopWaiting(dictation)
+  stopWatching(dictation)
   if (!dictation.sessionId) {
-    dictation.isFinishWanted = true
+    dictation.isFinishRequested = true
     return
   }
   dictation.phase = 'processing'
   dictation.times.released = Date.now()
   showProgress(dictation)
   try {
-    await bringToItsPlace(dictation)
+    await deliverWords(dictation)
   } catch (error) {
     console.error('[dictation] failed:', error)
-    fail(dictation, BROKEN, errMsg(error))
-    if (!dictation.entryId) await breakOff(dictation, BROKEN)
+    failDictation(dictation, BROKEN, errMsg(error))
+    if (!dictation.entryId) await endAndSaveWords(dictation, BROKEN)
   }
 }
 
-async function bringToItsPlace(dictation: Dictation): Promise<void> {
+async function deliverWords(dictation: Dictation): Promise<void> {
   const { mode, times } = dictation
   const early = startEarly(dictation)
   const allWords = await stopListening(dictation)
   if (!isCurrent(dictation)) return
   dictation.stream.abort()
-  // The service may have died, or started again and know nothing of it. What it has said until then still counts.
+  // If the local service has crashed or restarted, it can't return the words. Then those from the stream are used.
   const raw = allWords.trim() || wordsOf(dictation).trim()
   Object.assign(dictation, { finished: raw, unfinished: '' })
   times.understood = Date.now()
@@ -63,15 +64,15 @@ async function bringToItsPlace(dictation: Dictation): Promise<void> {
     return endWith(dictation, 'success', 'Asked Ombrel', SUCCESS_MS)
   }
 
-  const { text, error, wasEarly } = mode === 'fix' ? { text: raw } : await ask(mode, raw, early)
+  const { text, error, wasEarly } = mode === 'fix' ? { text: raw } : await answerFor(mode, raw, early)
   if (!isCurrent(dictation)) return
   times.ready = Date.now()
   if (!text) {
     const message =
       mode === 'ask' ? "Couldn't get an answer — try again" : "Couldn't translate that — try again"
-    const isKept = saveOutcome(dictation, { mode, raw, result: '', status: 'error', error: message })
-    if (!isKept) void copyWords(raw)
-    return fail(dictation, message, error)
+    const isSaved = saveOutcome(dictation, { mode, raw, result: '', status: 'error', error: message })
+    if (!isSaved) void copyWords(raw)
+    return failDictation(dictation, message, error)
   }
   logTiming(mode, times, text.length, wasEarly)
   await insertText(dictation, text, () => {
@@ -80,14 +81,18 @@ async function bringToItsPlace(dictation: Dictation): Promise<void> {
   })
 }
 
-interface Early {
+/** A request to the model that was sent before all words were confirmed. */
+interface EarlyReply {
   words: string
-  /** Null when it failed. */
+  /** Resolves to null if the request has failed. */
   reply: Promise<string | null>
 }
 
-/** Most often the service has understood everything by now: the model then needn't wait until it says so. */
-function startEarly(dictation: Dictation): Early | null {
+/**
+ * Asks the model before the local service has confirmed all words. Mostly the words don't change any more, and the
+ * answer comes sooner.
+ */
+function startEarly(dictation: Dictation): EarlyReply | null {
   const words = wordsOf(dictation).trim()
   if (dictation.mode === 'fix' || isForChat(dictation) || !words) return null
   return { words, reply: runModel(dictation.mode, words).catch(() => null) }
@@ -99,7 +104,7 @@ interface Answer {
   wasEarly?: boolean
 }
 
-async function ask(mode: DictationMode, words: string, early: Early | null): Promise<Answer> {
+async function answerFor(mode: DictationMode, words: string, early: EarlyReply | null): Promise<Answer> {
   const reply = early?.words === words ? await early.reply : null
   if (reply) return { text: reply, wasEarly: true }
   try {
@@ -110,7 +115,7 @@ async function ask(mode: DictationMode, words: string, early: Early | null): Pro
 }
 
 function endWith(dictation: Dictation, phase: 'success' | 'error', message: string, ms: number): void {
-  close(dictation)
+  closeDictation(dictation)
   showEnd(phase, dictation.mode, message, ms)
 }
 

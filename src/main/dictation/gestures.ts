@@ -1,4 +1,5 @@
-// What keys and buttons do: hold a key to speak, press it twice to go on without holding it, or tap to begin and end.
+// Begins and finishes dictations with keys and buttons. The user holds a key while speaking, presses it twice to
+// continue without holding it, or taps a key or button to begin and once more to finish.
 
 import type { DictationMode } from '../../shared/contract/dictation.ts'
 import { getDictationSettings } from '../foundation/settings.ts'
@@ -10,14 +11,14 @@ import {
   newDictation,
 } from './current-dictation.ts'
 import { startSession } from './dictation-session.ts'
-import { close } from './endings.ts'
+import { closeDictation } from './endings.ts'
 import { takeEscape } from './escape-key.ts'
-import { finish } from './finish-dictation.ts'
+import { finishDictation } from './finish-dictation.ts'
 import { showEnd, showProgress } from './overlay-state.ts'
 
-/** A key that is let go of sooner may be pressed a second time. */
+/** After a shorter press, the dictation waits for a second one before it finishes. */
 const DOUBLE_TAP_MS = 400
-/** Who has both hands free may also have walked away. */
+/** A dictation without a held key finishes after this silence, since the user may have walked away. */
 const SILENCE_MS = 20_000
 const SILENCE_WATCH_MS = 2000
 const CANCELLED_MS = 900
@@ -27,13 +28,13 @@ export function keyDown(key: HoldKey): void {
   if (!enabled) return
   const dictation = currentDictation()
   if (!dictation) {
-    if (key === fixHotkey) begin('fix', key)
-    else if (key === askHotkey) begin('ask', key)
+    if (key === fixHotkey) beginDictation('fix', key)
+    else if (key === askHotkey) beginDictation('ask', key)
     return
   }
   if (dictation.phase !== 'recording' || dictation.key !== key) return
   if (dictation.shortPress) lock(dictation)
-  else if (dictation.isLocked) void finish(dictation)
+  else if (dictation.isLocked) void finishDictation(dictation)
 }
 
 function lock(dictation: Dictation): void {
@@ -46,39 +47,42 @@ export function keyUp(key: HoldKey): void {
   const dictation = currentDictation()
   if (dictation?.phase !== 'recording' || dictation.key !== key || dictation.isLocked) return
   const held = Date.now() - dictation.times.pressed
-  if (held >= DOUBLE_TAP_MS) return void finish(dictation)
+  if (held >= DOUBLE_TAP_MS) return void finishDictation(dictation)
   clearTimeout(dictation.shortPress)
-  dictation.shortPress = setTimeout(finish, DOUBLE_TAP_MS - held, dictation)
+  dictation.shortPress = setTimeout(finishDictation, DOUBLE_TAP_MS - held, dictation)
 }
 
-/** Nobody tells when the key is let go of. The microphone would stay open until it is pressed again, so silence ends it. */
-export function keysLost(): void {
+/**
+ * To be called when the program that watches the keys has ended. Nobody can tell then when the user releases a held
+ * key, so the dictation continues as if they had pressed it twice, and finishes after a silence.
+ */
+export function keyMonitorLost(): void {
   const dictation = currentDictation()
   if (dictation?.phase === 'recording' && dictation.key && !dictation.shortPress) lock(dictation)
 }
 
-/** A tap of Control, alone or with another key. */
-export function tapped(mode: DictationMode): void {
+/** To be called when the user has tapped Control, alone or with another key. */
+export function controlTapped(mode: DictationMode): void {
   if (getDictationSettings().toggleHotkey === 'control') triggerDictation(mode)
 }
 
-/** Begins a dictation that goes on by itself, or ends the one that does. */
+/** Begins a dictation for which no key has to be held, or finishes it if it is running. */
 export function triggerDictation(mode: DictationMode): void {
   if (!getDictationSettings().enabled) return
   const dictation = currentDictation()
-  if (!dictation) begin(mode, null)
-  else if (!dictation.key) void finish(dictation)
+  if (!dictation) beginDictation(mode, null)
+  else if (!dictation.key) void finishDictation(dictation)
 }
 
 export function confirmDictation(): void {
   const dictation = currentDictation()
-  if (dictation) void finish(dictation)
+  if (dictation) void finishDictation(dictation)
 }
 
-function begin(mode: DictationMode, key: HoldKey | null): void {
+function beginDictation(mode: DictationMode, key: HoldKey | null): void {
   const dictation = newDictation(mode, key)
   takeEscape(() => {
-    close(dictation)
+    closeDictation(dictation)
     showEnd('error', mode, 'Cancelled', CANCELLED_MS)
   })
   dictation.silenceWatch = setInterval(endAfterSilence, SILENCE_WATCH_MS, dictation)
@@ -89,5 +93,5 @@ function begin(mode: DictationMode, key: HoldKey | null): void {
 function endAfterSilence(dictation: Dictation): void {
   if (!isHandsFree(dictation) || Date.now() - dictation.lastSpeechAt < SILENCE_MS) return
   dictation.endedByItself = true
-  void finish(dictation)
+  void finishDictation(dictation)
 }

@@ -16,7 +16,7 @@ useFreshHome()
 const FILE = 'data/dictation-history.json'
 const entry = (id: string, ts: number) => ({ id, ts, mode: 'fix', raw: id, result: id, status: 'ok' })
 
-test('the history holds the latest 2000 entries, and what it does not know is no entry', () => {
+test('the history contains the latest 2000 entries, ignores invalid ones, and can restore a removed one', () => {
   const desk = createDesk()
   useDesktop(desk)
   const page = desk.seat.openPage(desk.windows.create({ route: '', width: 1, height: 1 }))
@@ -25,7 +25,7 @@ test('the history holds the latest 2000 entries, and what it does not know is no
     entry('latest', 5000),
     { ...entry('unknown mode', 1), mode: 'sing' },
     { ...entry('wordless', 1), raw: undefined },
-    'nonsense',
+    'unreadableChars',
   ])
   expect(listHistory().map(({ id }) => id)).toEqual([
     'latest',

@@ -1,4 +1,4 @@
-// What was dictated, newest first.
+// The history of dictations, newest first.
 
 import { randomUUID } from 'node:crypto'
 import type { DictationHistoryEntry } from '../../shared/contract/dictation.ts'
@@ -11,7 +11,7 @@ import { isDictationMode } from './current-dictation.ts'
 const MAX_ENTRIES = 2000
 const STATUSES: unknown[] = ['ok', 'empty', 'error']
 
-/** How a dictation went: the entry without what it gets by itself. */
+/** The outcome of a dictation, from which an entry is made. */
 export type Outcome = Omit<DictationHistoryEntry, 'id' | 'ts' | 'retriedAt'>
 
 const stored = listFile(() => dataPath('data', 'dictation-history.json'), newestFirst)
@@ -44,7 +44,9 @@ export function appendHistoryEntry(outcome: Outcome): DictationHistoryEntry {
   return entry
 }
 
-/** Null when the entry is gone. A field that is given as undefined goes away. */
+/**
+ * Changes an entry and returns it, or null if it doesn't exist any more. Fields with the value undefined are removed.
+ */
 export function updateHistoryEntry(
   id: string,
   patch: Partial<Omit<DictationHistoryEntry, 'id' | 'ts'>>,
@@ -66,7 +68,7 @@ export function removeHistoryEntry(id: string): void {
   pushToAll('history:changed')
 }
 
-/** Puts a removed entry back where it was. */
+/** Adds a removed entry again, in its old place. */
 export function restoreHistoryEntry(removed: unknown): void {
   const entries = stored.read()
   if (!isEntry(removed) || entries.some(({ id }) => id === removed.id)) return

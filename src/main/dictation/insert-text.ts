@@ -1,13 +1,14 @@
-// Brings the text to where the user types: by way of the clipboard, which then gets back what was on it.
+// Inserts the text of a dictation where the user types. The text is pasted from the clipboard, whose old content is
+// then restored.
 
 import { desktop } from '../../platform/desktop.ts'
 import { shortcutLabel } from '../../shared/shortcut-label.ts'
 import { delay } from '../foundation/delay.ts'
-import { type Dictation, forget, isCurrent } from './current-dictation.ts'
+import { clearCurrentDictation, type Dictation, isCurrent } from './current-dictation.ts'
 import { isKeyMonitorRunning, lacksPastePermission, pasteInFront } from './key-monitor.ts'
 import { SUCCESS_MS, showEnd } from './overlay-state.ts'
 
-/** The application in front takes the text from the clipboard in its own time. */
+/** The other application needs some time to read the clipboard before the old content is restored. */
 const CLIPBOARD_RESTORE_MS = 400
 const ARRIVING_MS = 100
 export const COPIED_MS = 4000
@@ -17,30 +18,37 @@ export const PERMISSION_MSG = 'Grant Accessibility in System Settings → Privac
 const pasteKeys = shortcutLabel('CommandOrControl+V', process.platform === 'darwin')
 export const COPIED = `Copied to clipboard — press ${pasteKeys} to insert`
 
-/** `keep` stores the text in the history, and tells whether it could: the clipboard may lose it again only then. */
-export async function insertText(dictation: Dictation, text: string, keep: () => boolean): Promise<void> {
+/**
+ * Inserts the text, or leaves it on the clipboard if that isn't possible. `save` stores the text in the history and
+ * returns whether that has worked. If not, the text also stays on the clipboard.
+ */
+export async function insertText(dictation: Dictation, text: string, save: () => boolean): Promise<void> {
   dictation.phase = 'inserting'
-  const giveBack = dictation.endedByItself ? null : await paste(text)
-  // The user waits for the text alone. A long history takes a moment to be written, so it comes after.
-  if (giveBack) await delay(ARRIVING_MS)
-  const isKept = keep()
-  if (giveBack) await delay(CLIPBOARD_RESTORE_MS - ARRIVING_MS)
-  // A helper that has ended meanwhile, or said that it may not paste, has not got that far.
-  if (giveBack && canPaste()) {
-    if (isKept) await giveBack().catch((error) => console.warn('[dictation] clipboard not restored:', error))
-    return end(dictation, 'success', undefined, SUCCESS_MS)
+  const restoreClipboard = dictation.endedByItself ? null : await paste(text)
+  // The user waits only for the text. A long history takes a moment to be written, so it is written after the text has
+  // arrived.
+  if (restoreClipboard) await delay(ARRIVING_MS)
+  const isSaved = save()
+  if (restoreClipboard) await delay(CLIPBOARD_RESTORE_MS - ARRIVING_MS)
+  // If the key monitor has ended meanwhile or reported a missing permission, it has probably not pasted the text.
+  if (restoreClipboard && canPaste()) {
+    if (isSaved)
+      await restoreClipboard().catch((error) => console.warn('[dictation] clipboard not restored:', error))
+    return endWithMessage(dictation, 'success', undefined, SUCCESS_MS)
   }
   if (dictation.endedByItself) return leaveOnClipboard(dictation, text, COPIED)
   const why = lacksPastePermission() ? `. ${PERMISSION_MSG}` : ''
   return leaveOnClipboard(dictation, text, `Copied to clipboard — paste with ${pasteKeys}${why}`)
 }
 
-/** Answers how the clipboard gets back what was on it; null when nobody takes the order. */
+/**
+ * Pastes the text, and returns a function that restores the clipboard. Returns null if the text could not be pasted.
+ */
 async function paste(text: string): Promise<(() => Promise<void>) | null> {
   if (!canPaste()) return null
   try {
-    const giveBack = await desktop.clipboard.lendText(text)
-    return (await pasteInFront()) ? giveBack : null
+    const restoreClipboard = await desktop.clipboard.lendText(text)
+    return (await pasteInFront()) ? restoreClipboard : null
   } catch (error) {
     console.warn('[dictation] the clipboard refused:', error)
     return null
@@ -54,19 +62,19 @@ function canPaste(): boolean {
 async function leaveOnClipboard(dictation: Dictation, text: string, message: string): Promise<void> {
   try {
     await desktop.clipboard.writeText(text)
-    end(dictation, 'error', message, COPIED_MS)
+    endWithMessage(dictation, 'error', message, COPIED_MS)
   } catch (error) {
     console.warn('[dictation] not copied:', error)
-    end(dictation, 'error', "Couldn't copy it — it's in your dictation history", COPIED_MS)
+    endWithMessage(dictation, 'error', "Couldn't copy it — it's in your dictation history", COPIED_MS)
   }
 }
 
-function end(
+function endWithMessage(
   dictation: Dictation,
   phase: 'success' | 'error',
   message: string | undefined,
   ms: number,
 ): void {
   if (isCurrent(dictation)) showEnd(phase, dictation.mode, message, ms)
-  forget(dictation)
+  clearCurrentDictation(dictation)
 }

@@ -1,5 +1,6 @@
-// A small program that watches the keys while the user is in other applications, and pastes there. It says one JSON
-// object a line. Whatever it does (ending, hanging, talking nonsense) costs the shortcuts at most.
+// Runs a helper program that watches the keys while the user is in other applications, and pastes texts there. The
+// program writes one JSON object per line. If it crashes, hangs or writes anything else, only the keys for dictation
+// stop working.
 
 import { parsedJson, record } from '../../shared/untrusted.ts'
 import { findHelperProgram, type HelperProcess, startHelperProgram } from '../foundation/helper-program.ts'
@@ -7,17 +8,22 @@ import { nudgePermission } from '../windows/permission-nudge.ts'
 
 const PROGRAM = 'OmbrelInputMonitor'
 const RESTART_MS = 2000
-/** So much nonsense in a row, and it is started again: reading on would take the time of everybody else. */
-const MOST_NONSENSE = 16 * 1024
-/** So often in a row it may end without having said anything, before the user hears of it. */
-const LOSSES_UNTIL_TOLD = 3
+/**
+ * After so many characters that are not events, the program is restarted, since reading them would slow Ombrel down.
+ */
+const MOST_UNREADABLE_CHARS = 16 * 1024
+/** The user is warned when the program has ended this often without sending an event. */
+const LOSSES_UNTIL_WARNING = 3
 
 interface Monitor {
   process: HelperProcess
-  /** The beginning of a line whose end is still to come. */
+  /** The beginning of a line that has not arrived completely. */
   unread: string
-  nonsense: number
-  /** Its last word was that it may not touch other applications: it takes the order to paste and does nothing. */
+  unreadableChars: number
+  /**
+   * The program has reported that it has no access to other applications. It then accepts the command to paste, but
+   * does nothing.
+   */
   lacksPermission: boolean
 }
 
@@ -30,7 +36,10 @@ export function hasKeyMonitor(): boolean {
   return findHelperProgram(PROGRAM) !== undefined
 }
 
-/** `onEvent` hears of each key, of a missing permission, and as "lost" of an end. A program that runs goes on running. */
+/**
+ * Starts the program, unless it is running. `onEvent` is called for each key, with "permission_missing", and with
+ * "lost" when the program has ended.
+ */
 export function startKeyMonitor(onEvent: (event: string) => void): void {
   listener = onEvent
   if (monitor) return
@@ -42,16 +51,16 @@ export function startKeyMonitor(onEvent: (event: string) => void): void {
   }
   const process = startHelperProgram(program)
   if (!process) {
-    startAgainSoon()
+    restartSoon()
     return
   }
-  const started: Monitor = { process, unread: '', nonsense: 0, lacksPermission: false }
+  const started: Monitor = { process, unread: '', unreadableChars: 0, lacksPermission: false }
   monitor = started
   process.stdout.on('data', (chunk: string) => {
-    if (started === monitor) read(started, chunk)
+    if (started === monitor) readLines(started, chunk)
   })
   const lost = () => {
-    if (started === monitor) startAgainSoon()
+    if (started === monitor) restartSoon()
   }
   process.on('error', lost)
   process.on('exit', lost)
@@ -62,7 +71,7 @@ export function stopKeyMonitor(): void {
   const stopped = monitor
   monitor = null
   losses = 0
-  // One that hangs would outlive a polite request.
+  // A program that hangs would ignore the usual signal to end.
   stopped?.process.kill('SIGKILL')
 }
 
@@ -74,17 +83,17 @@ export function lacksPastePermission(): boolean {
   return monitor?.lacksPermission ?? false
 }
 
-/** Has what is on the clipboard pasted into the application in front. False when nobody takes the order. */
+/** Pastes the clipboard into the active application. Returns false if the program can't do that. */
 export function pasteInFront(): Promise<boolean> {
   const input = monitor?.process.stdin
   if (!input?.writable || monitor?.lacksPermission) return Promise.resolve(false)
   return new Promise((resolve) => input.write('{"cmd":"paste"}\n', (error) => resolve(!error)))
 }
 
-function startAgainSoon(): void {
+function restartSoon(): void {
   monitor = null
   losses += 1
-  if (losses === LOSSES_UNTIL_TOLD) {
+  if (losses === LOSSES_UNTIL_WARNING) {
     console.warn(`[dictation] ${PROGRAM} keeps ending — hotkeys don't work`)
     nudgePermission(
       'dictation-keys',
@@ -95,22 +104,22 @@ function startAgainSoon(): void {
   listener('lost')
 }
 
-function read(from: Monitor, chunk: string): void {
+function readLines(from: Monitor, chunk: string): void {
   const lines = (from.unread + chunk).split('\n')
   from.unread = lines.pop()!
   for (const line of lines) {
-    if (from.nonsense > MOST_NONSENSE) break
+    if (from.unreadableChars > MOST_UNREADABLE_CHARS) break
     const { event } = record(parsedJson(line))
-    if (typeof event === 'string' && event) hear(from, event)
-    else from.nonsense += line.length + 1
+    if (typeof event === 'string' && event) handleEvent(from, event)
+    else from.unreadableChars += line.length + 1
   }
-  if (from.nonsense + from.unread.length <= MOST_NONSENSE) return
+  if (from.unreadableChars + from.unread.length <= MOST_UNREADABLE_CHARS) return
   from.process.kill('SIGKILL')
-  if (from === monitor) startAgainSoon()
+  if (from === monitor) restartSoon()
 }
 
-function hear(from: Monitor, event: string): void {
-  from.nonsense = 0
+function handleEvent(from: Monitor, event: string): void {
+  from.unreadableChars = 0
   from.lacksPermission = event === 'permission_missing'
   losses = 0
   listener(event)

@@ -1,4 +1,4 @@
-// What the pill over all applications shows of a dictation.
+// The state of the overlay, a small window over all applications that shows the running dictation.
 
 import type { DictationMode, DictationOverlayState } from '../../shared/contract/dictation.ts'
 import {
@@ -8,7 +8,7 @@ import {
 } from '../windows/dictation-overlay.ts'
 import { type Dictation, wordsOf } from './current-dictation.ts'
 
-/** How long an error or a notice stays, and how long a success. */
+/** How long an error or a notice is shown. */
 export const ERROR_MS = 2600
 export const SUCCESS_MS = 900
 
@@ -19,14 +19,14 @@ export function getDictationOverlayState(): DictationOverlayState {
   return shown
 }
 
-/** Shows how far a running dictation is, with what was understood. */
+/** Shows the current step of a dictation and its recognized words. */
 export function showProgress(dictation: Dictation): void {
   const { mode, isLocked, phase, sessionId } = dictation
   const step = phase === 'recording' ? (sessionId ? 'listening' : 'starting') : 'processing'
   publish({ phase: step, mode, locked: isLocked, text: wordsOf(dictation) })
 }
 
-/** Says how a dictation ended, and goes away by itself. */
+/** Shows how a dictation has ended, and hides the overlay after `ms`. */
 export function showEnd(
   phase: 'success' | 'notice' | 'error',
   mode: DictationMode,
@@ -41,8 +41,8 @@ export function hideOverlay(mode: DictationMode = 'fix'): void {
   publish(stateOf('hidden', mode))
 }
 
-/** Whatever is shown next, the end of an earlier dictation doesn't hide it. */
 function publish(state: DictationOverlayState): void {
+  // Otherwise the end of an earlier dictation would soon hide what is shown now.
   clearTimeout(hiding)
   shown = state
   if (state.phase === 'hidden') hideDictationOverlay()

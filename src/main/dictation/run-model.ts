@@ -1,3 +1,5 @@
+// Has a language model clean up, translate or answer dictated words.
+
 import type { DictationMode } from '../../shared/contract/dictation.ts'
 import { delay } from '../foundation/delay.ts'
 import { assistChat } from '../gateway/models.ts'
@@ -10,11 +12,11 @@ import {
   translateSystemPrompt,
 } from './dictation-prompts.ts'
 
-/** Whoever waits for a sentence to be typed doesn't wait long for what else could be in it. */
+/** The user is waiting for the text, so a slow search in their knowledge is skipped. */
 const KNOWLEDGE_PATIENCE_MS = 1500
 const EXCERPTS = 3
 
-/** What becomes of dictated words: cleaned up, translated or answered. */
+/** Returns the model's text for the words: cleaned up, translated or answered, depending on the mode. */
 export async function runModel(mode: DictationMode, words: string): Promise<string> {
   const reply = await assistChat(
     [
@@ -32,7 +34,7 @@ async function instructions(mode: DictationMode, words: string): Promise<string>
   return (mode === 'fix' ? FIX_SYSTEM_PROMPT : translateSystemPrompt()) + vocabulary
 }
 
-/** For the end of the prompt; empty when nothing is known in time. */
+/** Returns a part of the instructions with excerpts from the user's knowledge. Empty if nothing is found in time. */
 async function knowledgeAbout(question: string): Promise<string> {
   const search = searchWikiPages(question).catch(() => [])
   const found = await Promise.race([search, delay(KNOWLEDGE_PATIENCE_MS).then(() => [])])

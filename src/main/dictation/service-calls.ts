@@ -1,4 +1,4 @@
-// How dictation asks the local service to listen, and to stop listening.
+// The requests with which dictation starts and stops the recording of the local service.
 
 import { record, text } from '../../shared/untrusted.ts'
 import { inTurn } from '../foundation/in-turn.ts'
@@ -7,7 +7,10 @@ import { localServiceFetch } from '../service/local-service.ts'
 const FIRST_REPEAT_MS = 1000
 const LAST_REPEAT_MS = 30_000
 
-/** Has the service get ready to listen at once, or rest. It listens without that too, only later. */
+/**
+ * Tells the local service whether to be ready for dictations. If it is, it can record immediately. Otherwise a
+ * dictation still works, but begins later.
+ */
 export function armService(enabled: boolean): void {
   inTurn('arm dictation', () => post('arm', { enabled })).then(
     (response) => response.body?.cancel(),
@@ -15,13 +18,15 @@ export function armService(enabled: boolean): void {
   )
 }
 
-/** Opening a microphone may take long, and a session whose name was not waited for could not be ended. */
+/**
+ * Opening the microphone can take long. Ombrel waits for the id of the session, since it can't be stopped without it.
+ */
 const LONGEST_START_MS = 5 * 60_000
 
-/** In turn: only then it is known what the start before has left running. */
+/** Asks for a new session. The requests run one after the other, so that a session from an earlier one is known. */
 export function askForSession(language: string): Promise<Response> {
   return inTurn('start dictation', () =>
-    // Its model for Chinese also understands English words, and knows no name for the mixture.
+    // The local service has no language for a mixture of Chinese and English, but its Chinese model understands both.
     post(
       'start',
       { language: language === 'mixed' ? 'zh' : language },
@@ -30,35 +35,41 @@ export function askForSession(language: string): Promise<Response> {
   )
 }
 
-/** Closes the microphone. Answers all that was said; empty when the service couldn't tell. */
+/** Closes the microphone and returns all recognized words. Empty if the local service doesn't answer. */
 export async function endSession(id: string): Promise<string> {
-  const response = await askToEnd(id)
+  const response = await sendStop(id)
   if (!response) {
-    repeatUntilAnswered(id, FIRST_REPEAT_MS)
+    repeatStop(id, FIRST_REPEAT_MS)
     return ''
   }
   const answer = record(await response.json().catch(() => null))
   return response.ok ? text(answer.full_text) : ''
 }
 
-/** A service that didn't hear it would go on listening, with nobody knowing. */
-function repeatUntilAnswered(id: string, wait: number): void {
+/**
+ * Repeats the request to stop until the local service answers. Otherwise the microphone could stay open without anybody
+ * noticing.
+ */
+function repeatStop(id: string, wait: number): void {
   const repeat = async () => {
-    const response = await askToEnd(id)
+    const response = await sendStop(id)
     if (response) await response.body?.cancel()
-    else repeatUntilAnswered(id, Math.min(2 * wait, LAST_REPEAT_MS))
+    else repeatStop(id, Math.min(2 * wait, LAST_REPEAT_MS))
   }
   setTimeout(repeat, wait).unref()
 }
 
-/** Null without a proper answer. One that doesn't know the session, as after a restart, listens no more either. */
-async function askToEnd(id: string): Promise<Response | null> {
+/**
+ * Returns null if there is no valid answer. An error below 500 counts as an answer: the service doesn't know the
+ * session, as after a restart, and is not recording.
+ */
+async function sendStop(id: string): Promise<Response | null> {
   try {
     const response = await post('stop', { session_id: id })
     if (response.status < 500) return response
     await response.body?.cancel()
   } catch {
-    // It is away, or too busy.
+    // The local service isn't running or is too busy.
   }
   return null
 }
@@ -70,7 +81,7 @@ function post(step: 'arm' | 'start' | 'stop', body: object, signal?: AbortSignal
     headers,
     body: JSON.stringify(body),
     signal,
-    // Of two sessions nobody could end the first, whose name got lost.
+    // If "start" were sent twice, there could be two sessions, and the id of the first would be unknown.
     isHarmlessTwice: step !== 'start',
   })
 }
