@@ -8,8 +8,9 @@ import { openSpace } from '../../testing/open-space.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { runningWork, setRunningWork } from '../foundation/running-work.ts'
 import { takeAccountSwitchNotice } from '../foundation/settings.ts'
-import { activeSpace, linkActiveSpace, openUserSpace, spaceDir } from './account-space.ts'
+import { activeSpace, linkActiveSpace, openUserSpace } from './account-space.ts'
 import { login, logout, signInPhase } from './sign-in.ts'
+import { spaceDir } from './space-links.ts'
 
 useFreshHome()
 useLocalPrograms()

@@ -4,7 +4,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { openSpace } from '../../testing/open-space.ts'
-import { spaceDir } from './account-space.ts'
+import { spaceDir } from './space-links.ts'
 import { keyId } from './sync-envelope.ts'
 import { ensureSyncKey, findSyncKey, loadSyncKey, syncKeyStatus } from './sync-key.ts'
 

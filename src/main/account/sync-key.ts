@@ -8,7 +8,8 @@ import { list } from '../../shared/untrusted.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { gatewayFetch } from '../gateway/gateway.ts'
 import { getIdentity } from '../service/local-service.ts'
-import { activeSpace, LOCAL_SPACE, spaceDir, spaceFor } from './account-space.ts'
+import { activeSpace, LOCAL_SPACE, spaceFor } from './account-space.ts'
+import { spaceDir } from './space-links.ts'
 import { keyId } from './sync-envelope.ts'
 
 interface SyncKeyRing {

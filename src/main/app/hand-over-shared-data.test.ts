@@ -79,7 +79,7 @@ function useEarlierVersion(...accounts: string[]): void {
 test.each<[string, string[], string]>([
   ['the account that has signed out', ['kim', 'local'], 'kim'],
   ['the first account to sign in', [], 'kim'],
-])('what all accounts shared belongs to %s, and to nobody else', (_, accounts, heir) => {
+])('the settings that all accounts shared go to %s, and to nobody else', (_, accounts, heir) => {
   useEarlierVersion(...accounts)
   handOverSharedData()
   openSpace(heir)

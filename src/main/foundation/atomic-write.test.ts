@@ -75,7 +75,7 @@ test.each<[string, (path: string) => unknown]>([
       return [...changeFilesAtomic([{ path, before: readFileSync(path, 'utf8'), after: 'new' }])]
     },
   ],
-])('%s is for its user alone, unless they have opened it to others', async (_, write) => {
+])('%s is closed to other users of the machine, unless its owner has opened it', async (_, write) => {
   mkdirSync(dataPath(), { mode: 0o755 })
   closeDataFolder()
   const path = dataPath('folder', 'file')

@@ -62,7 +62,7 @@ test('the unfinished files of interrupted writes are removed after a day, wherev
   expect(left()).toEqual([])
 })
 
-test('files to which the user gave such a name, or which they keep in a linked folder, are not removed', async () => {
+test('files that only look like leftovers, or that the user keeps in a linked folder, are not removed', async () => {
   const theirs = [
     `${MEETING}/notes.md`,
     `${MEETING}/notes.md.bad-1790000000000`,

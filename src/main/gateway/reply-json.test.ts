@@ -12,20 +12,23 @@ test.each([
   ['encoded twice', JSON.stringify(json)],
   ['with a comma at its end', json.replace('2]}', '2 , ] ,\n}')],
   ['with raw line breaks', json.replace('\\n', '\r\n').replace('\\t', '\t').replace('2]}', '2,]}')],
-])('an object %s is read as it was meant', (_, sent) => {
+])('the arguments of a tool call are read from an object %s', (_, sent) => {
   expect(parseToolArgs(sent)).toEqual({ ok: true, args })
 })
 
-test.each([undefined, null, '', ' ', 'null', '[]', [], {}, '{}'])('%j stands for no arguments', (sent) => {
-  expect(parseToolArgs(sent)).toEqual({ ok: true, args: {} })
-})
+test.each([undefined, null, '', ' ', 'null', '[]', [], {}, '{}'])(
+  'a tool call with %j has no arguments',
+  (sent) => {
+    expect(parseToolArgs(sent)).toEqual({ ok: true, args: {} })
+  },
+)
 
 test.each([
   [json.slice(0, -2), /JSON/],
   ['[1,2,3]', /^not valid JSON$/],
   ['add a note', /JSON/],
   [7, /^not valid JSON$/],
-])('%j is no object', (sent, error) => {
+])('the arguments %j can not be read', (sent, error) => {
   expect(parseToolArgs(sent)).toEqual({ ok: false, error: expect.stringMatching(error) })
 })
 
@@ -36,4 +39,4 @@ test.each([
   ['[1,2]', null],
   ['null', null],
   ['} not json {', null],
-])('the object in %j', (text, object) => expect(objectIn(text)).toEqual(object))
+])('the JSON object in %j is found', (text, object) => expect(objectIn(text)).toEqual(object))

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { openSpace } from '../../testing/open-space.ts'
 import { writeData } from '../../testing/stored-meeting.ts'
-import { spaceDir } from '../account/account-space.ts'
+import { spaceDir } from '../account/space-links.ts'
 import { getSettings } from '../foundation/settings-file.ts'
 import { getGoogleSetup, setGoogleSetup } from './setup-progress.ts'
 

@@ -35,7 +35,7 @@ test('a page can create a wiki and write in it', async () => {
   await expect(page.ask('wiki:read', 'x')).rejects.toThrow('Only .md pages can be accessed')
 })
 
-test('only the page that adds a document is told how far that is', async () => {
+test('only the page that adds a document is told about the progress', async () => {
   const [asking, other] = [openPage(), openPage()]
   const content = '{"title": "Seats", "tags": ["office"]}'
   answer('POST /v1/deepseek/chat/completions', { body: { choices: [{ message: { content } }] } })

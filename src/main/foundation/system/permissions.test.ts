@@ -61,7 +61,7 @@ describe('asking for a permission that only the system settings can give opens t
       answer: { screen: 'system_settings_opened' },
       opened: [`${PANE}ScreenCapture`],
     },
-  ])('$grants', async ({ grants, answer, opened }) => {
+  ])('when the helper reports "$grants"', async ({ grants, answer, opened }) => {
     writeAssistHelper(`echo "${grants}"`)
     expect(await requestScreen()).toEqual(answer)
     expect(desk.seat.opened).toEqual(opened)

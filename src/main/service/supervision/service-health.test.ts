@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { whyServiceIsStale } from './service-health.ts'
 
-test('the process in the endpoint file is ended only for good reasons', () => {
+test('the process in the endpoint file is ended only when another one should serve', () => {
   const installed = Date.parse('2030-05-10T03:00:00Z')
   const later = installed + 600_000
   const commandLine = '/Users/kim/.ombrel/bin/ombrel-daemon --daemon'

@@ -1,0 +1,165 @@
+// The links from the fixed names at the top of the data folder, such as `wiki`, into the space of an account. Every
+// change consists of steps that can be undone.
+
+import {
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  readdirSync,
+  readlinkSync,
+  renameSync,
+  rmdirSync,
+  rmSync,
+  symlinkSync,
+} from 'node:fs'
+import { join, resolve } from 'node:path'
+import { dataPath } from '../foundation/data-folder.ts'
+import { allOrNothing, type Step } from './all-or-nothing.ts'
+
+/** The fixed names: folders and files in the data folder that each account has for itself. */
+const DIR_ENTRIES = ['wiki', 'data', 'bot', 'memory', 'eval', 'index', 'chat-attachments']
+const FILE_ENTRIES = ['HEARTBEAT.md']
+const ENTRIES = [...DIR_ENTRIES, ...FILE_ENTRIES]
+
+/** Returns the folder of a space. */
+export function spaceDir(space: string): string {
+  return dataPath('users', space)
+}
+
+/** Temporary names for a new link and for the link that it replaces. */
+const freshLink = (entry: string) => `${dataPath(entry)}.link-${process.pid}`
+const formerLink = (entry: string) => `${dataPath(entry)}.old-${process.pid}`
+
+/** Changes links completely or not at all, and removes what was only needed for the change. */
+export function changeLinks(work: (step: Step) => void): void {
+  try {
+    allOrNothing(work)
+  } finally {
+    for (const entry of ENTRIES) {
+      removeQuietly(freshLink(entry))
+      removeQuietly(formerLink(entry))
+    }
+  }
+}
+
+/** Makes the fixed names links into this space, and creates the folders to which they lead. */
+export function layLinks(space: string, step: Step): void {
+  makeFolder(spaceDir(space), step)
+  for (const entry of DIR_ENTRIES) makeFolder(join(spaceDir(space), entry), step)
+  const entries = ENTRIES.filter((entry) => linkAt(dataPath(entry)) !== linkInto(space, entry))
+  // First creates everything that needs space on the disk, including what is needed to undo the change. If the disk is
+  // full, no fixed name has changed yet.
+  for (const entry of entries) {
+    const former = linkAt(dataPath(entry))
+    layLink(linkInto(space, entry), freshLink(entry))
+    if (former !== null) layLink(former, formerLink(entry))
+  }
+  for (const entry of entries) {
+    const top = dataPath(entry)
+    // The new link is renamed over the old one, so that the name is never missing: the local service may be writing to
+    // it.
+    step(
+      () => renameSync(freshLink(entry), top),
+      () => (isThere(formerLink(entry)) ? renameSync(formerLink(entry), top) : rmSync(top)),
+    )
+  }
+}
+
+function layLink(to: string, path: string): void {
+  rmSync(path, { force: true })
+  symlinkSync(to, path)
+}
+
+function makeFolder(path: string, step: Step): void {
+  if (isThere(path)) return
+  step(
+    () => mkdirSync(path, { recursive: true, mode: 0o700 }),
+    () => rmdirSync(path),
+  )
+}
+
+/**
+ * Moves files and folders that lie where a link belongs into the space that was active until now. Either something has
+ * replaced the link, or they are older than the spaces.
+ */
+export function moveMisplaced(space: string, step: Step): void {
+  for (const entry of ENTRIES) {
+    const top = dataPath(entry)
+    // A broken link that is not Ombrel's is simply replaced.
+    if (!existsSync(top) || leadsIntoSpace(linkAt(top), entry)) continue
+    makeFolder(spaceDir(space), step)
+    moveIntoSpace(entry, space, step)
+  }
+}
+
+function moveIntoSpace(entry: string, space: string, step: Step): void {
+  const top = dataPath(entry)
+  const target = join(spaceDir(space), entry)
+  const elsewhere = linkAt(top)
+  if (elsewhere === null) {
+    // A file replaces the one in the space, but a folder that the space already has is kept.
+    if (DIR_ENTRIES.includes(entry)) makeWay(target, entry, step)
+    move(top, target, step)
+  } else {
+    // The user keeps this data elsewhere and has put a link here. A relative link would lead to the wrong place from
+    // the space.
+    const destination = resolve(dataPath(), elsewhere)
+    if (linkAt(target) === destination) return
+    makeWay(target, entry, step)
+    step(
+      () => symlinkSync(destination, target),
+      () => rmSync(target),
+    )
+  }
+  console.log(`[userSpace] moved ~/.ombrel/${entry} → ${linkInto(space, entry)}`)
+}
+
+/** Frees a name in the space: renames what lies there, or removes an empty folder. */
+function makeWay(target: string, entry: string, step: Step): void {
+  if (!isThere(target)) return
+  if (lstatSync(target).isDirectory() && readdirSync(target).length === 0) {
+    step(
+      () => rmdirSync(target),
+      () => mkdirSync(target),
+    )
+    return
+  }
+  const kept = `${target}.before-${Date.now()}`
+  move(target, kept, step)
+  console.log(`[userSpace] ${entry}: space already had one — kept as ${kept}`)
+}
+
+export function move(from: string, to: string, step: Step): void {
+  step(
+    () => renameSync(from, to),
+    () => renameSync(to, from),
+  )
+}
+
+export function removeQuietly(path: string): void {
+  try {
+    rmSync(path, { force: true })
+  } catch {
+    // A leftover does no harm.
+  }
+}
+
+function linkInto(space: string, entry: string): string {
+  return `users/${space}/${entry}`
+}
+
+/** Returns where a link points to; null when there is no link at this path. */
+function linkAt(path: string): string | null {
+  return lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ? readlinkSync(path) : null
+}
+
+/** Returns whether a link leads to this entry of a space. Earlier versions wrote absolute links. */
+function leadsIntoSpace(link: string | null, entry: string): boolean {
+  const [, ofSpace] = /^(?:\/(?:.*\/)?\.ombrel\/)?users\/[^/]+\/([^/]+)$/.exec(link ?? '') ?? []
+  return ofSpace === entry
+}
+
+/** Unlike `existsSync`, also returns true for a broken link. */
+function isThere(path: string): boolean {
+  return lstatSync(path, { throwIfNoEntry: false }) !== undefined
+}
