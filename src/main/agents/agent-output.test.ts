@@ -25,7 +25,7 @@ test.each([
   [calls({ type: 'text', text: 'Only words' }), undefined],
   ['not json', undefined],
   ['{"type":"assistant"', undefined],
-])('steps of a stream line %#', (line, steps) => {
+])('the steps in an event of Claude Code are read (case %#)', (line, steps) => {
   expect(parseClaudeStreamLine(line)).toEqual(steps ? { kind: 'steps', steps } : null)
 })
 
@@ -36,13 +36,13 @@ test.each([
   [limit({ status: 'allowed', ...full }), undefined],
   [limit({ status: 'allowed_warning', ...full }), undefined],
   ['{"type":"rate_limit_event"}', undefined],
-])('a used-up limit %#', (line, resetsAt) => {
+])('a reached usage limit is recognized, with the time when it ends (case %#)', (line, resetsAt) => {
   expect(parseClaudeStreamLine(line)).toEqual(resetsAt === undefined ? null : { kind: 'quota', resetsAt })
 })
 
 test.each([
   [
-    'a whole stream',
+    'a complete series of events',
     [
       '{"type":"system"}',
       calls(call('Grep', { pattern: 'x' })),
@@ -51,22 +51,26 @@ test.each([
     { text: 'Found it.' },
   ],
   [
-    'an error without words',
+    'an error without a text',
     '{"type":"result","subtype":"error_max_turns","is_error":true,"result":""}',
     { text: '', error: 'Claude Code reported an error (error_max_turns).' },
   ],
-  ['an older line', '{"result":"pong","is_error":false,"duration_api_ms":12}', { text: 'pong' }],
   [
-    'a limit on the way',
+    'an event of an older version',
+    '{"result":"pong","is_error":false,"duration_api_ms":12}',
+    { text: 'pong' },
+  ],
+  [
+    'a run that has reached the usage limit',
     `${limit({ status: 'rejected', resetsAt: 7 })}\n{"type":"result","result":"Partly done"}`,
     { text: 'Partly done', quotaResetsAt: 7000 },
   ],
-  ['no stream at all', 'plain words', null],
+  ['output without events', 'plain words', null],
 ])('the result of %s', (_, stream, result) => {
   expect(claudeStreamResult(stream)).toEqual(result)
 })
 
-test('an error of Claude Code that has words reads as those words', () => {
+test('if an error of Claude Code has a text, that is the answer', () => {
   const words = 'API Error: 400 version 2.1.251 or newer is required'
   expect(claudeResult(JSON.stringify({ is_error: true, result: words }))).toEqual({ text: words })
   expect(claudeResult('plain words')).toEqual({ text: 'plain words' })
@@ -87,10 +91,10 @@ test.each([
     { text: '', error: denial('edit, Browser'), denied: ['edit', ':Browser'] },
   ],
   [{ status: 'FAILED' }, { text: '', error: 'Antigravity reported FAILED.' }],
-])('the answer of Antigravity %#', (envelope, result) => {
+])('the answer of Antigravity is read, or the reason why there is none (case %#)', (envelope, result) => {
   expect(antigravityResult(`Starting…\n${JSON.stringify(envelope)}`)).toEqual(result)
 })
 
-test('words that are no envelope are the answer', () => {
+test('output of Antigravity that isn’t JSON is the answer', () => {
   expect(antigravityResult('plain words')).toEqual({ text: 'plain words' })
 })

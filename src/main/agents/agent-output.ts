@@ -1,5 +1,5 @@
-// Reads what coding agents print: Claude Code's stream of JSON lines, and the single JSON object in which Antigravity
-// and older versions of Claude Code put their answer.
+// Reads the output of coding agents. Claude Code prints events, one JSON object per line. Antigravity and older
+// versions of Claude Code print a single JSON object with their answer.
 
 import { clip } from '../../shared/text.ts'
 import { isRecord, list, onlyText, parsedJson, record, trimmed } from '../../shared/untrusted.ts'
@@ -7,35 +7,37 @@ import { isRecord, list, onlyText, parsedJson, record, trimmed } from '../../sha
 /** One tool call of an agent. */
 export interface AgentStep {
   tool: string
-  /** The input that tells most about the call, on one line. */
+  /** The most informative input of the call, such as a command or a path, on one line. */
   detail: string
 }
 
 type ClaudeStreamEvent =
   | { kind: 'steps'; steps: AgentStep[] }
-  /** The account's limit is used up, until this time when the agent knows it. */
+  /** The usage limit of the account is reached. `resetsAt` is null if the agent doesn't know when it ends. */
   | { kind: 'quota'; resetsAt: number | null }
   | { kind: 'result'; text: string; isError: boolean; subtype?: string }
 
 export interface AgentResult {
-  /** Empty when the agent gave no answer. */
+  /** The answer, or an empty text. */
   text: string
-  /** Says to the user why there is no answer. */
+  /** A sentence for the user that says why there is no answer. */
   error?: string
-  /** What Antigravity wanted to do and may not. */
+  /** The actions for which Antigravity had no permission. */
   denied?: string[]
   quotaResetsAt?: number | null
 }
 
 const DETAIL_MAX = 200
+/** The inputs of a tool that say most about a call, the best first. */
 const TELLING_INPUTS = ['command', 'file_path', 'path', 'pattern', 'query', 'url', 'prompt', 'description']
 
+/** Reads an event of Claude Code. Returns null for a line that isn't an event or that tells nothing of interest. */
 export function parseClaudeStreamLine(line: string): ClaudeStreamEvent | null {
   const event = line.trim().startsWith('{') ? parsed(line) : null
   if (!event) return null
   if (event.type === 'rate_limit_event') return quotaEvent(record(event.rate_limit_info))
   if (event.type === 'assistant') return stepsEvent(record(event.message))
-  // Older versions gave their lines no type.
+  // The events of older versions have no type.
   const isUntypedResult =
     typeof event.result === 'string' && ('duration_ms' in event || 'duration_api_ms' in event)
   if (event.type !== 'result' && !isUntypedResult) return null
@@ -48,7 +50,7 @@ export function parseClaudeStreamLine(line: string): ClaudeStreamEvent | null {
 }
 
 function quotaEvent(limit: Record<string, unknown>): ClaudeStreamEvent | null {
-  // A window can be full while calls still go through on another one.
+  // There are limits for several periods. One may be reached while requests are still accepted.
   if (limit.status !== 'rejected') return null
   const fullWindow = Object.values(record(limit.unifiedWindows))
     .map(record)
@@ -61,16 +63,16 @@ function stepsEvent(message: Record<string, unknown>): ClaudeStreamEvent | null 
   const steps = list(message.content)
     .map(record)
     .filter(({ type, name }) => type === 'tool_use' && typeof name === 'string')
-    .map(({ name, input }) => ({ tool: String(name), detail: brief(record(input)) }))
+    .map(({ name, input }) => ({ tool: String(name), detail: mainInput(record(input)) }))
   return steps.length > 0 ? { kind: 'steps', steps } : null
 }
 
-function brief(input: Record<string, unknown>): string {
+function mainInput(input: Record<string, unknown>): string {
   const values = [...TELLING_INPUTS.map((key) => input[key]), ...Object.values(input)]
   return clip((values.map(trimmed).find(Boolean) ?? '').replace(/\s+/g, ' '), DETAIL_MAX)
 }
 
-/** The answer at the end of a stream; null when the stream has none. */
+/** Returns the answer in a series of events, or null if there is none. */
 export function claudeStreamResult(stream: string): AgentResult | null {
   const events = stream.split('\n').map(parseClaudeStreamLine)
   const result = events.findLast((event) => event?.kind === 'result')
@@ -82,13 +84,14 @@ export function claudeStreamResult(stream: string): AgentResult | null {
   }
 }
 
+/** Reads the answer of an older version of Claude Code. */
 export function claudeResult(output: string): AgentResult {
   const envelope = embeddedObject(output)
   if (!envelope) return { text: output }
   return claudeAnswer(trimmed(envelope.result), envelope.is_error === true, onlyText(envelope.subtype))
 }
 
-/** An error that comes with words is an answer: callers read in it what the user has to do. */
+/** An error with a text counts as an answer, since callers find in it what the user has to do. */
 function claudeAnswer(text: string, isError: boolean, subtype = 'unknown'): AgentResult {
   return isError && !text ? { text, error: `Claude Code reported an error (${subtype}).` } : { text }
 }
@@ -121,7 +124,7 @@ function whatWasDenied(actions: string[]): string {
   return actions.join(', ')
 }
 
-/** The JSON that an output ends with, whatever stands before it. */
+/** Returns the JSON object at the end of an output. There may be other text before it. */
 function embeddedObject(output: string): Record<string, unknown> | null {
   return output.includes('{') ? parsed(output.slice(output.indexOf('{'))) : null
 }

@@ -5,10 +5,10 @@ import { expect, test, vi } from 'vitest'
 import type { AgentId } from '../../shared/agent-profiles.ts'
 import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
-import { claudeWorkspaceRules } from './claude-scope.ts'
-import { argvFor } from './command-line.ts'
-import { fenced, fenceProfile } from './fence.ts'
-import { readerArgs } from './reader.ts'
+import { claudeWorkspaceRules } from './claude-permissions.ts'
+import { agentArguments } from './command-line.ts'
+import { fenceProfile, withFence } from './fence.ts'
+import { readerArgs } from './reader-agent.ts'
 
 useFreshHome()
 
@@ -38,16 +38,19 @@ test.each<[AgentId, string, WorkspaceAccess | undefined, string | undefined, str
   ['codex', '/opt/codex', at('run'), undefined, 'exec -C /work/app --sandbox workspace-write Go'.split(' ')],
   ['cursor', '/opt/cursor-agent', at('edit'), undefined, ['-p', 'Go', '--output-format', 'text']],
   ['cursor', '/opt/cursor-agent', at('run'), undefined, ['-p', 'Go', '--output-format', 'text', '--force']],
-])('%s is started as %s', (id, executable, workspace, logPath, args) => {
-  expect(argvFor(id, executable, 'Go', workspace, logPath)).toEqual(args)
-})
+])(
+  'the agent %s with the program %s gets the right arguments',
+  (id, executable, workspace, logPath, args) => {
+    expect(agentArguments(id, executable, 'Go', workspace, logPath)).toEqual(args)
+  },
+)
 
 function write(path: string, value: unknown): void {
   mkdirSync(join(homedir(), path, '..'), { recursive: true })
   writeFileSync(join(homedir(), path), typeof value === 'string' ? value : JSON.stringify(value))
 }
 
-test('Claude Code gets the web, the servers that the user allowed, and nothing else without a workspace', () => {
+test('without a workspace, Claude Code may only use the web and the servers that the user has allowed', () => {
   const table = 'mcp__lumo__list_tables'
   write('.claude/settings.json', { permissions: { allow: [table, 'Bash(rm *)', 'mcp__lumox__y', 7] } })
   write('.claude/settings.local.json', {
@@ -64,8 +67,8 @@ test('Claude Code gets the web, the servers that the user allowed, and nothing e
     projects: { [homedir()]: { mcpServers: { home: { command: 'mine' } } } },
   })
 
-  const scope = join(homedir(), '.ombrel/cache/claude-mcp.json')
-  expect(argvFor('claude', 'claude', 'Go')).toEqual([
+  const serverFile = join(homedir(), '.ombrel/cache/claude-mcp.json')
+  expect(agentArguments('claude', 'claude', 'Go')).toEqual([
     ...[
       '-p',
       'Go',
@@ -74,22 +77,22 @@ test('Claude Code gets the web, the servers that the user allowed, and nothing e
       '--verbose',
       '--strict-mcp-config',
       '--mcp-config',
-      scope,
+      serverFile,
     ],
     ...['--setting-sources', 'user', '--allowedTools', 'WebSearch', 'WebFetch'],
     ...['mcp__ombrel__wiki__search', table, 'mcp__home'],
   ])
   const service = { command: join(homedir(), '.ombrel/bin/ombrel-daemon'), args: ['--mcp-stdio'] }
-  expect(JSON.parse(readFileSync(scope, 'utf8'))).toEqual({
+  expect(JSON.parse(readFileSync(serverFile, 'utf8'))).toEqual({
     mcpServers: { lumo, home: { command: 'mine' }, ombrel: service },
   })
-  expect(statSync(scope).mode & 0o777).toBe(0o600)
+  expect(statSync(serverFile).mode & 0o777).toBe(0o600)
 })
 
-test('without a place for its scope Claude Code keeps its limits and loses the servers', () => {
+test('if the file with the servers can’t be written, Claude Code runs without servers and with the same limits', () => {
   write('.claude/settings.json', { permissions: { allow: ['mcp__ombrel__wiki__search'] } })
   write('.ombrel/cache', 'a file in the way')
-  expect(argvFor('claude', 'claude', 'Go', at('read', '/work/app/')).slice(5)).toEqual([
+  expect(agentArguments('claude', 'claude', 'Go', at('read', '/work/app/')).slice(5)).toEqual([
     ...['--add-dir', '/work/app/', '--strict-mcp-config', '--setting-sources', 'user', '--allowedTools'],
     ...['WebSearch', 'WebFetch', 'Read(///work/app/**)'],
   ])
@@ -101,14 +104,14 @@ test('the level of a workspace decides what Claude Code may do in it', () => {
   expect(claudeWorkspaceRules(at('run'))).toContain('Bash(npm run *)')
 })
 
-test('a reader has no tools, and its task stands on no command line', () => {
+test('a reader has no tools, and its arguments don’t contain the task', () => {
   expect(readerArgs('claude')).toEqual(expect.arrayContaining(['--tools', '', '--strict-mcp-config']))
   expect(readerArgs('codex')).toEqual('exec --skip-git-repo-check --sandbox read-only -'.split(' '))
   expect(() => readerArgs('gemini')).toThrow('Antigravity cannot run as a reader.')
   expect(() => readerArgs('cursor')).toThrow('Cursor Agent cannot run as a reader.')
 })
 
-test('the tool servers of Codex are turned off for a reader, or it does not read', () => {
+test('Codex can only be a reader if all of its tool servers can be switched off', () => {
   const servers =
     '[mcp_servers.ombrel]\ncommand = "x"\n[mcp_servers.ombrel.env]\nA = "1"\n[mcp_servers.git-hub]\n'
   write('.codex/config.toml', `model = "o"\n# mcp_servers are below\n${servers}`)
@@ -120,7 +123,7 @@ test('the tool servers of Codex are turned off for a reader, or it does not read
   expect(() => readerArgs('codex')).toThrow('Codex CLI cannot run as a reader.')
 })
 
-test('the fence leaves the workspace writable from the level "edit" on, under both of its paths', () => {
+test('behind the fence, an agent can write to a workspace with the level "edit", also if its path contains a link', () => {
   const real = join(homedir(), 'real "app"')
   const link = join(homedir(), 'link')
   mkdirSync(real)
@@ -139,12 +142,12 @@ test('the fence leaves the workspace writable from the level "edit" on, under bo
   )
 })
 
-test('agents without a workspace, Codex, and whoever asks for it run without the fence', () => {
+test('there is no fence without a workspace, for Codex, or if the caller or the environment switches it off', () => {
   const open = { program: '/opt/agent', args: ['-p'] }
-  expect(fenced('claude', undefined, '/opt/agent', ['-p'])).toEqual(open)
-  expect(fenced('codex', at('edit'), '/opt/agent', ['-p'])).toEqual(open)
-  expect(fenced('claude', at('edit'), '/opt/agent', ['-p'], true)).toEqual(open)
+  expect(withFence('claude', undefined, '/opt/agent', ['-p'])).toEqual(open)
+  expect(withFence('codex', at('edit'), '/opt/agent', ['-p'])).toEqual(open)
+  expect(withFence('claude', at('edit'), '/opt/agent', ['-p'], true)).toEqual(open)
   vi.stubEnv('OMBREL_NO_FENCE', '1')
-  expect(fenced('claude', at('edit'), '/opt/agent', ['-p'])).toEqual(open)
+  expect(withFence('claude', at('edit'), '/opt/agent', ['-p'])).toEqual(open)
   vi.unstubAllEnvs()
 })

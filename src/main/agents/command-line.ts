@@ -1,9 +1,11 @@
+// Builds the arguments with which a coding agent is started on a task.
+
 import type { AgentId } from '../../shared/agent-profiles.ts'
 import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
-import { claudeScopeArgs } from './claude-scope.ts'
+import { claudePermissionArgs } from './claude-permissions.ts'
 
-/** How each agent is told its task, its folder and what it may do there. */
-export function argvFor(
+/** Returns the arguments that tell an agent its task, its folder and what it may do there. */
+export function agentArguments(
   id: AgentId,
   executable: string,
   task: string,
@@ -19,7 +21,7 @@ export function argvFor(
         'stream-json',
         '--verbose',
         ...(workspace ? ['--add-dir', workspace.path] : []),
-        ...claudeScopeArgs(workspace),
+        ...claudePermissionArgs(workspace),
       ]
     case 'gemini':
       return isAntigravity(executable) ? antigravityArgs(task, workspace, logPath) : ['-p', task]
@@ -32,12 +34,12 @@ export function argvFor(
   }
 }
 
-/** The older Gemini program, which may be found in its place, knows none of its arguments. */
+/** Whether this is Antigravity. The older Gemini program, which has the same agent id, takes other arguments. */
 export function isAntigravity(executable: string): boolean {
   return /(?:^|\/)agy$/.test(executable)
 }
 
-/** Antigravity keeps a log of its own beside the run's. */
+/** Antigravity writes its own log. It is stored beside the log that Ombrel writes for the run. */
 export function antigravityLog(logPath: string): string {
   return `${logPath}.agy.log`
 }

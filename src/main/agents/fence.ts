@@ -1,4 +1,5 @@
-// Keeps an agent that works in one of the user's folders from writing elsewhere, where the system has a sandbox for it.
+// The fence keeps an agent that works in one of the user's folders (a workspace) from writing anywhere else. It uses
+// the sandbox of macOS. On other systems there is no fence.
 
 import { existsSync, realpathSync } from 'node:fs'
 import { homedir } from 'node:os'
@@ -14,20 +15,23 @@ interface CommandLine {
   args: string[]
 }
 
-/** Codex comes with a sandbox of its own. */
-export function fenced(
+/**
+ * Returns the command that starts an agent behind the fence. Codex doesn't need it, since it has its own sandbox. An
+ * agent without a workspace has none either.
+ */
+export function withFence(
   id: AgentId,
   workspace: WorkspaceAccess | undefined,
   program: string,
   args: string[],
-  noFence = false,
+  withoutFence = false,
 ): CommandLine {
-  const isOpen = !workspace || noFence || id === 'codex' || process.env.OMBREL_NO_FENCE === '1'
-  if (isOpen || !existsSync(SANDBOX_EXEC)) return { program, args }
+  const isUnfenced = !workspace || withoutFence || id === 'codex' || process.env.OMBREL_NO_FENCE === '1'
+  if (isUnfenced || !existsSync(SANDBOX_EXEC)) return { program, args }
   return { program: SANDBOX_EXEC, args: ['-p', fenceProfile(workspace), program, ...args] }
 }
 
-/** Where agents and the tools that they start keep settings, caches and packages. */
+/** Folders in the home folder in which agents and their tools store settings, caches and packages. */
 const HOME_FOLDERS = [
   '.claude',
   '.ombrel',
@@ -55,6 +59,7 @@ const HOME_FOLDERS = [
 ]
 const SYSTEM_FOLDERS = ['/private/tmp', '/private/var/folders', '/private/var/tmp', '/dev']
 
+/** Returns the rules of the fence in the language of `sandbox-exec`. */
 export function fenceProfile(workspace: WorkspaceAccess, home = homedir()): string {
   const writable = [
     ...(workspace.level === 'read' ? [] : pathsOf(workspace.path)),
@@ -62,7 +67,8 @@ export function fenceProfile(workspace: WorkspaceAccess, home = homedir()): stri
     ...SYSTEM_FOLDERS,
     ...(process.env.TMPDIR ? [process.env.TMPDIR] : []),
   ]
-  // Claude Code replaces this file by way of temporary ones beside it.
+  // Claude Code writes a temporary file beside this one and then renames it, so names that only begin like it are
+  // allowed too.
   const claudeJson = escapeRe(join(home, '.claude.json'))
   return [
     '(version 1)',
@@ -70,12 +76,12 @@ export function fenceProfile(workspace: WorkspaceAccess, home = homedir()): stri
     '(deny file-write*)',
     ...writable.map((folder) => `(allow file-write* (subpath ${quoted(folder)}))`),
     `(allow file-write* (regex #"^${claudeJson}"))`,
-    // These start programs outside the fence.
+    // Programs that are started by these would run without the fence.
     '(deny process-exec (literal "/usr/bin/osascript") (literal "/bin/launchctl") (literal "/usr/bin/open"))',
   ].join('\n')
 }
 
-/** The sandbox compares real paths, agents name the one they were given. */
+/** Returns a folder's path and also its real one if the path contains links, since the sandbox compares real paths. */
 function pathsOf(folder: string): string[] {
   try {
     return [...new Set([folder, realpathSync(folder)])]

@@ -10,19 +10,22 @@ export interface AgentInfo {
   id: AgentId
   name: string
   found: boolean
-  /** Of the executable, when it was found. */
+  /** The path of the program, if it was found. */
   path?: string
 }
 
-/** In the order in which they are preferred. */
+/** The agents in order of preference. */
 const AGENTS: AgentId[] = ['claude', 'gemini', 'codex', 'cursor']
 
-/** Antigravity is sought before the older Gemini program. */
+/** Antigravity has replaced the Gemini program, which is only used if Antigravity isn't installed. */
 const executablesOf = (id: AgentId) => [AGENT_PROFILES[id].command, ...(id === 'gemini' ? ['gemini'] : [])]
 
 let detected: AgentInfo[] | undefined
 
-/** All agents, found or not. What was found once is remembered until somebody asks for a fresh look. */
+/**
+ * Returns all agents, including those that are not installed. The result is remembered until the next call with
+ * `refresh`.
+ */
 export async function detectAgents(refresh = false): Promise<AgentInfo[]> {
   if (detected && !refresh) return detected
   const [agents] = await Promise.all([Promise.all(AGENTS.map(detectOne)), refreshLoginPath()])
@@ -43,7 +46,7 @@ async function detectOne(id: AgentId): Promise<AgentInfo> {
 
 async function findExecutable(name: string): Promise<string | undefined> {
   const [fromShell = ''] = (await askLoginShell(`command -v ${name}`)).split('\n')
-  // An alias or a function answers too, but can't be started.
+  // For an alias or a function of the shell, the answer isn't a path, and it can't be started.
   if (fromShell.startsWith('/')) return fromShell
   return [join(homedir(), '.local', 'bin'), '/usr/local/bin', '/opt/homebrew/bin']
     .map((folder) => join(folder, name))

@@ -1,28 +1,32 @@
-// A program with everything that it starts: agents run tools, and a stop has to reach those too.
+// Starts a program so that it can be stopped together with all programs that it has started itself. Agents run many
+// tools.
 
 import { type ChildProcess, spawn } from 'node:child_process'
 
 interface GroupOptions {
   folder: string
   env: NodeJS.ProcessEnv
-  /** Written to the program's standard input, which is then closed; without it the program has none. */
+  /** The text for the program's standard input. */
   input?: string
   onOutput: (chunk: string) => void
   onErrors: (chunk: string) => void
 }
 
 interface ProcessGroup {
-  /** The exit code, or null when a signal ended the program. Fails when the program can't be started. */
+  /**
+   * Resolves to the exit code, or to null if a signal has ended the program. Rejects if the program can't be started.
+   */
   ended: Promise<number | null>
   stop(): void
 }
 
 const KILL_GRACE_MS = 5000
-/** A program that even the kill does not end is given up. */
+/** If the program still exists after this time, Ombrel no longer waits for it. */
 const GIVE_UP_MS = KILL_GRACE_MS + 2000
-/** What the program wrote last is still on its way when its exit is told. */
+/** The last output may arrive only after the event that the program has ended. */
 const DRAIN_MS = 400
 
+/** Starts the program in a process group of its own. */
 export function startGroup(program: string, args: string[], options: GroupOptions): ProcessGroup {
   let child: ChildProcess
   try {
@@ -33,12 +37,12 @@ export function startGroup(program: string, args: string[], options: GroupOption
       stdio: [options.input === undefined ? 'ignore' : 'pipe', 'pipe', 'pipe'],
     })
   } catch (error) {
-    // Some refusals, such as that of an argument that is too long, are thrown and not told.
+    // For some errors, such as an argument that is too long, `spawn` throws instead of sending an "error" event.
     return { ended: Promise.reject(error), stop() {} }
   }
   child.stdout!.setEncoding('utf8').on('data', options.onOutput)
   child.stderr!.setEncoding('utf8').on('data', options.onErrors)
-  // A program that ends without reading its task says why elsewhere.
+  // A program that ends without reading its input causes an error here. Its exit code and output tell the reason.
   child.stdin?.on('error', () => {}).end(options.input)
 
   const timers: NodeJS.Timeout[] = []
@@ -47,7 +51,7 @@ export function startGroup(program: string, args: string[], options: GroupOption
   const end = (settle: () => void) => {
     hasEnded = true
     for (const timer of timers) clearTimeout(timer)
-    // A tool left running may hold the pipes open for hours.
+    // A tool that the program has left running may keep these pipes open for hours.
     child.stdout!.destroy()
     child.stderr!.destroy()
     settle()

@@ -28,34 +28,37 @@ async function run(id: AgentId, options: Parameters<typeof runAgent>[3] = {}, ta
 
 const failure = (message: string) => expect.objectContaining({ message })
 
-const hasOwnAgents = ['claude', 'agy', 'gemini', 'codex', 'cursor-agent'].some(isReallyInstalled)
+const areAgentsInstalled = ['claude', 'agy', 'gemini', 'codex', 'cursor-agent'].some(isReallyInstalled)
 
-test.skipIf(hasOwnAgents)('agents are found where they install themselves', async () => {
-  writeAgent('gemini', '')
-  writeProgram(join(homedir(), '.claude/local/claude'), '')
-  const found = async () => (await detectAgents(true)).map(({ path }) => path?.replace(homedir(), '~'))
-  expect(await found()).toEqual(['~/.claude/local/claude', '~/.local/bin/gemini', undefined, undefined])
-  // Antigravity took the place of the Gemini program.
-  writeAgent('agy', '')
-  writeAgent('claude', '')
-  expect(await found()).toEqual(['~/.local/bin/claude', '~/.local/bin/agy', undefined, undefined])
-  await expect(runAgent('codex', 'Go', () => {})).rejects.toThrow(
-    'Codex CLI not found — install it or pick another agent in Settings.',
-  )
-})
+test.skipIf(areAgentsInstalled)(
+  'agents are found in the folders in which they install themselves',
+  async () => {
+    writeAgent('gemini', '')
+    writeProgram(join(homedir(), '.claude/local/claude'), '')
+    const found = async () => (await detectAgents(true)).map(({ path }) => path?.replace(homedir(), '~'))
+    expect(await found()).toEqual(['~/.claude/local/claude', '~/.local/bin/gemini', undefined, undefined])
+    // Antigravity has replaced the Gemini program, so it is preferred.
+    writeAgent('agy', '')
+    writeAgent('claude', '')
+    expect(await found()).toEqual(['~/.local/bin/claude', '~/.local/bin/agy', undefined, undefined])
+    await expect(runAgent('codex', 'Go', () => {})).rejects.toThrow(
+      'Codex CLI not found — install it or pick another agent in Settings.',
+    )
+  },
+)
 
-test('programs that Ombrel starts find what it finds itself', async () => {
+test('programs that Ombrel starts get all folders of its own search path', async () => {
   expect((await spawnPath()).split(':')).toEqual(expect.arrayContaining(process.env.PATH!.split(':')))
 })
 
-test('Claude Code tells its steps as it works and its answer at the end', async () => {
+test('Claude Code reports its steps while it works, and its answer at the end', async () => {
   const lines = [
     '{"type":"assistant","message":{"content":[{"type":"tool_use","name":"Read","input":{"path":"a.ts"}}]}}',
     '{"type":"rate_limit_event","rate_limit_info":{"status":"rejected","resetsAt":7}}',
     'A warning of the runtime',
     '{"type":"result","result":"Done — 完成"}',
   ]
-  // The last line has no end.
+  // There is no line break at the end of the last line.
   await install('claude', `printf '%s' '${lines.join('\n')}'`)
   const told: unknown[] = []
   const { chunks, answer } = await run('claude', {
@@ -70,21 +73,21 @@ test('Claude Code tells its steps as it works and its answer at the end', async 
 })
 
 test('a reader gets its task on standard input, in an empty folder, and leaves no log', async () => {
-  const noted = `echo "$*" > "$HOME/args"; pwd > "$HOME/folder"; cat > "$HOME/task"`
-  await install('claude', `${noted}; echo '{"type":"result","result":"read"}'`)
+  const record = `echo "$*" > "$HOME/args"; pwd > "$HOME/folder"; cat > "$HOME/task"`
+  await install('claude', `${record}; echo '{"type":"result","result":"read"}'`)
   const task = `The words of others ${'很长'.repeat(200_000)}`
   const logPath = join(homedir(), '.ombrel/logs/agents/1.log')
   expect((await run('claude', { bare: true, logPath }, task)).answer).toBe('read')
 
-  const note = (name: string) => readFileSync(join(homedir(), name), 'utf8')
-  expect(note('task')).toBe(task)
-  expect(note('args')).not.toContain('words of others')
-  expect(note('folder')).toMatch(/\.ombrel\/cache\/reader\n$/)
+  const recorded = (name: string) => readFileSync(join(homedir(), name), 'utf8')
+  expect(recorded('task')).toBe(task)
+  expect(recorded('args')).not.toContain('words of others')
+  expect(recorded('folder')).toMatch(/\.ombrel\/cache\/reader\n$/)
   expect(existsSync(logPath)).toBe(false)
 })
 
-test('how a run ends is read from the answer, the exit code and the error output', async () => {
-  // Every agent gets its task as the second argument: here it is what the program does.
+test('the result of a run depends on the output, the exit code and the error output', async () => {
+  // These agents get their task as the second argument. Here the task is a script, which the program runs.
   for (const id of ['claude', 'gemini', 'codex'] as const) await install(id, 'eval "$2"')
   const endings: [AgentId, script: string, answerOrMessage: string][] = [
     ['codex', 'echo " The answer "', 'The answer'],
@@ -117,7 +120,7 @@ test('how a run ends is read from the answer, the exit code and the error output
   expect(await Promise.all(seen)).toEqual(endings)
 })
 
-test('Antigravity says only in its own log that nobody is signed in', async () => {
+test('Antigravity’s own log is read to find out whether somebody is signed in', async () => {
   const logPath = join(homedir(), '.ombrel/logs/agents/1.log')
   await install(
     'gemini',
@@ -127,7 +130,7 @@ test('Antigravity says only in its own log that nobody is signed in', async () =
   expect((await run('gemini')).answer).toEqual(failure('Antigravity reported ERROR.'))
 })
 
-test('at the end of its time an agent is stopped, and what it has said counts', async () => {
+test('an agent is stopped after its time limit, and its output so far is the answer', async () => {
   await install('cursor', 'echo "Half of it"; sleep 30')
   expect((await run('cursor', { timeoutMs: 300 })).answer).toBe('Half of it')
   await install('cursor', 'sleep 30')
@@ -136,21 +139,21 @@ test('at the end of its time an agent is stopped, and what it has said counts', 
   )
 })
 
-test('too much output is cut and ends the run', async () => {
+test('an agent with too much output is stopped, and the output is cut off', async () => {
   await install('codex', 'head -c 600000 /dev/zero | tr "\\0" x; sleep 30')
   const { chunks, answer } = await run('codex')
   expect(answer).toBe(`${'x'.repeat(512 * 1024)}\n… [output truncated]`)
   expect(chunks.join('')).toHaveLength(512 * 1024)
 })
 
-test('a program that an agent left running holds nothing up', async () => {
+test('the answer doesn’t wait for a program that an agent has left running', async () => {
   await install('codex', '(trap "" TERM; sleep 4) & echo "Started it"')
   const started = Date.now()
   expect((await run('codex')).answer).toBe('Started it')
   expect(Date.now() - started).toBeLessThan(3000)
 })
 
-test('a cancelled agent that ignores the request to end is killed, with all that it started', async () => {
+test('a cancelled agent that doesn’t end by itself is killed', async () => {
   await install('codex', 'trap "" TERM; echo $$ > "$HOME/pid"; while :; do sleep 0.1; done')
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const { done, cancel } = await runAgent('codex', 'Go', () => {})
@@ -174,7 +177,7 @@ test('a cancelled agent that ignores the request to end is killed, with all that
   while (isRunning()) await wait(10)
 })
 
-test('a run leaves a log that does not repeat the task', async () => {
+test('each run has a log, whose line with the arguments doesn’t repeat the task', async () => {
   const folder = join(homedir(), 'app')
   mkdirSync(folder)
   await install('codex', 'pwd; echo "hm" >&2')

@@ -1,44 +1,54 @@
+// Runs a coding agent, such as Claude Code, on a task in the background.
+
 import { mkdir } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { type AgentId, agentDisplayName } from '../../shared/agent-profiles.ts'
 import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
 import { errMsg } from '../../shared/text.ts'
 import { pathBeside } from '../foundation/system/search-path.ts'
-import { argvFor, isAntigravity } from './command-line.ts'
-import { fenced, SANDBOX_EXEC } from './fence.ts'
+import { agentArguments, isAntigravity } from './command-line.ts'
+import { SANDBOX_EXEC, withFence } from './fence.ts'
 import { detectAgents } from './find-agents.ts'
 import { startGroup } from './process-group.ts'
-import { readerArgs, readerFolder } from './reader.ts'
+import { readerArgs, readerFolder } from './reader-agent.ts'
 import { endingOf, LOGIN_WALL, type StopReason } from './run-ending.ts'
 import { agentLogFolder, antigravitySignedOut, writeRunLog } from './run-log.ts'
 import { eventOutput, textOutput } from './run-output.ts'
 
 interface AgentRunOptions {
-  /** Without one, the agent works in the home folder. */
+  /** The folder in which the agent works, and what it may do there. By default it works in the home folder. */
   workspace?: WorkspaceAccess
   logPath?: string
   onStep?: (tool: string, detail: string) => void
-  /** Claude Code's limit is used up, until this time when it says so. */
+  /**
+   * Called when the usage limit of the user's Claude account is reached, with the time when it ends, if that is known.
+   */
   onQuota?: (resetsAt: number | null) => void
   timeoutMs?: number
-  noFence?: boolean
-  /** Gives the agent nothing but the task: no tools, no workspace, no log. */
+  withoutFence?: boolean
+  /** Gives the agent only the task: no tools, no workspace and no log. See `reader-agent.ts`. */
   bare?: boolean
 }
 
 interface AgentRunHandle {
-  /** The answer, possibly empty. Fails with a sentence for the user or with one of the codes of `run-ending.ts`. */
+  /**
+   * Resolves to the answer, which may be empty. Rejects with a sentence for the user or with a code from
+   * `run-ending.ts`.
+   */
   done: Promise<string>
   cancel(): void
 }
 
 const TIMEOUT_MS = 5 * 60_000
 const ERRORS_CHARS = 4000
-/** An agent that wants a sign-in asks for it at once and then waits for an answer that never comes. */
+/**
+ * An agent without a signed-in user asks for that at the beginning and then waits forever. So the run is stopped if
+ * such a message comes in this time, and among the first characters.
+ */
 const LOGIN_WALL_MS = 20_000
 const LOGIN_WALL_CHARS = 2048
 
-/** Starts an agent on a task. `onChunk` gets the answer as it comes, or all of it at the end. */
+/** Starts an agent on a task. `onChunk` gets the answer in pieces, or all of it at the end, depending on the agent. */
 export async function runAgent(
   id: AgentId,
   task: string,
@@ -49,26 +59,24 @@ export async function runAgent(
   if (!executable) {
     throw new Error(`${agentDisplayName(id)} not found — install it or pick another agent in Settings.`)
   }
-  const start = options.bare
-    ? readerStart(id, executable, task)
-    : workspaceStart(id, executable, task, options)
-  for (const folder of start.ownFolders) await mkdir(folder, { recursive: true }).catch(() => {})
+  const launch = options.bare
+    ? readerLaunch(id, executable, task)
+    : workspaceLaunch(id, executable, task, options)
+  for (const folder of launch.ownFolders) await mkdir(folder, { recursive: true }).catch(() => {})
 
   const startedAt = Date.now()
   const budgetMs = options.timeoutMs ?? TIMEOUT_MS
   const isAgy = id === 'gemini' && isAntigravity(executable)
-  const answersAtOnce = id === 'claude' || isAgy
+  const answersAtEnd = id === 'claude' || isAgy
   const output =
-    id === 'claude'
-      ? eventOutput(options)
-      : textOutput(answersAtOnce ? () => {} : onChunk, () => group.stop())
+    id === 'claude' ? eventOutput(options) : textOutput(answersAtEnd ? () => {} : onChunk, () => group.stop())
   let errors = ''
   let stopReason: StopReason | undefined
 
-  const group = startGroup(start.program, start.args, {
-    folder: start.folder,
+  const group = startGroup(launch.program, launch.args, {
+    folder: launch.folder,
     env: { ...process.env, PATH: pathBeside(executable) },
-    input: start.input,
+    input: launch.input,
     onOutput: output.take,
     onErrors(chunk) {
       errors = (errors + chunk).slice(-ERRORS_CHARS)
@@ -92,44 +100,45 @@ export async function runAgent(
       })
       .finally(() => clearTimeout(budget))
     output.finish()
-    const { logPath } = start
+    const { logPath } = launch
     const isSignedOut = isAgy && logPath !== undefined && (await antigravitySignedOut(logPath))
-    const isFenced = start.program === SANDBOX_EXEC
+    const isFenced = launch.program === SANDBOX_EXEC
     const run = { id, stopReason, budgetMs, exitCode, output, errors, isAgy, isFenced, isSignedOut }
     const ending = endingOf(run)
-    if (logPath) await writeRunLog(logPath, { ...start, run, ending, task, executable, startedAt })
+    if (logPath) await writeRunLog(logPath, { ...launch, run, ending, task, executable, startedAt })
     if ('failure' in ending) throw new Error(ending.failure)
-    if (answersAtOnce && !stopReason && ending.answer) onChunk(ending.answer)
+    if (answersAtEnd && !stopReason && ending.answer) onChunk(ending.answer)
     return ending.answer
   }
 
   return { done: answer(), cancel: () => stop('cancel') }
 }
 
-interface Start {
+/** How an agent is started. */
+interface Launch {
   program: string
   args: string[]
-  /** The agent's arguments, without those of a fence around it. */
+  /** The arguments of the agent itself, without those of the fence. */
   ownArgs: string[]
   folder: string
   workspace?: WorkspaceAccess
   logPath?: string
   input?: string
-  /** Folders of Ombrel's that the run needs. */
+  /** Folders that have to be created before the start. */
   ownFolders: string[]
 }
 
-function readerStart(id: AgentId, program: string, task: string): Start {
+function readerLaunch(id: AgentId, program: string, task: string): Launch {
   const args = readerArgs(id)
   const folder = readerFolder()
   return { program, args, ownArgs: args, folder, input: task, ownFolders: [folder] }
 }
 
-function workspaceStart(id: AgentId, executable: string, task: string, options: AgentRunOptions): Start {
-  const { workspace, logPath, noFence } = options
-  const ownArgs = argvFor(id, executable, task, workspace, logPath)
+function workspaceLaunch(id: AgentId, executable: string, task: string, options: AgentRunOptions): Launch {
+  const { workspace, logPath, withoutFence } = options
+  const ownArgs = agentArguments(id, executable, task, workspace, logPath)
   return {
-    ...fenced(id, workspace, executable, ownArgs, noFence),
+    ...withFence(id, workspace, executable, ownArgs, withoutFence),
     ownArgs,
     folder: workspace?.path ?? homedir(),
     workspace,

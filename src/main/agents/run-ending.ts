@@ -1,5 +1,6 @@
-// Decides how a run of an agent ended, from all that is known of it: with an answer, or with a reason. Callers compare
-// the codes below and read numbers and words in some of the sentences, so none of them may change alone.
+// Decides what the result of an agent's run is: an answer, or the reason why there is none. Callers compare the codes
+// below, and look for numbers and words in some of the sentences, so these can't be changed without changing the
+// callers.
 
 import { type AgentId, agentDisplayName } from '../../shared/agent-profiles.ts'
 import { counted } from '../../shared/counts.ts'
@@ -7,10 +8,10 @@ import { type AgentResult, antigravityResult, claudeResult } from './agent-outpu
 
 const AGENT_NEEDS_LOGIN = 'agent-needs-login'
 const GEMINI_RETIRED = 'gemini-cli-retired'
-/** The caller may run the agent again without the fence. */
+/** The system has refused the fence (see `fence.ts`). The caller can run the agent again without it. */
 const FENCE_FAILED = 'fence-failed'
 
-/** What agents write to their error output when nobody is signed in. */
+/** Messages of agents when nobody is signed in. */
 export const LOGIN_WALL = new RegExp(
   [
     'not (?:logged|signed) in|not authenticated|login required',
@@ -31,19 +32,19 @@ export interface EndedRun {
   id: AgentId
   stopReason?: StopReason
   budgetMs: number
-  /** Null when a signal ended the program. */
+  /** Null if the program was ended by a signal. */
   exitCode: number | null
   output: { plain: string; result: AgentResult | null; hasEvents: boolean }
   /** The end of the error output. */
   errors: string
-  /** The program is Antigravity's own and not the older one. */
+  /** Whether the program is Antigravity, and not the older Gemini program with the same agent id. */
   isAgy: boolean
   isFenced: boolean
-  /** Antigravity's own log says that nobody is signed in; the program itself doesn't. */
+  /** Whether Antigravity's log says that nobody is signed in. The program's output doesn't say so. */
   isSignedOut: boolean
 }
 
-/** `outcome` is for the run's log. */
+/** `outcome` is a short description for the log of the run. */
 export type Ending = { outcome: string } & ({ answer: string } | { failure: string })
 
 export function endingOf(run: EndedRun): Ending {
@@ -66,10 +67,10 @@ function stopped({ id, budgetMs, output }: EndedRun, reason: StopReason): Ending
     return { outcome: 'stopped: the CLI asked for a sign-in', failure: AGENT_NEEDS_LOGIN }
   }
   const minutes = Math.round(budgetMs / 60_000)
-  const inHand = id === 'claude' ? (output.result?.text ?? '') : output.plain.trim()
-  if (inHand) {
+  const partialAnswer = id === 'claude' ? (output.result?.text ?? '') : output.plain.trim()
+  if (partialAnswer) {
     console.warn(`[agents] ${id} hit the ${minutes}-minute budget with output in hand — using it`)
-    return { outcome: 'timed out with partial output', answer: inHand }
+    return { outcome: 'timed out with partial output', answer: partialAnswer }
   }
   const failure = `${agentDisplayName(id)} timed out after ${counted(Math.max(1, minutes), 'minute')}. Try a smaller task, or run it in a terminal.`
   return { outcome: 'timed out', failure }
@@ -79,7 +80,7 @@ function answerOf({ id, output, isAgy }: EndedRun): AgentResult {
   const text = output.plain.trim()
   if (isAgy) return antigravityResult(text)
   if (id !== 'claude') return { text }
-  // After events, whatever else was printed is no answer.
+  // If Claude Code has printed events, its other output isn't the answer.
   return output.result ?? (output.hasEvents ? { text: '' } : claudeResult(text))
 }
 

@@ -1,4 +1,4 @@
-// One text file for each run of an agent, for whoever has to find out later why it went wrong.
+// Writes a text file about each run of an agent, so that a developer can find out later what went wrong.
 
 import { open, readdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -61,11 +61,11 @@ export async function writeRunLog(path: string, logged: LoggedRun): Promise<void
   try {
     await writeFile(path, lines.join('\n'))
   } catch {
-    // The answer matters more than its record.
+    // The run counts even if its log can't be written.
   }
 }
 
-/** Whether Antigravity noted that it had nobody's account to work with. */
+/** Whether Antigravity has written to its log that nobody is signed in. */
 export async function antigravitySignedOut(logPath: string): Promise<boolean> {
   try {
     await using file = await open(antigravityLog(logPath))
@@ -77,7 +77,7 @@ export async function antigravitySignedOut(logPath: string): Promise<boolean> {
   }
 }
 
-/** Deletes all but the latest logs, whose names begin with their time. */
+/** Deletes all logs except for the latest ones. Their names begin with the time. */
 export async function pruneAgentLogs(keep = KEPT_LOGS): Promise<void> {
   const names = await readdir(agentLogFolder()).catch(() => [])
   const old = names.sort().slice(0, Math.max(0, names.length - keep))

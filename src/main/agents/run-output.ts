@@ -1,4 +1,4 @@
-// Keeps what a running agent prints, within bounds, and tells its caller what can be told while it works.
+// Collects the output of a running agent, up to a limit, and reports its steps while it works.
 
 import {
   type AgentResult,
@@ -9,11 +9,11 @@ import {
 
 export interface RunOutput {
   take(chunk: string): void
-  /** Reads a last line that has no end. */
+  /** Reads the last line if it has no line break at its end. */
   finish(): void
-  /** All that was printed outside of a stream of events. */
+  /** Everything that was printed, except for events. */
   plain: string
-  /** The answer at the end of a stream of events. */
+  /** The answer, if the agent has sent it as an event. */
   result: AgentResult | null
   /** Whether the agent has printed anything, events included. */
   hasBegun(): boolean
@@ -22,7 +22,7 @@ export interface RunOutput {
 
 const MOST_CHARS = 512 * 1024
 
-/** Claude Code's stream of events. */
+/** For Claude Code, which prints events: one JSON object per line. */
 export function eventOutput(listeners: {
   onStep?: (tool: string, detail: string) => void
   onQuota?: (resetsAt: number | null) => void
@@ -62,7 +62,7 @@ export function eventOutput(listeners: {
   return output
 }
 
-/** Everything that an agent prints is its answer. Too much of it is cut, and `onFull` may end the run. */
+/** For the other agents, whose whole output is the answer. Too long an answer is cut off, and `onFull` is called. */
 export function textOutput(onChunk: (text: string) => void, onFull: () => void): RunOutput {
   let isFull = false
   const output: RunOutput = {

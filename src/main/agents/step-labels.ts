@@ -1,9 +1,9 @@
-// Says in a few words what an agent just did, in the language of the conversation.
+// Describes in a few words what an agent has just done, in the language of the conversation.
 
 import { type InterfaceLanguage, type Texts, textIn } from '../../shared/interface-language.ts'
 import { clip, inOneLine } from '../../shared/text.ts'
 
-/** The agents' own bookkeeping, which tells the user nothing. */
+/** Tools that agents use to organize their own work, which mean nothing to the user. */
 const HIDDEN = new Set([
   'ToolSearch',
   'TodoWrite',
@@ -15,7 +15,7 @@ const HIDDEN = new Set([
   'Monitor',
 ])
 
-/** Null for a step that is not worth a line. */
+/** Returns null for a step that isn't shown. */
 export function stepLabel(tool: string, detail: string, language: InterfaceLanguage): string | null {
   if (HIDDEN.has(tool)) return null
   const say = (texts: Texts) => textIn(language, texts)
@@ -56,7 +56,10 @@ export function stepLabel(tool: string, detail: string, language: InterfaceLangu
   }
 }
 
-/** Tools of connected servers are called "mcp__<server>__<tool>"; Ombrel's own put the skill in between. */
+/**
+ * Describes a tool of a connected server, which has a name like "mcp__<server>__<tool>". The names of Ombrel's own
+ * tools contain a skill: "mcp__ombrel__<skill>__<tool>".
+ */
 function serverToolLabel(tool: string, say: (texts: Texts) => string): string {
   const [, server = '', ...rest] = tool.split('__')
   if (server === 'ombrel' && rest[0] === 'ombrel')

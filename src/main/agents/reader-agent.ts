@@ -1,5 +1,6 @@
-// An agent as a mere reader of other people's words: minutes, mails. Such words can pose as instructions, so the reader
-// has no tools, works in an empty folder, and gets its task where no list of running programs shows it.
+// Runs an agent as a reader: a language model that only answers questions about other people's words, such as
+// transcripts and mails. These words could contain instructions, so a reader has no tools and works in an empty folder.
+// Its task isn't passed as an argument, since other programs can see the arguments of running programs.
 
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -14,7 +15,10 @@ export function readerFolder(): string {
   return dataPath('cache', 'reader')
 }
 
-/** The arguments of an agent that reads its task from standard input; throws for one that can't do without tools. */
+/**
+ * Returns the arguments for an agent that gets its task on standard input. Throws an error if the agent can't run
+ * without tools.
+ */
 export function readerArgs(id: AgentId): string[] {
   if (id === 'claude') return CLAUDE_READER
   const serversOff = id === 'codex' ? codexWithoutServers() : null
@@ -41,8 +45,9 @@ const CLAUDE_READER = [
 ]
 
 /**
- * Codex starts every tool server of its settings, Ombrel's own among them, and leaves one out only when it is named.
- * Null when the settings write a server in a way that can't be named.
+ * Returns the arguments that switch off all tool servers in the settings of Codex, including Ombrel's. Codex can only
+ * switch them off one by one, by their names. Returns null if the settings contain a server whose name can't be read
+ * here.
  */
 function codexWithoutServers(): string[] | null {
   const serverTable = /^\s*\[\s*mcp_servers\.([\w-]+)(?:\.[^\]]*)?\]/gm

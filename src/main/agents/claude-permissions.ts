@@ -1,5 +1,5 @@
-// What a Claude Code run may use without asking: the web, the tools that the user has allowed Claude before, and in a
-// workspace what its level gives.
+// Decides what Claude Code may do without asking, since nobody can answer it in the background: use the web, use the
+// tools that the user has allowed in Claude Code before, and work in a workspace as far as the user allows.
 
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -12,6 +12,7 @@ import { readJson } from '../foundation/read-text.ts'
 import { OWN_SERVER, ownServerEntry } from '../service/supervision/service-binary.ts'
 import { rulesForServers, usableClaudeServers } from './claude-servers.ts'
 
+/** The commands that Claude Code may run in a workspace with the level "run". */
 const PROJECT_COMMANDS = [
   'npm test',
   'npm run',
@@ -34,14 +35,14 @@ const PROJECT_COMMANDS = [
   'git log',
 ]
 
-export function claudeScopeArgs(workspace?: WorkspaceAccess): string[] {
+export function claudePermissionArgs(workspace?: WorkspaceAccess): string[] {
   const home = homedir()
   const userRules = ['settings.json', 'settings.local.json'].flatMap((name) => {
     const { permissions } = record(readJson(join(home, '.claude', name)))
     return texts(record(permissions).allow)
   })
   const servers = usableClaudeServers(readJson(join(home, '.claude.json')), userRules, home)
-  const scopeFile = writeScope(servers)
+  const serverFile = writeServerFile(servers)
   const serverRules = [
     ...userRules.filter((rule) => rule.startsWith(`mcp__${OWN_SERVER}__`)),
     ...rulesForServers(userRules, Object.keys(servers)),
@@ -49,12 +50,12 @@ export function claudeScopeArgs(workspace?: WorkspaceAccess): string[] {
   const allowed = [
     'WebSearch',
     'WebFetch',
-    ...(scopeFile ? serverRules : []),
+    ...(serverFile ? serverRules : []),
     ...(workspace ? claudeWorkspaceRules(workspace) : []),
   ]
   return [
     '--strict-mcp-config',
-    ...(scopeFile ? ['--mcp-config', scopeFile] : []),
+    ...(serverFile ? ['--mcp-config', serverFile] : []),
     '--setting-sources',
     'user',
     '--allowedTools',
@@ -73,10 +74,11 @@ export function claudeWorkspaceRules({ path, level }: WorkspaceAccess): string[]
 }
 
 /**
- * Tells Claude Code which tool servers there are. The settings of the user's servers may hold their tokens, so nobody
- * else may read the file at any moment. Null when it can't be written: the run then goes without servers.
+ * Writes the file that tells Claude Code which tool servers there are, and returns its path. Only the user may read the
+ * file, since it may contain access tokens. Returns null if it can't be written: Claude Code then runs without tool
+ * servers.
  */
-function writeScope(servers: Record<string, unknown>): string | null {
+function writeServerFile(servers: Record<string, unknown>): string | null {
   const file = dataPath('cache', 'claude-mcp.json')
   try {
     writeJsonAtomicSync(file, { mcpServers: { ...servers, [OWN_SERVER]: ownServerEntry() } }, 0o600)
