@@ -6,11 +6,11 @@ import { writeProgram } from './mac.ts'
 /** Installs a shell script as a command-line agent. Needs a fresh home. */
 export function writeAgent(command: string, script: string): void {
   writeProgram(join(homedir(), '.local/bin', command), script)
-  // Where there is a login shell to ask, it must not find the developer's own agents first.
+  // Ombrel also asks the login shell for agents, which must not find the developer's own ones first.
   writeFileSync(join(homedir(), '.zprofile'), 'PATH="$HOME/.local/bin:$PATH"\n')
 }
 
-/** Whether this machine has an agent of its own in a place that every search looks at. */
+/** Whether the developer has installed this agent in a folder that Ombrel always searches. */
 export function isReallyInstalled(command: string): boolean {
   return ['/usr/local/bin', '/opt/homebrew/bin'].some((folder) => existsSync(join(folder, command)))
 }

@@ -1,5 +1,5 @@
-// A meeting whose notes can be sent, with a gateway that takes them. Import it before any module that talks to the gateway:
-// its address is read when they are loaded.
+// For tests that send the notes of a meeting. Import this module before any module that talks to the gateway, since
+// these read its address when they are loaded.
 
 import { afterEach, beforeEach, vi } from 'vitest'
 import { createDesk, type Desk } from '../platform/desk/desk.ts'
@@ -18,15 +18,18 @@ export const request = {
   copyToSelf: false,
 }
 
-/** Each test has a desk of its own, and says itself when the four seconds pass. */
+/**
+ * Prepares a desktop and a meeting with a summary for each test. The timers are fake, so the test decides when the four
+ * seconds are over.
+ */
 export function useNotesToSend(): { desk: Desk } {
   const present = {} as { desk: Desk }
   beforeEach(() => {
     vi.spyOn(console, 'warn').mockImplementation(() => {})
     present.desk = createDesk()
     useDesktop(present.desk)
-    const minutes = { summary: '## Key points\n- Up', actionItems: ['Draft the price list'] }
-    storeMeeting(ID, { title: 'Pricing' }, { 'finalize.json': minutes })
+    const summary = { summary: '## Key points\n- Up', actionItems: ['Draft the price list'] }
+    storeMeeting(ID, { title: 'Pricing' }, { 'finalize.json': summary })
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   })
   afterEach(() => {
@@ -36,7 +39,7 @@ export function useNotesToSend(): { desk: Desk } {
   return present
 }
 
-/** What the gateway was asked to send. */
+/** Returns the requests to share something that the gateway has got. */
 export async function sends(): Promise<Record<string, unknown>[]> {
   const asked = await gateway.asked('/v1/share')
   return asked.filter(({ method }) => method === 'POST').map(({ body }) => JSON.parse(body))

@@ -10,8 +10,8 @@ import { openSpace } from './open-space.ts'
 import { useSignedIn } from './signed-in.ts'
 
 /**
- * For tests of what comes from the phone: somebody is signed in here and on the phone, and the main window is open. Call it
- * before the modules of the core are loaded, which read the gateway's address then.
+ * For tests of what comes from the phone. The user is signed in here and on the phone, and the main window is open.
+ * Call this before loading modules of the core, since these read the gateway's address when they are loaded.
  */
 export async function usePhone() {
   process.env.OMBREL_FINALIZE_NO_CLI = '1'
@@ -31,7 +31,10 @@ export async function usePhone() {
 
   let uploads = Date.parse('2026-12-03T11:00:00Z')
 
-  /** Leaves an item in the mailbox as the test wants it, until `gateway.reset()`. `about` is what the mailbox says of it. */
+  /**
+   * Puts an item into the mailbox until `gateway.reset()`. `about` changes its description that isn't encrypted, and
+   * `meta` the other one.
+   */
   async function leave(
     kind: 'meetings' | 'clips',
     id: string,
@@ -62,13 +65,13 @@ export async function usePhone() {
     phone,
     leave,
     otherKey: randomBytes(32),
-    /** Somebody else comes to this machine, while the data here stays as it is. */
+    /** Signs in another user, while the data of the first one is still open. */
     signInOther: () => daemon().signIn({ name: 'Lena Fischer', email: 'lena@northpine.example' }),
     notices: () =>
       received
         .filter(([event]) => event === 'recording:notice')
         .map(([, notice]) => notice as RecordingNotice),
-    /** The requests for items since the last reset, without those that list them. */
+    /** Returns the requests for items since the last reset, without those for the lists of items. */
     asked: async () => {
       const all = await gateway.asked('/v1/sync/')
       return all

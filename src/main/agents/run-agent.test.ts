@@ -77,7 +77,7 @@ test('a reader gets its task on standard input, in an empty folder, and leaves n
   await install('claude', `${record}; echo '{"type":"result","result":"read"}'`)
   const task = `The words of others ${'很长'.repeat(200_000)}`
   const logPath = join(homedir(), '.ombrel/logs/agents/1.log')
-  expect((await run('claude', { bare: true, logPath }, task)).answer).toBe('read')
+  expect((await run('claude', { asReader: true, logPath }, task)).answer).toBe('read')
 
   const recorded = (name: string) => readFileSync(join(homedir(), name), 'utf8')
   expect(recorded('task')).toBe(task)

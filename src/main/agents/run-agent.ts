@@ -25,9 +25,10 @@ interface AgentRunOptions {
    */
   onQuota?: (resetsAt: number | null) => void
   timeoutMs?: number
+  /** Switches off the protection of `fence.ts`, for systems that refuse it. */
   withoutFence?: boolean
-  /** Gives the agent only the task: no tools, no workspace and no log. See `reader-agent.ts`. */
-  bare?: boolean
+  /** Runs the agent without tools, workspace and log. See `reader-agent.ts`. */
+  asReader?: boolean
 }
 
 interface AgentRunHandle {
@@ -59,15 +60,15 @@ export async function runAgent(
   if (!executable) {
     throw new Error(`${agentDisplayName(id)} not found — install it or pick another agent in Settings.`)
   }
-  const launch = options.bare
+  const launch = options.asReader
     ? readerLaunch(id, executable, task)
     : workspaceLaunch(id, executable, task, options)
   for (const folder of launch.ownFolders) await mkdir(folder, { recursive: true }).catch(() => {})
 
   const startedAt = Date.now()
   const budgetMs = options.timeoutMs ?? TIMEOUT_MS
-  const isAgy = id === 'gemini' && isAntigravity(executable)
-  const answersAtEnd = id === 'claude' || isAgy
+  const usesAntigravity = id === 'gemini' && isAntigravity(executable)
+  const answersAtEnd = id === 'claude' || usesAntigravity
   const output =
     id === 'claude' ? eventOutput(options) : textOutput(answersAtEnd ? () => {} : onChunk, () => group.stop())
   let errors = ''
@@ -101,9 +102,9 @@ export async function runAgent(
       .finally(() => clearTimeout(budget))
     output.finish()
     const { logPath } = launch
-    const isSignedOut = isAgy && logPath !== undefined && (await antigravitySignedOut(logPath))
+    const isSignedOut = usesAntigravity && logPath !== undefined && (await antigravitySignedOut(logPath))
     const isFenced = launch.program === SANDBOX_EXEC
-    const run = { id, stopReason, budgetMs, exitCode, output, errors, isAgy, isFenced, isSignedOut }
+    const run = { id, stopReason, budgetMs, exitCode, output, errors, usesAntigravity, isFenced, isSignedOut }
     const ending = endingOf(run)
     if (logPath) await writeRunLog(logPath, { ...launch, run, ending, task, executable, startedAt })
     if ('failure' in ending) throw new Error(ending.failure)

@@ -38,7 +38,7 @@ export interface EndedRun {
   /** The end of the error output. */
   errors: string
   /** Whether the program is Antigravity, and not the older Gemini program with the same agent id. */
-  isAgy: boolean
+  usesAntigravity: boolean
   isFenced: boolean
   /** Whether Antigravity's log says that nobody is signed in. The program's output doesn't say so. */
   isSignedOut: boolean
@@ -76,9 +76,9 @@ function stopped({ id, budgetMs, output }: EndedRun, reason: StopReason): Ending
   return { outcome: 'timed out', failure }
 }
 
-function answerOf({ id, output, isAgy }: EndedRun): AgentResult {
+function answerOf({ id, output, usesAntigravity }: EndedRun): AgentResult {
   const text = output.plain.trim()
-  if (isAgy) return antigravityResult(text)
+  if (usesAntigravity) return antigravityResult(text)
   if (id !== 'claude') return { text }
   // If Claude Code has printed events, its other output isn't the answer.
   return output.result ?? (output.hasEvents ? { text: '' } : claudeResult(text))

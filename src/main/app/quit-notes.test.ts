@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { gateway, request, sends, useNotesToSend } from '../../testing/notes-to-send.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
-import { callBackNotes, queueNotes } from '../sharing/notes/send-queue.ts'
+import { cancelNotes, queueNotes } from '../sharing/notes/send-queue.ts'
 import { isQuitting } from '../windows/quitting.ts'
 import { watchQuit } from './quit.ts'
 
@@ -59,7 +59,7 @@ test('notes that were sent while Ombrel asked can be called back as well', async
   vi.advanceTimersByTime(2000)
   question().answer(2)
   await vi.waitFor(() => expect(isQuitting()).toBe(false))
-  expect(callBackNotes(other.pendingId)).toBe(true)
+  expect(cancelNotes(other.pendingId)).toBe(true)
   vi.advanceTimersByTime(10_000)
   await vi.waitFor(async () => expect(await sends()).toHaveLength(1))
   expect(present.desk.seat.notices()).toEqual([])

@@ -5,7 +5,7 @@ import { desktop, type QuitAttempt } from '../../platform/desktop.ts'
 import { counted } from '../../shared/counts.ts'
 import { resumeDictation } from '../dictation/dictation.ts'
 import { runningWork } from '../foundation/running-work.ts'
-import { dropHeldNotes, holdNotes, releaseNotes, sendHeldNotes } from '../sharing/notes/send-queue.ts'
+import { cancelHeldNotes, holdNotes, releaseNotes, sendHeldNotes } from '../sharing/notes/send-queue.ts'
 import { resetQuitting } from '../windows/quitting.ts'
 import { quitsAnyway } from './quit-question.ts'
 
@@ -46,7 +46,7 @@ async function askToSend(): Promise<void> {
     releaseNotes()
     return stay()
   }
-  if (answer === 'drop') dropHeldNotes()
+  if (answer === 'drop') cancelHeldNotes()
   isLeaving = true
   const haveArrived = await sendHeldNotes()
   if (!stopsLeaving()) return

@@ -1,5 +1,6 @@
-// The script of the thread that reads one document. A document can take very long or fill the memory, even on purpose.
-// In a thread that can't disturb the core, which may be recording a meeting meanwhile.
+// The script of the thread that reads one document. A document can take very long or fill the memory, and somebody may
+// even have made it for that purpose. A separate thread keeps it from disturbing the core, which may be recording a
+// meeting.
 
 import { parentPort, workerData } from 'node:worker_threads'
 import { errMsg } from '../../shared/text.ts'

@@ -42,7 +42,7 @@ let running: Promise<number> | null = null
  * tried again at the next import. If an import is already running, returns the result of that one.
  */
 export function importFromPhone(): Promise<number> {
-  running ??= pull()
+  running ??= importAll()
     .catch((error) => {
       console.warn(`[mobileSync] ${errMsg(error)}`)
       return 0
@@ -53,7 +53,7 @@ export function importFromPhone(): Promise<number> {
   return running
 }
 
-async function pull(): Promise<number> {
+async function importAll(): Promise<number> {
   const space = activeSpace()
   // Another account may have signed in while its own data is not open here yet. Its items don't belong in this data
   // folder, nor in the one that is used while nobody is signed in.
@@ -61,10 +61,10 @@ async function pull(): Promise<number> {
   await deleteUnfinishedDownloads().catch((error) =>
     console.warn(`[mobileSync] not tidied: ${errMsg(error)}`),
   )
-  return (await pullKind('meetings')) + (await pullKind('clips'))
+  return (await importKind('meetings')) + (await importKind('clips'))
 }
 
-async function pullKind(kind: ItemKind): Promise<number> {
+async function importKind(kind: ItemKind): Promise<number> {
   const entries = await listMailbox(kind)
   if (entries.length === 0) return 0
   const key = await ensureSyncKey()
@@ -170,7 +170,9 @@ async function deleteFromMailbox({ kind, id }: MailboxItem): Promise<void> {
     const response = await gatewayFetch(`/v1/sync/${kind}/${id}`, { method: 'DELETE' }, REQUEST_MS)
     if (!(await wasDone(response))) throw new Error(`HTTP ${response.status}`)
   } catch (error) {
-    console.warn(`[mobileSync] ${logId(id)}: server copy not deleted (${errMsg(error)}); next pull retries`)
+    console.warn(
+      `[mobileSync] ${logId(id)}: server copy not deleted (${errMsg(error)}); next importAll retries`,
+    )
   }
 }
 

@@ -21,7 +21,8 @@ export function share(
   options: ShareOptions = {},
 ): Promise<ShareRecord> {
   return lastingWork('share', () =>
-    // One share of the same page or meeting after the other: the next one has to know what the people before it got.
+    // Requests for the same page or meeting run one after the other, since each has to know what earlier recipients
+    // got.
     inTurn(sourceKeyOf(target), async () => {
       const notes = target.kind === 'meeting' ? await notesFor(target, recipients, options) : {}
       return sendShare(target, recipients, options, notes)

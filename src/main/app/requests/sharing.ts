@@ -11,7 +11,7 @@ import { dismissNotesPrompt } from '../../meetings/notes-prompt.ts'
 import { removeRecipient, resendInvite, revokeShare } from '../../sharing/change-share.ts'
 import { getDiscoverable, searchPeople, setDiscoverable } from '../../sharing/colleagues.ts'
 import { notesPlan } from '../../sharing/notes/notes-plan.ts'
-import { callBackNotes, pendingNotesOf, queueNotes } from '../../sharing/notes/send-queue.ts'
+import { cancelNotes, pendingNotesOf, queueNotes } from '../../sharing/notes/send-queue.ts'
 import { copySharedToWiki } from '../../sharing/received/copy-shared.ts'
 import { pullShared } from '../../sharing/received/pull-shared.ts'
 import { share } from '../../sharing/share.ts'
@@ -24,7 +24,7 @@ export const sharingHandlers: HandlersOf<SharingRequests> = {
   'notes:plan': (id) => notesPlan(text(id)),
   'notes:dismiss': (id) => dismissNotesPrompt(text(id)),
   'notes:send': (request) => queueNotes(asNotesRequest(request)),
-  'notes:cancel': (pendingId) => callBackNotes(text(pendingId)),
+  'notes:cancel': (pendingId) => cancelNotes(text(pendingId)),
   'notes:pending': (id) => pendingNotesOf(text(id)),
 
   'share:status': (input) => shareStatus(text(record(input).sourceKey)),

@@ -27,8 +27,8 @@ export function possibleTexts(bytes: Buffer, region = ownRegion()): string[] {
   const isRegionTelling = region !== '' && !ENGLISH_REGIONS.includes(region)
   const own = isRegionTelling ? decodeAs(encodingOf(bytes, region), bytes) : usual
   if (isRegionTelling && own === usual) return [usual]
-  const readings = new Set([own, usual, ...ENCODINGS.map((encoding) => decodeAs(encoding, bytes))])
-  const possible = [...readings].filter((text) => !IMPOSSIBLE_CHARACTERS.test(text))
+  const texts = new Set([own, usual, ...ENCODINGS.map((encoding) => decodeAs(encoding, bytes))])
+  const possible = [...texts].filter((text) => !IMPOSSIBLE_CHARACTERS.test(text))
   const plausible = MIXED_ALPHABETS.test(usual)
     ? possible
     : possible.filter((text) => !MIXED_ALPHABETS.test(text))

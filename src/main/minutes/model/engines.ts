@@ -37,7 +37,7 @@ export async function askAgents({ system, user }: SummaryPrompt): Promise<Engine
   const task = `${system.protocol}${system.tail}\n\n${JSON_ONLY}\n\n${user}`
   for (const engine of await availableAgents()) {
     try {
-      const limits = { bare: true, timeoutMs: agentTimeoutMs(user.length) }
+      const limits = { asReader: true, timeoutMs: agentTimeoutMs(user.length) }
       const answer = await (await runAgent(engine, task, () => {}, limits)).done
       const reply = objectIn(answer)
       const summary = trimmed(reply?.summary)

@@ -29,7 +29,9 @@ export interface NotesParts {
   decisionSections: SummarySection[]
   /** No heading is known, as in an unusual language. The decisions may then be in any of the `summarySections`. */
   isUnclear: boolean
+  /** The paragraph before the first heading, or an empty text. */
   recap: string
+  /** The main points, for the e-mail. */
   points: SummaryPoint[]
   people: PersonBlock[]
   decisions: string[]

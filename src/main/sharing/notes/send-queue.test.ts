@@ -5,7 +5,7 @@ import { readData } from '../../../testing/stored-meeting.ts'
 import { setRunningWork } from '../../foundation/running-work.ts'
 import { lastSentNotes } from '../../meetings/notes-prompt.ts'
 import { createMainWindow } from '../../windows/main-window.ts'
-import { callBackNotes, pendingNotesOf, queueNotes } from './send-queue.ts'
+import { cancelNotes, pendingNotesOf, queueNotes } from './send-queue.ts'
 
 const present = useNotesToSend()
 
@@ -38,7 +38,7 @@ test('notes are sent after four seconds, once to each of the chosen people', asy
   // After a crash, the next start reads this and tells the user.
   expect(recorded()).toEqual({ [ID]: { stage: 'sending' } })
   // The notes can no longer be cancelled, and can't be sent again before the first sending has ended.
-  expect(callBackNotes(pending.pendingId)).toBe(false)
+  expect(cancelNotes(pending.pendingId)).toBe(false)
   expect(() => queueNotes(request)).toThrow('These notes are already on their way.')
 
   expect(await outcome()).toMatchObject({
@@ -68,8 +68,8 @@ test('notes can’t be sent while the account is changing', async () => {
 test('notes that the user cancels are not sent, and can be sent later', async () => {
   const { pendingId } = queueNotes(request)
   vi.advanceTimersByTime(3999)
-  expect(callBackNotes(pendingId)).toBe(true)
-  expect(callBackNotes(pendingId)).toBe(false)
+  expect(cancelNotes(pendingId)).toBe(true)
+  expect(cancelNotes(pendingId)).toBe(false)
   expect(received.at(-1)).toMatchObject(['notes:cancelled', { pendingId }])
   vi.advanceTimersByTime(10_000)
   expect(await sends()).toEqual([])

@@ -57,12 +57,12 @@ function startClock(outgoing: Outgoing): void {
   // Without this, an older timer that is still running would send the notes a second time.
   clearTimeout(outgoing.timer)
   outgoing.pending = { ...outgoing.pending, sendsAt: Date.now() + CANCEL_MS }
-  outgoing.timer = setTimeout(sendOff, CANCEL_MS, outgoing)
+  outgoing.timer = setTimeout(startSending, CANCEL_MS, outgoing)
   pushToAll('notes:queued', outgoing.pending)
 }
 
 /** Cancels notes that are still waiting. Returns false if they are already being sent. */
-export function callBackNotes(pendingId: string): boolean {
+export function cancelNotes(pendingId: string): boolean {
   const outgoing = [...queue.values()].find(({ pending }) => pending.pendingId === pendingId)
   if (!outgoing || outgoing.pending.sending) return false
   clearTimeout(outgoing.timer)
@@ -81,7 +81,7 @@ function removeFromQueue({ pending: { meetingId } }: Outgoing): void {
   setRunningWork({ isSendingNotes: queue.size > 0 })
 }
 
-function sendOff(outgoing: Outgoing): void {
+function startSending(outgoing: Outgoing): void {
   clearTimeout(outgoing.timer)
   outgoing.pending = { ...outgoing.pending, sending: true }
   recordOutgoing(outgoing.pending.meetingId, 'sending')
@@ -155,7 +155,7 @@ function notifyOfFailures({ record, error }: NotesSent): boolean {
 // The functions below are for quitting while notes are in the queue: the user is asked what to do with them.
 
 /**
- * Keeps waiting notes from being sent until `releaseNotes`, `dropHeldNotes` or `sendHeldNotes` is called. Returns how
+ * Keeps waiting notes from being sent until `releaseNotes`, `cancelHeldNotes` or `sendHeldNotes` is called. Returns how
  * many people would get them.
  */
 export function holdNotes(): number {
@@ -169,13 +169,13 @@ export function releaseNotes(): void {
   waiting().forEach(startClock)
 }
 
-export function dropHeldNotes(): void {
-  for (const { pending } of waiting()) callBackNotes(pending.pendingId)
+export function cancelHeldNotes(): void {
+  for (const { pending } of waiting()) cancelNotes(pending.pendingId)
 }
 
 /** Sends held notes immediately. Resolves when the queue is empty, to whether everybody got their notes. */
 export async function sendHeldNotes(): Promise<boolean> {
-  waiting().forEach(sendOff)
+  waiting().forEach(startSending)
   const arrivals = await Promise.all([...queue.values()].map(({ arrival }) => arrival))
   return arrivals.every((hasArrived) => hasArrived)
 }

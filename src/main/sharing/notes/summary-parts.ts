@@ -25,7 +25,7 @@ export interface PersonBlock {
 const MOST_SUB = 8
 const MOST_ITEMS = 6
 
-// The headings are in the language of the summary.
+/** Matches one of these headings. The summary can be in many languages, and its headings are in the same language. */
 const headingPattern = (...words: string[]) => new RegExp(`^(?:${words.join('|')})$`, 'iu')
 export const DECISIONS = headingPattern(
   '(?:key )?decisions?(?: made)?|决定(?:事项)?|决策|决议|结论|決定(?:事項)?|決策|決議|結論|결정 ?사항',
