@@ -30,6 +30,7 @@ export async function build(): Promise<void> {
       core('src/desk.ts', 'core'),
       embeddingThread(),
       readingThread(),
+      thread('search/word-index', 'index-thread'),
       deskPage('main'),
       deskPage('frame'),
       ...electron(),

@@ -2,7 +2,7 @@
 // for the search by meaning, and the vectors of all pages. These are made up, since a model would need hours.
 
 import { utimesSync } from 'node:fs'
-import { loadCorpus } from '../../src/main/knowledge/corpus.ts'
+import { listWikiPages } from '../../src/main/knowledge/page-list.ts'
 import { resolveWikiPath } from '../../src/main/knowledge/wikis.ts'
 import { createMeetingPage, pagesOfMeeting } from '../../src/main/meetings/meeting-page.ts'
 import { listMeetings } from '../../src/main/meetings/meeting-store.ts'
@@ -22,7 +22,7 @@ for (const { id, endedAt } of await listMeetings()) {
   for (const { wiki, relPath } of pagesOfMeeting(id)) utimesSync(resolveWikiPath(wiki, relPath), time, time)
 }
 
-const corpus = await loadCorpus()
+const pages = await listWikiPages()
 const { dims } = MODEL_E5
 /** Every piece of it is another vector, and all have about the same length. */
 const numbers = Float32Array.from({ length: 1_000_000 }, () => (Math.random() - 0.5) * Math.sqrt(12 / dims))
@@ -31,7 +31,7 @@ const randomVector = () => {
   return numbers.subarray(start, start + dims)
 }
 const store = await openVectorStore(MODEL_E5)
-await indexPages(store, corpus, { embed: async () => randomVector() })
+await indexPages(store, pages, { embed: async () => randomVector() })
 store.close()
 
 /** The hub is needed once: from then on its files lie here. Another Ombrel that was started for trying out may run one. */

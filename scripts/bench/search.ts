@@ -4,9 +4,10 @@ import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import MiniSearch from 'minisearch'
 import { chunkContent } from '../../src/main/search/chunks.ts'
-import { createKeywordIndex } from '../../src/main/search/keyword-index.ts'
+import { openWordIndex } from '../../src/main/search/word-index/word-index.ts'
 import { tokenize, wordOf } from '../../src/main/search/words.ts'
 import { type Figure, medians } from './figure.ts'
+import { inFreshHome } from './fresh-home.ts'
 import { makeQuestions, pageTexts } from './page-texts.ts'
 import type { Subject } from './subject.ts'
 
@@ -18,13 +19,21 @@ const ROUNDS = 9
 /** Words in knowledge pages: our index beside a library that does the same, and the search as pages have it. */
 export async function measureSearch(subject: Subject): Promise<Figure[]> {
   const pages = pageTexts(PAGES)
-  return [...(await compareIndexes(pages)), ...(await searchInCore(subject, pages))]
+  return [
+    ...(await inFreshHome((home) => compareIndexes(pages, home))),
+    ...(await searchInCore(subject, pages)),
+  ]
 }
 
-async function compareIndexes(pages: string[]): Promise<Figure[]> {
-  const index = createKeywordIndex<{ content: string }>()
-  const ours = await costOf(() => {
-    for (const content of pages) index.add({ content })
+async function compareIndexes(pages: string[], home: string): Promise<Figure[]> {
+  const files = pages.map((content, number) => {
+    const path = join(home, `${number}.md`)
+    writeFileSync(path, content)
+    return { number, path, version: '', mtime: 0 }
+  })
+  const index = openWordIndex(join(home, 'words'))
+  const ours = await costOf(async () => {
+    await index.update(files, [], () => {})
   })
 
   // Both find passages by the same words.
@@ -46,7 +55,7 @@ async function compareIndexes(pages: string[]): Promise<Figure[]> {
     return (performance.now() - begin) / questions.length
   }
   const times = await medians(ROUNDS, {
-    ours: timeFor((question) => index.find(tokenize(question), 30, () => true)),
+    ours: timeFor((question) => index.find(tokenize(question), 30)),
     theirs: timeFor((question) => library.search(question)),
   })
   const minisearch = (value: number) => ({ name: 'minisearch', value })

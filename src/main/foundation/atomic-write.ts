@@ -12,7 +12,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs'
-import { open } from 'node:fs/promises'
+import { type FileHandle, open } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
 import { dataPath } from './data-folder.ts'
 import { notSaved } from './system/system-errors.ts'
@@ -51,13 +51,29 @@ export function writeFileAtomicSync(
  * Replaces a large file as `writeFileAtomicSync` does, but without blocking other work. Callers must wait for it to end
  * before they write the same file again.
  */
-export async function writeFileInBackground(path: string, parts: Uint8Array[]): Promise<void> {
+export function writeFileInBackground(path: string, parts: Uint8Array[]): Promise<void> {
+  return replaceInBackground(path, (file) => writeParts(file, parts))
+}
+
+/** Does the same as `writeFileInBackground` for a file that is too large to be held in memory. */
+export function writeFilePiecewise(path: string, pieces: Iterable<Uint8Array>): Promise<void> {
+  return replaceInBackground(path, async (file) => {
+    for (const piece of pieces) await file.writeFile(piece)
+  })
+}
+
+async function replaceInBackground(path: string, write: (file: FileHandle) => Promise<void>): Promise<void> {
   try {
     const file = fileBehind(path)
     makeFolderOf(file)
     const temporary = temporaryName(file)
     try {
-      await writeParts(temporary, parts)
+      const opened = await open(temporary, 'w', OWNER_ONLY)
+      try {
+        await write(opened)
+      } finally {
+        await opened.close()
+      }
       setMode(temporary, modeFor(file))
       moveOver(temporary, file)
     } finally {
@@ -68,16 +84,11 @@ export async function writeFileInBackground(path: string, parts: Uint8Array[]): 
   }
 }
 
-async function writeParts(path: string, parts: Uint8Array[]): Promise<void> {
-  const file = await open(path, 'w', OWNER_ONLY)
-  try {
-    const { bytesWritten } = await file.writev(parts)
-    // When the disk becomes full, a write ends early without an error. Only the next write fails.
-    const isWhole = bytesWritten === parts.reduce((bytes, part) => bytes + part.length, 0)
-    if (!isWhole) await file.writeFile(Buffer.concat(parts).subarray(bytesWritten))
-  } finally {
-    await file.close()
-  }
+async function writeParts(file: FileHandle, parts: Uint8Array[]): Promise<void> {
+  const { bytesWritten } = await file.writev(parts)
+  // When the disk becomes full, a write ends early without an error. Only the next write fails.
+  const isWhole = bytesWritten === parts.reduce((bytes, part) => bytes + part.length, 0)
+  if (!isWhole) await file.writeFile(Buffer.concat(parts).subarray(bytesWritten))
 }
 
 export interface TextChange {

@@ -4,7 +4,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { listEntities } from './entities.ts'
-import { entitiesInText, entityBacklinks, knowledgeGraph } from './entity-links.ts'
+import { entitiesInText, knowledgeGraph } from './entity-links.ts'
 
 useFreshHome()
 
@@ -54,28 +54,6 @@ test('people and projects are listed with the names from their pages, and found 
   const named = async (text: string) => (await entitiesInText(text)).map(({ name }) => name)
   expect(await named('what did dora and Ann say about HB?')).toEqual(['Ann Lee', 'Harbor', 'Dora'])
   expect(await named('annual planning')).toEqual([])
-})
-
-test('the latest pages that mention somebody, each with the words around the mention', async () => {
-  page('work/wiki/people/ann-lee.md', '---\naliases: [Ann]\n---\n\n# Ann Lee\n')
-  page('work/wiki/plan.md', `# Plan\n\n${'before '.repeat(20)}\n\nAnn Lee  agreed. ${'after '.repeat(40)}`)
-  page('work/raw/journal/2026-03-01.md', '# Planning for everybody, annually')
-  page('home/raw/doc/x.md', '---\nfrom: Ann\n---\n\n# A letter\n\nann writes.')
-  const backlinks = (limit?: number) => entityBacklinks('work', 'wiki/people/ann-lee.md', limit)
-  expect(await backlinks()).toMatchObject([
-    { title: 'Plan', matchStart: 0, matchLen: 0, hits: 1 },
-    { title: 'A letter', wiki: 'home', snippet: '# A letter ann writes.' },
-  ])
-  const [{ snippet } = { snippet: '' }] = await backlinks(1)
-  expect(snippet).toMatch(/^(?:before ){6,7}Ann Lee agreed\. (?:after ?)+\w*$/)
-
-  page('home/wiki/people/fedor.md', '# Фёдор Котов')
-  page('home/raw/doc/y.md', 'Ещё раз: Федор Котов и Άννα в İzmir.')
-  vi.setSystemTime(now + 60_000)
-  expect(await entityBacklinks('home', 'wiki/people/fedor.md')).toMatchObject([
-    { snippet: 'Ещё раз: Федор Котов и Άννα в İzmir.' },
-  ])
-  expect(await entityBacklinks('work', 'wiki/plan.md')).toEqual([])
 })
 
 test('the graph has the latest pages, and the people and projects that they mention', async () => {

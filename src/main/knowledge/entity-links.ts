@@ -3,16 +3,17 @@
 import type {
   KnowledgeEntity,
   KnowledgeGraph,
-  PagePlace,
+  WikiPageMeta,
   WikiSearchHit,
 } from '../../shared/contract/knowledge.ts'
 import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
-import { pageKey, samePage } from '../../shared/knowledge/page-place.ts'
+import { pageKey } from '../../shared/knowledge/page-place.ts'
 import { excerpt, inOneLine, wordStart } from '../../shared/text.ts'
-import { givenNames, mentionSearch, nameFinder } from '../../shared/words/names-in-text.ts'
+import { givenNames, nameFinder } from '../../shared/words/names-in-text.ts'
 import { givingWay } from '../foundation/give-way.ts'
-import { type CorpusFile, loadCorpus } from './corpus.ts'
 import { isEntityPage, listEntities } from './entities.ts'
+import { listWikiPages } from './page-list.ts'
+import { pageText } from './page-text.ts'
 
 /** A search function for each list of people and projects, since building one takes time. */
 const askedFor = new WeakMap<KnowledgeEntity[], ReturnType<typeof nameFinder<KnowledgeEntity>>>()
@@ -31,25 +32,6 @@ export async function entitiesInText(text: string): Promise<KnowledgeEntity[]> {
   return [...find(text).keys()]
 }
 
-/** The latest pages that mention a person or project; none for any other page. */
-export async function entityBacklinks(wiki: string, relPath: string, limit = 30): Promise<WikiSearchHit[]> {
-  const isIt = (place: PagePlace) => samePage(place, { wiki, relPath })
-  const entities = await listEntities()
-  const entity = entities.find(isIt)
-  if (!entity) return []
-
-  const findName = mentionSearch(entity, entities)
-  const giveWay = givingWay()
-  const hits: WikiSearchHit[] = []
-  for (const page of await loadCorpus()) {
-    if (hits.length === limit) break
-    const found = isIt(page) ? null : findName(page.content)
-    if (found) hits.push(hitOf(page, found))
-    await giveWay()
-  }
-  return hits
-}
-
 /**
  * Returns for each person and project the latest pages that mention them. The pages of people and projects are left
  * out, since their text was itself written from the other pages.
@@ -58,11 +40,12 @@ export async function latestMentions(limit: number): Promise<Map<KnowledgeEntity
   const find = nameFinder(await listEntities())
   const giveWay = givingWay()
   const mentions = new Map<KnowledgeEntity, WikiSearchHit[]>()
-  for (const page of await loadCorpus()) {
-    for (const [entity, found] of isEntityPage(page) ? [] : find(page.content)) {
+  for (const page of await listWikiPages()) {
+    const text = isEntityPage(page) ? '' : (pageText(page) ?? '')
+    for (const [entity, found] of find(text)) {
       const hits = mentions.get(entity) ?? []
       mentions.set(entity, hits)
-      if (hits.length < limit) hits.push(hitOf(page, found))
+      if (hits.length < limit) hits.push(mentionHit(page, text, found))
     }
     await giveWay()
   }
@@ -73,16 +56,16 @@ export async function latestMentions(limit: number): Promise<Map<KnowledgeEntity
 export async function knowledgeGraph(maxPages = 120): Promise<KnowledgeGraph> {
   const entities = await listEntities()
   const find = nameFinder(entities)
-  const pages = (await loadCorpus()).filter((page) => !isEntityPage(page)).slice(0, maxPages)
+  const pages = (await listWikiPages()).filter((page) => !isEntityPage(page)).slice(0, maxPages)
 
   const giveWay = givingWay()
   const mentioned = new Set<KnowledgeEntity>()
   const nodes: KnowledgeGraph['nodes'] = []
   const links: KnowledgeGraph['links'] = []
   for (const page of pages) {
-    const found = [...find(page.content).keys()]
+    const found = [...find(pageText(page) ?? '').keys()]
     if (found.length > 0)
-      nodes.push({ id: pageKey(page), title: page.meta.title, kind: kindOf(page), mtime: page.mtime })
+      nodes.push({ id: pageKey(page), title: page.title, kind: kindOf(page), mtime: page.mtime })
     for (const entity of found) {
       mentioned.add(entity)
       links.push({ source: pageKey(page), target: pageKey(entity) })
@@ -100,13 +83,14 @@ export async function knowledgeGraph(maxPages = 120): Promise<KnowledgeGraph> {
   return { nodes: [...shown, ...nodes], links }
 }
 
-function kindOf({ meta }: CorpusFile): KnowledgeGraph['nodes'][number]['kind'] {
-  if (meta.section === 'raw/meetings') return 'meeting'
-  return meta.section === 'raw/journal' ? 'journal' : 'doc'
+function kindOf({ section }: WikiPageMeta): KnowledgeGraph['nodes'][number]['kind'] {
+  if (section === 'raw/meetings') return 'meeting'
+  return section === 'raw/journal' ? 'journal' : 'doc'
 }
 
-function hitOf({ meta, content }: CorpusFile, found: RegExpExecArray): WikiSearchHit {
-  return { ...meta, snippet: around(content, found), matchStart: 0, matchLen: 0, hits: 1 }
+/** Returns the search result for a page that mentions somebody, with the text around the mention. */
+export function mentionHit(page: WikiPageMeta, text: string, found: RegExpExecArray): WikiSearchHit {
+  return { ...page, snippet: around(text, found), matchStart: 0, matchLen: 0, hits: 1 }
 }
 
 /**

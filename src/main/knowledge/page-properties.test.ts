@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
-import { loadCorpus } from './corpus.ts'
+import { listWikiPages } from './page-list.ts'
 import { setWikiFrontmatter, setWikiTags } from './page-properties.ts'
 
 useFreshHome()
@@ -15,7 +15,7 @@ test('new tags are simplified, and tags that the page already has stay as they a
   const tags = await setWikiTags(...PAGE, ['Sales Q3', '#urgent', 'sales-q3', '', ' – '])
   expect(tags).toEqual(['sales-q3', 'urgent', '–'])
   expect(read()).toBe('---\ntags: [sales-q3, urgent, "–"]\n---\n\nText')
-  expect((await loadCorpus())[0]!.tags).toEqual(tags)
+  expect((await listWikiPages())[0]!.tags).toEqual(tags)
 
   write(`---\ntags: [${many.join(', ')}]\n---\n`)
   expect(await setWikiTags(...PAGE, [...many, 'One More'])).toEqual([...many, 'one-more'])
@@ -41,7 +41,7 @@ test.each([
     )
   for (const lineEnd of ['\n', '\r\n']) {
     write(around(written, lineEnd))
-    expect((await loadCorpus())[0]!.tags!.toSorted()).toEqual(['a', 'b'])
+    expect((await listWikiPages())[0]!.tags!.toSorted()).toEqual(['a', 'b'])
     expect(await setWikiTags(...PAGE, ['a', 'c'])).toEqual(['a', 'c'])
     expect(read()).toBe(around(changed, lineEnd))
   }

@@ -4,10 +4,10 @@ import type { WikiPageMeta } from '../../shared/contract/knowledge.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { renameWikiPage } from '../search/rename-page.ts'
 import { moveWikiPage } from './move-page.ts'
 import { listWikiPages } from './page-list.ts'
 import { setWikiFrontmatter, setWikiTags } from './page-properties.ts'
-import { renameWikiPage } from './rename-page.ts'
 
 useFreshHome()
 

@@ -3,8 +3,8 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { loadCorpus } from './corpus.ts'
 import { listWikiPages } from './page-list.ts'
+import { pageText } from './page-text.ts'
 import { deleteWikiPage, newWikiPage, pagesChanged, readWikiPage, writePageBody } from './pages.ts'
 import { createWiki, listWikiNames, resolveWikiPath, slugify } from './wikis.ts'
 
@@ -112,7 +112,7 @@ test('writing the text of a page leaves its front matter as it is, and the next 
   const front = '---\r\ntitle:   "A"\r\ncustom: [x]\r\n---\r\n'
   writeData('wiki/work/wiki/a.md', `${front}old`)
   utimesSync(dataPath('wiki/work/wiki/a.md'), 1000, 1000)
-  const contents = async () => (await loadCorpus()).map(({ content }) => content)
+  const contents = async () => (await listWikiPages()).map(pageText)
   expect(await contents()).toEqual([`${front}old`])
   await writePageBody('work', 'wiki/a.md', '# New\n\n \n')
   expect(readData('wiki/work/wiki/a.md')).toBe(`${front}# New\r\n`)
@@ -143,7 +143,7 @@ test('a deleted page is no longer listed, and deleting it again does not fail', 
   writeData('wiki/work/wiki/a.md', 'x')
   await deleteWikiPage('work', 'wiki/a.md')
   await deleteWikiPage('work', 'wiki/a.md')
-  expect(await loadCorpus()).toEqual([])
+  expect(await listWikiPages()).toEqual([])
   expect(changed).toHaveBeenCalledTimes(2)
   forget()
   rmSync(dataPath('wiki'), { recursive: true })

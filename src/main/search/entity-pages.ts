@@ -1,13 +1,10 @@
 // Who asks for a person or a project wants their page, and the latest pages that speak of them.
 
-import type { KnowledgeEntity } from '../../shared/contract/knowledge.ts'
-import { mentionSearch } from '../../shared/words/names-in-text.ts'
-import { givingWay } from '../foundation/give-way.ts'
-import type { CorpusFile } from '../knowledge/corpus.ts'
-import { listEntities } from '../knowledge/entities.ts'
+import type { KnowledgeEntity, WikiPageMeta } from '../../shared/contract/knowledge.ts'
 import { entitiesInText } from '../knowledge/entity-links.ts'
 import { placeValue } from './fuse.ts'
 import type { IndexedPages } from './indexed-pages.ts'
+import { pagesMentioning } from './mentions.ts'
 
 const MAX_ENTITIES = 3
 const MAX_MENTIONS = 5
@@ -19,8 +16,8 @@ const FIRST_MENTION_PLACE = 5
 export async function pagesAbout(
   question: string,
   pages: IndexedPages,
-): Promise<{ page: CorpusFile; value: number }[]> {
-  const found: { page: CorpusFile; value: number }[] = []
+): Promise<{ page: WikiPageMeta; value: number }[]> {
+  const found: { page: WikiPageMeta; value: number }[] = []
   try {
     for (const entity of (await entitiesInText(question)).slice(0, MAX_ENTITIES)) {
       const own = pages.at(entity)
@@ -35,25 +32,17 @@ export async function pagesAbout(
   return found
 }
 
-/** For a rare name all pages have to be read, and a search runs at each key press. */
-const known = new WeakMap<IndexedPages, Map<KnowledgeEntity, CorpusFile[]>>()
+/** A search runs at each key press. */
+const known = new WeakMap<IndexedPages, Map<KnowledgeEntity, WikiPageMeta[]>>()
 
 /** The latest pages of others that mention somebody. */
-async function mentionsOf(entity: KnowledgeEntity, pages: IndexedPages): Promise<CorpusFile[]> {
-  const ofThese = known.get(pages) ?? new Map<KnowledgeEntity, CorpusFile[]>()
+async function mentionsOf(entity: KnowledgeEntity, pages: IndexedPages): Promise<WikiPageMeta[]> {
+  const ofThese = known.get(pages) ?? new Map<KnowledgeEntity, WikiPageMeta[]>()
   known.set(pages, ofThese)
   const before = ofThese.get(entity)
   if (before) return before
-
-  const findName = mentionSearch(entity, await listEntities())
-  const giveWay = givingWay()
-  const own = pages.at(entity)
-  const mentions: CorpusFile[] = []
-  for (const page of pages.all) {
-    if (mentions.length === MAX_MENTIONS) break
-    if (page !== own && findName(page.content)) mentions.push(page)
-    await giveWay()
-  }
-  ofThese.set(entity, mentions)
-  return mentions
+  const mentions = await pagesMentioning(entity, pages, MAX_MENTIONS)
+  const found = mentions.map(({ page }) => page)
+  ofThese.set(entity, found)
+  return found
 }

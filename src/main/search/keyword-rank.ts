@@ -6,6 +6,17 @@ import { createTermLists, type Term, textIn, timesIn } from './term-lists.ts'
 const K1 = 1.2
 const B = 0.75
 
+/** How much more a term says than one that stands in every text. */
+export function rarityOf(having: number, texts: number): number {
+  return Math.log(1 + (texts - having + 0.5) / (having + 0.5))
+}
+
+/** What a term counts in a text: more occurrences count less and less, and more in a short text. */
+export function weighingFor(texts: number, totalLength: number): (times: number, length: number) => number {
+  const perTerm = (K1 * B * texts) / totalLength
+  return (times, length) => (times * (K1 + 1)) / (times + K1 * (1 - B) + perTerm * length)
+}
+
 interface TextScores {
   /** By text, 0 where no term occurs. */
   scores: Float64Array
@@ -32,20 +43,16 @@ export function createKeywordRanking(): KeywordRanking {
   let removed = 0
   let totalLength = 0
 
-  /** How much more a term says than one that stands in every text. */
   function rarity(entries: Uint32Array): number {
     let having = entries.length
     if (removed > 0) for (const entry of entries) if (lengths[textIn(entry)] === 0) having--
-    return Math.log(1 + (lengths.length - removed - having + 0.5) / (having + 0.5))
+    return rarityOf(having, lengths.length - removed)
   }
 
-  /** What an entry counts: more occurrences count less and less, and more in a short text. */
+  /** What an entry counts. */
   function weighing(): (entry: number) => number {
-    const perTerm = (K1 * B * (lengths.length - removed)) / totalLength
-    return (entry) => {
-      const times = timesIn(entry)
-      return (times * (K1 + 1)) / (times + K1 * (1 - B) + perTerm * lengths[textIn(entry)]!)
-    }
+    const weigh = weighingFor(lengths.length - removed, totalLength)
+    return (entry) => weigh(timesIn(entry), lengths[textIn(entry)]!)
   }
 
   return {

@@ -65,7 +65,7 @@ export function createTermLists(): TermLists {
 }
 
 /** A long word that was cut out of a text would keep that whole text in memory. */
-function standingAlone(word: string): string {
+export function standingAlone(word: string): string {
   return ` ${word}`.slice(1)
 }
 

@@ -1,17 +1,18 @@
 // The one search over all knowledge pages: for the user, for the assistant and for other programs.
 
-import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
+import type { WikiPageMeta, WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
 import { pageTime } from '../../shared/dates/source-day.ts'
 import { splitFrontmatter, stripFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { excerpt, inOneLine, lowerCase } from '../../shared/text.ts'
 import { delay } from '../foundation/delay.ts'
-import type { CorpusFile } from '../knowledge/corpus.ts'
+import { givingWay } from '../foundation/give-way.ts'
+import { pageText } from '../knowledge/page-text.ts'
 import { pagesAbout } from './entity-pages.ts'
 import { fuse, placeValue } from './fuse.ts'
-import { currentPages, type IndexedPages } from './indexed-pages.ts'
+import { currentPages, type IndexedPages, type KeywordHit } from './indexed-pages.ts'
 import { type SemanticHit, semanticAvailable, semanticQuery } from './meaning/vector-index.ts'
-import { rankPages, SEARCH_LIMIT } from './rank-pages.ts'
+import { type Candidate, rankPages, SEARCH_LIMIT } from './rank-pages.ts'
 import { inScope } from './search-scope.ts'
 import { buildSnippet, SNIPPET_LEN } from './snippet.ts'
 import { parseTemporalWindow } from './time-phrase.ts'
@@ -32,23 +33,24 @@ export async function searchWikiPages(asked: string, scope?: KnowledgeScope): Pr
   const window = parseTemporalWindow(query)
   // "Recent hires" is also the title of a page, whenever that was written.
   const isCalledSo = titleTest(query)
-  const isFromThen = (page: CorpusFile) =>
-    !window || (window.start <= pageTime(page.meta) && pageTime(page.meta) < window.end) || isCalledSo(page)
+  const isFromThen = (page: WikiPageMeta) =>
+    !window || (window.start <= pageTime(page) && pageTime(page) < window.end) || isCalledSo(page)
   const question = window ? window.cleaned : query
   const terms = tokenize(question)
   if (terms.length === 0) {
     const { all } = window ? await currentPages() : { all: [] }
     const fromThen = Map.groupBy(all.filter(isFromThen), isCalledSo)
     const listed = [...(fromThen.get(true) ?? []), ...(fromThen.get(false) ?? [])]
-    return listed.slice(0, SEARCH_LIMIT).map(withBeginning)
+    return listed.slice(0, SEARCH_LIMIT).flatMap(withBeginning)
   }
 
   // The model thinks about the question while the pages are taken in.
   const nearest = nearestPages(question, scope)
   const pages = await currentPages()
-  const isWanted = (page: CorpusFile) => isFromThen(page) && inScope(page, scope)
+  const isWanted = (page: WikiPageMeta) => isFromThen(page) && inScope(page, scope)
   const isTitled = titleTest(question)
-  const byWords = new Map(pages.find(terms, FUSE_TOP, isWanted).map((hit) => [hit.page, hit]))
+  const wanted = window || scope ? pages.all.filter(isWanted) : undefined
+  const byWords = new Map((await pages.find(terms, FUSE_TOP, wanted)).map((hit) => [hit.page, hit]))
   const byMeaning = passagesOf(await nearest, pages, isWanted)
 
   const scores = fuse([byWords.keys(), byMeaning.keys()])
@@ -60,23 +62,28 @@ export async function searchWikiPages(asked: string, scope?: KnowledgeScope): Pr
   for (const page of titled) if (!scores.has(page)) scores.set(page, placeValue(FUSE_TOP))
 
   const words = [...new Set(terms)].slice(0, MARKED_WORDS).map(wordOf)
-  return rankPages(
-    [...scores].map(([page, score]) => {
-      const passage = byMeaning.get(page)
-      const place = byWords.get(page) ?? firstOf(words, page, passage)
-      const hit = hitAt(place, page)
-      if (passage !== undefined && place.length === 0 && hit.hits === 0 && !isTitled(page))
-        hit.isOnlyNear = true
-      return { hit, score, isTitled: isTitled(page) }
-    }),
-  )
+  const candidates: Candidate[] = []
+  const giveWay = givingWay()
+  for (const [page, score] of scores) {
+    const text = pageText(page)
+    if (text === null) continue
+    const passage = byMeaning.get(page)
+    const found = byWords.get(page)
+    const place = found ? placeOf(found, text) : firstOf(words, text, passage)
+    const hit = { ...page, ...hitAt(place, text) }
+    if (passage !== undefined && place.length === 0 && hit.hits === 0 && !isTitled(page))
+      hit.isOnlyNear = true
+    candidates.push({ hit, score, isTitled: isTitled(page) })
+    await giveWay()
+  }
+  return rankPages(candidates)
 }
 
 /** Whether the title of a page has all that a question asks for. */
-function titleTest(question: string): (page: CorpusFile) => boolean {
+function titleTest(question: string): (page: WikiPageMeta) => boolean {
   const sought = titleTerms(question)
-  return ({ meta }) => {
-    const title = lowerCase(meta.title)
+  return (page) => {
+    const title = lowerCase(page.title)
     return sought.every((term) => title.includes(term))
   }
 }
@@ -95,15 +102,18 @@ async function nearestPages(question: string, scope?: KnowledgeScope): Promise<S
 function passagesOf(
   nearest: SemanticHit[],
   pages: IndexedPages,
-  isWanted: (page: CorpusFile) => boolean,
-): Map<CorpusFile, number> {
+  isWanted: (page: WikiPageMeta) => boolean,
+): Map<WikiPageMeta, number> {
   const found = nearest.map((hit) => [pages.at(hit), hit.chunkOffset] as const)
-  return new Map(found.filter((entry): entry is [CorpusFile, number] => !!entry[0] && isWanted(entry[0])))
+  return new Map(found.filter((entry): entry is [WikiPageMeta, number] => !!entry[0] && isWanted(entry[0])))
 }
 
-function withBeginning({ meta, content }: CorpusFile): WikiSearchHit {
+/** None when the page is gone by now. */
+function withBeginning(page: WikiPageMeta): WikiSearchHit[] {
+  const content = pageText(page)
+  if (content === null) return []
   const text = inOneLine(stripFrontmatter(content).slice(0, PASSAGE_REACH))
-  return { ...meta, snippet: excerpt(text, 0, SNIPPET_LEN), matchStart: 0, matchLen: 0, hits: 0 }
+  return [{ ...page, snippet: excerpt(text, 0, SNIPPET_LEN), matchStart: 0, matchLen: 0, hits: 0 }]
 }
 
 interface Place {
@@ -112,22 +122,24 @@ interface Place {
   hits?: number
 }
 
+/** Where the word that counts most stands, or where the best passage begins; the length is then 0. */
+function placeOf({ word, begin, end, hits }: KeywordHit, content: string): Place {
+  const at = findWord(lowerCase(content.slice(begin, end)), word)
+  return at < 0 ? { at: begin, length: 0, hits } : { at: begin + at, length: word.length, hits }
+}
+
 /** So many words of a question are looked for in pages that were found otherwise: it may be a whole letter. */
 const MARKED_WORDS = 50
 
 /** The first place from the passage on that has one of the words, or where the passage begins. */
-function firstOf(
-  words: string[],
-  { content }: CorpusFile,
-  from = splitFrontmatter(content).head.length,
-): Place {
+function firstOf(words: string[], content: string, from = splitFrontmatter(content).head.length): Place {
   const text = lowerCase(content.slice(from, from + PASSAGE_REACH))
   const places = words.map((word) => ({ at: findWord(text, word), length: word.length }))
   const [found] = places.filter(({ at }) => at >= 0).sort((one, other) => one.at - other.at)
   return found ? { at: from + found.at, length: found.length } : { at: from, length: 0 }
 }
 
-function hitAt({ at, length, hits = 0 }: Place, { meta, content }: CorpusFile): WikiSearchHit {
+function hitAt({ at, length, hits = 0 }: Place, content: string): Omit<WikiSearchHit, keyof WikiPageMeta> {
   const { head, body } = splitFrontmatter(content)
-  return { ...meta, ...buildSnippet(body, at - head.length, length), hits }
+  return { ...buildSnippet(body, at - head.length, length), hits }
 }

@@ -1,5 +1,6 @@
+import type { WikiPageMeta } from '../../../shared/contract/knowledge.ts'
 import { pageKey } from '../../../shared/knowledge/page-place.ts'
-import type { CorpusFile } from '../../knowledge/corpus.ts'
+import { pageText } from '../../knowledge/page-text.ts'
 import { chunkContent } from '../chunks.ts'
 import type { VectorStore } from './vector-store.ts'
 
@@ -11,10 +12,10 @@ interface Pass {
 }
 
 /** Makes the vectors of the pages that have changed and drops those of pages that are gone. */
-export async function indexPages(store: VectorStore, corpus: CorpusFile[], pass: Pass): Promise<void> {
+export async function indexPages(store: VectorStore, pages: WikiPageMeta[], pass: Pass): Promise<void> {
   const indexed = new Map(store.pages().map((page) => [pageKey(page), page]))
-  const due: CorpusFile[] = []
-  for (const page of corpus) {
+  const due: WikiPageMeta[] = []
+  for (const page of pages) {
     const key = pageKey(page)
     if (indexed.get(key)?.mtime !== page.mtime) due.push(page)
     indexed.delete(key)
@@ -22,12 +23,12 @@ export async function indexPages(store: VectorStore, corpus: CorpusFile[], pass:
   pass.began?.(due.length)
   for (const vanished of indexed.values()) await store.removePage(vanished)
   for (const page of due) {
-    const chunks = chunkContent(page.content)
+    const chunks = chunkContent(pageText(page) ?? '')
     const vectors: Float32Array[] = []
     for (const { heading, text } of chunks) {
       vectors.push(await pass.embed(heading ? `${heading}\n${text}` : text))
     }
-    await store.replacePage(page, chunks, vectors)
+    await store.replacePage({ ...page, tags: page.tags ?? [] }, chunks, vectors)
     pass.pageDone?.()
   }
 }

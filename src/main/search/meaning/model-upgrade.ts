@@ -13,7 +13,7 @@ import { dataPath } from '../../foundation/data-folder.ts'
 import { delay } from '../../foundation/delay.ts'
 import { readJson } from '../../foundation/read-text.ts'
 import { isUserBusy } from '../../foundation/running-work.ts'
-import { loadCorpus } from '../../knowledge/corpus.ts'
+import { listWikiPages } from '../../knowledge/page-list.ts'
 import { type Embedder, startEmbedder } from './embedder.ts'
 import { activeModel, bgeMarker, MODEL_BGE, modelsFolder } from './embedding-models.ts'
 import { indexPages } from './index-pages.ts'
@@ -107,7 +107,7 @@ async function makeIndex({ embed }: Embedder): Promise<void> {
   const { openVectorStore } = await import('./vector-store.ts')
   const store = await openVectorStore(MODEL_BGE)
   try {
-    await indexPages(store, await loadCorpus(), { embed })
+    await indexPages(store, await listWikiPages(), { embed })
   } catch (error) {
     store.close(error)
     throw error

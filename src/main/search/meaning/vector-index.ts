@@ -3,7 +3,7 @@
 import type { PagePlace, SemanticStatus } from '../../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../../shared/contract/meetings.ts'
 import { pageKey } from '../../../shared/knowledge/page-place.ts'
-import { loadCorpus } from '../../knowledge/corpus.ts'
+import { listWikiPages } from '../../knowledge/page-list.ts'
 import { embed, stopEmbedding } from './embed.ts'
 import { activeModel, MODEL_BGE, MODEL_E5 } from './embedding-models.ts'
 import { indexPages } from './index-pages.ts'
@@ -136,10 +136,10 @@ async function runPass(): Promise<void> {
 
 async function followPages(): Promise<void> {
   const open = await openStore()
-  const corpus = await loadCorpus()
-  const totalFiles = corpus.length
+  const pages = await listWikiPages()
+  const totalFiles = pages.length
   let indexedFiles = totalFiles
-  await indexPages(open, corpus, {
+  await indexPages(open, pages, {
     async embed(text) {
       stopUnlessWanted()
       return embed('passage', text)

@@ -1,15 +1,16 @@
 // Finds and changes links between pages. A link is written [[Title]] or [[Title|other words]].
 
-import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
+import type { PagePlace, WikiPageMeta, WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { pageKey, SHARED_WIKI, samePage } from '../../shared/knowledge/page-place.ts'
 import { changeOutsideCode, findInProse, findOutsideCode, standalone } from '../../shared/knowledge/prose.ts'
 import { escapeRe, excerpt, inOneLine, wordStart } from '../../shared/text.ts'
-import { givingWay } from '../foundation/give-way.ts'
-import { changePages } from './change-pages.ts'
-import { type CorpusFile, loadCorpus } from './corpus.ts'
-import { isEntityPage } from './entities.ts'
-import { entityBacklinks } from './entity-links.ts'
+import { changePages } from '../knowledge/change-pages.ts'
+import { isEntityPage, listEntities } from '../knowledge/entities.ts'
+import { mentionHit } from '../knowledge/entity-links.ts'
+import { currentPages, type IndexedPages } from './indexed-pages.ts'
+import { latestWith, pagesMentioning, pagesNaming, termsWithin } from './mentions.ts'
+import { linkMark } from './word-index/page-texts.ts'
 
 const MOST_HITS = 30
 
@@ -18,8 +19,8 @@ const MOST_HITS = 30
  */
 export async function backlinks(wiki: string, relPath: string): Promise<WikiSearchHit[]> {
   const found = await Promise.all([
-    orNone(entityBacklinks(wiki, relPath)),
-    orNone(pageBacklinks(wiki, relPath)),
+    orNone(entityBacklinks({ wiki, relPath })),
+    orNone(pageBacklinks({ wiki, relPath })),
   ])
   const byPlace = new Map<string, WikiSearchHit>()
   for (const hit of found.flat()) if (!byPlace.has(pageKey(hit))) byPlace.set(pageKey(hit), hit)
@@ -31,7 +32,8 @@ export async function backlinks(wiki: string, relPath: string): Promise<WikiSear
  */
 export async function mentionsToLink(wiki: string, relPath: string): Promise<WikiSearchHit[]> {
   if (isEntityPage({ wiki, relPath })) return []
-  return pagesWith(wiki, relPath, (body, title, page) => {
+  const likely = (title: string, pages: IndexedPages) => pagesNaming([title], pages)
+  return pagesWith({ wiki, relPath }, likely, (body, title, page) => {
     // Pages that other people have shared can't be changed, so no link can be added there.
     if (page.wiki === SHARED_WIKI || linksTitle(body, title)) return -1
     return findMention(body, title)
@@ -48,33 +50,44 @@ async function orNone(search: Promise<WikiSearchHit[]>): Promise<WikiSearchHit[]
 }
 
 /** Returns the pages that link to this one. */
-function pageBacklinks(wiki: string, relPath: string): Promise<WikiSearchHit[]> {
-  return pagesWith(wiki, relPath, (body, title) => findOutsideCode(body, linkTo(title)))
+function pageBacklinks(place: PagePlace): Promise<WikiSearchHit[]> {
+  return pagesWith(place, pagesLinking, (body, title) => findOutsideCode(body, linkTo(title)))
 }
 
-type Find = (body: string, title: string, page: CorpusFile) => number
+/** Returns the pages that may link to a title, the latest first. */
+export function pagesLinking(title: string, pages: IndexedPages): Promise<WikiPageMeta[]> {
+  return pages.having([[...termsWithin(title), linkMark(title)]])
+}
 
-/** Returns the latest pages in which `find` finds something. It gets the text of a page and the title of this one. */
-async function pagesWith(wiki: string, relPath: string, find: Find): Promise<WikiSearchHit[]> {
-  const corpus = await loadCorpus()
-  const target = corpus.find((page) => samePage(page, { wiki, relPath }))
+type Find = (body: string, title: string, page: WikiPageMeta) => number
+
+/** Returns the latest of the `likely` pages in which `find` finds something. Both get the title of this page. */
+async function pagesWith(
+  { wiki, relPath }: PagePlace,
+  likely: (title: string, pages: IndexedPages) => Promise<WikiPageMeta[]>,
+  find: Find,
+): Promise<WikiSearchHit[]> {
+  const pages = await currentPages()
+  const target = pages.at({ wiki, relPath })
   if (!target) return []
-  const { title } = target.meta
-  // A quick check, since few pages contain the title at all and searching outside of code takes longer.
+  const { title } = target
+  // A quick check, since not every likely page contains the title and searching outside of code takes longer.
   const named = new RegExp(escapeRe(title), 'iv')
-  const giveWay = givingWay()
-  const hits: WikiSearchHit[] = []
-  for (const page of corpus) {
-    if (hits.length === MOST_HITS) break
-    await giveWay()
-    if (page === target || !named.test(page.content)) continue
-    const { body } = splitFrontmatter(page.content)
+  const hits = await latestWith(await likely(title, pages), MOST_HITS, (text, page) => {
+    if (page === target || !named.test(text)) return null
+    const { body } = splitFrontmatter(text)
     const at = find(body, title, page)
-    if (at < 0) continue
-    const snippet = textAround(body, at, title.length)
-    hits.push({ ...page.meta, snippet, matchStart: 0, matchLen: 0, hits: 1 })
-  }
-  return hits
+    return at < 0 ? null : textAround(body, at, title.length)
+  })
+  return hits.map(({ page, found }) => ({ ...page, snippet: found, matchStart: 0, matchLen: 0, hits: 1 }))
+}
+
+/** Returns the latest pages that mention the person or project of this page. Empty for any other page. */
+async function entityBacklinks(place: PagePlace): Promise<WikiSearchHit[]> {
+  const entity = (await listEntities()).find((entity) => samePage(entity, place))
+  if (!entity) return []
+  const mentions = await pagesMentioning(entity, await currentPages(), MOST_HITS)
+  return mentions.map(({ page, text, found }) => mentionHit(page, text, found))
 }
 
 function textAround(body: string, at: number, length: number): string {

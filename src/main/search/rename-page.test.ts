@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { listWikiPages } from './page-list.ts'
+import { listWikiPages } from '../knowledge/page-list.ts'
 import { renameWikiPage } from './rename-page.ts'
 
 const refused = vi.hoisted(() => ({ path: '' }))

@@ -1,16 +1,17 @@
+import type { WikiPageMeta } from '../../shared/contract/knowledge.ts'
 import { splitFrontmatter, stripFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { propertiesIn } from '../../shared/knowledge/front-properties.ts'
-import { SHARED_WIKI, samePage } from '../../shared/knowledge/page-place.ts'
+import { SHARED_WIKI } from '../../shared/knowledge/page-place.ts'
 import { mainHeading } from '../../shared/knowledge/prose.ts'
 import { errMsg, inOneLine } from '../../shared/text.ts'
-import { givingWay } from '../foundation/give-way.ts'
 import { readToChange } from '../foundation/read-text.ts'
-import { changePages } from './change-pages.ts'
-import { type CorpusFile, loadCorpus } from './corpus.ts'
-import { changeFront, withLines, withProperty } from './edit-front-matter.ts'
-import { canBeLinked, linksTitle, withLinksTo } from './page-links.ts'
-import { HEAD_BYTES } from './page-list.ts'
-import { resolveWikiPath } from './wikis.ts'
+import { changePages } from '../knowledge/change-pages.ts'
+import { changeFront, withLines, withProperty } from '../knowledge/edit-front-matter.ts'
+import { HEAD_BYTES } from '../knowledge/page-list.ts'
+import { resolveWikiPath } from '../knowledge/wikis.ts'
+import { currentPages, type IndexedPages } from './indexed-pages.ts'
+import { latestWith } from './mentions.ts'
+import { canBeLinked, linksTitle, pagesLinking, withLinksTo } from './page-links.ts'
 
 let latest: Promise<unknown> = Promise.resolve()
 
@@ -27,15 +28,15 @@ async function rename(wiki: string, relPath: string, wanted: string): Promise<vo
   const title = inOneLine(wanted)
   if (!title) throw new Error('Title cannot be empty')
 
-  const corpus = await loadCorpus()
-  const page = corpus.find((file) => samePage(file, { wiki, relPath }))
-  const linking = page ? await linkingPages(page, corpus) : []
+  const pages = await currentPages()
+  const page = pages.at({ wiki, relPath })
+  const linking = page ? await linkingPages(page, pages) : []
   if (linking.length > 0 && !canBeLinked(title)) {
     throw new Error(
       'Other pages link to this one, and no link can hold that title. Leave out square brackets, "`" and "|".',
     )
   }
-  const change = (text: string) => withLinksTo(text, page!.meta.title, title)
+  const change = (text: string) => withLinksTo(text, page!.title, title)
   await changePages([
     { wiki, relPath, change: (text) => retitled(text, title) },
     ...linking.map((other) => ({ ...other, change, isMinor: true })),
@@ -46,24 +47,21 @@ async function rename(wiki: string, relPath: string, wanted: string): Promise<vo
  * Returns the pages that link to this one. Empty when another page has the same title, since the links may mean that
  * one.
  */
-async function linkingPages(page: CorpusFile, corpus: CorpusFile[]): Promise<CorpusFile[]> {
-  const { title } = page.meta
-  const others = corpus.filter((other) => other !== page)
-  const isShared = others.some((other) => other.meta.title.toLowerCase() === title.toLowerCase())
-  if (isShared) return []
-  const linking: CorpusFile[] = []
-  const giveWay = givingWay()
-  for (const other of others) {
-    // Pages that other people have shared link to pages of these people, not to the user's.
-    const links = other.wiki !== SHARED_WIKI && linksTitle(stripFrontmatter(other.content), title)
-    if (links && canBeChanged(other)) linking.push(other)
-    await giveWay()
-  }
-  return linking
+async function linkingPages(page: WikiPageMeta, pages: IndexedPages): Promise<WikiPageMeta[]> {
+  const title = page.title.toLowerCase()
+  if (pages.all.some((other) => other !== page && other.title.toLowerCase() === title)) return []
+  // Pages that other people have shared link to pages of these people, not to the user's.
+  const likely = (await pagesLinking(page.title, pages)).filter(
+    (other) => other !== page && other.wiki !== SHARED_WIKI,
+  )
+  const linking = await latestWith(likely, likely.length, (text, other) =>
+    linksTitle(stripFrontmatter(text), page.title) && canBeChanged(other, text) ? true : null,
+  )
+  return linking.map((found) => found.page)
 }
 
 /** Whether a page can be written without losing characters that can't be decoded. Otherwise it keeps its old link. */
-function canBeChanged({ wiki, relPath, content }: CorpusFile): boolean {
+function canBeChanged({ wiki, relPath }: WikiPageMeta, content: string): boolean {
   if (!content.includes('\ufffd')) return true
   try {
     return readToChange(resolveWikiPath(wiki, relPath)) !== ''

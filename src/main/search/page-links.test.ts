@@ -51,6 +51,35 @@ test('the backlinks of a person’s page are the pages that mention the person o
     expect(await mentionsToLink('work', `wiki/people/${name}.md`)).toEqual([])
 })
 
+test('the latest pages that mention somebody, each with the words around the mention', async () => {
+  let written = 0
+  const page = (path: string, content: string) => {
+    writeData(`wiki/${path}`, content)
+    written += 1
+    utimesSync(dataPath('wiki', path), 1_700_000_000 - written, 1_700_000_000 - written)
+  }
+  const now = Date.now() + 600_000
+  vi.setSystemTime(now)
+  page('work/wiki/people/ann-lee.md', '---\naliases: [Ann]\n---\n\n# Ann Lee\n')
+  page('work/wiki/plan.md', `# Plan\n\n${'before '.repeat(20)}\n\nAnn Lee  agreed. ${'after '.repeat(40)}`)
+  page('work/raw/journal/2026-03-01.md', '# Planning for everybody, annually')
+  page('home/raw/doc/x.md', '---\nfrom: Ann\n---\n\n# A letter\n\nann writes.')
+  const found = await backlinks('work', 'wiki/people/ann-lee.md')
+  expect(found).toMatchObject([
+    { title: 'Plan', matchStart: 0, matchLen: 0, hits: 1 },
+    { title: 'A letter', wiki: 'home', snippet: '# A letter ann writes.' },
+  ])
+  expect(found[0]!.snippet).toMatch(/^(?:before ){6,7}Ann Lee agreed\. (?:after ?)+\w*$/)
+
+  page('home/wiki/people/fedor.md', '# Фёдор Котов')
+  page('home/raw/doc/y.md', 'Ещё раз: Федор Котов и Άννα в İzmir.')
+  vi.setSystemTime(now + 60_000)
+  expect(await backlinks('home', 'wiki/people/fedor.md')).toMatchObject([
+    { snippet: 'Ещё раз: Федор Котов и Άννα в İzmir.' },
+  ])
+  expect(await backlinks('work', 'wiki/plan.md')).toEqual([])
+})
+
 test.each([
   [
     '# Pricing sync\n\n![Pricing](assets/pricing-2.png) on pricing, Pricing',

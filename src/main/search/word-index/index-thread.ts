@@ -1,0 +1,76 @@
+// The thread that has the index of words. Reading thousands of pages, and questions of many words, hold up nobody there.
+
+import { parentPort, workerData } from 'node:worker_threads'
+import { errMsg } from '../../../shared/text.ts'
+import type { Term } from '../term-lists.ts'
+import { UselessIndex } from './index-file.ts'
+import { openWordIndex, type PageFile, type WordHit } from './word-index.ts'
+
+export type IndexQuestion =
+  | { ask: 'update'; added: PageFile[]; gone: number[] }
+  | { ask: 'find'; terms: Term[]; limit: number; wanted?: Set<number> }
+  | { ask: 'pagesWith'; anyOf: Term[][] }
+
+export interface IndexAnswers {
+  update: null
+  find: WordHit[]
+  pagesWith: number[]
+}
+
+export type IndexReply =
+  | { id: number; answer: IndexAnswers[keyof IndexAnswers] }
+  | { id: number; error: string }
+  /** So many pages are still to be taken in. */
+  | { left: number }
+
+const port = parentPort!
+const say = (reply: IndexReply) => port.postMessage(reply)
+const index = openWordIndex(workerData as string)
+
+/** Changes of the index come one after the other; questions don't wait for them. */
+let last: Promise<unknown> = Promise.resolve()
+
+function inTurn(change: () => Promise<void>): Promise<void> {
+  const changed = last.then(change)
+  last = changed.catch(() => {})
+  return changed
+}
+
+port.on('message', async ({ id, ...question }: IndexQuestion & { id: number }) => {
+  try {
+    say({ id, answer: await answer(question) })
+  } catch (error) {
+    say({ id, error: errMsg(error) })
+  }
+})
+
+async function answer(question: IndexQuestion): Promise<IndexAnswers[keyof IndexAnswers]> {
+  if (question.ask === 'update') {
+    await inTurn(() => index.update(question.added, question.gone, tellLeft()))
+    return null
+  }
+  try {
+    return look(question)
+  } catch (error) {
+    if (!(error instanceof UselessIndex)) throw error
+    await inTurn(index.mend)
+    return look(question)
+  }
+}
+
+function look(question: Exclude<IndexQuestion, { ask: 'update' }>): WordHit[] | number[] {
+  return question.ask === 'find'
+    ? index.find(question.terms, question.limit, question.wanted)
+    : index.pagesWith(question.anyOf)
+}
+
+const TELL_MS = 200
+
+function tellLeft(): (left: number) => void {
+  let told = performance.now()
+  return (left) => {
+    if (performance.now() - told < TELL_MS) return
+    told = performance.now()
+    say({ left })
+  }
+}

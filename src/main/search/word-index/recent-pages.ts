@@ -1,0 +1,149 @@
+// The words of the pages that have changed since the index was written to its file. Each place where a word stands is only
+// added to a list, and the list is sorted when somebody asks: for millions of places that takes a fraction of the time that
+// a list for each word would.
+
+import { standingAlone, type Term } from '../term-lists.ts'
+import { wordOf } from '../words.ts'
+import { type IndexedPage, type IndexPart, isMixed, type Places } from './index-part.ts'
+import { textsOf } from './page-texts.ts'
+
+export interface RecentPages extends IndexPart {
+  lengths: number[]
+  add(page: Omit<IndexedPage, 'first' | 'end'>, content: string): IndexedPage
+}
+
+/** Above all numbers that are terms themselves. */
+const FIRST_WORD = 2 ** 30
+
+export function createRecentPages(): RecentPages {
+  const pages: IndexedPage[] = []
+  const [lengths, begins, ends]: [number[], number[], number[]] = [[], [], []]
+  const words = new Map<string, number>()
+  let keys = new Uint32Array(1024)
+  let texts = new Uint32Array(1024)
+  let count = 0
+  let isSorted = true
+
+  function keyOf(term: Term): number {
+    if (typeof term === 'number') return term
+    const known = words.get(term)
+    if (known !== undefined) return known
+    const key = FIRST_WORD + words.size
+    words.set(standingAlone(term), key)
+    return key
+  }
+
+  function addPlace(term: Term, text: number): void {
+    if (count === keys.length) [keys, texts] = [doubled(keys), doubled(texts)]
+    keys[count] = keyOf(term)
+    texts[count++] = text
+    isSorted = false
+  }
+
+  /** Pages come in the order of their texts, which the sorting keeps. */
+  function sort(): void {
+    if (!isSorted) ({ keys, texts } = sortedByKey({ keys, texts }, count))
+    isSorted = true
+  }
+
+  function placesFrom(start: number): Places {
+    const key = keys[start]
+    let end = start
+    while (end < count && keys[end] === key) end++
+    const places = { texts: new Uint32Array(end - start), times: new Uint32Array(end - start) }
+    let last = -1
+    for (let at = start; at < end; at++) {
+      if (last < 0 || places.texts[last] !== texts[at]) places.texts[++last] = texts[at]!
+      places.times[last]!++
+    }
+    return { texts: places.texts.subarray(0, last + 1), times: places.times.subarray(0, last + 1) }
+  }
+
+  return {
+    pages,
+    lengths,
+    begins,
+    ends,
+    add(page, content) {
+      const first = lengths.length
+      for (const { begin, end, terms, links, isRanked } of textsOf(content)) {
+        for (const term of terms) addPlace(term, lengths.length)
+        for (const link of links) addPlace(link, lengths.length)
+        lengths.push(isRanked ? terms.length : 0)
+        begins.push(begin)
+        ends.push(end)
+      }
+      const added = { ...page, first, end: lengths.length }
+      pages.push(added)
+      return added
+    },
+    placesOf(term) {
+      const key = typeof term === 'number' ? term : words.get(term)
+      sort()
+      return placesFrom(key === undefined ? count : firstOf(key, keys, count))
+    },
+    mixedWords: () => [...words.keys()].filter(isMixed),
+    *entries() {
+      sort()
+      const inOrder = [...words].sort(([one], [other]) => (one < other ? -1 : 1))
+      let next = 0
+      // The numbers stand in the order of the characters that they are for.
+      for (let at = 0; at < count && keys[at]! < FIRST_WORD; ) {
+        const pair = wordOf(keys[at]!)
+        for (; next < inOrder.length && inOrder[next]![0] < pair; next++) yield entryOf(inOrder[next]!)
+        yield [pair, placesFrom(at)]
+        for (const key = keys[at]; at < count && keys[at] === key; ) at++
+      }
+      for (; next < inOrder.length; next++) yield entryOf(inOrder[next]!)
+    },
+  }
+
+  function entryOf([word, key]: [string, number]): [string, Places] {
+    return [word, placesFrom(firstOf(key, keys, count))]
+  }
+}
+
+function doubled(numbers: Uint32Array): Uint32Array<ArrayBuffer> {
+  const more = new Uint32Array(2 * numbers.length)
+  more.set(numbers)
+  return more
+}
+
+/** Where a key begins in sorted ones. */
+function firstOf(key: number, keys: Uint32Array, count: number): number {
+  let [from, to] = [0, count]
+  while (from < to) {
+    const middle = (from + to) >>> 1
+    if (keys[middle]! < key) from = middle + 1
+    else to = middle
+  }
+  return from < count && keys[from] === key ? from : count
+}
+
+const DIGIT_BITS = 11
+const DIGITS = [0, DIGIT_BITS, 2 * DIGIT_BITS]
+
+interface SortedPlaces {
+  keys: Uint32Array<ArrayBuffer>
+  texts: Uint32Array<ArrayBuffer>
+}
+
+/** Sorts by one part of the key after the other, the last one first. Of equal keys the first stays first. */
+function sortedByKey(places: SortedPlaces, count: number): SortedPlaces {
+  let from = places
+  let to = { keys: new Uint32Array(from.keys.length), texts: new Uint32Array(from.keys.length) }
+  for (const shift of DIGITS) {
+    const { keys, texts } = from
+    const next = new Uint32Array(2 ** DIGIT_BITS + 1)
+    const digitOf = (key: number) => (key >>> shift) & (2 ** DIGIT_BITS - 1)
+    for (let at = 0; at < count; at++) next[digitOf(keys[at]!) + 1]!++
+    for (let digit = 1; digit < next.length; digit++) next[digit]! += next[digit - 1]!
+    for (let at = 0; at < count; at++) {
+      const place = next[digitOf(keys[at]!)]!++
+      to.keys[place] = keys[at]!
+      to.texts[place] = texts[at]!
+    }
+    ;[from, to] = [to, from]
+  }
+  return from
+}

@@ -1,0 +1,136 @@
+import { readFileSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { writeData } from '../../../testing/stored-meeting.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { tokenize } from '../words.ts'
+import { linkMark } from './page-texts.ts'
+import { openWordIndex, type PageFile, type WordIndex } from './word-index.ts'
+
+useFreshHome()
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
+
+const WORDS = 'beta budget quote ann_lee Größe Wi-Fi 会议 纪要 报价单 회의를 [[Plan]] 季度'.split(' ')
+/** Enough for the index to be stored. */
+const PAGES = 30
+const SECTIONS = 80
+
+let number = 0
+let pages: PageFile[] = []
+beforeEach(() => {
+  pages = Array.from({ length: PAGES }, (_, at) => written(at, at))
+})
+
+/** Its words are others with each seed. */
+function written(at: number, seed: number): PageFile {
+  const word = (of: number) => WORDS[(seed * 7 + of * of + (of % 5) * seed) % WORDS.length]!
+  const sections = Array.from(
+    { length: SECTIONS },
+    (_, of) => `## ${word(of)}\n${word(of + 1)} ${word(3 * of)} w${seed}\n`,
+  )
+  writeData(`wiki/work/wiki/${at}.md`, `---\nby: Bo ${seed}\n---\n${sections.join('')}`)
+  const path = dataPath('wiki/work/wiki', `${at}.md`)
+  return { number: ++number, path, version: `${seed}`, mtime: at }
+}
+
+const file = () => dataPath('index', 'words')
+const nothing = () => {}
+
+async function opened(path = file()): Promise<WordIndex> {
+  const index = openWordIndex(path)
+  await index.update(pages, [], nothing)
+  return index
+}
+
+async function answers(index: WordIndex): Promise<unknown> {
+  const questions = [
+    'beta',
+    'what is the budget of Größe',
+    '会议纪要',
+    '报价 회의',
+    'w12 wifi ann_lee',
+    'nowhere',
+  ]
+  const found = questions.map((question) => index.find(tokenize(question), 12))
+  const wanted = new Set(pages.slice(0, 5).map((page) => page.number))
+  const near = [['ann'], tokenize('季度'), [linkMark('Plan'), 'plan'], ['bo', '7']].map((terms) =>
+    index.pagesWith([terms]).sort((one, other) => one - other),
+  )
+  return [found, near, index.find(['beta'], 3, wanted)]
+}
+
+/** What an index says that has just read all pages. */
+async function expectedAnswers(): Promise<unknown> {
+  const index = await opened(dataPath('index', 'other'))
+  const expected = await answers(index)
+  await index.close()
+  rmSync(dataPath('index', 'other'), { force: true })
+  return expected
+}
+
+test('it answers the same whether the words come from its file, from memory or from both', async () => {
+  let index = await opened()
+  expect(JSON.stringify(await answers(index))).toContain('"word":"会议"')
+  expect(await answers(index)).toEqual(await expectedAnswers())
+  for (let round = 1; round <= 4; round++) {
+    // While the file is written, pages change and go.
+    const changed = pages.splice(round, 4)
+    const added = changed.slice(1).map(({ mtime }) => written(mtime, 100 * round + mtime))
+    pages.push(...added)
+    await index.update(
+      added,
+      changed.map((page) => page.number),
+      nothing,
+    )
+    expect(await answers(index)).toEqual(await expectedAnswers())
+    if (round % 2) continue
+    await index.close()
+    expect(statSync(file()).mode & 0o777).toBe(0o600)
+    index = await opened()
+    expect(await answers(index)).toEqual(await expectedAnswers())
+  }
+  await index.close()
+})
+
+test('only pages that have changed are read again after a start', async () => {
+  await (await opened()).close()
+  const [gone, changed, ...others] = pages
+  for (const { path } of others) rmSync(path)
+  pages = [written(1, 500), ...others]
+  const index = await opened()
+  const found = (word: string) => index.find([word], 99).map((hit) => hit.number)
+  expect(found('beta').length).toBeGreaterThan(PAGES / 2)
+  expect(found('w500')).toEqual([pages[0]!.number])
+  expect(found('beta')).not.toContain(gone!.number)
+  expect(found('beta')).not.toContain(changed!.number)
+  await index.close()
+})
+
+test.each<[string, () => void]>([
+  ['was cut off', () => truncateSync(file(), Math.floor(statSync(file()).size / 2))],
+  ['is empty', () => writeFileSync(file(), '')],
+  ['has another end', () => writeFileSync(file(), `${readFileSync(file(), 'latin1')}x`, 'latin1')],
+  ['is damaged where the words stand', () => damage(0.2)],
+  ['is damaged where the pages stand', () => damage(0.98)],
+])('a file that %s is made anew', async (_, spoil) => {
+  await (await opened()).close()
+  const whole = readFileSync(file())
+  spoil()
+  const index = await opened()
+  try {
+    await answers(index)
+  } catch {
+    await index.mend()
+  }
+  expect(await answers(index)).toEqual(await expectedAnswers())
+  await index.update([], [], nothing)
+  await index.close()
+  expect(readFileSync(file()).length).toBeCloseTo(whole.length, -3)
+})
+
+function damage(at: number): void {
+  const bytes = readFileSync(file())
+  const start = Math.floor(at * bytes.length)
+  bytes.fill(0, start, start + 600)
+  writeFileSync(file(), bytes)
+}
