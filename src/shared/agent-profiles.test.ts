@@ -10,7 +10,7 @@ const outOfQuota = (hours: number): AgentCondition => ({
   resumesAt: Date.now() + hours * HOUR_MS,
 })
 
-test('an agent that is out of quota says when it is back, with the day when that is not near', () => {
+test('an agent that is out of quota says when it is back, with the date if that is more than 20 hours away', () => {
   const lines = [outOfQuota(20), outOfQuota(20.5), { state: 'quota' as const }].flatMap((condition) => [
     agentStateLine('codex', condition, 'en'),
     agentStateLine('codex', condition, 'zh'),

@@ -7,18 +7,18 @@ export type AgentId = 'claude' | 'gemini' | 'codex' | 'cursor'
 
 interface AgentProfile {
   name: string
-  /** Two letters for its badge. */
+  /** Two letters for the agent's badge. */
   short: string
   color: string
-  /** What it is good at. */
+  /** What the agent is good at. */
   tagline: Texts
   /** The program that the user runs in a terminal. */
   command: string
   /** The word that follows "@" in a message. */
   mention: string
-  /** The line that signs it in. */
+  /** What the user types in a terminal to sign the agent in. */
   login: string
-  /** What the user must have before it is installed. */
+  /** What the user must have before they install the agent. */
   needs: Texts
 }
 
@@ -85,9 +85,9 @@ export function agentDisplayName(id: AgentId): string {
 /** Whether an agent can take work now. */
 export interface AgentCondition {
   state: 'missing' | 'needs_login' | 'unsupported' | 'quota' | 'ready'
-  /** When one that is out of quota goes on, as far as that is known. */
+  /** When an agent that is out of quota can work again, if that is known. */
   resumesAt?: number
-  /** Of an unsupported one: the Gemini program that Google retired, or a program that doesn't run. Others are too old. */
+  /** Why an agent is unsupported: Google has retired its program, or the program doesn't run. Otherwise it is too old. */
   why?: 'retired' | 'broken'
 }
 
@@ -129,7 +129,7 @@ function unsupportedLine(command: string, why: AgentCondition['why']): Texts {
   return { en: 'Too old — update it', zh: '版本太旧，请更新' }
 }
 
-/** From here on the time alone could be taken for today's. */
+/** A time that is further away is shown with its date, since the time alone could be taken for today's. */
 const NEEDS_DATE_MS = 20 * 60 * 60 * 1000
 
 function quotaLine(resumesAt?: number): Texts {

@@ -14,7 +14,7 @@ test('a malformed value never silences the recording notice', () => {
   expect(resolveRecordingConsentSettings(malformed)).toEqual(RECORDING_CONSENT_DEFAULTS)
 })
 
-test('the card before a recording is due once, then only on request', () => {
+test('the consent card is shown before the first recording, and later only if the user wants it every time', () => {
   const due = (changes: object) => consentCardDue({ ...RECORDING_CONSENT_DEFAULTS, ...changes })
   expect(due({})).toBe(true)
   expect(due({ consentAcknowledged: true })).toBe(false)

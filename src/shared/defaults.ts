@@ -1,4 +1,4 @@
-// The defaults and word lists that the core and the pages must agree on.
+// The default settings that the core and the pages must agree on.
 
 import type {
   AssistantSettings,
@@ -7,7 +7,7 @@ import type {
   WhoIsSpeakingSettings,
 } from './contract/settings.ts'
 
-/** Stands in a page for a stored secret; sent back unchanged, it keeps the stored one. @awaited */
+/** Pages show this in place of a stored secret. If a page sends it back unchanged, the stored secret stays. @awaited */
 export const MCP_KEEP_SECRET = '••••••••'
 
 export const WHO_IS_SPEAKING_DEFAULTS: WhoIsSpeakingSettings = {
@@ -39,7 +39,10 @@ export function resolveRecordingConsentSettings(
   }
 }
 
-/** Whether the card before a recording is due: once, then only for those who ask for it every time. */
+/**
+ * Whether to show the consent card before a recording: until the user has confirmed it once, and then only if they want to see
+ * it every time.
+ */
 export function consentCardDue(settings: RecordingConsentSettings): boolean {
   return settings.consentNotice && (settings.consentEveryTime || !settings.consentAcknowledged)
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { extOf, isDocFile, isTextDoc } from './documents.ts'
 
-test('documents are known by what follows the last dot of the name', () => {
+test('documents are recognised by what follows the last dot of their name', () => {
   expect(['Report.PDF', 'a.md', 'notes.v2.txt'].every(isDocFile)).toBe(true)
   expect(['archive.tar.gz', 'noext', 'folder.md/file', 'folder.md\\file', 'ends.'].some(isDocFile)).toBe(
     false,

@@ -1,22 +1,22 @@
 // Which files count as documents, for file pickers, drops and attachments, and how each kind is read.
 
 interface DocumentFormat {
-  /** What gets the text out of it here: one of our readers or the system. "none" can be read by the converter alone. */
+  /** What reads the text here: one of our own readers, or the system. With "none" only the converter can read the file. */
   reader: 'text' | 'html' | 'pdf' | 'docx' | 'pptx' | 'xlsx' | 'system' | 'none'
-  /** The converter of the local service reads it, and keeps its headings and tables. */
+  /** The converter of the local service can read the file too, and keeps its headings and tables. */
   isConverted?: true
-  /** The original is kept beside its page, and may be opened from it with another program. */
+  /** The original is kept beside the page that is made of it, and the user can open it from there with another program. */
   isKept?: true
-  /** What a sentence to the user calls it. */
+  /** What sentences to the user call such a file. */
   called?: string
 }
 
 const TEXT: DocumentFormat = { reader: 'text', isKept: true }
-/** The program that opens such a file might run it. */
+/** The original isn't kept: the program that opens such a file might run it. */
 const SOURCE: DocumentFormat = { reader: 'text' }
 const LEFT_TO_CONVERTER: DocumentFormat = { reader: 'none', isConverted: true }
 
-/** By their extensions. */
+/** The formats by their file extensions. */
 const FORMATS = new Map(
   Object.entries<DocumentFormat>({
     txt: TEXT,
@@ -91,7 +91,7 @@ export function isDocFile(name: string): boolean {
   return formatOf(name) !== undefined
 }
 
-/** Whether the file may lie beside a page, and be opened from it with another program. */
+/** Whether a file may be kept beside a page and opened from there with another program. */
 export function isOpenable(name: string): boolean {
   const extension = extOf(name)
   // Presentations in the old format can't be read here, but other programs put them there.

@@ -6,7 +6,7 @@ const NAMES: Record<string, string> = {
   "'": '&#39;',
 }
 
-/** A text as it stands in a page, also between quotes. */
+/** The text in a form that can be put into a page, or into a quoted attribute. */
 export function escapeHtml(text: string): string {
   return text.replace(/[&<>"']/g, (character) => NAMES[character]!)
 }

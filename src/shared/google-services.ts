@@ -1,4 +1,4 @@
-/** The services of Google Workspace that Ombrel can use, in the order in which people see them, by their names. */
+/** The services of Google Workspace that Ombrel can use, with their names, in the order in which people see them. */
 export const GOOGLE_SERVICES = {
   gmail: 'Gmail',
   calendar: 'Google Calendar',

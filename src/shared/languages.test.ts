@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { chipName, cleanExtras, englishName, languageName, summaryPair } from './languages.ts'
 
-test('names a language by its code, however that is written', () => {
+test('finds the names of a language by its code, however the code is written', () => {
   expect(['zh-TW', 'EN_us', 'sv'].map(languageName)).toEqual(['Mandarin (中文)', 'English', 'sv'])
   expect(['yue-HK', 'ms', 'ko', 'sv'].map(chipName)).toEqual(['粵語', 'Melayu', '한국어', 'sv'])
   expect(['tl', 'fil', 'pt-BR', 'zh_CN', 'zh-Hans', 'Sv-SE', 'constructor'].map(englishName)).toEqual([
@@ -15,7 +15,7 @@ test('names a language by its code, however that is written', () => {
   ])
 })
 
-test('keeps two further languages that are neither the main one nor unknown', () => {
+test("keeps the first two further languages that are known and aren't the main one", () => {
   expect(cleanExtras(['en', 'zh-TW', 'xx', 'zh', 'ja', 'ko'], 'en')).toEqual(['zh', 'ja'])
 })
 
@@ -25,6 +25,6 @@ test.each([
   ['en', ['zh', 'ja'], { stored: 'en+zh-Hans', label: 'English + 简体中文' }],
   ['yue', ['en'], { stored: 'zh-Hant+en', label: '繁體中文 + English' }],
   ['en', ['pt'], { stored: 'en+pt', label: 'English + Português' }],
-])('offers minutes in both languages of %s with %j', (main, extras, pair) => {
+])('a summary in two languages is offered for %s with %j', (main, extras, pair) => {
   expect(summaryPair(main, extras)).toEqual(pair)
 })

@@ -1,18 +1,18 @@
-// The languages that Ombrel knows by their names, those that can be spoken in a meeting, and those that its summary can be
-// written in.
+// The languages that Ombrel knows: their names, which of them can be spoken in a meeting, and in which of them its summary can
+// be written.
 
 interface Language {
-  /** In the language itself. */
+  /** The name in the language itself. */
   name: string
-  /** As prompts call it. */
+  /** The name in prompts. */
   english: string
-  /** For lists of spoken languages, where it is another one. */
+  /** The name in lists of spoken languages, if it is another one there. */
   listed?: string
-  /** For chips, where the name would be too long. */
+  /** The name on chips, if `name` isn't right for them. */
   chip?: string
 }
 
-/** By their codes, as files and the transcriber have them. */
+/** The languages by the codes that files and the transcriber use. */
 const LANGUAGES = new Map<string, Language>([
   ['en', { name: 'English', english: 'English' }],
   ['zh', { name: '中文', english: 'Chinese', listed: 'Mandarin (中文)' }],
@@ -38,14 +38,14 @@ const LANGUAGES = new Map<string, Language>([
   ['ar', { name: 'العربية', english: 'Arabic' }],
 ])
 
-/** Ways to write Chinese, and another code for Filipino. */
+/** Two ways of writing Chinese, and a second code for Filipino. */
 const NEVER_SPOKEN = ['zh-Hans', 'zh-Hant', 'fil']
 
 export const LANGS: readonly { language: string; label: string }[] = [...LANGUAGES]
   .filter(([language]) => !NEVER_SPOKEN.includes(language))
   .map(([language, { name, listed = name }]) => ({ language, label: listed }))
 
-/** One main language and two more. */
+/** How many languages a meeting can have: the main one and two more. */
 export const MAX_LANGUAGES = 3
 
 export const SUMMARY_LANGS: readonly { code: string; label: string }[] =
@@ -53,7 +53,7 @@ export const SUMMARY_LANGS: readonly { code: string; label: string }[] =
     .split(' ')
     .map((code) => ({ code, label: ownName(code) }))
 
-/** In a list of spoken languages. A code that nobody knows stands for itself. */
+/** The name for a list of spoken languages. An unknown code is returned as it is. */
 export function languageName(code: string): string {
   const { name, listed = name } = LANGUAGES.get(baseLanguage(code)) ?? { name: code }
   return listed
@@ -83,7 +83,7 @@ function known(code: string): Language | undefined {
   return LANGUAGES.get(code) ?? LANGUAGES.get(baseLanguage(code))
 }
 
-/** "zh" of "zh-TW" and of "ZH_hans". */
+/** "zh" for "zh-TW" and for "ZH_hans". */
 export function baseLanguage(code: string): string {
   return code.trim().toLowerCase().split(/[-_]/)[0]!
 }
@@ -101,7 +101,7 @@ export function cleanExtras(codes: string[], main: string): string[] {
   return [...new Set(extras)].slice(0, MAX_LANGUAGES - 1)
 }
 
-/** The choice to have the minutes in the first two of the spoken languages; null when they are written alike. */
+/** The choice to have the summary in the first two spoken languages; null if there is only one or both are written alike. */
 export function summaryPair(main: string, extras: string[]): { stored: string; label: string } | null {
   if (extras.length === 0) return null
   const pair = [main, extras[0]!].map(writtenLanguage)
@@ -109,7 +109,7 @@ export function summaryPair(main: string, extras: string[]): { stored: string; l
   return { stored: pair.join('+'), label: pair.map(ownName).join(' + ') }
 }
 
-/** Chinese is spoken in one way and written in two. */
+/** The language in which to write for people who speak this one. Mandarin and Cantonese are written in different characters. */
 export function writtenLanguage(code: string): string {
   const base = baseLanguage(code)
   if (base === 'zh') return 'zh-Hans'

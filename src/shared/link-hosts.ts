@@ -1,11 +1,11 @@
-// Where a link leads. Whoever sends it can write any name anywhere in it: only its parsed host counts.
+// Where a link leads. The sender can write any name into any part of a link, so only its parsed host counts.
 
-/** Whether an address is on a domain or on one below it. */
+/** Whether an address is on a domain or on one of its subdomains. */
 export function isOnDomain({ hostname }: URL, domain: string): boolean {
   return hostname === domain || hostname.endsWith(`.${domain}`)
 }
 
-/** Mail filters that replace each link by one of theirs, which holds the first and leads to it after a check. */
+/** Mail filters replace each link with one of their own, which contains the original and leads there after a check. */
 const FILTERS: [domain: string, linkIn: (address: URL) => string | false | null | undefined][] = [
   ['safelinks.protection.outlook.com', ({ searchParams }) => searchParams.get('url')],
   ['www.google.com', ({ pathname, searchParams }) => pathname === '/url' && searchParams.get('q')],
@@ -14,10 +14,10 @@ const FILTERS: [domain: string, linkIn: (address: URL) => string | false | null 
   ['urldefense.com', ({ href }) => fromStars(href)],
 ]
 
-/** Mail may pass through the filters of its sender and its reader. */
+/** A mail may pass through several filters, such as the sender's and the reader's. */
 const MOST_FILTERS = 3
 
-/** The link that a mail filter replaced; any other as it is. */
+/** The original of a link that a mail filter has replaced. Any other link is returned as it is. */
 export function withoutMailFilters(link: string, layers = MOST_FILTERS): string {
   const address = URL.parse(link)
   if (!address || layers === 0) return link
@@ -29,7 +29,7 @@ export function withoutMailFilters(link: string, layers = MOST_FILTERS): string 
   }
 }
 
-/** "https-3A__zoom.us_j_1" was "https://zoom.us/j/1". */
+/** Turns "https-3A__zoom.us_j_1" back into "https://zoom.us/j/1". */
 function fromDashes(text: string): string {
   return decodeURIComponent(text.replaceAll('-', '%').replaceAll('_', '/'))
 }
@@ -37,8 +37,8 @@ function fromDashes(text: string): string {
 const RUN_LENGTHS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_'
 
 /**
- * ".../v3/__https://a.example/1*2__;JQ!!…" was "https://a.example/1%2": each star stands for the next of the characters
- * that follow in Base64, "**A" for the next two, "**B" for three.
+ * Turns ".../v3/__https://a.example/1*2__;JQ!!…" back into "https://a.example/1%2". The characters that were taken out follow in
+ * Base64: "*" stands for the next of them, "**A" for the next two, "**B" for the next three.
  */
 function fromStars(link: string): string | undefined {
   const [, starred, base64 = ''] = /^https:\/\/[^/]+\/v3\/__(.+?)__;([\w-]*)!/.exec(link) ?? []

@@ -1,7 +1,7 @@
-/** Links of these kinds open in the user's own applications; no others ever do. */
+/** Only links of these kinds are opened in the user's other applications. */
 export const OPENED_OUTSIDE = ['http:', 'https:', 'mailto:']
 
-/** A part of a link as people read it. What was never encoded stays as it is. */
+/** A part of a link as people read it. A part that can't be decoded is returned as it is. */
 export function decoded(part: string): string {
   try {
     return decodeURIComponent(part)

@@ -6,13 +6,13 @@ test.each([
   ['产品定位方向讨论', '2026-11-03', 'ab12', 'meeting: 产品定位方向讨论 · 2026-11-03 · ab12'],
   ['A'.repeat(70), '2026-11-03', undefined, `meeting: ${'A'.repeat(60)} · 2026-11-03`],
   [' ', undefined, 'ab12', 'meeting: Untitled'],
-])('the meeting %j is written so that it can be read again', (title, date, id, source) => {
+])('the source that names the meeting %j can be read again', (title, date, id, source) => {
   expect(meetingSource(title, date, id)).toBe(source)
   const read = meetingOfSource(source)!
   expect(meetingSource(read.title, read.date, read.id)).toBe(source)
 })
 
-test('other sources are no meeting', () => {
+test('other sources name no meeting', () => {
   expect([meetingOfSource('chat'), meetingOfSource('meeting: ')]).toEqual([null, null])
 })
 
@@ -30,6 +30,6 @@ test.each([
     `from the meeting "${'长'.repeat(40)}…"`,
     `来自会议「${'长'.repeat(40)}…」`,
   ],
-])('%j is told as %s', (source, english, chinese) => {
+])('the user reads the source %j as "%s"', (source, english, chinese) => {
   expect([aboutFromSource(source), aboutFromSource(source, 'zh')]).toEqual([english, chinese])
 })

@@ -3,13 +3,16 @@
 import { type InterfaceLanguage, type Texts, textIn } from './interface-language.ts'
 import { excerpt, inOneLine } from './text.ts'
 
-/** What the assistant learned from an answer in which others had a word. */
+/** The source of what the assistant learned from an answer that quotes other people. */
 export const READ_IN_CHAT = 'read in chat'
 
-/** From there come the user's own words. What Ombrel notices by itself may have the title of an invitation in it. */
+/**
+ * Memories with these sources contain only the user's own words. What Ombrel notices by itself is not among them, since it may
+ * contain the title of an invitation.
+ */
 const USERS_OWN = ['chat', 'you', 'manual', 'settings', 'dictation']
 
-/** Whether a memory from there holds nothing that others have said or written. One without a source was written by hand. */
+/** Whether a memory with this source quotes nobody else. A memory without a source was written by hand. */
 export function isUsersOwnSource(source = ''): boolean {
   return !source.trim() || USERS_OWN.includes(source.trim().toLowerCase())
 }
@@ -38,7 +41,7 @@ const PHRASES = new Map<string, Texts>([
 const MAX_TITLE = 60
 const MAX_SHOWN_TITLE = 40
 
-/** "meeting: Q3 pricing · 2026-09-25 · 20260925-101500-ab12" */
+/** The source of what was said in a meeting: "meeting: Q3 pricing · 2026-09-25 · 20260925-101500-ab12" */
 export function meetingSource(title: string, date?: string, id?: string): string {
   const named = excerpt(inOneLine(title), 0, MAX_TITLE) || 'Untitled'
   const when = date ? ` · ${date}${id ? ` · ${id}` : ''}` : ''
@@ -47,24 +50,24 @@ export function meetingSource(title: string, date?: string, id?: string): string
 
 interface SourceMeeting {
   title: string
-  /** Older memories know the title only. */
+  /** Missing in older memories, like the id. */
   date?: string
   id?: string
 }
 
-/** The meeting that a memory came from; null when it came from elsewhere. */
+/** The meeting that a source names; null if the memory came from elsewhere. */
 export function meetingOfSource(source: string): SourceMeeting | null {
   const trimmed = source.trim()
   if (!/^meeting:/i.test(trimmed)) return null
   const rest = trimmed.slice('meeting:'.length).trim()
-  // A title may hold the same dot.
+  // A title may contain the same dot, so the date has to be at the end.
   const tail = /\s·\s(\d{4}-\d{2}-\d{2})(?:\s·\s(\S+))?$/.exec(rest)
   if (!tail) return rest ? { title: rest } : null
   const [, date, id] = tail
   return { title: rest.slice(0, tail.index).trim(), date, ...(id && { id }) }
 }
 
-/** Where a memory came from, as a person is told it. */
+/** Where a memory came from, in words for the user. */
 export function aboutFromSource(source: string, language: InterfaceLanguage = 'en'): string {
   const trimmed = source.trim()
   const phrase = PHRASES.get(trimmed.toLowerCase())

@@ -21,7 +21,7 @@ test.each([
   ["Couldn't save that — the disk is full. Free some space, then try again.", 'disk'],
   ['token budget exceeded', 'error'],
   ['could not generate an answer', 'error'],
-])('the failure %j is one of %s', (message, failure) => {
+])('the error %j is a failure of the kind "%s"', (message, failure) => {
   expect(modelFailure(message)).toBe(failure)
 })
 
@@ -34,6 +34,6 @@ test.each([
   ['assistJson HTTP 400: Invalid max_tokens value, the valid range of max_tokens is [1, 8192]', false],
   ['assistJson HTTP 429: too many tokens per minute', false],
   ['assistJson HTTP 504: the request took too long', false],
-])('whether %j says that the question was too long', (message, expected) => {
+])('whether the error %j means that the request was too long: %s', (message, expected) => {
   expect(isTooLong(message)).toBe(expected)
 })

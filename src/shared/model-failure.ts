@@ -1,9 +1,9 @@
-// Why a language model gave no answer, in words for the user. The errors that tell it come from the gateway, the local
-// service and the network, and were written for developers.
+// Why a language model gave no answer, in words for the user. The errors themselves come from the gateway, the local service
+// and the network, and were written for developers.
 
 import { SERVICE_OFFLINE } from './service-state.ts'
 
-/** What happened and what to do about it. */
+/** For each kind of failure, what happened and what the user can do about it. */
 export const MODEL_FAILURES = {
   auth: "You're signed out — sign in and try again.",
   busy: "That's a lot of requests at once — give it a minute and try again.",
@@ -29,9 +29,9 @@ const WORDS: [about: RegExp, failure: ModelFailure][] = [
 
 export function modelFailure(message: string): ModelFailure {
   const status = /\bHTTP (\d{3})\b/.exec(message)?.[1]
-  // The gateway refuses with one status or another when an allowance is used up, and always says so.
+  // When an allowance is used up, the gateway answers with different statuses, but its message always says so.
   if (!(status && STATUSES[status] === 'auth') && /quota|allowance/i.test(message)) return 'allowance'
-  // A status says more than the words after it: a 400 may well speak of an "auth header".
+  // A status is more reliable than the words after it: a 400 may well mention an "auth header".
   if (status) return STATUSES[status] ?? 'error'
   return WORDS.find(([about]) => about.test(message))?.[1] ?? 'error'
 }
@@ -39,13 +39,13 @@ export function modelFailure(message: string): ModelFailure {
 const TOO_LONG =
   /context.?(?:length|window|size)|too many tokens|input (?:length|token)|(?:prompt|input|request|messages?|content|payload|entity) (?:is |are |was )?too (?:long|large)|reduce the length/i
 
-/** Whether a model has refused what it was asked because it is more than it can read. */
+/** Whether a model has refused a request because it is longer than the model can read. */
 export function isTooLong(message: string): boolean {
   const status = /\bHTTP (\d{3})\b/.exec(message)?.[1]
   return status === '413' || ((status === '400' || status === '422') && TOO_LONG.test(message))
 }
 
-/** What stands in the place of a meeting's summary. */
+/** What the page of a meeting shows in place of a summary that couldn't be written. */
 export function noSummaryText(failure: ModelFailure): string {
   return `The recording is safe, but its summary couldn't be written. ${MODEL_FAILURES[failure]}`
 }

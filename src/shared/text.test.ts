@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { clip, eventLocalDate, mentionsName, seriesKey } from './text.ts'
 
-test('a Latin name counts as a whole word only, any other name anywhere', () => {
+test('a Latin name is only found as a whole word, a Chinese name also inside a sentence without blanks', () => {
   const mentions = [
     ['ask Atlas about it', 'atlas', true],
     ['atlases are due', 'Atlas', false],
@@ -31,11 +31,11 @@ test('an all-day event stays on its day west of Greenwich', () => {
   }
 })
 
-test('a text that just fits is not clipped', () => {
+test('a text of exactly the allowed length is not clipped', () => {
   expect([clip('abcdef', 4), clip('abc', 3)]).toEqual(['abc…', 'abc'])
 })
 
-test('the occurrences of a recurring meeting share a key', () => {
+test('all meetings of a series have the same key', () => {
   const titles = {
     'Design sync (week 3)': 'design sync',
     'Design Sync [moved] – Week 12': 'design sync',

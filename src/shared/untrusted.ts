@@ -1,11 +1,11 @@
 // Reads values that come from outside: what pages send, and what files and other programs hold.
 
-/** An absent value is the empty text. */
+/** The value as a text; `absent` if there is none. */
 export function text(value: unknown, absent = ''): string {
   return value === undefined || value === null ? absent : String(value)
 }
 
-/** The text itself, or nothing when the page sent anything else. */
+/** The text itself; undefined for anything else. */
 export function onlyText(value: unknown): string | undefined {
   return typeof value === 'string' ? value : undefined
 }
@@ -37,7 +37,7 @@ export function filledTexts(value: unknown): string[] {
   return texts(value).filter((item) => item.trim())
 }
 
-/** What a text holds as JSON; undefined when it is none. */
+/** The value that a text contains as JSON; undefined if the text isn't JSON. */
 export function parsedJson(json: string): unknown {
   try {
     return JSON.parse(json)
@@ -54,7 +54,10 @@ export function record(value: unknown): Record<string, unknown> {
   return isRecord(value) ? value : {}
 }
 
-/** What a record holds, as `read` makes it; undefined leaves it out. A key may well be "constructor". */
+/**
+ * The record with each value as `read` returns it, without those for which it returns undefined. The result has no prototype,
+ * since a key may well be "constructor".
+ */
 export function rowsOf<Row>(
   value: unknown,
   read: (row: unknown, key: string) => Row | undefined,
@@ -67,7 +70,7 @@ export function rowsOf<Row>(
   return rows
 }
 
-/** The same of a record that holds records. */
+/** A record of records, each as `read` returns it. Values that aren't records are left out. */
 export function rowsIn<Row>(
   value: unknown,
   read: (row: Record<string, unknown>) => Row,
@@ -75,7 +78,7 @@ export function rowsIn<Row>(
   return rowsOf(value, (row) => (isRecord(row) ? read(row) : undefined))
 }
 
-/** The fields of a record that `defaults` has too, each only when it is of the same kind there. */
+/** The fields of a record that `defaults` has too, if their values are of the same type there. */
 export function knownFields<Fields extends object>(defaults: Fields, value: unknown): Partial<Fields> {
   const sent = record(value)
   const known = Object.entries(defaults).filter(([key, usual]) => typeof sent[key] === typeof usual)

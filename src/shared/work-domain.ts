@@ -1,6 +1,6 @@
-// The part of an address that says for whom somebody works.
+// The domain of somebody's e-mail address, and whether it says for which company they work.
 
-/** Where anybody can have an address, so that it says nothing about a company. */
+/** Domains on which anybody can have an address, so that they say nothing about a company. */
 const PUBLIC_MAIL = new Set(
   `gmail.com googlemail.com outlook.com hotmail.com live.com msn.com yahoo.com ymail.com rocketmail.com aol.com
   icloud.com me.com mac.com privaterelay.appleid.com proton.me protonmail.com pm.me fastmail.com zoho.com gmx.com gmx.de
@@ -8,12 +8,12 @@ const PUBLIC_MAIL = new Set(
   sohu.com 139.com`.split(/\s+/),
 )
 
-/** Empty for an address without one. */
+/** The domain of an e-mail address; empty if it has none. */
 export function domainOf(email = ''): string {
   return email.includes('@') ? email.slice(email.lastIndexOf('@') + 1).toLowerCase() : ''
 }
 
-/** Null for a private address, and for none. */
+/** The domain of the company behind an address; null for a private address or none. */
 export function workDomainOf(email?: string): string | null {
   const domain = domainOf(email)
   return domain && !PUBLIC_MAIL.has(domain) ? domain : null

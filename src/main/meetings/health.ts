@@ -2,7 +2,7 @@
 
 import { join } from 'node:path'
 import type { MeetingHealth } from '../../shared/contract/meetings.ts'
-import { isAutoSilenceEnd, isDeathStamp } from '../../shared/meetings/meeting-status.ts'
+import { isAutoSilenceEnd, isBrokenEnd } from '../../shared/meetings/meeting-status.ts'
 import { number, onlyText } from '../../shared/untrusted.ts'
 import { type StateFile, stateFile } from '../foundation/state-file.ts'
 import { existingFolder, type SessionMeta } from './meeting-folders.ts'
@@ -30,7 +30,7 @@ export function readMeetingHealth(folder: string, session: SessionMeta): Meeting
     micOnly: seen.systemAudioOk === false,
     noMic: seen.micOk === false,
     stalls: number(seen.stalls),
-    endedUnexpectedly: seen.endedUnexpectedly === true || isDeathStamp(session.ended_reason),
+    endedUnexpectedly: seen.endedUnexpectedly === true || isBrokenEnd(session.ended_reason),
     autoEnded: isAutoSilenceEnd(session.ended_reason),
     noAudio: seen.noAudio === true,
   }

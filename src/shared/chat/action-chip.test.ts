@@ -13,9 +13,11 @@ test.each([
   ['>>> [Open it](https://a.b)', '', ['Open it']],
   ['```\n>>> quoted\nnot a chip\n```', '```\n>>> quoted\nnot a chip\n```', []],
   ['> a quotation', '> a quotation', []],
-])('%j', (written, text, chips) => expect(splitChips(written)).toEqual({ text, chips }))
+])('the chips are taken off the text %j', (written, text, chips) =>
+  expect(splitChips(written)).toEqual({ text, chips }),
+)
 
-test('a chip that is not fit goes without counting', () => {
+test("a chip that must not be shown is removed and doesn't count towards the three", () => {
   const isFit = (chip: string) => chip !== 'x'
   expect(splitChips('T\n>>> a\n>>> b\n>>> x\n>>> c', isFit)).toEqual({ text: 'T', chips: ['a', 'b', 'c'] })
 })

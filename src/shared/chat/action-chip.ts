@@ -1,4 +1,5 @@
-// Chips are answers that one tap gives. A text offers them in its last lines, each after ">>>".
+// Chips are suggested answers that the user sends with one tap. A text of the assistant offers them in its last lines, each
+// after ">>>".
 
 export const MOST_CHIPS = 3
 
@@ -7,7 +8,7 @@ const FENCED = /```[a-z]*[ \t]*\n([\s\S]*?)```/gi
 const IN_CODE = /^`(>>>?[^`]+)`$/
 const LINK = /^\[([^\]]+)\]\([^)]+\)$/
 
-/** Takes the chips off a text, with those that are not fit to be shown: only the others count towards the three. */
+/** Removes the chips from a text and returns the last three that are fit to be shown. */
 export function splitChips(text: string, isFit = (_chip: string) => true): { text: string; chips: string[] } {
   const lines = withPlainChips(text).split('\n')
   const chips: string[] = []
@@ -22,7 +23,7 @@ export function splitChips(text: string, isFit = (_chip: string) => true): { tex
   return { text: lines.join('\n').trimEnd(), chips }
 }
 
-/** Models like to write their chips as code. */
+/** Models often write their chips as code, which is removed here. */
 function withPlainChips(text: string): string {
   return text
     .replace(FENCED, (block, body: string) => {

@@ -1,8 +1,8 @@
-// How much goes along with one message to the assistant, and how long a note may be.
+// How much can be attached to one message to the assistant, and how long a sticky note may be.
 
 export const MOST_IMAGES = 4
 export const MOST_FILES = 5
 export const LARGEST_FILE_MB = 20
 
-/** Of a sticky note; a phone's may be as long. */
+/** In characters, for a sticky note on this machine or on the phone. */
 export const LONGEST_NOTE = 2000

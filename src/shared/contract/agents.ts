@@ -6,7 +6,7 @@ export interface AgentHealth extends AgentCondition {
   id: AgentId
   name: string
   found: boolean
-  /** Of the executable, when it was found. */
+  /** Where the executable is, if it was found. */
   path?: string
   version?: string
 }

@@ -5,11 +5,11 @@ export interface WiredApp {
   name: string
   installed: boolean
   connected: boolean
-  /** The one to take when several are connected. */
+  /** Whether to suggest this application when several are connected. */
   recommended: boolean
 }
 
-/** What became of a change in an application's settings; the hint tells when the application takes it up. */
+/** Whether an application's settings could be changed. The hint says when the change takes effect. */
 type WiringResult = { ok: true; hint?: string } | { ok: false; error: string }
 
 export interface AiAppRequests {

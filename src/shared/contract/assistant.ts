@@ -8,9 +8,9 @@ export interface ChatMessage {
 
 export interface AssistantRequests {
   'assist:chat': (messages: ChatMessage[], options?: { fast?: boolean }) => string
-  /** Keeps a question that was asked outside the chat in the conversation; `where` says where. */
+  /** Adds a question that was asked on another screen to the conversation; `where` names that screen. */
   'bot:logExchange': (where: string, question: string, answer: string) => void
   'bot:pickAvatarImage': () => { ok: boolean }
-  /** The user's own picture as a data URL, empty without one. */
+  /** The picture that the user has chosen for the assistant, as a data URL; empty if there is none. */
   'bot:avatarImage': () => string
 }

@@ -1,4 +1,4 @@
-// The calendar, and the banner that offers to record its events and the calls that begin.
+// The calendar, and the banner, which offers to record events and calls and shows what needs the user.
 
 import type { LinkedCalendar } from '../linked-calendars.ts'
 import type { Invitee } from '../meetings/invitees.ts'
@@ -7,9 +7,9 @@ export type BannerPayload =
   | { kind: 'meeting'; app: string }
   | { kind: 'reminder'; title: string; text: string }
   | { kind: 'calendar'; title: string; participants: string[]; meetingUrl?: string }
-  /** A recording ends itself at this time, because nobody speaks. */
+  /** The recording will end by itself at this time, because nobody speaks. */
   | { kind: 'silence'; title: string; endsAt: number }
-  /** It has ended itself. */
+  /** The recording has ended by itself. */
   | { kind: 'ended'; meetingId: string; title: string }
   | { kind: 'notes'; meetingId: string; title: string; count: number }
 
@@ -22,16 +22,16 @@ export interface CalendarEvent {
   location?: string
   meetingUrl?: string
   allDay: boolean
-  /** Names, or addresses of those who have none. */
+  /** The attendees' names, or addresses where the name is unknown. */
   attendees?: string[]
   invitees?: Invitee[]
-  /** Only when several calendars are read. */
+  /** Present only if several calendars are read. */
   calendarName?: string
 }
 
 export type CalendarSource = 'off' | LinkedCalendar
 
-/** A Google calendar that can be read beside the user's main one, which always is. */
+/** One of the user's Google calendars. The main one is always read, the others as the user chooses. */
 export interface CalendarChoice {
   id: string
   name: string
@@ -48,7 +48,7 @@ export interface UpcomingResult {
   unparsed?: true
 }
 
-/** Whether an offered recording has started; a user who called it off needs no message. */
+/** Whether an offered recording has started. If the user cancelled it, they need no message. */
 export interface StartResult {
   ok: boolean
   cancelled?: boolean
@@ -61,7 +61,7 @@ export interface CalendarRequests {
   'banner:openNotes': () => void
   'banner:start': () => StartResult
   'banner:dismiss': () => void
-  /** The time of the card is over. False when nobody was there to see it: it begins anew, now that somebody is. */
+  /** The card's time is over. Returns false if the user was away: then the time begins again, now that they are back. */
   'banner:expire': () => boolean
   'calendar:getSource': () => CalendarSource
   'calendar:setSource': (input: { source: CalendarSource }) => CalendarSource

@@ -5,41 +5,41 @@ import type { AgentId } from '../agent-profiles.ts'
 export interface BotMessage {
   /** "system" rows are lines of the application itself, such as the title of a reminder. */
   role: 'user' | 'assistant' | 'system'
-  /** Markdown in what the assistant says. */
+  /** The text of the row; the assistant writes Markdown. */
   content: string
-  /** When it was written, and the row's key: no two rows have the same. */
+  /** When the row was written. This is also its key: no two rows have the same time. */
   ts: number
-  /** Pictures of the user as data URLs, at most 4. */
+  /** Pictures that the user has attached, as data URLs; at most 4. */
   images?: string[]
   files?: ChatAttachment[]
   /** The coding agents that the user's words name. */
   mentions?: AgentId[]
-  /** Who speaks: "deepseek" is the assistant itself, whatever its model is; files have always held this word. */
+  /** Who speaks. "deepseek" is the assistant itself, whatever its model is: stored conversations contain this word. */
   backend?: 'deepseek' | AgentId
-  /** Stands until the result of a turn that is still running follows. */
+  /** The row is only shown until the turn that is still running has a result. */
   interim?: boolean
   run?: AgentRun
   /**
-   * The stamp of the user's message that it answers; null for what the assistant says by itself. Rows of earlier versions
-   * don't tell.
+   * The `ts` of the user's message that this row answers; null if the assistant says something by itself. Rows of earlier
+   * versions don't have this.
    */
   answers?: number | null
-  /** Of a line that stands in the place of an answer: the model refused what it was sent, and may refuse it again. */
+  /** The row says that the model has refused the request. The model may refuse the same request again. */
   isRefusal?: boolean
-  /** Calls of tools wait for the "yes" that it asks for. They are forgotten when the application ends. */
+  /** The row asks for a "yes" before calls of tools are carried out. These calls are forgotten when the application ends. */
   asksGoAhead?: boolean
-  /** Answers that one tap gives. */
+  /** Answers that the user can send with one tap. */
   suggestions?: string[]
-  /** The knowledge pages that an answer was found in. */
+  /** The knowledge pages that the answer is based on. */
   sources?: ChatSource[]
-  /** Whether what others have written may stand in it. Answers of earlier versions don't always say so, and then it may. */
+  /** Whether the row may quote other people. Answers of earlier versions don't always say so, and then they may. */
   quotesOthers?: boolean
   feedback?: 'up' | 'down'
 }
 
 export interface ChatAttachment {
   name: string
-  /** Our own copy. */
+  /** Where Ombrel's own copy of the file is. */
   path: string
   size: number
 }
@@ -63,7 +63,7 @@ export interface AgentRun {
   workspace?: { id: string; name: string }
   role?: 'writer' | 'reviewer' | 'fixer' | 'step' | 'candidate'
   logPath?: string
-  /** The folder as it was before the run, for undoing it. */
+  /** The snapshot of the folder before the run, with which the run can be undone. */
   snapshotId?: string
   noUndo?: boolean
   changes?: RunChange[]
@@ -73,7 +73,7 @@ export interface AgentRun {
   error?: string
   note?: string
   undone?: boolean
-  /** From when on later changes to the same files count, where that is not the run's end. */
+  /** An undo asks about changes to the files since this time. If absent, since the end of the run. */
   undoSince?: number
   copy?: { path: string; adopted?: boolean; missing?: boolean }
   /** Later runs that are undone together with this one. */
@@ -85,7 +85,7 @@ export interface RunChange {
   kind: 'added' | 'modified' | 'deleted'
 }
 
-/** Pictures can have megabytes: a page asks for those of a row once it shows the row. */
+/** A row of the conversation without its pictures, which can have megabytes. A page asks for them when it shows the row. */
 export type ListedMessage = Omit<BotMessage, 'images'> & { hasImages?: true }
 
 /** What a page sends as the user's message. */
@@ -98,23 +98,23 @@ export interface BotSendRequest {
 
 /** The turn that the assistant is busy with. */
 export interface RunningTurn {
-  /** What it is about: the beginning of the user's message, or the title of a task. */
+  /** What the turn is about: the beginning of the user's message, or the title of a task. */
   label: string
   startedAt: number
   /** What the assistant is doing, such as "Searching memories…"; empty while it only thinks. */
   status: string
-  /** The stamps of the user's messages that wait for its end. */
+  /** The `ts` of each message of the user that waits for the end of the turn. */
   waiting: number[]
 }
 
-/** What became of a chip that acts. A note is sent as the user's next message. */
+/** The result of a chip that does something instead of only answering. The note is sent as the user's next message. */
 export interface ChipAnswer {
   ok: boolean
   note: string
 }
 
 export interface ChatRequests {
-  /** Answers the user's row as soon as it is stored. The reply comes later, as a row of its own. */
+  /** Returns the user's row as soon as it is stored. The assistant's reply comes later, as a row of its own. */
   'bot:send': (message: BotSendRequest) => BotMessage
   'bot:running': () => RunningTurn | null
   'bot:cancel': () => void
@@ -125,10 +125,10 @@ export interface ChatRequests {
 }
 
 export interface ChatEvents {
-  /** Pushed at each change of the turn that runs; null when none runs any more. */
+  /** Pushed whenever the running turn changes; null when no turn runs any more. */
   'bot:status': [turn: RunningTurn | null]
   'bot:done': [added: { message: BotMessage }]
   'bot:run': [change: { id: string; patch: Partial<AgentRun> }]
-  /** The words of an assistant's row were written anew. */
+  /** The text of a row of the assistant has changed. */
   'bot:edited': [row: { ts: number; content: string }]
 }

@@ -1,41 +1,41 @@
 // The vocabulary and dictation.
 
-/** A name or term that transcripts and minutes spell the user's way. */
+/** A name or term that transcripts and summaries spell as the user does. */
 export interface VocabularyListItem {
   term: string
-  /** In how many meetings it was said. */
+  /** In how many meetings the term was said. */
   meetings: number
   lastSeen: string
   manual?: true
-  /** Known well enough to correct what was heard. */
+  /** The term is certain enough to be used for corrections of what was heard. */
   trusted: boolean
 }
 
-/** Types what was said, answers it, or translates it. */
+/** What is done with the words: "fix" types them, "ask" answers them, "translate" translates them. */
 export type DictationMode = 'fix' | 'ask' | 'translate'
 
 /** What the pill of a running dictation shows. */
 export interface DictationOverlayState {
   phase: 'hidden' | 'starting' | 'listening' | 'processing' | 'success' | 'notice' | 'error'
   mode: DictationMode
-  /** It goes on without a key being held. */
+  /** The dictation goes on although no key is held. */
   locked: boolean
   /** What was understood so far. */
   text: string
   message?: string
 }
 
-/** What was dictated, newest first in a list. */
+/** One dictation. Lists begin with the newest. */
 export interface DictationHistoryEntry {
   id: string
   /** In milliseconds since the epoch. */
   ts: number
   mode: DictationMode
-  /** As it was heard. */
+  /** The words as they were heard. */
   raw: string
-  /** As it was inserted or answered. */
+  /** The text that was inserted, or the answer. */
   result: string
-  /** "empty" when nothing was heard, "error" when nothing came of what was heard. */
+  /** "empty" if nothing was heard, "error" if the words were heard but couldn't be worked on. */
   status: 'ok' | 'empty' | 'error'
   error?: string
   retriedAt?: number
@@ -52,7 +52,7 @@ export interface DictationRequests {
   'dictation:confirm': () => void
   'dictation:cancel': () => void
   'history:list': () => DictationHistoryEntry[]
-  /** Asks the model again for what was heard. */
+  /** Sends the heard words to the model again. */
   'history:retry': (id: string) => DictationHistoryEntry
   'history:remove': (id: string) => void
   'history:restore': (removed: DictationHistoryEntry) => void

@@ -1,4 +1,4 @@
-// The one table of the events that the core pushes to pages, each with its payload.
+// The table of all events that the core pushes to pages, each with its payload.
 
 import type { BannerEvents } from './calendar.ts'
 import type { ChatEvents } from './chat.ts'

@@ -9,7 +9,7 @@ export interface GoogleStatus {
 }
 
 export interface GoogleRequests {
-  /** Carries out a chip that acts, by the name and the argument in its brackets. */
+  /** Carries out a chip that does something: the name and the argument stand in the chip's brackets. */
   'google:action': (action: string, argument?: string) => ChipAnswer
   'google:status': () => GoogleStatus
   'google:proxy': () => string

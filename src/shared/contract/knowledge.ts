@@ -14,14 +14,14 @@ export interface KnowledgeEntity {
 
 export interface WikiPageMeta {
   wiki: string
-  /** "wiki" for pages that the user or Ombrel wrote, "raw/" and a type for what was taken in, as in "raw/doc". */
+  /** "wiki" for pages that the user or Ombrel wrote; "raw/" and a type, as in "raw/doc", for what was imported or recorded. */
   section: string
-  /** From the wiki's folder on, with slashes. */
+  /** The path of the file inside the wiki's folder, with slashes. */
   relPath: string
   title: string
-  /** When it last changed, in milliseconds. */
+  /** When the page last changed, in milliseconds. */
   mtime: number
-  /** When the meeting began of which it tells, in milliseconds. */
+  /** For the page of a meeting: when the meeting began, in milliseconds. */
   heldAt?: number
   source?: string
   via?: CaptureVia
@@ -35,9 +35,9 @@ export interface WikiSearchHit extends WikiPageMeta {
   /** Where the word that matched stands in the snippet; its length is 0 when there is none to mark. */
   matchStart: number
   matchLen: number
-  /** How often the words sought occur in the page; 0 when it was found otherwise. */
+  /** How often the searched words occur in the page; 0 if the page was found by its meaning. */
   hits: number
-  /** It has none of the words, but is among the nearest in meaning. The nearest may still be far away. */
+  /** The page contains none of the words. It is among the nearest in meaning, which may still be far away. */
   isOnlyNear?: true
 }
 
@@ -56,7 +56,7 @@ export interface KnowledgeGraph {
     kind: 'person' | 'project' | 'meeting' | 'journal' | 'doc'
     mtime: number
   }[]
-  /** From a page to somebody or something that it mentions. */
+  /** Each link leads from a page to a person or project that it mentions. */
   links: { source: string; target: string }[]
 }
 
@@ -67,7 +67,7 @@ export interface SemanticStatus {
   indexedFiles: number
   totalFiles: number
   chunks: number
-  /** Percent of the model that is here. */
+  /** How much of the model has been downloaded, in percent. */
   download?: number
   error?: string
 }
@@ -75,7 +75,7 @@ export interface SemanticStatus {
 /** What becomes a page: a file on disk, or a text. */
 export type IngestSource = { kind: 'file'; path: string } | { kind: 'text'; text: string; title?: string }
 
-/** A picture that goes with it, as a data URL or as a file. */
+/** A picture for a new page, as a data URL or as a file. */
 export interface IngestAttachment {
   dataUrl?: string
   path?: string
@@ -88,7 +88,7 @@ export interface IngestArgs {
   attachments?: IngestAttachment[]
 }
 
-/** The page that was made. */
+/** The new page. */
 export type IngestResult = Pick<WikiPageMeta, 'wiki' | 'section' | 'relPath' | 'title' | 'mtime'>
 
 export type IngestPhase = 'extracting' | 'distilling' | 'writing'
@@ -104,7 +104,7 @@ export interface AiSessionRow {
   sizeKb: number
 }
 
-/** How well the search answers the questions that the user wrote down with the pages they expect. */
+/** How well the search finds the pages that the user expects for the questions in their own test list. */
 export interface RetrievalReport {
   total: number
   'recall@4': number
@@ -135,7 +135,7 @@ export interface KnowledgeRequests {
   'wiki:wikis': () => string[]
   'wiki:create': (input: { name: string }) => string
   'wiki:newPage': (input: { wiki: string; title: string }) => string
-  /** Fails when the body is no longer the one that it should take the place of. */
+  /** Fails if the page's body is no longer `over`, the text that the new one is meant to replace. */
   'wiki:writeBody': (input: PagePlace & { body: string; over?: string }) => void
   'wiki:delete': (page: PagePlace) => void
   'wiki:getCaptureWiki': () => string
@@ -146,20 +146,23 @@ export interface KnowledgeRequests {
   'wiki:openFile': (page: PagePlace) => void
   'wiki:rename': (input: PagePlace & { title: string }) => void
   'wiki:move': (input: PagePlace & { toWiki: string }) => PagePlace
-  /** Null removes a property. Answers all that the page has now. */
+  /** Null removes a property. Returns all properties that the page has now. */
   'wiki:setFrontmatter': (
     input: PagePlace & { patch: Record<string, string | null> },
   ) => Record<string, string>
   'wiki:setTags': (input: PagePlace & { tags: string[] }) => string[]
   'wiki:backlinks': (page: PagePlace) => WikiSearchHit[]
   'wiki:unlinkedMentions': (page: PagePlace) => WikiSearchHit[]
-  /** False when the page doesn't mention that title any more. */
+  /** Turns a mention of a title into a link. Returns false if the page doesn't mention the title any more. */
   'wiki:linkMention': (input: PagePlace & { title: string }) => boolean
-  /** The same in several pages: in all of them, or in none when it fails. Answers how many still mentioned the title. */
+  /**
+   * Turns the mentions of a title in several pages into links, or changes none of them if it fails. Returns how many pages still
+   * mentioned the title.
+   */
   'wiki:linkMentions': (input: { pages: PagePlace[]; title: string }) => number
   'wiki:entities': () => KnowledgeEntity[]
   'wiki:graph': () => KnowledgeGraph
-  /** The day as YYYY-MM-DD; today without one. Its page is made when there is none. */
+  /** The journal page of a day (YYYY-MM-DD, or today if absent). If the day has no page yet, one is made. */
   'wiki:journalDay': (input?: { day?: string }) => PagePlace
   'wiki:semanticStatus': () => SemanticStatus
   'wiki:setSemantic': (input: { enabled: boolean }) => SemanticStatus
@@ -184,7 +187,7 @@ export interface KnowledgeEvents {
   'snap:show': [preview: SnapPreview]
   'palette:show': []
   'palette:openPage': [page: PagePlace]
-  /** Pages came, went or changed otherwise than by the user's typing. */
+  /** Pages were added, removed or changed, other than by what the user types in a page. */
   'wiki:changed': []
   'wiki:semantic-status': [status: SemanticStatus]
   'wiki:ingest-progress': [phase: IngestPhase]

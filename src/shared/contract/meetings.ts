@@ -1,4 +1,4 @@
-// Stored meetings: lists, one meeting, its minutes and its action items.
+// Stored meetings: their list, and the transcript, summary and action items of each.
 
 import type { HandoffSlots } from '../meetings/handoff.ts'
 import type { ModelFailure } from '../model-failure.ts'
@@ -31,7 +31,7 @@ export interface MeetingListItem {
 
 /** One utterance. */
 export interface TranscriptSegment {
-  /** Where it was heard: "mic", "system", "Room", or a name. */
+  /** Where the words were heard: "mic", "system", "Room", or a name. */
   channel: string
   /** Start and end on the meeting's clock, as in "00:02 – 00:09". */
   time?: string
@@ -39,32 +39,32 @@ export interface TranscriptSegment {
   speaker?: string
 }
 
-/** What went wrong with a recording; a meeting without trouble has none. */
+/** What went wrong with a recording. Absent in meetings without problems. */
 export interface MeetingHealth {
   micOnly: boolean
   noMic: boolean
-  /** How often the transcript stood still. */
+  /** How often the transcript got no new words for a while. */
   stalls: number
   endedUnexpectedly: boolean
-  /** Ended by itself after a long silence. */
+  /** The recording ended by itself after a long silence. */
   autoEnded: boolean
   noAudio: boolean
   endedAt?: string
 }
 
-/** The summary that counts, of the up to four that a meeting can have. */
+/** The summary to show. A meeting can have up to four, of which this is the one that counts. */
 export interface ResolvedSummary {
   summary?: string
   actionItems: string[]
   waitingOn: string[]
   followUps: string[]
   remember: string[]
-  /** "claude" is the local service's own summary, "deepseek" the one that the core had written. */
+  /** Who wrote the summary: "claude" stands for the local service, "deepseek" for the core with its language model. */
   finalizeSource?: 'claude' | 'deepseek'
   handoff?: HandoffSlots
   summaryTooShort?: boolean
   summaryDraft?: boolean
-  /** The user has changed it. */
+  /** The user has changed the summary. */
   summaryEdited?: boolean
 }
 
@@ -72,7 +72,7 @@ export interface MeetingRecord extends MeetingListItem, ResolvedSummary {
   segments: TranscriptSegment[]
   transcriptRaw: string
   health?: MeetingHealth
-  /** What was read from the meeting's screen. */
+  /** The text that was read from the screen during the meeting. */
   screenText?: string
 }
 
@@ -95,50 +95,50 @@ export interface PickedTodo {
   done: boolean
 }
 
-/** What the user did with a meeting's action items; every record is by the items' keys. */
+/** What the user did with a meeting's action items. Both records have the items' keys as their keys. */
 export interface ActionPicks {
   checked: Record<string, true>
   todos: Record<string, PickedTodo>
-  /** Held before items were picked: all of them count as open. */
+  /** The meeting is older than the choice of action items, so all of its items count as open. */
   legacy: boolean
 }
 
-/** What questions asked in a meeting are searched in; nothing set means all of the user's knowledge. */
+/** The pages that are searched for questions asked in a meeting. If nothing is set, all of the user's knowledge is searched. */
 export interface KnowledgeScope {
   wiki?: string
   /** Pages with any of these tags. */
   tags?: string[]
-  /** These pages, whatever else is set. */
+  /** These pages are always searched, whatever else is set. */
   pages?: { wiki: string; relPath: string }[]
 }
 
 export interface RenameSpeakerResult {
-  /** A label such as "Others" got a name, which touches nothing but this meeting's transcript. */
+  /** A label such as "Others" was replaced by a name, which changes only this meeting's transcript. */
   generic: boolean
   summaryRewritten: boolean
-  /** The new spelling holds in all meetings. */
+  /** The new spelling is used in all meetings. */
   global: boolean
 }
 
-/** How a meeting stands after a look at its minutes. */
+/** The state of a meeting's summary, after the core has written it if it was missing. */
 export interface FinalizeResult {
-  /** Where its summary comes from, as in `ResolvedSummary`; "none" when there is none yet. */
+  /** Who wrote the summary, as in `ResolvedSummary`; "none" if there is none yet. */
   source: 'claude' | 'deepseek' | 'none'
-  /** New minutes were written. */
+  /** A new summary was written. */
   generated: boolean
-  /** They are a quick draft, and better ones are being written. */
+  /** The summary is a quick draft, and a better one is being written. */
   draft?: true
   /** Nothing was said in the recording, so it was deleted. */
   discarded?: true
-  /** Why there are none. */
+  /** Why there is no summary. */
   reason?: ModelFailure
 }
 
-/** How the last meetings of a series were set up, as far as they agree. */
+/** How the last meetings of a series were set up, if they agree. */
 export interface MeetingDefaults {
   type?: MeetingType
   language?: string
-  /** How many agreed. */
+  /** How many meetings agree. */
   times: number
 }
 
@@ -150,12 +150,12 @@ export interface CaptureStats {
 }
 
 export interface MeetingRequests {
-  /** The newest first; all of them without a limit. */
+  /** The meetings, newest first. Without a limit, all of them. */
   'meetings:list': (limit?: number) => MeetingListItem[]
   'meetings:get': (id: string) => MeetingRecord | null
   'meetings:setTitle': (id: string, title: string) => void
   'meetings:setSummary': (id: string, summary: string) => void
-  /** Has minutes written where they are missing; `force` writes them again. */
+  /** Has the summary written if it is missing; with `force` in any case. */
   'meetings:ensureFinalize': (id: string, options?: { force?: boolean }) => FinalizeResult
   'meetings:search': (input: { query: string }) => MeetingSearchHit[]
   'meetings:delete': (id: string) => void
@@ -171,11 +171,11 @@ export interface MeetingRequests {
   'meetings:saveMinutes': (input: { filename?: string; content: string }) => { saved: boolean }
   'home:captureStats': () => CaptureStats
   'habits:meetingDefaults': (title: string) => MeetingDefaults | null
-  /** `title` says what they are for. */
+  /** Lets the user choose files. `title` says what they are for. */
   'dialog:pickFiles': (title: string) => string[]
 }
 
 export interface MeetingEvents {
-  /** There is something new to read or to know of the meeting's summary. */
+  /** The summary, or what is known about it, has changed. */
   'meetings:summaryUpdated': [meeting: { id: string }]
 }

@@ -18,7 +18,10 @@ export const MEMORY_TYPES = [
 ] as const
 export type MemoryType = (typeof MEMORY_TYPES)[number]
 
-/** Who the user is and knows, and what they asked for: tidying never ends these, nor makes them something else. */
+/**
+ * Memories of who the user is, whom they know and what they asked for. The automatic tidying never removes them or changes their
+ * type.
+ */
 export const PROTECTED_MEMORY_TYPES: readonly MemoryType[] = ['user', 'preference', 'instruction', 'person']
 
 export const MEMORY_TOPICS = ['work', 'people', 'life', 'family', 'health', 'money', 'ombrel'] as const
@@ -28,17 +31,17 @@ export const PROJECT_STATES = ['active', 'paused', 'done'] as const
 export type ProjectState = (typeof PROJECT_STATES)[number]
 
 export interface MemoryEntry {
-  /** Lower-case words joined by hyphens; the name of its file. */
+  /** Lower-case words joined by hyphens. The memory's file has this name. */
   name: string
   description: string
   type: MemoryType
   updatedAt: number
-  /** Where it came from, such as "chat" or "meeting: Q3 pricing · 2026-09-25". */
+  /** Where the memory came from, such as "chat" or "meeting: Q3 pricing · 2026-09-25". */
   source?: string
-  /** YYYY-MM-DD, after which it is put aside. */
+  /** The last day (YYYY-MM-DD) of the memory. Afterwards it is put aside. */
   expires?: string
   aliases?: string[]
-  /** Written by itself and not yet confirmed. */
+  /** Ombrel has learned this by itself, and nothing has confirmed it yet. */
   status?: 'provisional'
   state?: ProjectState
   topic?: MemoryTopic
@@ -48,21 +51,21 @@ export interface MemoryEntry {
 }
 
 export interface MemoryMeta extends Omit<MemoryEntry, 'body'> {
-  /** How often it was said, when more than once. */
+  /** How often this was said, if more than once. */
   evidence?: number
 }
 
-/** What became of something to remember: a new memory, a change of one that said nearly the same, or nothing new. */
+/** The memory that holds what was to be remembered: a new one, or one that said nearly the same and was changed or left alone. */
 export interface SavedMemory extends MemoryEntry {
   action: 'add' | 'update' | 'noop'
 }
 
-/** A memory as its file was, so that it can be brought back. */
+/** An earlier version of a memory's file, with which the memory can be restored. */
 export interface MemoryVersion {
   name: string
   page: string
   updatedAt: number
-  /** The text that took its place; absent when it was deleted. */
+  /** The text that replaced this version; absent if the memory was deleted. */
   successor?: string
 }
 
@@ -77,30 +80,30 @@ export interface AboutPage {
   language: InterfaceLanguage
   intro: string
   sections: { key: (typeof ABOUT_SECTIONS)[number]; items: AboutItem[] }[]
-  /** How many memories it was made of. */
+  /** How many memories the page is based on. */
   memories: number
 }
 
 export interface AboutItem {
   text: string
-  /** The memories behind it; a reader opens the first. */
+  /** The names of the memories that the text is based on. A click opens the first. */
   names: string[]
-  /** Where they came from, in the language of the page. */
+  /** Where these memories came from, in the language of the page. */
   from: string[]
   date: string
-  /** In how many ways it is known, when more than one. */
+  /** How often this was said or confirmed, if more than once. */
   confirmed?: number
 }
 
 export interface MemoryRequests {
   'bot:memories': () => MemoryMeta[]
   'bot:memoryRead': (name: string) => MemoryEntry | null
-  /** Null when there was none. */
+  /** Returns the deleted memory, or null if there was none. */
   'bot:memoryDelete': (name: string) => MemoryVersion | null
   'bot:memoryRestore': (version: MemoryVersion) => void
   'bot:memoryProfile': () => { text: string; updatedAt: number } | null
   'bot:memoryRemember': (text: string) => SavedMemory
-  /** `corrected` is the text that the user had before them: what has come to it since stays. Null when the memory is gone. */
+  /** `corrected` is the text that the user saw: what was added to the memory since then stays. Null if the memory is gone. */
   'bot:memoryUpdateBody': (name: string, body: string, corrected: string) => CorrectedMemory | null
   'bot:about': () => AboutPage | null
   'bot:aboutRefresh': () => AboutPage | null
@@ -108,6 +111,6 @@ export interface MemoryRequests {
 
 export interface MemoryEvents {
   'bot:memoriesChanged': []
-  /** The first memory that an answer left behind. */
+  /** An answer has saved something to memory. If it has saved several things, this is the first. */
   'bot:memorySaved': [saved: { description: string }]
 }

@@ -11,7 +11,7 @@ export interface RecordingStartOptions {
   title?: string
   /** The code of the main spoken language. */
   language?: string
-  /** The wiki that the meeting goes to. */
+  /** The wiki in which the meeting's page is filed. */
   wiki?: string
   /** Codes of further spoken languages; the first two count. */
   alsoSpoken?: string[]
@@ -20,17 +20,17 @@ export interface RecordingStartOptions {
   source?: RecordingSource
 }
 
-/** A start under way, or one that has just failed: what the live window shows before there is a session. */
+/** A recording that is being started, or whose start has just failed. The live window shows this until there is a session. */
 export interface StartShell {
   title: string
-  /** What the start waits for. */
+  /** What the start is waiting for. */
   note?: string
-  /** Why it failed, for the user. */
+  /** Why the start failed, in words for the user. */
   error?: string
 }
 
 export interface RecordingHealthFlags {
-  /** Nothing was heard since the beginning. */
+  /** Nothing has been heard since the beginning. */
   noAudio: boolean
   /** Something was heard, but nothing new for a while. */
   stalled: boolean
@@ -44,14 +44,14 @@ export interface ActiveSession {
   startedAt?: string
   language?: string
   systemAudioOk?: boolean
-  /** Absent while unknown. */
+  /** Whether the microphone works; absent while unknown. */
   micOk?: boolean
-  /** Why the microphone is missing: taken or broken, or not allowed. */
+  /** Why the microphone is missing: it is in use or broken, or Ombrel has no permission. */
   micIssue?: 'unavailable' | 'permission'
   health?: RecordingHealthFlags
-  /** The names of speakers are wanted, but what reads them off the meeting's window doesn't work. */
+  /** The user wants the names of speakers, but they can't be read from the window of the meeting application. */
   namesMissing?: boolean
-  /** When the recording ends by itself, because nobody speaks; in milliseconds since the epoch. */
+  /** When the recording will end by itself because nobody speaks, in milliseconds since the epoch. */
   silenceWrapAt?: number
 }
 
@@ -62,13 +62,13 @@ export interface RecordingUpdate {
   segments: TranscriptSegment[]
 }
 
-/** What is being said right now: one line for each audio channel with words that are not final yet. */
+/** What is being said right now: the words of each audio channel that aren't final yet. */
 export interface LiveInterim {
   sessionId: string
   lines: { channel: number; text: string }[]
 }
 
-/** A passage of a document that the user handed to the meeting. */
+/** A passage of a document that the user has added to the meeting. */
 export interface SessionDocHit {
   /** The file's name. */
   doc: string
@@ -76,23 +76,23 @@ export interface SessionDocHit {
   score: number
 }
 
-/** What is read off the meeting's screen while it is recorded. */
+/** How the text on the screen is read during a recording. */
 export interface ScreenTextState {
   sessionId: string
   on: boolean
-  /** Looks taken. */
+  /** How often the screen was read. */
   frames: number
-  /** Lines kept. */
+  /** How many lines of text were kept. */
   lines: number
-  /** The title of the window that is read, else its application's name. */
+  /** The title of the window that is read, or the name of its application. */
   window?: string
-  /** No meeting application was on screen: the window in front was read. */
+  /** The front window was read, because no meeting application was on screen. */
   frontWindow?: boolean
-  /** The user lets the window in front be read in this meeting. */
+  /** The user allows the front window to be read in this meeting. */
   allowFront?: boolean
-  /** The last look found no window to read. */
+  /** The last time, there was no window to read. */
   idle?: boolean
-  /** Every look so far took too long. */
+  /** So far, reading the screen has always taken too long. */
   warming?: boolean
   /** A sentence for the user. */
   error?: string
@@ -100,55 +100,55 @@ export interface ScreenTextState {
   needsPermission?: boolean
 }
 
-/** Who shares the screen in the running meeting, as far as its application shows it. */
+/** Who shares their screen in the running meeting, if the meeting application shows it. */
 export interface LiveSharing {
   sessionId: string
   on: boolean
-  /** Empty when unknown. */
+  /** The name of the person who shares; empty if unknown. */
   who: string
-  /** Ombrel may look at the meeting application's labels. */
+  /** Ombrel has the permission to read the labels in the meeting application. */
   axAvailable: boolean
 }
 
-/** What the windows of a meeting application show to Ombrel. */
+/** What Ombrel can see of the windows of a meeting application. */
 export interface MeetingAppWindows {
   windows: number
-  /** As the system counts them, which it does without a permission. */
+  /** The number of windows according to the system, which tells it without a permission. */
   onScreen?: number
   minimized: number
-  /** Those that show almost nothing of their content. */
+  /** How many windows reveal almost nothing of their content. */
   collapsed: number
-  /** The elements that could be read in them. */
+  /** How many elements could be read in the windows. */
   nodes: number
   titles: string[]
 }
 
-/** Why the names of speakers show or don't. */
+/** Why Ombrel finds the names of speakers, or doesn't. */
 export interface SpeakerDiagnosis {
-  /** The file with what the meeting application's window says. */
+  /** The file with all text that was read in the meeting application's windows. */
   path: string
   /** The running meeting applications. */
   running: string[]
-  /** By the identifiers of the applications. */
+  /** The windows by the identifiers of their applications. */
   windows: Record<string, MeetingAppWindows>
   lines: number
   markerLines: string[]
-  /** Who was marked as speaking lately. */
+  /** Who was recently marked as speaking. */
   names: string[]
   /** A sentence for the user. */
   verdict: string
 }
 
-/** A line of the transcript that may hold a commitment. */
+/** A line of the transcript that may contain a commitment. */
 export interface LiveActionInput {
-  /** The window's own name for the line. */
+  /** How the live window identifies the line. */
   key: string
   text: string
-  /** The lines before, as "speaker: text", joined by " / ". */
+  /** The lines before this one, as "speaker: text", joined by " / ". */
   prev?: string
   /** "mic" for the user's own microphone. */
   channel: string
-  /** By name, as far as it is known. */
+  /** The speaker's name, if known. */
   speaker?: string
 }
 
@@ -158,10 +158,10 @@ export interface LiveActionSuggestion {
   title: string
   /** "YYYY-MM-DDTHH:MM" on the user's clock. */
   whenISO: string | null
-  /** What the user still has to say. */
+  /** What the user still has to fill in. */
   missing: 'when'[]
   sourceText: string
-  /** Who owes it. */
+  /** Who has to do it. */
   owner: 'me' | 'other' | 'unclear'
   forMe: boolean
   /** From 0 to 1. */
@@ -186,7 +186,7 @@ export interface RecordingNotice {
   action?: 'knowledge' | 'settings' | 'network'
 }
 
-/** What the consent notice shows: a start that waits for the user, or a recording that began elsewhere. */
+/** What the consent notice shows: a recording that waits for the user's consent, or one that another program has started. */
 export type ConsentPayload =
   | { mode: 'pending'; title: string; source?: RecordingSource }
   | { mode: 'external'; title: string; sessionId: string }
@@ -196,16 +196,16 @@ export interface RecordingRequests {
   'recording:active': () => ActiveSession | null
   'recording:starting': () => StartShell | null
   'recording:stop': (id: string) => void
-  /** Takes silence as speech: the recording goes on. */
+  /** The recording goes on although nobody speaks. */
   'recording:keepGoing': () => void
   'recording:setLanguage': (id: string, language: string) => void
   /**
-   * `known` are the notes that the text was made of, or may have been, the likeliest first. Answers them as they are now,
-   * together with what others wrote.
+   * `known` are the versions of the notes that `text` may be based on, the likeliest first. Returns the notes as they are stored
+   * now, including what was written elsewhere.
    */
   'recording:saveNotes': (id: string, text: string, known: string[]) => string
   'recording:readNotes': (id: string) => string
-  /** Answers the image's path in the meeting's folder. */
+  /** Returns the path of the image inside the meeting's folder. */
   'recording:saveNoteImage': (id: string, dataUrl: string) => string
   'recording:noteImage': (id: string, path: string) => string
   'recording:attachDocs': (id: string, paths: string[]) => void
@@ -216,14 +216,14 @@ export interface RecordingRequests {
   'consent:info': () => ConsentPayload | null
   'consent:decide': (ok: boolean, options?: { everyTime?: boolean }) => void
   'consent:endRecording': (id: string) => void
-  /** Posts the meeting's wrap-up into the chat, once, and opens it there unless the main window is to stay as it is. */
+  /** Posts the meeting's wrap-up to the chat, only once, and shows it there unless `staysHere` is set. */
   'recording:wrapUpToChat': (id: string, options?: { staysHere?: boolean }) => void
   'live:sharing': () => LiveSharing | null
   'screenText:state': (id: string) => ScreenTextState
   'screenText:set': (id: string, on: boolean) => ScreenTextState
-  /** Asks for the permission to read the screen, and begins once it is granted. */
+  /** Asks the user for the permission to read the screen, and begins once they have granted it. */
   'screenText:allow': (id: string) => ScreenTextState
-  /** Lets the window in front be read while no meeting application is on screen. */
+  /** Allows the front window to be read while no meeting application is on screen. */
   'screenText:front': (id: string, allow: boolean) => ScreenTextState
   'speakers:diagnose': () => SpeakerDiagnosis
   'liveActions:detect': (line: LiveActionInput) => LiveActionSuggestion | null
@@ -238,10 +238,10 @@ export interface RecordingRequests {
 export interface RecordingEvents {
   'recording:update': [update: RecordingUpdate]
   'recording:interim': [interim: LiveInterim]
-  /** Nobody has spoken for long: the live window ends the meeting. */
+  /** Nobody has spoken for a long time, so the live window has to end the meeting. */
   'recording:autoEnd': [meeting: { id: string }]
   'recording:notice': [notice: RecordingNotice]
-  /** Another window stores these notes. */
+  /** Another window has stored these notes. */
   'recording:notesChanged': [notes: { id: string; text: string }]
   'consent:payload': [payload: ConsentPayload]
   'live:sharing': [sharing: LiveSharing]

@@ -1,5 +1,5 @@
-// The one table of the requests that a page can make of the core. Bridge, handlers and pages take their types
-// from it: a new request is one line in its family here, one in the bridge and one handler.
+// The table of all requests that a page can send to the core. The bridge, the handlers and the pages take their types from it.
+// A new request needs one line in the file of its family here, one in the bridge, and a handler.
 
 import type { AgentRequests } from './agents.ts'
 import type { AiAppRequests } from './ai-apps.ts'
@@ -45,5 +45,5 @@ export interface Requests
 
 export type Channel = keyof Requests
 
-/** Requests that the core answers: all of the table but those that are still to come. */
+/** The requests that the core can answer: all except those that are still to come. */
 export type AnsweredChannel = Exclude<Channel, (typeof requestsToCome)[number]>

@@ -1,52 +1,52 @@
-// Scheduled tasks: reminders, which ring once, and routines, which come again.
+// Scheduled tasks: reminders, which come once, and routines, which are repeated.
 
-/** When a task runs, in local time. Days of the week go from 0, Sunday, to 6. */
+/** When a task runs, in local time. Days of the week are numbered from 0, which is Sunday. */
 export type ScheduleSpec =
   | { kind: 'once'; at: number }
   /** Every day, or only on the listed days of the week. */
   | { kind: 'daily'; hh: number; mm: number; days?: number[] }
   | { kind: 'weekly'; dow: number; hh: number; mm: number }
-  /** -1 is the last day of the month. */
+  /** On one day of the month. The `day` -1 is the last. */
   | { kind: 'monthly'; hh: number; mm: number; day: number }
-  /** The nth such day of the month; -1 is the last one. */
+  /** On the `nth` Monday, Tuesday and so on of the month; -1 is the last. */
   | { kind: 'monthly'; hh: number; mm: number; nth: number; dow: number }
   /** Every `n` days, counted from the day of `anchor`. */
   | { kind: 'every'; n: number; hh: number; mm: number; anchor: number }
 
 export const RUNNERS = ['ombrel', 'claude', 'gemini', 'codex', 'cursor'] as const
-/** Who carries a task out; "ombrel" is the assistant itself. */
+/** Who carries out a task; "ombrel" is the assistant itself. */
 export type Runner = (typeof RUNNERS)[number]
 
 export interface Schedule {
   id: string
   title: string
   instruction: string
-  /** "model": the assistant wrote it from what it read, so nobody but the user may choose who runs it and where. */
+  /** "model" if the assistant wrote the task from something it had read. Then only the user may choose who runs it, and where. */
   origin: 'user' | 'model'
-  /** Whether others may have had a word in its title or its instruction, which the assistant sees again when it is due. */
+  /** Whether the title or the instruction may quote other people. The assistant reads both again when the task is due. */
   quotesOthers?: boolean
   runner?: Runner
   workspaceId?: string
-  /** Its own folder, named on first need. */
+  /** The name of the task's own folder, which it gets when it first needs one. */
   folder?: string
   spec: ScheduleSpec
   enabled: boolean
   createdAt: number
   nextRunAt: number
   lastRunAt?: number
-  /** When a reminder was switched off by having rung, or by having been missed. */
+  /** When the reminder was switched off because it was shown or missed. */
   endedAt?: number
-  /** When it was due before a busy user put it off. */
+  /** When the task was due before it was put off because the user was busy. */
   deferredFromAt?: number
-  /** The next try of a run that found no network, how many there were, and when the task was due. */
+  /** For a task that had no network: when to try again, how often it was tried, and when it was due. */
   retryAt?: number
   retryCount?: number
   retryFromAt?: number
-  /** How many tries have begun and not come to an end. Those before the last one ended with Ombrel itself. */
+  /** How many runs have begun without an end. All but the last were interrupted because Ombrel itself ended. */
   begun?: number
 }
 
-/** What a page sends to make a task; times and texts are checked by the core. */
+/** What a page sends to add a task. The core checks the times and texts. */
 export interface NewSchedule {
   title?: string
   instruction?: string
@@ -54,7 +54,7 @@ export interface NewSchedule {
   runner?: Runner
 }
 
-/** What is absent stays as it is; with `runner: null` the assistant decides who carries the task out. */
+/** What is absent stays as it is. With `runner: null` the assistant decides who carries out the task. */
 export interface ScheduleChange extends Omit<Partial<NewSchedule>, 'runner'> {
   runner?: Runner | null
 }
@@ -62,13 +62,13 @@ export interface ScheduleChange extends Omit<Partial<NewSchedule>, 'runner'> {
 export interface ScheduleRequests {
   'bot:schedules': () => Schedule[]
   'bot:scheduleToggle': (input: { id: string; enabled: boolean }) => Schedule
-  /** Answers the deleted task, which can be brought back as it was. */
+  /** Returns the deleted task, with which it can be restored. */
   'bot:scheduleDelete': (id: string) => Schedule | null
   'bot:scheduleRestore': (deleted: Schedule) => void
   'bot:scheduleCreate': (input: NewSchedule) => Schedule
   'bot:scheduleUpdate': (input: { id: string; patch: ScheduleChange }) => Schedule
   'bot:scheduleOpenFolder': (id: string) => void
-  /** Runs a task once more, now; answers before it has finished. */
+  /** Runs a task now, in addition to its schedule. Returns before the task has finished. */
   'bot:scheduleRunNow': (id: string) => void
 }
 

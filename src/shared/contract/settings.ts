@@ -2,7 +2,7 @@
 
 import type { InterfaceLanguage } from '../interface-language.ts'
 
-/** The settings file as it stands; a missing key means its default. */
+/** The contents of the settings file. A missing key means that the default applies. */
 export type DesktopSettings = Record<string, unknown>
 
 export interface DictationSettings {
@@ -46,20 +46,20 @@ export interface UiLanguage {
   effective: InterfaceLanguage
 }
 
-/** The usage record as the gateway gives it. */
+/** The usage as the gateway reports it. */
 export interface Usage {
   providers?: Record<string, { used?: number; limit?: number; unit?: string } | undefined>
 }
 
 export interface AccountResult {
   ok: boolean
-  /** Refused: a meeting is recorded, or something else runs that `reason` names. */
+  /** The change was refused because a meeting is being recorded, or because of other work that `reason` names. */
   busy?: boolean
-  /** Why it was not done, where there is more to say. */
+  /** Why the change was refused or failed, if there is more to say. */
   reason?: string
-  /** A newer sign-in attempt took the place of this one. */
+  /** A newer attempt to sign in has replaced this one. */
   cancelled?: boolean
-  /** The application starts again in a moment, in another data space. */
+  /** The application is about to restart with the data of another account. */
   relaunching?: boolean
 }
 
@@ -97,10 +97,10 @@ export interface TeamMembersPage {
   more: boolean
 }
 
-/** What an invitation opens. */
+/** The team that an invitation is for. */
 export interface TeamOffer {
   team?: { name: string; members_count?: number }
-  /** What one would be there. */
+  /** The role that the user would have in the team. */
   role?: string
 }
 
@@ -148,7 +148,7 @@ export interface SettingsRequests {
 
 export interface SettingsEvents {
   'account:phase': [phase: SignInPhase]
-  /** Work that a change of the account waits for, as a sentence. */
+  /** A sentence about the work that must finish before the account can change. */
   'account:waits': [sentence: string]
   'avatar:changed': []
 }

@@ -4,7 +4,7 @@ import type { InterfaceLanguage } from '../interface-language.ts'
 import type { Invitee } from '../meetings/invitees.ts'
 import type { WikiPageMeta } from './knowledge.ts'
 
-/** What was shared and with whom, as the web site last told it. */
+/** A page or meeting that the user shares, as the web site last described it. */
 export interface ShareRecord {
   id: string
   /** What was shared: "meeting:" and the meeting's id, or "page:", the wiki, "/" and the page's path. */
@@ -17,43 +17,43 @@ export interface ShareRecord {
   message: string
   /** Recipients have to confirm their address before they can open it. */
   requireVerify: boolean
-  /** null when the links work for good. */
+  /** null if the links never expire. */
   expiresAt: string | null
   updatedAt: string
-  /** The notes went out as an e-mail. */
+  /** The notes were sent as an e-mail. */
   notesEmail?: true
-  /** What that e-mail held; who is added gets the same. */
+  /** What the e-mail contained. People who are added later get the same. */
   sections?: NotesSections
-  /** What everybody who has the meeting's recap got besides, and keeps getting unless a target says otherwise. */
+  /** What everybody gets in addition to the meeting's recap. This stays so until a `ShareTarget` says otherwise. */
   includeNotes?: true
   includeTranscript?: true
 }
 
 interface SharePerson {
   email: string
-  /** When the invitation went out; null with a `sendError` or when it never did. */
+  /** When the invitation was sent; null if it wasn't, or couldn't be. */
   sentAt: string | null
   sendError: string | null
   openedAt: string | null
   openCount: number
-  /** Has Ombrel too. */
+  /** Whether this person uses Ombrel too. */
   installed: boolean
   /** The person's own link, which works for nobody else. */
   link?: string
 }
 
-/** To whom a meeting's notes can be sent, and whether to offer it. */
+/** Who can get a meeting's notes, and whether to offer the user to send them. */
 export interface NotesPlan {
   meetingId: string
   title: string
-  /** Who is chosen beforehand. */
+  /** The people who are selected from the start. */
   invitees: Invitee[]
-  /** Invited to an event that was on at that time; they may have been in another meeting. */
+  /** People who were invited to another event at that time, so they may have been in another meeting. */
   others: Invitee[]
-  /** Who is left out and why, as in "Lotus (a room)". */
+  /** Who can't get the notes and why, as in "Lotus (a room)". */
   skipped: string[]
   declined: Invitee[]
-  /** The user's own company's; null when signed out or with a private address. */
+  /** The e-mail domain of the user's company; null if the user is signed out or has a private address. */
   ownDomain: string | null
   hasSummary: boolean
   lang: InterfaceLanguage
@@ -61,7 +61,7 @@ export interface NotesPlan {
   shared?: { count: number; at: string; recipients: string[] }
 }
 
-/** What of a meeting goes out. */
+/** Which parts of a meeting are sent. */
 export interface NotesSections {
   summary: boolean
   decisions: boolean
@@ -80,12 +80,12 @@ export interface NotesSendRequest {
   message?: string
   /** How the user signs the e-mail. */
   senderName?: string
-  /** The language of the e-mail; that of the minutes when absent. */
+  /** The language of the e-mail; if absent, that of the summary. */
   lang?: InterfaceLanguage
   copyToSelf: boolean
 }
 
-/** Notes that go out in a moment and can be called back until then. */
+/** Notes that will be sent in a moment. Until then the user can cancel them. */
 export interface PendingNotes {
   pendingId: string
   meetingId: string
@@ -93,7 +93,7 @@ export interface PendingNotes {
   count: number
   /** In milliseconds since the epoch. */
   sendsAt: number
-  /** Too late to call them back. */
+  /** The notes are being sent and can't be cancelled any more. */
   sending?: true
 }
 
@@ -107,29 +107,29 @@ export type ShareTarget =
   | { kind: 'page'; wiki: string; relPath: string }
   | { kind: 'meeting'; id: string; includeNotes?: boolean; includeTranscript?: boolean }
 
-/** What is absent stays as it is. */
+/** How something is shared. What is absent stays as it is. */
 export interface ShareOptions {
   senderName?: string
   message?: string
   requireVerify?: boolean
-  /** null when the links work for good. */
+  /** null if the links never expire. */
   expiresDays?: number | null
 }
 
-/** Colleagues whom the user can find by name. */
+/** The colleagues who match a name that the user is typing. */
 export interface PeopleFound {
   /** The user's company; null without one. */
   org: string | null
   items: { name: string; email: string }[]
 }
 
-/** Whether colleagues find the user by name. */
+/** Whether colleagues can find the user by name. */
 export interface Discoverable {
   org: string | null
   on: boolean
 }
 
-/** What fetching the pages of others has changed. */
+/** How many pages that other people share have changed here after they were fetched. */
 export interface SharePullResult {
   added: number
   updated: number
@@ -143,19 +143,19 @@ export interface SharingRequests {
   'notes:plan': (meetingId: string) => NotesPlan
   'notes:dismiss': (meetingId: string) => void
   'notes:send': (request: NotesSendRequest) => PendingNotes
-  /** Answers whether it came in time. */
+  /** Returns whether the notes could still be cancelled. */
   'notes:cancel': (pendingId: string) => boolean
   'notes:pending': (meetingId: string) => PendingNotes | null
   'share:status': (input: { sourceKey: string }) => ShareRecord | null
-  /** All that somebody has, also of what was deleted here since. */
+  /** Everything that the user shares, including what they have deleted on this machine since. */
   'share:list': () => ShareRecord[]
-  /** What nobody could find here any more to end its share, once this is deleted. */
+  /** The shares that the user could no longer find and end once the target is deleted. */
   'share:goneWith': (input: { target: ShareTarget }) => ShareRecord[]
   'share:send': (input: { target: ShareTarget; recipients: string[]; options: ShareOptions }) => ShareRecord
-  /** Gives everybody who has it the page or recap as it is now. */
+  /** Sends the present version of a page or recap to everybody who has it. */
   'share:update': (input: { target: ShareTarget }) => ShareRecord
   'share:resend': (input: { id: string; email: string }) => ShareRecord
-  /** Answers null once nobody has it any more. */
+  /** Returns null once nobody has it any more. */
   'share:removeRecipient': (input: { id: string; email: string }) => ShareRecord | null
   'share:revoke': (input: { id: string }) => void
   'share:senderName': () => string
@@ -163,7 +163,7 @@ export interface SharingRequests {
   'share:getDiscoverable': () => Discoverable
   'share:setDiscoverable': (input: { on: boolean }) => Discoverable
   'share:pull': () => SharePullResult
-  /** Copies a page of somebody else into a wiki of the user's own. */
+  /** Copies a page that somebody else shares into one of the user's wikis. */
   'share:copy': (input: { relPath: string; toWiki: string }) => WikiPageMeta
 }
 
@@ -171,6 +171,6 @@ export interface SharingEvents {
   'notes:queued': [pending: PendingNotes]
   'notes:cancelled': [pending: PendingNotes]
   'notes:sent': [outcome: NotesSent]
-  /** Pages that others share came, changed or went. */
+  /** Pages that other people share were added, changed or removed. */
   'share:changed': []
 }

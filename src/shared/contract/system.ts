@@ -2,13 +2,13 @@
 
 export interface StartupStatus {
   complete: boolean
-  /** Present only when start-up ended with a failure. */
+  /** Present only if the start has failed. */
   error?: string
 }
 
 export interface LocalServiceStatus {
   reachable: boolean
-  /** It does not answer yet, but was started a moment ago. */
+  /** The local service was started a moment ago and doesn't answer yet. */
   isStarting?: true
   baseUrl?: string
   pid?: number
@@ -40,7 +40,7 @@ export interface AuxiliaryPermissions {
   automation: 'granted' | 'denied' | 'undetermined' | 'not_running'
 }
 
-/** The words that the assist helper prints; a grant it said nothing about is absent. */
+/** The permissions in the words that the assist helper prints. Those that it doesn't mention are absent. */
 export interface CaptureGrants {
   mic?: string
   screen?: string
@@ -51,7 +51,7 @@ export type PermissionsStatus = CaptureGrants & AuxiliaryPermissions
 
 export type PermissionPane = 'mic' | 'screen' | 'audio' | 'input' | 'automation' | 'ax'
 
-/** What the Tools & Agents dialog needs to finish handing work to an agent. */
+/** What the Tools & Agents dialog has to know to complete a hand-off to an agent. */
 export type HandoffContext = Record<string, unknown>
 
 export interface SystemRequests {
@@ -78,7 +78,7 @@ export interface SystemRequests {
   'win:openHandoff': (context: HandoffContext) => void
   'win:hidePopover': () => void
   'win:setPopoverHeight': (height: number) => void
-  /** The keys that Ombrel would hear in every application if another one didn't hold them. */
+  /** Ombrel's keyboard shortcuts that don't work in other applications because another program uses them. */
   'shortcuts:heldByOthers': () => string[]
   'clipboard:write': (text: string) => void
   'bot:openUrl': (url: string) => void
@@ -88,7 +88,7 @@ export interface SystemRequests {
 
 export interface SystemEvents {
   'startup-changed': [status: StartupStatus]
-  /** The account or its connections have changed, or the local service came or went. */
+  /** The account or its connections have changed, or the local service has started or stopped answering. */
   'connections-changed': []
   'update:state': [state: UpdateState]
   'permissions:nudge': [text: string]

@@ -4,23 +4,23 @@ export interface Todo {
   id: string
   text: string
   createdAt: number
-  /** 0 to 4: the colour of the sticky note. */
+  /** The colour of the sticky note, from 0 to 4. */
   hue: number
   source: 'chat' | 'manual'
-  /** Where it came from, such as the title of a meeting. */
+  /** Where the to-do came from, such as the title of a meeting. */
   origin?: string
-  /** Whether others may have had a word in it; absent where the user wrote it, and in what earlier versions stored. */
+  /** Whether the text may quote other people. Absent if the user wrote it, or if an earlier version stored it. */
   quotesOthers?: boolean
   dueDate?: string
   dueTime?: string
-  /** The user took away the due day that its words name. */
+  /** The user has removed the due day that the text mentions. */
   undated?: true
-  /** Present while it is done. */
+  /** Present only if the to-do is done. */
   doneAt?: number
-  /** The meeting's action item that it was made from; both or neither. */
+  /** The action item of a meeting that the to-do was made from. Both fields are present, or neither. */
   meetingId?: string
   actionKey?: string
-  /** What the phone calls it, where it has made the same one. */
+  /** The id on the phone, if the phone has made the same to-do. */
   phoneId?: string
 }
 

@@ -1,6 +1,5 @@
-// What the core can't answer or push yet. The list is explicit so that nothing is forgotten and nothing answers as if
-// it worked: a request that stands here has no handler, and pages leave out what would need it. A piece that lands
-// takes its names away; in the end the lists are empty.
+// The requests that the core can't answer yet, and the events that it doesn't push yet. A request in this list has no handler,
+// and pages don't show what would need it. Whoever builds a missing part removes its names here; in the end the lists are empty.
 
 import type { AnsweredChannel, Channel } from './requests.ts'
 
@@ -48,7 +47,7 @@ export const requestsToCome = [
 
 export const eventsToCome = ['bot:delta', 'bot:agentsChanged'] as const
 
-/** Whether the core answers this request; a page shows what needs it only then. */
+/** Whether the core can answer this request. If not, a page doesn't show what needs it. */
 export function hasLanded<C extends Channel | (typeof requestsToCome)[number]>(
   channel: C,
 ): channel is C & AnsweredChannel {

@@ -2,7 +2,7 @@
 
 type Transport = 'stdio' | 'http' | 'sse'
 
-/** A server as pages see it: they get the names of its secrets, never their values. */
+/** A tool server as pages see it. They get the names of its secrets, but never the values. */
 export interface McpServerInfo {
   id: string
   name: string
@@ -13,7 +13,7 @@ export interface McpServerInfo {
   headerNames: string[]
   envNames: string[]
   auth: 'none' | 'token' | 'signed-in' | 'needs-sign-in'
-  /** Its details can't be read on this Mac. */
+  /** The server's details are encrypted and can't be read on this Mac. */
   locked?: true
   connected: boolean
   toolCount?: number
@@ -21,7 +21,7 @@ export interface McpServerInfo {
   lastError?: string
 }
 
-/** What the form sends: a server has an address or a command. */
+/** What the user has filled in for a server, which has either an address or a command. */
 export interface McpServerInput {
   name?: string
   url?: string
@@ -41,11 +41,11 @@ export interface ToolServerRequests {
   'mcp:list': () => McpServerInfo[]
   'mcp:add': (input: McpServerInput) => SavedServer
   'mcp:update': (id: string, input: McpServerInput) => SavedServer
-  /** Whether there was one to remove. */
+  /** Returns whether there was such a server. */
   'mcp:remove': (id: string) => boolean
   'mcp:setEnabled': (id: string, enabled: boolean) => void
   'mcp:test': (id: string) => McpTestResult
-  /** Answers once the user is back from the browser, or has given up. */
+  /** Returns once the user has signed in with the browser, or has given up. */
   'mcp:signIn': (id: string) => McpTestResult
   'mcp:signOut': (id: string) => void
   'mcp:cancelSignIn': () => void

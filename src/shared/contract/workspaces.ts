@@ -3,7 +3,7 @@
 import type { AgentId } from '../agent-profiles.ts'
 import type { RunChange } from './chat.ts'
 
-/** How far agents may go in a folder: "edit" lets them change files too, "run" also run the project's commands. */
+/** What agents may do in a folder: only read, also change files ("edit"), or also run the project's commands ("run"). */
 export type WorkspaceLevel = 'read' | 'edit' | 'run'
 
 /** A folder in which an agent may work. */
@@ -23,7 +23,7 @@ export interface Workspace extends WorkspaceAccess {
 
 /** What one run did to one file. */
 export interface RunFileDiff extends RunChange {
-  /** In the unified form; empty where nothing can be shown. */
+  /** The changes as a unified diff; empty if they can't be shown. */
   diff: string
   binary: boolean
   tooLarge: boolean
@@ -33,7 +33,7 @@ export interface RunFileDiff extends RunChange {
   removed: number
 }
 
-/** These files have changed since the run: the user decides whether their changes are lost. */
+/** The files in `changedSince` have changed since the run. The user has to decide whether to lose these changes. */
 interface AskFirst {
   needsConfirm: true
   changedSince: string[]

@@ -38,7 +38,7 @@ test.each([
   ['9月初', '2026-09-01', '2026-09-10', '9月初'],
   ['10月中旬', '2026-10-11', '2026-10-20', '10月中旬'],
   ['11月底', '2025-11-21', '2025-11-30', '11月底'],
-])('%s', (text, first, last, hint) => {
+])('"%s" names the days from %s to %s', (text, first, last, hint) => {
   const window = dateWindow(text, NOW())!
   expect([localDateStamp(new Date(window.from)), localDateStamp(new Date(window.to)), window.hint]).toEqual([
     first,

@@ -1,10 +1,11 @@
-// Reads which days a message names: "yesterday", "上周三", "Sept 12". Memories, meetings and earlier chat keep to them.
+// Finds out which days a message names, as in "yesterday", "上周三" or "Sept 12". The assistant then searches only these days in
+// memories, meetings and the earlier chat.
 
 import { CHINESE_WEEKDAY, MONTH_NAME, monthNumber } from './calendar-words.ts'
 import { startOf } from './days.ts'
 
 export interface DateWindow {
-  /** In milliseconds; both belong to it. */
+  /** The first and the last millisecond of the days. */
   from: number
   to: number
   /** Which days these are, in words for the assistant. */
@@ -14,19 +15,21 @@ export interface DateWindow {
 const WEEKDAYS = ['monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday', 'sunday']
 const CHINESE_WEEKDAYS = '一二三四五六日'
 
-/** "早上周会" is the weekly meeting of this morning, and "线上周会" one online. */
+/**
+ * Finds 上 and 上上, "last", but not where another word ends with 上: 早上周会 is this morning's meeting, 线上周会 one online.
+ */
 const CHINESE_LAST = '(?<![早晚线])上{1,2}'
 
 type Rule = [phrase: RegExp, window: (found: string[], today: Date) => DateWindow | null]
 
-/** The first that matches decides: the longer phrases stand before those they contain. */
+/** The first rule that matches decides, so longer phrases come before the shorter ones that they contain. */
 const RULES: Rule[] = [
   [/今天|today/i, (_, today) => dayWindow(0, today, 'today')],
   [/大前天/, (_, today) => dayWindow(-3, today, '3 days ago')],
   [/前天|day before yesterday/i, (_, today) => dayWindow(-2, today, 'day before yesterday')],
   [/昨[天晚]|yesterday|last night/i, (_, today) => dayWindow(-1, today, 'yesterday')],
   [
-    // "上周一起" is together in the last week.
+    // 上周一起 doesn't mean last Monday, but "together last week".
     new RegExp(`(${CHINESE_LAST}|[这本])个?${CHINESE_WEEKDAY}(?!(?<=一)起)`),
     ([, which, day], today) =>
       weekdayWindow(weeksBack(which!), CHINESE_WEEKDAYS.indexOf(day!.replace('天', '日')), today),
@@ -94,7 +97,7 @@ export function dateWindow(text: string, now = Date.now()): DateWindow | null {
 
 const PHRASES = RULES.map(([phrase]) => new RegExp(phrase, `${phrase.flags}g`))
 
-/** The text without the words that name its days: what is left says what it is about. */
+/** The text without the words that name days, for a search by its other words. */
 export function withoutDays(text: string): string {
   return PHRASES.reduce((rest, phrase) => rest.replace(phrase, ' '), text)
 }
@@ -111,7 +114,7 @@ function untilTonight(from: number, today: Date, hint: string): DateWindow {
   return windowOf(from, startOf('day', 1, today), hint)
 }
 
-/** 上 is the last week, 上上 the one before. */
+/** 上 means last week, 上上 the week before last. */
 function weeksBack(which: string): number {
   if (which.startsWith('上')) return which.length
   return which.toLowerCase() === 'last' ? 1 : 0
@@ -126,7 +129,7 @@ function weekdayWindow(weeksAgo: number, weekday: number, today: Date): DateWind
   return dayWindow(weekday - sinceMonday - 7 * weeksAgo, today, `${weekName(weeksAgo)}, day ${weekday + 1}`)
 }
 
-/** Without a year it is the last such day; one that begins tomorrow counts too. */
+/** A day of the year. Without `year`, the latest such day that isn't after tomorrow. */
 function specificDay(
   month: number,
   day: number,

@@ -18,7 +18,7 @@ test.each([
   expect(dayLabel(date.getTime())).toBe(label)
 })
 
-test('writes dates and times, and stays calm without one', () => {
+test('writes dates in several forms, and a dash where there is none', () => {
   expect(shortDate('2026-09-29T09:05:00Z')).toBe('Sep 29')
   expect([shortDate(''), shortDate('soon')]).toEqual(['—', '—'])
   expect(longDate()).toBe('Tuesday, Sep 29')
@@ -31,7 +31,7 @@ test.each([
   [new Date(2026, 8, 28, 9, 0), 'yesterday 09:00'],
   [new Date(2026, 9, 1, 14, 0), 'Thu, Oct 1, 14:00'],
   [new Date(2027, 9, 1, 14, 0), 'Fri, Oct 1, 2027, 14:00'],
-])('at %s is %s', (date, label) => {
+])('%s is written as "%s"', (date, label) => {
   expect(whenLabel(date.getTime())).toBe(label)
 })
 
@@ -41,7 +41,7 @@ test.each([
   ['2026-09-29T09:05:01', '2026-09-29T09:05:40', '09:05'],
   ['2026-09-29T09:05', undefined, '09:05'],
   ['', '2026-09-29T10:15', ''],
-])('from %s to %s is %s', (start, end, span) => expect(timeSpan(start, end)).toBe(span))
+])('the time from %s to %s is written as "%s"', (start, end, span) => expect(timeSpan(start, end)).toBe(span))
 
 test('a moment of a meeting is written as in its transcript', () => {
   expect([5, 247.6, 3723].map(momentLabel)).toEqual(['00:05', '04:07', '1:02:03'])

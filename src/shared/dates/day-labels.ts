@@ -1,4 +1,4 @@
-// How days and times are written, for people and for models.
+// How dates and times are written, for people and for language models.
 
 import { type InterfaceLanguage, textIn } from '../interface-language.ts'
 import { localDateStamp, pad2 } from '../text.ts'
@@ -6,7 +6,7 @@ import { MONTHS, WEEKDAY_NAMES } from './calendar-words.ts'
 
 const write = (date: Date, parts: Intl.DateTimeFormatOptions) => date.toLocaleDateString('en-US', parts)
 
-/** A time is an ISO text, or milliseconds. */
+/** Reads an ISO text or milliseconds; null if there is no valid time. */
 function parsed(time: string | number | undefined): Date | null {
   const date = new Date(time || Number.NaN)
   return Number.isNaN(date.getTime()) ? null : date
@@ -18,7 +18,7 @@ function isDay(date: Date, days: number, now: Date): boolean {
   return date.toDateString() === day.toDateString()
 }
 
-/** "Today", "Yesterday", "September 29", or with its year when that is not this one. */
+/** "Today", "Yesterday" or "September 29"; in other years than this one with the year. */
 export function dayLabel(ts: number): string {
   const date = new Date(ts)
   const now = new Date()
@@ -27,7 +27,7 @@ export function dayLabel(ts: number): string {
   return write(date, { month: 'long', day: 'numeric', ...yearUnlessThis(date, now) })
 }
 
-/** "today 14:05", "tomorrow 09:00", "Thu, Oct 9, 14:00", or with its year when that is not this one. */
+/** "today 14:05", "tomorrow 09:00" or "Thu, Oct 9, 14:00"; in other years than this one with the year. */
 export function whenLabel(ts: number, now = new Date()): string {
   const date = new Date(ts)
   const time = timeOfDay(date)
@@ -37,7 +37,7 @@ export function whenLabel(ts: number, now = new Date()): string {
   return dayAndTime(ts, now)
 }
 
-/** "Thu, Oct 9, 14:00", or with its year when that is not this one: what a model reads, today's times too. */
+/** "Thu, Oct 9, 14:00"; in other years than this one with the year. For language models, which always need the date. */
 export function dayAndTime(ts: number, now = new Date()): string {
   const date = new Date(ts)
   const day = write(date, {
@@ -53,7 +53,10 @@ function yearUnlessThis(date: Date, now: Date): Intl.DateTimeFormatOptions {
   return date.getFullYear() === now.getFullYear() ? {} : { year: 'numeric' }
 }
 
-/** "Sep 29"; a dash without a date. By hand, since hundreds of rows have one and the library takes a millisecond for each. */
+/**
+ * "Sep 29", or a dash if there is no date. Lists have hundreds of these, and `toLocaleDateString` takes a millisecond for
+ * each, so it isn't used here.
+ */
 export function shortDate(time: string | number | undefined): string {
   const date = parsed(time)
   return date ? `${MONTHS[date.getMonth()]} ${date.getDate()}` : '—'
@@ -64,12 +67,12 @@ export function chineseDate(date: Date): string {
   return `${date.getMonth() + 1}月${date.getDate()}日`
 }
 
-/** "Sep 29" or "9月29日", where a screen speaks both languages. */
+/** "Sep 29" or "9月29日". */
 export function shortDateIn(language: InterfaceLanguage, time: string | number): string {
   return textIn(language, { en: shortDate(time), zh: chineseDate(new Date(time)) })
 }
 
-/** "Sep 29" or "9月29日", with its year when that is not this one; empty without a date. */
+/** "Sep 29" or "9月29日", in other years than this one with the year; empty if there is no date. */
 export function calendarDateIn(language: InterfaceLanguage, time: string | undefined): string {
   const date = parsed(time)
   if (!date) return ''
@@ -93,13 +96,13 @@ export function weekdayAndDate(date: Date): string {
   return `${WEEKDAY_NAMES[date.getDay()]} · ${shortDate(date.getTime())}`
 }
 
-// Made once, since that takes longer than writing hundreds of days, and not before the first of them.
+// Making one of these takes longer than writing hundreds of dates with it, so each is made only once, when it is first needed.
 let utcDay: Intl.DateTimeFormat | undefined
 let utcWeekday: Intl.DateTimeFormat | undefined
 
-/** "Sep 29 (Tuesday)", for a day as it is stored. */
+/** "Sep 29 (Tuesday)" for a stored day such as "2026-09-29". */
 export function dayWords(day: string): string {
-  // A stored day is read as its midnight in UTC.
+  // `Date` reads a day without a time as midnight in UTC.
   const date = new Date(day)
   if (Number.isNaN(date.getTime())) return day
   utcDay ??= new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric', timeZone: 'UTC' })
@@ -112,7 +115,7 @@ export function timeOfDay(date: Date): string {
   return `${pad2(date.getHours())}:${pad2(date.getMinutes())}`
 }
 
-/** "09:30 – 10:15"; the start alone without an end after it, and nothing without a start. */
+/** "09:30 – 10:15"; only the start if there is no later end, and nothing if there is no start. */
 export function timeSpan(startISO: string | undefined, endISO?: string): string {
   const [start, end] = [parsed(startISO), parsed(endISO)]
   if (!start) return ''
@@ -120,26 +123,26 @@ export function timeSpan(startISO: string | undefined, endISO?: string): string 
   return to && to !== from ? `${from} – ${to}` : from
 }
 
-/** Where in a meeting something was said: "04:07", or "1:04:07" from one hour on. */
+/** When something was said, counted from the beginning of the meeting: "04:07", or "1:04:07" after an hour. */
 export function momentLabel(seconds: number): string {
   const [minutes, rest] = [Math.floor(seconds / 60), pad2(Math.floor(seconds % 60))]
   if (minutes < 60) return `${pad2(minutes)}:${rest}`
   return `${Math.floor(minutes / 60)}:${pad2(minutes % 60)}:${rest}`
 }
 
-/** What is left of a countdown: "2:05", or "59s" in the last minute. */
+/** The time that is left in a countdown: "2:05", or "59s" in the last minute. */
 export function timeLeft(ms: number): string {
   const seconds = Math.max(0, Math.ceil(ms / 1000))
   return seconds < 60 ? `${seconds}s` : `${Math.floor(seconds / 60)}:${pad2(seconds % 60)}`
 }
 
-/** "2026-10-29 14:05", for a log or a list that is sorted by it. */
+/** "2026-10-29 14:05", for logs and for lists that are sorted by this text. */
 export function stampOf(ts: number): string {
   const date = new Date(ts)
   return `${localDateStamp(date)} ${timeOfDay(date)}`
 }
 
-/** "14:05" for today's, else "Sep 29, 14:05". */
+/** "14:05" for a message of today, otherwise "Sep 29, 14:05". */
 export function messageTime(ts: number): string {
   const date = new Date(ts)
   const time = timeOfDay(date)

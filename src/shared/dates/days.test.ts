@@ -35,7 +35,7 @@ test.each([
   ['2026-11-18 24:00', undefined],
   ['2026-11-18', undefined],
   ['tomorrow 09:00', undefined],
-])('%s on the clock is %s', (written, moment) => {
+])('the local time "%s" is the moment %s', (written, moment) => {
   const at = momentOf(written)
   expect(at === null ? undefined : new Date(at).toISOString()).toBe(moment)
 })

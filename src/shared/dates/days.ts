@@ -1,13 +1,14 @@
-// Days as they are stored, "YYYY-MM-DD" in local time. A day is a date, not 24 hours: twice a year it has one more or less.
+// Calculates with days in the form in which they are stored, "YYYY-MM-DD" in local time. A day isn't always 24 hours long: when
+// the clocks change, it has 23 or 25.
 
 import { localDateStamp, pad2 } from '../text.ts'
 
-/** Whether a text is a day that the calendar has. */
+/** Whether a text is a day that exists in the calendar. */
 export function isDay(text: string): boolean {
   return /^\d{4}-\d{2}-\d{2}$/.test(text) && shiftDay(text, 0) === text
 }
 
-/** The day of a moment. */
+/** The day on which a moment is. */
 export function dayOf(moment: number): string {
   return localDateStamp(new Date(moment))
 }
@@ -18,26 +19,26 @@ export function atLocal(day: string, minutes = 0): number {
   return new Date(year, month - 1, date, 0, minutes).getTime()
 }
 
-/** The day that a text such as "2026-9-5" names; null when the calendar has none such. */
+/** The day that a text such as "2026-9-5" names; null if there is no such day. */
 export function dayFrom(date: string): string | null {
   const day = date.trim().replace(/-(?=\d(?!\d))/g, '-0')
   return isDay(day) ? day : null
 }
 
-/** The moment of a local date and time such as "2026-11-18 09:00"; null when the calendar or the clock has no such. */
+/** The moment of a local date and time such as "2026-11-18 09:00"; null if there is no such day or time. */
 export function momentOf(dateAndTime: string): number | null {
   const [, date = '', time = ''] = /^([\d-]+)[ T](\d{1,2}:\d{2})(?::\d{2})?$/.exec(dateAndTime.trim()) ?? []
   const [day, minutes] = [dayFrom(date), minutesOf(time)]
   return day && minutes !== null ? atLocal(day, minutes) : null
 }
 
-/** The day that many days later, or earlier. */
+/** The day that is `days` later, or earlier if negative. */
 export function shiftDay(day: string, days: number): string {
   const [year, month, date] = day.split('-').map(Number) as [number, number, number]
   return localDateStamp(new Date(year, month - 1, date + days))
 }
 
-/** Minutes after midnight of a time such as "9:05"; null when it is none. */
+/** The minutes after midnight for a time such as "9:05"; null if there is no such time. */
 export function minutesOf(time: string): number | null {
   const [, hours, minutes] = /^(\d{1,2}):(\d{2})$/.exec(time) ?? []
   if (!hours || !minutes || Number(hours) > 23 || Number(minutes) > 59) return null
@@ -49,7 +50,7 @@ export function timeOfMinutes(minutes: number): string {
   return `${pad2(Math.floor(minutes / 60))}:${pad2(minutes % 60)}`
 }
 
-/** When a day, week or month begins, counted from today's. Weeks begin on Monday. */
+/** When a day, week or month begins. `offset` 0 is the present one, -1 the one before. Weeks begin on Monday. */
 export function startOf(unit: 'day' | 'week' | 'month', offset: number, today: Date): number {
   const [year, month, day] = [today.getFullYear(), today.getMonth(), today.getDate()]
   if (unit === 'month') return new Date(year, month + offset, 1).getTime()

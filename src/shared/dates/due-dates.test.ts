@@ -41,7 +41,7 @@ describe('dueDate', () => {
     ['明天给出三点意见', '2026-09-30', undefined],
     ['tomorrow 4pm with Ben', '2026-09-30', '16:00'],
     ['tomorrow 12:05 am', '2026-09-30', '00:05'],
-  ])('%s', (text, date, time) => {
+  ])('"%s" is due on %s', (text, date, time) => {
     const reading = dueDate(text, tuesday)
     expect([reading?.date, reading?.time]).toEqual([date, time])
   })
@@ -67,7 +67,7 @@ describe('dueDate', () => {
     expect(dueDate(text, tuesday)).toBeNull()
   })
 
-  test('next week begins tomorrow on a Sunday', () => {
+  test('on a Sunday, next week begins tomorrow', () => {
     expect(dueDate('下周一开会', new Date(2026, 9, 4, 20, 0))?.date).toBe('2026-10-05')
   })
 })
@@ -85,7 +85,7 @@ describe('dueLabel', () => {
     ['2026-09-28', '09:00', 'en', '1d overdue · 9/28', true],
     ['2026-09-27', undefined, 'zh', '已过 2 天 · 9/27', true],
     ['2026-9-30', undefined, 'en', '2026-9-30', false],
-  ])('%s %s', (date, time, language, text, overdue) => {
+  ])('the due date %s %s is shown in %s as "%s"', (date, time, language, text, overdue) => {
     expect(dueLabel(date, time, language, tuesday)).toMatchObject({ text, overdue })
   })
 

@@ -1,4 +1,4 @@
-// Due days and times of notes: read out of free text, in Chinese and English, and written as short labels.
+// Due dates of sticky notes: finds them in free text, in Chinese and English, and writes them as short labels.
 
 import { type InterfaceLanguage, textIn } from '../interface-language.ts'
 import { localDateStamp, pad2 } from '../text.ts'
@@ -16,14 +16,14 @@ export interface DueReading {
   date: string
   /** HH:MM, only when the text names a time. */
   time?: string
-  /** The words that fixed the day, or "time only". */
+  /** The words that name the day, or "time only". */
   hint: string
 }
 
 export interface DueBadge {
   text: string
   overdue: boolean
-  /** Whole days from today, negative in the past; not a number for a date of another form. */
+  /** Days from today, negative in the past; NaN if the date has another form. */
   days: number
 }
 
@@ -36,7 +36,7 @@ const DAY_MS = 24 * 60 * 60 * 1000
 
 const WEEKDAY = '(?:sun|mon|tues?|wed(?:s|nes)?|thu(?:rs?)?|fri|sat(?:ur)?)'
 
-// The first rule whose pattern is found decides the day, even when it then gives none.
+// The first rule whose pattern is found decides, even if it then returns no day.
 const DAY_RULES: DayRule[] = [
   { pattern: /大后天/, day: (_, today) => addDays(today, 3) },
   { pattern: /后天|\bday after tomorrow\b/i, day: (_, today) => addDays(today, 2) },
@@ -54,7 +54,7 @@ const DAY_RULES: DayRule[] = [
     pattern: new RegExp(`\\bnext\\s+(${WEEKDAY})(?:day)?\\b`, 'i'),
     day: (match, today) => weekdayOfNextWeek(englishWeekday(match[1]!), today),
   },
-  // A bare "sat" or "sun" is more often a word than a day: the full name, "this" or "on" makes it one.
+  // "sat" and "sun" alone are more often words than days. Only a full name, or "this" or "on" before it, is taken for a day.
   {
     pattern: new RegExp(`\\b(?:(?:this|on)\\s+(${WEEKDAY})(?:day)?|(${WEEKDAY})day)\\b`, 'i'),
     day: (match, today) => comingWeekday(englishWeekday(match[1] ?? match[2]!), today),
@@ -71,7 +71,7 @@ const DAY_RULES: DayRule[] = [
     pattern: /(?:^|[^\d/])(\d{1,2})\/(\d{1,2})(?![\d/])/,
     day: (match, today) => monthAndDay(Number(match[1]), Number(match[2]), today),
   },
-  // "5号线" and "3号楼" are a line and a building, not days.
+  // 5号线 and 3号楼 are an underground line and a building, not days.
   {
     pattern: /(?:^|[^\d月])(\d{1,2})\s*号(?![线楼房室栋座位])/,
     day: (match, today) => dayOfMonth(Number(match[1]), today),
@@ -103,11 +103,12 @@ const TWELVE_HOURS = /(?<!\d)(\d{1,2})(?::(\d{2}))?\s*([ap])m\b/i
 const QUARTERS: Record<string, number> = { 半: 30, 一刻: 15, 三刻: 45 }
 
 const DIGITS = '一二三四五六七八九'
-/** "下午三点二十". Only a day or a part of one before it makes it a time: "三点意见" are three remarks. */
+/** Finds times in words such as 下午三点二十, but only after a day or a part of the day: 三点意见 means "three remarks". */
 const SPELT_CLOCK = new RegExp(
   `(?<=凌晨|早上?|上午|中午|下午|傍晚|晚上?|[今明后]天|周[一二三四五六日天])([两十${DIGITS}]{1,2})点(零?[十${DIGITS}]{1,3}(?=分)|[二三四五]?十[${DIGITS}]?(?![${DIGITS}个位人]))?`,
 )
 
+/** The value of a Chinese number up to 59, such as 二十五. */
 function spelt(number: string): number {
   const [tens, ones] = number.includes('十') ? number.split('十') : ['零', number]
   const digit = (sign = '') => DIGITS.indexOf(sign.replace('两', '二').replace('零', '') || ' ') + 1
@@ -135,11 +136,11 @@ function findTime(words: string, dayWord: string): string | null {
   return clockTime((Number(english[1]) % 12) + (afternoon ? 12 : 0), Number(english[2] ?? 0))
 }
 
-/** The hour on the 24-hour clock of an hour that was written after a word such as "下午". */
+/** The hour on the 24-hour clock. `part` is the word for the part of the day that was written before the hour, such as 下午. */
 function inTheDay(hour: number, part: string, isColonForm: boolean): number {
   if (/下午|傍晚|晚/.test(part)) return hour < 12 ? hour + 12 : hour
   if (part === '中午') return hour < 11 ? hour + 12 : hour
-  // "3点开会" without a word for the part of the day is a meeting in the afternoon.
+  // Without a word for the part of the day, 3点开会 is a meeting in the afternoon.
   if (!part && !isColonForm && hour >= 1 && hour <= 6) return hour + 12
   return hour
 }
@@ -156,7 +157,7 @@ export function daysFromToday(date: string, now = new Date()): number {
   return daysBetween(startOfDay(now), new Date(Number(parts[1]), Number(parts[2]) - 1, Number(parts[3])))
 }
 
-/** What a note shows of its due day. */
+/** The label of a note's due date. */
 export function dueLabel(
   date: string,
   time: string | undefined,
@@ -199,7 +200,7 @@ const weekdayOfNextWeek = (weekday: number, today: Date) =>
 function monthAndDay(month: number, day: number, today: Date): Date | null {
   if (month < 1 || month > 12 || day < 1 || day > 31) return null
   const thisYear = new Date(today.getFullYear(), month - 1, day)
-  // A day of last week was meant as such; anything older is next year's.
+  // A day up to a week ago is taken for this year's; an earlier one for next year's.
   return daysBetween(thisYear, today) > 7 ? new Date(today.getFullYear() + 1, month - 1, day) : thisYear
 }
 
@@ -214,7 +215,7 @@ const startOfDay = (date: Date) => new Date(date.getFullYear(), date.getMonth(),
 const addDays = (date: Date, days: number) =>
   new Date(date.getFullYear(), date.getMonth(), date.getDate() + days)
 
-/** Rounded, because a day is 23 or 25 hours long when the clocks change. */
+/** The number is rounded because a day has 23 or 25 hours when the clocks change. */
 const daysBetween = (from: Date, to: Date) => Math.round((to.getTime() - from.getTime()) / DAY_MS)
 
 function at(day: Date, time: string): Date {

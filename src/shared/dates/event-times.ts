@@ -1,22 +1,22 @@
-// When events of the calendar are. Their times are texts, each with the offset of its own place.
+// When events of the calendar begin and end. Their times are texts with the time zone of the place where the event is.
 
 import type { CalendarEvent } from '../contract/calendar.ts'
 import { eventLocalDate } from '../text.ts'
 
 type Times = Pick<CalendarEvent, 'startISO' | 'endISO' | 'allDay'>
 
-/** How long an event without an end lasts. */
+/** How long an event is assumed to last if it has no end. */
 const USUAL_LENGTH_MS = 60 * 60_000
 const DAY_MS = 24 * 60 * 60_000
 
-/** In epoch milliseconds; Infinity when the text is no time. */
+/** When the event starts, in milliseconds; Infinity if its text is no time. */
 export function eventStart({ startISO }: Times): number {
   return eventLocalDate(startISO)?.getTime() ?? Number.POSITIVE_INFINITY
 }
 
 export function eventEnd(event: Times): number {
   const end = eventLocalDate(event.endISO ?? '')?.getTime()
-  // Some calendars name the last of several whole days as their end, others the day after it.
+  // For whole days, some calendars give the last day as the end, others the day after it.
   if (event.allDay) return (end ?? eventStart(event)) + DAY_MS
   return end ?? eventStart(event) + USUAL_LENGTH_MS
 }
@@ -25,7 +25,7 @@ export function byStart(one: CalendarEvent, other: CalendarEvent): number {
   return eventStart(one) - eventStart(other) || 0
 }
 
-/** Whole days, and what goes on over night after night, such as a conference: nobody records all of it. */
+/** Whether an event takes a whole day or longer, such as a holiday or a conference, so that nobody records all of it. */
 export function lastsForDays(event: Times): boolean {
   return event.allDay || eventEnd(event) - eventStart(event) >= DAY_MS
 }

@@ -9,18 +9,18 @@ test.each([
   ['wiki/2026_08/01.md', '', '2026-08-01'],
   ['wiki/20260912345.md', 'Version 2026.13.40', '2026-10-05'],
   ['wiki/2026-08-011.md', '', '2026-10-05'],
-])('%s, "%s" is from %s', (relPath, title, day) => {
+])('the page %s with the title "%s" is from %s', (relPath, title, day) => {
   expect(sourceDay(relPath, title, CHANGED)).toBe(day)
   const [year, month, date] = day.split('-').map(Number)
   expect(sourceTime(relPath, title, CHANGED)).toBe(new Date(year!, month! - 1, date).getTime())
 })
 
-test('a day that its month does not have still is a time, and no time at all gives no day', () => {
+test('February 31 is read as March 3, and a page without any time has no day', () => {
   expect(sourceTime('wiki/2026-02-31.md', '', CHANGED)).toBe(new Date(2026, 2, 3).getTime())
   expect(sourceDay('a.md', 'a', Number.NaN)).toBe('')
 })
 
-test('a source loses half of its freshness in sixty days', () => {
+test('the freshness of a source halves every sixty days', () => {
   const days = (count: number) => CHANGED - count * 86_400_000
   expect([-1, 0, 60, 120].map((age) => freshness(days(age), CHANGED))).toEqual([1, 1, 0.5, 0.25])
 })

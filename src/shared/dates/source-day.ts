@@ -1,4 +1,4 @@
-// How old a source is: a page about a meeting in May speaks of May, however late somebody mended a word in it.
+// How old a source is. A page about a meeting in May is from May, even if somebody corrected a word in it later.
 
 import type { WikiPageMeta } from '../contract/knowledge.ts'
 import { localDateStamp } from '../text.ts'
@@ -7,14 +7,14 @@ const DAY_IN_TEXT = /(20\d\d)[-_/.](0[1-9]|1[0-2])[-_/.](0[1-9]|[12]\d|3[01])(?!
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
-/** Tells a model what to do with sources that say when they are from. */
+/** Tells a language model what to do with sources that have a date. */
 export const NEWEST_WINS =
   'Each source carries its date. When two sources disagree, the most recent one is the current truth: answer from it, and say in a few words that it replaced the earlier one (with both dates). Never blend the two or present the older as current.'
 
-/** A page about a meeting is from then, however late somebody mends a word in it. */
+/** When the meeting was that a page is about, or when any other page was last changed. */
 export const pageTime = ({ heldAt, mtime }: Pick<WikiPageMeta, 'heldAt' | 'mtime'>) => heldAt ?? mtime
 
-/** YYYY-MM-DD; empty when neither the names nor the time of the last change give a day. */
+/** The day in a page's path or title, or else the day of its last change, as YYYY-MM-DD; empty if there is none. */
 export function sourceDay(relPath: string, title: string, mtime: number): string {
   const day = dayIn(relPath) ?? dayIn(title)
   if (day) return day.join('-')
@@ -22,7 +22,7 @@ export function sourceDay(relPath: string, title: string, mtime: number): string
   return Number.isNaN(changed.getTime()) ? '' : localDateStamp(changed)
 }
 
-/** The beginning of that day, in milliseconds. */
+/** The beginning of a source's day, in milliseconds. */
 export function sourceTime(relPath: string, title: string, mtime: number): number {
   const day = sourceDay(relPath, title, mtime)
   if (!day) return mtime
@@ -34,7 +34,7 @@ function dayIn(text: string): string[] | undefined {
   return DAY_IN_TEXT.exec(text)?.slice(1)
 }
 
-/** From 1 for today on towards 0, halved with each half-life. */
+/** How fresh a source is: 1 for today, and half as much after each half-life. */
 export function freshness(at: number, now = Date.now(), halfLifeDays = 60): number {
   return 0.5 ** (Math.max(0, (now - at) / DAY_MS) / halfLifeDays)
 }

@@ -1,4 +1,4 @@
-/** The ways on which a page comes into Knowledge, as its front matter names them. */
+/** The ways in which a page can get into Knowledge, as the front matter of pages names them. */
 export const CAPTURE_VIAS = [
   'file',
   'pasted',

@@ -28,6 +28,6 @@ test.each([
   ['>- # a note\n  two\n  lines', 'two lines'],
   ['>-\n  two\n  lines', 'two lines'],
   ['"two\n  lines" # a note', 'two lines'],
-])('the value %j reads %j', (raw, value) => {
+])('the value %j is read as %j', (raw, value) => {
   expect(fieldIn(`x: 1\nowner: ${raw}\n\n# a note\ny: 2`, 'owner')).toBe(value)
 })

@@ -1,8 +1,8 @@
 import { listOf, type Property, propertiesIn, textOf } from './front-properties.ts'
 
 /**
- * The block between two lines "---" that may open a Markdown page; its group is the text between them. The last line may be
- * "..." too. Some programs begin their texts with a mark that nobody sees, which belongs to no line.
+ * The front matter that a Markdown page may begin with: a block between two lines "---", of which the last may also be "...". The
+ * group is the text between them. The invisible byte order mark, which some programs write first, is skipped.
  */
 const FRONTMATTER_RE = /^(?:\ufeff?---[ \t]*\r?\n(?:([\s\S]*?)\r?\n)??(?:---|\.{3})[ \t]*\r?(?:\n|$)|\ufeff)/
 
@@ -17,12 +17,12 @@ export function stripFrontmatter(page: string): string {
 }
 
 interface Front {
-  /** The value of a property, in whatever case its key is; in one line, and empty when it has none. */
+  /** The value of a property in one line; empty if there is none. Keys are compared without regard to capitals. */
   field(key: string): string
   items(key: string): string[]
 }
 
-/** For who wants to know much of a page's front matter. */
+/** Reads the front matter once, for callers that need several of its properties. */
 export function readFront(front: string): Front {
   const properties = new Map<string, Property>()
   const named = (key: string) => properties.get(key.toLowerCase())
@@ -42,7 +42,7 @@ export function readFront(front: string): Front {
   }
 }
 
-/** The value of a property in the front matter, in one line; empty when it has none. */
+/** The value of a property in the front matter, in one line; empty if there is none. */
 export function fieldIn(front: string, key: string): string {
   return readFront(front).field(key)
 }

@@ -1,10 +1,10 @@
-// The properties of a page's front matter, in whatever form of YAML a program has written them. Where each of them stands is
-// known too, so that one can be changed while all others stay as they are. A whole reader of YAML would refuse the many
-// pages on which some line is none.
+// Reads the properties of a page's front matter, in all the forms of YAML that programs write, and finds their places in the
+// text, so that one can be changed while the others stay as they are. An ordinary YAML library would refuse the many pages that
+// have a line which isn't YAML.
 
 export interface Property {
   key: string
-  /** As it is written, from the colon on: it may have several lines. */
+  /** The value as it is written after the colon. It may have several lines. */
   value: string
   /** Where the key and the value begin, and where the value ends. */
   start: number
@@ -12,10 +12,10 @@ export interface Property {
   end: number
 }
 
-/** A key stands at the very left. */
+/** Finds keys, which always stand at the beginning of a line. */
 const KEY = /(?<![^\n])(?:"([^"\n]*)"|'([^'\n]*)'|([\p{L}\p{N}_][^:\n]*)):/gu
 
-/** All of them, or those with this key, in whatever case. */
+/** All properties, or only those with the key `wanted`, which is compared without regard to capitals. */
 export function propertiesIn(front: string, wanted?: string): Property[] {
   const keys = [...front.matchAll(KEY)]
   return keys.flatMap((found, place) => {
@@ -28,7 +28,10 @@ export function propertiesIn(front: string, wanted?: string): Property[] {
   })
 }
 
-/** Comments and empty lines below a value are no part of it, and neither is a line that nobody can place. */
+/**
+ * Where the value ends that begins `reach`, the text up to the next key. Comments, empty lines and lines that aren't YAML below a
+ * value don't belong to it.
+ */
 function endOfValue(reach: string): number {
   const opening = reach.search(/\S/)
   const closed =
@@ -43,7 +46,7 @@ function endOfValue(reach: string): number {
     start = stop + 1
   }
   const value = reach.slice(0, end).replace(/\r$/, '')
-  // "Issue #5" has no comment.
+  // A comment has a blank on both sides of its "#": "Issue #5" contains none.
   const comment = value.includes('\n') ? -1 : value.search(/[ \t]#[ \t]/)
   const text = comment < 0 ? '' : value.slice(0, comment).trimEnd()
   return text.length || value.length
@@ -54,7 +57,7 @@ function lineEnd(text: string, from: number): number {
   return end < 0 ? text.length : end
 }
 
-/** Where the text ends that begins in quotes here; -1 when it doesn't. */
+/** The place of the closing quote for the quote at `at`; -1 if there is none. */
 function closingQuote(text: string, at: number): number {
   const quote = text[at]
   if (quote !== '"' && quote !== "'") return -1
@@ -78,7 +81,7 @@ export function textOf(value: string): string {
   return textBelowSign(value) ?? unquoteYaml(inOneLine(value)).trim()
 }
 
-/** Signs such as ">-" open a text that stands on the lines below; null where there is none. */
+/** The text on the lines below a sign such as ">-"; null if the value doesn't begin with such a sign. */
 function textBelowSign(value: string): string | null {
   const [opening] = /^\s*[|>][+\-\d]*[ \t]*(?:(?<=\s)#.*)?\r?\n/.exec(value) ?? []
   return opening === undefined ? null : inOneLine(value.slice(opening.length)).trim().normalize('NFC')
@@ -86,7 +89,7 @@ function textBelowSign(value: string): string | null {
 
 const inOneLine = (text: string) => text.replace(/(?<!\s)\s*\n\s*/g, ' ')
 
-/** The text that a value stands for, with or without quotes. Macs write "é" in two characters, which look like one. */
+/** The text of a value, which may be in quotes. Letters that are stored as two characters, as Macs do with "é", become one. */
 function unquoteYaml(raw: string): string {
   const value = raw.trim().normalize('NFC')
   if (/^'.*'$/s.test(value)) return value.slice(1, -1).replaceAll("''", "'")
@@ -99,19 +102,19 @@ function unquoteYaml(raw: string): string {
 }
 
 interface Item {
-  /** Empty when there is only a comment. */
+  /** The text of the item; empty if there is only a comment. */
   text: string
-  /** As it is written, and what stands between it and the one before. */
+  /** The item as it is written, and what stands between it and the item before. */
   written: string
   gap: string
 }
 
 interface List {
-  /** What stands before the items and after them. */
+  /** What stands before the first item; `tail` is what stands after the last. */
   lead: string
   items: Item[]
   tail: string
-  /** How a further item begins, and what parts it from the one before. */
+  /** What a new item has to begin with; `gap` is what separates it from the item before. */
   mark: string
   gap: string
 }
@@ -122,7 +125,7 @@ export function isWrittenAsList({ value }: Property): boolean {
 
 const COMMAS = /[,，、]/
 
-/** A property whose value is a list, or a text that names several things; null when it is anything else. */
+/** The items of a property whose value is a list, or a text with commas; null for any other value. */
 export function listOf({ key, value }: Property): List | null {
   const opening = value.search(/\S/)
   const inBrackets = value[opening] === '[' ? itemsInBrackets(value, opening) : null
@@ -142,14 +145,14 @@ export function listOf({ key, value }: Property): List | null {
     const [, dash = '', space] = /^(\s*-)([ \t]*)/.exec(items[0]!.written) ?? []
     return { lead: items[0]!.gap, items, tail: '', mark: dash + (space || ' '), gap: '\n' }
   }
-  // In a list that nobody has closed, "#a" is a tag.
+  // In a list without a closing bracket, "#a" is a tag and no comment.
   const comment = (value[opening] !== '[' && /(?<!\S)#.*/s.exec(value)?.[0]) || ''
   const written = value.slice(0, value.length - comment.length)
   const isOther = /^\s*[{&*!]/.test(written) || /^\s*\n[ \t]+[^\s#][^\n]*:(?=\s|$)/.test(written)
   if (isOther) return null
-  // A list that nobody has closed is one all the same.
+  // A list without a closing bracket is read too.
   const text = textOf(written).replace(/^\[|\]$/g, '')
-  // No tag has a space, but a name may.
+  // Tags can be separated by blanks, but names can contain them.
   const parts = text.split(COMMAS.test(text) || key.toLowerCase() !== 'tags' ? COMMAS : /\s/)
   const named = parts.map((part) => part.trim()).filter((part) => part && !['null', '~'].includes(part))
   return {
@@ -161,7 +164,7 @@ export function listOf({ key, value }: Property): List | null {
   }
 }
 
-/** A list in brackets, which may go over several lines; null when they are never closed. */
+/** The items of a list in brackets, which may have several lines; null if there is no closing bracket. */
 function itemsInBrackets(text: string, opening: number): { items: Item[]; last: number; end: number } | null {
   const items: Item[] = []
   let depth = 0
@@ -190,7 +193,7 @@ function itemsInBrackets(text: string, opening: number): { items: Item[]; last: 
     if (start < 0) {
       start = at
       const closing = closingQuote(text, at)
-      // An apostrophe may open a name, too.
+      // What looks like a quote may also be an apostrophe at the beginning of a name.
       if (closing > 0 && /^\s*[,\]#]/.test(text.slice(closing + 1))) at = closing
     }
     if ('[{'.includes(text[at]!)) depth++
@@ -200,7 +203,7 @@ function itemsInBrackets(text: string, opening: number): { items: Item[]; last: 
   return null
 }
 
-/** A list that has a line for each item, below the key; none when there is anything else. */
+/** The items of a list that has each item on a line of its own below the key; empty if the value is anything else. */
 function itemsBelow(value: string): Item[] {
   const first = lineEnd(value, 0)
   if (!/^\s*(?:#|$)/.test(value.slice(0, first))) return []
@@ -212,7 +215,7 @@ function itemsBelow(value: string): Item[] {
     if (indent !== undefined) indentation ??= indent
     if (indent !== undefined && indent === indentation) places.push({ start, end: start + line.length })
     else if (/^[ \t]*[^\s#]/.test(line)) {
-      // An item may go on below, further to the right.
+      // An indented line continues the item above.
       if (places.length === 0 || !/^[ \t]/.test(line)) return []
       places.at(-1)!.end = start + line.length
     }
@@ -235,7 +238,7 @@ function itemText(written: string): string {
   return unquoteYaml(inOneLine(written.slice(0, end)))
 }
 
-/** What YAML reads as this text and nothing else. */
+/** Writes a text so that YAML reads exactly this text, with quotes if necessary. */
 export function asItem(text: string): string {
   const isPlain = /^[\p{L}\p{N}][\p{L}\p{M}\p{N} ./'’&_-]*$/u.test(text)
   const meansMore = /^(?:true|false|null|yes|no|on|off|[\d./-]+)$/i.test(text)

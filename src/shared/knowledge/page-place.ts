@@ -2,28 +2,29 @@
 
 import type { PagePlace } from '../contract/knowledge.ts'
 
-/** Belongs to every wiki: each search looks here too. */
+/** The wiki with the pages that belong to all others too: every search includes it. */
 export const COMMON_WIKI = 'default'
-/** Holds the pages that other people shared with the user. */
+/** The wiki with the pages that other people share with the user. */
 export const SHARED_WIKI = 'shared'
-/** What people call a space of their knowledge. Others have the names that the user gave them. */
+
+/** What people read as the name of a wiki. */
 export function spaceName(wiki: string): string {
   if (wiki === COMMON_WIKI) return 'General'
   return wiki === SHARED_WIKI ? 'Shared with me' : wiki
 }
 
-/** Where documents and captures lie in a wiki. */
+/** Where documents and captures are in the folder of a wiki. */
 export const DOC_SECTION = 'raw/doc'
 
 /**
- * Whether this is a plain folder name: pages, meetings, models and files name wikis, and anything else could lead out of
- * their folder. A page in a hidden folder would never show up again.
+ * Whether a wiki can have this name, which comes from pages, meetings, models or files. The name must be that of a plain folder:
+ * one with a slash could lead to another place, and pages in a hidden folder would never be shown.
  */
 export function isWikiName(name: string): boolean {
   return /^[^./\\\0][^/\\\0]*$/.test(name)
 }
 
-/** Whether a page tells of a meeting. Its people and projects come first: a project can be called "Meeting room". */
+/** Whether a page is about a meeting. Pages of people and projects never are: a project can be called "Meeting room". */
 export function isMeetingPage({ wiki, relPath }: PagePlace): boolean {
   const path = relPath.toLowerCase()
   if (wiki === SHARED_WIKI || path.startsWith('raw/shared/') || path.startsWith(`${DOC_SECTION}/`))
@@ -32,7 +33,7 @@ export function isMeetingPage({ wiki, relPath }: PagePlace): boolean {
   return path.includes('meeting') && !/(?:people|projects|entities)\//.test(path)
 }
 
-/** A page's name in maps, in lists and in what is remembered. */
+/** A key that identifies a page in maps and lists. */
 export function pageKey({ wiki, relPath }: PagePlace): string {
   return `${wiki}/${relPath}`
 }

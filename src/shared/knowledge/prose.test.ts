@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { changeOutsideCode, changeProse } from './prose.ts'
 
-/** Brackets mark what may be changed. */
+/** Puts each "x" that may be changed in brackets. */
 const mark = (text: string) => text.replace(/x/g, '(x)')
 
 test.each([
@@ -22,11 +22,11 @@ test.each([
     '<img alt="x"> (x) <https://x/x> a < (x) https://a.b/?q=x&x 见http://a/x，(x)',
   ],
   ['x <!-- x\n\nx --> x', '(x) <!-- x\n\nx --> (x)'],
-])('in %j the prose is what is neither code nor a heading, a link or an address', (text, marked) => {
+])('code, headings, links and addresses in %j stay as they are', (text, marked) => {
   expect(changeProse(text, mark)).toBe(marked)
 })
 
-test('outside code lie headings and links too', () => {
+test("headings and links can be changed too, as long as they aren't code", () => {
   expect(changeOutsideCode('# x\n[[x]] `x` [x](x)\n```\nx', mark)).toBe(
     '# (x)\n[[(x)]] `x` [(x)]((x))\n```\nx',
   )

@@ -1,20 +1,20 @@
-// What of a Markdown text is prose: neither code nor a heading, a link or an address.
+// Finds and changes the prose of a Markdown text: everything except code, headings, links and addresses.
 
 import { escapeRe, WORD_CHARACTER } from '../text.ts'
 
-/** A line may stand in a quote or a list. */
+/** The beginning of a line, which may be in a quote or a list. */
 const LINE_START = '^(?:[ \\t>]|[\\-*+][ \\t]|\\d{1,9}[.\\)][ \\t])*'
-/** A block goes on to the line that closes it, or to the end of the text. */
+/** A code block ends with the line that closes it, or else with the text. */
 const CODE_BLOCK = `${LINE_START}(?<fence>\`{3,}|~{3,})(?=[^\`\\n]*$)(?:[^]*?\\n[ \\t>]*\\k<fence>[\`~]*[ \\t\\r]*$|[^]*)`
 const CODE_SPAN = '(?<!`)(?<ticks>`+)(?!`)(?:(?!\\n[ \\t\\r]*\\n)[^])*?(?<!`)\\k<ticks>(?!`)'
 const CODE = `${CODE_BLOCK}|${CODE_SPAN}`
 
-const NO_PROSE = [
+const NOT_PROSE = [
   CODE,
   // A page is named by its first heading, and the name must stay as it is.
   '^ {0,3}#{1,6}[ \\t].*',
   '\\[\\[[^\\[\\]\\n]+\\]\\]',
-  // A link that has no end, because it is still being written, goes on to the end of its line.
+  // A link without an end, which is still being written, continues to the end of its line.
   '(?:\\[[^\\[\\]\\n]*)?\\]\\([^\\(\\)\\n]*(?:\\([^\\(\\)\\n]*\\)[^\\(\\)\\n]*)*\\)?',
   '\\[[^\\[\\]\\n]*\\]\\[[^\\[\\]\\n]*\\]',
   '^ {0,3}\\[(?!\\^)[^\\[\\]\\n]+\\]:.*',
@@ -26,15 +26,15 @@ const NO_PROSE = [
 type Change = (prose: string) => string
 
 export function changeProse(markdown: string, change: Change): string {
-  return changeOthers(markdown, NO_PROSE, change)
+  return changeAllBut(markdown, NOT_PROSE, change)
 }
 
-/** Changes headings and links too. */
+/** Changes everything except code: headings and links too. */
 export function changeOutsideCode(markdown: string, change: Change): string {
-  return changeOthers(markdown, CODE, change)
+  return changeAllBut(markdown, CODE, change)
 }
 
-function changeOthers(markdown: string, kept: string, change: Change): string {
+function changeAllBut(markdown: string, kept: string, change: Change): string {
   const parts: string[] = []
   let end = 0
   for (const piece of piecesBetween(markdown, kept)) {
@@ -44,12 +44,12 @@ function changeOthers(markdown: string, kept: string, change: Change): string {
   return parts.join('') + markdown.slice(end)
 }
 
-/** Where the first match in prose begins; -1 when there is none. */
+/** Where the first match in the prose begins; -1 if there is none. */
 export function findInProse(markdown: string, sought: RegExp): number {
-  return findIn(markdown, NO_PROSE, sought)
+  return findIn(markdown, NOT_PROSE, sought)
 }
 
-/** Finds in headings and links too. */
+/** Where the first match outside of code begins, in headings and links too; -1 if there is none. */
 export function findOutsideCode(markdown: string, sought: RegExp): number {
   return findIn(markdown, CODE, sought)
 }
@@ -71,14 +71,14 @@ function* piecesBetween(markdown: string, skipped: string): Generator<{ start: n
   if (start < markdown.length) yield { start, end: markdown.length }
 }
 
-/** Finds a name that is no part of a longer word, of a path or of an address. */
+/** A pattern that finds a name, unless it is part of a longer word, a path or an address. */
 export function standalone(name: string, { anyCase = false } = {}): RegExp {
   const before = `(?<![${WORD_CHARACTER}\\[\\/.:#@_\\-])`
   const after = `(?![${WORD_CHARACTER}\\/_\\-]|\\]\\(|[.@]${WORD_CHARACTER})`
   return new RegExp(before + escapeRe(name) + after, anyCase ? 'iv' : 'v')
 }
 
-/** The heading that names a page: the first large one that isn't code. */
+/** The first heading of the top level, which is the name of the page. */
 export function mainHeading(markdown: string): { text: string; start: number; end: number } | null {
   for (const match of markdown.matchAll(new RegExp(`${CODE}|^#[ \\t]+(?<text>\\S.*)$`, 'gm'))) {
     const text = match.groups?.text?.trim()

@@ -1,6 +1,6 @@
 import type { ShareTarget } from '../contract/sharing.ts'
 
-/** What a page or meeting is called where it is shared: there is one share for each. */
+/** The key of a page or meeting among all that the user shares. Each can be shared only once. */
 export function sourceKeyOf(target: ShareTarget): string {
   return target.kind === 'page' ? `page:${target.wiki}/${target.relPath}` : `meeting:${target.id}`
 }

@@ -1,4 +1,4 @@
-// The applications in which meetings are held, by the identifiers that macOS has for them.
+// The names of the applications in which meetings are held, by the identifiers that macOS uses for them.
 
 const APP_NAMES: Record<string, string> = {
   'us.zoom.xos': 'Zoom',

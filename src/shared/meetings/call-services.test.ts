@@ -10,7 +10,7 @@ test.each([
   ['https://zoom.us@evil.example/j/1', null],
   ['https://notzoom.us/j/1', null],
   ['zoom.us', null],
-])('%s leads to a call with %s', (link, service) => expect(callService(link)).toBe(service))
+])('the call behind the link %s is with %s', (link, service) => expect(callService(link)).toBe(service))
 
 const ZOOM = 'https://us02web.zoom.us/j/1?pwd=x'
 const TEAMS = 'https://teams.microsoft.com/l/meetup-join/19%3ameeting_a%40thread.v2/0'
@@ -35,4 +35,6 @@ test.each([
   [`https://evil.example/url?q=${ZOOM}`, `https://evil.example/url?q=${ZOOM}`],
   ['https://urldefense.proofpoint.com/v2/url?u=-zz', 'https://urldefense.proofpoint.com/v2/url?u=-zz'],
   ['https://www.google.com/search?q=zoom', 'https://www.google.com/search?q=zoom'],
-])('%s was %s', (link, original) => expect(withoutMailFilters(link)).toBe(original))
+])('without mail filters, the link %s is %s', (link, original) =>
+  expect(withoutMailFilters(link)).toBe(original),
+)

@@ -1,6 +1,6 @@
 import { isOnDomain } from '../link-hosts.ts'
 
-/** The services whose links in a calendar event lead to its call. */
+/** The services for calls, with the domains of their links. */
 const SERVICES: [name: string, domains: string[]][] = [
   ['Zoom', ['zoom.us']],
   ['Meet', ['meet.google.com']],
@@ -8,6 +8,7 @@ const SERVICES: [name: string, domains: string[]][] = [
   ['Webex', ['webex.com']],
 ]
 
+/** The service of the call that a link leads to; null if it leads to no call. */
 export function callService(link: string): string | null {
   const address = URL.parse(link)
   if (!address) return null

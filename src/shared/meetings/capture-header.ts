@@ -1,2 +1,2 @@
-/** "[mm:ss] title", which begins each capture in a meeting's file of what was on the screen. */
+/** Finds the line "[mm:ss] title" that begins each capture in the file with the text from a meeting's screen. */
 export const CAPTURE_HEADER = /^\[(\d{2,3}:\d{2})\]/

@@ -1,6 +1,6 @@
 import type { TranscriptSegment } from '../contract/meetings.ts'
 
-/** Who speaks, as the meeting's page shows it. */
+/** The name that a meeting's page shows for the speaker of a segment. */
 export function displaySpeaker({ speaker, channel }: Pick<TranscriptSegment, 'speaker' | 'channel'>): string {
   if (speaker) return speaker
   if (channel === 'mic') return 'You'

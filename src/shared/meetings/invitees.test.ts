@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { normalizeInvitees } from './invitees.ts'
 
-test('attendees of every form become invitees, in their order', () => {
+test('the attendees of all kinds of calendars become invitees, in their order', () => {
   const attendees = [
     { displayName: ' Ann\nLee ', email: 'Ann@Example.com' },
     { email: 'me@example.com', self: true },

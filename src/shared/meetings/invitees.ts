@@ -1,23 +1,24 @@
 import { inOneLine } from '../text.ts'
 import { list, record, trimmed } from '../untrusted.ts'
 
-/** Somebody, or a room, that a calendar event invites. */
+/** A person or a room that is invited to a calendar event. */
 export interface Invitee {
-  /** Empty when unknown. */
+  /** The name; empty if unknown. */
   name: string
   email?: string
   /** The signed-in user. */
   self?: true
+  /** This is a room or a device, not a person. */
   resource?: true
   declined?: true
 }
 
 const MOST_INVITEES = 60
-/** Names go into prompts, patterns and e-mails, and anybody can send an invitation: one is a single short line. */
+/** Anybody can send an invitation, and its names get into prompts, patterns and e-mails, so each is cut to a short line. */
 const NAME_CHARS = 200
 const EMAIL = /^[^\s@]+@[^\s@][^\s@.]*\.[^\s@]{2,}$/
 
-/** Whether this is one e-mail address, as far as its letters tell. */
+/** Whether a text has the form of an e-mail address. */
 export function isEmailAddress(text: string): boolean {
   return EMAIL.test(text)
 }
@@ -28,7 +29,7 @@ export function isRoomAddress(address: string): boolean {
   return address.endsWith(ROOM_DOMAIN)
 }
 
-/** The invitees among the attendees of a calendar event, whatever calendar wrote them. */
+/** The invitees of a calendar event, from the attendees in the form of any calendar. */
 export function normalizeInvitees(attendees: unknown): Invitee[] {
   return list(attendees).flatMap(asInvitee).slice(0, MOST_INVITEES)
 }
@@ -55,12 +56,12 @@ function asInvitee(attendee: unknown): Invitee[] {
   ]
 }
 
-/** Mail would go to somebody else than the address that such a name shows. */
+/** Whether a name contains an e-mail address. It could be another one than the address to which mail is sent. */
 export function namesAddress(name: string): boolean {
   return name.split(/[\s<>()"']/).some(isEmailAddress)
 }
 
-/** Some calendars give only one text, which is an address or a name. */
+/** An invitee of a calendar that gives only one text, which is an address or a name. */
 function named(text: string): Invitee[] {
   if (!text) return []
   return [EMAIL.test(text) ? { name: '', email: text.toLowerCase() } : { name: text.slice(0, NAME_CHARS) }]

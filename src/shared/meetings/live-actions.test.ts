@@ -6,14 +6,14 @@ test.each([
   ['周五之前发给我', true],
   ['I will follow-up on that', true],
   ['I will think about it', false],
-  // Too short, and too long to be one sentence that somebody said.
+  // The first is too short, the second too long for one spoken sentence.
   [' 约会吗 ', false],
   [`tomorrow ${'x'.repeat(392)}`, false],
-])('a line is worth asking a model about: %s', (line, isWorth) => {
+])('whether a model is asked about the line "%s": %s', (line, isWorth) => {
   expect(mayHoldAction(line)).toBe(isWorth)
 })
 
-test('a title has to be understood days later', () => {
+test('a title is vague if nobody understands it days later', () => {
   const vague =
     '下周一查看效果,下周一检查效果,跟进一下,follow up,check on that,Review,看一下结果,同步进展,next Monday check on the numbers'
   expect(vague.split(',').filter((title) => !looksVague(title))).toEqual([])
@@ -26,7 +26,7 @@ test('a title has to be understood days later', () => {
   expect(clear.filter(looksVague)).toEqual([])
 })
 
-test('texts are as similar as the words and characters that they share', () => {
+test('texts are similar if they share many words or characters', () => {
   expect(bigramSimilarity('Send Ann the plan', 'send the plan, Ann!')).toBe(1)
   expect(bigramSimilarity('给安娜 plan 发报价', '给安娜发报价')).toBeCloseTo(5 / 6)
   expect(bigramSimilarity('…', '…')).toBe(0)
@@ -34,9 +34,9 @@ test('texts are as similar as the words and characters that they share', () => {
   expect(bigramSimilarity('明天给王伟打电话', '明天给王芳打电话')).toBe(0)
 })
 
-test('on one day two suggestions need less in common to be for the same thing', () => {
+test('two suggestions for the same day need fewer common words to count as one', () => {
   const plan = { title: 'Send Ann the plan', whenISO: '2026-10-09T09:00' }
-  // Half of the words.
+  // This title has half of its words in common with the other.
   const draft = { title: 'Send Ann our new plan', whenISO: '2026-10-09T17:00' }
   expect(isSameMatter(plan, draft)).toBe(true)
   expect(isSameMatter(plan, { ...draft, whenISO: '2026-10-10T17:00' })).toBe(false)

@@ -1,4 +1,4 @@
-// Judges the words of suggestions that come up in a running meeting. Core and live window ask alike.
+// Judges the words of lines and suggestions in a running meeting, for the core and for the live window.
 
 import type { LiveActionSuggestion } from '../contract/recording.ts'
 import { CHINESE_CHARACTER, HAN } from '../words/east-asian.ts'
@@ -7,11 +7,11 @@ import { likenessOf, pairsIn } from '../words/terms.ts'
 
 const LEAST_CHARS = 6
 const MOST_CHARS = 400
-/** Hardly anybody takes something on without one of these. */
+/** People hardly ever commit themselves to something without one of these words. */
 const TRIGGER =
   /安排|约|[拉开]个?会|提醒|记得|别忘|跟进|回头|发给|发一下|下周|周[一二三四五六日天]|明天|后天|今晚|schedule|remind|set up|book|invite|follow.? ?up|next (?:week|mon|tue|wed|thu|fri)|tomorrow|by (?:mon|tue|wed|thu|fri|eod|end of)/i
 
-/** Whether it is worth asking a model about a line of the transcript: most lines are not. */
+/** Whether a line of the transcript may contain a commitment, so that it is worth asking a model. Most lines don't. */
 export function mayHoldAction(line: string): boolean {
   const { length } = line.trim()
   return length >= LEAST_CHARS && length <= MOST_CHARS && TRIGGER.test(line)
@@ -22,7 +22,7 @@ type Matter = Pick<LiveActionSuggestion, 'title' | 'whenISO'>
 const SIMILAR_ON_ONE_DAY = 0.4
 const SIMILAR = 0.6
 
-/** Whether two suggestions are for the same thing: people come back to what they have agreed on. */
+/** Whether two suggestions are for the same thing, since people often repeat what they have agreed on. */
 export function isSameMatter(one: Matter, other: Matter): boolean {
   const isOnOneDay = one.whenISO !== null && dayIn(one) === dayIn(other)
   return bigramSimilarity(one.title, other.title) >= (isOnOneDay ? SIMILAR_ON_ONE_DAY : SIMILAR)
@@ -31,8 +31,8 @@ export function isSameMatter(one: Matter, other: Matter): boolean {
 const dayIn = ({ whenISO }: Matter) => whenISO?.slice(0, 10)
 
 /**
- * From 0 to 1: how many of their Latin words and pairs of Chinese characters two texts share. Nothing is alike that names two
- * people or two numbers.
+ * How similar two texts are, from 0 to 1, by their common Latin words and pairs of Chinese characters. Texts that name different
+ * people or numbers are never similar.
  */
 export function bigramSimilarity(one: string, other: string): number {
   if (tellsApart(withoutDates(one))(withoutDates(other))) return 0
@@ -41,6 +41,7 @@ export function bigramSimilarity(one: string, other: string): number {
 
 const NOT_CHINESE = new RegExp(`[^${HAN}]`, 'g')
 
+/** The Latin words and the pairs of neighbouring Chinese characters of a text. */
 function gramsOf(text: string): Set<string> {
   const words = text.toLowerCase().match(/[a-z0-9]{2,}/g) ?? []
   return new Set([...words, ...pairsIn(text.replace(NOT_CHINESE, ''))])
@@ -54,10 +55,10 @@ const CHECKING =
   '(?:查看|检查|看一?下|确认一?下|跟进(?:一?下)?|回顾|同步(?:一?下)?|了解一?下|check(?: on)?|follow ?up(?: on)?|look into|review|sync(?: on)?|confirm)'
 const SOMETHING =
   '\\s*(?:一?下|效果|结果|情况|进展|数据|this|that|it|the (?:results?|numbers|data|status|progress))'
-/** "Check the results on Monday": which ones, nobody knows a week later. */
+/** Matches titles such as "Check the results on Monday": a week later, nobody knows which results. */
 const ONLY_CHECKING = new RegExp(`^(?:${DAY})?${CHECKING}(?:${SOMETHING})?$`, 'i')
 
-/** Whether a title says too little to be understood days later, when it stands alone on a note. */
+/** Whether a title says too little to be understood days later on a sticky note. */
 export function looksVague(title: string): boolean {
   const words = title.trim()
   const isShort = CHINESE_CHARACTER.test(words)

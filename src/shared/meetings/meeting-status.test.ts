@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isAutoSilenceEnd, isCleanEnd, isDeathStamp } from './meeting-status.ts'
+import { isAutoSilenceEnd, isBrokenEnd, isCleanEnd } from './meeting-status.ts'
 
 test.each([
   ['manual', 'clean'],
@@ -20,9 +20,9 @@ test.each([
   ['', 'unknown'],
   [undefined, 'unknown'],
 ])('an end with the reason %j is %s', (reason, kind) => {
-  expect([isCleanEnd(reason), isDeathStamp(reason)]).toEqual([kind === 'clean', kind === 'broken'])
+  expect([isCleanEnd(reason), isBrokenEnd(reason)]).toEqual([kind === 'clean', kind === 'broken'])
 })
 
-test('a meeting that ended itself after a silence is told from one that was stopped', () => {
+test('tells a meeting that ended by itself after a silence from one that was stopped', () => {
   expect(['auto_silence_240s', 'manual'].map(isAutoSilenceEnd)).toEqual([true, false])
 })

@@ -1,9 +1,9 @@
-// What the record of a meeting says about its recording: whether it runs, and how it ended.
+// What the stored status of a meeting says about its recording: whether it is running, and how it ended.
 
-/** The recorder closes a meeting's files in this time after its end. */
+/** After the end of a meeting, the recorder needs up to this long to finish its files. */
 export const SETTLE_MS = 1500
 
-/** By the status alone; whoever knows the end time too asks `isLive`. */
+/** Whether a status means that the recording is running. If the end time is known too, use `isLive`. */
 export function isLiveStatus(status?: string): boolean {
   return status === 'recording' || status === 'starting'
 }
@@ -21,24 +21,24 @@ const CLEAN_ENDS = [
   'orphaned_start',
   'start_failed',
 ]
-const DEATHS = ['daemon_lost', 'stale', 'daemon_unreachable', 'pcm_eof', 'audio_lost']
+const BROKEN_ENDS = ['daemon_lost', 'stale', 'daemon_unreachable', 'pcm_eof', 'audio_lost']
 
-/** Somebody or something ended the recording on purpose. */
+/** Whether the recording was ended on purpose, by the user or by a program. */
 export function isCleanEnd(reason?: string): boolean {
   return beginsWithAny(reason, CLEAN_ENDS)
 }
 
-/** The recording broke off. Without a reason an end is neither clean nor broken. */
-export function isDeathStamp(reason?: string): boolean {
+/** Whether the recording broke off. An end without a reason is neither clean nor broken. */
+export function isBrokenEnd(reason?: string): boolean {
   if (isCleanEnd(reason)) return false
-  return beginsWithAny(reason, DEATHS) || /ws_|reconnect|failed/i.test(reason ?? '')
+  return beginsWithAny(reason, BROKEN_ENDS) || /ws_|reconnect|failed/i.test(reason ?? '')
 }
 
 export function isAutoSilenceEnd(reason?: string): boolean {
   return beginsWithAny(reason, ['auto_silence'])
 }
 
-// Most reasons go on with how long it took, as in "stopped_0s".
+// Most reasons continue with a time, as in "stopped_0s".
 function beginsWithAny(reason = '', words: string[]): boolean {
   return words.some((word) => reason.toLowerCase().startsWith(word))
 }

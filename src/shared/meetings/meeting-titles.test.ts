@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { isAutoMeetingTitle } from './meeting-titles.ts'
 
-test('only titles that nobody chose may be replaced', () => {
+test('only titles that nobody has chosen count as automatic', () => {
   const automatic = [
     '   ',
     'Meeting',

@@ -1,24 +1,24 @@
-// Titles that meetings get by themselves.
+// The titles that meetings get automatically.
 
 /** The title of a recording that was started without one. */
 export const MANUAL_START_TITLE = 'Untitled meeting'
 
-/** What stands in the place of a title that an event of the calendar lacks. */
+/** The title of calendar events that have none. */
 export const UNTITLED_EVENT = '(No title)'
 
-/** What a recording of an event is called. */
+/** The title for the recording of a calendar event. */
 export function recordingTitle(eventTitle: string): string {
   const title = eventTitle.trim()
   return title && title !== UNTITLED_EVENT ? title : 'Meeting'
 }
 
-/** A meeting that was noticed in one of these applications is titled "<application> meeting". */
+/** A recording that Ombrel offers when it notices a call in one of these applications gets the title "<application> meeting". */
 const BANNER_MEETING_APPS = ['Lark', 'Feishu', 'Zoom', 'Microsoft Teams', 'FaceTime', 'Google Meet']
 
 const PLACEHOLDER_TITLES = new Set([
   '',
   MANUAL_START_TITLE,
-  // Of earlier versions.
+  // Earlier versions used this title and the next.
   'Untitled meeting - started directly',
   'Untitled note',
   'Meeting',
@@ -26,7 +26,7 @@ const PLACEHOLDER_TITLES = new Set([
   ...BANNER_MEETING_APPS.map((app) => `${app} meeting`),
 ])
 
-/** Whether nobody chose this title, so that a better one may take its place. */
+/** Whether nobody has chosen this title, so that a better one may replace it. */
 export function isAutoMeetingTitle(title: string): boolean {
   return PLACEHOLDER_TITLES.has(title.trim())
 }

@@ -1,6 +1,6 @@
 import type { MeetingType } from '../contract/recording.ts'
 
-/** As the user is asked for them, in this order. */
+/** What the user reads for each type of meeting, in the order in which they can choose. */
 export const MEETING_TYPE_LABELS: Record<MeetingType, string> = {
   general: 'General',
   one_on_one: '1:1',

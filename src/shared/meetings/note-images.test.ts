@@ -12,25 +12,28 @@ const one = noteImageMarkdown('images/note-1a.png')
 const two = '![the plan](images/note-2b.jpeg)'
 const web = '![logo](https://example.com/images/note-1.svg)'
 
-test('only pictures of the notes themselves are found and hidden', () => {
+test('finds and hides only pictures that were pasted into the notes', () => {
   const notes = ['Hello', one, `see ${two}`, web, one].join('\n')
   expect(noteImageRefs(notes)).toEqual(['images/note-1a.png', 'images/note-2b.jpeg'])
   expect(notesWithoutImages(notes)).toBe(`Hello\n[image]\nsee [image]\n${web}\n[image]`)
 })
 
-test.each(['first line\nsecond', 'a\n', '', 'a\n\n'])('notes of %j come back from what is stored', (text) => {
-  const stored = joinNoteImages(text, [one, two, one])
-  expect(stored).toBe(`${text}\n\n${one}\n${two}\n`)
-  expect(splitNoteImages(stored)).toEqual({ text, images: [one, two] })
-})
+test.each(['first line\nsecond', 'a\n', '', 'a\n\n'])(
+  'the text %j is the same after it was stored with pictures and read again',
+  (text) => {
+    const stored = joinNoteImages(text, [one, two, one])
+    expect(stored).toBe(`${text}\n\n${one}\n${two}\n`)
+    expect(splitNoteImages(stored)).toEqual({ text, images: [one, two] })
+  },
+)
 
-test('pictures inside the text move out of it; text without any is left alone', () => {
+test('pictures on lines of their own are taken out of the text, and a text without any stays as it is', () => {
   expect(splitNoteImages(`a\n  ${one}\nb`)).toEqual({ text: 'a\nb', images: [one] })
   expect(splitNoteImages(`a ${one}\n`)).toEqual({ text: `a ${one}\n`, images: [] })
   expect(joinNoteImages('a\n', [])).toBe('a\n')
 })
 
-test('a path leads to a picture of the notes and nowhere else', () => {
+test('only a path to a picture of the notes is accepted', () => {
   expect(NOTE_IMAGE_REL_RE.test('images/note-1a.png')).toBe(true)
   const others = [
     '../images/note-1a.png',

@@ -1,5 +1,5 @@
-// Pictures pasted into a meeting's notes are files in the meeting's folder. The notes refer to each with one line, and
-// these lines always stand together at the end, so that an editor can show the text alone.
+// Pictures that are pasted into a meeting's notes are stored as files in the meeting's folder. The notes contain a line for each
+// picture. These lines are always at the end, so that an editor can show only the text.
 
 const NAME = 'images/note-[A-Za-z0-9_-]+\\.(?:png|jpg|jpeg|gif|webp)'
 const IMAGE = `!\\[[^[\\]]*\\]\\((${NAME})\\)`
@@ -7,22 +7,22 @@ const REFERENCE = new RegExp(IMAGE, 'g')
 const IMAGE_LINE = new RegExp(`^\\s*${IMAGE}\\s*$`)
 const IMAGES_AT_END = new RegExp(`\\n\\n(?:${IMAGE}\\n)+$`)
 
-/** The only paths that are read or written as a picture of the notes. */
+/** Matches the path of a picture in notes. No other path is read or written for one. */
 export const NOTE_IMAGE_REL_RE = /^images\/note-[A-Za-z0-9_-]{1,64}\.(?:png|jpg|jpeg|gif|webp)$/
 
 const MOST_BYTES = 12 * 1024 * 1024
 
-/** Refuses a picture that is too large for notes, which can be known before it is read. */
+/** Throws an error if a picture is too large for notes. Call this before the picture is read. */
 export function checkImageSize(bytes: number): void {
   if (bytes > MOST_BYTES) throw new Error('image too large (12 MB max)')
 }
 
-/** The paths of the pictures, in the order of the notes. */
+/** The paths of all pictures in the notes, in their order. */
 export function noteImageRefs(notes: string): string[] {
   return distinct([...notes.matchAll(REFERENCE)].map(([, path]) => path!))
 }
 
-/** The notes for readers that see no pictures: prompts, e-mails, shared copies. */
+/** The notes for places that show no pictures: prompts, e-mails and shared copies. */
 export function notesWithoutImages(notes: string): string {
   return notes.replace(REFERENCE, '[image]')
 }
@@ -31,7 +31,7 @@ export function noteImageMarkdown(path: string): string {
   return `![image](${path})`
 }
 
-/** Takes stored notes apart into their text and the lines of their pictures. */
+/** Splits stored notes into their text and the lines of their pictures. */
 export function splitNoteImages(notes: string): { text: string; images: string[] } {
   const images = notes.split('\n').filter(isImageLine)
   if (images.length === 0) return { text: notes, images }
@@ -42,7 +42,7 @@ export function splitNoteImages(notes: string): { text: string; images: string[]
   }
 }
 
-/** Puts notes together as they are stored. */
+/** Joins the text and the lines of the pictures in the form in which notes are stored. */
 export function joinNoteImages(text: string, images: string[]): string {
   return images.length === 0 ? text : `${text}\n\n${distinct(images).join('\n')}\n`
 }

@@ -1,14 +1,20 @@
-// Minutes also hold what only the user's own notes say, such as a to-do that was jotted down. Others get that with the notes
-// alone.
+// The summary of a meeting also contains what only the user's own notes say, such as a to-do that they wrote down. Other people
+// get these parts only together with the notes.
 
 import type { MeetingRecord } from '../contract/meetings.ts'
 import { shareTerms, terms } from '../words/terms.ts'
 import { hasAnchor, NOTED } from './summary-anchors.ts'
 
-type Minutes = Pick<MeetingRecord, 'summary' | 'actionItems' | 'waitingOn' | 'followUps' | 'segments'>
+type MeetingWithSummary = Pick<
+  MeetingRecord,
+  'summary' | 'actionItems' | 'waitingOn' | 'followUps' | 'segments'
+>
 
-/** The minutes for readers who don't get the user's `notes`. */
-export function withoutOwnNotes<Meeting extends Minutes>(meeting: Meeting, notes: string): Meeting {
+/** The meeting with its summary and items, for readers who don't get the user's `notes`. */
+export function withoutOwnNotes<Meeting extends MeetingWithSummary>(
+  meeting: Meeting,
+  notes: string,
+): Meeting {
   const isOwn = ownItems(notes, meeting.segments)
   const forOthers = (items: string[]) => items.filter((item) => !isOwn(item))
   return {
@@ -20,14 +26,17 @@ export function withoutOwnNotes<Meeting extends Minutes>(meeting: Meeting, notes
   }
 }
 
-/** With what stands under them, and without a heading that has nothing left. */
+/**
+ * Removes the points that come from the user's notes, with everything that is indented below them. A section that has nothing
+ * left is removed with its heading.
+ */
 function withoutOwnPoints(summary: string): string {
   if (!summary.includes(NOTED)) return summary
   const sections = summary.split(/^(?=##\s)/m).map((section) => {
     let own = Number.POSITIVE_INFINITY
     const lines = section.split('\n').filter((line) => {
       const indent = line.search(/\S/)
-      // The translation of a point is quoted under it.
+      // The translation of a point is quoted below the point, and belongs to it.
       const isNext = indent >= 0 && indent <= own && !/^\s*>/.test(line)
       if (isNext) own = line.includes(NOTED) ? indent : Number.POSITIVE_INFINITY
       return indent < 0 || indent < own
@@ -41,8 +50,11 @@ function withoutOwnPoints(summary: string): string {
 const SHARED_WITH_NOTE = 0.6
 const SHARED_WITH_SPEECH = 0.5
 
-/** Items say where they come from. Those that don't are compared with the notes and with what was said. */
-function ownItems(notes: string, segments: Minutes['segments']): (item: string) => boolean {
+/**
+ * Returns a function that tells whether an item comes only from the user's notes. Most items have an anchor that says where they
+ * come from. The others are compared with the notes and with what was said in the meeting.
+ */
+function ownItems(notes: string, segments: MeetingWithSummary['segments']): (item: string) => boolean {
   const noted = notes.split('\n').map(termSet)
   let said: Set<string>[] | undefined
   return (item) => {

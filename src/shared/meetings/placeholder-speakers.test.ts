@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { aboutPlaceholderSpeaker, isPlaceholderSpeaker } from './placeholder-speakers.ts'
 
-test('tells the labels of a transcript from names', () => {
+test('labels such as "Speaker 2" are told from names', () => {
   const labels = [
     ...[
       'Speaker',
@@ -29,7 +29,7 @@ test('tells the labels of a transcript from names', () => {
   expect(names.filter(isPlaceholderSpeaker)).toEqual([])
 })
 
-test('tells sentences about nobody in particular from those about people', () => {
+test('sentences about an unnamed speaker are told from those about a person with a name', () => {
   const aboutNobody = [
     'Speaker 2 will send the deck on Friday',
     "Speaker's team moved to Berlin",

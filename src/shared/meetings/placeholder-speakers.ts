@@ -1,9 +1,9 @@
-// Transcripts call people whom nobody has named "Speaker 2" or "说话人1". Such a label is nobody to remember.
+// Transcripts call speakers without a name "Speaker 2" or "说话人1". These labels must not be remembered as people.
 
 import { inOneLine } from '../text.ts'
 import { HAN } from '../words/east-asian.ts'
 
-/** A letter needs something before it: "Guesty" is a company. */
+/** A number or letter after a label. A letter needs a blank or a sign before it: "Guesty" is a company. */
 const NUMBER = '(?: ?[#-]? ?\\d{1,2}|(?: [#-]? ?|[#-] ?)[a-z])'
 
 const PLACEHOLDERS = [
@@ -19,13 +19,13 @@ export function isPlaceholderSpeaker(name: string): boolean {
 }
 
 const PLACEHOLDER_SUBJECTS = [
-  // Lower-case it is a loudspeaker, and with more letters the name of a company.
+  // In small letters, a "speaker" is a device, and with more letters the word is the name of a company.
   new RegExp(String.raw`^Speaker(?: ?[#-]? ?\d{1,2}|(?: [#-]? ?|[#-] ?)[A-Z])?(?=[ ,:，：'’${HAN}]|$)`),
   /^(?:an? |the )?(?:unknown|unidentified|unnamed|other) (?:speaker|participant|person|party)\b/i,
   /^(?:说话人|說話人|发言人|發言人|对方|對方)/,
 ]
 
-/** Whether a sentence tells something about a speaker whom nobody has named. */
+/** Whether a sentence is about a speaker without a name. */
 export function aboutPlaceholderSpeaker(sentence: string): boolean {
   const line = inOneLine(sentence)
   return PLACEHOLDER_SUBJECTS.some((subject) => subject.test(line))

@@ -28,11 +28,11 @@ test.each([
   ],
   [`Couldn't ${'x'.repeat(300)}`, `Couldn't ${'x'.repeat(151)}`],
   ['x'.repeat(200), `Couldn't start: ${'x'.repeat(90)}`],
-])('a start that fails with "%s" is explained', (message, text) => {
+])('a recording that could not start because of "%s" is explained to the user', (message, text) => {
   expect(startFailureText(message)).toBe(text)
 })
 
-test('what is said of a service that is away stays the same on its way through an error', () => {
+test("the sentences about a local service that doesn't answer stay the same when an error carries them", () => {
   const problems = [{ isStarting: true } as const, {}].map((status) =>
     serviceProblem({ reachable: false, ...status }),
   )
@@ -40,7 +40,7 @@ test('what is said of a service that is away stays the same on its way through a
   expect(new Set([...problems, serviceProblem({ reachable: true })]).size).toBe(3)
 })
 
-test('a refused start is known again after the bridge has wrapped its error', () => {
+test('a start that the user has refused is recognised even in an error that the bridge has wrapped', () => {
   const refusal = 'cancelled: recording not started — the consent notice was dismissed'
   const wrapped = `Error invoking remote method 'recording:start': Error: ${refusal}`
   expect([new Error(refusal), new Error(wrapped), wrapped].every(isStartCancelled)).toBe(true)

@@ -1,5 +1,5 @@
-// Why a recording did not start, in words for the user. The messages come from the local service, the recorder's
-// set-up and the system, and most of them were written for developers.
+// Why a recording could not start, in words for the user. The original messages come from the local service, the set-up of the
+// recorder and the system, and most of them were written for developers.
 
 import { SERVICE_OFFLINE } from '../service-state.ts'
 import { errMsg } from '../text.ts'
@@ -36,11 +36,11 @@ export function startFailureText(message: string): string {
   return typeof text === 'string' ? text : text(message)
 }
 
-/** The first word of the error of a start that the user refused. */
+/** How the message of an error begins when the user has refused a start. */
 export const START_CANCELLED_PREFIX = 'cancelled:'
 
-/** Whether a recording did not start because the user refused it, which needs no message. */
+/** Whether a recording didn't start because the user refused it. Then they need no message. */
 export function isStartCancelled(error: unknown): boolean {
-  // On its way to a page an error gets the name of the request in front: "Error invoking …: Error: cancelled: …".
+  // On the way to a page, an error gets the name of the request in front: "Error invoking …: Error: cancelled: …".
   return new RegExp(`(?:^|:\\s+)${START_CANCELLED_PREFIX}`).test(errMsg(error))
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { itemKey } from './action-key.ts'
 import { anchorsToPlain, keyPointsFirst, stripAnchors } from './summary-anchors.ts'
 
-test('anchors go, or become plain times; other brackets stay', () => {
+test('anchors can be removed or turned into plain times, and other brackets stay', () => {
   const summary = '- Beta locked for Oct 14 [@12:03]\n- Budget frozen\n  [@1:02:10]\n- See [@123:00] and [1]'
   expect(stripAnchors(summary)).toBe('- Beta locked for Oct 14\n- Budget frozen\n- See [@123:00] and [1]')
   expect(anchorsToPlain(summary)).toBe(
@@ -37,7 +37,7 @@ test.each([
   expect(keyPointsFirst(summary)).toBe(expected)
 })
 
-test('a summary in order stays as it is, blank lines and all', () => {
+test('a summary that is already in order stays as it is, including its blank lines', () => {
   const summaries = [
     'We met.\n\n\n## Key Discussion Points\n- a\n## Decisions\n- b\n\n',
     'Only a recap.\n',

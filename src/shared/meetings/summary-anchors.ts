@@ -1,5 +1,5 @@
-// Each point of a summary ends with the moment of the transcript that it came from, as in "[@12:03]", or with "[@notes]" when
-// only the user's own notes say it.
+// Each point of a summary ends with an anchor, which says where the point comes from: "[@12:03]" is a moment of the transcript,
+// and "[@notes]" means that only the user's own notes say it.
 
 const ANCHOR = /(?<!\s)\s*\[@(\d{1,2}:\d{2}(?::\d{2})?|notes)\]/g
 
@@ -9,24 +9,24 @@ export function hasAnchor(text: string): boolean {
   return stripAnchors(text) !== text
 }
 
-/** The anchors alone, each as it is written. */
+/** The anchors of a text, as they are written. */
 export function anchorsOf(markdown: string): string[] {
   return (markdown.match(ANCHOR) ?? []).map((anchor) => anchor.trim())
 }
 
-/** The text without its anchors and without the white space before them. */
+/** The text without anchors and without the white space before them. */
 export function stripAnchors(markdown: string): string {
   return markdown.replace(ANCHOR, '')
 }
 
-/** For readers who know nothing of anchors: "Beta locked [@12:03]" becomes "Beta locked (12:03)". */
+/** Turns anchors into words for readers who don't know them: "Beta locked [@12:03]" becomes "Beta locked (12:03)". */
 export function anchorsToPlain(markdown: string): string {
   return markdown.replace(ANCHOR, (_, moment) =>
     moment === 'notes' ? " (only in the user's own notes)" : ` (${moment})`,
   )
 }
 
-/** The seconds of a time such as "12:03" or "1:02:10"; NaN when it is none. */
+/** The seconds of a time such as "12:03" or "1:02:10"; NaN if the text is no time. */
 export function anchorSeconds(time: string): number {
   return time.split(':').reduce((seconds, part) => seconds * 60 + Number.parseInt(part, 10), 0)
 }
@@ -35,7 +35,7 @@ const KEY_POINTS =
   /^(?:key discussion points|key points|关键讨论点|主要讨论点|讨论要点|关键讨论要点|讨论重点|重点讨论|要点)\s*[:：]?$/i
 const RECAP_HEADING = /^##\s*(?:快速回顾|quick recap|recap|概要|会议概要)$/i
 
-/** The summary as it is read: first the recap, then what was discussed, then everything else. */
+/** The summary in the order in which people read it: first the recap, then the key points, then everything else. */
 export function keyPointsFirst(markdown: string): string {
   const lines = withoutRecapHeading(markdown.split('\n'))
   const [preamble, ...sections] = splitAtHeadings(lines)
@@ -50,12 +50,12 @@ export function keyPointsFirst(markdown: string): string {
   return ordered.join('\n')
 }
 
-/** The summary for readers who have no transcript to look anything up in. */
+/** The summary for readers who don't have the transcript, and so can't use the anchors. */
 export function plainSummary(summary: string): string {
   return keyPointsFirst(stripAnchors(summary))
 }
 
-/** The recap leads the summary by its place; a heading of its own would only push it down. */
+/** Removes the heading of the recap. It isn't needed, since the recap always comes first. */
 function withoutRecapHeading(lines: string[]): string[] {
   const first = lines.findIndex(hasText)
   return first >= 0 && isHeading(lines[first]!) && RECAP_HEADING.test(lines[first]!.trim())
@@ -63,7 +63,7 @@ function withoutRecapHeading(lines: string[]): string[] {
     : lines
 }
 
-/** What stands before the first heading, then one piece for each heading with all that is under it. */
+/** The lines before the first heading, and then the lines of each section with its heading. */
 function splitAtHeadings(lines: string[]): string[][] {
   const pieces: string[][] = [[]]
   for (const line of lines) {
@@ -76,7 +76,10 @@ function splitAtHeadings(lines: string[]): string[][] {
 const isHeading = (line: string) => /^##\s/.test(line)
 const hasText = (line: string) => line.trim() !== ''
 
-/** Minutes in two languages have headings in both: "## 主な議論点 / Key Discussion Points". */
+/**
+ * Whether the key points stand below this heading. In a summary in two languages it has both: "## 主な議論点 / Key Discussion
+ * Points".
+ */
 function isKeyPointsHeading(heading: string): boolean {
   return heading
     .slice(2)

@@ -1,7 +1,7 @@
 import type { TranscriptSegment } from '../contract/meetings.ts'
 import { displaySpeaker } from './display-speaker.ts'
 
-/** A transcript as text: every block is headed by who spoke and when. */
+/** A transcript as Markdown. The heading of each block says who spoke, and when. */
 export function transcriptMarkdown(
   segments: TranscriptSegment[],
   nameOf: (segment: TranscriptSegment) => string = displaySpeaker,

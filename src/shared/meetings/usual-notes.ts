@@ -1,6 +1,6 @@
 import type { NotesSections } from '../contract/sharing.ts'
 
-/** What of a meeting goes out unless its sender chooses something else. */
+/** The parts of a meeting that are sent, unless the user chooses others. */
 export const USUAL_NOTES: Readonly<NotesSections> = {
   summary: true,
   decisions: true,
@@ -10,5 +10,5 @@ export const USUAL_NOTES: Readonly<NotesSections> = {
   transcript: false,
 }
 
-/** So long they are offered to whoever was invited. Who was at an older meeting has long made do without them. */
+/** How long after a meeting Ombrel offers to send its notes to the invitees. Later nobody needs them any more. */
 export const NOTES_OFFERED_MS = 14 * 24 * 3_600_000

@@ -1,21 +1,24 @@
+// A plain reminder is a scheduled task that only shows some words to the user when it is due. All other tasks are instructions
+// for the assistant.
+
 import type { Schedule } from '../contract/schedules.ts'
 import { excerpt } from '../text.ts'
 
 const OPENING = 'Remind me: '
 
-/** The instruction of a task that has only these words to say. */
+/** The instruction of a plain reminder with these words. */
 export function reminderOf(words: string): string {
   return OPENING + words
 }
 
-/** The words of such a task; null for one that has an instruction of its own. */
+/** The words of a plain reminder; null if the instruction is one for the assistant. */
 export function wordsToSay(instruction: string): string | null {
   return instruction.startsWith(OPENING) ? instruction.slice(OPENING.length) : null
 }
 
 /**
- * Whether a scheduled task only has to be said aloud when it is due. Everything else is for the assistant, whatever words stand in
- * it: "look through my mail and remind me which need a reply" is work.
+ * Whether an instruction is that of a plain reminder. Only its beginning counts: "look through my mail and remind me which need a
+ * reply" is work for the assistant.
  */
 export function isPlainReminder(instruction: string): boolean {
   return wordsToSay(instruction) !== null
@@ -23,13 +26,13 @@ export function isPlainReminder(instruction: string): boolean {
 
 export const TASK_TITLE_CHARS = 80
 
-/** What lists call a task: its title, or all of a note that was too long for one. */
+/** The name of a task in lists: its title, or all words of a reminder if the title is only their beginning. */
 export function taskName({ title, instruction }: Pick<Schedule, 'title' | 'instruction'>): string {
   const words = wordsToSay(instruction) ?? ''
   return excerpt(words, 0, TASK_TITLE_CHARS) === title ? words : title
 }
 
-/** What the user is reminded of: all that there is to say, under the name that it was given. */
+/** What a reminder shows: its words, after the title if they don't contain it. */
 export function reminderText({ title, instruction }: Pick<Schedule, 'title' | 'instruction'>): string {
   const words = wordsToSay(instruction) ?? ''
   if (words.toLowerCase().includes(title.toLowerCase())) return words

@@ -1,4 +1,4 @@
-// What a scheduled task brings stands in the chat below a line with its title.
+// In the chat, the result of a scheduled task follows a line with the title of the task.
 
 import type { BotMessage } from '../contract/chat.ts'
 
@@ -10,12 +10,12 @@ type Row = Pick<BotMessage, 'role' | 'content' | 'suggestions'>
 
 const isTaskLine = (row?: Row) => row?.role === 'system' && row.content.startsWith(MARK)
 
-/** Whether a row is such a line, or what the task has brought. */
+/** Whether a row is the line with a task's title, or the result below it. */
 export function isOfTask(row: Row, above?: Row): boolean {
   return isTaskLine(row) || taskOf(row, above) !== null
 }
 
-/** The title of the task that has brought a row; null when that answers the user, or is no reply at all. */
+/** The title of the task whose result a row is; null if the row is anything else. */
 export function taskOf({ role }: Pick<Row, 'role'>, above?: Row): string | null {
   return role === 'assistant' && isTaskLine(above) ? above!.content.slice(MARK.length).trim() : null
 }

@@ -1,6 +1,6 @@
-// The letters of Chinese, Japanese and Korean as classes of regular expressions have them: `[${EAST_ASIAN}]`.
+// The characters of Chinese, Japanese and Korean, for classes of regular expressions such as `[${EAST_ASIAN}]`.
 
-/** Chinese characters, which Japanese is written with too. */
+/** Chinese characters, which Japanese texts contain too. */
 export const HAN = '\u3400-\u4dbf\u4e00-\u9fff'
 export const KANA = '\u3040-\u30ff'
 export const HANGUL = '\uac00-\ud7af'

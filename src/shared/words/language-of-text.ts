@@ -1,14 +1,14 @@
-// In which language to answer what somebody has written.
+// Finds out whether to answer a text in Chinese or in English.
 
 import type { InterfaceLanguage } from '../interface-language.ts'
 import { CHINESE_CHARACTER, HAN, KANA } from './east-asian.ts'
 
-/** As much as tells Chinese from Japanese, in which other letters outnumber the characters that both have. */
+/** This much of a text is enough to tell Chinese from Japanese, which has more kana than Chinese characters. */
 const TELLING_CHARS = 400
 
 const CHINESE_OR_KANA = new RegExp(`[${KANA}${HAN}]`, 'g')
 
-/** Whether a text holds Chinese: the test that chooses the language of replies. */
+/** Whether a text contains Chinese, and not only Japanese. */
 export function hasCjk(text: string): boolean {
   const first = text.search(CHINESE_CHARACTER)
   if (first < 0) return false
@@ -17,14 +17,14 @@ export function hasCjk(text: string): boolean {
   return 2 * letters.filter((letter) => letter < '\u3100').length <= letters.length
 }
 
-/** The language in which to speak to whoever wrote this text. */
+/** The language in which to answer this text. */
 export function languageOfText(text: string): InterfaceLanguage {
   return hasCjk(text) ? 'zh' : 'en'
 }
 
 const OPENING = new RegExp(`[${HAN}]|[a-z]{2}`)
 
-/** The language of a line that the user wrote, by how it begins: names and terms of the other one may follow. */
+/** The language of a line, judged by its beginning, since names and terms of the other language may follow. */
 export function languageOfOpening(text: string): InterfaceLanguage {
   const [first = ''] = OPENING.exec(text) ?? []
   return languageOfText(first)

@@ -26,6 +26,6 @@ test.each([
     'a\nc\nd\nb',
     'a\nb mine\nc\nd\nb',
   ],
-])('two versions of a text: %s', (_, before, mine, theirs, merged) => {
+])('two versions of a text are merged: %s', (_, before, mine, theirs, merged) => {
   expect(mergeTexts(before, mine, theirs)).toBe(merged)
 })

@@ -1,6 +1,6 @@
 /**
- * Puts together what two sides, such as two windows, made of the same text. Where both changed the same lines, both
- * versions stay: a line too many is deleted in a moment, a lost one is gone. Mine stands first, as I may still be writing there.
+ * Merges two changed versions of the same text, such as those of two windows. Where both have changed the same lines, both
+ * versions stay, since it is easier to delete a line than to write it again. `mine` comes first: its author may still be writing.
  */
 export function mergeTexts(before: string, mine: string, theirs: string): string {
   if (mine === theirs) return mine
@@ -17,10 +17,11 @@ export function mergeTexts(before: string, mine: string, theirs: string): string
 }
 
 /**
- * The same for a text that was made of one of those that its side knew, the likeliest first: `now` is what stands there by now.
+ * Merges a changed text with `now`, the text that is stored by now. `known` are the earlier texts that the change may be based
+ * on, the likeliest first.
  */
 export function joinText(known: readonly string[], text: string, now: string): string {
-  // Nothing to read may also be a file that can't be read: better what was deleted comes back than that all of it is gone.
+  // If `now` is empty, the file perhaps couldn't be read. Then it is better that deleted lines come back than that all are lost.
   return now === '' || known.includes(now) ? text : mergeTexts(known[0] ?? '', text, now)
 }
 
@@ -29,7 +30,7 @@ interface Span {
   end: number
 }
 
-/** The lines of the span were replaced by others. */
+/** A change replaces the lines of the span with `lines`. */
 interface Change extends Span {
   lines: string[]
 }
@@ -38,7 +39,7 @@ interface Part extends Span {
   sides: [Change[], Change[]]
 }
 
-/** Changes that touch the same lines, or that put something at the same place, are one part. */
+/** Groups the changes of both sides. Those that concern the same lines, or insert at the same place, are in one part. */
 function changedParts(...sides: [Change[], Change[]]): Part[] {
   const parts: Part[] = []
   const changes = sides.flatMap((those, side) => those.map((change) => ({ side, change })))
@@ -56,7 +57,7 @@ function changedParts(...sides: [Change[], Change[]]): Part[] {
   return parts
 }
 
-/** What one side made of the part; nothing when it left it alone. */
+/** The lines of a part after the changes of one side; none if this side hasn't changed it. */
 function apply(changes: Change[], before: string[], part: Span): string[] {
   if (changes.length === 0) return []
   const after: string[][] = []
@@ -68,7 +69,7 @@ function apply(changes: Change[], before: string[], part: Span): string[] {
   return [...after, before.slice(copied, part.end)].flat()
 }
 
-/** What stands between the lines that both texts have once, and in the same order. */
+/** The changes from `before` to `text`: what is different between the lines that both have exactly once. */
 function changesIn(before: string[], text: string): Change[] {
   const after = text.split('\n')
   const changes: Change[] = []
@@ -96,10 +97,10 @@ interface Pair {
   previous: Pair | undefined
 }
 
-/** The longest row of them that rises in both texts. */
+/** The places of the lines that both texts have exactly once: as many of them as are in the same order in both. */
 function commonLines(before: string[], after: string[]): Pair['places'][] {
   const placesAfter = singleLines(after)
-  /** By its length, the row whose last place is the earliest. */
+  /** For each length, the last pair of the row of this length that ends earliest in `after`. */
   const rows: Pair[] = []
   for (const [line, place] of singleLines(before)) {
     const placeAfter = placesAfter.get(line)
@@ -117,7 +118,7 @@ function commonLines(before: string[], after: string[]): Pair['places'][] {
   return found.reverse()
 }
 
-/** The lines that a text has only once, with their places. */
+/** The lines that a text contains exactly once, with their places. */
 function singleLines(lines: string[]): Map<string, number> {
   const places = new Map<string, number>()
   const repeated = new Set<string>()

@@ -38,14 +38,14 @@ test.each([
   expect([...nameFinder([zoe, it])(text).keys()]).toEqual(expected ? [it] : [])
 })
 
-test('the first name counts, and the longest that begins there', () => {
+test('the earliest mention counts, with the longest name that begins there', () => {
   const search = mentionSearch(person('Lee', 'Ann', 'Ann Lee'), [])
   expect(search('Hi Ann Lee')?.[0]).toBe('Ann Lee')
   expect(search('Lee, Ann Lee')?.index).toBe(0)
   expect(search('Ann Leeds')?.[0]).toBe('Ann')
 })
 
-test('who has a longer name is somebody else', () => {
+test('a longer name that contains a shorter one belongs to somebody else', () => {
   const people = ['Ann', 'Ann Lee', 'Lee', '王明', '王明华'].map((name) => person(name))
   const plan = { ...person('Ann Lee plan'), kind: 'project' }
   const find = nameFinder([...people, plan])
@@ -55,7 +55,7 @@ test('who has a longer name is somebody else', () => {
   expect(named('The Ann Lee plan')).toEqual(['Ann Lee 4', 'Ann Lee plan 4'])
 })
 
-test('a given name leads to the one person who has it', () => {
+test('a given name stands for a person if nobody else has it', () => {
   const people = [
     person('mara stone'),
     person('Mara Stone'),

@@ -1,15 +1,15 @@
 // Finds the names of people and projects in texts.
 
-import { escapeRe, lowerCase, WRITTEN_ON, withPlainLetters, wordBegins } from '../text.ts'
+import { escapeRe, lowerCase, SCRIPTS_WITHOUT_GAPS, withPlainLetters, wordBegins } from '../text.ts'
 import { isPartOfWords } from './word-edges.ts'
 
-/** What Latin names are made of. The same as a class of Unicode takes ten times as long to compile, for each name. */
+/** The characters of Latin names. With a Unicode class instead, the pattern of each name takes ten times as long to compile. */
 const CHARACTER = '[a-z0-9\u00c0-\u024f\u1e00-\u1eff]'
 const IS_LATIN = new RegExp(`^${CHARACTER}(?:${CHARACTER}|[\\s.'’&\\-])*$`, 'iu')
 const WORD = new RegExp(`${CHARACTER}+`, 'gu')
-const IS_WRITTEN_ON = new RegExp(`[${WRITTEN_ON}]`, 'u')
+const HAS_NO_GAPS = new RegExp(`[${SCRIPTS_WITHOUT_GAPS}]`, 'u')
 
-/** Names that are words as well: only with a capital is "Will" somebody. */
+/** Names that are also everyday words: "Will" is only taken for a person when it has a capital. */
 const EVERYDAY_WORDS = new Set(
   (
     'amber april art august bill brook buck carol chance chase cliff daisy dawn dean don drew earnest faith frank ' +
@@ -22,7 +22,7 @@ const EVERYDAY_WORDS = new Set(
 interface Named {
   name: string
   aliases: string[]
-  /** "person" for people. */
+  /** People have the kind "person". */
   kind: string
 }
 
@@ -30,10 +30,10 @@ export function namesOf({ name, aliases }: Named): string[] {
   return [name, ...aliases]
 }
 
-/** What was found has plain letters, and so has its `input`; only the place is that in the text as it is written. */
+/** The match contains plain letters, and so does its `input`. Its place is the same as in the original text. */
 type FindName = (text: string) => RegExpExecArray | null
 
-/** Finds the first place where a text names one of these people and projects. */
+/** Returns a function that finds the first place where a text names `entity`, and not somebody else of `entities`. */
 export function mentionSearch(entity: Named, entities: Named[]): FindName {
   const search = nameSearch(inSmallLetters(namesOf(entity)), peopleIn(entities))
   return (text) => search(withPlainLetters(text))
@@ -43,14 +43,14 @@ function peopleIn(entities: Named[]): string[] {
   return inSmallLetters(entities.filter(({ kind }) => kind === 'person').flatMap(namesOf))
 }
 
-/** What is too short is no name. */
+/** The names in small letters, without those that are too short to be a name. */
 function inSmallLetters(names: string[]): string[] {
   return names.map((name) => lowerCase(name.trim().normalize('NFC'))).filter((name) => name.length >= 2)
 }
 
 /**
- * The longest name at a place counts. Latin names count as whole words, so that "planning" names no Ann; Chinese has no
- * blanks between words. "Ann Lee" doesn't name Ann either, when one of the `people` is called so. The text must have plain letters.
+ * Finds one of the names in `own` in a text with plain letters. The longest name at a place counts, so that "Ann Lee" doesn't
+ * name Ann if one of the `people` is called Ann Lee. Latin names have to be whole words: "planning" doesn't name Ann.
  */
 function nameSearch(own: string[], people: string[]): FindName {
   const others = own.flatMap((part) => {
@@ -59,7 +59,7 @@ function nameSearch(own: string[], people: string[]): FindName {
     return longer.filter((name) => asWord.test(name))
   })
   const longestFirst = [...own, ...others].sort((one, other) => other.length - one.length)
-  // What stands in a group is an own name.
+  // Only the names in `own` are in a group, which shows below whose name was found.
   const patterns = longestFirst.map((name) => (own.includes(name) ? `(${patternOf(name)})` : patternOf(name)))
   const any = new RegExp(patterns.join('|') || '(?!)', 'giu')
   return (text) => {
@@ -77,15 +77,16 @@ const LETTER = '[\\p{L}\\p{M}]'
 function patternOf(name: string): string {
   const words = name.split(/\s+/).map(escapeRe).join('\\s+').replace(/['’]/g, "['’]")
   if (IS_LATIN.test(name)) return `(?<!${CHARACTER})${words}(?!${CHARACTER})`
-  // राम is not named by रामा.
-  return IS_WRITTEN_ON.test(name) ? words : `${wordBegins(name, LETTER)}${words}(?!${LETTER})`
+  // रामा doesn't name राम.
+  return HAS_NO_GAPS.test(name) ? words : `${wordBegins(name, LETTER)}${words}(?!${LETTER})`
 }
 
 type FindNamed<Entity> = (text: string) => Map<Entity, RegExpExecArray>
 
 /**
- * Answers which of thousands of people and projects a text names, in their order, and where first. It goes through the
- * text once and looks closer only at those whose words all stand there. `givenNames` are further names of some.
+ * Returns a function that finds out which of thousands of people and projects a text names, and where it first names each. To
+ * be fast, it looks for the single words of all names at once, and then only for the names whose words all occur in the text.
+ * `givenNames` are further names of some people.
  */
 export function nameFinder<Entity extends Named>(
   entities: Entity[],
@@ -124,7 +125,7 @@ export function nameFinder<Entity extends Named>(
   }
 }
 
-/** The words that stand in a text that has the name; where words have no end, its first two characters have to do. */
+/** The words that occur in every text that contains the name. For a name that isn't Latin, these are its first two characters. */
 function clueOf(name: string): { words: string[]; isLatin: boolean } {
   const isLatin = IS_LATIN.test(name)
   return { words: isLatin ? name.match(WORD)! : [name.slice(0, 2)], isLatin }
@@ -132,7 +133,7 @@ function clueOf(name: string): { words: string[]; isLatin: boolean } {
 
 const MIN_GIVEN_NAME = 3
 
-/** The given names that only one person has, whoever may have several pages. */
+/** The given names that belong to only one person. A person may have several pages, and then has the same family name on each. */
 export function givenNames<Entity extends Named>(entities: Entity[]): Map<Entity, string> {
   const fullNames = new Map<Entity, string[]>()
   const namesakes = new Map<string, Set<string>>()

@@ -1,16 +1,16 @@
 import { terms } from './terms.ts'
 
 const LEFT_OUT = '[…]'
-/** What somebody says without a pause may be as long as a whole meeting. */
+/** Splits long passages: what somebody says without a pause may be as long as a whole meeting. */
 const LONG_PASSAGE = /[\s\S]{1,800}(?=\s|$)|[\s\S]{1,800}/g
-/** What stands beside a passage helps to understand it. */
+/** How much a passage gains from the weight of the passage beside it, which helps to understand that one. */
 const BESIDE = 0.4
-/** Its multiples, without their whole part, lie evenly between 0 and 1. */
+/** The fractional parts of the multiples of this number are spread evenly between 0 and 1. */
 const GOLDEN = 0.618034
 
 /**
- * Those passages of a text that a question is about, in their order and with "[…]" where something is left out. When its
- * words stand nowhere, they are taken from all over the text.
+ * The passages of a text that a question is about, in their order, with "[…]" where something is left out. If the words of the
+ * question don't occur, the passages are taken from all parts of the text.
  */
 export function passagesFor(question: string, text: readonly string[], mostChars: number): string {
   const whole = text.join('\n')

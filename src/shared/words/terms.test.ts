@@ -12,7 +12,7 @@ test.each([
   ['Встреча с Марой', ['встреча', 'марой']],
   ['ประชุมพรุ่งนี้', ['ประชุม', 'พรุ่ง', 'นี้']],
   ['What is the …?', []],
-])('%s', (text, expected) => {
+])('the terms of "%s"', (text, expected) => {
   expect(terms(text)).toEqual(expected)
 })
 
@@ -33,6 +33,6 @@ test.each([
   ['给王芳打过电话了', '给王伟打电话', false],
   ['四月的房租交了', '交三月的房租', false],
   ['Anything at all', '…', false],
-])('%s / %s: a mention is %s', (message, matter, isMentioned) => {
+])('whether the message "%s" is about "%s": %s', (message, matter, isMentioned) => {
   expect(mentions(message)(matter)).toBe(isMentioned)
 })

@@ -1,5 +1,5 @@
-// The words by which short texts are compared: memories, commitments, messages. Chinese has no blanks between words, so
-// each two neighbouring characters count as one.
+// The terms by which short texts are compared, such as memories, commitments and messages. Most terms are words. Chinese has no
+// blanks between words, so each pair of neighbouring characters is a term.
 
 import { lowerCase } from '../text.ts'
 import { EAST_ASIAN } from './east-asian.ts'
@@ -11,11 +11,11 @@ const LATIN_STOP_WORDS =
 const CHINESE_STOP_WORDS = '的 了 是 我 你 他 她 在 和 有 吗 呢 吧 就 都 也 把 被 这 那 什么 怎么 一下 一个'
 const STOP_WORDS = new Set(`${LATIN_STOP_WORDS} ${CHINESE_STOP_WORDS}`.split(' '))
 
-/** Of any script: with "a" to "z" alone, "résumé" would say "sum". */
+/** Finds words of any script. With only "a" to "z", "résumé" would become "sum". */
 const WORD = /[\p{L}\p{N}][\p{L}\p{M}\p{N}'-]+/gu
 const ASIAN_RUN = new RegExp(`[${EAST_ASIAN}]+`, 'g')
 
-/** The terms of a text, those of East Asia last; a term that occurs twice stands twice. */
+/** The terms of a text, with those of East Asian scripts last. A term that occurs twice is returned twice. */
 export function terms(text: string): string[] {
   const lower = lowerCase(text.normalize('NFC'))
   const words = (lower.replace(ASIAN_RUN, ' ').match(WORD) ?? [])
@@ -34,22 +34,25 @@ function termsOfRun(run: string): string[] {
   return pairsIn(run).filter((pair) => !saysNothing(pair))
 }
 
-/** Each two neighbouring characters. */
+/** All pairs of neighbouring characters. */
 export function pairsIn(run: string): string[] {
   return Array.from({ length: Math.max(run.length - 1, 0) }, (_, at) => run.slice(at, at + 2))
 }
 
-/** The words that both have, as a part of all their words: from 0 to 1. */
+/** The share of words that both sets contain, from 0 to 1. */
 export function likenessOf<Word>(one: Set<Word>, other: Set<Word>): number {
   let shared = 0
   for (const word of one) if (other.has(word)) shared++
   return shared && shared / (one.size + other.size - shared)
 }
 
-/** Of the matter's terms, since a message says more besides. */
+/** A message is about a matter if it contains this share of the matter's terms. The message may have many others. */
 const SHARED_BY_MENTION = 0.5
 
-/** Tells which matters a message speaks of, by their words. The contract for Lena is not the invoice for her. */
+/**
+ * Returns a function that tells whether the message is about a certain matter, such as a to-do. Besides common words, the
+ * thing has to be the same: a message about Lena's contract isn't about her invoice.
+ */
 export function mentions(message: string): (matter: string) => boolean {
   const said = new Set(terms(message))
   const isApart = tellsApart(withoutDates(message))
@@ -62,7 +65,7 @@ export function mentions(message: string): (matter: string) => boolean {
   }
 }
 
-/** A single term in common is chance, unless there is only one to have. */
+/** Whether `said` contains this share of the sought terms, and at least two of them if there are more than one. */
 export function shareTerms(sought: Set<string>, said: Set<string>, share: number): boolean {
   const shared = [...sought].filter((term) => said.has(term)).length
   return shared > 0 && shared >= Math.min(sought.size, 2) && shared >= sought.size * share

@@ -1,16 +1,16 @@
-// Where words begin and end in texts that are written without blanks between them.
+// Finds out where words begin and end in scripts without blanks between words.
 
-/** Scripts whose words stand without blanks between them, besides Chinese, which has its own ways here. */
+/** Scripts without blanks between words, except Chinese, which the functions below treat separately. */
 const WITHOUT_BLANKS =
   /[\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u
 
 export const isWithoutBlanks = (text: string) => WITHOUT_BLANKS.test(text)
 
-// Made when they are first needed: their dictionaries take longer to load than all other code of a start.
+// Both are made when they are first needed, since their dictionaries take longer to load than all other code at the start.
 let anyWords: Intl.Segmenter | undefined
 let chineseWords: Intl.Segmenter | undefined
 
-/** The words of a text without blanks: itself where it is one. */
+/** The words of a text that contains no blanks; only the text itself if its script has blanks between words. */
 export function wordsWithin(run: string): string[] {
   if (!isWithoutBlanks(run)) return [run]
   anyWords ??= new Intl.Segmenter(undefined, { granularity: 'word' })
@@ -18,7 +18,7 @@ export function wordsWithin(run: string): string[] {
 }
 
 const SHORT_NAME = /^\p{Script=Han}{2}$/u
-/** So many characters around a name tell which words stand there. */
+/** How many characters before and after a name are needed to find out which words are there. */
 const AROUND = 6
 
 export function chineseSegments(text: string): Intl.SegmentData[] {
@@ -26,12 +26,12 @@ export function chineseSegments(text: string): Intl.SegmentData[] {
   return [...chineseWords.segment(text)]
 }
 
-/** The first character of what is said of somebody: together with the end of the name it may look like a word. */
+/** Characters that often follow a name. Together with the end of the name, the segmenter may take them for a word. */
 const GOES_ON = /^[和与與跟及或说說在的是也都把被对對给給向让讓去来來要会會有没沒不已将將就还還想问問做负負]/
 
 /**
- * Whether a Chinese name of two characters only seems to stand here: 小李明天提交 speaks of 小李 and tomorrow (明天), not of
- * 李明. Longer names hardly ever come about by chance.
+ * Whether the characters of a short Chinese name belong to other words here: 小李明天提交 is about 小李 and tomorrow (明天), not
+ * about 李明. This hardly ever happens to names of more than two characters.
  */
 export function isPartOfWords(text: string, name: string, at: number): boolean {
   if (!SHORT_NAME.test(name)) return false

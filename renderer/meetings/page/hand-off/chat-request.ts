@@ -3,7 +3,7 @@
 
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
 import { shortDate, timeOfDay } from '../../../../src/shared/dates/day-labels.ts'
-import { clean, sanitizeHandoff } from '../../../../src/shared/meetings/handoff.ts'
+import { cleanSlot, sanitizeHandoff } from '../../../../src/shared/meetings/handoff.ts'
 
 export type ChatTask = 'meeting' | 'minutes' | 'email' | 'research'
 
@@ -28,7 +28,7 @@ const REQUESTS: Record<ChatTask, (name: string, meeting: MeetingRecord) => strin
 
 /** By its title, unless that reads like an order: anybody can choose it who sends an invitation. */
 function nameOf({ title, startedAt }: MeetingRecord): string {
-  const quoted = clean(title, 80) && `“${clean(title, 80)}”`
+  const quoted = cleanSlot(title, 80) && `“${cleanSlot(title, 80)}”`
   const start = new Date(startedAt)
   const when = Number.isNaN(start.getTime()) ? '' : `of ${shortDate(startedAt)}, ${timeOfDay(start)}`
   return [quoted, when].filter(Boolean).join(' ')
