@@ -3,7 +3,6 @@
 import { cpSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { getLoadablePath } from 'sqlite-vec'
 import { build as bundle, type InlineConfig } from 'vite'
 
 const root = join(import.meta.dirname, '..')
@@ -31,11 +30,11 @@ export async function build(): Promise<void> {
       embeddingThread(),
       readingThread(),
       thread('search/word-index', 'index-thread'),
+      thread('search/meaning', 'vector-thread'),
       deskPage('main'),
       deskPage('frame'),
       ...electron(),
     ])
-    vectorExtension()
     writeFileSync(join(unfinished, STAMP), state)
     rmSync(output, { recursive: true, force: true })
     renameSync(unfinished, output)
@@ -102,17 +101,6 @@ async function readingThread(): Promise<void> {
   cpSync(tables, join(unfinished, 'documents', 'cmaps'), { recursive: true })
   const detector = fileURLToPath(import.meta.resolve('chardetng-wasm/dist/chardetng_wasm_bg.wasm'))
   cpSync(detector, join(unfinished, 'documents', basename(detector)))
-}
-
-/** A native library can't be bundled, and not every kind of machine has it: the core knows how to do without. */
-function vectorExtension(): void {
-  let library: string
-  try {
-    library = getLoadablePath()
-  } catch {
-    return
-  }
-  cpSync(library, join(unfinished, 'resources', process.arch, basename(library)))
 }
 
 /** Scripts that run before the modules of a page. */

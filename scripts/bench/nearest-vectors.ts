@@ -9,34 +9,34 @@ import { type Figure, medians, timeOf } from './figure.ts'
 import { inFreshHome } from './fresh-home.ts'
 
 const PAGES = 1500
-const CHUNKS_A_PAGE = 7
+const CHUNKS_A_PAGE = 60
 /** What a search over all pages asks for. */
 const NEAREST = 120
 
-/** Looks into the index of a large knowledge base, beside the bare extension with the same vectors. */
+/** Looks into the index of a large knowledge base, beside sqlite-vec, which compares the question with every whole vector. */
 export function measureNearestVectors(): Promise<Figure[]> {
   return inFreshHome(measure)
 }
 
 async function measure(home: string): Promise<Figure[]> {
   useDesktop(createDesk())
-  const store = await openVectorStore(MODEL_E5)
+  const store = openVectorStore(MODEL_E5)
+  const bare = new DatabaseSync(join(home, 'bare.db'), { allowExtension: true })
+  bare.loadExtension(getLoadablePath())
+  bare.exec(`create virtual table vectors using vec0(embedding float[${MODEL_E5.dims}]); begin`)
+  const insert = bare.prepare('insert into vectors (embedding) values (?)')
   for (let page = 0; page < PAGES; page++) {
     const vectors = Array.from({ length: CHUNKS_A_PAGE }, randomVector)
     const place = { wiki: 'default', relPath: `wiki/${page}.md`, mtime: page, tags: [] }
-    await store.replacePage(
-      place,
-      vectors.map((_, offset) => ({ offset })),
-      vectors,
-    )
+    const chunks = vectors.map((_, offset) => ({ offset }))
+    await store.call('replacePage', place, chunks, vectors)
+    for (const vector of vectors) insert.run(vector)
   }
-  const file = join(home, '.ombrel', 'index', MODEL_E5.databaseFile)
-  const bare = new DatabaseSync(file, { allowExtension: true })
-  bare.loadExtension(getLoadablePath())
-  const nearest = bare.prepare('select rowid, distance from vec_chunks where embedding match ? and k = ?')
+  bare.exec('commit')
+  const nearest = bare.prepare('select rowid, distance from vectors where embedding match ? and k = ?')
 
   const times = await medians(25, {
-    ours: timeOf(() => store.nearest(randomVector(), NEAREST)),
+    ours: timeOf(() => store.call('nearest', randomVector(), NEAREST)),
     alone: timeOf(() => nearest.all(randomVector(), NEAREST)),
   })
   bare.close()
@@ -47,11 +47,11 @@ async function measure(home: string): Promise<Figure[]> {
       value: times.ours,
       unit: 'ms',
       yardstick: { name: 'sqlite-vec alone', value: times.alone },
-      limit: 1.2,
+      limit: 0.5,
     },
   ]
 }
 
 function randomVector(): Float32Array {
-  return Float32Array.from({ length: MODEL_E5.dims }, () => Math.random() - 0.5)
+  return Float32Array.from({ length: MODEL_E5.dims }, () => (Math.random() - 0.5) / 5)
 }

@@ -19,6 +19,7 @@ import { activeModel, bgeMarker, MODEL_BGE, modelsFolder } from './embedding-mod
 import { indexPages } from './index-pages.ts'
 import { getSemanticStatus } from './index-status.ts'
 import { manifestPath, readManifest } from './model-files.ts'
+import { openVectorStore } from './vector-store.ts'
 
 const RETRY_DELAYS_MS = [10, 30, 60].map((minutes) => minutes * 60_000)
 const REPAIR_AFTER_FAILURES = 3
@@ -104,15 +105,12 @@ async function tryLargeModel(attempt: number): Promise<void> {
 async function makeIndex({ embed }: Embedder): Promise<void> {
   // Shows that the model works here, also when there are no pages.
   await embed('warmup')
-  const { openVectorStore } = await import('./vector-store.ts')
-  const store = await openVectorStore(MODEL_BGE)
+  const store = openVectorStore(MODEL_BGE)
   try {
     await indexPages(store, await listWikiPages(), { embed })
-  } catch (error) {
-    store.close(error)
-    throw error
+  } finally {
+    store.close()
   }
-  store.close()
 }
 
 function failuresPath(): string {

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import type { Worker } from 'node:worker_threads'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { SemanticStatus } from '../../../shared/contract/knowledge.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
@@ -8,6 +9,19 @@ import { hub } from '../../../testing/model-hub.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 
 useFreshHome()
+
+/** By their names, the latest of each. */
+const threads = vi.hoisted(() => new Map<string, Worker>())
+vi.mock('../../foundation/start-thread.ts', async (original) => {
+  const { startThread } = await original<typeof import('../../foundation/start-thread.ts')>()
+  return {
+    startThread(...order: Parameters<typeof startThread>) {
+      const thread = startThread(...order)
+      threads.set(order[1], thread)
+      return thread
+    },
+  }
+})
 
 const MANIFEST = 'Xenova-multilingual-e5-small.manifest.json'
 
@@ -94,11 +108,11 @@ test('a question finds the page that means the same, in whatever words', async (
   const inScope = async (scope: Parameters<typeof index.semanticQuery>[2]) =>
     (await found('printer', 9, scope)).sort()
   expect(await inScope({ wiki: 'home' })).toEqual(['Anna', 'Cat', 'Marketing'])
-  expect(await inScope({ tags: ['family', 'none'] })).toEqual(['Anna'])
+  expect(await inScope({ tags: ['Family', 'none'] })).toEqual(['Anna'])
   // No wildcard.
   expect(await inScope({ tags: ['office-2', 'office%'] })).toEqual([])
   const pages = [{ wiki: 'work', relPath: 'wiki/会议.md' }]
-  expect(await inScope({ wiki: 'home', tags: ['family'], pages })).toEqual(['Anna', '会议'])
+  expect(await inScope({ wiki: 'home', tags: ['Family'], pages })).toEqual(['Anna', '会议'])
 })
 
 test('the index follows the pages, and embeds again only what has changed', async () => {
@@ -188,22 +202,32 @@ test('files that make no model are fetched again', async () => {
   expect(await found('dog')).toEqual(['Cat'])
 })
 
-test('an index whose vectors can no longer be read is made anew', async () => {
+test('an index that can no longer be read is made anew', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
   writePages()
   index.initSemanticOnStartup(true, 0)
   await status('ready')
   index.closeVectorIndex()
   const path = dataPath('index', 'knowledge.db')
-  const database = readFileSync(path)
-  // By far the most of it are vectors.
-  writeFileSync(path, database.fill(7, database.length / 2, database.length / 2 + 5000))
+  await vi.waitUntil(() => !existsSync(`${path}-wal`))
+  writeFileSync(path, readFileSync(path).fill(7, 5000))
 
   await start()
+  pushed.length = 0
   index.initSemanticOnStartup(true, 0)
-  await vi.waitUntil(index.semanticAvailable)
-  await expect(found('cat')).rejects.toThrow()
-  index.scheduleSemanticIndex(0)
-  await vi.waitUntil(async () => (await found('cat', 9)).length === 5)
+  await status('ready')
+  expect(await found('cat', 9)).toHaveLength(5)
+})
+
+test('when the thread of the vectors dies, the next question starts another one', async () => {
+  writePages()
+  index.initSemanticOnStartup(true, 0)
+  await status('ready')
+  const thread = threads.get('vector-thread')!
+  const asked = found('cat')
+  await Promise.all([thread.terminate(), expect(asked).rejects.toThrow('has ended')])
+  expect(await found('cat')).toEqual(['Cat'])
+  expect(threads.get('vector-thread')).not.toBe(thread)
 })
 
 test('nobody who searches waits for a download', async () => {

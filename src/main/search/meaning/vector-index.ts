@@ -9,7 +9,9 @@ import { activeModel, MODEL_BGE, MODEL_E5 } from './embedding-models.ts'
 import { indexPages } from './index-pages.ts'
 import { changeStatus, getSemanticStatus, indexFailed, reportFailure } from './index-status.ts'
 import { upgradeModel } from './model-upgrade.ts'
-import type { NearChunk, VectorStore } from './vector-store.ts'
+import type { NearChunk } from './stored-vectors.ts'
+import { openVectorStore, removeIndex, type VectorStore } from './vector-store.ts'
+import type { VectorCalls } from './vector-thread.ts'
 
 /** A page that is near to a question. */
 export interface SemanticHit extends PagePlace {
@@ -35,32 +37,21 @@ function stopUnlessWanted(): void {
   if (!isEnabled()) throw new SwitchedOff()
 }
 
-let opening: Promise<VectorStore> | null = null
 let store: VectorStore | null = null
 
-/** Loaded with the first use: the start waits for no database. */
-function openStore(): Promise<VectorStore> {
-  opening ??= openAndCount()
-  return opening
+/** The start waits for no index: its first use opens it, and so does the next one after its thread has died. */
+async function openStore(): Promise<VectorStore> {
+  if (store && !store.hasEnded()) return store
+  if (activeModel().id === MODEL_BGE.id) removeIndex(MODEL_E5)
+  const opened = openVectorStore(activeModel())
+  store = opened
+  changeStatus({ chunks: await opened.call('countChunks') })
+  return opened
 }
 
-async function openAndCount(): Promise<VectorStore> {
-  try {
-    const { openVectorStore, removeIndex } = await import('./vector-store.ts')
-    if (activeModel().id === MODEL_BGE.id) removeIndex(MODEL_E5)
-    store = await openVectorStore(activeModel())
-    changeStatus({ chunks: store.countChunks() })
-    return store
-  } catch (error) {
-    opening = null
-    throw error
-  }
-}
-
-/** The next use opens it anew. */
-function closeStore(error?: unknown): void {
-  store?.close(error)
-  store = opening = null
+function closeStore(reason?: Error): void {
+  store?.close(reason)
+  store = null
 }
 
 /** Whether pages can be found by their meaning now. */
@@ -80,7 +71,7 @@ export async function semanticQuery(
 ): Promise<SemanticHit[]> {
   if (!semanticAvailable()) return []
   const vector = await embed('query', query)
-  const near = nearestChunks(await openStore(), vector, Math.max(CHUNKS_A_PAGE * topK, MIN_CHUNKS), scope)
+  const near = await nearestChunks(vector, Math.max(CHUNKS_A_PAGE * topK, MIN_CHUNKS), scope)
   const best = new Map<string, SemanticHit>()
   // The nearest come first, so the first of a page is its best.
   for (const { wiki, relPath, score, offset, heading } of near) {
@@ -91,12 +82,12 @@ export async function semanticQuery(
   return [...best.values()].slice(0, topK)
 }
 
-/** Only a question reads all vectors, and so finds out that some of them are damaged. */
-function nearestChunks(open: VectorStore, ...question: Parameters<VectorStore['nearest']>): NearChunk[] {
+async function nearestChunks(...question: Parameters<VectorCalls['nearest']>): Promise<NearChunk[]> {
   try {
-    return open.nearest(...question)
+    const open = await openStore()
+    return await open.call('nearest', ...question)
   } catch (error) {
-    closeStore(error)
+    closeStore()
     scheduleSemanticIndex()
     throw error
   }
@@ -125,7 +116,7 @@ async function runPass(): Promise<void> {
     await followPages()
   } catch (error) {
     if (!(error instanceof SwitchedOff)) {
-      closeStore(error)
+      closeStore()
       reportFailure(error as Error)
     }
   }
@@ -156,7 +147,7 @@ async function followPages(): Promise<void> {
     },
   })
   stopUnlessWanted()
-  const chunks = open.countChunks()
+  const chunks = await open.call('countChunks')
   changeStatus({ phase: 'ready', error: undefined, download: undefined, indexedFiles, totalFiles, chunks })
 }
 
@@ -180,7 +171,9 @@ export function setSemanticEnabled(enabled: boolean): SemanticStatus {
   if (enabled) beginAgain()
   else {
     changeStatus({ enabled: false, phase: 'off', error: undefined, download: undefined })
-    stopEmbedding(new SwitchedOff('semantic search disabled'))
+    const reason = new SwitchedOff('semantic search disabled')
+    stopEmbedding(reason)
+    closeStore(reason)
   }
   return getSemanticStatus()
 }
@@ -194,5 +187,4 @@ export function initSemanticOnStartup(enabled: boolean, delayMs = FIRST_PASS_MS)
 /** For the end of Ombrel. */
 export function closeVectorIndex(): void {
   setSemanticEnabled(false)
-  closeStore()
 }

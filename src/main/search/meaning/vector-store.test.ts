@@ -1,122 +1,202 @@
-import { readFileSync, writeFileSync } from 'node:fs'
-import { setImmediate } from 'node:timers/promises'
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+import { getLoadablePath } from 'sqlite-vec'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
+import { MODEL_HUB_URL } from '../../foundation/network/addresses.ts'
 import { MODEL_E5 } from './embedding-models.ts'
 import { openVectorStore, type VectorStore } from './vector-store.ts'
 
 useFreshHome()
-useBareDesktop({ application: { applicationFolder: '/nowhere', resourcesFolder: '/nowhere' } })
 
-const { arch } = process
-const setMachine = (kind: string) => Object.defineProperty(process, 'arch', { value: kind })
+let store: VectorStore
 beforeEach(() => void vi.spyOn(console, 'warn').mockReturnValue())
-afterEach(() => void setMachine(arch))
+afterEach(() => store.close())
+
+function open(): void {
+  store = openVectorStore(MODEL_E5)
+}
 
 let seed = 1
-function randomVector(): Float32Array {
-  const vector = Float32Array.from({ length: 384 }, () => {
-    seed = (seed * 48271) % 2147483647
-    return seed / 2147483647 - 0.5
-  })
+function random(): number {
+  seed = (seed * 48271) % 2147483647
+  return seed / 2147483647 - 0.5
+}
+
+function ofLengthOne(vector: Float32Array): Float32Array {
   const size = Math.sqrt(vector.reduce((sum, value) => sum + value * value, 0))
   return vector.map((value) => value / size)
 }
 
-const vectors = Array.from({ length: 1500 }, randomVector)
+const randomVector = () => Float32Array.from({ length: MODEL_E5.dims }, random)
+/** A model gives all texts much the same direction, and less of the vector tells what a text is about. */
+const common = randomVector()
+const topics = Array.from({ length: 50 }, randomVector)
+function vectorAbout(topic: number): Float32Array {
+  return ofLengthOne(randomVector().map((value, at) => 2 * common[at]! + topics[topic]![at]! + 0.7 * value))
+}
+const vectors = Array.from({ length: 6000 }, (_, number) => vectorAbout((number * 7) % topics.length))
+const question = vectorAbout(3)
 
-/** Ten chunks a page; some pages come twice, some go again. */
-async function fill(store: VectorStore): Promise<void> {
-  const replace = (page: number, from: number) =>
-    store.replacePage(
-      {
-        wiki: page % 3 ? 'work' : 'home',
-        relPath: `wiki/${page}.md`,
-        mtime: page,
-        tags: page % 2 ? ['a'] : [],
-      },
-      vectors.slice(from, from + 10).map((_, at) => ({ offset: from + at })),
-      vectors.slice(from, from + 10),
-    )
-  for (let page = 0; page < 120; page++) await replace(page, page * 10)
-  for (let page = 0; page < 120; page += 7) await replace(page, 1200 + (page / 7) * 10)
-  for (let page = 3; page < 120; page += 11)
-    await store.removePage({ wiki: 'home', relPath: `wiki/${page}.md` })
+const likeness = (one: Float32Array, other: Float32Array) =>
+  one.reduce((sum, value, at) => sum + value * other[at]!, 0)
+
+/** Ten chunks a page; every third page lies in another wiki, and every second has a tag. */
+const pages = Array.from({ length: 600 }, (_, number) => ({
+  wiki: number % 3 ? 'work' : 'home',
+  relPath: `wiki/${number}.md`,
+  mtime: number,
+  tags: number % 2 ? ['a', 'b c'] : [],
+}))
+const vectorsOf = (number: number) => vectors.slice(10 * number, 10 * number + 10)
+const chunksOf = (number: number) =>
+  vectorsOf(number).map((_, at) => ({ heading: at ? `Part ${at}` : null, offset: 100 * at }))
+
+async function fill(): Promise<void> {
+  for (const [number, page] of pages.entries()) {
+    // Each comes a second time.
+    await store.call('replacePage', page, [{ offset: 5 }], [question])
+    await store.call('replacePage', page, chunksOf(number), vectorsOf(number))
+  }
 }
 
-const question = randomVector()
-
-test('a machine without the extension finds the same chunks', async () => {
-  const answers = async () => {
-    const store = await openVectorStore(MODEL_E5)
-    if (store.countChunks() === 0) await fill(store)
-    const found = [undefined, { wiki: 'home' }, { wiki: 'work', tags: ['A'] }].map((scope) =>
-      store
-        .nearest(question, 40, scope)
-        .map(({ relPath, offset, score }) => `${relPath} ${offset} ${score.toFixed(4)}`),
+/** What comparing the question with every vector finds. */
+function nearestOfAll(isWanted: (page: (typeof pages)[number]) => boolean) {
+  return pages
+    .flatMap((page, number) =>
+      isWanted(page)
+        ? vectorsOf(number).map((vector, at) => ({
+            wiki: page.wiki,
+            relPath: page.relPath,
+            ...chunksOf(number)[at]!,
+            score: expect.closeTo(likeness(question, vector), 3),
+            exact: likeness(question, vector),
+          }))
+        : [],
     )
-    const state = { found, pages: store.pages(), chunks: store.countChunks() }
-    store.close()
-    return state
-  }
-  const withExtension = await answers()
-  expect(withExtension.found.map(({ length }) => length)).toEqual([40, 40, 40])
-  const header = readFileSync(dataPath('index', 'knowledge.db')).subarray(0, 16).toString()
-  expect(header).toMatch(/^SQLite format 3/)
+    .sort((one, other) => other.exact - one.exact)
+    .slice(0, 40)
+    .map(({ exact, ...chunk }) => chunk)
+}
 
-  setMachine('abacus')
-  expect(await answers()).toEqual(withExtension)
-  expect(console.warn).toHaveBeenCalledWith(expect.stringMatching(/without sqlite-vec/))
-  // Once more, from what is stored.
-  expect(await answers()).toEqual(withExtension)
+async function expectAllFound(): Promise<void> {
+  expect(await store.call('countChunks')).toBe(6000)
+  expect(await store.call('pages')).toEqual(expect.arrayContaining(pages))
+  expect(await store.call('nearest', question, 40)).toEqual(nearestOfAll(() => true))
+  expect(await store.call('nearest', question, 40, { wiki: 'work', tags: ['b c'] })).toEqual(
+    nearestOfAll(({ wiki, tags }) => wiki === 'work' && tags.length > 0),
+  )
+}
+
+test('finds the chunks that comparing all vectors finds, also after the next start', async () => {
+  open()
+  await fill()
+  await expectAllFound()
+  store.close()
+  open()
+  await expectAllFound()
+  for (const page of pages.slice(1)) await store.call('removePage', page)
+  expect(await store.call('nearest', question, 40)).toHaveLength(10)
 })
+
+test.each(['in the extension', 'in rows'])(
+  'carries over the vectors of an earlier file, %s',
+  async (form) => {
+    store.close()
+    const isInExtension = form === 'in the extension'
+    writeEarlierFile(isInExtension)
+    // A start that was ended in the middle of this.
+    writeFileSync(dataPath('index', 'knowledge.db.new'), 'unfinished')
+    open()
+    await expectAllFound()
+    expect(console.warn).not.toHaveBeenCalled()
+    store.close()
+    expect(readdirSync(dataPath('index')).filter((name) => name.includes('.new'))).toEqual([])
+  },
+)
+
+function writeEarlierFile(isInExtension: boolean): void {
+  const path = dataPath('index', 'knowledge.db')
+  mkdirSync(dirname(path), { recursive: true })
+  const db = new DatabaseSync(path, { allowExtension: true })
+  db.loadExtension(getLoadablePath())
+  const maker = createHash('sha1').update(MODEL_HUB_URL).digest().readUInt32BE() >>> 2
+  db.exec(`
+    pragma user_version = ${2 * maker + (isInExtension ? 0 : 1)};
+    create table chunks (id integer primary key, wiki text not null, rel_path text not null, heading text,
+      "offset" integer not null, mtime integer not null, tags text not null default '');
+    create table vectors (id integer primary key, embedding blob not null);
+    create virtual table vec_chunks using vec0(embedding float[384] distance_metric=cosine);
+    begin`)
+  const insertChunk = db.prepare(
+    'insert into chunks (wiki, rel_path, mtime, tags, heading, "offset") values (?, ?, ?, ?, ?, ?)',
+  )
+  const [table, key] = isInExtension ? ['vec_chunks', 'rowid'] : ['vectors', 'id']
+  const insertVector = db.prepare(`insert into ${table} (${key}, embedding) values (?, ?)`)
+  const deletions = ['chunks where id', `${table} where ${key}`].map((row) =>
+    db.prepare(`delete from ${row} = ?`),
+  )
+  for (const [number, { wiki, relPath, mtime, tags }] of pages.entries()) {
+    const insert = ({ heading, offset }: ReturnType<typeof chunksOf>[number], vector: Float32Array) => {
+      const row = insertChunk.run(wiki, relPath, mtime, tags.join(','), heading, offset)
+      const id = BigInt(row.lastInsertRowid)
+      insertVector.run(id, vector)
+      return id
+    }
+    // The page was changed once, so that its chunks take the places of others.
+    const before = chunksOf(number).map((chunk) => insert(chunk, question))
+    for (const id of before) for (const deletion of deletions) deletion.run(id)
+    for (const [at, chunk] of chunksOf(number).entries()) insert(chunk, vectorsOf(number)[at]!)
+  }
+  db.exec('commit')
+  db.close()
+}
 
 test('a page is replaced whole or not at all', async () => {
-  const store = await openVectorStore(MODEL_E5)
+  open()
   const page = { wiki: 'w', relPath: 'wiki/p.md', mtime: 1, tags: [] }
-  await store.replacePage(page, [{ offset: 0 }], [question])
-  const failing = store.replacePage(
-    { ...page, mtime: 2 },
-    [{ offset: 0 }, { offset: 9 }],
-    [question, new Float32Array(3)],
-  )
+  await store.call('replacePage', page, [{ offset: 0 }], [question])
+  const chunks = [{ offset: 0 }, { offset: 9 }]
+  const failing = store.call('replacePage', { ...page, mtime: 2 }, chunks, [question, new Float32Array(8)])
   await expect(failing).rejects.toThrow()
-  expect(store.pages()).toEqual([{ wiki: 'w', relPath: 'wiki/p.md', mtime: 1 }])
-  expect(store.nearest(question, 5)).toMatchObject([{ offset: 0, score: expect.closeTo(1, 5) }])
-  store.close()
-})
-
-test('while a long page is replaced, others search, and a quit leaves the page as it was', async () => {
-  const chunks = vectors.map((_, offset) => ({ offset }))
-  const page = { wiki: 'w', relPath: 'wiki/long.md', mtime: 1, tags: [] }
-  const store = await openVectorStore(MODEL_E5)
-  await store.replacePage({ ...page, relPath: 'wiki/p.md' }, [{ offset: 0 }], [question])
-  await store.replacePage(page, chunks, vectors)
-  const replacing = store.replacePage({ ...page, mtime: 2 }, chunks, vectors).catch((error: Error) => error)
-  await setImmediate()
-  expect(store.countChunks()).not.toBe(1501)
-  expect(store.nearest(question, 5)[0]).toMatchObject({ relPath: 'wiki/p.md' })
-  store.close()
-  expect(await replacing).toBeInstanceOf(Error)
-
-  const again = await openVectorStore(MODEL_E5)
-  expect(again.pages()).toContainEqual({ wiki: 'w', relPath: 'wiki/long.md', mtime: 1 })
-  expect(again.countChunks()).toBe(1501)
-  expect(again.nearest(vectors[700]!, 1)).toMatchObject([{ offset: 700 }])
-  again.close()
+  expect(await store.call('pages')).toEqual([page])
+  expect(await store.call('nearest', question, 5)).toMatchObject([{ offset: 0, score: expect.closeTo(1, 3) }])
 })
 
 test('a damaged index begins anew', async () => {
-  const first = await openVectorStore(MODEL_E5)
-  await fill(first)
-  first.close()
-  writeFileSync(
-    dataPath('index', 'knowledge.db'),
-    'no database, but long enough to be taken for one'.repeat(100),
-  )
-  const second = await openVectorStore(MODEL_E5)
-  expect(second.countChunks()).toBe(0)
-  second.close()
+  mkdirSync(dataPath('index'), { recursive: true })
+  const path = dataPath('index', 'knowledge.db')
+  writeFileSync(path, 'no database, but long enough to be taken for one'.repeat(100))
+  open()
+  expect(await store.call('countChunks')).toBe(0)
+  expect(console.warn).toHaveBeenCalledWith(expect.stringContaining('begins anew'))
+
+  // Only a question reads whole vectors.
+  await fill()
+  await closed()
+  open()
+  await expectAllFound()
+  await closed()
+  const database = readFileSync(path)
+  for (let at = 0; at < database.length; at += 4096) {
+    const page = database.subarray(at, at + 4096)
+    // The headings lie beside the vectors.
+    if (page.includes('Part ')) page.fill(7)
+  }
+  writeFileSync(path, database)
+  open()
+  expect(await store.call('countChunks')).toBe(6000)
+  await expect(store.call('nearest', question, 40)).rejects.toThrow('malformed')
+  store.close()
+  open()
+  expect(await store.call('countChunks')).toBe(0)
 })
+
+/** All of the index then lies in one file. */
+async function closed(): Promise<void> {
+  store.close()
+  await vi.waitUntil(() => !existsSync(dataPath('index', 'knowledge.db-wal')))
+}

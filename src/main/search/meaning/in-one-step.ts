@@ -1,0 +1,13 @@
+import type { DatabaseSync } from 'node:sqlite'
+
+/** Changes a database wholly or not at all. */
+export function inOneStep(db: DatabaseSync, change: () => void): void {
+  db.exec('begin')
+  try {
+    change()
+    db.exec('commit')
+  } catch (error) {
+    if (db.isTransaction) db.exec('rollback')
+    throw error
+  }
+}
