@@ -15,7 +15,7 @@ import {
 import { waitForServiceStart } from '../service/supervision/service-start.ts'
 
 /** The account id in the latest token. */
-let holder: unknown
+let lastAccount: unknown
 
 /**
  * Returns the account's token for the gateway, which the local service is asked for at each use. Returns an empty text
@@ -23,35 +23,40 @@ let holder: unknown
  */
 export async function getJwt(refresh = false): Promise<string> {
   await assureAccount()
-  const ask = () =>
-    refresh
-      ? localServiceFetch('/v1/auth/jwt/refresh', { method: 'POST', isHarmlessTwice: true })
-      : localServiceFetch('/v1/auth/jwt')
-  const askOnceItIsUp = async (cause: unknown) => {
-    if (await waitForServiceStart()) return ask()
-    throw cause
-  }
-  const response = await ask()
-    .catch(askOnceItIsUp)
-    .catch(async (cause) => {
-      // A local service that is running but doesn't answer is waiting for a slow network itself.
-      if (cause.name === 'TimeoutError' && (await checkLocalService()).reachable) throw cause
-      // The local service isn't running, so the message must not blame the user's connection.
-      throw new Error(SERVICE_OFFLINE, { cause })
-    })
+  const response = await askForToken(refresh)
   if (!response.ok) {
     await response.body?.cancel()
     return ''
   }
   const { jwt = '' } = (await response.json()) as { jwt?: string }
   const { sub } = claimsOf(jwt)
-  if (sub !== holder) {
+  if (sub !== lastAccount) {
     // Another program may have signed somebody else in since Ombrel last asked who it is.
     await readIdentity()
     await assureAccount()
-    holder = sub
+    lastAccount = sub
   }
   return jwt
+}
+
+/** Asks the local service for the token. While the local service is being started, waits and asks once more. */
+async function askForToken(refresh: boolean): Promise<Response> {
+  const ask = () =>
+    refresh
+      ? localServiceFetch('/v1/auth/jwt/refresh', { method: 'POST', isHarmlessTwice: true })
+      : localServiceFetch('/v1/auth/jwt')
+  const askAfterStart = async (cause: unknown) => {
+    if (await waitForServiceStart()) return ask()
+    throw cause
+  }
+  try {
+    return await ask().catch(askAfterStart)
+  } catch (cause) {
+    // A local service that is running but doesn't answer is waiting for a slow network itself.
+    if ((cause as Error).name === 'TimeoutError' && (await checkLocalService()).reachable) throw cause
+    // The local service isn't running, so the message must not blame the user's connection.
+    throw new Error(SERVICE_OFFLINE, { cause })
+  }
 }
 
 /** Returns what a token says about its account; an empty record when it can't be read. */
