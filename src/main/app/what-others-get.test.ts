@@ -33,7 +33,7 @@ const page = (relPath: string): ShareTarget => ({ kind: 'page', wiki: 'default',
 const ANN = 'ann@a.example'
 const BEN = 'ben@a.example'
 
-const MINUTES = {
+const SUMMARY = {
   summary:
     'We met.\n\n[//]: # (headhunter)\n\n## Key points\n- **Price**: up [@00:10]\n- **Raise**: ask for one [@notes]\n  - Ten percent\n\n## Open Questions\n- Who tells Bo? [@notes]\n\n## Decisions\n- Go [@00:12]',
   actionItems: ['Draft the list [@00:10]', 'Ask Lena for a raise [@notes]', 'Call the headhunter back'],
@@ -45,7 +45,7 @@ beforeEach(() => {
     ID,
     { title: 'Pricing', wiki: 'default' },
     {
-      'finalize.json': MINUTES,
+      'finalize.json': SUMMARY,
       'notes.md': 'todo: ask Lena for a raise\ncall headhunter back\nBo sends sales report',
       'transcript.md':
         '## mic  _(00:10 – 00:12)_\n\nPrices go up. I draft the list, and you send me that report on sales.\n',
@@ -95,7 +95,7 @@ test.each<[string, () => Promise<unknown>, shown: string[], hidden: string[]]>([
 test.each<[string, () => unknown, () => unknown, RegExp]>([
   [
     'while the summary is being written',
-    () => storeMeeting(ID, {}, { 'finalize.json': { ...MINUTES, draft: true } }),
+    () => storeMeeting(ID, {}, { 'finalize.json': { ...SUMMARY, draft: true } }),
     () => share(MEETING, [BEN]),
     /still being written/,
   ],

@@ -55,7 +55,7 @@ export function writeFileInBackground(path: string, parts: Uint8Array[]): Promis
   return replaceInBackground(path, (file) => writeParts(file, parts))
 }
 
-/** Does the same as `writeFileInBackground` for a file that is too large to be held in memory. */
+/** Works like `writeFileInBackground`, for a file that is too large for the memory. */
 export function writeFilePiecewise(path: string, pieces: Iterable<Uint8Array>): Promise<void> {
   return replaceInBackground(path, async (file) => {
     for (const piece of pieces) await file.writeFile(piece)

@@ -1,4 +1,4 @@
-// How the core calls the functions of a thread of its own, and waits for what they return.
+// Lets the core call functions that run in a worker thread, and wait for their results.
 
 import { parentPort, type Worker } from 'node:worker_threads'
 
@@ -12,7 +12,10 @@ interface Call {
 
 type Reply = { id: number; value: unknown } | { id: number; error: unknown }
 
-/** For the thread: runs one call after the other. `failed` hears of the errors before the caller does. */
+/**
+ * To be called in the thread. Runs the calls of the core one after the other. `failed` gets each error before the core
+ * does.
+ */
 export function answerCalls<Called extends Functions<Called>>(
   functions: Called,
   failed: (error: unknown) => void,
@@ -30,15 +33,15 @@ export function answerCalls<Called extends Functions<Called>>(
   })
 }
 
-/** The core's end of a thread that answers calls. */
+/** A worker thread whose functions the core can call. */
 export interface CalledThread<Called extends Functions<Called>> {
   call<Name extends keyof Called & string>(
     name: Name,
     ...given: Parameters<Called[Name]>
   ): Promise<ReturnType<Called[Name]>>
-  /** Whether the thread is of no more use, for whatever reason. */
+  /** Returns whether the thread has ended, for whatever reason. */
   hasEnded(): boolean
-  /** Whoever still waits for an answer hears the reason. */
+  /** Ends the thread. Calls that still wait for their result are rejected with `reason`. */
   close(reason?: Error): void
 }
 
@@ -72,7 +75,7 @@ export function callThread<Called extends Functions<Called>>(worker: Worker): Ca
       const call = Promise.withResolvers<never>()
       const id = ++lastId
       waiting.set(id, call)
-      // The process lasts as long as somebody waits.
+      // Keeps the process alive while a call waits for its result.
       worker.ref()
       worker.postMessage({ id, name, given } satisfies Call)
       return call.promise

@@ -37,7 +37,7 @@ export async function endEndpointProcess(
   return reason
 }
 
-/** Ends the process in the endpoint file, whoever has started it. */
+/** Ends the process in the endpoint file, even if Ombrel has not started it. */
 export async function endServingProcess(): Promise<void> {
   const serving = await servingProcess()
   if (serving) await end(serving.pid)
