@@ -62,11 +62,11 @@ export async function listWikiPages(): Promise<WikiPageMeta[]> {
   return pages.sort((one, other) => other.mtime - one.mtime)
 }
 
-/** Returns the path of a listed page, and a version that differs after every change of the file. */
-export function fileOf({ wiki, relPath }: WikiPageMeta): { path: string; version: string } {
+/** Returns the path of a listed page, its size, and a version that differs after every change of the file. */
+export function fileOf({ wiki, relPath }: WikiPageMeta): { path: string; size: number; version: string } {
   const path = `${dataPath('wiki', wiki)}/${relPath}`
   const { changed, size, inode } = known.get(path) ?? { changed: 0, size: 0, inode: 0 }
-  return { path, version: `${changed} ${size} ${inode}` }
+  return { path, size, version: `${changed} ${size} ${inode}` }
 }
 
 /** Has the next call read this page again. Must be called by code that changes or deletes a page. */

@@ -39,7 +39,7 @@ export function* earlierPages(
     if (current?.page.wiki !== wiki || current.page.relPath !== relPath) {
       if (current) yield current
       const tags = row.tags ? row.tags.split(',') : []
-      current = { page: { wiki, relPath, mtime, tags }, chunks: [], vectors: [] }
+      current = { page: { wiki, relPath, mtime, size: null, tags }, chunks: [], vectors: [] }
     }
     current.chunks.push({ heading, offset })
     current.vectors.push(vector)

@@ -13,6 +13,8 @@ import { lengthened, shortened } from './short-vectors.ts'
 export interface IndexedPage extends PagePlace {
   /** When the page was last changed as it was indexed, in milliseconds. */
   mtime: number
+  /** Of its file then; null where an earlier version of Ombrel indexed it. */
+  size: number | null
   tags: string[]
 }
 
@@ -20,6 +22,8 @@ export interface IndexedPage extends PagePlace {
 export interface ChunkPlace {
   heading?: string | null
   offset: number
+  /** Of the text that the vector was made from. */
+  hash?: string | null
 }
 
 export interface NearChunk extends PagePlace {
@@ -32,8 +36,10 @@ export interface NearChunk extends PagePlace {
 export interface StoredVectors {
   pages(): IndexedPage[]
   countChunks(): number
-  /** Whole or not at all. */
-  replacePage(page: IndexedPage, chunks: ChunkPlace[], vectors: Float32Array[]): void
+  hashesOf(page: PagePlace): string[]
+  /** Whole or not at all. A chunk whose hash the page already had needs no vector. */
+  replacePage(page: IndexedPage, chunks: ChunkPlace[], vectors: (Float32Array | null)[]): void
+  recordSize(page: PagePlace, size: number): void
   removePage(page: PagePlace): void
   /** The nearest first. */
   nearest(question: Float32Array, count: number, scope?: KnowledgeScope): NearChunk[]
@@ -55,6 +61,7 @@ export function storedVectors(db: DatabaseSync, dims: number): StoredVectors {
       wiki text not null,
       rel_path text not null,
       mtime integer not null,
+      size integer,
       tags text not null,
       first integer not null,
       signs blob not null,
@@ -64,13 +71,18 @@ export function storedVectors(db: DatabaseSync, dims: number): StoredVectors {
       id integer primary key,
       heading text,
       "offset" integer not null,
+      hash text,
       vector blob not null check (length(vector) = ${2 * dims})
     );
     create table if not exists common (vector blob not null)`)
-  const insertPage = db.prepare('insert into pages values (?, ?, ?, ?, ?, ?)')
-  const insertChunk = db.prepare('insert into chunks values (?, ?, ?, ?)')
+  const insertPage = db.prepare('insert into pages values (?, ?, ?, ?, ?, ?, ?)')
+  const insertChunk = db.prepare('insert into chunks values (?, ?, ?, ?, ?)')
   const deletePage = db.prepare('delete from pages where wiki = ? and rel_path = ?')
   const deleteChunks = db.prepare('delete from chunks where id >= ? and id < ?')
+  const updateSize = db.prepare('update pages set size = ? where wiki = ? and rel_path = ?')
+  const readHashed = db.prepare(
+    'select hash, vector from chunks where id >= ? and id < ? and hash is not null',
+  )
   const readChunk = db.prepare('select heading, "offset", vector from chunks where id = ?')
 
   const common = commonVector(db, dims)
@@ -78,6 +90,13 @@ export function storedVectors(db: DatabaseSync, dims: number): StoredVectors {
   /** The end of a page's chunks, whose ids follow each other. */
   const endOf = ({ first, signs }: HeldPage) => first + (8 * signs.length) / dims
   let next = [...held.values()].reduce((end, page) => Math.max(end, endOf(page)), 1)
+
+  /** The vectors of a page by the hashes of their texts. */
+  function hashedVectors(place: PagePlace): Map<string, Uint8Array> {
+    const page = held.get(pageKey(place))
+    const rows = page ? readHashed.all(page.first, endOf(page)) : []
+    return new Map(rows.map(({ hash, vector }) => [hash as string, vector as Uint8Array]))
+  }
 
   function deleteRows(page: PagePlace): void {
     const before = held.get(pageKey(page))
@@ -89,20 +108,27 @@ export function storedVectors(db: DatabaseSync, dims: number): StoredVectors {
   return {
     pages: () => [...held.values()].map(({ first, signs, ...page }) => page),
     countChunks: () => [...held.values()].reduce((count, page) => count + endOf(page) - page.first, 0),
-    replacePage({ wiki, relPath, mtime, tags }, chunks, vectors) {
+    hashesOf: (page) => [...hashedVectors(page).keys()],
+    replacePage({ wiki, relPath, mtime, size, tags }, chunks, vectors) {
       const signs = new Uint8Array((chunks.length * dims) / 8)
-      const page = { wiki, relPath, mtime, tags, first: next, signs }
+      const page = { wiki, relPath, mtime, size, tags, first: next, signs }
+      const before = hashedVectors(page)
       inOneStep(db, () => {
         deleteRows(page)
-        for (const [place, { heading = null, offset }] of chunks.entries()) {
-          const vector = vectors[place]!
-          insertChunk.run(next + place, heading, offset, shortened(vector))
+        for (const [place, { heading = null, offset, hash = null }] of chunks.entries()) {
+          const vector = vectors[place] ?? lengthened(before.get(hash!)!)
+          insertChunk.run(next + place, heading, offset, hash, shortened(vector))
           signs.set(signsOf(vector, common), (place * dims) / 8)
         }
-        insertPage.run(wiki, relPath, mtime, JSON.stringify(tags), next, signs)
+        insertPage.run(wiki, relPath, mtime, size, JSON.stringify(tags), next, signs)
       })
       next = endOf(page)
       held.set(pageKey(page), page)
+    },
+    recordSize(page, size) {
+      updateSize.run(size, page.wiki, page.relPath)
+      const known = held.get(pageKey(page))
+      if (known) known.size = size
     },
     removePage(page) {
       inOneStep(db, () => deleteRows(page))
@@ -127,7 +153,9 @@ interface StoredChunk {
 }
 
 function heldPages(db: DatabaseSync): HeldPage[] {
-  const rows = db.prepare('select wiki, rel_path as relPath, mtime, tags, first, signs from pages').all()
+  const rows = db
+    .prepare('select wiki, rel_path as relPath, mtime, size, tags, first, signs from pages')
+    .all()
   return rows.map((row) => ({ ...(row as unknown as HeldPage), tags: JSON.parse(row.tags as string) }))
 }
 

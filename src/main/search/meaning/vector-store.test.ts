@@ -49,6 +49,7 @@ const pages = Array.from({ length: 600 }, (_, number) => ({
   wiki: number % 3 ? 'work' : 'home',
   relPath: `wiki/${number}.md`,
   mtime: number,
+  size: null,
   tags: number % 2 ? ['a', 'b c'] : [],
 }))
 const vectorsOf = (number: number) => vectors.slice(10 * number, 10 * number + 10)
@@ -157,7 +158,7 @@ function writeEarlierFile(isInExtension: boolean): void {
 
 test('a page is replaced whole or not at all', async () => {
   open()
-  const page = { wiki: 'w', relPath: 'wiki/p.md', mtime: 1, tags: [] }
+  const page = { wiki: 'w', relPath: 'wiki/p.md', mtime: 1, size: 9, tags: [] }
   await store.call('replacePage', page, [{ offset: 0 }], [question])
   const chunks = [{ offset: 0 }, { offset: 9 }]
   const failing = store.call('replacePage', { ...page, mtime: 2 }, chunks, [question, new Float32Array(8)])
