@@ -1,5 +1,5 @@
-// What the core needs of a desktop. It has two implementations: Electron, and the desk, which shows the same
-// windows in one browser page. The core imports this file only.
+// The interface of everything that the core needs from a desktop. There are two implementations: Electron, and the desk, which
+// shows the same windows in one browser page. The core imports only this file.
 
 export interface Point {
   x: number
@@ -14,18 +14,18 @@ export interface Rectangle extends Point {
 export interface Display {
   id: number
   bounds: Rectangle
-  /** The part that the menu bar and the dock leave free. */
+  /** The part of the display without the menu bar and the dock. */
   workArea: Rectangle
   scaleFactor: number
 }
 
-/** From low to high: a window of a higher level lies above every window of a lower one. */
+/** The levels from low to high. A window is above all windows of lower levels. */
 export type WindowLevel = 'normal' | 'floating' | 'pop-up-menu' | 'screen-saver'
 
 export interface WindowOptions {
   /** The route of the page, without "#"; empty for the main window. */
   route: string
-  /** What else the page finds in its address, without "?". */
+  /** The query of the page's address, without "?". */
   query?: string
   title?: string
   width: number
@@ -34,12 +34,12 @@ export interface WindowOptions {
   y?: number
   minWidth?: number
   minHeight?: number
-  /** Shown as soon as it exists; otherwise it waits for show(). */
+  /** Shows the window as soon as it is created. Otherwise it stays hidden until show() is called. */
   show?: boolean
-  /** A floating panel: no frame, on every space, out of the window list. */
+  /** The window is a floating panel: it has no frame, appears on every space and isn't in the window list. */
   panel?: boolean
   frame?: boolean
-  /** The window's own buttons stand inside the page at this place, and there is no title bar. */
+  /** The window has no title bar, and its buttons are at this place inside the page. */
   windowButtons?: Point
   transparent?: boolean
   shadow?: boolean
@@ -49,31 +49,36 @@ export interface WindowOptions {
   maximizable?: boolean
   fullscreenable?: boolean
   focusable?: boolean
-  /** The first press on the inactive window already counts as a click. */
+  /** The click that activates the window also clicks what is under the pointer. */
   acceptFirstMouse?: boolean
   level?: WindowLevel
   background?: string
-  /** A page of our own markup instead of the interface: it gets a bridge that can do nothing but hide the popover. */
+  /**
+   * The markup of a transparent window that catches clicks beside the popover. It replaces the interface, and its bridge can only
+   * hide the popover.
+   */
   catcherPage?: string
 }
 
 export interface WindowEvents {
-  /** Before a close that the user or the core asked for; `prevent` keeps the window. */
+  /** The window is about to close. `prevent` keeps it open. */
   close: (event: { prevent(): void }) => void
   closed: () => void
   show: () => void
   hide: () => void
   focus: () => void
   blur: () => void
-  /** The page begins to load: the first load and every reload. */
+  /** The page begins to load, for the first time or again. */
   'load-start': () => void
   /** The page and its script have loaded. */
   'load-end': () => void
-  /** A console line of the page at error level. */
+  /** The page has written an error to its console. */
   'console-error': (message: string) => void
-  /** The page's process ended. */
+  /** The process of the page has ended, for instance in a crash. */
   gone: (reason: string) => void
-  /** The page asked for a new window, which it never gets; the address may be handed to the browser. */
+  /**
+   * The page has tried to open a new window with this address. It never gets one, but the core may open the link in a browser.
+   */
   'open-link': (url: string) => void
 }
 
@@ -83,45 +88,45 @@ export interface DesktopWindow {
   isDestroyed(): boolean
   isVisible(): boolean
   isFocused(): boolean
-  /** It has a screen of its own, which stays black when the window is hidden. */
+  /** Whether the window fills a screen of its own, which would stay black if the window were hidden. */
   fillsScreen(): boolean
   bounds(): Rectangle
   setBounds(bounds: Partial<Rectangle>): void
   setBackground(color: string): void
-  /** Also brings back a window that the user has minimised, as showInactive() does. */
+  /** Shows the window, also if the user has minimised it, and gives it the focus. */
   show(): void
-  /** Shows the window without taking the focus. */
+  /** Shows the window, also if the user has minimised it, without giving it the focus. */
   showInactive(): void
   hide(): void
   focus(): void
   moveToTop(): void
-  /** Asks the window to close: its close listeners may keep it. */
+  /** Closes the window, unless one of its "close" listeners prevents that. */
   close(): void
-  /** Ends the window without asking anybody. */
+  /** Closes the window in any case. */
   destroy(): void
   isLoading(): boolean
-  /** Lets clicks pass through to what lies below; the page still hears the pointer move. */
+  /** Lets clicks pass through to what is below the window. The page still gets the movements of the pointer. */
   setClickThrough(through: boolean): void
-  /** Pushes one event to the window's page; a destroyed window drops it. */
+  /** Pushes an event to the window's page. Does nothing if the window is destroyed. */
   send(channel: string, ...payload: unknown[]): void
   on<E extends keyof WindowEvents>(event: E, listener: WindowEvents[E]): () => void
-  /** Takes away every close and closed listener, so that a following close runs none. */
+  /** Removes all listeners of "close" and "closed", so that none runs when the window is closed next. */
   forgetCloseListeners(): void
 }
 
 /** The page that made a request or sent a message. */
 export interface AskingPage {
-  /** The address of the frame that asked; empty when it has none. */
+  /** The address of the frame that made the request; empty if unknown. */
   url: string
-  /** The window that holds the page; null when it is gone. */
+  /** The window of the page; null if it is gone. */
   window: DesktopWindow | null
-  /** Answers the asking page alone; a page that is gone drops it. */
+  /** Pushes an event to this page only. Does nothing if the page is gone. */
   send(channel: string, ...payload: unknown[]): void
 }
 
 export interface FileFilter {
   name: string
-  /** Without dots; "*" for every file. */
+  /** The file extensions without dots; "*" allows every file. */
   extensions: string[]
 }
 
@@ -142,14 +147,14 @@ export interface Notice {
 
 export interface Copied {
   text: string
-  /** PNG bytes; null when no picture was copied. */
+  /** The copied picture as PNG bytes; null if there is none. */
   image: Uint8Array | null
 }
 
 export type PictureType = 'image/png' | 'image/jpeg'
 
 export interface UpdateEvents {
-  /** Without the version where the facility doesn't know it. */
+  /** The version is absent if it isn't known yet. */
   available: (version?: string) => void
   downloaded: (version?: string) => void
   staged: () => void
@@ -157,7 +162,7 @@ export interface UpdateEvents {
   failed: (error: Error) => void
 }
 
-/** Staged application updates: the facility verifies and downloads an update by itself. */
+/** Updates of the application. An update is downloaded, verified and prepared ("staged") automatically. */
 export interface UpdateFacility {
   check(): Promise<void>
   quitAndInstall(): void
@@ -170,13 +175,13 @@ export interface QuitAttempt {
 }
 
 export interface DesktopEvents {
-  /** Listeners run in the order of their registration. */
+  /** The application is about to quit. The listeners run in the order in which they were registered. */
   'before-quit': (attempt: QuitAttempt) => void
   'will-quit': () => void
   quit: (exitCode: number) => void
-  /** The system hands over a link of the application's scheme. */
+  /** The user has opened a link with the application's scheme. */
   'open-url': (url: string) => void
-  /** The application was started once more; this instance gets the command line of the other. */
+  /** The application was started a second time. This instance gets the command line of the other. */
   'second-instance': (commandLine: string[]) => void
   /** The user clicked the dock icon or switched to the application. */
   activate: () => void
@@ -192,26 +197,26 @@ export interface DesktopEvents {
 export interface Desktop {
   readonly application: {
     readonly version: string
-    /** An installed build, as opposed to one that runs from its sources. */
+    /** Whether this is an installed build, and not one that runs from its sources. */
     readonly isPackaged: boolean
-    /** The folder of the programs and data that a build carries beside its code. */
+    /** The folder with the programs and data that belong to a build. */
     readonly resourcesFolder: string
     readonly applicationFolder: string
     readonly executable: string
     locale(): string
     isReady(): boolean
     whenReady(): Promise<void>
-    /** False when another instance holds the lock. */
+    /** Returns false if another instance is already running. */
     takeSingleInstanceLock(): boolean
     releaseSingleInstanceLock(): void
     isInApplicationsFolder(): boolean
     registerLinkScheme(scheme: string): void
     setDockIcon(path: string): void
-    /** Null when the dock cannot be asked. */
+    /** Null if this is unknown. */
     isDockIconVisible(): boolean | null
     showDockIcon(): void
     quit(): void
-    /** Ends at once, without the quit events. */
+    /** Ends the application at once, without the events for quitting. */
     exit(code: number): void
     /** Starts the application again once this instance has ended. */
     relaunch(): void
@@ -220,17 +225,17 @@ export interface Desktop {
 
   readonly windows: {
     create(options: WindowOptions): DesktopWindow
-    /** Every window that is not destroyed. */
+    /** All windows that aren't destroyed. */
     all(): DesktopWindow[]
   }
   readonly requests: {
-    /** One asynchronous handler a channel; what it throws rejects the page's promise with the message. */
+    /** Sets the handler of a channel. If the handler throws an error, the page gets the error's message. */
     handle(channel: string, handler: (page: AskingPage, args: unknown[]) => unknown): void
-    /** A one-way message of a page. */
+    /** Listens to messages of pages that need no answer. */
     onMessage(channel: string, listener: (page: AskingPage) => void): void
-    /** Decides about every attempt of a page to go to another address. */
+    /** Sets the function that decides whether a page may go to another address. */
     guardNavigation(isAllowed: (url: string) => boolean): void
-    /** Addresses under it are pages of the interface; it ends with "/". */
+    /** The address of the interface's folder, which ends with "/". All pages of the interface are below it. */
     readonly pagesAddress: string
   }
 
@@ -242,24 +247,27 @@ export interface Desktop {
     isDark(): boolean
   }
   readonly shortcuts: {
-    /** False when the system or another application keeps the keys. `does` says it in a menu, if they belong in one. */
+    /**
+     * Returns false if the system or another application uses these keys. `does` is the label in a menu, for shortcuts that
+     * belong in one.
+     */
     register(keys: string, action: () => void, does?: string): boolean
     isRegistered(keys: string): boolean
     unregister(keys: string): void
     unregisterAll(): void
   }
   readonly open: {
-    /** Opens an address in the user's application for it. */
+    /** Opens a link in the application that the user has for it. */
     link(url: string): Promise<void>
-    /** Opens a file or folder; gives the system's error text, or an empty text. */
+    /** Opens a file or folder. Returns the error text of the system; empty if there was no error. */
     path(path: string): Promise<string>
     /** Shows a file in the file browser. */
     reveal(path: string): void
   }
   readonly dialogs: {
-    /** The index of the pressed button; a dismissed dialog gives `cancelButton`. */
+    /** Returns the index of the pressed button, or `cancelButton` if the dialog was dismissed. */
     ask(question: Question): Promise<number>
-    /** The chosen paths, none when cancelled. */
+    /** Returns the chosen paths; none if the user cancels. */
     openFiles(options: {
       title: string
       filters?: FileFilter[]
@@ -267,14 +275,14 @@ export interface Desktop {
       folders?: boolean
       mayCreateFolder?: boolean
       button?: string
-      /** The window it belongs to; the dialog stands alone without one. */
+      /** The window that the dialog belongs to, if any. */
       parent?: DesktopWindow | null
     }): Promise<string[]>
-    /** The chosen path, null when cancelled. */
+    /** Returns the chosen path; null if the user cancels. */
     saveFile(options: {
       title?: string
       name: string
-      /** Where the dialog begins; it begins in the last folder without one. */
+      /** The folder that is shown first. If absent, it is the one that was used last. */
       folder?: string
       filters?: FileFilter[]
       parent?: DesktopWindow | null
@@ -287,25 +295,25 @@ export interface Desktop {
   readonly clipboard: {
     writeText(text: string): Promise<void>
     readText(): Promise<string>
-    /** What the user has copied, for somebody who has just asked for it: a browser may ask them back. */
+    /** Reads what the user has copied. A browser may ask them for permission, so call this only when the user expects it. */
     read(): Promise<Copied>
     /**
-     * Puts a text there for one paste. The answered function gives back all that was there before, in every format,
-     * unless something else was copied meanwhile.
+     * Puts a text on the clipboard for one paste. Returns a function that restores everything that was there before, in all
+     * formats, unless something else was copied meanwhile.
      */
     lendText(text: string): Promise<() => Promise<void>>
-    /** PNG bytes. */
+    /** Copies a picture, given as PNG bytes. */
     writeImage(png: Uint8Array): Promise<void>
   }
   readonly pictures: {
-    /** Whether the system shows the application more of the screen than its wallpaper; `prompt` asks it to. */
+    /** Whether the application has the permission to take pictures of the screen. With `prompt`, the user is asked for it. */
     mayTake(prompt: boolean): Promise<boolean>
-    /** A picture of the part of the screen that the user chooses, as PNG; null when they choose none. */
+    /** Takes a picture of the part of the screen that the user chooses, as PNG. Returns null if they cancel. */
     take(): Promise<Uint8Array | null>
-    /** A data URL of the picture, made smaller when it is wider than that; null when it can't be read. */
+    /** Makes a picture smaller if it is wider than `maxWidth`. Returns a data URL, or null if the picture can't be read. */
     scale(picture: Uint8Array, maxWidth: number, type: PictureType): Promise<string | null>
   }
-  /** Seals texts so that only this application on this machine can read them. */
+  /** Encrypts texts so that only this application on this machine can read them. */
   readonly keychain: {
     isAvailable(): boolean
     seal(text: string): Uint8Array
@@ -315,15 +323,18 @@ export interface Desktop {
     /** Keeps the machine awake until the returned function is called. */
     keepAwake(): () => void
     idleSeconds(): number
-    /** False only when the system knows that it has no network. */
+    /** Returns false only if the system knows that there is no network. */
     isOnline(): boolean
   }
-  /** Whether the system trusts the application to read and drive others; `prompt` lets it ask the user. */
+  /**
+   * Whether the application has the permission to read and control other applications. With `prompt`, the system asks the user
+   * for it.
+   */
   isTrustedForAccessibility(prompt: boolean): boolean
   readonly updates: UpdateFacility
 }
 
-/** The desktop that this process runs on. Set once, before anything of the core runs. */
+/** The desktop that the core uses. It is set once, before any code of the core runs. */
 export let desktop: Desktop
 
 export function useDesktop(chosen: Desktop): void {

@@ -15,7 +15,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('Ctrl+C asks once, however often it arrives, and who presses it again soon gets out', () => {
+test('Ctrl+C asks the application to quit once, however often the signal arrives, and ends it when pressed again soon', () => {
   const terminal = vi.spyOn(process.stderr, 'write').mockReturnValue(true)
   const done: string[] = []
   quitOnSignals({ quit: () => done.push('quit'), exit: (code) => done.push(`exit ${code}`) })
@@ -26,7 +26,7 @@ test('Ctrl+C asks once, however often it arrives, and who presses it again soon 
   press()
   expect(done).toEqual(['quit'])
   vi.advanceTimersByTime(60_000)
-  // It still runs, and the question is not where the user is looking.
+  // The application is still running, and its question is in a window that the user may not see.
   expect(terminal).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('see its window'))
   press()
   expect(done).toEqual(['quit', 'quit'])

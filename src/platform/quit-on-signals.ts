@@ -1,11 +1,11 @@
 import type { Desktop } from './desktop.ts'
 
-/** One Ctrl+C comes several times: from the terminal, from `npm`, and from the program that has started this one. */
+/** One Ctrl+C arrives several times: from the terminal, from `npm`, and from the program that has started this one. */
 const SAME_PRESS_MS = 1000
-/** Who presses again so soon does not want to be asked. */
+/** If the user presses Ctrl+C again so soon, the application ends without asking. */
 const INSISTING_MS = 10_000
 
-/** The terminal's Ctrl+C is a request to quit like any other. */
+/** Lets Ctrl+C in the terminal quit the application in the same way as its menu does. */
 export function quitOnSignals({ quit, exit }: Pick<Desktop['application'], 'quit' | 'exit'>): void {
   outliveTerminal()
   let askedAt = Number.NEGATIVE_INFINITY
@@ -21,12 +21,12 @@ export function quitOnSignals({ quit, exit }: Pick<Desktop['application'], 'quit
   }
 }
 
-/** A terminal that was closed takes no more lines. The next one would end the process in the middle of its last work. */
+/** Ignores errors of the output. After the terminal was closed, they would otherwise end the process before its work is done. */
 export function outliveTerminal(): void {
   for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
 }
 
-/** Whoever has asked looks at the terminal, and the question is in a window. Written past the log. */
+/** Tells the user in the terminal that the application has a question in a window. This isn't written to the log. */
 function tellWhyItStays(): void {
   process.stderr.write(
     '\nOmbrel has something to finish or to ask first: see its window. Ctrl+C again ends it at once.\n',

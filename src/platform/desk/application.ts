@@ -1,4 +1,4 @@
-// The application as a whole: one instance, how it quits, and how it starts again.
+// The desk's `application` facility: only one instance runs, and it can quit and start again.
 
 import { join } from 'node:path'
 import { errMsg } from '../../shared/text.ts'
@@ -13,7 +13,7 @@ import type { DeskWindow } from './windows.ts'
 export interface Application {
   readonly facility: Desktop['application']
   readonly linkScheme: string
-  /** Windows that go now go with the application. */
+  /** True while the windows are closed because the application quits. */
   readonly isQuitting: boolean
   ending: Seat['ending']
 }
@@ -21,7 +21,7 @@ export interface Application {
 interface Belongings {
   events: EventTable<DesktopEvents>
   windows(): DeskWindow[]
-  /** Tells the browser why it loses the desk, and how it comes back after a restart. */
+  /** Closes the connection, and tells the browser whether the application will be back. */
   closeServer(reason: 'quit' | 'restart'): void
 }
 
@@ -69,7 +69,7 @@ export function createApplication(options: DeskOptions, belongings: Belongings):
     return prevented
   }
 
-  /** Without its data folder the application could keep nothing, and has no window yet to say so. */
+  /** Takes the lock. If the data folder can't be written, ends with a line in the terminal, since there is no window yet. */
   function lockOrEnd(): boolean {
     try {
       return lock.take()

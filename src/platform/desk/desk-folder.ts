@@ -2,14 +2,17 @@ import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 
-/** A path in the desk's own corner of the data folder; the folder exists afterwards. */
+/** A path in the desk's own folder, which is made inside the data folder if it doesn't exist yet. */
 export function deskPath(...parts: string[]): string {
   const folder = join(homedir(), '.ombrel', 'desk')
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   return join(folder, ...parts)
 }
 
-/** For this user's eyes only, and whole or not at all: a full disk would leave half a key, which then counts for ever. */
+/**
+ * Writes a file that only this user can read, in one step: on a full disk, half a key would otherwise be stored and then be used
+ * from then on.
+ */
 export function writeWhole(path: string, content: string | Uint8Array): void {
   const written = `${path}.part`
   try {

@@ -59,7 +59,7 @@ test('a page makes requests and hears events until it is loaded again', async ()
   expect(second.received).toEqual([['open-chat']])
 })
 
-test('windows keep to a small display, panels stand where the core puts them', () => {
+test('a window shrinks to fit a small display, and a panel stays where the core puts it if it can', () => {
   const desk = createDesk()
   const main = desk.windows.create(MAIN)
   const panel = desk.windows.create({ ...PANEL, x: 1072, y: 36 })
@@ -73,7 +73,7 @@ test('windows keep to a small display, panels stand where the core puts them', (
   expect(wide.bounds()).toEqual({ x: 0, y: 36, width: 480, height: 262 })
 })
 
-test('a window that nobody has placed stands in the middle, and comes back within reach of a smaller display', () => {
+test('a window without a place is centred, and a window that a smaller display would hide is moved back into view', () => {
   const desk = createDesk()
   const main = desk.windows.create({ route: '', width: 900, height: 600 })
   expect(main.bounds()).toMatchObject({ x: 270, y: 164 })
@@ -89,26 +89,29 @@ test.each([
   [1440, 900, { x: 0, width: 994 }],
   [1280, 800, { x: 0, width: 834 }],
   [1024, 700, { x: 0, width: 578 }],
-  // Side by side they would be of no use.
+  // Side by side, both windows would be too narrow to use.
   [900, 700, { x: 0, width: 900 }],
-])('on %d × %d a window that nobody has placed makes room for one that was', (width, height, beside) => {
-  const desk = createDesk()
-  const main = desk.windows.create(MAIN)
-  const live = desk.windows.create({ route: 'live', width: 430, height: 644, x: 1002, y: 36 })
-  desk.seat.arrange([displayOf(width, height)])
-  const alone = main.bounds()
-  live.setBounds({ x: width - 438, y: 36 })
-  live.show()
-  expect(main.bounds()).toMatchObject(beside)
+])(
+  'on a display of %d × %d, a window without a place makes room for one that the core has placed',
+  (width, height, beside) => {
+    const desk = createDesk()
+    const main = desk.windows.create(MAIN)
+    const live = desk.windows.create({ route: 'live', width: 430, height: 644, x: 1002, y: 36 })
+    desk.seat.arrange([displayOf(width, height)])
+    const alone = main.bounds()
+    live.setBounds({ x: width - 438, y: 36 })
+    live.show()
+    expect(main.bounds()).toMatchObject(beside)
 
-  // Whoever moves a window moves that one alone.
-  live.setBounds({ x: 100 })
-  expect(main.bounds()).toMatchObject(beside)
-  live.hide()
-  expect(main.bounds()).toEqual(alone)
-})
+    // Moving one window doesn't move the others.
+    live.setBounds({ x: 100 })
+    expect(main.bounds()).toMatchObject(beside)
+    live.hide()
+    expect(main.bounds()).toEqual(alone)
+  },
+)
 
-test('a link that the browser took along into a reload is offered to the one that comes next', async () => {
+test('a link that was to be opened while the page was reloaded is offered to the user afterwards', async () => {
   const desk = createDesk()
   const { host, search } = new URL(await desk.listen())
   const browser = new WebSocket(`ws://${host}/socket${search}`)

@@ -1,7 +1,7 @@
-// The desk: the application's windows in one browser page. This process keeps the whole desktop; a browser that is
-// attached through `listen` draws it and reports what the person does.
+// The desk is a desktop in a browser page, which shows all windows of the application. This process keeps the state of the whole
+// desktop. A browser that connects after `listen` draws it and reports what the user does.
 //
-// Tests need no browser. They sit down at the desk themselves:
+// Tests need no browser. They use the desk directly, as a user would:
 //   const desk = createDesk()
 //   useDesktop(desk)
 //   const page = desk.seat.openPage(desk.windows.all()[0]!)   // the page has loaded
@@ -18,6 +18,7 @@ import { createDialogs } from './dialogs.ts'
 import { forgetOldDrops } from './files.ts'
 import { type Keyboard, shareKeyboard } from './keyboard.ts'
 import { keyFileKeychain } from './keychain.ts'
+import { createLinksAndClipboard } from './links-and-clipboard.ts'
 import { createNotices } from './notices.ts'
 import { createPictures } from './pictures.ts'
 import { createRequestTable } from './requests.ts'
@@ -28,7 +29,6 @@ import { type DeskServer, type ServedDesk, serveDesk } from './server/server.ts'
 import { describeState } from './server/state.ts'
 import { createShortcuts } from './shortcuts.ts'
 import { createSurroundings } from './surroundings.ts'
-import { createOutside } from './ways-out.ts'
 import { createWindowStack, type DeskWindow } from './windows.ts'
 
 export type { TestPage } from './seat.ts'
@@ -37,12 +37,12 @@ export interface DeskOptions {
   version?: string
   isPackaged?: boolean
   resourcesFolder?: string
-  /** The built interface. */
+  /** The folder of the built interface. */
   pagesFolder?: string
-  /** The built scripts of the desk's own page. */
+  /** The folder of the built scripts for the desk's own page. */
   deskFolder?: string
   locale?: string
-  /** This process is the application: quitting ends it, and files open in other programs. Tests leave it out. */
+  /** The process belongs to the application: quitting ends it, and files are opened in other programs. Not set in tests. */
   ownsProcess?: boolean
 }
 
@@ -52,9 +52,9 @@ export interface Desk extends Desktop {
     all(): DeskWindow[]
   }
   readonly seat: Seat
-  /** Resolves once a browser has got the page of a window. */
+  /** Resolves once a browser has received the page of a window. */
   readonly firstPage: Promise<void>
-  /** Lets a browser draw the desk; gives the whole link, with its secret. */
+  /** Lets a browser connect. Returns the link to open, which contains the secret key. */
   listen(port?: number): Promise<string>
   close(): void
 }
@@ -81,7 +81,7 @@ export function createDesk(options: DeskOptions = {}): Desk {
     displays: surroundings.screen.all,
     changed,
     windowFocused: (window) => events.emit('window-focus', window),
-    // Nobody is told of windows that go because the application quits.
+    // When the application quits and closes its windows, the core needn't hear this.
     allClosed: () => application.isQuitting || events.emit('all-windows-closed'),
   })
   const application = createApplication(options, {
@@ -107,7 +107,7 @@ export function createDesk(options: DeskOptions = {}): Desk {
     dialogs: dialogs.open,
     notices: notices.open,
     get opened() {
-      return outside.opened
+      return linksAndClipboard.opened
     },
     press: shortcuts.press,
     pointAt: surroundings.pointAt,
@@ -131,7 +131,7 @@ export function createDesk(options: DeskOptions = {}): Desk {
     stack,
     requests,
     state,
-    // The icon stands for the agent in the menu bar, which knows physical pixels only.
+    // On a Mac, a separate program shows this icon and sends its link with the place in physical pixels.
     iconClicked({ x, y, width, height }) {
       const scale = surroundings.screen.primary().scaleFactor
       const [px, py, pw, ph] = [x, y, width, height].map((length) => Math.round(length * scale))
@@ -139,10 +139,10 @@ export function createDesk(options: DeskOptions = {}): Desk {
     },
     quit: application.facility.quit,
     setOnline: surroundings.setOnline,
-    copied: (text) => outside.copied(text),
+    copied: (text) => linksAndClipboard.copied(text),
     keyPressed: (key, isDown) => keyboard?.tell(key, isDown),
   })
-  const outside = createOutside({
+  const linksAndClipboard = createLinksAndClipboard({
     browser,
     notices,
     isServed: () => server !== null,
@@ -163,13 +163,14 @@ export function createDesk(options: DeskOptions = {}): Desk {
     const before = ownsProcess && port === 0 ? rememberedPlace() : null
     const returned =
       before && (await serveDesk(served, before.port, before.nextSecret ?? newSecret()).catch(() => null))
-    // Another program has taken the port, and could pass on here what the open page asks of whoever knows its key.
+    // If another program has taken the old port, it could pass the open page's question on to us and so prove that it knows the
+    // key. A new key at the new port prevents that.
     server = returned ?? (await serveDesk(served, port, newSecret()))
     if (ownsProcess) {
       rememberPlace(server.place)
       void forgetOldDrops()
     }
-    keyboard ??= shareKeyboard(outside.paste)
+    keyboard ??= shareKeyboard(linksAndClipboard.paste)
     return linkTo(server.place)
   }
 
@@ -180,15 +181,15 @@ export function createDesk(options: DeskOptions = {}): Desk {
     requests: requests.facility,
     screen: surroundings.screen,
     shortcuts: shortcuts.facility,
-    open: outside.open,
+    open: linksAndClipboard.open,
     dialogs: dialogs.facility,
     notifications: { isSupported: () => true, show: notices.show },
-    clipboard: outside.clipboard,
+    clipboard: linksAndClipboard.clipboard,
     pictures: createPictures(browser),
     keychain: keyFileKeychain,
     power: surroundings.power,
     isTrustedForAccessibility: () => true,
-    // The desk runs what was built here, so there is nothing newer to look for.
+    // On the desk, Ombrel runs from its sources, so there are no updates to look for.
     updates: {
       check: async () => {},
       quitAndInstall: application.facility.quit,

@@ -1,6 +1,6 @@
 import type { Desktop, Question } from '../desktop.ts'
 
-/** A dialog that waits for the person; the answer ends it. */
+/** A dialog that waits for the user. Calling `answer` closes it. */
 export type OpenDialog =
   | { id: number; kind: 'question'; question: Question; answer(button: number | null): void }
   | {

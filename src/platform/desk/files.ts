@@ -1,4 +1,4 @@
-// What the desk's file dialogs see of this machine's folders, and where dropped files are kept.
+// Reads this machine's folders for the desk's file dialogs, and stores files that are dropped onto a page.
 
 import { createWriteStream, mkdirSync, mkdtempSync } from 'node:fs'
 import { mkdir, readdir, rm, stat } from 'node:fs/promises'
@@ -12,7 +12,7 @@ import type { FolderEntry, FolderView } from './server/wire.ts'
 
 let lastFolder: string | null = null
 
-/** Opens the last folder when none is named; a path that starts with "~" lies in the home folder. */
+/** Reads a folder; without a path, the one that was opened last. "~" stands for the home folder. */
 export async function openFolder(asked: string): Promise<FolderView> {
   if (!asked) return openPath(lastFolder ?? homedir()).catch(() => openPath(homedir()))
   return openPath(
@@ -52,7 +52,7 @@ async function entry(folder: string, name: string): Promise<FolderEntry | null> 
     const facts = await stat(join(folder, name))
     return { name, isFolder: facts.isDirectory(), size: facts.size, changedAt: facts.mtimeMs }
   } catch {
-    // A link to nowhere, or a file that has just gone.
+    // This is a link to nowhere, or the file has just been deleted.
     return null
   }
 }
@@ -63,7 +63,7 @@ function byName(one: FolderEntry, other: FolderEntry): number {
 
 const droppedFiles = () => deskPath('dropped')
 
-/** A browser does not tell where a dropped file lies, so the core gets a copy. */
+/** Stores a copy of a dropped file and returns its path, since a browser doesn't tell where the file is. */
 export async function keepDroppedFile(name: string, content: Readable): Promise<string> {
   mkdirSync(droppedFiles(), { recursive: true, mode: 0o700 })
   const folder = mkdtempSync(join(droppedFiles(), 'drop-'))
@@ -72,7 +72,7 @@ export async function keepDroppedFile(name: string, content: Readable): Promise<
   return path
 }
 
-/** A message that is still being written, and its documents with it, may wait for days and through many starts. */
+/** Dropped files are kept this long, since a message that is still being written can need its documents for days. */
 const KEPT_MS = 14 * 24 * 60 * 60 * 1000
 
 export async function forgetOldDrops(): Promise<void> {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { creatingRefusal, openingRefusal } from './folder-refusals.ts'
 
-// Real folders refuse nothing to the administrator, who may run the tests.
+// The errors are made by hand, since real folders refuse nothing to an administrator, who may run the tests.
 test.each([
   [
     'EACCES',
@@ -18,7 +18,7 @@ test.each([
     /“private” can't be opened — choose another folder/,
     /“private” can't be made here — choose another/,
   ],
-])('%s is said in a sentence that tells what to do', (code, opening, creating) => {
+])('the error %s becomes a sentence that says what to do', (code, opening, creating) => {
   const error = Object.assign(new Error(`${code}: scandir '/home/ben/private'`), { code })
   expect(openingRefusal(error, '/home/ben/private').message).toMatch(opening)
   expect(creatingRefusal(error, '/home/ben/private').message).toMatch(creating)

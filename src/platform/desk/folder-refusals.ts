@@ -1,4 +1,4 @@
-// What the file dialog says when the system refuses a folder: what is wrong, and what one can do.
+// The errors of the file dialog when a folder can't be opened or made. Each says what is wrong and what the user can do.
 
 import { basename } from 'node:path'
 

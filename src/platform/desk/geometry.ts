@@ -11,7 +11,7 @@ export function displayOf(width: number, height: number, scaleFactor = 1): Displ
   }
 }
 
-/** Moves a rectangle into an area and makes it smaller only when it does not fit at all. */
+/** Moves a rectangle into an area. It only gets smaller if it is larger than the area. */
 export function fitInto(area: Rectangle, wanted: Rectangle): Rectangle {
   const width = Math.min(wanted.width, area.width)
   const height = Math.min(wanted.height, area.height)
@@ -30,10 +30,10 @@ export function centredIn(area: Rectangle, { width, height }: { width: number; h
 }
 
 const GAP = 8
-/** In less room than this a window is of no use. */
+/** A narrower window would be too small to use. */
 const LEAST_WIDTH = 480
 
-/** The wider side of what a window leaves of an area, or the whole area where neither side is wide enough. */
+/** The wider free part of an area to the left or right of a window; the whole area if neither part is wide enough. */
 export function roomBeside(area: Rectangle, taken: Rectangle): Rectangle {
   const end = area.x + area.width
   const start = taken.x + taken.width + GAP

@@ -1,4 +1,5 @@
-// One running application for each home folder. A further start leaves its command line for the first and ends.
+// Makes sure that only one instance of Ombrel runs for each home folder. If it is started again, the second instance leaves its
+// command line in a file for the first one and ends.
 
 import { mkdirSync, readdirSync, readFileSync, rmSync, watch } from 'node:fs'
 import { join } from 'node:path'
@@ -40,8 +41,8 @@ export function createInstanceLock(onFurtherStart: (commandLine: string[]) => vo
   }
 }
 
-// A database transaction is the one lock that Node offers which the system itself lets go when the process ends,
-// however it ends: no stale lock stays behind after a crash.
+// A database transaction is the only lock in Node that the system releases when the process ends for any reason. So no old lock
+// is left after a crash.
 function lockFile(path: string): DatabaseSync | null {
   const database = new DatabaseSync(path)
   try {
@@ -59,7 +60,7 @@ function follow(folder: string, look: () => void): () => void {
     const watcher = watch(folder, look).unref()
     return () => watcher.close()
   } catch {
-    // Other programs have used up the watches that the system gives a user.
+    // The system allows each user only a certain number of watchers, and other programs have used them up.
     const timer = setInterval(look, LOOK_MS).unref()
     return () => clearInterval(timer)
   }
@@ -75,7 +76,7 @@ function takeCommandLines(folder: string): string[][] {
     const path = join(folder, name)
     const text = readFileSync(path, 'utf8')
     rmSync(path)
-    // A power cut leaves empty files, and one of them must not keep the application from starting.
+    // After a power cut, a file may be empty. This must not prevent the application from starting.
     return text ? [JSON.parse(text) as string[]] : []
   })
 }

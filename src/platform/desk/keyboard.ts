@@ -1,6 +1,6 @@
-// What a system lets trusted programs do everywhere: hear the keys that mean something by themselves, and paste. Here
-// they connect to a socket in the desk's folder, which nobody but the user can open. They get lines such as "Control down",
-// and "paste failed" where nothing has taken what they had pasted. They send one order, the line "paste".
+// On a Mac, the helper programs of dictation hear the modifier keys in every application, and can paste there. For the desk they
+// connect to a socket in its folder, which only this user can open. They receive lines such as "Control down", send the line
+// "paste" to paste what is on the clipboard, and receive "paste failed" if no field has taken the text.
 
 import { rmSync } from 'node:fs'
 import { createServer, type Socket } from 'node:net'
@@ -16,7 +16,7 @@ export function shareKeyboard(paste: () => Promise<boolean>): Keyboard {
   const server = createServer((program) => {
     programs.add(program)
     program.on('close', () => programs.delete(program))
-    // One that ends in the middle of a line has ended.
+    // An error only means that the program has ended, which "close" reports too.
     program.on('error', () => {})
     program.setEncoding('utf8')
     program.on('data', async (orders: string) => {
@@ -27,11 +27,11 @@ export function shareKeyboard(paste: () => Promise<boolean>): Keyboard {
   })
   server.on('error', (error) => console.warn('[desk] other programs get no keys:', error))
   const path = deskPath('keyboard')
-  // One of an earlier run that was killed would be in the way.
+  // If an earlier run was killed, its socket is still there and would be in the way.
   try {
     rmSync(path, { force: true })
   } catch {
-    // On a disk that takes nothing the server says so.
+    // If the disk can't be written, the error of the server says so.
   }
   server.listen(path).unref()
   return {

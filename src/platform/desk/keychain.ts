@@ -1,5 +1,5 @@
-// A browser page has no keychain. Texts are sealed with a key that lies in a file which only this user may read:
-// that keeps them out of backups and copies of single files, not from a program that runs as the same user.
+// A browser has no keychain, so texts are encrypted with a key in a file that only this user can read. Whoever gets a copy of a
+// single file can't read the texts, but a program that runs as the same user can.
 
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 import { existsSync, readFileSync } from 'node:fs'

@@ -1,4 +1,4 @@
-// What the desk keeps in the data folder, and how its process starts again.
+// Tests the files that the desk keeps in the data folder, and how its process starts again.
 
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
@@ -14,7 +14,7 @@ import { rememberPlace, runningLink } from './server/desk-place.ts'
 
 useFreshHome()
 
-test('one instance runs for each home folder, and hears how it was started again', async () => {
+test('only one instance runs for each home folder, and it receives the command line of a second start', async () => {
   const first = createDesk()
   const second = createDesk()
   const heard = vi.fn()
@@ -28,7 +28,7 @@ test('one instance runs for each home folder, and hears how it was started again
   second.close()
 })
 
-test('whoever starts Ombrel once more while it opens gets the link of this run, not of the last one', async () => {
+test('a second start while Ombrel is still opening gets the link of this run, not of the last one', async () => {
   const ended = spawn(process.execPath, ['--version'], { stdio: 'ignore' })
   await once(ended, 'exit')
   const folder = join(homedir(), '.ombrel', 'desk')
@@ -41,7 +41,7 @@ test('whoever starts Ombrel once more while it opens gets the link of this run, 
   expect(await link).toBe('http://127.0.0.1:4000/?key=this')
 })
 
-test('a start whose command line was lost in a power cut keeps nobody from starting', () => {
+test('a command line file that is empty after a power cut does not prevent a start', () => {
   const starts = join(homedir(), '.ombrel', 'desk', 'starts')
   mkdirSync(starts, { recursive: true })
   writeFileSync(join(starts, '1.json'), '')
@@ -50,7 +50,7 @@ test('a start whose command line was lost in a power cut keeps nobody from start
   desk.close()
 })
 
-test('what the keychain sealed opens again, unless it was changed', () => {
+test('the keychain can open what it has sealed, unless it was changed', () => {
   const { keychain } = createDesk()
   const sealed = keychain.seal('钥匙 and key')
   expect(Buffer.from(sealed).toString()).not.toContain('key')
@@ -71,7 +71,7 @@ const PROGRAM = `
     desk.application.quit()
   })`
 
-/** Starts the desk in a process of its own. */
+/** Starts a desk in another process. */
 function startProcess() {
   const core = spawn(process.execPath, ['--input-type=module', '-e', PROGRAM])
   let output = ''
@@ -111,7 +111,7 @@ test('tidies up and starts again in the same process at the same port', async ()
   await core.end()
 })
 
-test('no start takes a key of before, but the one that Ombrel told its open page before it started again', async () => {
+test('each start has a new key, except after a restart, whose key the open page was told before', async () => {
   const remembered = join(homedir(), '.ombrel', 'desk', 'place.json')
   const placeOfStart = async () => {
     const core = startProcess()
@@ -127,7 +127,7 @@ test('no start takes a key of before, but the one that Ombrel told its open page
   expect(next.port).toBe(port)
   expect([key, 'told']).not.toContain(next.key)
 
-  // Whoever has taken the port hears what the page asks, and must not find the answer at the new one.
+  // Another program that has taken the port hears what the open page asks, and must not get the answer at the new port.
   writeFileSync(remembered, told)
   const stranger = createServer().listen(port, '127.0.0.1')
   await once(stranger, 'listening')

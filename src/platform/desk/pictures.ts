@@ -1,12 +1,12 @@
 import type { Desktop } from '../desktop.ts'
 import type { Browser } from './server/browser.ts'
 
-/** Every PNG file begins so. */
+/** The first bytes of every PNG file. */
 const PNG = '89504e470d0a1a0a'
 
 export function createPictures(browser: Browser): Desktop['pictures'] {
   return {
-    // The browser asks the person each time.
+    // The browser itself asks the user each time.
     mayTake: async () => true,
     async take() {
       const png = await browser.run({ kind: 'take-picture' })
@@ -17,7 +17,7 @@ export function createPictures(browser: Browser): Desktop['pictures'] {
       const isPng = bytes.toString('hex', 0, PNG.length / 2) === PNG
       const url = `data:${isPng ? 'image/png' : 'image/jpeg'};base64,${bytes.toString('base64')}`
       if (browser.isAttached()) return browser.run({ kind: 'scale-picture', url, maxWidth, type })
-      // Nobody looks, and nobody else can draw it.
+      // Only a browser can scale pictures, and none is connected.
       return isPng ? url : null
     },
   }

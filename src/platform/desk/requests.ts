@@ -1,4 +1,4 @@
-// Requests and messages of pages on their way to the core, whoever carries them.
+// Connects the requests and messages of pages with the handlers of the core, for pages in a browser and in tests.
 
 import type { AskingPage, Desktop } from '../desktop.ts'
 import { addressIn } from '../page-address.ts'
@@ -15,7 +15,7 @@ export interface OpenPage {
 
 export interface RequestTable {
   readonly facility: Desktop['requests']
-  /** What the core pushes or answers to the page goes to `receive`. */
+  /** Registers the page that is loaded in a window. `receive` gets the events that the core sends to the page. */
   openPage(window: DeskWindow, receive: (channel: string, payload: unknown[]) => void): OpenPage
   mayNavigate(url: string): boolean
 }
@@ -25,7 +25,7 @@ export function createRequestTable(pagesAddress: () => string): RequestTable {
   const listeners = new Map<string, ((page: AskingPage) => void)[]>()
   let isAllowed = (_url: string) => false
 
-  /** The desk knows what it loaded into a window; a page has no say in it. */
+  /** The address of a window's page. It comes from the window's options, so that a page can't claim to be another. */
   function addressOf({ options }: DeskWindow): string {
     if (options.catcherPage !== undefined) {
       return `data:text/html;charset=utf-8,${encodeURIComponent(options.catcherPage)}`

@@ -4,28 +4,28 @@ import type { OpenDialog } from './dialogs.ts'
 import type { OpenNotice } from './notices.ts'
 import type { DeskWindow } from './windows.ts'
 
-/** What happens at the desk from outside: the browser reports it, and tests do it by hand. */
+/** What a user can do and see at the desk. A connected browser reports it, and tests call these functions directly. */
 export interface Seat {
-  /** Loads the page of a window to its end, without a browser. */
+  /** Acts as the loaded page of a window, without a browser. */
   openPage(window: DeskWindow): TestPage
   dialogs(): OpenDialog[]
   notices(): OpenNotice[]
-  /** Links, files and folders that the core has opened, in order. */
+  /** The links, files and folders that the core has opened, in this order. */
   readonly opened: string[]
-  /** Presses a global shortcut; false when nobody has registered it. */
+  /** Presses a global shortcut. Returns false if it isn't registered. */
   press(keys: string): boolean
   pointAt(point: Point): void
   arrange(displays: Display[]): void
   setAppearance(appearance: 'light' | 'dark'): void
   emit: EventTable<DesktopEvents>['emit']
   reportUpdate: EventTable<UpdateEvents>['emit']
-  /** How the application has ended; null while it runs. */
+  /** How the application has ended; null while it is running. */
   ending(): { exitCode: number; startsAgain: boolean } | null
 }
 
 export interface TestPage {
   ask(channel: string, ...args: unknown[]): Promise<unknown>
   tell(channel: string): void
-  /** What the core has pushed to the page. */
+  /** The events that the core has pushed to the page. */
   readonly received: [channel: string, ...payload: unknown[]][]
 }

@@ -11,7 +11,7 @@ test.each([
   ['Hyper+M', false, null],
   ['Control+Nonsense', false, null],
   ['', false, null],
-])('%s (on a Mac: %s) means %s', (text, isMac, meaning) => {
+])('the shortcut "%s" (on a Mac: %s) means the keys %s', (text, isMac, meaning) => {
   const keys = readKeys(text, isMac)
   const held = keys && (['control', 'alt', 'shift', 'command'] as const).filter((modifier) => keys[modifier])
   expect(held && [...held, keys.code].join(' ')).toBe(meaning)

@@ -1,9 +1,12 @@
-// Shortcuts are written like "Control+M" or "CommandOrControl+Shift+Space".
+// Reads shortcuts, which the core writes like "Control+M" or "CommandOrControl+Shift+Space".
 
 type Modifier = 'control' | 'command' | 'alt' | 'shift'
 
 export interface Keys extends Record<Modifier, boolean> {
-  /** The key's place on the keyboard, as browsers name it: what it types changes with Alt and Shift. */
+  /**
+   * The browser's name for the key's place on the keyboard. What the key types can't be used, since it changes with Alt and
+   * Shift.
+   */
   code: string
 }
 
@@ -53,7 +56,7 @@ const MODIFIERS: Record<string, Modifier | 'primary'> = {
   cmdorctrl: 'primary',
 }
 
-/** Null when the text names no key, or one that does not exist. */
+/** The keys of a shortcut; null if the text names no key, or an unknown one. */
 export function readKeys(text: string, isMac = false): Keys | null {
   const parts = text.toLowerCase().split('+')
   const code = codeOf(parts.pop()!)

@@ -5,7 +5,7 @@ import { readKeys } from './shortcut-keys.ts'
 export interface Shortcuts {
   readonly facility: Desktop['shortcuts']
   registered(): Shortcut[]
-  /** False when nobody has registered the keys. */
+  /** Runs the action of a shortcut. Returns false if it isn't registered. */
   press(keys: string): boolean
 }
 

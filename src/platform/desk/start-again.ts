@@ -1,10 +1,10 @@
 import { spawn } from 'node:child_process'
 
-/** Runs the same command line again. The process keeps its id, so a terminal or `npm` waits for the new instance. */
+/** Replaces this process by a new run of the same command line. It keeps its id, so a terminal or `npm` still waits for it. */
 export function startAgain(): never {
   const commandLine = [...process.execArgv, ...process.argv.slice(1)]
   if (process.platform !== 'win32') {
-    // The process itself goes on, so nobody else tells those who tidy up at its end.
+    // `execve` doesn't emit "exit", but the listeners that tidy up at the end of the process need it.
     process.emit('exit', 0)
     process.execve!(process.execPath, [process.execPath, ...commandLine])
   }

@@ -1,4 +1,4 @@
-// The displays, the pointer and the person in front of them, as far as a browser tells.
+// What the browser reports about the user's machine: its display, the pointer, the last input, light or dark, and the network.
 
 import { isDeepStrictEqual } from 'node:util'
 import type { Desktop, Display, Point } from '../desktop.ts'
@@ -7,7 +7,7 @@ import { displayOf, nearestDisplay } from './geometry.ts'
 export interface Surroundings {
   readonly screen: Desktop['screen']
   readonly power: Desktop['power']
-  /** The core wants the machine to stay awake. */
+  /** Whether the core wants the machine to stay awake. */
   keepsAwake(): boolean
   pointAt(point: Point): void
   arrange(displays: Display[]): void

@@ -1,14 +1,14 @@
-// Files open in the programs that the machine has for them.
+// Opens files, folders and links in the programs that the system has for them.
 
 import { spawn } from 'node:child_process'
 import { dirname, resolve } from 'node:path'
 
-/** Some openers stay until the opened program ends; one that runs this long has found its program. */
+/** Some openers run until the opened program ends. One that has run this long without an error has found its program. */
 const OPENED_MS = 3000
 
-/** Gives the system's error text, or an empty text. */
+/** Opens a file or folder. Returns the error text of the system; empty if there was no error. */
 export function openPath(path: string): Promise<string> {
-  // An absolute path can't be read as an option of the opener.
+  // The path is made absolute, since a relative one that begins with "-" would be taken for an option.
   return open(resolve(path))
 }
 
@@ -34,7 +34,7 @@ function run(program: string, args: string[]): Promise<string> {
   return new Promise((done) => {
     const timer = setTimeout(() => done(''), OPENED_MS)
     opener.on('error', () => done(`This machine has no program "${program}" to open it.`))
-    // The opener of Windows ends with 1 when all went well.
+    // The opener of Windows ends with 1 even if everything went well.
     opener.on('close', (code) =>
       done(
         code === 0 || process.platform === 'win32'

@@ -1,5 +1,5 @@
-// The desk's windows: where they are, which lies above which, and which has the focus. They live in this process
-// with or without a browser that draws them.
+// The state of the desk's windows: their places, their order and which has the focus. They exist in this process, whether or
+// not a browser draws them.
 
 import type {
   DesktopWindow,
@@ -15,35 +15,35 @@ import { centredIn, fitInto, nearestDisplay, roomBeside } from './geometry.ts'
 type Receive = (channel: string, payload: unknown[]) => void
 
 export interface DeskWindow extends DesktopWindow {
-  /** What the core asked for when it created the window. */
+  /** The options with which the core created the window. */
   readonly options: Readonly<WindowOptions>
   background(): string
   takesClicks(): boolean
   isMinimised(): boolean
   isZoomed(): boolean
   minimise(): void
-  /** Fills the work area, or goes back to the size before. */
+  /** Makes the window fill the work area, or gives it back its earlier size. */
   zoom(): void
   emit<E extends keyof WindowEvents>(event: E, ...args: Parameters<WindowEvents[E]>): void
-  /** The window's page begins to load, for the first time or again; pushed events go to `receive` from now on. */
+  /** Call this when the window's page begins to load, for the first time or again. `receive` gets the events for the page. */
   loadPage(receive: Receive): LoadingPage
 }
 
 interface LoadingPage {
-  /** False once the page was loaded again or its window is gone. */
+  /** False if the page was loaded again or its window is gone. */
   isCurrent(): boolean
   finished(): void
-  /** Nobody draws the window any more. */
+  /** Call this when no browser draws the window any more. */
   leave(): void
 }
 
 export interface WindowStack {
   create(options: WindowOptions): DeskWindow
-  /** From back to front. */
+  /** The windows from back to front. */
   all(): DeskWindow[]
-  /** The person turned to something that is no window. */
+  /** Call this when the user has moved the focus to something that is no window. */
   loseFocus(): void
-  /** The displays have changed: windows that are out of reach come back. */
+  /** Call this when the displays have changed. Windows that can't be seen any more are moved back. */
   rearrange(): void
 }
 
@@ -55,14 +55,17 @@ interface StackOwner {
 }
 
 const LEVELS: WindowLevel[] = ['normal', 'floating', 'pop-up-menu', 'screen-saver']
-/** In points; a phone has less. */
+/** A display with less room than this beside a panel, such as a phone's, is too narrow for the panel's own place. */
 const ROOM_BESIDE_PANEL = 40
 
 export function createWindowStack(owner: StackOwner): WindowStack {
   let stack: DeskWindow[] = []
   let focused: DeskWindow | null = null
   let lastId = 0
-  /** Where windows that the core has placed stood when they appeared: who moves one later moves no other. */
+  /**
+   * Where the windows that the core has placed first appeared. Others make room for these places, even if a window is moved
+   * later.
+   */
   const places = new WeakMap<DeskWindow, Rectangle>()
 
   const levelOf = (window: DeskWindow) => LEVELS.indexOf(window.options.level ?? 'normal')
@@ -80,7 +83,7 @@ export function createWindowStack(owner: StackOwner): WindowStack {
     focused = window
     owner.changed()
     if (before && !before.isDestroyed()) before.emit('blur')
-    // A listener of "blur" may have moved the focus on.
+    // A listener of "blur" may have moved the focus to another window.
     if (!window || focused !== window) return
     window.emit('focus')
     owner.windowFocused(window)
@@ -97,7 +100,7 @@ export function createWindowStack(owner: StackOwner): WindowStack {
     return nearestDisplay(owner.displays(), bounds).workArea
   }
 
-  /** Windows that nobody has placed keep out from under those that somebody has. */
+  /** The place for a window without one: in the middle, or beside the windows that the core has placed. */
   function unplaced(size: Rectangle): Rectangle {
     const { workArea } = owner.displays()[0]!
     const taken = stack.flatMap((window) => (window.isVisible() && places.get(window)) || [])
@@ -110,7 +113,7 @@ export function createWindowStack(owner: StackOwner): WindowStack {
     const id = ++lastId
 
     let placed = { x: options.x ?? 0, y: options.y ?? 0, width: options.width, height: options.height }
-    /** Nobody has said where it shall be. */
+    /** The window has no place of its own, so it is centred. */
     let isCentred = options.x === undefined && options.y === undefined
     let background = options.background ?? ''
     let isVisible = false
@@ -126,12 +129,12 @@ export function createWindowStack(owner: StackOwner): WindowStack {
       if (isZoomed) return { ...workArea }
       const wanted = isCentred ? unplaced(placed) : { ...placed }
       const fitting = fitInto(workArea, wanted)
-      // Panels keep the height of what they show, and their place where the display has room beside them.
+      // A panel always keeps its height, and also its place and width unless the display is too narrow.
       if (panel) {
         const isCramped = wanted.width + ROOM_BESIDE_PANEL > workArea.width
         return isCramped ? { ...wanted, x: fitting.x, width: fitting.width } : wanted
       }
-      // What is larger than the display fills it.
+      // A window that is larger than the display fills it.
       const isTooLarge = fitting.width < wanted.width || fitting.height < wanted.height
       return isTooLarge ? fitting : wanted
     }

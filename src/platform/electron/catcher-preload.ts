@@ -1,4 +1,4 @@
-// The transparent windows around the popover can do one thing: hide it.
+// The bridge for the transparent windows that catch clicks beside the popover. They can only hide the popover.
 
 import { contextBridge, ipcRenderer } from 'electron'
 

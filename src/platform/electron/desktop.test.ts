@@ -1,4 +1,5 @@
-// The core's wishes as Electron gets them, from a stand-in for its module that refuses what the documentation does.
+// Tests how the desktop uses Electron, with a stand-in for Electron's module that refuses whatever its documentation doesn't
+// allow.
 
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { startMac } from '../../../stand-ins/electron/mac.ts'
@@ -11,7 +12,7 @@ const mac = await startMac()
 Object.assign(process.env, mac.environment, { OMBREL_UPDATE_FEED: 'https://updates.test/releases.json' })
 vi.mock('electron', async () => (await import('../../../stand-ins/electron/module.ts'))['module.exports'])
 
-/** Every function of the desktop and its windows, and whether a test has called it. */
+/** All functions of the desktop and its windows, and whether a test has called them. */
 const calls = new Map<string, boolean>()
 let desktop: Desktop
 
@@ -23,6 +24,7 @@ beforeAll(async () => {
 afterEach(() => expect(mac.faults).toEqual([]))
 afterAll(() => mac.close())
 
+/** The same object, but each call of its functions is recorded in `calls`. */
 function watched<Part extends object>(part: Part, path: string): Part {
   const members = Object.entries(part).map(([name, member]) => {
     if (typeof member === 'object' && member) return [name, watched(member, `${path}${name}.`)]
@@ -129,7 +131,7 @@ test('windows show, hide, come back from the Dock and close', async () => {
   await vi.waitFor(() => expect(desktop.windows.all()).toEqual([]))
 })
 
-test('what the system tells reaches the core', async () => {
+test('events of the system reach the core', async () => {
   const told: unknown[] = []
   const events = {
     'open-url': ['app', 'open-url', 'ombrel://shared'],
@@ -155,7 +157,7 @@ test('what the system tells reaches the core', async () => {
   expect(others).toEqual(Object.keys(events).slice(2))
 })
 
-test('the machine does what the core asks', async () => {
+test('the core can use the machine: dialogs, clipboard, pictures, keychain and more', async () => {
   const {
     application,
     screen,
@@ -250,7 +252,7 @@ test('the machine does what the core asks', async () => {
   power.keepAwake()()
 })
 
-test('an update is fetched, and the core may keep the application from quitting', async () => {
+test('an update is downloaded, and the core can prevent the application from quitting for it', async () => {
   const told: string[] = []
   desktop.updates.on('staged', () => told.push('staged'))
   desktop.updates.on('quit-for-update', () => told.push('quit-for-update'))
@@ -267,10 +269,10 @@ test('an update is fetched, and the core may keep the application from quitting'
   stay()
 })
 
-test('an application that quits by itself takes back its question', async () => {
+test('an open question is withdrawn when the application quits', async () => {
   const window = desktop.windows.create({ route: '', width: 900, height: 600, show: true })
   const closed = new Promise<void>((resolve) => window.on('closed', resolve))
-  // Else this process would end.
+  // This window stays open, since otherwise the process of this test would end.
   desktop.windows
     .create({ route: 'live', width: 300, height: 200 })
     .on('close', (attempt) => attempt.prevent())
@@ -284,8 +286,8 @@ test('an application that quits by itself takes back its question', async () => 
   expect(mac.questions).toEqual([])
 })
 
-test('nothing that the core may ask is left out', () => {
+test('the tests above call every function of the desktop', () => {
   const uncalled = [...calls].filter(([, wasCalled]) => !wasCalled).map(([name]) => name)
-  // It ends the process. The journey of the application has it.
+  // `exit` would end this process. The journey of the application in `e2e` tests it.
   expect(uncalled).toEqual(['application.exit'])
 })

@@ -33,7 +33,7 @@ import { openWindow, windowOf } from './window.ts'
 
 const events = createEventTable<DesktopEvents>()
 
-/** A notification that nothing refers to is collected, and its click with it. */
+/** Keeps the shown notifications in memory. Otherwise they are garbage-collected, and a click on them does nothing. */
 const shownNotifications = new Set<Notification>()
 
 app.on('before-quit', (event) => {
@@ -44,7 +44,7 @@ app.on('before-quit', (event) => {
     prevent: () => event.preventDefault(),
   })
   if (event.defaultPrevented || !isAsking()) return
-  // A window does not close while a question hangs from it. Whoever asked hears first that nobody answers any more.
+  // A window can't close while it shows a question. So the open questions are withdrawn first, and then the application quits.
   event.preventDefault()
   void withdrawQuestions().then(() => setImmediate(() => app.quit()))
 })
@@ -177,14 +177,14 @@ export const electronDesktop: Desktop = {
   },
   pictures: {
     async mayTake(prompt) {
-      // The system puts only those on its list that have tried.
+      // macOS lists only applications in its settings that have tried to take a picture.
       if (prompt) await screenshots({ width: 1, height: 1 }).catch(() => {})
       return systemPreferences.getMediaAccessStatus('screen') === 'granted'
     },
-    // There is nothing to choose with: the user gets all of the display that they point at.
+    // Electron has nothing with which the user could choose a part, so they get the whole display that they point at.
     async take() {
       const { id, size, scaleFactor } = screen.getDisplayNearestPoint(screen.getCursorScreenPoint())
-      // A display at 150 % may have half a pixel by this count, which Electron refuses.
+      // At a scale of 150 %, the result may not be a whole number, which Electron refuses.
       const inPixels = {
         width: Math.round(size.width * scaleFactor),
         height: Math.round(size.height * scaleFactor),
@@ -196,7 +196,7 @@ export const electronDesktop: Desktop = {
       const whole = nativeImage.createFromBuffer(Buffer.from(picture))
       if (whole.isEmpty()) return null
       const { width, height } = whole.getSize()
-      // Left to Electron, the height of a narrow strip would be 0, and nothing be left of it.
+      // Without a height, Electron would round that of a narrow strip to 0.
       const fitting = { width: maxWidth, height: Math.max(1, Math.round((height * maxWidth) / width)) }
       const scaled = width > maxWidth ? whole.resize(fitting) : whole
       const bytes = type === 'image/png' ? scaled.toPNG() : scaled.toJPEG(JPEG_QUALITY)

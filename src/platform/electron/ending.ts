@@ -1,11 +1,11 @@
-// How the application ends when the terminal asks for it, and how it starts again.
+// Ends the application on Ctrl+C in the terminal, and starts it again.
 
 import { app } from 'electron'
 import { quitOnSignals } from '../quit-on-signals.ts'
 
 /**
- * Whoever starts the application may want to start it again by themselves, and names here the exit code that asks for
- * it. `npm start` does: a process that Electron had started would have lost the programs that it looks after.
+ * The exit code with which the application asks the program that has started it for a restart. `npm start` sets it: if Electron
+ * restarted the application itself, `npm start` would end, and with it the stand-ins that it runs.
  */
 const RESTART_CODE = Number(process.env.OMBREL_RESTART_CODE)
 
@@ -20,6 +20,6 @@ export function exit(code: number): void {
   app.exit(startsAgain ? RESTART_CODE : code)
 }
 
-// By itself Electron asks nobody any more when a signal comes again, which it does at once. It begins to listen shortly
-// before it is ready, and whoever listens last is the one that hears.
+// Electron would quit without asking at the second signal, which follows the first at once. Its own listeners are added shortly
+// before it is ready, and only the last listener is called, so ours are added afterwards.
 app.once('ready', () => quitOnSignals({ quit: () => app.quit(), exit }))

@@ -38,15 +38,18 @@ test.each<[string, Formats[], Formats[]?]>([
     [{ 'text/html': '<b>a</b>', 'image/tiff': ownerIsGone, 'application/pdf': hangs }],
     [{ 'text/html': '<b>a</b>' }],
   ],
-])('%s comes back after the paste', async (_, before, expected = before) => {
-  await copy(before)
-  const giveBack = await lendText('dictated')
-  expect(await copied()).toEqual([{ 'text/plain': 'dictated' }])
-  await giveBack()
-  expect(await copied()).toEqual(expected)
-})
+])(
+  'after the paste, the clipboard has its earlier content again: %s',
+  async (_, before, expected = before) => {
+    await copy(before)
+    const giveBack = await lendText('dictated')
+    expect(await copied()).toEqual([{ 'text/plain': 'dictated' }])
+    await giveBack()
+    expect(await copied()).toEqual(expected)
+  },
+)
 
-test('what was copied meanwhile stays', async () => {
+test('what the user has copied meanwhile stays on the clipboard', async () => {
   const giveBack = await lendText('dictated')
   await clipboard.writeText('new')
   await giveBack()

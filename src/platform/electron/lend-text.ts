@@ -3,7 +3,7 @@ import { ClipboardItem, clipboard } from 'electron'
 
 type Formats = ConstructorParameters<typeof ClipboardItem>[0]
 
-/** Somebody waits for the text that takes the place of what was copied. */
+/** The user is waiting for the paste, so reading the old content must not take longer. */
 const READING_MS = 500
 
 /** See `clipboard.lendText` of the desktop. */
@@ -17,7 +17,7 @@ export async function lendText(text: string): Promise<() => Promise<void>> {
   }
 }
 
-/** What was copied is read at once: once something else is copied, it is gone. */
+/** Everything on the clipboard, in all formats. It has to be read before something else is copied. */
 async function copiedItems(): Promise<Formats[]> {
   const items = await Promise.all((await clipboard.read()).map(formatsOf))
   return items.filter((formats) => Object.keys(formats).length > 0)
@@ -28,7 +28,7 @@ async function formatsOf(item: ClipboardItem): Promise<Formats> {
   const reading = item.types.map(async (type) => {
     formats[type] = await item.getType(type)
   })
-  // A format that its owner only promised may not come, or hang with its owner; the others still do.
+  // Programs may offer a format without delivering it, or hang. Then the other formats are still restored.
   await Promise.race([Promise.allSettled(reading), wait(READING_MS)])
   return { ...formats }
 }

@@ -1,4 +1,4 @@
-// Where a build keeps the page of the interface and the scripts that run before it.
+// Where a build has the page of the interface and the scripts that run before it.
 
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
@@ -13,7 +13,7 @@ export const PAGES_ADDRESS = `${pathToFileURL(built('page')).href}/`
 export const BRIDGE_SCRIPT = built('electron', 'preload.cjs')
 export const CATCHER_SCRIPT = built('electron', 'catcher-preload.cjs')
 
-/** While the interface is being worked on, its development server may take the place of the built page. */
+/** The address of a window's page. Developers can use the interface's development server instead of the built page. */
 export function pageAddress(options: WindowOptions): string {
   const server = app.isPackaged ? undefined : process.env.OMBREL_DEV_SERVER
   return addressIn(server || `${PAGES_ADDRESS}index.html`, options)

@@ -1,4 +1,4 @@
-// Runs before every page of the interface and gives it the way to the core.
+// Runs before each page of the interface and gives it the bridge to the core.
 
 import { contextBridge, ipcRenderer, webUtils } from 'electron'
 import { createBridge } from '../../../bridge/ombrel.ts'

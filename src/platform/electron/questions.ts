@@ -1,11 +1,11 @@
-// Questions to the user hang from a window: on a Mac, one that belongs to no window holds up the whole application, and
-// with it the work that it asks about.
+// Asks the user questions. Each question is attached to a window, because on a Mac a dialog without a window blocks the whole
+// application, including the work that the question is about.
 
 import { BrowserWindow, dialog, type MessageBoxOptions } from 'electron'
 import type { Question } from '../desktop.ts'
 import { windowOf } from './window.ts'
 
-/** What waits for an answer, and how to take the question back. */
+/** The open questions, each with the controller that withdraws it. */
 const waiting = new Map<Promise<unknown>, AbortController>()
 
 export async function ask(question: Question): Promise<number> {
@@ -32,7 +32,7 @@ export async function ask(question: Question): Promise<number> {
   }
 }
 
-/** Neither a panel, which may go at any moment, nor a window that waits hidden for its use. */
+/** Whether a question can be attached to a window. Panels may disappear at any moment, and hidden windows aren't in use. */
 function canCarry(window: BrowserWindow): boolean {
   return !window.isAlwaysOnTop() && (window.isVisible() || window.isMinimized())
 }
@@ -41,7 +41,7 @@ export function isAsking(): boolean {
   return waiting.size > 0
 }
 
-/** Each counts as cancelled. */
+/** Closes all open questions, as if the user had cancelled them. */
 export async function withdrawQuestions(): Promise<void> {
   const answers = [...waiting.keys()]
   for (const withdrawal of waiting.values()) withdrawal.abort()

@@ -13,7 +13,7 @@ vi.mock('electron', () => {
   return { autoUpdater }
 })
 
-test('an update is fetched once, and is staged as soon as it is reported', async () => {
+test('a second check waits for the end of the first, and a downloaded update counts as staged', async () => {
   const { autoUpdater } = await import('electron')
   const { updates } = await import('./updates.ts')
   const reported: unknown[] = []

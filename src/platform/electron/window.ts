@@ -13,7 +13,7 @@ export function openWindow(options: WindowOptions): DesktopWindow {
   const native = new BrowserWindow(given(nativeOptions(options)))
   if (options.level && options.level !== 'normal') native.setAlwaysOnTop(true, options.level)
   if (options.panel) {
-    // Changing the process type, which Electron would do here, makes the dock icon blink or vanish.
+    // By default, Electron would change the process type here, which makes the dock icon blink or vanish.
     native.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true, skipTransformProcessType: true })
   }
   const window = wrap(native)
@@ -51,7 +51,7 @@ function nativeOptions(options: WindowOptions): BrowserWindowConstructorOptions 
     focusable: options.focusable,
     acceptFirstMouse: options.acceptFirstMouse,
     backgroundColor: options.background,
-    // Else the page of a hidden window believes that it is seen. The price is that "ready-to-show" never comes.
+    // Otherwise the page of a hidden window believes that it is visible. The price is that "ready-to-show" is never emitted.
     paintWhenInitiallyHidden: false,
     webPreferences: {
       preload: options.catcherPage ? CATCHER_SCRIPT : BRIDGE_SCRIPT,
@@ -62,7 +62,7 @@ function nativeOptions(options: WindowOptions): BrowserWindowConstructorOptions 
   }
 }
 
-/** Electron reads an option that is present but undefined as false, not as its default. */
+/** Removes undefined options, since Electron takes them for false and not for absent. */
 function given<Options extends object>(options: Options): Options {
   return Object.fromEntries(Object.entries(options).filter(([, value]) => value !== undefined)) as Options
 }
@@ -102,7 +102,7 @@ function wrap(native: BrowserWindow): DesktopWindow {
   }
 }
 
-/** Whether showing a minimised window brings it back is left open by Electron. */
+/** Restores a minimised window. Electron's documentation doesn't say whether showing it is enough. */
 function bringBack(native: BrowserWindow): void {
   if (native.isMinimized()) native.restore()
 }
@@ -117,10 +117,10 @@ function relayEvents(native: BrowserWindow): EventTable<WindowEvents> {
   native.on('blur', () => events.emit('blur'))
 
   const page = native.webContents
-  // A navigation that the core refuses begins to load too, but leaves the old page where it is. Only a page that took
-  // the place of another has lost its listeners.
+  // This isn't "did-start-loading", which is also emitted for navigations that the core refuses. Then the old page stays, and
+  // has not lost its listeners.
   page.on('did-navigate', () => events.emit('load-start'))
-  // The counterpart of isLoading(): whoever saw it true hears this event.
+  // This event matches isLoading(): if that was true, the event will follow.
   page.on('did-stop-loading', () => events.emit('load-end'))
   page.on('console-message', ({ level, message }) => {
     if (level === 'error') events.emit('console-error', message)

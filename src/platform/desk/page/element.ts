@@ -14,7 +14,7 @@ export function element<Tag extends keyof HTMLElementTagNameMap>(
   return made
 }
 
-/** Takes away what was drawn of things that are no longer there. */
+/** Removes the elements of things that are no longer present. */
 export function eraseGone(drawn: Map<number, HTMLElement>, present: { id: number }[]): void {
   for (const [id, shown] of drawn) {
     if (present.some((one) => one.id === id)) continue
@@ -23,7 +23,7 @@ export function eraseGone(drawn: Map<number, HTMLElement>, present: { id: number
   }
 }
 
-/** Drawings of ours; markup from outside never comes here. */
+/** Makes an element of markup. Only for Ombrel's own drawings, never for markup from outside. */
 export function drawing(markup: string): SVGElement {
   const holder = document.createElement('div')
   holder.innerHTML = markup

@@ -1,4 +1,4 @@
-// What the core asks of the browser.
+// Errands are what the core lets the desk's page do because only a browser can: open links, use the clipboard, work on pictures.
 
 import { errMsg } from '../../../shared/text.ts'
 import type { Errand, Report } from '../server/wire.ts'
@@ -33,7 +33,7 @@ async function run(task: Errand): Promise<string | null> {
   return task.kind === 'open-link' ? openLink(task.url) : null
 }
 
-/** Unless it may ask, null where the person has not allowed it before: the question would come out of the blue. */
+/** Reads the clipboard. Without `mayAsk`, returns null instead of letting the browser ask the user for permission. */
 async function readText(mayAsk: boolean): Promise<string | null> {
   if (mayAsk) return navigator.clipboard.readText().catch(explainRefusal)
   const { state } = await navigator.permissions.query({ name: 'clipboard-read' as PermissionName })
@@ -41,7 +41,7 @@ async function readText(mayAsk: boolean): Promise<string | null> {
 }
 
 function explainRefusal(error: Error): never {
-  // It also refuses to read for a page that the person has turned away from.
+  // The browser also refuses to read for a page without the focus, which is no matter of permission.
   const isForbidden = error.name === 'NotAllowedError' && document.hasFocus()
   throw isForbidden ? new Error('it needs your permission to read what you have copied.') : error
 }
@@ -54,7 +54,7 @@ async function readImage(): Promise<string | null> {
 
 function paste(text: string): string {
   const { activeElement } = document
-  // The page then hears of it as of anything that is typed, and can take it back.
+  // For the page, the text is then like typed text, and the user can undo it.
   const focused = activeElement instanceof HTMLIFrameElement ? activeElement.contentDocument! : document
   return focused.execCommand('insertText', false, text) ? 'inserted' : 'nowhere'
 }
@@ -62,7 +62,7 @@ function paste(text: string): string {
 function openLink(url: string): 'open' | 'blocked' {
   if (!navigator.userActivation.isActive) return 'blocked'
   const link = element('a', { href: url, rel: 'noopener noreferrer' })
-  // A mail address starts the mail program and needs no tab.
+  // A mail address opens the mail program and needs no new tab.
   if (url.startsWith('http')) link.target = '_blank'
   link.click()
   return 'open'

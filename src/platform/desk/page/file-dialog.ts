@@ -5,7 +5,7 @@ import { createFolder, openFolder, pathIn } from './folders.ts'
 
 type FileDialogView = Exclude<DialogView, { kind: 'question' }>
 
-/** Chooses files, folders or the place for a new file on the machine where the core runs. */
+/** A dialog in which the user chooses files, folders or the place for a new file on the machine where the core runs. */
 export function createFileDialog(
   view: FileDialogView,
   answer: (paths: string[] | string | null) => void,
@@ -122,7 +122,7 @@ export function createFileDialog(
     return extensions.some((extension) => file.toLowerCase().endsWith(`.${extension.toLowerCase()}`))
   }
 
-  /** A name without its kind gets the first one that fits. */
+  /** The name that the user has typed. If its extension is missing, the first one that is allowed is added. */
   function fileName(): string {
     const wanted = name.value.trim().replaceAll(/[/\\]/g, '-')
     return takesAll || isOfKind(wanted) ? wanted : `${wanted}.${extensions[0]}`
@@ -130,7 +130,7 @@ export function createFileDialog(
 
   function finish(): void {
     if (!folder || choose.disabled) return
-    // Nothing goes to another folder than the one that is named, even when its name was only typed.
+    // The user may have typed another path without opening it. Then that folder is opened first, so that they see it.
     if (path.value !== folder.path) return void show(openFolder(path.value))
     const chosen = list.chosen()
     const fitting = chosen.filter((entry) => entry.isFolder === wantsFolders)

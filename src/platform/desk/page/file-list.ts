@@ -2,14 +2,14 @@ import { stampOf } from '../../../shared/dates/day-labels.ts'
 import type { FolderEntry } from '../server/wire.ts'
 import { element } from './element.ts'
 
-/** Letters typed within this time belong to one name. */
+/** Letters that are typed with shorter pauses belong to one name. */
 const TYPING_MS = 800
 
 interface Wishes {
   mayTakeMany: boolean
   mayChoose(entry: FolderEntry): boolean
   choiceChanged(): void
-  /** A double click, Enter, or the way into a folder. */
+  /** The user has opened an entry, with a double click or a key. */
   open(entry: FolderEntry): void
   goUp(): void
 }
@@ -20,7 +20,7 @@ export interface FileList {
   chosen(): FolderEntry[]
 }
 
-/** The entries of one folder, to be chosen with the pointer or the keyboard. */
+/** A list of the entries of a folder, in which the user chooses with the pointer or the keyboard. */
 export function createFileList(wishes: Wishes): FileList {
   let entries: FolderEntry[] = []
   let chosen = new Set<FolderEntry>()

@@ -1,9 +1,9 @@
-// This machine's folders, as the core sees them.
+// Asks the core for the folders of the machine on which it runs.
 
 import type { FolderView } from '../server/wire.ts'
 import { withKey } from './key.ts'
 
-/** Opens the last folder when the path is empty. */
+/** Reads a folder. An empty path stands for the folder that was opened last. */
 export function openFolder(path: string): Promise<FolderView> {
   return read(`/files/folder?path=${encodeURIComponent(path)}`, 'GET')
 }

@@ -1,17 +1,17 @@
-// What the desk's page does for the pages in its windows. They are of the same origin, so it reaches into them: it
-// watches the pointer and the keys, follows links, and lets the page know whether its window is seen.
+// The desk's page shows each window's page in a frame. All have the same origin, so the desk's page can watch the pointer, the
+// keys, links and errors inside the frames, and can tell each page whether its window is visible.
 
 import type { Point } from '../../desktop.ts'
 import type { Report, WindowView } from '../server/wire.ts'
 import { withKey } from './key.ts'
 
-/** A report without the page's number, which only the desk knows. */
+/** A report without the number of the page, which is added here. */
 type PageReport = Unnumbered<Extract<Report, { kind: 'ask' | 'tell' }>>
 type Unnumbered<Any> = Any extends unknown ? Omit<Any, 'page'> : never
 
 export interface FrameHost {
   openPage(frame: Window, receive: (text: string) => void): HostedPage | undefined
-  /** The address of a request that only the desk may make. */
+  /** Adds the key to an address that needs it. */
   withKey(path: string): string
 }
 
@@ -25,11 +25,11 @@ interface Surroundings {
   /** The window that holds a frame. */
   viewOf(frame: HTMLIFrameElement): WindowView | undefined
   pressed(view: WindowView, event: PointerEvent, at: Point): void
-  /** A double click where the window is dragged. */
+  /** The user has double-clicked the region with which the window is dragged. */
   zoomed(view: WindowView): void
   moved(at: Point): void
   hasFocus(frame: HTMLIFrameElement): boolean
-  /** The browser's focus came to a frame or left it. */
+  /** A frame has got or lost the browser's focus. */
   focusChanged(): void
   entered(view: WindowView): void
   keyPressed(event: KeyboardEvent): void
@@ -37,7 +37,7 @@ interface Surroundings {
 }
 
 export interface FramePages extends FrameHost {
-  /** Hands a message to the page with this number; a page that was loaded again gets none of the old ones. */
+  /** Delivers a message to the page with this number. A page gets a new number when it is loaded again. */
   deliver(page: number, text: string): void
   go(page: number, url: string): void
 }
@@ -49,7 +49,7 @@ interface OpenFrame {
 
 const WINDOW_LEFT_MS = 50
 
-// The interface's style sheet leaves the same controls out of its drag regions.
+// These elements can be clicked inside a drag region. The style sheet of the interface has the same list.
 const CONTROLS = 'button, a, input, textarea, select, [role="button"], [role="switch"], [role="menuitem"]'
 
 export function createFramePages(desk: Surroundings): FramePages {
@@ -102,7 +102,7 @@ export function createFramePages(desk: Surroundings): FramePages {
     const press = (event: PointerEvent) => withView((view) => desk.pressed(view, event, onDesk(event)))
     window.addEventListener('pointerdown', press, true)
     window.addEventListener('dblclick', (event) => isOnDragRegion(event) && withView(desk.zoomed), true)
-    // The desk sends moves of its own into windows that let clicks through.
+    // Moves that aren't trusted come from the desk itself, which sends them to windows that let clicks through.
     window.addEventListener('pointermove', (event) => event.isTrusted && desk.moved(onDesk(event)), true)
     window.addEventListener('keydown', desk.keyPressed, true)
     desk.watchKeys(window)
@@ -111,7 +111,7 @@ export function createFramePages(desk: Surroundings): FramePages {
       desk.focusChanged()
     })
     window.addEventListener('blur', desk.focusChanged)
-    // Presses in a drag region belong to the window and never reach the page.
+    // The page must not get clicks in a drag region, since they move the window.
     for (const type of ['mousedown', 'mouseup', 'click', 'dblclick', 'contextmenu'] as const) {
       window.addEventListener(type, (event) => isOnDragRegion(event) && swallow(event), true)
     }
@@ -122,8 +122,8 @@ export function createFramePages(desk: Surroundings): FramePages {
   }
 
   /**
-   * A window knows where its keys go while it does not have them. The browser would take them from the other window as
-   * soon as a page names an element, and forget the element of a page that is left.
+   * Lets each window remember which of its elements has the focus while another window is in front. Otherwise, a page that
+   * calls `focus()` would take the focus from the other window, and the browser would forget the element when the user leaves.
    */
   function keepFocus(window: Window & typeof globalThis, frame: HTMLIFrameElement): void {
     const { document } = window
@@ -138,7 +138,7 @@ export function createFramePages(desk: Surroundings): FramePages {
     window.addEventListener('focusin', ({ target }) => {
       shown = (target as Element).matches(':focus-visible') ? target : null
     })
-    // An element is left a moment before its window is.
+    // When the window loses the focus, "focusout" comes a moment before "blur", which still has to find the element.
     window.addEventListener('focusout', ({ target }) => {
       setTimeout(() => {
         if (shown === target) shown = null
@@ -147,11 +147,11 @@ export function createFramePages(desk: Surroundings): FramePages {
     window.addEventListener('blur', () => {
       waiting ??= shown as HTMLElement | null
     })
-    // A press in the window says by itself where the keys go.
+    // After a click into the window, the clicked element gets the focus.
     window.addEventListener('pointerdown', () => (waiting = null), true)
     window.addEventListener('focus', () =>
       setTimeout(() => {
-        // Another window may have it again by now.
+        // Another window may have the focus again by now.
         if (!desk.hasFocus(frame)) return
         if (waiting?.isConnected && document.activeElement === document.body) {
           focus.call(waiting, { preventScroll: true })
@@ -176,7 +176,7 @@ export function createFramePages(desk: Surroundings): FramePages {
     }
     window.addEventListener('click', follow)
     window.addEventListener('auxclick', follow)
-    // Where the browser can't tell about a navigation, the policy of the desk's page still keeps foreign sites out.
+    // In browsers without this event, the policy of the desk's page still prevents other sites from being opened.
     window.navigation?.addEventListener('navigate', (event) => {
       const url = event.destination.url
       const isLeaving =
@@ -200,7 +200,7 @@ export function createFramePages(desk: Surroundings): FramePages {
     )
   }
 
-  /** A page in a hidden window is hidden, whatever the browser's tab is. */
+  /** Tells a page that it is hidden if its window is, even when the browser's tab is visible. */
   function showVisibility(window: Window, frame: HTMLIFrameElement): void {
     const isHidden = () => document.hidden || !desk.viewOf(frame)?.isVisible
     Object.defineProperties(window.document, {
@@ -221,7 +221,7 @@ function swallow(event: Event): void {
 }
 
 function textOf(value: unknown): string {
-  // Errors of a frame are no instances of this page's own class.
+  // `instanceof Error` doesn't work here, since each frame has its own `Error` class.
   const { stack } = (value ?? {}) as { stack?: unknown }
   return typeof stack === 'string' ? stack : String(value)
 }

@@ -1,4 +1,4 @@
-// Runs in every window's frame before the page's own script, and gives the page its way to the core.
+// Runs in the frame of each window before the page's own script, and gives the page the bridge to the core.
 
 import { createBridge, type Transport } from '../../../../bridge/ombrel.ts'
 import { type PageMessage, packArguments, unpackArguments } from '../server/wire.ts'
@@ -10,7 +10,7 @@ const host = (window.parent as unknown as { frameHost?: FrameHost }).frameHost
 const answers = new Map<number, PromiseWithResolvers<unknown>>()
 const listeners = new Map<string, Set<Listener>>()
 
-// Messages are read here and not by the desk's page: lists and errors then belong to the page that gets them.
+// Messages are parsed here and not in the desk's page, so that arrays and errors have the classes of the page that gets them.
 function receive(text: string): void {
   const message: PageMessage = JSON.parse(text)
   if (message.kind === 'event') {
@@ -23,7 +23,7 @@ function receive(text: string): void {
   else answer?.reject(new Error(message.message))
 }
 
-// The page was opened by itself, outside the desk, when it has no host.
+// There is no host if somebody opens the page's address directly, outside the desk.
 const page = host?.openPage(window, receive)
 let calls = 0
 
@@ -35,23 +35,26 @@ const transport: Transport = {
     try {
       page?.report({ kind: 'ask', call, channel, ...packArguments(args) })
     } catch (error) {
-      // An error of the desk's page would be none for the page in this frame.
+      // The error has the class of the desk's page, so a new one is made for the page in this frame.
       receive(JSON.stringify({ kind: 'failure', call, message: (error as Error).message }))
     }
     return answer.promise
   },
   tell: (channel) => page?.report({ kind: 'tell', channel }),
   listen(channel, listener) {
-    const those = listeners.get(channel) ?? new Set()
-    // Each registration counts for itself, even of the same function.
+    const registered = listeners.get(channel) ?? new Set()
+    // If the same function is registered twice, each registration counts separately.
     const own: Listener = (...payload) => listener(...payload)
-    listeners.set(channel, those.add(own))
-    return () => those.delete(own)
+    listeners.set(channel, registered.add(own))
+    return () => registered.delete(own)
   },
   pathForFile: keepCopy,
 }
 
-/** The page wants the path at once, so it waits until the copy is written: both ends are on this machine. */
+/**
+ * Copies a file to the core's machine and returns the path. The page needs it at once, so the request is synchronous. It is
+ * quick, since both ends are on this machine.
+ */
 function keepCopy(file: File): string {
   if (!host) return ''
   const request = new XMLHttpRequest()

@@ -1,5 +1,5 @@
-// The key came with the link and opens the desk to whoever shows it. It stays here for the next load, and goes out of
-// the address bar and the history.
+// The key in the link gives access to the desk. It is stored here for the next time the page is loaded, and removed from the
+// address bar and the history.
 
 import { KEPT_KEY } from '../server/wire.ts'
 
@@ -9,7 +9,7 @@ export function keepKey(): void {
   try {
     localStorage.setItem(KEPT_KEY, key)
   } catch {
-    // A browser that keeps nothing needs the link again.
+    // If the browser can't store the key, the user needs the link again the next time.
   }
   history.replaceState(null, '', '/')
 }

@@ -3,8 +3,8 @@ import type { Report } from '../server/wire.ts'
 const MODIFIERS = ['Control', 'Shift', 'Alt', 'Meta']
 
 /**
- * Tells of the keys that mean something by themselves when they are tapped. What is typed is nobody's business: of every
- * other key, and of the mouse, it only says that there was one while such a key was held.
+ * Reports when a modifier key is pressed and released, since dictation can be started with one. To keep private what the user
+ * types, all other keys and the mouse are only reported as "other", and only while a modifier key is held.
  */
 export function createKeyWatch(report: (report: Report) => void): (window: Window) => void {
   const held = new Set<string>()
@@ -25,7 +25,7 @@ export function createKeyWatch(report: (report: Report) => void): (window: Windo
     if (held.size > 0) report({ kind: 'key', key: 'other', isDown: true })
   }
 
-  /** Nobody tells a page that was left when the key is let go. */
+  /** When the user leaves the page, it doesn't hear that a key is released. So all keys count as released. */
   function left(): void {
     somethingElse()
     held.clear()

@@ -7,12 +7,12 @@ const BARS = `<g class="voices">
   </g>
   <rect x="16.5" y="2" width="4" height="20" rx="2"/>`
 
-/** The product's mark, in the colours of the place where it stands. */
+/** The logo. Its colours come from the style sheet. */
 export function logo(): SVGElement {
   return drawing(`<svg viewBox="0 0 24 24" class="logo" aria-hidden="true">${BARS}</svg>`)
 }
 
-/** The mark for the browser's tab, whose colour nobody knows. */
+/** The logo for the browser's tab, in colours that can be seen on a light and on a dark tab. */
 export function tabIcon(): HTMLLinkElement {
   const style = '<style>rect { fill: #8a8378 } .voices rect { fill: #d0643f }</style>'
   const drawn = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24">${style}${BARS}</svg>`

@@ -2,7 +2,7 @@ import { element } from './element.ts'
 import { logo } from './logo.ts'
 import type { Loss } from './socket.ts'
 
-/** Covers the desk once the core no longer hears it. */
+/** Covers the desk with a notice when the connection to the core is lost, and says why. */
 export function showLoss(loss: Loss): void {
   const name = document.title
   const texts: Record<Loss, [title: string, explanation: string]> = {

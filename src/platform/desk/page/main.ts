@@ -1,4 +1,4 @@
-// The desk's page: a small desktop that shows the core's windows as frames.
+// The script of the desk's page, a small desktop that shows each window of the core in a frame.
 
 import type { Point } from '../../desktop.ts'
 import { displayOf } from '../geometry.ts'
@@ -26,12 +26,12 @@ const INPUT_REPORT_MS = 100
 let state: DeskState = JSON.parse(document.getElementById('state')!.textContent!)
 let focusedWindow = focusInState()
 let windowLeft = 0
-/** Counts where the person has turned the focus. */
-let turn = 0
+/** How often the user has moved the focus on this page. */
+let focusChanges = 0
 let isActive = true
-/** Tab is just moving the focus on. */
+/** True while the Tab key moves the focus. */
 let isTabbing = false
-/** A window that never has the focus on the desk, such as a card in the corner, and that Tab has led into. */
+/** The window that the user has entered with Tab although it can't have the desk's focus, such as a card in the corner. */
 let visitedWindow = 0
 let lastInput: Point = { x: 0, y: 0 }
 let inputReportedAt = 0
@@ -69,10 +69,10 @@ const frames = createFramePages({
 })
 Object.assign(window, { frameHost: frames })
 
-// The windows' pages load while the rest of the desk is drawn.
+// The windows come first, so that their pages load while the rest of the desk is drawn.
 document.body.append(layer)
 drawWindows()
-// Storage is asked of the browser's main process, which takes a while.
+// This comes after the windows because the browser's storage is slow.
 keepKey()
 document.head.append(element('style', { textContent: css }), tabIcon())
 const socket = connect(receive, showLoss)
@@ -96,7 +96,7 @@ addEventListener('keydown', keyPressed)
 watchKeys(window)
 layer.addEventListener('pointerdown', ({ target }) => target === layer && focus(0))
 
-/** The number in front of a message names the page that it is for; 0 is this one. */
+/** Each message begins with the number of the page that it is for; 0 is this page. */
 function receive(text: string): void {
   const end = text.indexOf(' ')
   const page = Number(text.slice(0, end))
@@ -110,11 +110,11 @@ function obey(message: DeskMessage): void {
   if (message.kind === 'errand') void runErrand(message.task, message.errand, report)
   if (message.kind === 'state') {
     state = message.state
-    // Before this the core did not know how large the desk is.
+    // The first state arrives after the core was told the size of the desk. Only then do the windows have their final places.
     document.body.classList.add('is-arranged')
     draw()
-    // What was sent before the person turned elsewhere would take the next keys there.
-    if (message.heardTurn === turn) focusedWindow = focusInState()
+    // If the user has moved the focus since the core sent this state, the state is outdated and must not move the focus back.
+    if (message.heardFocusChanges === focusChanges) focusedWindow = focusInState()
     followFocus()
   }
 }
@@ -151,11 +151,11 @@ function focus(window: number): void {
   visitedWindow = 0
   if (focusedWindow === window) return
   focusedWindow = window
-  turn += 1
-  report({ kind: 'focus', window, turn })
+  focusChanges += 1
+  report({ kind: 'focus', window, focusChanges })
 }
 
-/** Keeps the browser's focus in the window that has it on the desk, and tells when the person turns away. */
+/** Keeps the browser's focus in the window that has the desk's focus, and tells the core when the user leaves the page. */
 function followFocus(): void {
   const isHere = document.hasFocus()
   if (isActive && !isHere) {
@@ -172,7 +172,7 @@ function isVisiting(): boolean {
   return activeElement instanceof HTMLIFrameElement && windows.viewOf(activeElement)?.id === visitedWindow
 }
 
-/** The menu bar, notices and dialogs keep the focus that they get. */
+/** False if the menu bar, a notice or a dialog has the focus, which they keep. */
 function isInFrames(): boolean {
   return document.activeElement === document.body || document.activeElement instanceof HTMLIFrameElement
 }
@@ -198,7 +198,10 @@ function keyPressed(event: KeyboardEvent): void {
   report({ kind: 'shortcut', keys })
 }
 
-/** The core asks where the pointer is and how long nobody has touched anything; neither needs every event. */
+/**
+ * Tells the core where the pointer is and that the user is active. It needs that for the place of windows and for the idle time,
+ * so a few reports a second are enough.
+ */
 function tellInput(): void {
   if (isInputDue) return
   isInputDue = true

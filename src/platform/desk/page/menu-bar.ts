@@ -39,11 +39,11 @@ export function createMenuBar(report: (report: Report) => void): MenuBar {
     tell()
     setTimeout(tick, 60_000 - (Date.now() % 60_000))
   }
-  // The first date that a page writes takes longer than the whole rest of the desk; the windows come first.
+  // The first formatted date takes longer than drawing the rest of the desk, so the clock waits until the windows have loaded.
   addEventListener('load', tick, { once: true })
   addEventListener('resize', tell)
 
-  /** The bar gives the focus away, so that the keys belong to the window that comes up. */
+  /** Takes the focus off the menu bar, so that the window that appears can get it. */
   function choose(news: Report): void {
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
     report(news)

@@ -48,7 +48,7 @@ export function createNotices(report: (report: Report) => void): Notices {
   }
 }
 
-/** A notice goes by itself, but neither from under the pointer nor while nobody looks at the page. */
+/** Removes a notice after a while, but not while the pointer is on it or the page is hidden. */
 function leaveWhenRead(notice: HTMLElement, leave: () => void): void {
   const wait = () => setTimeout(() => (document.hidden ? restart() : leave()), SHOWN_MS)
   const restart = () => {

@@ -2,7 +2,7 @@ import type { PictureType } from '../../desktop.ts'
 
 const JPEG_QUALITY = 0.85
 
-/** The drawing as a data URL. */
+/** Makes a picture smaller if it is wider than `maxWidth`. Returns a data URL, or null if the picture can't be read. */
 export async function scalePicture(url: string, maxWidth: number, type: PictureType): Promise<string | null> {
   const picture = new Image()
   picture.src = url
@@ -27,12 +27,12 @@ export function newCanvas(width: number, height: number): HTMLCanvasElement {
   return canvas
 }
 
-/** Without the "data:…;base64," in front. */
+/** The bytes of a data URL in base64, without the "data:…;base64," in front. */
 export function bytesOf(dataUrl: string): string {
   return dataUrl.slice(dataUrl.indexOf(',') + 1)
 }
 
-/** In base64. */
+/** The bytes of a file in base64. */
 export function readBytes(file: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader()

@@ -1,5 +1,5 @@
-// How a page that has lost the core finds back to it. Another program may listen at the port by now. It would get the
-// key, and all that the browser keeps for this address, so whoever answers first has to prove that it knows the key.
+// Connects a page to the core again after the connection was lost. Meanwhile, another program may have taken the port. It must
+// not get the key or what the browser stores for this address, so whoever answers has to prove first that they know the key.
 
 import type { Loss } from './socket.ts'
 
@@ -8,11 +8,11 @@ const PROOF = { name: 'HMAC', hash: 'SHA-256' }
 
 interface Answer {
   proof: ArrayBuffer
-  /** Another tab shows the desk. */
+  /** The desk is shown in another tab. */
   isTaken: boolean
 }
 
-/** Loads the page anew as soon as the core answers again, unless another tab was faster. */
+/** Reloads the page as soon as the core answers again, unless another tab was faster. */
 export async function returnToDesk(key: string, lost: (loss: Loss) => void): Promise<void> {
   const question = crypto.randomUUID()
   let answer: Answer | null = null
@@ -30,7 +30,7 @@ async function ask(question: string): Promise<Answer | null> {
     const answer = await fetch(`/proof?for=${question}`)
     return { proof: await answer.arrayBuffer(), isTaken: answer.status === 409 }
   } catch {
-    // Nobody is there yet.
+    // Nothing answers yet.
     return null
   }
 }

@@ -1,14 +1,15 @@
-// A picture of the screen: the browser asks what it may show, then the person drags over the part that they want.
+// Takes a picture of the screen. The browser asks the user which screen or window to show, and then they drag over the part that
+// they want.
 
 import type { Point, Rectangle } from '../../desktop.ts'
 import { clamp } from '../geometry.ts'
 import { element } from './element.ts'
 import { bytesOf, newCanvas } from './pictures.ts'
 
-/** A shorter way is a click, or a hand that trembled. */
+/** A shorter drag counts as a click. */
 const LEAST_DRAG = 4
 
-/** PNG bytes in base64; null when the person wants none. */
+/** The picture as PNG bytes in base64; null if the user cancels. */
 export async function takeScreenPicture(): Promise<string | null> {
   const screen = await captureScreen()
   const part = screen && (await choosePart(screen))
@@ -33,7 +34,7 @@ async function captureScreen(): Promise<HTMLCanvasElement | null> {
   }
 }
 
-/** What only some browsers know: Ombrel's own tab may be chosen, and this page stays in front after the choice. */
+/** In browsers that support it, the user can also choose Ombrel's own tab, and this page stays in front afterwards. */
 function wanted(): DisplayMediaStreamOptions {
   const { CaptureController } = window as {
     CaptureController?: new () => { setFocusBehavior(how: string): void }

@@ -1,4 +1,4 @@
-// Minimised windows wait at the lower edge; on an empty desk the application itself stands there.
+// The shelf at the lower edge shows the minimised windows, or a button to open the application if no window is open.
 
 import type { Report, WindowView } from '../server/wire.ts'
 import { element } from './element.ts'

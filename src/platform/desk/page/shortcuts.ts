@@ -4,7 +4,7 @@ import { readKeys } from '../shortcut-keys.ts'
 
 const isMac = navigator.platform.startsWith('Mac')
 
-/** The registered shortcut that this key press means. */
+/** The registered shortcut that the user has pressed, if any. */
 export function findShortcut(event: KeyboardEvent, shortcuts: Shortcut[]): string | undefined {
   if (event.repeat) return undefined
   return shortcuts.find((shortcut) => {
@@ -19,7 +19,7 @@ export function findShortcut(event: KeyboardEvent, shortcuts: Shortcut[]): strin
   })?.keys
 }
 
-/** As this machine writes it. */
+/** How a shortcut is written on the user's machine. */
 export function keyLabel(shortcut: string): string {
   return shortcutLabel(shortcut, isMac)
 }

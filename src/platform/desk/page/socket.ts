@@ -1,4 +1,4 @@
-// The desk page's one connection with the core. Reports that come before it stands wait for it.
+// The connection between the desk's page and the core. Reports that are sent too early wait until it is open.
 
 import { MESSAGE_BYTES, type Report } from '../server/wire.ts'
 import { key, withKey } from './key.ts'
@@ -9,7 +9,7 @@ export type Loss = 'quit' | 'restart' | 'taken over' | 'lost'
 const TAKEN_OVER = 4001
 
 export interface Socket {
-  /** Throws when the report is too large: the core would end the connection, and the page with it. */
+  /** Sends a report. Throws an error if it is too large, since the core would then close the connection. */
   report(report: Report): void
 }
 
@@ -23,7 +23,7 @@ export function connect(receive: (text: string) => void, lost: (loss: Loss) => v
   socket.onmessage = ({ data }) => receive(data)
   socket.onclose = ({ code, reason }) => {
     if (code === TAKEN_OVER) return lost('taken over')
-    // The next start has a new key, which this page does not get.
+    // The next start will have a new key, so this page can't connect again.
     if (reason === 'quit') return lost('quit')
     const [, nextKey] = /^restart (.+)$/.exec(reason) ?? []
     lost(nextKey ? 'restart' : 'lost')
@@ -40,7 +40,7 @@ export function connect(receive: (text: string) => void, lost: (loss: Loss) => v
   }
 }
 
-/** A letter takes up to three bytes, so that only a long text has to be measured. */
+/** A character takes at most three bytes, so only long texts have to be measured. */
 function isTooLarge(text: string): boolean {
   return text.length * 3 > MESSAGE_BYTES && new Blob([text]).size > MESSAGE_BYTES
 }

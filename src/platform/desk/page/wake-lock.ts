@@ -1,7 +1,10 @@
 let isWanted = false
 let lock: WakeLockSentinel | null = null
 
-/** Keeps the screen on, and the machine awake with it. The browser lets go whenever its tab is hidden. */
+/**
+ * Keeps the screen on, and so the machine awake. The browser releases this lock whenever the tab is hidden, so it is taken again
+ * when the tab is shown.
+ */
 export function keepAwake(wanted: boolean): void {
   if (isWanted === wanted) return
   isWanted = wanted
@@ -15,7 +18,7 @@ async function follow(): Promise<void> {
     await lock?.release()
     lock = null
   } else if (!document.hidden && (!lock || lock.released)) {
-    // Refused on an empty battery, and unknown to some browsers: the machine then follows its own settings.
+    // The browser may refuse, for instance when the battery is low, or not know this at all. Then the machine may go to sleep.
     lock = (await navigator.wakeLock?.request('screen').catch(() => null)) ?? null
   }
 }

@@ -1,6 +1,6 @@
 import { drawing } from './element.ts'
 
-/** Hills in the evening or at night; the style sheet has their colours. */
+/** A picture of hills in the evening or at night. The colours come from the style sheet. */
 export function wallpaper(): SVGElement {
   return drawing(`<svg class="wallpaper" viewBox="0 0 1440 900" preserveAspectRatio="xMidYMax slice" aria-hidden="true">
     <defs>

@@ -1,4 +1,4 @@
-// Draws the core's windows where the core put them.
+// Draws the windows at the places that the core has for them, and lets the user move and resize them.
 
 import type { Point, Rectangle } from '../../desktop.ts'
 import { addressIn } from '../../page-address.ts'
@@ -13,14 +13,14 @@ const BUTTONS = [
   { button: 'zoom', label: 'Zoom' },
 ] as const
 
-/** As much of a window stays on the desk while it is dragged. */
+/** At least this much of a window stays on the desk while the user drags it. */
 const IN_REACH = 80
 
 interface DrawnWindow {
   view: WindowView
   box: HTMLElement
   frame: HTMLIFrameElement
-  /** While the person drags the window, it is where the pointer says, not where the core last heard of it. */
+  /** Where the window is while the user drags it, since the core's answers come later than the pointer moves. */
   held: Rectangle | null
 }
 
@@ -28,7 +28,7 @@ export interface Windows {
   draw(views: WindowView[], area: Rectangle): void
   viewOf(frame: HTMLIFrameElement): WindowView | undefined
   startMove(view: WindowView, event: PointerEvent, at: Point): void
-  /** The pointer moved on the desk; windows that let clicks through hear of it all the same. */
+  /** Call this when the pointer moves. Windows that let clicks through get the movement too, which the browser doesn't do. */
   pointerMoved(at: Point): void
   giveFocus(window: number): void
 }
@@ -105,12 +105,12 @@ export function createWindows(layer: HTMLElement, report: (report: Report) => vo
     })
   }
 
-  /** Follows the pointer until it is let go; `place` gets the way it has gone. */
+  /** Moves or resizes a window until the pointer is released. `place` returns the new bounds for the distance from the start. */
   function hold(
     window: DrawnWindow,
     event: PointerEvent,
     start: Point,
-    /** The page that hears the pointer: the desk's own, or the one in the window's frame. */
+    /** The page that gets the pointer events: the desk's own, or the one in the window's frame. */
     page: Window,
     place: (x: number, y: number) => Rectangle,
   ): void {
@@ -169,7 +169,7 @@ export function createWindows(layer: HTMLElement, report: (report: Report) => vo
       area = newArea
       for (const [id, { box, frame }] of drawn) {
         if (views.some((view) => view.id === id)) continue
-        // A frame that goes with the focus takes it from the whole page, as if the person had left.
+        // If a frame is removed while it has the focus, the whole page loses it, as if the user had left.
         if (document.activeElement === frame) focus()
         box.remove()
         drawn.delete(id)
@@ -199,7 +199,8 @@ export function createWindows(layer: HTMLElement, report: (report: Report) => vo
       const { x, y } = window?.view.bounds ?? { x: 0, y: 0 }
       const inside = { x: at.x - x, y: at.y - y }
       const under = window?.frame.contentDocument?.elementFromPoint(inside.x, inside.y) ?? null
-      // A window that takes clicks by now hears of the pointer from the browser, and an element that is gone of nothing.
+      // No "pointerout" is sent to an element that is gone, nor into a window that takes clicks by now and gets it from the
+      // browser.
       if (hovered && (!hovered.isConnected || takesClicks(hovered))) hovered = null
       if (under !== hovered) {
         if (hovered) send(hovered, ['pointerout', 'mouseout'], inside, under)
@@ -214,7 +215,7 @@ export function createWindows(layer: HTMLElement, report: (report: Report) => vo
       const { activeElement } = document
       if (activeElement === frame) return
       if (frame) frame.contentWindow?.focus()
-      // The frame of a hidden window would keep the focus, and its page not notice when it is shown again.
+      // Otherwise the frame of a hidden window would keep the focus, and its page wouldn't notice when it is shown again.
       else if (activeElement instanceof HTMLIFrameElement) activeElement.blur()
     },
   }

@@ -1,6 +1,6 @@
-// The desk opens the whole bridge to whoever holds the key of its link. Its page keeps the key in the storage of its
-// own origin and shows it with each request. A cookie would go along by itself, but to every port of this machine, and
-// another user may listen at one of them.
+// Decides which requests the desk's server answers. Whoever has the key of the link can use the whole bridge. The desk's page
+// stores the key for its own origin and sends it with each request. A cookie would be simpler, but browsers send cookies to
+// all ports of the machine, and another user may listen at one of them.
 
 import { createHmac, timingSafeEqual } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
@@ -9,11 +9,11 @@ import type { Place } from './desk-place.ts'
 export interface Admission {
   /** The address of the desk, without a slash at its end. */
   origin: string
-  /** It comes from the desk's own pages, or from a link that somebody follows. */
+  /** Whether a request comes from the desk's own pages, or from a link that the user has clicked. */
   isOurs(request: IncomingMessage): boolean
-  /** It shows the key too. */
+  /** Whether a request comes from there and also has the key. */
   isAdmitted(request: IncomingMessage): boolean
-  /** Shows that this process knows the key, without telling it. */
+  /** A proof that this process knows the key, which doesn't reveal it. */
   prove(question: string): Buffer
 }
 
@@ -22,7 +22,7 @@ export function createAdmission({ port, secret }: Place): Admission {
   const origin = `http://${host}`
 
   function isOurs({ method, headers }: IncomingMessage): boolean {
-    // Another name for this address is how a foreign site gets around the browser's rules for origins.
+    // A foreign site could give its own name this address, and so get around the browser's rules for origins.
     if (headers.host !== host) return false
     if (headers.origin !== undefined) return headers.origin === origin
     if (method !== 'GET' && method !== 'HEAD') return false

@@ -1,5 +1,5 @@
-// The browser that draws the desk: it gets the whole state after each change, reports what the person does, and runs
-// errands that only a browser can do.
+// The core's side of the connection to the browser that draws the desk. The browser gets the whole state after each change,
+// reports what the user does, and runs errands that only a browser can do.
 
 import { errMsg } from '../../../shared/text.ts'
 import type { OpenDialog } from '../dialogs.ts'
@@ -20,15 +20,15 @@ import {
 
 export interface Browser {
   isAttached(): boolean
-  /** Rejects when the browser refuses, or when none is there. */
+  /** Lets the browser do something. Rejects if the browser refuses or none is connected. */
   run(task: Errand): Promise<string | null>
   stateChanged(): void
-  /** Messages to the page go to `send`; a browser that was attached before is left alone from now on. */
+  /** Connects a browser, which gets its messages through `send`. A browser that was connected before is ignored from now on. */
   attach(send: (text: string) => void): AttachedBrowser
 }
 
 interface AttachedBrowser {
-  /** False when the text is damaged. */
+  /** Handles a message of the browser. Returns false if the message isn't valid. */
   receive(text: string): boolean
   leave(): void
 }
@@ -61,9 +61,9 @@ export function createBrowser(desk: Surroundings): Browser {
   let errands = new Map<number, PromiseWithResolvers<string | null>>()
   let lastErrand = 0
   let isStateDue = false
-  let heardTurn = 0
+  let heardFocusChanges = 0
 
-  /** The number in front tells the desk's page where a message goes, so that it need not read it. */
+  /** The number in front says which page a message is for, so that the desk's page needn't parse the messages for others. */
   const sendToDesk = (message: DeskMessage) => send?.(`0 ${JSON.stringify(message)}`)
   const sendToPage = (page: number, message: PageMessage) => send?.(`${page} ${JSON.stringify(message)}`)
   const windowOf = (id: number) => stack.all().find((window) => window.id === id)
@@ -73,7 +73,7 @@ export function createBrowser(desk: Surroundings): Browser {
     isStateDue = true
     queueMicrotask(() => {
       isStateDue = false
-      sendToDesk({ kind: 'state', state: desk.state(), heardTurn })
+      sendToDesk({ kind: 'state', state: desk.state(), heardFocusChanges })
     })
   }
 
@@ -109,11 +109,11 @@ export function createBrowser(desk: Surroundings): Browser {
       if (pages.has(page) && requests.mayNavigate(url)) sendToDesk({ kind: 'go', page, url })
     },
 
-    focus({ window, turn }) {
-      heardTurn = turn
+    focus({ window, focusChanges }) {
+      heardFocusChanges = focusChanges
       if (window === 0) stack.loseFocus()
       else windowOf(window)?.focus()
-      // Until it hears this, the page takes what is said of the focus for older than the person's choice.
+      // The page ignores the focus in each state until a state shows that the core knows the user's last choice.
       stateChanged()
     },
     place: ({ window, x, y, width, height }) => windowOf(window)?.setBounds({ x, y, width, height }),
@@ -125,7 +125,7 @@ export function createBrowser(desk: Surroundings): Browser {
       seat.arrange([displayOf(width, height, scaleFactor)])
       seat.setAppearance(isDark ? 'dark' : 'light')
       desk.setOnline(isOnline)
-      // The page shows its windows once it hears that they were arranged for it.
+      // The page doesn't show its windows until it gets a state with their places for this size.
       stateChanged()
     },
     input: seat.pointAt,
@@ -155,7 +155,7 @@ export function createBrowser(desk: Surroundings): Browser {
     for (const errand of errands.values()) errand.reject(new Error('The browser page of Ombrel was closed.'))
     pages = new Map()
     errands = new Map()
-    heardTurn = 0
+    heardFocusChanges = 0
   }
 
   return {
@@ -174,7 +174,8 @@ export function createBrowser(desk: Surroundings): Browser {
       send = newSend
       return {
         receive(text) {
-          // What a browser sent before it heard that another one took over would reach the other one's pages.
+          // A browser may still send messages before it hears that another has replaced it. They must not reach the other's
+          // pages.
           if (send !== newSend) return true
           const report = readReport(text)
           if (!report) return false

@@ -1,5 +1,5 @@
-// Where the desk is to be found. The port stays the same from one start to the next, since browsers keep what pages
-// remember by it. The key does not: whoever listens at the port after Ombrel can read the one that the browser keeps.
+// The desk's place is its port and its key. The port stays the same at the next start, because browsers store what pages remember
+// for each port. The key changes, because a program that takes the port after Ombrel could read the one that the browser stores.
 
 import { randomBytes } from 'node:crypto'
 import { readFileSync } from 'node:fs'
@@ -8,21 +8,21 @@ import { deskPath, writeWhole } from '../desk-folder.ts'
 
 export interface Place {
   port: number
-  /** Opens the desk to whoever shows it. */
+  /** The key that gives access to the desk. */
   secret: string
 }
 
 interface RememberedPlace extends Place {
-  /** What the open page was told before Ombrel began to start again; only the next start takes it. */
+  /** The key that the open page was told before a restart. Only the next start uses it. */
   nextSecret?: string
-  /** Whose place it is; 0 for that of an earlier version. */
+  /** The id of the process that has this place; 0 if an earlier version stored it. */
   process: number
 }
 
 const OPENING_MS = 20_000
 const LOOK_MS = 50
 
-/** The link that a browser is opened with. */
+/** The link with which the desk is opened in a browser. */
 export function linkTo({ port, secret }: Place): string {
   return `http://127.0.0.1:${port}/?key=${secret}`
 }
@@ -31,7 +31,7 @@ export function newSecret(): string {
   return randomBytes(24).toString('base64url')
 }
 
-/** Gives the key of the next start, so that the open page comes back by itself. */
+/** Chooses and stores the key of the next start. The open page gets it, so that it can connect again by itself. */
 export function agreeOnNextSecret(place: Place): string {
   const nextSecret = newSecret()
   rememberPlace({ ...place, nextSecret })
@@ -45,7 +45,7 @@ export function rememberedPlace(): RememberedPlace | null {
     const isWhole = Number.isInteger(port) && [secret, nextSecret ?? secret].every(isSecret)
     return isWhole ? { port, secret, nextSecret, process: Number(stored.process) || 0 } : null
   } catch {
-    // The first start, or a damaged file: the desk then opens at a new place.
+    // This is the first start, or the file is damaged. The desk then opens at a new place.
     return null
   }
 }
@@ -55,13 +55,13 @@ function isSecret(value: unknown): boolean {
 }
 
 /**
- * The link of the Ombrel that runs now, for whoever starts it once more. It may only just have been started itself, and
- * until its desk is open the file tells of the last one. Null when it takes too long.
+ * The link of the instance that is already running, for a second start. That instance may itself still be starting, and until
+ * then the stored place is an old one. So this waits, and returns null if it takes too long.
  */
 export async function runningLink(): Promise<string | null> {
   for (const end = Date.now() + OPENING_MS; Date.now() < end; await wait(LOOK_MS)) {
     const place = rememberedPlace()
-    // One that starts again keeps its number, and its next key counts by then.
+    // An instance that is restarting keeps its process id, and will use the next key.
     if (place && isAlive(place.process)) return linkTo({ ...place, secret: place.nextSecret ?? place.secret })
   }
   return null

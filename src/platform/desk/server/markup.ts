@@ -1,4 +1,4 @@
-// The pages that the desk writes by itself, each with the policy that it is served under.
+// The HTML pages that the desk's server sends, each with its content security policy.
 
 import { randomBytes } from 'node:crypto'
 import { type DeskState, KEPT_KEY } from './wire.ts'
@@ -21,14 +21,14 @@ export function catcherPage(markup: string, bridge: string): Page {
   return framePage(markup, inlineScript(bridge), CATCHER_POLICY)
 }
 
-// Every window's page gets its bridge from a script that runs before its own. And a clear page stays clear only in
-// the colour scheme of the page around it.
+// Adds the bridge to a window's page, in a script that runs before its own. A transparent page needs the same colour scheme as
+// the page around it, or else the browser makes it opaque.
 function framePage(markup: string, bridge: string, policy: string): Page {
   const head = `<head><meta name="color-scheme" content="light dark">${bridge}`
   return { markup: markup.replace('<head>', () => head), policy: `${policy}; frame-ancestors 'self'` }
 }
 
-/** The desk's own page. Its script and the first state come with it, so that the windows load at once. */
+/** The desk's own page. It already contains its script and the first state, so that the windows load at once. */
 export function deskPage(origin: string, state: DeskState, script: string): Page {
   const nonce = newNonce()
   const policy = [
@@ -37,7 +37,7 @@ export function deskPage(origin: string, state: DeskState, script: string): Page
     "style-src 'unsafe-inline'",
     "img-src 'self' data:",
     `connect-src 'self' ${origin.replace('http', 'ws')}`,
-    // A window's page can't be led to another site, whatever it tries.
+    // The page of a window can never be replaced by another site.
     "frame-src 'self'",
     "frame-ancestors 'none'",
     "base-uri 'none'",
@@ -57,15 +57,15 @@ export function deskPage(origin: string, state: DeskState, script: string): Page
   return { markup, policy: policy.join('; ') }
 }
 
-/** A script in the page itself: the page need not ask for it and wait. */
+/** Puts a script into the page itself, so that the browser needn't load it separately. */
 function inlineScript(script: string, nonce = ''): string {
   return `<script nonce="${nonce}">${script.replaceAll('</script', '<\\/script')}</script>`
 }
 
 const newNonce = () => randomBytes(16).toString('base64')
 
-/** For whoever comes without the key; a browser that was here before has kept it. */
-export const DOOR_PAGE = `<!doctype html>
+/** The page for requests without the key. If the browser has stored the key earlier, the page uses it to open the desk. */
+export const MISSING_KEY_PAGE = `<!doctype html>
 <meta charset="utf-8">
 <meta name="color-scheme" content="light dark">
 <title>Ombrel</title>

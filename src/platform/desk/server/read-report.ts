@@ -1,4 +1,4 @@
-// Whatever arrives on the socket is unknown until it is checked here.
+// Checks that a message from the browser is a report with the right fields.
 
 import type { Report } from './wire.ts'
 
@@ -15,7 +15,7 @@ const FIELDS: { [Kind in Report['kind']]: Record<string, Field> } = {
   'page-error': { page: 'number', message: 'string' },
   'page-link': { page: 'number', url: 'string' },
   'page-leaving': { page: 'number', url: 'string' },
-  focus: { window: 'number', turn: 'number' },
+  focus: { window: 'number', focusChanges: 'number' },
   place: { window: 'number', ...RECTANGLE },
   'window-button': { window: 'number', button: 'string' },
   surroundings: { ...SIZE, scaleFactor: 'number', isDark: 'boolean', isOnline: 'boolean' },
@@ -32,7 +32,7 @@ const FIELDS: { [Kind in Report['kind']]: Record<string, Field> } = {
   copied: { text: 'string' },
 }
 
-/** Null when the text is no report. */
+/** Reads a report; null if the text isn't a valid one. */
 export function readReport(text: string): Report | null {
   let report: unknown
   try {

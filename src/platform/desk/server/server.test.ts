@@ -36,7 +36,7 @@ beforeEach(() => {
   for (const window of desk.windows.all()) window.destroy()
 })
 
-/** An address as the desk's own page writes it. */
+/** A path with the key, as the desk's own page requests it. */
 function admitted(path: string): string {
   return `${path}${path.includes('?') ? '&' : '?'}key=${key}`
 }
@@ -63,7 +63,7 @@ function connect(headers: Record<string, string> = {}, path = admitted('/socket'
   return new WebSocket(origin.replace('http', 'ws') + path, { headers: { origin, ...headers } })
 }
 
-/** Opens a page over the socket, as the desk's own page does. */
+/** Opens the page of a window over the socket, as the desk's own page does. */
 async function openPage(window: number) {
   const socket = connect()
   const messages: string[] = []
@@ -73,7 +73,7 @@ async function openPage(window: number) {
   report({ kind: 'page-opened', page: 1, window })
   return {
     report,
-    /** The next message to the page itself; what the desk's page gets is left out. */
+    /** The next message to the window's page. Messages to the desk's own page are ignored. */
     heard: () =>
       vi.waitFor(() => {
         const place = messages.findIndex((message) => message.startsWith('1 '))
@@ -83,20 +83,20 @@ async function openPage(window: number) {
   }
 }
 
-describe('who is let in', () => {
+describe('access to the desk', () => {
   const foreign = { origin: 'http://evil.example' }
 
   test.each([
-    ['the link with the key', '/?key=KEY', {}, 200],
-    ['nobody without it', '/', {}, 403],
-    ['nobody with half of it', '/?key=KEY'.slice(0, -1), {}, 403],
-    ['a page that loads the program for its window', '/page/index.html', {}, 200],
-    ['nobody under another name of the address', '/page/index.html', { host: 'evil.example' }, 403],
-    ['no foreign page', '/?key=KEY', foreign, 403],
-    ['no picture in a page of another port', '/?key=KEY', { 'sec-fetch-site': 'same-site' }, 403],
-    ['no folder without the key', '/files/folder', {}, 403],
+    ['the link with the key is answered', '/?key=KEY', {}, 200],
+    ['a link without the key is refused', '/', {}, 403],
+    ['a link with a part of the key is refused', '/?key=KEY'.slice(0, -1), {}, 403],
+    ['the page of a window is answered without the key', '/page/index.html', {}, 200],
+    ['another host name for the address is refused', '/page/index.html', { host: 'evil.example' }, 403],
+    ['a page of another site is refused', '/?key=KEY', foreign, 403],
+    ['a picture in a page of another port is refused', '/?key=KEY', { 'sec-fetch-site': 'same-site' }, 403],
+    ['a folder is refused without the key', '/files/folder', {}, 403],
     [
-      'a link in a page of another port',
+      'a clicked link in a page of another port is answered',
       '/?key=KEY',
       { 'sec-fetch-site': 'same-site', 'sec-fetch-dest': 'document' },
       200,
@@ -126,7 +126,7 @@ describe('who is let in', () => {
     expect(String(refusal)).toContain('403')
   })
 
-  test('a stranger who breaks off in the middle of a connection ends nothing', async () => {
+  test('a connection that a stranger breaks off does not end the server', async () => {
     const handshake = 'GET /socket HTTP/1.1\r\nHost: a\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n'
     for (let round = 0; round < 50; round++) {
       const stranger = createConnection(Number(new URL(origin).port), '127.0.0.1')
@@ -143,7 +143,7 @@ test.each([
   '/page/%2e%2e%2fprivate.txt',
   '/page/%00',
   '/page/%',
-])('gives no file outside its folders: %s', async (path) => {
+])('serves no file outside its folders: %s', async (path) => {
   const answer = await ask(admitted(path))
   expect(answer).toMatchObject({ status: 404, text: '' })
 })
@@ -152,12 +152,12 @@ test.each([
   ['GET', '?path=/no/such/place', 'There is no folder “/no/such/place” — check how it is written.'],
   ['GET', `?path=${import.meta.filename}`, '“server.test.ts” is a file — open the folder that it lies in.'],
   ['POST', '?in=/&name=tmp', '“tmp” is here already — choose another name.'],
-])('says in words why the file dialog gets no folder: %s %s', async (method, query, sentence) => {
+])("explains in a sentence why a folder can't be read or made: %s %s", async (method, query, sentence) => {
   const answer = await ask(admitted(`/files/folder${query}`), { method, headers: { origin } })
   expect(answer).toMatchObject({ status: 500, text: sentence })
 })
 
-test('keeps a dropped file in a folder of its own, whatever its name says, until it is old', async () => {
+test('stores each dropped file in a folder of its own, whatever its name, and deletes it when it is old', async () => {
   const name = encodeURIComponent('../../季度 plan.md')
   const drop = (content: string) =>
     ask(admitted(`/files/dropped?name=${name}`), { method: 'POST', headers: { origin } }, content)
@@ -217,7 +217,7 @@ describe('the socket', () => {
     expect(value).toEqual(['data:text/html;charset=utf-8,%3Cp%3E', catcher.id])
   })
 
-  test('gives the desk to the browser that came last', async () => {
+  test('the browser that connects last gets the desk', async () => {
     const first = connect()
     await new Promise((open) => first.on('open', open))
     const left = new Promise((done) => first.on('close', done))
@@ -225,7 +225,7 @@ describe('the socket', () => {
     expect(await left).toBe(4001)
   })
 
-  test('hears no more of a browser that has lost the desk and does not know it yet', async () => {
+  test("ignores a browser that has lost the desk and doesn't know it yet", async () => {
     const first = connect()
     await new Promise((open) => first.on('open', open))
     first.pause()

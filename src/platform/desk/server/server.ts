@@ -1,4 +1,5 @@
-// Serves the desk's page, the pages of the windows in it, and the socket that connects them with this process.
+// The desk's web server. It serves the desk's page and the pages of the windows, and has the socket that connects them to the
+// core.
 
 import { readFileSync } from 'node:fs'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
@@ -10,7 +11,7 @@ import { createFolder, keepDroppedFile, openFolder } from '../files.ts'
 import { type Admission, createAdmission } from './admission.ts'
 import type { Browser } from './browser.ts'
 import type { Place } from './desk-place.ts'
-import { catcherPage, DOOR_PAGE, deskPage, interfacePage } from './markup.ts'
+import { catcherPage, deskPage, interfacePage, MISSING_KEY_PAGE } from './markup.ts'
 import { type DeskState, MESSAGE_BYTES } from './wire.ts'
 
 const TYPES: Record<string, string> = {
@@ -31,16 +32,16 @@ export interface ServedDesk {
   deskFolder: string
   browser: Browser
   state(): DeskState
-  /** A browser has got the page of a window. */
+  /** Called when a browser has received the page of a window. */
   pageServed(): void
-  /** The markup of a window that has a page of its own. */
+  /** The markup of a window that shows its own page instead of the interface. */
   catcherPage(window: number): string | undefined
 }
 
 export interface DeskServer {
   place: Place
   origin: string
-  /** Tells the page why it loses the desk: "quit", or "restart" with the key of the next start. */
+  /** Ends the server. The page is told the reason: "quit", or "restart" with the key of the next start. */
   close(reason: string): void
 }
 
@@ -76,11 +77,11 @@ function listen(server: Server, port: number): Promise<void> {
   })
 }
 
-/** Answers the function that closes the connections. */
+/** Returns a function that closes all connections. */
 function serveSocket({ browser }: ServedDesk, admission: Admission, server: Server) {
   let sockets: WebSocketServer | null = null
   server.on('upgrade', async (request, socket, head) => {
-    // Until the connection stands, nobody else hears of its errors, and an unheard one ends this process.
+    // Nothing else handles errors until the connection is open, and an error without a listener would end this process.
     socket.on('error', () => socket.destroy())
     if (!request.url!.startsWith('/socket?') || !admission.isAdmitted(request)) {
       socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n', () => socket.destroy())
@@ -95,7 +96,7 @@ function serveSocket({ browser }: ServedDesk, admission: Admission, server: Serv
     })
     const { clients } = sockets
     sockets.handleUpgrade(request, socket, head, (connection) => {
-      // One person sits at the desk: a second tab takes it over.
+      // Only one tab can show the desk. A second tab replaces the first.
       for (const other of clients) if (other !== connection) other.close(4001, 'taken over')
       const attached = browser.attach((text) => connection.send(text))
       connection.on('close', attached.leave)
@@ -114,7 +115,10 @@ function serveSocket({ browser }: ServedDesk, admission: Admission, server: Serv
   }
 }
 
-/** Half of what the desk would load at its start, where nothing needs it yet. Null when a new build has replaced it. */
+/**
+ * Loads the socket library only when it is needed, since it would double what the desk loads at its start. Returns null if a
+ * newer build has replaced the file meanwhile.
+ */
 async function loadSockets() {
   try {
     return await import('ws')
@@ -134,18 +138,18 @@ async function answer(
   response.setHeader('Referrer-Policy', 'no-referrer')
   response.setHeader('Cross-Origin-Resource-Policy', 'same-origin')
   const target = URL.parse(request.url!, admission.origin)
-  if (!target || !admission.isOurs(request)) return replyAtDoor(response)
+  if (!target || !admission.isOurs(request)) return refuse(response)
 
   const { pathname, searchParams } = target
   const route = `${request.method} ${pathname}`
-  // A page that has lost the desk asks whether this is the desk, and whether it may come back.
+  // A page that has lost its connection asks here whether this is still the desk, and whether another tab shows it.
   if (route === 'GET /proof') {
     const proof = admission.prove(searchParams.get('for') ?? '')
     return reply(response, desk.browser.isAttached() ? 409 : 200, 'application/octet-stream', proof)
   }
-  // The program itself is no secret, and the frames that load it have no key.
+  // The frames of the windows don't have the key. The pages in them contain no secrets.
   if (/^GET \/(?:page|catcher)\//.test(route)) return replyProgram(desk, pathname, response)
-  if (!admission.isAdmitted(request)) return replyAtDoor(response)
+  if (!admission.isAdmitted(request)) return refuse(response)
 
   if (route === 'GET /') return replyDesk(desk, admission.origin, response)
   if (route === 'GET /files/folder') return replyFolder(response, openFolder(searchParams.get('path') ?? ''))
@@ -159,8 +163,8 @@ async function answer(
   reply(response, 404, 'text/plain', '')
 }
 
-function replyAtDoor(response: ServerResponse): void {
-  reply(response, 403, TYPES['.html']!, DOOR_PAGE)
+function refuse(response: ServerResponse): void {
+  reply(response, 403, TYPES['.html']!, MISSING_KEY_PAGE)
 }
 
 function replyProgram(desk: ServedDesk, pathname: string, response: ServerResponse): void {
@@ -174,7 +178,7 @@ function replyProgram(desk: ServedDesk, pathname: string, response: ServerRespon
     replyPage(response, interfacePage(String(content), script(desk, 'frame')))
     response.on('finish', desk.pageServed)
   } else {
-    // The build puts a fingerprint into these names: eight windows load the script once.
+    // The names of these files change with their contents, so the browser can store them and load each only once for all windows.
     if (file.startsWith('assets/')) response.setHeader('Cache-Control', 'max-age=31536000, immutable')
     reply(response, 200, TYPES[extname(file)] ?? 'application/octet-stream', content)
   }
@@ -187,7 +191,7 @@ function replyPage(response: ServerResponse, { markup, policy }: { markup: strin
 
 function replyDesk(desk: ServedDesk, origin: string, response: ServerResponse): void {
   replyPage(response, deskPage(origin, desk.state(), script(desk, 'main')))
-  // The page connects next; this process has time until then.
+  // The page will connect next. Loading the library now saves time then.
   response.on('finish', loadSockets)
 }
 

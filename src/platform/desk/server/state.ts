@@ -9,7 +9,7 @@ interface DeskContent extends Pick<DeskState, 'shortcuts' | 'keepsAwake'> {
   notices: OpenNotice[]
 }
 
-/** What the desk's page draws, without what belongs to this process. */
+/** The state that the desk's page draws. Functions and other things that can't be sent are left out. */
 export function describeState({ windows, dialogs, notices, ...rest }: DeskContent): DeskState {
   return {
     windows: windows.map(describeWindow),

@@ -1,11 +1,11 @@
-// What this process and the desk's page say to each other over their one socket.
+// The messages between the core and the desk's page, which use one socket.
 
 import type { FileFilter, PictureType, Point, Question, Rectangle, WindowOptions } from '../../desktop.ts'
 
 export interface WindowView {
   id: number
   options: Omit<WindowOptions, 'catcherPage'>
-  /** A page of the core's own markup instead of the interface. */
+  /** The window shows its own markup instead of the interface: it is transparent and catches clicks beside the popover. */
   isCatcher: boolean
   bounds: Rectangle
   background: string
@@ -36,21 +36,21 @@ export interface NoticeView {
   link?: string
 }
 
-/** The largest message of a page: twice the largest that there is, a picture in a note. */
+/** The largest allowed message of a page. The largest that occurs, a picture in a note, has half of this. */
 export const MESSAGE_BYTES = 32 * 1024 * 1024
 
-/** Under this name the page's storage keeps the key of the link. */
+/** The name under which the browser stores the key of the link. */
 export const KEPT_KEY = 'desk-key'
 
-/** Keys that the application hears everywhere, and what they do; empty for those that no menu shows. */
+/** A keyboard shortcut that works in all windows. `does` is its label in the menu; empty if the menu doesn't show it. */
 export interface Shortcut {
   keys: string
   does: string
 }
 
-/** Everything that the page draws; it is sent whole after each change. */
+/** Everything that the desk's page draws. After each change the whole state is sent. */
 export interface DeskState {
-  /** From back to front. */
+  /** The windows from back to front. */
   windows: WindowView[]
   dialogs: DialogView[]
   notices: NoticeView[]
@@ -58,7 +58,7 @@ export interface DeskState {
   keepsAwake: boolean
 }
 
-/** JSON has no absent value: the places of absent arguments travel beside the list. */
+/** JSON has no `undefined`, so the places of such arguments are sent in `absent`. */
 export interface Arguments {
   args: unknown[]
   absent?: number[]
@@ -73,34 +73,34 @@ export function unpackArguments({ args, absent = [] }: Arguments): unknown[] {
   return absent.length > 0 ? args.map((value, place) => (absent.includes(place) ? undefined : value)) : args
 }
 
-/** What the desk's page does for the process, because only a browser can. */
+/** What the desk's page does for the core because only a browser can. */
 export type Errand =
   | { kind: 'open-link'; url: string }
   | { kind: 'write-text'; text: string }
   | { kind: 'read-text'; mayAsk?: boolean }
   | { kind: 'read-image' }
-  /** PNG bytes in base64. */
+  /** `png` has the bytes of the picture in base64. */
   | { kind: 'write-image'; png: string }
-  /** Types a text into what has the focus; "nowhere" when that takes none. */
+  /** Types a text into the focused field. The result is "nowhere" if there is no such field. */
   | { kind: 'paste'; text: string }
   | { kind: 'take-picture' }
-  /** The address is that of a picture in itself. */
+  /** `url` is a data URL. */
   | { kind: 'scale-picture'; url: string; maxWidth: number; type: PictureType }
 
-/** To the desk's page. */
+/** A message to the desk's page. */
 export type DeskMessage =
-  /** `heardTurn` is the last turn of the focus that this process has heard of. */
-  | { kind: 'state'; state: DeskState; heardTurn: number }
+  /** `heardFocusChanges` is the last number of focus changes that the page has reported to the core. */
+  | { kind: 'state'; state: DeskState; heardFocusChanges: number }
   | { kind: 'errand'; errand: number; task: Errand }
   | { kind: 'go'; page: number; url: string }
 
-/** To the page in a frame. */
+/** A message to the page of a window, in its frame. */
 export type PageMessage =
   | ({ kind: 'event'; channel: string } & Arguments)
   | { kind: 'answer'; call: number; value?: unknown }
   | { kind: 'failure'; call: number; message: string }
 
-/** From the desk's page. Pages in frames are known by a number that is new at each load. */
+/** A message from the desk's page. `page` is the number of a window's page, which is new each time the page is loaded. */
 export type Report =
   | ({ kind: 'ask'; page: number; call: number; channel: string } & Arguments)
   | { kind: 'tell'; page: number; channel: string }
@@ -109,8 +109,8 @@ export type Report =
   | { kind: 'page-error'; page: number; message: string }
   | { kind: 'page-link'; page: number; url: string }
   | { kind: 'page-leaving'; page: number; url: string }
-  /** Window 0 is the desk itself. The page counts the turns that the focus takes there. */
-  | { kind: 'focus'; window: number; turn: number }
+  /** The user has moved the focus to a window, or with 0 to none. `focusChanges` counts how often they did so. */
+  | { kind: 'focus'; window: number; focusChanges: number }
   | ({ kind: 'place'; window: number } & Rectangle)
   | { kind: 'window-button'; window: number; button: 'close' | 'minimise' | 'zoom' | 'show' }
   | {
@@ -123,7 +123,7 @@ export type Report =
     }
   | ({ kind: 'input' } & Point)
   | { kind: 'shortcut'; keys: string }
-  /** A modifier key by its name, or "other" for anything else that was pressed while one was held. */
+  /** `key` is the name of a modifier key, or "other" for anything else that was pressed while such a key was held. */
   | { kind: 'key'; key: string; isDown: boolean }
   | ({ kind: 'menu-bar-icon' } & Rectangle)
   | { kind: 'activate' }

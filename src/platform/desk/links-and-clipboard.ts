@@ -1,36 +1,41 @@
-// Ways out of the desk: links, files in other programs, and the clipboard.
+// Connects the desk with other programs: opens links and files in them, and reads and writes the clipboard.
 
 import type { Desktop } from '../desktop.ts'
 import type { Notices } from './notices.ts'
 import type { Browser } from './server/browser.ts'
 import { openAddress, openPath, revealPath } from './system-opener.ts'
 
-export interface Outside {
+export interface LinksAndClipboard {
   readonly open: Desktop['open']
   readonly clipboard: Desktop['clipboard']
-  /** Links, files and folders that the core has opened, in order. */
+  /** The links, files and folders that the core has opened, in this order. */
   readonly opened: string[]
-  /** Pastes for another program. False when nothing that takes text has the focus. */
+  /** Pastes the text on the clipboard into the focused field. Returns false if there is no such field. */
   paste(): Promise<boolean>
-  /** The person copied a text in one of the windows. */
+  /** Call this when the user has copied a text in one of the windows. */
   copied(text: string): void
 }
 
 interface Means {
   browser: Browser
   notices: Notices
-  /** Somebody is there, or may come, who sees what opens. */
+  /** Whether a browser can connect, in which the user would see an opened link. */
   isServed(): boolean
   mayStartPrograms: boolean
 }
 
-export function createOutside({ browser, notices, isServed, mayStartPrograms }: Means): Outside {
+export function createLinksAndClipboard({
+  browser,
+  notices,
+  isServed,
+  mayStartPrograms,
+}: Means): LinksAndClipboard {
   const opened: string[] = []
   let clipboardText = ''
 
   async function openInBrowser(url: string): Promise<void> {
     const answer = browser.isAttached() && (await browser.run({ kind: 'open-link', url }).catch(() => null))
-    // Browsers open a tab only right after a click, and the page may be loaded anew just now: the person clicks this.
+    // Browsers only open a new tab right after a click, and the page may just be reloading. Then the user can click this notice.
     if (answer !== 'open') notices.show({ title: 'Ombrel has a page for you', body: url, link: url })
   }
 
@@ -62,10 +67,10 @@ export function createOutside({ browser, notices, isServed, mayStartPrograms }: 
       },
       async readText() {
         if (!browser.isAttached()) return clipboardText
-        // A browser that keeps its clipboard to itself leaves what was copied in Ombrel's own windows.
+        // If the browser doesn't let Ombrel read the clipboard, the last text that was copied in Ombrel's own windows is used.
         return (await browser.run({ kind: 'read-text' }).catch(() => null)) ?? clipboardText
       },
-      // The browser's own clipboard is left alone: what is pasted on the desk comes from here.
+      // The browser's clipboard needn't change, since `paste` below uses `clipboardText`.
       async lendText(text) {
         const before = clipboardText
         clipboardText = text
