@@ -1,5 +1,6 @@
-// `npm run bench`: how fast Ombrel is and how much it needs, beside yardsticks that are measured at the same time.
-// `npm run bench -- search start` measures only what is named, and `npm run bench -- years:rename` one row of a table.
+// `npm run bench` measures how fast Ombrel is and how much memory and disk space it needs. To make the figures comparable,
+// similar work without Ombrel is measured at the same time. `npm run bench -- search start` runs only these measurements, and
+// `npm run bench -- years:rename` only one row of a table.
 
 import { measureChat } from './bench/chat.ts'
 import { measureConversation } from './bench/conversation.ts'

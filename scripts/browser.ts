@@ -16,7 +16,7 @@ const MAC_APPLICATIONS = [
   '/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge',
 ]
 
-/** The Chromium that the tests drive: the one of OMBREL_TEST_BROWSER, or the first that the machine has. */
+/** The path of the Chromium browser for the tests: the one in OMBREL_TEST_BROWSER, or the first that is installed. */
 export function findBrowser(): string | undefined {
   const chosen = process.env.OMBREL_TEST_BROWSER
   if (chosen) return chosen
@@ -25,14 +25,14 @@ export function findBrowser(): string | undefined {
   return [...candidates, ...MAC_APPLICATIONS].find((path) => existsSync(path))
 }
 
-/** Debian brings a browser by itself when this process may install packages. */
+/** Installs a browser on Debian, if this process may install packages. */
 export function installBrowser(): void {
   const isDebian = existsSync('/etc/debian_version') && existsSync('/usr/bin/apt-get')
   if (!isDebian || process.getuid?.() !== 0) return
   console.log('Installing Chromium for the tests (once)…')
   const environment = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
   spawnSync('apt-get', ['update', '-qq'], { stdio: 'ignore', env: environment })
-  // The pages show Chinese and emoji too; without their letters the screenshots are full of boxes.
+  // The pages contain Chinese and emoji. Without these fonts, the screenshots would show boxes instead.
   const packages = ['chromium', 'fonts-noto-cjk', 'fonts-noto-color-emoji']
   spawnSync('apt-get', ['install', '-y', '-qq', ...packages], {
     stdio: 'ignore',

@@ -1,4 +1,4 @@
-// Bundles the core, the pages and the desktops into dist/. Nothing is built again while its sources stay the same.
+// Builds the core, the pages and the desktops into dist/. If no source has changed since the last build, nothing is done.
 
 import { cpSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
@@ -7,7 +7,7 @@ import { build as bundle, type InlineConfig } from 'vite'
 
 const root = join(import.meta.dirname, '..')
 const output = join(root, 'dist')
-/** A build that fails leaves the last good one in its place, and a running Ombrel with its files. */
+/** A new build gets its own folder first, so that the last one stays if this one fails, and as long as it isn't finished. */
 const unfinished = join(root, `dist-${process.pid}`)
 const STAMP = '.built'
 const SOURCES = [
@@ -52,8 +52,8 @@ function pages(): Promise<unknown> {
 }
 
 /**
- * One file with everything in it starts faster than a hundred modules, and with `require` it starts twice as fast as
- * with `import`: Node prepares everything that an imported module of its own offers, down to an HTTP client.
+ * Builds the core into a single file, which starts faster than a hundred modules. The file uses `require`, which makes the start
+ * twice as fast as `import`: for imports, Node prepares every export of its own modules, including an HTTP client.
  */
 function core(entry: string, folder: string, external: string[] = []): Promise<unknown> {
   return script({
@@ -69,7 +69,7 @@ function core(entry: string, folder: string, external: string[] = []): Promise<u
   })
 }
 
-/** A thread of the core, as a script in the same folder as its source. */
+/** Builds the script of a thread of the core. Its folder has the same path as that of its source. */
 function thread(folder: string, name: string): Promise<unknown> {
   return script({
     ssr: { noExternal: true },
@@ -84,7 +84,7 @@ function thread(folder: string, name: string): Promise<unknown> {
   })
 }
 
-/** The thread that runs language models, and beside it the program that it runs them with. */
+/** Builds the thread that runs the model for the search by meaning, and copies the WebAssembly program that it needs. */
 async function embeddingThread(): Promise<void> {
   await thread('search/meaning', 'embedding-thread')
   const runtime = 'ort-wasm-simd-threaded.wasm'
@@ -94,7 +94,7 @@ async function embeddingThread(): Promise<void> {
   )
 }
 
-/** The thread that reads documents, and beside it what it needs for the letters of Chinese PDFs and of older texts. */
+/** Builds the thread that reads documents, and copies the tables that it needs for Chinese PDFs and for old text encodings. */
 async function readingThread(): Promise<void> {
   await thread('documents', 'reading-thread')
   const tables = fileURLToPath(import.meta.resolve('pdfjs-dist/cmaps'))
@@ -103,7 +103,7 @@ async function readingThread(): Promise<void> {
   cpSync(detector, join(unfinished, 'documents', basename(detector)))
 }
 
-/** Scripts that run before the modules of a page. */
+/** Builds a script for the desk: that of its own page, or the one that runs in each window's frame. */
 function deskPage(name: string): Promise<unknown> {
   return script({
     build: {
@@ -142,7 +142,7 @@ function script(config: InlineConfig): Promise<unknown> {
   return bundle({ root, configFile: false, logLevel: 'error', publicDir: false, ...config })
 }
 
-/** The names and times of all sources: any change of them makes a new build. */
+/** The names and times of all source files. A new build is made when any of them changes. */
 function sourceState(): string {
   const files = SOURCES.flatMap((source) => {
     const path = join(root, source)

@@ -1,10 +1,11 @@
-// The rooms of the core and those of the page, top to bottom. A room imports only from rooms below it.
+// Holds the order of the rooms, which are the folders of the core and of the page. The lists go from top to bottom, and a room
+// may only import from rooms below it.
 
 import { readdirSync, readFileSync } from 'node:fs'
 import { dirname, join, relative, resolve } from 'node:path'
 import { expect, test } from 'vitest'
 
-/** What lies below tells what lies above through hooks, which `app/` connects. */
+/** If a lower room has to tell a higher one that something has happened, it uses a hook, which `app/` connects. */
 const CORE = [
   'app',
   'heartbeat',
@@ -65,7 +66,7 @@ const PAGE = [
   'ui',
 ]
 
-/** Imports that may point up, each with its reason. */
+/** Imports from a higher room that are allowed, each with the reason. The keys have the form "<file> imports <file>". */
 const EXCEPTIONS: Record<string, string> = {}
 
 const root = resolve(import.meta.dirname, '..')
@@ -81,7 +82,7 @@ function imports(file: string): string[] {
   return [...found].map(([, target]) => relative(root, resolve(root, dirname(file), target!)))
 }
 
-/** How far down the room of a file stands; 0 is the top one. */
+/** The position of a room in its list, from 0 for the top. */
 function floor(rooms: string[], room: string): number {
   expect(rooms).toContain(room)
   return rooms.indexOf(room)
@@ -136,7 +137,7 @@ test('nothing that ships knows of the stand-ins', () => {
   expect(mentions).toEqual([])
 })
 
-test('every hook is told by somebody and heard by somebody', () => {
+test('every hook is emitted somewhere and has a listener', () => {
   const files = sources('src/main').map((file) => readFileSync(join(root, file), 'utf8'))
   const isUsed = (use: string) => files.some((text) => text.includes(use))
   const idle = files.flatMap((text) => {

@@ -1,5 +1,5 @@
-// Into which files the bundler puts the pages' code, and which of them a window asks for at once. Left to itself, it
-// cuts what the main window needs into forty files that are found one after the other.
+// Decides into which files the bundler puts the code of the pages, and which of these files a window loads at once. By
+// default, the code of the main window would be in forty files, which the browser finds only one after the other.
 
 import { dirname, join } from 'node:path'
 import type { Plugin, Rolldown } from 'vite'
@@ -12,21 +12,21 @@ const DRAWING = join(START, 'draw-window.tsx')
 
 const ICONS = '/lucide-react.mjs'
 
-/** No small window is as wide, so none of them loads the main window's code. */
+/** Small windows are never this wide, so they don't load the code of the main window. */
 const ONLY_MAIN_WINDOW = '(min-width: 800px)'
 
-/** The files that the main window is drawn with, besides the one of all windows. */
+/** The files that the main window needs at once, in addition to the one for all windows. */
 const MAIN_WINDOW_FILES = ['large-windows', 'later-elsewhere', 'main-window']
 
 type Windows = Map<string, Set<string>>
 
-/** The windows that need a module, each by its screen: to be drawn, and with all that may open in them. */
+/** For each module, the screens of the windows that need it: at once, or at any time, such as in a dialog that opens later. */
 let needed: { atOnce: Windows; ever: Windows } | undefined
 
 /**
- * One file for what small windows share, which all windows load; one for what only the main window and the live window
- * share; one for what the main window needs at once and others later; one for the rest of the main window. Everything
- * else comes as it is needed.
+ * The file that a module is put into, or null if the bundler decides. "windows" has what several small windows need, and every
+ * window loads it. "large-windows" has what only the main window and the live window need. "later-elsewhere" has what the main
+ * window needs at once and others only later, and "main-window" what no other window needs.
  */
 export function fileOf(module: string, graph: Rolldown.ChunkingContext): string | null {
   needed ??= {
@@ -63,7 +63,7 @@ function importsOf(module: string, graph: Rolldown.ChunkingContext): string[] {
   return importedIds.flatMap((id) => (id.endsWith(ICONS) ? iconsNamedIn(code!, id, graph) : id))
 }
 
-/** The index of the icons leads to all of them, of which a module needs those that it names. */
+/** The files of the icons that a module imports. It imports them from an index, which would lead to all icons. */
 function iconsNamedIn(code: string, index: string, graph: Rolldown.ChunkingContext): string[] {
   const [, names = ''] = /import \{([^}]*)\} from ["']lucide-react["']/.exec(code) ?? []
   const files = graph.getModuleInfo(index)!.code!
@@ -73,7 +73,7 @@ function iconsNamedIn(code: string, index: string, graph: Rolldown.ChunkingConte
   })
 }
 
-/** The page itself names the main window's files, which then arrive while its first script is still read. */
+/** Adds the files of the main window to the HTML page, so that the browser loads them while it still runs the first script. */
 export const mainWindowAhead: Plugin = {
   name: 'main-window-ahead',
   transformIndexHtml: {

@@ -1,17 +1,17 @@
-// Installs what the project needs, before `npm start` and `npm test`. It runs on whatever Node the machine has: the
-// project's own runtime arrives with the packages.
+// Installs the packages of the project before `npm start` and `npm test`. This file has to run on the Node that the machine
+// already has, because the project's own, newer Node is one of these packages.
 const { execFileSync, spawnSync } = require('node:child_process')
 const { copyFileSync, existsSync, rmSync, statSync, symlinkSync } = require('node:fs')
 const { join, resolve } = require('node:path')
 const { optionalDependencies: runtimes } = require('../package.json')
 
-/** The first version that runs Ombrel and its tests. The machine's own has to install the packages only, which takes less. */
+/** The oldest version of Node that runs Ombrel and its tests. An older one is enough to install the packages. */
 const OLDEST = '24.22'
 const LOCK = 'package-lock.json'
 const INSTALLED = join('node_modules', '.package-lock.json')
 const isWindows = process.platform === 'win32'
 const NODE = isWindows ? 'node.exe' : 'node'
-/** Where everything in the project finds Node. */
+/** The folder in which the commands of the project look for Node. */
 const PROGRAMS = join('node_modules', '.bin')
 const RUNTIME = join(PROGRAMS, NODE)
 
@@ -20,7 +20,7 @@ if (!existsSync(INSTALLED) || statSync(INSTALLED).mtimeMs < statSync(LOCK).mtime
 if (!runs(RUNTIME)) linkRuntime()
 
 function install() {
-  // npm leaves out without a word what an older Node could not load.
+  // With an older Node, npm would silently leave out some packages.
   if (!process.features.require_module) {
     fail(
       `Ombrel needs Node.js 20.19, 22.12 or later, and this machine has ${process.versions.node}. Get a newer one from ` +
@@ -40,7 +40,7 @@ function runs(program) {
   return spawnSync(program, ['--version']).status === 0
 }
 
-/** Until version 11, npm links none of several packages that have a program of the same name. */
+/** Links the Node that was installed as a package. npm does this itself only from version 11 on. */
 function linkRuntime() {
   rmSync(RUNTIME, { force: true })
   const packaged = Object.keys(runtimes).map((name) => join('..', name, 'bin', NODE))
@@ -49,12 +49,12 @@ function linkRuntime() {
   else symlinkSync(runtime, RUNTIME)
 }
 
-/** npm passes over a runtime that doesn't exist for this kind of machine, or can't be fetched. */
+/** The Node of the machine, if it is new enough. Needed if npm could not install one for this kind of machine. */
 function ownNode() {
   const about = '[process.versions.node, process.execPath].join()'
   const [version, path] = execFileSync('node', ['-p', about], { encoding: 'utf8' }).trim().split(',')
   if (version.localeCompare(OLDEST, 'en', { numeric: true }) >= 0) return path
-  // The next start tries again.
+  // Without this file, the next start tries the installation again.
   rmSync(INSTALLED, { force: true })
   return fail(
     `Ombrel needs Node.js ${OLDEST} or later. This machine has ${version}, and none could be installed for it ` +

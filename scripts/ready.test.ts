@@ -1,4 +1,4 @@
-// What a machine needs of its own before `npm start` can run.
+// Tests `ready.cjs`, which gets everything that `npm start` needs.
 
 import { spawnSync } from 'node:child_process'
 import { cpSync, mkdtempSync, readlinkSync, rmSync } from 'node:fs'
@@ -10,21 +10,22 @@ import { writeProgram } from '../src/testing/mac.ts'
 
 const root = join(import.meta.dirname, '..')
 
-// npm writes down only what the registry has: a version without a program for one of them has no entry here.
+// npm's lock file only has entries for packages that exist in the registry, so this fails if one is missing for a kind of
+// machine.
 test.each([
   ['darwin', 'arm64'],
   ['darwin', 'x64'],
   ['linux', 'arm64'],
   ['linux', 'x64'],
   ['win32', 'x64'],
-])('the packages bring a runtime for %s on %s', (os, cpu) => {
+])('the packages include Node for %s on %s', (os, cpu) => {
   const runtimes = Object.values(packageLock.packages).filter(
     (entry) => 'bin' in entry && 'node' in entry.bin && 'os' in entry && entry.os === os && entry.cpu === cpu,
   )
   expect(runtimes).toEqual([expect.objectContaining({ integrity: expect.stringMatching(/^sha512-/) })])
 })
 
-/** Runs it where npm ends so, brings no runtime, and the machine has this Node. */
+/** Runs `ready.cjs` on a machine with this version of Node. `npm` is the script that replaces npm, and installs no Node. */
 function getReady(npm: string, version: string) {
   const folder = mkdtempSync(join(tmpdir(), 'ombrel-ready-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
@@ -41,7 +42,7 @@ function getReady(npm: string, version: string) {
   return { status, stderr, folder }
 }
 
-test('a machine with a new enough Node of its own needs no other', () => {
+test('the Node of the machine is used if it is new enough and no other could be installed', () => {
   const { status, folder } = getReady('true', '26.1.0')
   expect(status).toBe(0)
   expect(readlinkSync(join(folder, 'node_modules', '.bin', 'node'))).toBe(join(folder, 'programs', 'node'))
@@ -54,6 +55,6 @@ test.each([
     '26.1.0',
     /^npm error the disk is full\n.+npm says above/,
   ],
-])('who can not start is told the reason', (npm, version, reason) => {
+])("if Ombrel can't start, the user is told the reason", (npm, version, reason) => {
   expect(getReady(npm, version)).toMatchObject({ status: 1, stderr: expect.stringMatching(reason) })
 })

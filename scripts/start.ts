@@ -1,6 +1,6 @@
-// `npm start`: builds what has changed, puts small programs in the place of the hosted services and the local service
-// unless the environment names real ones, and starts Ombrel: on a Mac as an application of its own, elsewhere in the
-// browser. `--browser` and `--application` choose.
+// `npm start` builds what has changed and starts Ombrel: on a Mac as an application, elsewhere in the browser. With
+// `--browser` or `--application`, the user can choose. Stand-ins replace the hosted services and the local service, unless the
+// environment names real ones.
 
 import { type ChildProcess, spawn } from 'node:child_process'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
@@ -19,7 +19,7 @@ const inBrowser =
   process.argv.includes('--browser') ||
   (process.platform !== 'darwin' && !process.argv.includes('--application'))
 
-/** Ombrel ends with it when it wants to start again, as for another account. */
+/** Ombrel ends with this exit code when it wants to be restarted, for instance after the account has changed. */
 const RESTART_CODE = 75
 
 await build()
@@ -33,7 +33,7 @@ const environment = {
 }
 let ombrel = startOmbrel()
 outliveTerminal()
-// Ombrel asks before it quits in the middle of something, so this process waits for its answer.
+// Ombrel may ask the user before it quits, so the signal is passed on, and this process ends only after Ombrel.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => ombrel.kill(signal))
 
 function startOmbrel(): ChildProcess {
@@ -50,7 +50,7 @@ function startOmbrel(): ChildProcess {
   return started
 }
 
-/** Electron's package fetches its program when it is first asked for it, and tells here how that goes. */
+/** The path of Electron. Its package downloads the program when this is first called, and shows the progress in the terminal. */
 function electronProgram(): string {
   try {
     return createRequire(import.meta.url)('electron')
@@ -63,11 +63,12 @@ function electronProgram(): string {
   }
 }
 
+/** Starts the stand-ins for all programs that the environment doesn't name. Returns the variables that lead to them. */
 async function missingPrograms(): Promise<Record<string, string>> {
   const environment: Record<string, string> = {}
   if (!process.env.OMBREL_AI_GATEWAY_URL) {
     const memoryFile = join(homedir(), '.ombrel', 'hosted-services.json')
-    // Another Ombrel that was started so may have the port.
+    // If another `npm start` already uses the port, any free port is taken.
     const { url } = await startGateway({ port: GATEWAY_PORT, memoryFile }).catch(() =>
       startGateway({ memoryFile }),
     )
@@ -85,7 +86,7 @@ async function missingPrograms(): Promise<Record<string, string>> {
   return environment
 }
 
-/** What else Ombrel has to say stands in its log. */
+/** Shows the line with the address, and opens it in the browser. All other output of Ombrel is also in its log. */
 function showAddress(output: Readable): void {
   let shownOrigin = ''
   createInterface(output).on('line', (line) => {
@@ -93,13 +94,13 @@ function showAddress(output: Readable): void {
     if (!link) return
     console.log(line)
     const { origin } = new URL(link)
-    // When it starts again, as for another account, its open page comes back by itself.
+    // After a restart at the same address, the page that is still open connects again by itself.
     if (origin !== shownOrigin) showInBrowser(link)
     shownOrigin = origin
   })
 }
 
-/** Every user of the machine can read command lines, so the link goes to the browser in a file of our own. */
+/** Opens the link in the browser. It is passed in a private file, since all users of the machine can read command lines. */
 function showInBrowser(link: string): void {
   const opener =
     process.platform === 'darwin' ? 'open' : process.platform === 'win32' ? 'explorer' : 'xdg-open'

@@ -1,4 +1,4 @@
-// `npm test`: everything that has to hold before a change lands. Its last line counts what passed and failed.
+// `npm test` runs all checks that must pass before a change is merged. The last line says how many have passed and failed.
 
 import { spawnSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
@@ -30,7 +30,7 @@ function tests(project: 'unit' | 'journeys'): void {
   rmSync(folder, { recursive: true })
 }
 
-/** A run that ended badly without a failed test (a crash, a file that does not load) still counts as a failure. */
+/** Reads how many tests have passed and failed. A run that failed for another reason, such as a crash, counts as one failure. */
 function readCount(report: string, isClean: boolean): Count {
   try {
     const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'))

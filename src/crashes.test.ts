@@ -1,4 +1,4 @@
-// What the user was told to be stored is there after a crash, at whatever moment it comes.
+// Kills small programs that use the core, and checks that everything they had reported as stored is still there afterwards.
 
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
@@ -9,20 +9,20 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { entriesOf } from './main/foundation/read-folder.ts'
 
-/** More of them find rarer moments: 200 take about half a minute. */
+/** With more crashes, rarer faults are found: 200 take about half a minute. */
 const KILLS = Number(process.env.OMBREL_TEST_CRASHES ?? 40)
 const AT_ONCE = 8
-/** A memory, or the index of them. */
+/** Matches the complete file of a memory, or the complete index of all memories. */
 const WHOLE_MEMORY = /^(?:---\nname: [\s\S]+\n---\n\n.+|# Memory index\n\n[\s\S]+)\n$/
 
-test(`${KILLS} crashes lose nothing that was stored, and leave no file half written`, {
+test(`${KILLS} crashes lose nothing that was stored, and leave no half-written file`, {
   timeout: 300_000,
 }, async () => {
   const stored = await inHomes(AT_ONCE, crashOften)
   expect(stored.flat().length).toBeGreaterThan(KILLS)
 })
 
-test('a crash loses neither a message nor what is due, and has nothing come twice', async () => {
+test('after a crash, each message and each due task is in the conversation exactly once', async () => {
   const program = 'busy-assistant.ts'
   await inHomes(2, async (home) => {
     const promised: string[] = []
@@ -53,7 +53,7 @@ async function crashOften(home: string): Promise<string[]> {
     confirmed.push(...ofRound)
     expect(missing(home, ofRound)).toEqual([])
   }
-  // The conversation keeps its newest rows only.
+  // The conversation keeps only its newest rows, so the older messages aren't checked here.
   expect(
     missing(
       home,
@@ -64,15 +64,15 @@ async function crashOften(home: string): Promise<string[]> {
 }
 
 interface Life {
-  /** In the folder `testing`. */
+  /** A file in the folder `testing`. */
   program: string
   life: string
-  /** It ends within this time after it has said so; else after its first line. */
+  /** The program is killed within this time after it has written the line `says`, or any line if that is absent. */
   longestMs: number
   says?: string
 }
 
-/** Answers what the program has said. */
+/** Runs a program until it is killed. Returns the lines that it has written. */
 async function untilKilled(home: string, { program, life, longestMs, says = '' }: Life): Promise<string[]> {
   const running = spawn(process.execPath, [join(import.meta.dirname, 'testing', program), life], {
     env: { ...process.env, HOME: home, NODE_COMPILE_CACHE: join(tmpdir(), 'ombrel-compile-cache') },
@@ -93,7 +93,7 @@ async function untilKilled(home: string, { program, life, longestMs, says = '' }
   return said.split('\n').slice(0, -1)
 }
 
-/** The confirmed lines that the files don't bear out. */
+/** Which of the things that a program has reported as stored are missing in the files. */
 function missing(home: string, confirmed: string[]): string[] {
   const folder = join(home, '.ombrel', 'memory')
   const memories = entriesOf(folder).flatMap(({ name }) => (name.endsWith('.md') ? [name] : []))
@@ -109,6 +109,6 @@ function missing(home: string, confirmed: string[]): string[] {
 
 function storedIn(home: string, name: string, list: string): Record<string, string>[] {
   const path = join(home, '.ombrel', 'bot', name)
-  // The crash may have come before the first of them.
+  // The program may have been killed before it stored anything in this file.
   return existsSync(path) ? JSON.parse(readFileSync(path, 'utf8'))[list] : []
 }

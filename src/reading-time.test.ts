@@ -1,4 +1,5 @@
-// Everything in the core that reads texts of other people and programs.
+// Checks that no text, however strange, keeps the core busy for long. Every function belongs here that reads texts of other
+// people or programs.
 
 import { describe } from 'vitest'
 import { antigravityResult, claudeResult, parseClaudeStreamLine } from './main/agents/agent-output.ts'
@@ -20,7 +21,6 @@ import { langMismatch, pickReplyLang } from './main/assistant/reply-language.ts'
 import { asksForLanguage, languageForNow } from './main/assistant/requested-language.ts'
 import { sourcesOf } from './main/assistant/sources.ts'
 import { badLocalTime } from './main/assistant/tools/schedule-timing.ts'
-
 import { inPlainForm, othersWordsIn, parseSkillCall } from './main/assistant/tools/skills/skill-calls.ts'
 import { askedToRemember } from './main/assistant/trust/asked-to-remember.ts'
 import { asksToSend } from './main/assistant/trust/asks-to-send.ts'
@@ -161,7 +161,7 @@ const recorded = (text: string) => ({
   preview: text,
 })
 
-/** Properties that are no list are read as well, and then left alone. */
+/** Runs a change of a list. If the property is no list, the core refuses the change after reading it, which is fine here. */
 function unlessNoList(change: () => string): string {
   try {
     return change()
@@ -185,7 +185,7 @@ describe('no text takes long to read as', () => {
       readAnswer(JSON.stringify([{ start: text, title: text, location: text, attendees: [text] }])),
     'an invitee': (text) => normalizeInvitees([text, { email: `a@${text}@` }]),
     "a calendar's refusal": (text) => [friendlyError(text), refusal(text)],
-    'another version': (text) => mergeTexts(text, `${text}\n${text}`, `a\n${text}`),
+    'two versions of a text': (text) => mergeTexts(text, `${text}\n${text}`, `a\n${text}`),
     'a commitment': (text) => [isEvergreenCommitment(text), isEvergreenCommitment(`take my ${text}`)],
     'notes on progress': (text) => [
       splitProgressNotes(`\`\`\`progress\n${text}`),
@@ -208,14 +208,14 @@ describe('no text takes long to read as', () => {
       const window = { from: 0, to: NOW, hint: '' }
       return formatEarlierChat(await searchEarlierChat(text, [{ at: 0, user: text, reply: text }], window))
     },
-    'what a task brought': (text) => [
+    'the result of a scheduled task': (text) => [
       shortenOldBriefs([
         { role: 'system', content: `⏰ ${text}`, ts: 0 },
         { role: 'assistant', content: text, ts: 1 },
       ]),
       bannerText(text),
     ],
-    'a question about deeds': (text) =>
+    'a question about what the assistant has done': (text) =>
       searchActions(text, [{ at: 0, tool: 'add_todo', what: text, result: text, quotesOthers: false }]),
     'the time of a reminder': (text) => [
       badLocalTime({ atLocal: text }),
@@ -238,10 +238,10 @@ describe('no text takes long to read as', () => {
       areAboutTwoPeople(memory(text), memory(`a ${text}`)),
       saysAllOf(memory(text), memory(text)),
     ],
-    'a memory that a model wrote anew': (text) => joinsBoth(memory(text), memory('a'), memory('b')),
+    'two memories that a model has merged': (text) => joinsBoth(memory(text), memory('a'), memory('b')),
     'the source of a memory': (text) => [aboutFromSource(text), aboutFromSource(`meeting: ${text}`)],
     'the names in a text': (text) => [replaceName(text, 'a', 'b', ['x']), mentionsName(text, 'ab')],
-    'who is named': (text) => people(text),
+    'the people named in a text': (text) => people(text),
     'a term': usableVocabTerm,
     'a tile of a meeting': (text) => [
       selfTileName(text),
@@ -256,7 +256,7 @@ describe('no text takes long to read as', () => {
       transcriptMinutes(text),
       passagesFor(text, [text, text], 9000),
     ],
-    'a promise': (text) => [
+    'a line that may contain a commitment': (text) => [
       mayHoldAction(text),
       looksVague(text),
       looksVague(`next ${text}`),
@@ -267,7 +267,7 @@ describe('no text takes long to read as', () => {
     'a screen': (text) => dropFrequentLines(cleanScreenText(`\n[00:01] Zoom\n${text}`)),
     'a line of a screen': (text) => [isControlLabel(text), isAttendeeTile(text, ['Ann'])],
     "a model's reply": objectIn,
-    minutes: (text) =>
+    "a model's reply with a summary": (text) =>
       parseSummaryReply({ summary: text, action_items: [text], handoff: { next: text, decisions: [text] } }),
     'a hand-off': (text) =>
       sanitizeHandoff({ next: text, emails: [{ contact: text }], actions: [{ due: text }] }),
@@ -276,7 +276,7 @@ describe('no text takes long to read as', () => {
       parseSummarySections(`# ${text}\r.`),
       stripEmbeddedActionSections(text),
     ],
-    'a moment': anchorSeconds,
+    'the time in an anchor': anchorSeconds,
     'a memory': (text) => [
       parseMemoryFile('a', `---\na:\n${text}\n---\n${text}`, NOW),
       writtenMemory(memory(text), `---\na: ${text}\n---\n${text}`),
@@ -285,7 +285,7 @@ describe('no text takes long to read as', () => {
     ],
     'the fields of a memory': (text) => [cleanAliases(text), cleanPeople(text), cleanPeople([text])],
     'a fact': (text) => [aboutPlaceholderSpeaker(text), aboutPlaceholderSpeaker(`Speaker ${text}`)],
-    'what a model says of a fact': (text) =>
+    "a model's reply about a fact": (text) =>
       fileMeetingFacts([text], { facts: [{ n: 1, name: text, people: [text] }] }, text),
     'a question about private matters': sensitiveQuery,
     'a page': (text) => [
@@ -403,7 +403,7 @@ describe('no text takes long to read as', () => {
       asksForLanguage(text),
       languageForNow(`sum ${text}`),
     ],
-    'a go-ahead': (text) => [isGoAhead(text), isGoAhead('好'.repeat(text.length))],
+    'the approval of an action': (text) => [isGoAhead(text), isGoAhead('好'.repeat(text.length))],
     'what the user wants remembered': (text) => askedToRemember(text, { name: text, body: text }),
     "the assistant's reply": (text) => [
       splitReply(text),
@@ -424,7 +424,7 @@ describe('no text takes long to read as', () => {
         othersWordsIn(parseSkillCall({ name: 'call_skill', args: { ...args, tool_name: 'list' } })!),
       ]
     },
-    'whom a call reaches, and what the user has said': (text) => {
+    'the recipients of a call, and what the user has asked for': (text) => {
       const said = ownWords([{ role: 'user', content: text, ts: 0 }])
       return [
         recipientsOf({ skillId: 'slack', tool: text, inner: { a: text } }),
@@ -442,7 +442,7 @@ describe('no text takes long to read as', () => {
         ),
       ]
     },
-    'what a model found': (text) => {
+    'open loops that a model has found': (text) => {
       const row = { what: text, who: [text], due: text, due_time: text, quote: text, source: text }
       const found = readFoundLoops(
         { loops: [row, { ...row, what: text.slice(0, 150) }], resolved: [{ id: text, why: text }] },
@@ -455,7 +455,7 @@ describe('no text takes long to read as', () => {
         NOW,
       )
     },
-    'what open loops are about': (text) => {
+    'the subjects of open loops': (text) => {
       const loop = openLoop('2026-10-01', { who: [text], evidence: [{ key: 'a', label: text, at: NOW }] })
       const events = [{ key: 'a', title: text, start: NOW + 3_600_000, attendees: [text] }]
       return [
@@ -464,12 +464,12 @@ describe('no text takes long to read as', () => {
         isSameMatterAs(text)(`${text} x`),
       ]
     },
-    'what a model says of open loops': (text) => [
+    "a model's reply about open loops": (text) => [
       splitFollowUpReply(text, ['abcdefgh']),
       splitFollowUpReply(`\`\`\`followups\n${text}`, ['abcdefgh']),
       splitFollowUpReply('```followups '.repeat(3000) + text, ['abcdefgh']),
     ],
-    'what is to be approved': (text) => {
+    'actions that need approval': (text) => {
       const args = { text, title: text, instruction: text, spec: { kind: text }, raw: text, [text]: [text] }
       const calls = ['add_todo', 'schedule_task', text].map((name) => ({ name, args }))
       return [

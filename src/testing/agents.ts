@@ -3,7 +3,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { writeProgram } from './mac.ts'
 
-/** Installs a shell script as a command-line agent. Needs a fresh home. */
+/** Installs a shell script as a command-line agent. Use it with `useFreshHome`. */
 export function writeAgent(command: string, script: string): void {
   writeProgram(join(homedir(), '.local/bin', command), script)
   // Ombrel also asks the login shell for agents, which must not find the developer's own ones first.

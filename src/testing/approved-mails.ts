@@ -1,4 +1,5 @@
-// As much of Ombrel as carries out approved actions, until it is killed. With "approve" it has two mails approved first.
+// A program for tests that crash Ombrel while it carries out approved actions. It runs until it is killed. With the argument
+// "approve", it first approves two mails.
 
 import { fileProposals } from '../main/assistant/approvals/proposals.ts'
 import { startPump } from '../main/heartbeat/pump.ts'

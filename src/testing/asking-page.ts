@@ -3,7 +3,7 @@ import { registerRequests } from '../main/app/requests/register.ts'
 import { createDesk } from '../platform/desk/desk.ts'
 import { useDesktop } from '../platform/desktop.ts'
 
-/** A page on a new desk whose requests the core answers. `ombrel` is the object that pages see. */
+/** Opens a page on a new desk and lets the core answer its requests. `ombrel` is the bridge that pages use. */
 export function openAskingPage() {
   const desk = createDesk()
   useDesktop(desk)

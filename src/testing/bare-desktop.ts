@@ -3,7 +3,7 @@ import { type Desktop, useDesktop } from '../platform/desktop.ts'
 
 type Parts = { [P in keyof Desktop]?: Partial<Desktop[P]> }
 
-/** For tests that need little of a desktop: what is not given does not exist. */
+/** Sets a desktop that has only the given parts, for tests that need no others. */
 export function useBareDesktop(parts: Parts = {}): void {
   beforeEach(() => useDesktop({ application: { version: '1.2.3' }, ...parts } as Desktop))
 }

@@ -1,5 +1,5 @@
-// Answers messages and runs scheduled tasks until it is killed, and says each time what the user may count on. In its last
-// life it only finishes what is left, and then says "idle".
+// A program for `crashes.test.ts`. It answers messages and runs scheduled tasks until it is killed. Each time something must
+// not be lost any more, it writes a line. With the argument "last", it only finishes what is left and then writes "idle".
 
 import { mkdirSync, writeFileSync, writeSync } from 'node:fs'
 import { flushCompileCache } from 'node:module'
@@ -23,7 +23,7 @@ writeFileSync(dataPath('daemon.endpoint.json'), JSON.stringify({ pid: 42, http }
 globalThis.fetch = async () => Response.json({ choices: [{ message: { content: 'Nothing new.' } }] })
 for (const level of ['log', 'warn', 'error'] as const) console[level] = () => {}
 
-// It is killed before it could do so by itself, and the next one starts three times as fast.
+// The compiled code is stored now, since a killed process can't do it at its end. The next start is then three times as fast.
 flushCompileCache()
 
 const confirm = (what: string) => writeSync(1, `${what}\n`)

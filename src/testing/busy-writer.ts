@@ -1,4 +1,5 @@
-// Writes to what must outlive a crash until it is killed, and says each time what it knows to be stored.
+// A program for `crashes.test.ts`. It stores to-dos, scheduled tasks, memories and messages until it is killed, and writes a line
+// each time something is stored.
 
 import { writeSync } from 'node:fs'
 import { flushCompileCache } from 'node:module'
@@ -10,7 +11,7 @@ import { type Desktop, useDesktop } from '../platform/desktop.ts'
 
 useDesktop({ application: { version: '1.2.3' }, windows: { all: () => [] } } as unknown as Desktop)
 
-// It is killed before it could do so by itself, and the next one starts three times as fast.
+// The compiled code is stored now, since a killed process can't do it at its end. The next start is then three times as fast.
 flushCompileCache()
 
 const round = process.argv[2]!

@@ -3,11 +3,11 @@ import { createHook } from 'node:async_hooks'
 interface Interrupted {
   work(): Promise<unknown>
   interrupt(): unknown
-  /** What has to hold each time. */
+  /** Checks what has to be true after each interruption. */
   check(): unknown
 }
 
-/** Does some work again and again, and interrupts it each time a moment later, until it has ended by then. */
+/** Repeats some work and interrupts it one moment later each time, until the work ends before the interruption. */
 export async function atEachMoment({ work, interrupt, check }: Interrupted): Promise<void> {
   for (let moment = 1; ; moment++) {
     let interrupting: unknown
@@ -20,7 +20,7 @@ export async function atEachMoment({ work, interrupt, check }: Interrupted): Pro
   }
 }
 
-/** Nothing can come between these and what they follow: a click arrives before or after both. */
+/** Steps that follow directly on others. Nothing, such as a click, can happen between them, so they aren't counted as moments. */
 const UNINTERRUPTED = ['PROMISE', 'TickObject', 'Microtask']
 
 async function hasReached(moment: number, work: () => Promise<unknown>, then: () => void): Promise<boolean> {

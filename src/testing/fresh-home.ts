@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach } from 'vitest'
 import { removeHome } from './remove-home.ts'
 
-/** Gives every test of the file an empty home folder of its own and takes it away afterwards. */
+/** Gives each test of the file a new, empty home folder, and deletes it afterwards. */
 export function useFreshHome(): void {
   const before = process.env.HOME
   beforeEach(() => {

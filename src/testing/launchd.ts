@@ -1,5 +1,6 @@
-// Plays the parts of macOS that keep the local service running, on any machine. launchd is a small script that keeps
-// its state in the test's home; `pkill` only notes that it was called, so that no test ends what it didn't start.
+// Replaces the programs of macOS that keep the local service running, so that the tests run on any machine. `launchctl` is a
+// small script that stores its state in the test's home folder. `pkill` only records that it was called, so that no test ends
+// processes that it hasn't started.
 
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
@@ -16,7 +17,7 @@ case "$1" in
     printf 'state = running\\n\\tpid = 4321\\n' > "$HOME/mac/loaded" ;;
 esac`
 
-/** Every test of the file runs on a Mac with a launchd of its own. Needs a fresh home. */
+/** Lets the tests of the file run as on a Mac, each with its own state of launchd. Use it with `useFreshHome`. */
 export function useLaunchd(): void {
   const path = process.env.PATH
   useMac()
@@ -31,7 +32,7 @@ export function useLaunchd(): void {
   })
 }
 
-/** What the system was asked since the last look; the user's id reads "501", the home folder "~". */
+/** Returns the calls of these programs since the last time, with "501" for the user's id and "~" for the home folder. */
 export function systemCalls(): string[] {
   if (!existsSync(inHome('calls'))) return []
   const calls = readFileSync(inHome('calls'), 'utf8').trimEnd().split('\n')
@@ -39,6 +40,7 @@ export function systemCalls(): string[] {
   return calls.map((call) => call.replace(`/${process.getuid?.()}`, '/501').replaceAll(homedir(), '~'))
 }
 
+/** Lets launchd refuse to start the local service from now on. */
 export function launchdRefuses(): void {
   writeFileSync(inHome('refuses'), '')
 }

@@ -1,5 +1,5 @@
-// One small server in the place of the local service and the hosted services. Import it before any module that talks
-// to them: their addresses are read at import.
+// One small server that replaces both the local service and the hosted services. Import this file before any module that talks to
+// them, since these read the addresses when they are loaded.
 
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { createServer, type IncomingHttpHeaders } from 'node:http'
@@ -19,19 +19,19 @@ export interface Asked {
 
 interface Answer {
   status?: number
-  /** A text goes out as it is, anything else as JSON. */
+  /** A text is sent as it is, anything else as JSON. */
   body?: unknown
-  /** The body comes letter by letter, one in so many milliseconds. */
+  /** If set, the body is sent character by character, with this pause after each. */
   letterMs?: number
   /** The connection stays open after the body. */
   neverEnds?: boolean
-  /** The connection breaks before anything is said. */
+  /** The connection breaks before anything is sent. */
   cuts?: boolean
 }
 
 type Answers = Answer | ((asked: Asked) => Answer | Promise<Answer>)
 
-/** What the programs were asked since the test began. */
+/** All requests since the beginning of the test. */
 export const requests: Asked[] = []
 const answers = new Map<string, Answers[]>()
 
@@ -66,7 +66,7 @@ process.env.OMBREL_MODEL_HUB_URL = programsUrl
 process.env.OMBREL_WEATHER_URL = programsUrl
 process.env.OMBREL_PLACES_URL = programsUrl
 
-/** Says what a route answers, one after the other; the last answer stays. Other routes answer 404. */
+/** Sets the answers of a route. They are used one after the other, and the last one is repeated. Other routes answer 404. */
 export function answer(route: string, ...planned: Answers[]): void {
   answers.set(route, planned)
 }
@@ -78,7 +78,7 @@ export function writeEndpoint(url = `${programsUrl}/mcp`, token = 'service-token
   writeFileSync(join(homedir(), '.ombrel', 'daemon.endpoint.json'), JSON.stringify(endpoint))
 }
 
-/** Every test starts with a running service, a signed-in account and nothing asked yet. Needs a fresh home. */
+/** Starts each test with a running local service, a signed-in account and no requests yet. Use it with `useFreshHome`. */
 export function useLocalPrograms(): void {
   beforeEach(() => {
     requests.length = 0

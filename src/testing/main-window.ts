@@ -1,7 +1,10 @@
 import type { DeskOptions } from '../platform/desk/desk.ts'
 import type { DeskWindow } from '../platform/desk/windows.ts'
 
-/** A new desk on which the main window is open and has its page, for the core as it is loaded now. */
+/**
+ * Opens the main window with its page on a new desk. The core is loaded only here, so a test can prepare its environment
+ * first.
+ */
 export async function openMainWindow(options?: DeskOptions) {
   const { createDesk } = await import('../platform/desk/desk.ts')
   const { useDesktop } = await import('../platform/desktop.ts')

@@ -1,4 +1,5 @@
-// A hub of models for one test file. Import it before any module that fetches from there: its address is read at import.
+// A stand-in for the hub from which Ombrel downloads models. Import this file before any module that uses the hub, since these
+// read its address when they are loaded.
 
 import { afterAll, beforeEach } from 'vitest'
 import { testModelHub } from '../../stand-ins/testing.ts'

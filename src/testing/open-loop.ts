@@ -1,7 +1,7 @@
 import type { FollowUpLoop } from '../main/followups/loop.ts'
 import type { PlanContext } from '../main/followups/raising/plan-context.ts'
 
-/** A loop found at that local time, explicit and of ordinary weight, of which nothing was said yet. */
+/** An open loop that was found at this local time and of which the user hasn't been reminded yet. */
 export function openLoop(found: string, fields: Partial<FollowUpLoop> = {}): FollowUpLoop {
   const createdAt = new Date(found).getTime()
   return {
@@ -20,7 +20,7 @@ export function openLoop(found: string, fields: Partial<FollowUpLoop> = {}): Fol
   }
 }
 
-/** What loops are planned by at that local time, on a day without meetings. */
+/** The context for planning reminders of loops at this local time, on a day without meetings. */
 export function planAt(now: string, fields: Partial<PlanContext> = {}): PlanContext {
   return { now: new Date(now).getTime(), events: [], mode: 'live', ...fields }
 }

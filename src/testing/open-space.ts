@@ -1,6 +1,6 @@
 import { chooseSpace, openUserSpace } from '../main/account/account-space.ts'
 
-/** As the start after a change of the account opens it. */
+/** Opens the data of an account, as Ombrel does at the start after the account has changed. */
 export function openSpace(space: string): void {
   chooseSpace(space)
   openUserSpace()

@@ -1,5 +1,5 @@
-// Tests wait for the disk and for other processes, and a busy machine takes its time. Whoever waits for something that
-// does happen loses nothing by a longer limit.
+// Makes `vi.waitFor` and `vi.waitUntil` wait longer than by default, since the disk and other processes can be slow on a busy
+// machine. Tests that pass don't take longer for it.
 
 import { vi } from 'vitest'
 

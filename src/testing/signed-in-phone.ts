@@ -15,7 +15,7 @@ import { useSignedIn } from './signed-in.ts'
  */
 export async function usePhone() {
   process.env.OMBREL_FINALIZE_NO_CLI = '1'
-  const { gateway, ask: phone, daemon } = await useSignedIn()
+  const { gateway, ask: phone, localService } = await useSignedIn()
   const { spaceFor } = await import('../main/account/account-space.ts')
   const { encryptFile, itemKey, keyId } = await import('../main/account/sync-envelope.ts')
   const { getIdentity } = await import('../main/service/local-service.ts')
@@ -66,7 +66,7 @@ export async function usePhone() {
     leave,
     otherKey: randomBytes(32),
     /** Signs in another user, while the data of the first one is still open. */
-    signInOther: () => daemon().signIn({ name: 'Lena Fischer', email: 'lena@northpine.example' }),
+    signInOther: () => localService().signIn({ name: 'Lena Fischer', email: 'lena@northpine.example' }),
     notices: () =>
       received
         .filter(([event]) => event === 'recording:notice')

@@ -3,27 +3,27 @@ import { startLocalService, type TestLocalService, testGateway, tokenOf } from '
 import { useFreshHome } from './fresh-home.ts'
 
 /**
- * For tests in which the user is signed in to the gateway, with a local service of their own. Call it before the modules of
- * the core are loaded, which read the gateway's address then.
+ * For tests in which the user is signed in to the gateway and has a local service. Call this before loading modules of the core,
+ * since these read the gateway's address when they are loaded.
  */
 export async function useSignedIn() {
   const gateway = await testGateway()
   Object.assign(process.env, gateway.environment)
   useFreshHome()
-  let localService: TestLocalService
+  let present: TestLocalService
   beforeEach(async () => {
     await gateway.reset()
-    localService = await startLocalService({ gatewayUrl: gateway.url })
-    await localService.signIn()
+    present = await startLocalService({ gatewayUrl: gateway.url })
+    await present.signIn()
   })
   afterEach(async () => {
     await gateway.reset()
     await ask('DELETE', '/v1/account')
-    await localService.stop()
+    await present.stop()
   })
   afterAll(() => gateway.close())
 
-  /** Asks the gateway as the user does elsewhere, or as somebody else. */
+  /** Sends a request to the gateway, as if the user did so on another device, or as another user. */
   async function ask<Answer>(
     method: string,
     path: string,
@@ -35,5 +35,5 @@ export async function useSignedIn() {
     return answer.json() as Promise<Answer>
   }
 
-  return { gateway, ask, daemon: () => localService }
+  return { gateway, ask, localService: () => present }
 }

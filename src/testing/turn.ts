@@ -6,7 +6,7 @@ export function newTurn(fields: Partial<Turn> = {}): Turn {
   return createTurn({ signal: new AbortController().signal, ...fields })
 }
 
-/** What a tool does by itself, without the write gate before it. */
+/** Runs a tool directly, without the write gate that normally checks each call. */
 export async function useTool(tool: Tool, args: Args, fields?: Partial<Turn>): Promise<ToolResult> {
   return tool.run(args, newTurn(fields))
 }

@@ -6,7 +6,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useSignedIn } from '../../testing/signed-in.ts'
 import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 
-const { gateway, daemon } = await useSignedIn()
+const { gateway, localService } = await useSignedIn()
 const { removeRecipient, resendInvite, revokeShare } = await import('./change-share.ts')
 const { sendMeetingNotesShare, sendShare } = await import('./send-share.ts')
 const { followMovedPage, listShares, shareStatus } = await import('./share-records.ts')
@@ -173,7 +173,7 @@ test('a share can be ended even if the answer of the gateway to it was lost', as
 })
 
 test('nothing can be shared while nobody is signed in', async () => {
-  await daemon().next({ path: '/v1/me', status: 401 })
+  await localService().next({ path: '/v1/me', status: 401 })
   await expect(sendShare(PLAN, [ANN])).rejects.toThrow('Sign in to share.')
   expect(await gateway.asked('/v1/share')).toEqual([])
 })
