@@ -25,7 +25,7 @@ test.each([
   expect(autoLinkEntities(text, entities, 'default/people/blog.md')).toBe(linked ?? text)
 })
 
-test('no link lands in another one', () => {
+test('puts no link inside another link', () => {
   const entities = [entity('Acme Pricing Team'), entity('Pricing')]
   const team = '[Acme Pricing Team](#entity=default%2Fpeople%2Facme%20pricing%20team.md)'
   expect(autoLinkEntities('Acme Pricing Team', entities)).toBe(team)
@@ -34,21 +34,21 @@ test('no link lands in another one', () => {
   )
 })
 
-test('a part of a longer name is nobody else', () => {
+test('does not take a part of a longer name for somebody else', () => {
   const [text, people] = ['Ann Lee called. Ann Lee met Ann.', [entity('Ann'), entity('Ann Lee')]]
   const met = `called. Ann Lee met ${toPage('Ann', 'ann')}.`
   expect(autoLinkEntities(text, people)).toBe(`[Ann Lee](#entity=default%2Fpeople%2Fann%20lee.md) ${met}`)
   expect(autoLinkEntities(text, people, 'default/people/ann lee.md')).toBe(`Ann Lee ${met}`)
 })
 
-test('names that are filed in small letters are found as they are written', () => {
+test('finds names with capitals although they are filed in small letters', () => {
   const entities = [entity('ann lee'), entity('focus')]
   expect(autoLinkEntities('We focus on what Ann Lee said about Focus.', entities)).toBe(
     `We focus on what [Ann Lee](#entity=default%2Fpeople%2Fann%20lee.md) said about ${toPage('Focus', 'focus')}.`,
   )
 })
 
-test('citations become searches', () => {
+test('turns citations into links that search for the title', () => {
   expect(linkCitations('see [[Q3 (draft)]] and [[预算]]')).toBe(
     'see [Q3 (draft)](#wikisearch=Q3%20%28draft%29) and [预算](#wikisearch=%E9%A2%84%E7%AE%97)',
   )

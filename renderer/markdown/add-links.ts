@@ -1,4 +1,5 @@
-// Makes links of what texts about meetings mention and cite, in the forms that `link-target.ts` reads.
+// Adds links to Markdown: to the people and projects that a text mentions, and for citations such as [[Pricing]].
+// `link-target.ts` reads these links.
 
 import type { KnowledgeEntity } from '../../src/shared/contract/knowledge.ts'
 import { pageKey } from '../../src/shared/knowledge/page-place.ts'
@@ -6,9 +7,9 @@ import { changeOutsideCode, changeProse, standalone } from '../../src/shared/kno
 import { nameCase } from '../../src/shared/words/name-case.ts'
 import { nameFinder } from '../../src/shared/words/names-in-text.ts'
 
-/** Links the first mention of each entity to its page; `selfId` is the page being read. */
+/** Links the first mention of each entity to its page. `selfId` is the page being read, to which nothing is linked. */
 export function autoLinkEntities(markdown: string, entities: KnowledgeEntity[], selfId?: string): string {
-  // One look at the text leaves a handful of thousands, each of which would be sought in each piece of prose.
+  // There can be thousands of entities. Only those that the text mentions are looked for in each piece of prose.
   const find = nameFinder(entities)
   const forms = [...find(markdown).keys()]
     .map((entity) => ({ ...entity, id: pageKey(entity) }))
@@ -25,7 +26,8 @@ export function autoLinkEntities(markdown: string, entities: KnowledgeEntity[], 
   }
 
   return changeProse(markdown, (prose) => {
-    // Every other piece is a name already, where no shorter one is meant: "Ann" in "Ann Lee" is nobody else.
+    // Pieces with an odd index are names that were found already. No shorter name is looked for in them, since the "Ann" in
+    // "Ann Lee" is not another person.
     let pieces = [prose]
     for (const { id, form } of forms) {
       if (!prose.includes(form)) continue
@@ -39,17 +41,20 @@ export function autoLinkEntities(markdown: string, entities: KnowledgeEntity[], 
   })
 }
 
-/** Names are often filed in small letters. A single word in them is no name: "we will focus" is about no project. */
+/**
+ * Returns the forms in which a text may write a name. Names are often filed in small letters, but a single word in small letters
+ * is not taken for a name: "we will focus" is not about a project called Focus.
+ */
 function writtenForms(name: string): string[] {
   const written = nameCase(name)
   return /\s/.test(name.trim()) ? [written, name] : [written]
 }
 
-/** Makes each citation, written [[Title]] or [[Title|other words]], a search for the title. */
+/** Turns each citation, written [[Title]] or [[Title|other words]], into a link that searches for the title. */
 export function linkCitations(markdown: string): string {
   return changeOutsideCode(markdown, (prose) =>
     prose.replace(/\[\[([^[\]\n]{2,400})\]\]/g, (_, cited: string) => {
-      // Titles have such a line too, but with room around it: "Acme | Kick-off".
+      // A title can contain "|" too, but with spaces around it: "Acme | Kick-off".
       const [, title = cited, words = cited] = /^([^|]*[^\s|])\|([^\s|][^|]*)$/.exec(cited) ?? []
       return link(words, 'wikisearch', title)
     }),
@@ -57,7 +62,7 @@ export function linkCitations(markdown: string): string {
 }
 
 function link(text: string, kind: 'entity' | 'wikisearch', target: string): string {
-  // Half of an emoji, as cut texts have it, can't be encoded, and a parenthesis would end the link.
+  // A text that was cut can end with half an emoji, which can't be encoded. A parenthesis would end the link.
   const encoded = encodeURIComponent(target.toWellFormed()).replace(/\(/g, '%28').replace(/\)/g, '%29')
   return `[${text}](#${kind}=${encoded})`
 }

@@ -1,8 +1,8 @@
 import { splitKeyFigures } from './key-figures.ts'
 import { type Content, part } from './read-markdown.ts'
 
-// Bold already, or not running text.
-const NO_FIGURES = ['strong', 'a', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'code', 'html', 'sup']
+/** Elements in which figures stay as they are: their text is bold already, or it isn't running text. */
+const UNCHANGED_TAGS = ['strong', 'a', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'code', 'html', 'sup']
 
 /** Sets the key figures of a text in bold. */
 export function boldFigures(text: Content[]): Content[] {
@@ -12,7 +12,7 @@ export function boldFigures(text: Content[]): Content[] {
         piece.figure ? part('strong', [piece.text]) : piece.text,
       )
     }
-    if (NO_FIGURES.includes(content.tag)) return content
+    if (UNCHANGED_TAGS.includes(content.tag)) return content
     return { ...content, children: boldFigures(content.children) }
   })
 }

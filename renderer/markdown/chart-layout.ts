@@ -1,25 +1,26 @@
-// Where everything of a chart stands in its drawing box.
+// Works out where each part of a chart is drawn.
 
 import { clip } from '../../src/shared/text.ts'
-import { fmt, labelIndices, niceTicks } from './chart-scale.ts'
+import { labelIndices, niceTicks, shortNumber } from './chart-scale.ts'
 import type { ChartSpec } from './chart-spec.ts'
 
-// The figure is scaled from this box to the width of the text.
-export const W = 640
-export const H = 240
-export const PLOT = { left: 46, right: W - 12, top: 12, bottom: H - 26 }
+// A chart is drawn in this size, and then scaled to the width of the text around it.
+export const CHART_WIDTH = 640
+export const CHART_HEIGHT = 240
+/** The area inside the axes. */
+export const PLOT = { left: 46, right: CHART_WIDTH - 12, top: 12, bottom: CHART_HEIGHT - 26 }
 
 const MOST_CATEGORY_LABELS = 8
 const BAR_GAP = 2
 
-/** One value of one series. */
+/** Where one value of one series is drawn. */
 export interface Mark {
   category: string
   value: number
   /** The middle of the bar, or the point on the line. */
   x: number
   y: number
-  /** Where its number stands, for those that carry one. */
+  /** Where the value is written as a number; null if it isn't written. */
   labelY: number | null
 }
 
@@ -39,7 +40,7 @@ export function layOut({ type, labels, series }: ChartSpec) {
   return {
     barWidth,
     baseY: yOf(0),
-    ticks: ticks.map((tick) => ({ y: yOf(tick), text: fmt(tick) })),
+    ticks: ticks.map((tick) => ({ y: yOf(tick), text: shortNumber(tick) })),
     categories: labels
       .map((label, at) => ({ x: middleOf(at), text: clip(label, 12) }))
       .filter((_, at) => at % labelEvery === 0),

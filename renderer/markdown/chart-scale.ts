@@ -1,6 +1,6 @@
-// The arithmetic of a chart: where its axis begins and ends, how its numbers are written, which points carry one.
+// The arithmetic of a chart: the steps of its axis, how its numbers are written, and which points get a number.
 
-/** Round steps (1, 2, 5, 10 ...) that cover the range, about four of them. */
+/** Returns the values at the lines of the axis: about four round steps (of 1, 2, 5, 10 ...) that cover the range. */
 export function niceTicks(min: number, max: number): number[] {
   const top = max === min ? min + 1 : max
   const rough = (top - min) / 4
@@ -8,7 +8,7 @@ export function niceTicks(min: number, max: number): number[] {
   const step = magnitude * [1, 2, 5, 10].find((factor) => factor >= rough / magnitude)!
   const first = Math.floor(min / step)
   const last = Math.ceil(top / step)
-  // Counted, not added up, so that rounding errors don't grow; `|| 0` takes the sign off a zero.
+  // Multiplying avoids the rounding errors of repeated addition, and `|| 0` turns -0 into 0.
   return Array.from({ length: last - first + 1 }, (_, at) => (first + at) * step || 0)
 }
 
@@ -19,7 +19,8 @@ const SCALES = [
   { from: 1e4, unit: 1e3, suffix: 'K' },
 ]
 
-export function fmt(value: number): string {
+/** Writes a number briefly: "9,999", "1.5M". */
+export function shortNumber(value: number): string {
   const scale = SCALES.find(({ from }) => Math.abs(value) >= from)
   if (!scale) return PLAIN.format(value)
   const scaled = value / scale.unit
@@ -28,7 +29,7 @@ export function fmt(value: number): string {
 
 const MOST_LABELLED = 8
 
-/** The positions whose value is written beside the point: all when there are few, else the ends and the extremes. */
+/** Returns the indices of the values to write as numbers: all if there are few, else the first, last, highest and lowest. */
 export function labelIndices(values: (number | null)[]): number[] {
   const known = values.flatMap((value, at) => (value === null ? [] : [{ value, at }]))
   if (known.length <= MOST_LABELLED) return known.map(({ at }) => at)
@@ -37,7 +38,7 @@ export function labelIndices(values: (number | null)[]): number[] {
   return [...new Set([known[0]!.at, known.at(-1)!.at, highest.at, lowest.at])]
 }
 
-/** A bar from the baseline to its value, rounded at the value's end only. */
+/** Returns the SVG path of a bar from the baseline to its value. Only the corners at the value are round. */
 export function barPath(x: number, width: number, baseY: number, valueY: number): string {
   const height = Math.abs(valueY - baseY)
   const radius = Math.min(4, width / 2, height)

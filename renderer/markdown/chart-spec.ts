@@ -1,11 +1,11 @@
-// The JSON object that the assistant writes into a "chart" block, checked and cut to what fits into a column of text.
+// Reads the JSON object that the assistant writes into a "chart" block. Only as much is kept as fits into a column of text.
 
 const MAX_CATEGORIES = 12
 const MAX_SERIES = 6
 
 export interface Series {
   name: string
-  /** One for each label; null where the writer gave none. */
+  /** One value for each label; null where none is given. */
   values: (number | null)[]
 }
 
@@ -18,6 +18,7 @@ export interface ChartSpec {
   truncatedNote?: string
 }
 
+/** Returns null if the text doesn't describe a chart. */
 export function parseSpec(raw: string): ChartSpec | null {
   let written: Record<string, unknown> | null
   try {
@@ -51,12 +52,12 @@ function isSeries(value: unknown): value is { name: string; values: unknown[] } 
 }
 
 function numberOf(value: unknown): number | null {
-  // JavaScript reads 0 in an empty text.
+  // Number('') is 0, but an empty text is no value.
   const number = typeof value === 'string' && value.trim() ? Number(value) : value
   return typeof number === 'number' && Number.isFinite(number) ? number : null
 }
 
-/** More series than can be told apart become one, named "Other", that holds their sums. */
+/** People can only tell a few colours apart, so further series are added up in one that is named "Other". */
 function foldSeries(series: Series[]): Series[] {
   if (series.length <= MAX_SERIES) return series
   const kept = series.slice(0, MAX_SERIES - 1)

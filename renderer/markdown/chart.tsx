@@ -1,9 +1,9 @@
-// A small chart that the assistant wrote into its text. What is no valid chart stays readable as code.
+// Draws a small chart that the assistant has written into its text. A block that isn't a valid chart is shown as code.
 
 import { type PointerEvent, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { H, layOut, type Mark, PLOT, W } from './chart-layout.ts'
-import { barPath, fmt } from './chart-scale.ts'
+import { CHART_HEIGHT, CHART_WIDTH, layOut, type Mark, PLOT } from './chart-layout.ts'
+import { barPath, shortNumber } from './chart-scale.ts'
 import { type ChartSpec, parseSpec, type Series } from './chart-spec.ts'
 import { PlainCode } from './code-block.tsx'
 
@@ -23,7 +23,7 @@ function Chart({ spec }: { spec: ChartSpec }) {
   const colors = series.map((_, nth) => seriesColor(nth, series))
 
   const showTip = (event: PointerEvent, name: string, { category, value }: Mark) => {
-    const text = `${category} · ${name} · ${fmt(value)}${unit ? ` ${unit}` : ''}`
+    const text = `${category} · ${name} · ${shortNumber(value)}${unit ? ` ${unit}` : ''}`
     setTip({ x: event.clientX, y: event.clientY - 10, text })
   }
 
@@ -36,7 +36,7 @@ function Chart({ spec }: { spec: ChartSpec }) {
       )}
       {series.length > 1 && <Legend series={series} colors={colors} />}
       <svg
-        viewBox={`0 0 ${W} ${H}`}
+        viewBox={`0 0 ${CHART_WIDTH} ${CHART_HEIGHT}`}
         role="img"
         aria-label={title || 'chart'}
         fontSize={11}
@@ -81,12 +81,12 @@ function Chart({ spec }: { spec: ChartSpec }) {
                   className="fill-ink stroke-surface"
                   {...LABEL}
                 >
-                  {fmt(value)}
+                  {shortNumber(value)}
                 </text>
               ),
           ),
         )}
-        {/* Last, so that nothing lies over what the pointer looks for: it is larger than what one sees. */}
+        {/* Invisible areas that show a tip. They are larger than the marks, and drawn last so that nothing covers them. */}
         {marks.map((ofSeries, nth) =>
           ofSeries.map((mark) => {
             const target = {

@@ -1,4 +1,4 @@
-// Code, and values to be copied into another program.
+// Shows code, and values that the user copies into another program.
 
 import { Check, Copy } from 'lucide-react'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
@@ -6,7 +6,7 @@ import { useCopy } from '../app/use-copy.ts'
 import { Button } from '../ui/button.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 
-/** Without a button: the text of a block that was meant to become something else. */
+/** Code without a copy button. */
 export function PlainCode({ text }: { text: string }) {
   return (
     <pre className="my-3 overflow-x-auto rounded-lg bg-ink/5 px-3.5 py-3 font-mono text-sm text-ink">
@@ -39,7 +39,7 @@ const TEXTS = {
 interface CopyValueProps {
   value: string
   lang?: InterfaceLanguage
-  /** Where the value goes in the other program. */
+  /** The field of the other program that gets the value. */
   field?: string
 }
 

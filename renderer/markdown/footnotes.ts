@@ -1,10 +1,11 @@
-// Footnotes: "[^1]" in a text, and "[^1]: what it says" on a line of its own.
+// Teaches markdown-it footnotes: "[^1]" in a text, and "[^1]: text of the note" on a line of its own.
 
 import type { Env, MarkdownIt } from 'markdown-it'
 
 interface Footnotes {
+  /** The text of each note by its name. */
   texts: Map<string, string>
-  /** Each note that the text mentions, in the order in which it does. */
+  /** The number of each note that is mentioned, by its name. Notes are numbered in the order of their first mention. */
   numbers: Map<string, number>
 }
 
@@ -16,7 +17,10 @@ function notesIn(env: Env): Footnotes {
   return env.footnotes as Footnotes
 }
 
-/** The texts of the notes in the order of their numbers. One may mention another, which then follows. */
+/**
+ * Yields the texts of the mentioned notes in the order of their numbers. If the caller finds a further note mentioned in one of
+ * these texts, that note follows at the end.
+ */
 export function* mentionedNotes(env: Env): Generator<string> {
   const { texts, numbers } = notesIn(env)
   for (const name of numbers.keys()) yield texts.get(name)!

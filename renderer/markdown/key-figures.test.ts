@@ -29,11 +29,11 @@ test.each([
   '48%-50%',
   'five of them',
   '3D',
-])('finds none in "%s"', (text) => {
+])('finds no figures in "%s"', (text) => {
   expect(figures(text)).toEqual([])
 })
 
-test('the pieces cover the text', () => {
+test('splits a text into figures and the rest without losing anything', () => {
   expect(splitKeyFigures('20% more')).toEqual([
     { text: '20%', figure: true },
     { text: ' more', figure: false },

@@ -1,4 +1,4 @@
-// What a link in a text leads to.
+// Finds out what a link in a text leads to.
 
 import { decoded, OPENED_OUTSIDE } from '../../src/shared/link-parts.ts'
 import type { AssetBase } from './text-context.ts'
@@ -9,7 +9,7 @@ export type LinkTarget =
   | { kind: 'page'; wiki: string; relPath: string }
   | { kind: 'file'; wiki: string; relPath: string }
   | { kind: 'outside'; url: string }
-  /** A scheme that nothing here may open, or a relative path with nothing to start from. */
+  /** Can't be followed: a link of a kind that must not be opened, or a relative path where the folder isn't known. */
   | { kind: 'inert' }
 
 export function readLink(href: string, assetBase?: AssetBase): LinkTarget {
@@ -31,8 +31,8 @@ export function readLink(href: string, assetBase?: AssetBase): LinkTarget {
 const HERE = 'https://here.invalid'
 
 /**
- * The whole address of an image on another site; null for any other image. It is read as a browser reads it, to which
- * "HTTPS:" and a mere "//" lead elsewhere too.
+ * Returns the whole address of an image on another site; null for any other image. The address is parsed as browsers do it, since
+ * for them "HTTPS:" and a leading "//" lead to other sites too.
  */
 export function remoteAddress(src: string): string | null {
   const address = URL.parse(src, HERE)
@@ -40,7 +40,7 @@ export function remoteAddress(src: string): string | null {
   return /^https?:$/.test(address.protocol) && address.origin !== HERE ? address.href : null
 }
 
-/** The path in the wiki of a file that a page names relative to itself. */
+/** Returns the path in the wiki of a file to which a page has a relative link. */
 export function besidePage({ dir }: AssetBase, target: string): string {
   return `${dir.replace(/\/+$/, '')}/${decoded(target.replace(/^\.\//, ''))}`
 }

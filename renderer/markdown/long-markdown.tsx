@@ -3,11 +3,11 @@ import { piecesOf } from './long-text-pieces.ts'
 import { Markdown } from './markdown.tsx'
 
 interface LongMarkdownProps extends ComponentProps<typeof Markdown> {
-  /** Called each time that more of the text stands there. */
+  /** Called each time another piece of the text has been drawn. */
   onDrawn: () => void
 }
 
-/** Text of any length: its beginning can be read at once, while the rest is still being drawn. */
+/** Draws a long text piece by piece, so that its beginning can be read at once. */
 export function LongMarkdown({ content, onDrawn, ...props }: LongMarkdownProps) {
   const pieces = useMemo(() => piecesOf(content), [content])
   const [drawn, setDrawn] = useState(1)
@@ -20,7 +20,7 @@ export function LongMarkdown({ content, onDrawn, ...props }: LongMarkdownProps) 
   }, [drawn, pieces, onDrawn])
 
   return pieces.slice(0, drawn).map((piece, at) => (
-    // biome-ignore lint/suspicious/noArrayIndexKey: a piece of a text has nothing but its place
+    // biome-ignore lint/suspicious/noArrayIndexKey: a piece of a text has no key but its position
     <Markdown key={at} content={piece} {...props} className="mt-2.5 first:mt-0" />
   ))
 }

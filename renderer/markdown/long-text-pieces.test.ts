@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { piecesOf } from './long-text-pieces.ts'
 
-test('a long text is parted between its paragraphs, and nowhere else', () => {
+test('splits a long text only between its paragraphs', () => {
   const paragraph = `${'word '.repeat(4100)}\n\n`
   const code = `\`\`\`\n${paragraph}not a paragraph\n\`\`\`\n\n`
   const list = `- one\n\n${'  more '.repeat(4000)}\n\n- two\n\n* two\n\n1. three\n\n> four\n\n`

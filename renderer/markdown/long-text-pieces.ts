@@ -1,8 +1,8 @@
-const SHORTEST = 20_000
+const SHORTEST_PIECE_CHARS = 20_000
 
-/** A long text in pieces that can be drawn one after another: each begins with a heading or a plain paragraph. */
+/** Splits a long text into pieces that can be drawn one after another. Each begins with a heading or a plain paragraph. */
 export function piecesOf(markdown: string): string[] {
-  // Footnotes and addresses that stand at the end belong to the whole text.
+  // Any part of a text can use the footnotes and link addresses at its end, so a text that has them stays in one piece.
   if (/^ {0,3}\[[^\]\n]+\]:/m.test(markdown)) return [markdown]
   const pieces: string[] = []
   let fence = ''
@@ -13,7 +13,7 @@ export function piecesOf(markdown: string): string[] {
     const line = markdown.slice(at, Math.min(end, at + 100))
     const mark = /^ {0,3}(`{3,}|~{3,})/.exec(line)?.[1]
     const isApart = isAfterBlank && !fence && /^(?:#{1,6} |[\p{L}\p{N}*_[](?! |\d*[.)] ))/u.test(line)
-    if (isApart && at - start >= SHORTEST) {
+    if (isApart && at - start >= SHORTEST_PIECE_CHARS) {
       pieces.push(markdown.slice(start, at))
       start = at
     }

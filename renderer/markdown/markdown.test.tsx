@@ -7,7 +7,7 @@ const { Markdown } = await import('./markdown.tsx')
 
 type Props = Parameters<typeof Markdown>[0]
 
-/** What stands on the page, without the looks. */
+/** Returns the HTML without icons and attributes that only concern looks. */
 const render = (content: string, props: Partial<Props> = {}) =>
   renderToStaticMarkup(<Markdown content={content} {...props} />)
     .replace(/ (class|rel|loading|draggable|aria-hidden|type|style)="[^"]*"/g, '')
@@ -61,11 +61,11 @@ test.each([
   ['他说~~不行。~~然后', '他说<del>不行。</del>然后'],
   ['これは**「大事」**です', 'これは<strong>「大事」</strong>です'],
   ['2 ** 3 ** 4', '2 ** 3 ** 4'],
-])('without blanks, %s has its marks read too', (content, expected) => {
+])('reads the marks in %s although no spaces surround them', (content, expected) => {
   expect(render(content)).toBe(`<p>${expected}</p>`)
 })
 
-test('key figures stand out in running text only', () => {
+test('sets key figures in bold in running text only', () => {
   const summary = '## 3 decisions\n\n**8%** of *20%*, [30%](https://a.b) and `40%`, due 7 June'
   expect(render(summary, { boldFigures: true })).toBe(
     '<h3>3 decisions</h3><p><strong>8%</strong> of <em><strong>20%</strong></em>, ' +
@@ -74,7 +74,7 @@ test('key figures stand out in running text only', () => {
   expect(render('20%')).toBe('<p>20%</p>')
 })
 
-test('a comment goes with its line, a single tilde stays, markup is text', () => {
+test('leaves out comments with their lines, keeps single tildes, and shows HTML as text', () => {
   expect(render('a\n<!-- note\nto self -->\nb')).toBe('<p>a\nb</p>')
   expect(render('~5 to ~6, ~~7~~')).toBe('<p>~5 to ~6, <del>7</del></p>')
   expect(render('<b>x</b>')).toBe('<p>&lt;b&gt;x&lt;/b&gt;</p>')
@@ -90,11 +90,11 @@ test.each([
   ['www.a.example/x', site('http://www.a.example/x', 'www.a.example/x')],
   ['ann@a.example has react@19.3', `${mail} has react@19.3`],
   ['a.example and //a.example/x and ftp://a.example', 'a.example and //a.example/x and ftp://a.example'],
-])('the bare links in %s', (content, expected) => {
+])('finds the addresses in %s', (content, expected) => {
   expect(render(content)).toBe(`<p>${expected}</p>`)
 })
 
-test('a task has its box, a footnote its number', () => {
+test('shows tasks with a checkbox and footnotes with a number', () => {
   expect(render('- [x] *a*\n- [ ] b\n- [c] d')).toBe(
     '<ul><li><label><input disabled="" checked=""/> <em>a</em></label></li>' +
       '<li><label><input disabled=""/> b</label></li><li>[c] d</li></ul>',
@@ -107,13 +107,13 @@ test('a task has its box, a footnote its number', () => {
   )
 })
 
-test.each(['- ', '> ', '1. > '])('nothing is lost in and after many nested "%s"', (mark) => {
+test.each(['- ', '> ', '1. > '])('loses no text in or after many nested "%s"', (mark) => {
   const shown = render(`${mark.repeat(200)}*deep*\n\nafter`)
   expect(shown).toContain('*deep*')
   expect(shown).toMatch(/<p>after<\/p>$/)
 })
 
-test('blocks named chart and copy are more than code', () => {
+test('draws "chart" blocks as charts, and gives "copy" blocks a copy button', () => {
   const chart = '{"type":"bar","title":"Hours","labels":["a"],"series":[{"name":"x","values":[1]}]}'
   expect(render(`\`\`\`chart\n${chart}\n\`\`\``)).toContain('<figcaption>Hours')
   expect(render('```chart\n{"type":"pie"}\n```')).toBe(

@@ -1,4 +1,4 @@
-// Text written by people and models, in the typography of the interface.
+// Shows Markdown that people and models have written.
 
 import { memo, type ReactNode, useContext } from 'react'
 import { languageOfText } from '../../src/shared/words/language-of-text.ts'
@@ -39,7 +39,7 @@ function drawn(text: Content[]): ReactNode[] {
     const { tag, attributes, children } = content
     const Element = ELEMENTS[tag] ?? tag
     return (
-      // biome-ignore lint/suspicious/noArrayIndexKey: a part of a text has nothing but its place
+      // biome-ignore lint/suspicious/noArrayIndexKey: a part of a text has no key but its position
       <Element key={at} {...attributes}>
         {drawn(children)}
       </Element>
@@ -71,7 +71,7 @@ const ELEMENTS: Record<string, (props: ElementProps) => ReactNode> = {
   input: ({ checked }) => (
     <input type="checkbox" checked={checked} disabled className="mr-1.5 align-[-2px] accent-ink" />
   ),
-  // Shown as it is written.
+  // HTML is shown as text, never run.
   html: ({ children }) => children,
   br: () => <br />,
   s: ({ children }) => <del>{children}</del>,
@@ -122,7 +122,7 @@ function CodeBlock({ code = '', language }: ElementProps) {
 
 function Quote({ children }: ElementProps) {
   const { boldFigures } = useContext(TextContext)
-  // In a summary of two languages a quote is the second language of the line above it.
+  // In a summary in two languages, a quote repeats the line above it in the second language.
   if (boldFigures)
     return (
       <blockquote className="-mt-1.5 mb-2.5 text-base text-muted *:my-0 in-[li]:mt-0 in-[li]:mb-1.5">

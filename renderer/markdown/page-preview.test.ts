@@ -16,7 +16,7 @@ const hit = (relPath: string, title: string) => ({
   hits: 0,
 })
 
-test('previews the page itself, once for all links to it', async () => {
+test('reads a page once for the previews of all links to it', async () => {
   vi.useFakeTimers()
   const content =
     '---\ntags: [a]\n---\n# Supplier *onboarding*\n\n![map](map.png)\n## Steps\nThe **new** [process](x.md)\nfor [[Suppliers|them]].'
@@ -33,7 +33,7 @@ test('previews the page itself, once for all links to it', async () => {
   vi.useRealTimers()
 })
 
-test('a search previews the page of that title, else the first that was found', async () => {
+test('previews for a search the page with that title, or else the first hit', async () => {
   core.answers['wiki:read'] = ({ relPath }) => ({ content: `It is ${relPath}` })
   core.answers['wiki:search'] = () => [hit('first.md', 'Budget 2026'), hit('second.md', 'Budget')]
   expect(await loadPreview({ kind: 'search', query: 'budget' })).toEqual({
@@ -43,7 +43,7 @@ test('a search previews the page of that title, else the first that was found', 
   expect(await loadPreview({ kind: 'search', query: 'money' })).toMatchObject({ title: 'Budget 2026' })
 })
 
-test('what gave no preview is asked again', async () => {
+test('tries again when there was no preview', async () => {
   core.answers['wiki:search'] = () => []
   expect(await loadPreview({ kind: 'search', query: 'later' })).toBeNull()
   core.answers['wiki:search'] = () => [hit('later.md', 'Later')]

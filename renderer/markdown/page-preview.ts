@@ -1,4 +1,4 @@
-// The first lines of the knowledge page that a link leads to.
+// Reads the first lines of the knowledge page that a link leads to.
 
 import { stripFrontmatter } from '../../src/shared/knowledge/front-matter.ts'
 import { ombrel } from '../ombrel.ts'
@@ -15,7 +15,7 @@ const PREVIEW_LENGTH = 320
 
 const previews = new Map<string, { at: number; task: Promise<PagePreview | null> }>()
 
-/** Null when there is nothing to show. Links to the same place share one read for a while. */
+/** Returns null when there is nothing to show. A preview is kept for a while for further links to the page. */
 export function loadPreview(target: LinkTarget): Promise<PagePreview | null> {
   const key = JSON.stringify(target)
   const known = previews.get(key)

@@ -1,5 +1,5 @@
-// Reads Markdown as GitHub does, with tables, tasks, footnotes and bare links. The reader's time grows with the length of
-// a text alone, whatever is repeated or nested in it.
+// Reads Markdown as GitHub does, with tables, tasks, footnotes and addresses that become links. The time this takes depends only
+// on the length of a text, whatever is repeated or nested in it.
 
 import MarkdownIt, { type Env, type MarkdownIt as Reader, type Token } from 'markdown-it'
 import cjkFriendly from 'markdown-it-cjk-friendly'
@@ -21,10 +21,11 @@ export interface Attributes {
   /** The number that a list begins with. */
   start?: number
   align?: 'left' | 'center' | 'right'
-  /** A block of code, and what it is written in. */
+  /** The text of a code block. */
   code?: string
+  /** The name after the opening fence of a code block, such as "ts" or "chart". */
   language?: string
-  /** Of a task and its box. */
+  /** Whether a task is done. Only tasks and their checkboxes have this. */
   checked?: boolean
 }
 
@@ -32,10 +33,10 @@ const reader = new MarkdownIt({ html: true, linkify: true })
   .use(footnotes)
   .use(bareLinks)
   .use(deepText)
-  // Chinese puts no blanks around what is bold, and the standard takes "**“重点”**是" for asterisks.
+  // Chinese has no spaces around bold text. By the standard, the marks in "**“重点”**是" would be shown as asterisks.
   .use(cjkFriendly)
 reader.normalizeLinkText = (address) => address
-// What an address may do is decided where it is shown. A name such as "react@19.3" is none.
+// `link-target.ts` decides which links can be followed. Here, only names such as "react@19.3" are kept from becoming mail links.
 reader.validateLink = (address) => !/^mailto:[^?]*\d$/.test(address)
 
 export function readMarkdown(markdown: string): Content[] {
@@ -46,6 +47,7 @@ export function readMarkdown(markdown: string): Content[] {
   return notes.length > 0 ? [...text, part('h2', ['Footnotes']), part('ol', notes)] : text
 }
 
+/** Finds addresses that stand in a text without being marked as links. */
 function bareLinks({ linkify }: Reader): void {
   linkify
     .add('//')
@@ -62,12 +64,12 @@ function bareLinks({ linkify }: Reader): void {
     })
 }
 
-const DEEPEST = 80
+const DEEPEST_LEVEL = 80
 
-/** Shows what stands in too many lists and quotes as it is: from level 100 on, markdown-it drops the rest of the text. */
+/** Shows text inside too many lists and quotes as it is written. From level 100 on, markdown-it would drop the rest of the text. */
 function deepText({ block }: Reader): void {
   block.ruler.before('table', 'deep text', (state, line, _end, isLookAhead) => {
-    if (isLookAhead || state.level < DEEPEST) return false
+    if (isLookAhead || state.level < DEEPEST_LEVEL) return false
     state.push('text', '', 0).content = state.getLines(line, line + 1, 0, true)
     state.line = line + 1
     return true
@@ -81,7 +83,7 @@ export function part(tag: string, children: Content[] = [], attributes: Attribut
 function partsOf(tokens: Token[]): Content[] {
   const open = [part('')]
   for (const token of tokens) {
-    // The paragraphs of a dense list.
+    // These are the paragraphs of a list without blank lines, which get no element of their own.
     if (token.hidden) continue
     if (token.nesting < 0) {
       const closed = open.pop()!
@@ -133,7 +135,7 @@ function leafOf(token: Token): Content {
   }
 }
 
-/** "[ ] Call Ann" in a list is a task. */
+/** Turns a list item such as "[ ] Call Ann" into a task with a checkbox. */
 function markTask(item: Part): void {
   const [first] = item.children
   const holder = typeof first === 'object' && first.tag === 'p' ? first : item
@@ -144,7 +146,7 @@ function markTask(item: Part): void {
   const [, ...more] = holder.children
   const list = more.findIndex((child) => typeof child === 'object' && ['ul', 'ol'].includes(child.tag))
   const words = more.splice(0, list < 0 ? more.length : list)
-  // Its words name the box.
+  // The words of the task are inside the label, so that screen readers read them out with the checkbox.
   const box = part('input', [], item.attributes)
   holder.children = [part('label', [box, (text as string).slice(mark.length), ...words]), ...more]
 }

@@ -13,16 +13,16 @@ test.each([
   ['- [ ] ask Ann - [x] 我们把**预算**提高', 'ask Ann - 我们把预算提高'],
   ['summary:start -->  ## Summary Ann said <!-- hm --> yes. <!-- omb', 'Summary Ann said yes.'],
   ['2 * 3 > 5 - snake_case, issue #5, [sic] (so)', '2 * 3 > 5 - snake_case, issue #5, [sic] (so)'],
-])('reads "%s"', (snippet, text) => {
+])('shows "%s" without its marks', (snippet, text) => {
   expect(snippetText(snippet)).toBe(text)
 })
 
 test.each([
   ['…about the *budget* of [it](x)', 'budget', ['…about the ', 'budget', ' of it']],
   ['## **Budget** [[plan|sheet]]', 'sheet', [' Budget ', 'sheet', '']],
-  // What is not read is shown when it is all that matched.
+  // An address is hidden unless the word was found in it.
   ['**The** [sheet](https://a.example/budget)', 'budget', ['The [sheet](https://a.example/', 'budget', ')']],
-])('marks in "%s" what matched', (snippet, word, parts) => {
+])('splits "%s" at the word that matched', (snippet, word, parts) => {
   const found = { snippet, matchStart: snippet.indexOf(word), matchLen: word.length }
   expect(readSnippet(found)).toEqual(parts)
 })

@@ -1,21 +1,21 @@
-// The part of a page that a search or a mention found, as a reader of the page sees it. Its line breaks have become
-// spaces, and it can begin or end within a link.
+// Takes the Markdown marks out of a snippet, the part of a page around the words that a search has found. The line breaks of a
+// snippet have become spaces, and it can begin or end in the middle of a link.
 
 import type { WikiSearchHit } from '../../src/shared/contract/knowledge.ts'
 import { inOneLine } from '../../src/shared/text.ts'
 
-/** What is written and not read. The group of a mark, if it has one, is shown. */
+/** What a reader of the page doesn't see. If an expression has a group, the text of the group is shown. */
 const MARKS = [
-  // Comments, also the end of one that began before.
+  // Comments, also the end of a comment that begins before the snippet.
   /<!--.*?(?:-->|$)|(?<=^…?)[^\s<]* ?-->/dg,
-  // The page's name is shown of a link to a page unless it has another text.
+  // Links to pages: "[[Plan]]" shows the name of the page, "[[Plan|our plan]]" the words after the line.
   /(?:!?\[\[|(?<=^…))(?:[^[\]|]*\|)?([^[\]|]*)\]\]/dg,
   /(?:!?\[|(?<=^…))([^[\]]*)\]\([^()\s…]*\)?/dg,
   /(?<=^…)[\w./%#?=&:-]*\) ?/dg,
   /\[\[|\[\^[^[\]\s]*\]/dg,
-  // Headings, lines, the borders of tables and boxes to tick.
+  // Marks of headings, lines, the borders of tables and checkboxes.
   /(?<=^…?|\s)(?:#{1,6}|:?-{3,}:?|:-+:?|\||\[[ xX]\])(?=\s|$)/dg,
-  // Inside a text, these are also a dash or a sign.
+  // Marks of lists and quotes. After a single space they may be a dash or a sign, so two spaces are required.
   /(?<=^…?|\s\s)[-*+>](?=\s)/dg,
   /`+|~~|\*(?=\S)|(?<=\S)\*/dg,
   /(?<![\p{L}\p{N}_])_{1,3}(?=[^\s_])|(?<=[^\s_])_{1,3}(?![\p{L}\p{N}_])/dgu,
@@ -23,7 +23,7 @@ const MARKS = [
 
 type Found = Pick<WikiSearchHit, 'snippet' | 'matchStart' | 'matchLen'>
 
-/** The text before the word that matched, the word, and the text after it. */
+/** Returns the text before the word that matched, the word, and the text after it. */
 export function readSnippet({ snippet, matchStart, matchLen }: Found): [string, string, string] {
   const matchEnd = matchStart + matchLen
   const isHidden = new Uint8Array(snippet.length)
@@ -32,7 +32,7 @@ export function readSnippet({ snippet, matchStart, matchLen }: Found): [string, 
       const [from, to] = indices![0]!
       const [shownFrom, shownTo] = indices![1] ?? [to, to]
       const hides = (start: number, end: number) => Math.max(start, matchStart) < Math.min(end, matchEnd)
-      // A word that was found in an address would else be nowhere to be seen.
+      // Otherwise a word that was found in an address would be hidden.
       if (hides(from, shownFrom) || hides(shownTo, to)) continue
       isHidden.fill(1, from, shownFrom).fill(1, shownTo, to)
     }
@@ -42,7 +42,7 @@ export function readSnippet({ snippet, matchStart, matchLen }: Found): [string, 
   return [shown(0, matchStart), shown(matchStart, matchEnd), shown(matchEnd, snippet.length)]
 }
 
-/** The same where no word is marked. */
+/** Returns the text of a snippet where the word that matched is not marked. */
 export function snippetText(snippet: string): string {
   return inOneLine(readSnippet({ snippet, matchStart: 0, matchLen: 0 }).join(''))
 }

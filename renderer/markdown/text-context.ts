@@ -1,19 +1,19 @@
 import { createContext } from 'react'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 
-/** The wiki and the folder in it that relative links and images of a text start from. */
+/** The wiki and the folder in it from which the relative links and images of a text are read. */
 export interface AssetBase {
   wiki: string
   dir: string
 }
 
-/** What the parts of one rendered text need to know about it. */
+/** What links, images and other parts of a text need to know about the whole text. */
 export interface TextContext {
   lang: InterfaceLanguage
   assetBase?: AssetBase
   /** Called with the time of a link into the transcript, such as "12:03". */
   onTimeLink?: (time: string) => void
-  /** The text is the summary of a meeting: its key figures stand out, and its quotes are its second language. */
+  /** Whether the text is the summary of a meeting. Its key figures are then bold, and its quotes are in its second language. */
   boldFigures: boolean
 }
 

@@ -18,7 +18,7 @@ export function WikiImage({ src = '', alt = '' }: ImageProps) {
   return <RelativeImage src={src} alt={alt} />
 }
 
-/** An image that lies beside the page it belongs to; the core says where it can be loaded from. */
+/** An image in the wiki, named relative to the page that shows it. The core tells from which address it can be loaded. */
 function RelativeImage({ src, alt }: Required<ImageProps>) {
   const { wiki, dir } = useContext(TextContext).assetBase ?? {}
   const [url, setUrl] = useState<string | 'missing' | null>(null)
@@ -40,7 +40,7 @@ const TEXTS = {
   zh: { from: '图片来自', load: '点击加载', elsewhere: '外部网站' },
 }
 
-/** Loading it tells another site who reads the text, and when: it waits until the user asks for it. */
+/** An image on another site. Loading it would tell the site who reads the text, and when, so it loads only after a click. */
 function RemoteImage({ src, alt }: Required<ImageProps>) {
   const { lang } = useContext(TextContext)
   const [isAllowed, setAllowed] = useState(false)

@@ -8,7 +8,7 @@ import { MODEL_FAILURES, modelFailure } from '../../../src/shared/model-failure.
 import { errMsg } from '../../../src/shared/text.ts'
 import { languageOfText } from '../../../src/shared/words/language-of-text.ts'
 import { ombrel } from '../../ombrel.ts'
-import { askInFull } from '../../transcript/ask-in-full.ts'
+import { askAboutTranscript } from '../../transcript/ask-about-transcript.ts'
 import { segmentStart } from '../../transcript/segment-times.ts'
 import { useNotes } from '../notes.ts'
 import { useLive } from '../recording.ts'
@@ -87,7 +87,7 @@ async function answerTo(question: string, request: string): Promise<string> {
   const segments = useLive.getState().live?.segments ?? []
   const { notes } = useNotes.getState()
   try {
-    const reply = await askInFull(question, linesOf(segments), (said) => {
+    const reply = await askAboutTranscript(question, linesOf(segments), (said) => {
       const context = buildContext(said, notes)
       return ombrel.assist.chat(
         [

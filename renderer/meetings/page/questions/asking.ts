@@ -7,7 +7,7 @@ import { MODEL_FAILURES, modelFailure } from '../../../../src/shared/model-failu
 import { errMsg } from '../../../../src/shared/text.ts'
 import { languageOfText } from '../../../../src/shared/words/language-of-text.ts'
 import { ombrel } from '../../../ombrel.ts'
-import { askInFull } from '../../../transcript/ask-in-full.ts'
+import { askAboutTranscript } from '../../../transcript/ask-about-transcript.ts'
 import { type AskedMeeting, askContext } from './ask-context.ts'
 import { SYSTEM } from './question-prompts.ts'
 
@@ -44,7 +44,9 @@ export async function ask(typed: string, about: AskedMeeting): Promise<void> {
     { role: 'user', content: `QUESTION: ${question}` },
   ]
   try {
-    const answer = await askInFull(question, about.said, (said) => ombrel.assist.chat(messages(said)))
+    const answer = await askAboutTranscript(question, about.said, (said) =>
+      ombrel.assist.chat(messages(said)),
+    )
     settle(id, { answer: answer || '(no answer)' })
     if (answer) ombrel.bot.logExchange(place(question, about.title), question, answer).catch(() => {})
   } catch (error) {

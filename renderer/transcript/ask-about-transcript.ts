@@ -1,0 +1,29 @@
+import { isTooLong } from '../../src/shared/model-failure.ts'
+import { errMsg } from '../../src/shared/text.ts'
+import { passagesFor } from '../../src/shared/words/passages.ts'
+
+const FEWEST_PASSAGE_CHARS = 4000
+
+const ONLY_PASSAGES =
+  '[The meeting is too long to be read at once: these are the passages that the question seems to be about. When they do not hold the answer, say that it may have been said elsewhere in the meeting.]'
+
+/**
+ * Asks a model about a transcript, of which `lines` are the lines. The model gets the whole transcript. Only if it refuses that as
+ * too long, it gets the passages that belong to the question, and half as much again after each further refusal.
+ */
+export async function askAboutTranscript(
+  question: string,
+  lines: readonly string[],
+  ask: (transcript: string) => Promise<string>,
+): Promise<string> {
+  const whole = lines.join('\n')
+  let transcript = whole
+  for (let maxChars = whole.length / 2; ; maxChars /= 2) {
+    try {
+      return await ask(transcript)
+    } catch (error) {
+      if (!isTooLong(errMsg(error)) || maxChars < FEWEST_PASSAGE_CHARS) throw error
+      transcript = `${ONLY_PASSAGES}\n${passagesFor(question, lines, maxChars)}`
+    }
+  }
+}
