@@ -1,8 +1,8 @@
-import { readdirSync, readFileSync } from 'node:fs'
+// Reads the sample meetings in conversations/. Such a file begins with the title, the language, and a line with the name and
+// address of each other person. After that, each line has what one person says, with "me" for the user. An empty line is a pause,
+// and {+5} stands for the date five working days from now.
 
-// The sample meetings in conversations/. A file begins with its title, its language and one line for each other person,
-// with their address; then follow the words, one turn a line, "me" being the user. An empty line is a pause, and {+5} the
-// date five working days from now.
+import { readdirSync, readFileSync } from 'node:fs'
 
 export interface Conversation {
   id: string
@@ -19,11 +19,11 @@ interface Person {
 }
 
 export interface Utterance {
-  /** By name, or "me". */
+  /** The speaker's name, or "me" for the user. */
   speaker: string
-  /** What the transcript heads the words with: it knows only where they come from. */
+  /** The heading in the transcript: "mic" or "system", since the transcript only knows where the sound comes from. */
   label: string
-  /** 0 is the microphone, 1 the far side. */
+  /** 0 for the microphone, 1 for the sound of the call. */
   channel: number
   startMs: number
   endMs: number
@@ -35,7 +35,7 @@ const WORD_MS = 400
 const CJK_CHARACTER_MS = 230
 const TURN_GAP_MS = 1000
 const PAUSE_MS = 3500
-/** A longer turn reaches the transcript in pieces, cut where a sentence ends. */
+/** What somebody says for a longer time is split at the end of a sentence. */
 const LONGEST_MS = 11_000
 
 export function listConversations(): Conversation[] {
@@ -78,6 +78,7 @@ function speak(turns: string[]): Utterance[] {
   return utterances
 }
 
+/** How long it takes to say a text. */
 export function spokenMs(text: string): number {
   const characters = text.match(/\p{Script=Han}/gu)?.length ?? 0
   const words = text.match(/[\p{L}\p{N}'’-]+/gu)?.filter((word) => !/\p{Script=Han}/u.test(word)).length ?? 0
@@ -101,7 +102,7 @@ function withDates(text: string): string {
   )
 }
 
-/** As it stands in a transcript. */
+/** An utterance in the form of a transcript. */
 export function transcriptBlock({ label, startMs, endMs, text }: Omit<Utterance, 'channel'>): string {
   return `## ${label}  _(${clock(startMs)} – ${clock(endMs)})_\n\n${text}\n\n`
 }
@@ -114,6 +115,7 @@ function clock(ms: number): string {
   return hours ? `${hours}:${rest}` : rest
 }
 
+/** The day that is `ahead` working days after another. */
 export function workday(ahead: number, from = new Date()): Date {
   const day = new Date(from)
   for (let left = ahead; left > 0; ) {

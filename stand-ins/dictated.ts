@@ -1,5 +1,5 @@
-// What people say who dictate to the stand-ins, with the noises that they make: words for a message as well as questions
-// for an assistant. The model translates them, and nothing else.
+// The sentences that are heard when the user dictates to the stand-ins, including "um" and "uh". They fit into a message and
+// are also questions for the assistant. The stand-in for the language model can translate only these.
 
 import type { Texts } from '../src/shared/interface-language.ts'
 

@@ -57,16 +57,16 @@ Next, the start date. We start on January 13. I'll write the plan. Who looks aft
 That's still open.
 `
 
-test('minutes are written from the transcript, for the user that the instructions name', async () => {
+test('a summary is written from the transcript, for the user that the instructions name', async () => {
   const instructions = 'Return "action_items", "waiting_on" … THE USER: the lines headed "Ana" are the user.'
   const reply = await complete(instructions, TRANSCRIPT, { response_format: { type: 'json_object' } })
-  const minutes = JSON.parse(reply)
-  expect(minutes.action_items).toEqual([{ title: 'Write the plan', kind: 'draft_email' }])
-  expect(minutes.waiting_on).toEqual(['Tomas Berg: send Ana the written offer by January 6 [@00:10]'])
-  expect(minutes.summary).toContain(
+  const written = JSON.parse(reply)
+  expect(written.action_items).toEqual([{ title: 'Write the plan', kind: 'draft_email' }])
+  expect(written.waiting_on).toEqual(['Tomas Berg: send Ana the written offer by January 6 [@00:10]'])
+  expect(written.summary).toContain(
     '## Key Discussion Points\n\n- **Price**: Go with sixteen thousand euros [@00:10]',
   )
-  expect(minutes.summary).toContain('## Open Questions\n\n- Who looks after the weekends? [@01:02]')
+  expect(written.summary).toContain('## Open Questions\n\n- Who looks after the weekends? [@01:02]')
 })
 
 const SMALL_TALK = `TRANSCRIPT:
@@ -79,7 +79,7 @@ Hi! Can you hear me? There's a coffee machine behind me, and the coffee machine 
 I can hear the coffee machine. I'll never take the ferry again. I'll send you the
 `
 
-test('small talk and half a sentence make no topics, decisions or tasks', async () => {
+test('small talk and an unfinished sentence become no topics, decisions or tasks', async () => {
   const reply = await complete('"action_items", "waiting_on"', SMALL_TALK, { response_format: {} })
   expect(JSON.parse(reply)).toMatchObject({
     title: 'Talk with Ana and Tomas Berg',
@@ -89,7 +89,7 @@ test('small talk and half a sentence make no topics, decisions or tasks', async 
   })
 })
 
-test('questions about a meeting are answered with what was said and where', async () => {
+test('a question about a meeting is answered with a quotation and its time', async () => {
   const instructions = 'Answer briefly. End with ONE final line "SOURCES: " …'
   expect(await complete(instructions, `${TRANSCRIPT}\nQUESTION: How much does it cost?`)).toBe(
     "Tomas Berg: “Let's go with sixteen thousand euros.” (00:10)\nSOURCES: 00:10",
@@ -107,17 +107,17 @@ test.each([
   [`${TRANSLATE} translate it into natural Japanese.`, 'See you.', 'See you.'],
   [WITH_NOTES, 'Um, when does the pilot with Harborline start?', 'The Harborline pilot starts on January 9.'],
   [ASK_SYSTEM_PROMPT, 'Is there parking?', 'Your notes say nothing about that.'],
-])('what was dictated becomes a text to be typed (%#)', async (instructions, said, typed) => {
+])('dictated words become a text that can be typed (%#)', async (instructions, said, typed) => {
   expect(await complete(instructions, said)).toBe(typed)
 })
 
-test('a document is described in sentences of its own', async () => {
+test('a document is described in its own sentences', async () => {
   const said = 'We move to the new office in May. The office has forty seats.'
   const answer = await complete('You distill documents into knowledge-base entries.', `# The move\n\n${said}`)
   expect(JSON.parse(answer)).toMatchObject({ title: 'The move', tags: ['move', 'office'], summary: said })
 })
 
-test('completions go on to a model server in the form that such servers take', async () => {
+test('with a model server, completions are passed on in the form that such servers accept', async () => {
   const asked: Record<string, unknown>[] = []
   const server = createServer(async (request, response) => {
     if (request.url === '/v1/models') return response.end(JSON.stringify({ data: [{ id: 'small' }] }))
@@ -157,7 +157,7 @@ test('a team is created, joined by its link and left', async () => {
   expect(await ask('GET', '/v1/org/members?q=jonas')).toMatchObject({ total: 1, more: false })
 })
 
-test('what somebody shares reaches the people named, until it is taken back', async () => {
+test('a shared page can be read by its recipients until it is no longer shared', async () => {
   const other = tokenOf({ name: 'Jonas', email: 'jonas@northpine.example' })
   const share = (title: string, recipients: string[]) =>
     ask('POST', '/v1/share', {
@@ -209,7 +209,7 @@ test.each([
   expect(answer.statusCode).toBe(status)
 })
 
-test('a damaged memory is set aside and not lost', async () => {
+test('a damaged file with the stored state is kept under another name', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'gateway-'))
   const memoryFile = join(folder, 'memory.json')
   writeFileSync(memoryFile, '{"teams": [{"na')
@@ -221,7 +221,7 @@ test('a damaged memory is set aside and not lost', async () => {
   rmSync(folder, { recursive: true })
 })
 
-test('a request that is too large is refused, and the next one answered', async () => {
+test('a request that is too large is refused, and the next one is answered', async () => {
   const body = new Blob([Buffer.alloc(64 * 1024 * 1024 + 1)])
   expect((await fetch(`${gateway.url}/v1/org`, { method: 'POST', body })).status).toBe(400)
   expect((await fetch(`${gateway.url}/health`)).status).toBe(200)
@@ -249,7 +249,7 @@ Remind me to renew the passport.
 OPEN LOOPS:
 (none)`
 
-test('open loops are found in the lists of a meeting and in the promises of a day', async () => {
+test('open loops are found in the action items of a meeting and in the promises of a day', async () => {
   const found = async (prompt: string, given: string) => {
     const { loops } = JSON.parse(await complete(prompt, given, { response_format: { type: 'json_object' } }))
     return loops
@@ -270,7 +270,7 @@ test('open loops are found in the lists of a meeting and in the promises of a da
   ])
 })
 
-test('facts of a meeting are told apart by whom they are about', async () => {
+test('a fact of a meeting gets the name and type of the person or company that it is about', async () => {
   const prompt = "You file facts from a meeting into a personal assistant's long-term memory."
   const given =
     'FACTS:\n1. Ines is the contact at Harborline\n2. Harborline Freight runs eleven depots\n3. 林总是澜海物流的联系人'
@@ -296,13 +296,13 @@ test.each([
     [],
     { rule: 'Leave out the section "Questions".' },
   ],
-])('an edit of "%s" to "%s" teaches what was changed', async (before, after, terms, preference) => {
+])('the change of "%s" to "%s" becomes a lesson', async (before, after, terms, preference) => {
   const prompt = 'A user edited an AI-written meeting summary by hand.'
   const lessons = JSON.parse(await complete(prompt, `BEFORE:\n${before}\n\nAFTER:\n${after}`))
   expect(lessons).toMatchObject({ terms, preference })
 })
 
-test('memories are arranged by what they are about', async () => {
+test('memories are arranged by their topics', async () => {
   const prompt = 'You arrange what a personal assistant has learned about ONE user into a page'
   const given = [
     'MEMORIES (3):',
@@ -320,7 +320,7 @@ test('memories are arranged by what they are about', async () => {
   })
 })
 
-test('a sentence to remember is filed in its own words', async () => {
+test('a sentence to remember is stored in its own words', async () => {
   const prompt = "You file one sentence the user typed into a personal assistant's memory."
   expect(JSON.parse(await complete(prompt, 'I like oolong tea'))).toEqual({
     name: 'like-oolong-tea',
@@ -331,7 +331,7 @@ test('a sentence to remember is filed in its own words', async () => {
   })
 })
 
-test('a call shows among the running programs for as long as it lasts', async () => {
+test('during a call, its program is among the running programs', async () => {
   const change = (app: string) => ask('POST', '/call/state', { app })
   const programs = () => execFileSync('ps', ['-x', '-o', 'ppid=,comm='], { encoding: 'utf8' })
   const ownCall = new RegExp(`^ *${process.pid} CptHost$`, 'm')
@@ -341,7 +341,7 @@ test('a call shows among the running programs for as long as it lasts', async ()
   await vi.waitFor(() => expect(programs()).not.toMatch(ownCall))
 })
 
-test('whoever gets something reads it in an e-mail, and nobody else opens their link', async () => {
+test('recipients get an e-mail, and only they can open their link', async () => {
   const notes = { lang: 'zh', decisions: ['涨价 [@00:10]'], actions: [{ owner: 'Ana', task: '<b>报价</b>' }] }
   const share = (fields: object) =>
     ask('POST', '/v1/share', { source_key: 'a', kind: 'page', title: 'A', recipients: ['a@b.co'], ...fields })

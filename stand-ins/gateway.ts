@@ -1,3 +1,6 @@
+// The stand-in for all hosted services of Ombrel: the gateway with its language models, the web site and the vault of
+// credentials. It can be started alone with: node stand-ins/gateway.ts
+
 import { accountRoutes } from './gateway/account.ts'
 import { callRoutes } from './gateway/call.ts'
 import { colleagueRoutes } from './gateway/colleague.ts'
@@ -14,17 +17,14 @@ import { vaultRoutes } from './gateway/vault.ts'
 import { createScript } from './scripting.ts'
 import { type Server, serve } from './serving.ts'
 
-// The hosted side of Ombrel in one small program: the gateway with its language models, the web site and the
-// vault of credentials. Run it with: node stand-ins/gateway.ts
-
-/** Always the same where it can be: the browser keeps under this address whose phone it shows. */
+/** The port stays the same if it is free, because the browser stores for this address whose phone it shows. */
 export const GATEWAY_PORT = 8790
 
 export interface GatewayOptions {
   port?: number
-  /** Lets whoever knows it tell the gateway what to answer. */
+  /** Tests that know this secret can set the gateway's answers. */
   secret?: string
-  /** Keeps teams, connections and usage over restarts. */
+  /** The file that stores teams, connections, usage and the like for the next start. */
   memoryFile?: string
 }
 
@@ -47,7 +47,7 @@ export function startGateway({ port, secret, memoryFile }: GatewayOptions = {}):
   return serve(routes, createScript(secret), port)
 }
 
-/** The environment in which Ombrel takes this gateway for the hosted services. */
+/** The environment variables with which Ombrel uses this gateway as its hosted services. */
 export function gatewayEnvironment(url: string): Record<string, string> {
   return {
     OMBREL_AI_GATEWAY_URL: url,

@@ -1,19 +1,20 @@
-// The helper that watches the keys while the user is in another application, and pastes there. It hears the keys that
-// are pressed on the desk in the browser, and those that somebody appends to a file, one JSON object a line.
+// The stand-in for the helper that watches the keys while the user is in another application, and pastes text there. It gets
+// the keys that are pressed on the desk in the browser. Other events can be appended to a file, with one JSON object on each
+// line.
 
 import { execFile } from 'node:child_process'
 import { appendFileSync, mkdirSync, statSync, watch, writeFileSync } from 'node:fs'
 import { open } from 'node:fs/promises'
 import { createConnection, type Socket } from 'node:net'
 import { createInterface } from 'node:readline'
-import { inData, inStandIn } from './daemon/data-folder.ts'
+import { inData, inStandIn } from './local-service/data-folder.ts'
 
 const LONGEST_TAP_MS = 500
 const RETRY_MS = 1000
 
 const say = (event: string) => console.log(JSON.stringify({ event }))
 
-// The keys that were pressed together since the last moment without any; null when it can't become a tap any more.
+// The keys that were pressed since none was held; null if other keys or the mouse were used too, so that this is no tap.
 let chord: Set<string> | null = new Set()
 const held = new Set<string>()
 let begunAt = 0
@@ -26,7 +27,7 @@ function keyMoved(key: string, isDown: boolean): void {
     begunAt = Date.now()
   }
   if (key === 'other') {
-    // The keys themselves may be let go of where nobody sees it.
+    // The keys may be released where it isn't noticed.
     held.clear()
     chord = null
   } else if (isDown) {
@@ -40,12 +41,12 @@ function keyMoved(key: string, isDown: boolean): void {
 
 let desk: Socket | null = null
 
-/** The desk may open later, or not at all: on a Mac the application has its own windows. */
+/** Connects to the desk. It is tried again and again, since the desk may open later, or never if Electron shows the windows. */
 function connect(): void {
   const socket = createConnection(inData('desk', 'keyboard'))
   socket.on('connect', () => {
     desk = socket
-    // Who waits for this file knows that the keys are heard.
+    // Tests wait for this file before they press keys.
     writeFileSync(inStandIn('keys-heard'), '')
   })
   socket.on('error', () => {})
@@ -59,11 +60,11 @@ function connect(): void {
       if (key === 'paste') giveUp()
       else keyMoved(key, move === 'down')
     })
-    // Newer versions of Node tell of the socket's errors here too.
+    // Newer versions of Node emit the socket's errors here too.
     .on('error', () => {})
 }
 
-/** Nobody asks whether the text has arrived. That its helper has ended in the middle tells the application enough. */
+/** Reports that the paste has failed, and ends. The application notices that, even if it isn't listening for the event. */
 function giveUp(): void {
   say('paste_failed')
   process.exit()
@@ -73,12 +74,12 @@ function paste(): void {
   if (desk) desk.write('paste\n')
   else if (process.platform === 'darwin') {
     const press = 'tell application "System Events" to keystroke "v" using command down'
-    // The user may not have allowed it.
+    // This fails if the user hasn't given the permission.
     execFile('osascript', ['-e', press], (error) => error && say('permission_missing'))
   } else giveUp()
 }
 
-/** Says what is appended to the file from now on. */
+/** Prints everything that is appended to the file from now on. */
 async function followFile(path: string): Promise<void> {
   appendFileSync(path, '')
   const file = await open(path)
@@ -99,7 +100,7 @@ async function followFile(path: string): Promise<void> {
 mkdirSync(inStandIn('.'), { recursive: true })
 connect()
 void followFile(inStandIn('OmbrelInputMonitor'))
-// Without the application nobody needs the keys.
+// When the application ends, the input is closed, and this program has to end too.
 createInterface(process.stdin)
   .on('line', (line) => line.includes('"paste"') && paste())
   .on('close', () => process.exit())

@@ -1,26 +1,27 @@
+// The stand-in for the hub from which Ombrel downloads the models for its search by meaning. It can be started alone with:
+// node stand-ins/model-hub.ts
+
 import { createHash } from 'node:crypto'
 import { embeddingModel } from './model-hub/tiny-model.ts'
 import { createScript } from './scripting.ts'
 import { type Reply, type Request, type Server, serve } from './serving.ts'
 
-// The hub from which Ombrel fetches the models for its search by meaning. Run it with: node stand-ins/model-hub.ts
-
-/** The models, by the length of their vectors. */
+/** The models with the length of their vectors. */
 const MODELS: Record<string, number> = { 'Xenova/multilingual-e5-small': 384, 'Xenova/bge-m3': 1024 }
 
-/** Always the same where it can be: Ombrel keeps models under their address. */
+/** The port stays the same if it is free, because Ombrel stores the models by their address. */
 export const HUB_PORT = 8791
 
 export interface HubOptions {
   port?: number
-  /** Lets whoever knows it tell the hub what to answer. */
+  /** Tests that know this secret can set the hub's answers. */
   secret?: string
 }
 
 export function startModelHub({ port, secret }: HubOptions = {}): Promise<Server> {
   const stored = new Map<string, Buffer>()
 
-  /** Large files lie in a store of their own, and the hub says what they are on the way there. */
+  /** Answers the request for a file. As on the real hub, a large file is at another address, to which the answer leads. */
   function file(_: Request, repository = '', name = ''): Reply {
     const dims = MODELS[repository]
     const body = dims && embeddingModel(dims)[name]
@@ -53,7 +54,7 @@ export function startModelHub({ port, secret }: HubOptions = {}): Promise<Server
   return serve(routes, createScript(secret), port)
 }
 
-/** The environment in which Ombrel fetches its models there. */
+/** The environment variables with which Ombrel downloads its models from this hub. */
 export function hubEnvironment(url: string): Record<string, string> {
   return { OMBREL_MODEL_HUB_URL: url }
 }

@@ -1,4 +1,4 @@
-// Reads the English and Chinese text of the picture whose path it is given.
+// Prints the English and Chinese text in a picture. Its path is the first argument.
 
 import { mkdtempSync, rmSync, symlinkSync } from 'node:fs'
 import { createRequire } from 'node:module'
@@ -13,12 +13,12 @@ const { resolve } = createRequire(import.meta.url)
 const reader = await openReader()
 const { data } = await reader.recognize(process.argv[2]!)
 await reader.terminate()
-// It takes each Chinese character for a word.
+// The text recognition takes each Chinese character for a word, so the blanks between them are removed.
 console.log(data.text.replace(new RegExp(`(?<=${CHINESE}) (?=${CHINESE})`, 'gu'), ''))
 
 async function openReader() {
-  // The reader wants all languages in one folder, and each comes in a package of its own. The folder goes before the
-  // reading begins: whoever has no patience for that ends this program without warning.
+  // The library needs the data of all languages in one folder, but each language has its own package. The folder is deleted
+  // before the reading begins, since this program may be killed while it reads.
   const langPath = mkdtempSync(join(tmpdir(), 'read-picture-'))
   try {
     for (const language of LANGUAGES) {

@@ -1,8 +1,8 @@
-// Tells what stands on the screen while a sample conversation is recorded. It takes the arguments of the real helper.
+// Prints the text on the screen while a sample conversation is recorded. It accepts the arguments of the real helper.
 
 import { listConversations } from './conversations.ts'
-import { inStandIn, readJson } from './daemon/data-folder.ts'
-import type { Playing } from './daemon/recorder.ts'
+import { inStandIn, readJson } from './local-service/data-folder.ts'
+import type { Playing } from './local-service/recorder.ts'
 import { screenAt } from './slides.ts'
 
 const given = process.argv.slice(2)

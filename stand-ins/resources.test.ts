@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { useFreshHome } from '../src/testing/fresh-home.ts'
-import { inStandIn, writeWhole } from './daemon/data-folder.ts'
+import { inStandIn, writeWhole } from './local-service/data-folder.ts'
 import { helperPrints, setPermissions } from './testing.ts'
 
 useFreshHome()
@@ -12,7 +12,7 @@ const helper = (name: string) => join(import.meta.dirname, 'resources', name)
 const run = (name: string, ...given: string[]) => execFileSync(helper(name), given, { encoding: 'utf8' })
 const ASSIST = 'bin/Ombrel-Assist.app/Contents/MacOS/Ombrel-Assist'
 
-test('a grant that was not decided yet is given when it is asked for, and a refused one stays refused', () => {
+test('a permission that is undecided is granted when Ombrel asks for it, and a denied one stays denied', () => {
   expect(run(ASSIST, '--probe-status')).toBe('mic: granted\nscreen: granted\naudio: granted\n')
   setPermissions({ mic: 'undetermined', screen: 'denied', input: 'denied' })
   expect(run(ASSIST, '--probe-status')).toContain('mic: undetermined')
@@ -21,7 +21,7 @@ test('a grant that was not decided yet is given when it is asked for, and a refu
   expect(run('OmbrelInputMonitor', '--probe-input')).toBe('denied\n')
 })
 
-test('what stands on the screen is told frame by frame', () => {
+test('the frames that a test has prepared are shown on the screen one after the other', () => {
   helperPrints('OmbrelScreenOCR', '{"hash":"a"}')
   helperPrints('OmbrelScreenOCR', '{"hash":"b"}')
   const frames = [1, 2, 3].map(() => JSON.parse(run('OmbrelScreenOCR')))
@@ -39,7 +39,7 @@ test('the screen shows the slides of the conversation that is being recorded', (
   expect(JSON.parse(run('OmbrelScreenOCR', '--prev', hash))).toMatchObject({ hash, unchanged: true })
 })
 
-test('the helper that sees who speaks answers while it runs', async () => {
+test('the helper that sees who is speaking answers requests while it runs', async () => {
   const running = spawn(helper('OmbrelActiveSpeakerMonitor'))
   running.stdin.write('{"cmd":"dump"}\n')
   expect(JSON.parse(String(await once(running.stdout, 'data')))).toEqual({ event: 'dump', lines: [] })

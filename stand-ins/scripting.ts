@@ -1,13 +1,14 @@
+// Lets a test set the next answers of a stand-in, and read the requests that it has got. The test does this with requests to
+// paths below /stand-in/, which need a secret that the test has chosen at the start. Without a secret, these paths don't
+// exist.
+
 import { type Gatekeeper, json, type Reply, type Request } from './serving.ts'
 
-// A test tells a stand-in what to answer next and reads what it was asked, under /stand-in/ and only with the
-// secret that the test chose at the start. Without a secret these paths do not exist.
-
 export interface NextReply {
-  /** The start of the path that this reply is for. */
+  /** The beginning of the path that this reply is for. */
   path: string
   method?: string
-  /** Only for a request whose body holds this text. */
+  /** If set, the reply is only used for requests whose body contains this text. */
   having?: string
   status?: number
   headers?: Record<string, string>
@@ -15,11 +16,11 @@ export interface NextReply {
   text?: string
   base64?: string
   delayMs?: number
-  /** Nothing is answered before the script is taken back. */
+  /** The request isn't answered until the test resets the script. */
   held?: boolean
-  /** "pass" gives the ordinary answer (after the delay), "hang" none, "reset" drops the connection. */
+  /** "pass" gives the ordinary answer (after the delay), "hang" gives none, and "reset" breaks the connection. */
   does?: 'answer' | 'pass' | 'hang' | 'reset'
-  /** How many requests get it: 1 unless given, 0 for all that follow. */
+  /** How many requests get this reply: 1 by default, and 0 for all that follow. */
   times?: number
 }
 
@@ -32,7 +33,7 @@ export interface AskedRequest {
 }
 
 const KEPT_REQUESTS = 2000
-// Taken at load: the test that runs this server may replace the clock later.
+// The real timer is stored here, since a test in the same process may replace it with a fake one later.
 const startTimer = setTimeout
 
 export function createScript(secret: string | undefined): Gatekeeper {

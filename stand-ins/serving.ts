@@ -1,7 +1,7 @@
+// The web server of the stand-ins. It has a table of routes, and can only be reached from this machine.
+
 import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-
-// What both servers of the stand-ins share: a table of paths, and nobody but this machine reaches them.
 
 const MAX_BODY_BYTES = 64 * 1024 * 1024
 
@@ -11,7 +11,7 @@ export interface Request {
   query: URLSearchParams
   headers: IncomingHttpHeaders
   body: Buffer
-  /** The body as a JSON record; anything else counts as an empty one. */
+  /** The body if it is a JSON record; empty for anything else. */
   fields: Record<string, unknown>
 }
 
@@ -19,14 +19,17 @@ export interface Reply {
   status?: number
   headers?: Record<string, string>
   body?: string | Buffer
-  /** An event stream in place of a body: starts sending and answers how to stop. */
+  /** For a reply that is a stream of events: starts to send them, and returns a function that stops this. */
   events?: (send: (event: unknown) => void, end: () => void) => () => void
 }
 
-/** Paths as regular expressions behind the method ("GET /v1/org/members/(.+)"); the groups are handed on. */
+/**
+ * The answers by method and path, as in "GET /v1/org/members/(.+)". The path is a regular expression, whose groups are passed
+ * on.
+ */
 export type Routes = Record<string, (request: Request, ...parts: string[]) => Reply | Promise<Reply>>
 
-/** Sees a request before the routes do and may answer it, or keep it waiting. */
+/** Gets each request before the routes, and can answer it. Returns "taken" if no answer must be sent. */
 export type Gatekeeper = (request: Request, response: ServerResponse) => Promise<Reply | 'taken' | null>
 
 export interface Server {
@@ -72,10 +75,10 @@ export async function serve(routes: Routes, gatekeeper: Gatekeeper, port = 0): P
       else write(response, json({ error: 'failed', message: error.message }, 500))
     })
   })
-  // Long answers of a model pass through here; the caller's own time-out decides.
+  // A language model may need long for its answer. The caller has its own time limit.
   server.requestTimeout = 0
-  // Whoever asks ends the connections that are kept open. To close an idle one here would break off the request that a busy
-  // machine sends on it at that moment.
+  // Open connections are never closed here, but by the caller. Otherwise an idle one could be closed in the moment in which the
+  // caller sends the next request.
   server.keepAliveTimeout = 0
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)
@@ -91,8 +94,8 @@ export async function serve(routes: Routes, gatekeeper: Gatekeeper, port = 0): P
   }
 }
 
-// Only programs and the pages of this very server get an answer. A page elsewhere names itself as the origin, or points
-// a name of its own at 127.0.0.1; its requests then carry that name.
+// Only programs and the pages of this server itself get an answer. A request from another site has that site as its origin, or
+// its name as the host, if the site has given its own name the address 127.0.0.1.
 function isFromHere({ headers }: IncomingMessage): boolean {
   const { host = '', origin } = headers
   return /^(?:127\.0\.0\.1|localhost)(?::\d+)?$/.test(host) && (!origin || origin === `http://${host}`)
@@ -103,7 +106,8 @@ async function read(incoming: IncomingMessage): Promise<Request> {
   let size = 0
   for await (const chunk of incoming as AsyncIterable<Buffer>) {
     size += chunk.length
-    // What is too much is read and dropped: a caller whose connection breaks off never learns why.
+    // The rest of a request that is too large is read and ignored. If the connection were closed, the caller wouldn't learn
+    // the reason.
     if (size <= MAX_BODY_BYTES) chunks.push(chunk)
   }
   if (size > MAX_BODY_BYTES) throw new Error('The request is too large.')

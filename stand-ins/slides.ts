@@ -1,9 +1,9 @@
+// Reads the slides that are shown during a sample conversation, from conversations/<name>.slides.md. The file begins with the
+// title of the window ("front" if it doesn't belong to a meeting application), the presenter, and the text on every slide.
+// Each slide begins with the words at which it appears, as in "[@Next, the price]", followed by its title and its points.
+
 import { existsSync, readFileSync } from 'node:fs'
 import type { Conversation } from './conversations.ts'
-
-// What is shown while a sample conversation is held: conversations/<name>.slides.md. It begins with the window that shows
-// it ("front" for one that belongs to no meeting application), who presents and what stands on every slide. A slide shows
-// from the words on that begin it, as in "[@Next, the price]"; its first line is its title.
 
 interface Presentation {
   window: string
@@ -13,7 +13,7 @@ interface Presentation {
   slides: { startMs: number; lines: string[] }[]
 }
 
-/** Null for a conversation in which nothing is shown. */
+/** The slides of a conversation; null if it has none. */
 export function presentationOf({ id, utterances }: Conversation): Presentation | null {
   const file = new URL(`conversations/${id}.slides.md`, import.meta.url)
   if (!existsSync(file)) return null
@@ -35,16 +35,18 @@ export function presentationOf({ id, utterances }: Conversation): Presentation |
   }
 }
 
-/** A point of a slide appears after the one before. */
+/** The points of a slide appear one after the other, with this time between them. */
 const POINT_MS = 2500
 const BUTTONS = [
   ...['Mute', 'Stop Video', 'Participants (3)', 'Chat'],
   ...['Share Screen', 'Record', 'Reactions', 'Leave'],
 ]
-/** What a reader of pictures makes of faces. */
+/** Texts that text recognition finds by mistake in the picture of a face. */
 const FACES = ['110e 02 000 dARES', 'DOERGOORSO', '8• 99298 M= 744:40', 'CO FIT#53']
 
-/** The window at a moment of the conversation, with all that it has around the slide; null when none may be read. */
+/**
+ * The text in the meeting's window at a moment of the conversation, including what is around the slide; null if there is none.
+ */
 export function screenAt(conversation: Conversation, now: number, mayReadFront = false) {
   const shown = presentationOf(conversation)
   if (!shown || !(shown.isMeeting || mayReadFront)) return null

@@ -1,24 +1,24 @@
+// The functions with which tests start and control the stand-ins. The application reads the addresses of the hosted services only
+// once. So a test has to copy `gateway.environment` to process.env before it imports the modules that it tests.
+
 import { spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { appendFileSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { inStandIn, writeWhole } from './daemon/data-folder.ts'
-import { readEndpoint } from './daemon/endpoint.ts'
-import type { StartArguments } from './daemon/recorder.ts'
 import { gatewayEnvironment, startGateway } from './gateway.ts'
+import { inStandIn, writeWhole } from './local-service/data-folder.ts'
+import { readEndpoint } from './local-service/endpoint.ts'
+import type { StartArguments } from './local-service/recorder.ts'
 import { hubEnvironment, startModelHub } from './model-hub.ts'
 import type { AskedRequest, NextReply } from './scripting.ts'
 import { accountFor, issueToken } from './tokens.ts'
 
-// What tests use of the stand-ins. Addresses of hosted services are read once by the application, so a test sets
-// `gateway.environment` on process.env before it imports the modules that it tests.
-
-/** Tells a stand-in what comes next and reads what it was asked. */
+/** A stand-in whose next answers a test can set, and whose requests it can read. */
 interface Scripted {
-  /** The next matching requests get this reply instead of the ordinary one. */
+  /** Sets a reply for the next matching request, or several of them. */
   next(reply: NextReply): Promise<void>
-  /** Takes back every reply that was not used and forgets what was asked. */
+  /** Removes all replies that weren't used, and the recorded requests. */
   reset(): Promise<void>
   asked(path?: string): Promise<AskedRequest[]>
 }
@@ -26,7 +26,7 @@ interface Scripted {
 export interface TestGateway extends Scripted {
   url: string
   environment: Record<string, string>
-  /** The next model call (only one whose messages hold `having`, when given) is answered with this text. */
+  /** Sets the language model's next answer. With `having`, it is only given to a request that contains this text. */
   say(content: string, having?: string, more?: Partial<NextReply>): Promise<void>
   close(): Promise<void>
 }
@@ -43,36 +43,37 @@ export interface TestLocalService extends Scripted {
   token: string
   /** Signs somebody in without the browser. */
   signIn(who?: { name: string; email: string }): Promise<void>
-  /** Answers the next call of this tool with the result, or with a failure. */
+  /** Sets the result of the next call of this tool. `failTool` lets the call fail. */
   answerTool(tool: string, result: unknown): Promise<void>
   failTool(tool: string, message: string): Promise<void>
-  /** Asks for a recording as another program does that knows the service. */
+  /** Starts a recording, as another program could do it. */
   startMeeting(wanted?: StartArguments): Promise<{ session_id: string }>
-  /** Puts a sentence into the running meeting; "mic" is the user, "system" the far side. */
+  /** Adds a sentence to the running meeting. The label is "mic" for the user, and "system" for the others in the call. */
   say(text: string, label?: string): Promise<void>
-  /** Says words into the running dictation, once its text is being followed; they may be half a sentence. */
+  /** Dictates some words, as soon as the application is listening. They are an unfinished sentence unless `isWhole`. */
   dictate(words: string, isWhole?: boolean): Promise<void>
-  /** Ends the running dictation as if by itself; with a message, because something broke. */
+  /** Ends the running dictation as if it had ended by itself. With a message, it ends with this error. */
   endDictation(message?: string): Promise<void>
-  /** Ends the running meeting as if by itself, with the reason that its record then gives. */
+  /** Ends the running meeting as if it had ended by itself. The reason is stored in its record. */
   endMeeting(reason: string): Promise<void>
-  /** Forgets the running meeting, whose record goes on saying that it runs. */
+  /** Lets the local service forget the running meeting. Its record still says that it is being recorded. */
   loseMeeting(): Promise<void>
   stop(): Promise<void>
 }
 
 export interface LocalServiceOptions {
-  /** How much faster than real time a meeting runs. */
+  /** How many times as fast as in real time a meeting is played. */
   pace?: number
-  /** The file in conversations/ that every meeting plays; "none" for one in which only the test speaks. */
+  /** The name of the conversation that is played in every meeting. With "none", only the test speaks. */
   conversation?: string
   gatewayUrl?: string
 }
 
-/** Who is signed in unless a test names somebody else. */
+/** The user who is signed in if a test doesn't name another. */
 export const MAYA = { name: 'Maya Lindqvist', email: 'maya@northpine.example' }
 
-// One secret a test process: the service that the application starts by itself then knows it too.
+// All stand-ins of a test process have the same secret, so that the test can also control a local service that the application
+// has started.
 const secret = randomUUID()
 const START_MS = 30_000
 const program = join(import.meta.dirname, 'ombrel-daemon')
@@ -100,24 +101,26 @@ export async function testModelHub(): Promise<TestHub> {
   return { ...script(controlOf(url)), url, environment: hubEnvironment(url), close }
 }
 
-/** A token as the gateway issues it after a sign-in; one that has ended with a negative life. */
+/** A token as the gateway issues it after a sign-in. With a negative `livesMs`, it has already expired. */
 export function tokenOf({ name, email } = MAYA, livesMs?: number): string {
   return issueToken(accountFor(name, email), livesMs)
 }
 
-/** What the helpers in resources/ answer for: "mic", "screen", "audio", "input" and "automation". */
+/**
+ * Sets the permissions that the helpers in resources/ report. The keys are "mic", "screen", "audio", "input" and "automation".
+ */
 export function setPermissions(words: Record<string, string>): void {
   const lines = Object.entries(words).map(([name, word]) => `${name}: ${word}\n`)
   writeWhole(inStandIn('permissions'), lines.join(''))
 }
 
-/** Lets a helper that runs until it is ended print a line. */
+/** Lets a running helper print a line. */
 export function helperPrints(helper: string, line: string): void {
   mkdirSync(inStandIn('.'), { recursive: true })
   appendFileSync(inStandIn(helper), `${line}\n`)
 }
 
-/** The environment in which the application under test starts the stand-in as its local service. */
+/** The environment variables with which the application starts the stand-in as its local service. */
 export function localServiceEnvironment({
   pace = 1,
   conversation = '',
@@ -134,7 +137,7 @@ export function localServiceEnvironment({
   }
 }
 
-/** Starts a local service for the present home folder and waits until it serves. */
+/** Starts a local service for the present home folder, and waits until it answers. */
 export async function startLocalService(options: LocalServiceOptions = {}): Promise<TestLocalService> {
   const env = { ...process.env, ...localServiceEnvironment(options) }
   const child = spawn(program, ['--daemon'], { env, stdio: ['ignore', 'inherit', 'inherit'] })
@@ -144,7 +147,7 @@ export async function startLocalService(options: LocalServiceOptions = {}): Prom
   return runningLocalService()
 }
 
-/** The service that serves the present home folder, whoever started it. */
+/** The local service that is running for the present home folder. The test or the application may have started it. */
 export function runningLocalService(): TestLocalService {
   const endpoint = readEndpoint()
   if (!endpoint) throw new Error('No local service runs for this home folder.')
@@ -195,7 +198,7 @@ export function runningLocalService(): TestLocalService {
           process.kill(endpoint.pid, 0)
         }
       } catch {
-        // It has ended.
+        // This error means that the process has ended.
       }
     },
   }

@@ -1,7 +1,7 @@
-import { createHash } from 'node:crypto'
+// Makes and reads the tokens of signed-in users, for the stand-ins of the gateway and the local service. They have the form of
+// the real tokens, but no signature: everybody can sign in as anybody.
 
-// The gateway's tokens have the form that the hosted ones have (three parts, the second readable), and nothing
-// secret: whoever types a name is that person. Both the gateway and the local service read them.
+import { createHash } from 'node:crypto'
 
 export interface Account {
   userId: string
@@ -32,7 +32,7 @@ export function issueToken(account: Account, livesMs = HOUR_MS): string {
   return [encode({ alg: 'none', typ: 'JWT' }), encode(claims), 'stand-in'].join('.')
 }
 
-/** The account that a token names, or null for a text that is none. */
+/** The account that a token names; null if the text is no token. */
 export function readToken(token: string): (Account & { expiresAt: number }) | null {
   try {
     const claims = JSON.parse(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString('utf8'))

@@ -1,9 +1,9 @@
-// Prints what the window of the call shows that is being played, and then whatever changes there. Asked for a dump, it
-// reads the window out.
+// The stand-in for the helper that reads the window of a call. It prints what the window of the played call shows, and then each
+// change. For each line on its input, it prints all text in the window.
 
 import { closeSync, openSync, readSync, statSync } from 'node:fs'
 import { createInterface } from 'node:readline'
-import { inStandIn } from './daemon/data-folder.ts'
+import { inStandIn } from './local-service/data-folder.ts'
 
 const LOOK_MS = 100
 const FILE = inStandIn('OmbrelActiveSpeakerMonitor')
@@ -13,9 +13,9 @@ interface Event {
   names?: string[]
 }
 
-/** The latest event of each kind: what the window shows now. */
+/** The latest event of each kind, which together are what the window shows now. */
 const seen = new Map<string, Event>()
-/** Which file was read, for each call has its own, and how far. */
+/** The inode of the file that was read, since each call has a new file, and how much of it was read. */
 let file = 0
 let read = 0
 let half = ''
@@ -34,7 +34,7 @@ function look(isNews: boolean): void {
       seen.set(event.event, event)
       if (isNews) print(event)
     } catch {
-      // A test lets it talk nonsense.
+      // Tests can also add lines that aren't JSON.
       if (isNews) console.log(line)
     }
   }

@@ -1,4 +1,4 @@
-// `app`: how the application begins, ends and begins again.
+// The stand-in for Electron's `app`: how the application starts, quits and restarts.
 
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
@@ -9,7 +9,7 @@ import { hear, mac } from './connection.ts'
 import { createEvent, withEvents } from './events.ts'
 import { check, complete, isInteger, isText } from './strict.ts'
 
-/** Windows that are still open while the application quits, and how to ask one of them to close. */
+/** What `app` needs from the windows when the application quits. */
 interface Closing {
   left(): number
   closeAll(): void
@@ -61,7 +61,7 @@ export const app = complete(
     isInApplicationsFolder: () => false,
     setAsDefaultProtocolClient(protocol) {
       check(isText(protocol) && !protocol.includes(':'), `app.setAsDefaultProtocolClient: ${protocol}`)
-      // Only a build has its schemes written down, as macOS wants it.
+      // macOS only accepts schemes that are listed in an installed application, so this fails.
       return false
     },
     requestSingleInstanceLock,
@@ -73,12 +73,12 @@ export const app = complete(
       closing.destroyAll()
       end(exitCode)
     },
-    // The Mac hears of it, and starts nothing: a process that nobody looks after would outlive the test.
+    // The restart is only recorded. A real one would leave a process behind after the test.
     relaunch: () => void mac('note', 'app.relaunch'),
   } satisfies Partial<App>),
 )
 
-/** Never before the application's own script has run to its end. */
+/** Emits "ready" after a moment. In Electron, this is never before the application's own script has run to its end. */
 export function becomeReady(): void {
   setTimeout(() => {
     isReady = true
@@ -96,7 +96,7 @@ function quit(): void {
   else closing.closeAll()
 }
 
-/** A window was kept open, and the application with it. */
+/** Call this when a window refuses to close, so that the application doesn't quit. */
 export function stopQuitting(): void {
   isQuitting = false
 }
@@ -120,7 +120,7 @@ function end(exitCode: number): void {
   process.exit(exitCode)
 }
 
-/** The folder of the user's data has it, so that each home folder has an Ombrel of its own. */
+/** The lock is in the home folder, so that one instance can run for each home folder. */
 const lockFile = () => join(homedir(), 'Library', 'Application Support', packageJson.name, 'SingletonLock')
 
 function requestSingleInstanceLock(): boolean {
@@ -141,7 +141,7 @@ function releaseSingleInstanceLock(): void {
   hasLock = false
 }
 
-/** The process that has the lock, unless it died with it. */
+/** The process that has the lock; null if it is not running any more. */
 function lockHolder(): number | null {
   try {
     const holder = Number(readFileSync(lockFile(), 'utf8'))

@@ -1,4 +1,4 @@
-// `clipboard`.
+// The stand-in for Electron's `clipboard`.
 
 import type { Clipboard } from 'electron'
 import { check, complete, isText } from './strict.ts'

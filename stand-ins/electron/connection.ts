@@ -1,4 +1,4 @@
-// The way from the stand-in for Electron's module to the Mac of the test.
+// The connection between the stand-in for Electron's module, which runs in the application, and the Mac of the test.
 
 import { connect } from 'node:net'
 import type { ApplicationSide, MacSide } from './sides.ts'
@@ -8,7 +8,7 @@ const PORT = 'OMBREL_STAND_IN_MAC'
 
 const functions = {} as ApplicationSide
 
-/** What the Mac may ask of the application; each module of the stand-in adds its own. */
+/** Adds functions that the Mac can call in the application. Each module of the stand-in adds its own. */
 export function hear(some: Partial<ApplicationSide>): void {
   Object.assign(functions, some)
 }

@@ -1,4 +1,4 @@
-// `dialog`: what the application asks the person.
+// The stand-in for Electron's `dialog`, with which the application asks the user.
 
 import type { Dialog, MessageBoxOptions, OpenDialogOptions, SaveDialogOptions } from 'electron'
 import { mustBeReady } from './application.ts'
@@ -8,7 +8,7 @@ import { BrowserWindow, whileAsking } from './windows.ts'
 
 const BOX_TYPES = ['none', 'info', 'error', 'question', 'warning']
 
-/** Dialogs may be given the window that they hang from. */
+/** The arguments of a dialog: the window that it is attached to may come first. */
 function ownerAndOptions<Options>(given: unknown[]): [BrowserWindow | null, Options] {
   const owner = given.length > 1 ? given[0] : null
   check(owner === null || owner instanceof BrowserWindow, 'dialog: the first argument is no window')

@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events'
 
-/** The event that listeners get; what they prevent does not happen. */
+/** The event that listeners get. They can call `preventDefault` to prevent what it announces. */
 export function createEvent<Details extends object>(details?: Details) {
   const event = {
     ...(details as Details),
@@ -12,7 +12,7 @@ export function createEvent<Details extends object>(details?: Details) {
   return event
 }
 
-/** A module of Electron that tells what happens. */
+/** Makes a module of Electron that also emits events. */
 export function withEvents<Members extends object>(members: Members): EventEmitter & Members {
   return Object.assign(new EventEmitter(), members)
 }

@@ -1,5 +1,5 @@
-// A Mac for tests of the application as Electron runs it: the stand-in for Electron's module tells it what to show, and
-// the test presses, looks and answers.
+// A Mac for tests that run the application with the stand-in for Electron. The application shows its windows on this Mac, and the
+// test can look at them, press keys and answer questions.
 
 import { type AddressInfo, createServer, type Socket } from 'node:net'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -15,32 +15,34 @@ interface Question {
 }
 
 export interface Mac {
-  /** For the command that starts the application. */
+  /** The environment variables with which the application has to be started. */
   environment: Record<string, string>
-  /** What a real Electron refuses, and errors that nobody has caught. A good test has none. */
+  /**
+   * Everything that a real Electron would refuse, and errors that nothing has caught. At the end of a test this must be empty.
+   */
   faults: string[]
-  /** What the application has done to the machine, such as "shell.openPath /tmp". */
+  /** What the application has done on the machine, such as "shell.openPath /tmp". */
   deeds: string[]
-  /** The application that runs, or what was started last beside it. */
+  /** Calls a function in the running application. If several are running, in the one that was started last. */
   readonly application: Call<ApplicationSide>
-  /** The ids of all its processes, the running one last. */
+  /** The ids of all processes of the application, with the latest last. */
   processes: number[]
-  /** The routes of all windows that it ever opened. */
+  /** The routes of all windows that the application has opened. */
   opened: string[]
-  /** Waits for a window with its page, by its route; the main window has none. */
+  /** Waits until the window with this route has loaded its page. The route of the main window is empty. */
   window(route?: string): Promise<ShownWindow>
-  /** Web pages to which the application has led. */
+  /** The web pages that the application has opened. */
   visited: Page[]
-  /** Questions that wait for an answer. */
+  /** The questions that are waiting for an answer. */
   questions: Question[]
-  /** What the dialogs for files answer. */
+  /** The paths that the user chooses in the next file dialogs. */
   chosen: string[]
   close(): Promise<void>
 }
 
 const PATIENCE_MS = 30_000
 
-/** Without a browser there are windows, but nobody sees what is in them. */
+/** Starts a Mac. Without a browser, the windows exist but have no pages. */
 export async function startMac(browser?: BrowserContext): Promise<Mac> {
   const sockets = new Set<Socket>()
   const windows = new Set<ShownWindow>()

@@ -1,4 +1,4 @@
-// The machine: its display, its keys, its notifications, and what the system tells and does.
+// The stand-ins for the modules of Electron that give access to the machine, such as `screen`, `globalShortcut` and `shell`.
 
 import { EventEmitter } from 'node:events'
 import type {

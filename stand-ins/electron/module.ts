@@ -1,4 +1,4 @@
-// What the application gets when it asks for `electron`.
+// The stand-in for the module `electron`, which the application imports.
 
 import { app, becomeReady } from './application.ts'
 import * as clipboard from './clipboard.ts'

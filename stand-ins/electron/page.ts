@@ -1,10 +1,11 @@
-// Electron's side of a page: `electron` for its preload script, and whether the page is seen.
+// Prepares a page in the browser as Electron would do it: gives its preload script the module `electron`, and tells the page
+// whether it is visible.
 
 import type { Answer } from './sides.ts'
 
 type Listener = (event: object, ...args: unknown[]) => void
 
-/** What the Mac puts into the page for this. */
+/** Functions that the Mac adds to the page. With these, the page calls the application. */
 interface Lines {
   standInInvoke(request: string, channel: string, args: unknown[]): void
   standInTell(channel: string, args: unknown[]): void
@@ -12,7 +13,7 @@ interface Lines {
   standInFault(what: string): void
 }
 
-/** What this puts there for the Mac. */
+/** Functions that `preparePage` adds to the page, for the Mac to call. */
 export interface PreparedPage {
   standInHear(channel: string, args: unknown[]): void
   standInAnswer(request: string, answer: Answer): void
@@ -31,7 +32,7 @@ interface Click {
   composedPath(): { tagName?: string; target?: string; href: string }[]
 }
 
-/** Runs in the page before everything else. It goes there as a text, so it uses nothing from around it. */
+/** Runs in the page before everything else. It is sent there as a text, so it can't use anything outside of this function. */
 export function preparePage(
   isSeenAtFirst: boolean,
   preload: (require: (name: string) => unknown, module: object, exports: object) => void,
@@ -58,7 +59,7 @@ export function preparePage(
   const requests = new Map<string, (answer: Answer) => void>()
   page.standInAnswer = (request, answer) => requests.get(request)?.(answer)
 
-  /** Values cross the borders of a page as copies. */
+  /** A copy of the values, as Electron makes it when they leave the page. Some values, such as functions, can't be copied. */
   function copied(channel: string, args: unknown[]): unknown[] {
     try {
       return structuredClone(args)
@@ -68,7 +69,10 @@ export function preparePage(
     }
   }
 
-  /** Only plain objects, lists, functions and simple values reach the page from its preload script. */
+  /**
+   * Checks that the preload script gives the page only plain objects, lists, functions and simple values, as Electron
+   * requires.
+   */
   function bridged(path: string, value: unknown): unknown {
     if (typeof value !== 'object' || value === null) return value
     if (![Object.prototype, Array.prototype].includes(Object.getPrototypeOf(value))) {
@@ -85,7 +89,7 @@ export function preparePage(
     },
     ipcRenderer: {
       async invoke(channel: string, ...args: unknown[]) {
-        // Answers to the page that stood here before the last reload are nobody's.
+        // The time makes the id unique after a reload, so that an answer for the earlier page isn't taken for one of this page.
         const request = `${performance.timeOrigin} ${requests.size}`
         const { promise, resolve } = Promise.withResolvers<Answer>()
         requests.set(request, resolve)
@@ -99,7 +103,7 @@ export function preparePage(
         listeners.set(channel, (listeners.get(channel) ?? new Set()).add(listener)),
       off: (channel: string, listener: Listener) => listeners.get(channel)?.delete(listener),
     },
-    // A browser keeps the path to itself.
+    // A browser doesn't reveal the path.
     webUtils: { getPathForFile: () => '' },
   }
   const module = { exports: {} }

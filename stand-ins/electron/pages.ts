@@ -1,4 +1,4 @@
-// `webContents` and `ipcMain`: the pages of the windows, and what they ask of the main process.
+// The stand-ins for Electron's `webContents` and `ipcMain`: the pages of the windows, and their requests to the main process.
 
 import { EventEmitter } from 'node:events'
 import type { IpcMain, IpcMainInvokeEvent, WindowOpenHandlerResponse } from 'electron'
@@ -60,7 +60,7 @@ export class Page extends EventEmitter {
   }
 }
 
-/** Electron refuses functions, promises and the like. */
+/** A copy of a value, as Electron makes it on the way to a page. Functions, promises and the like are refused. */
 function copied<Value>(what: string, value: Value): Value {
   try {
     return structuredClone(value)
@@ -81,14 +81,14 @@ export const ipcMain = complete(
   } satisfies Partial<IpcMain>),
 )
 
-/** Who asks; the frame is null once its page has gone. */
+/** The event of a request from a page. Its frame is null if the page is gone. */
 function askedBy(id: number, url: string): IpcMainInvokeEvent {
   const sender = pages.get(id)!
   const senderFrame = sender.isDestroyed() ? null : { url }
   return createEvent({ sender, senderFrame, processId: 1, frameId: 1 }) as never
 }
 
-/** A page that is closed may still have something on its way. */
+/** Emits an event of a page, unless the page was closed meanwhile. */
 function tell(id: number, event: string, ...details: unknown[]): void {
   const page = pages.get(id)!
   if (!page.isDestroyed()) page.emit(event, ...details)

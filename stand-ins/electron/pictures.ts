@@ -1,10 +1,10 @@
-// `nativeImage` and `desktopCapturer`.
+// The stand-ins for Electron's `nativeImage` and `desktopCapturer`.
 
 import type { DesktopCapturer, NativeImage, Size } from 'electron'
 import { mustBeReady } from './application.ts'
 import { check, complete, isInteger } from './strict.ts'
 
-/** Of a picture, no more is known than the size that a PNG file begins with. */
+/** A picture, of which only the size is known. It is read from the beginning of the PNG file. */
 function picture(bytes: Buffer, size = sizeOf(bytes)): NativeImage {
   return complete('nativeImage', {
     isEmpty: () => size.width === 0,

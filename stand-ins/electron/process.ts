@@ -1,4 +1,4 @@
-// Loaded before the application, which then finds itself in Electron's main process on a Mac.
+// Is loaded before the application, and makes it believe that it runs in Electron's main process on a Mac.
 
 import { once } from 'node:events'
 import { registerHooks } from 'node:module'
@@ -6,11 +6,11 @@ import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { isMainThread } from 'node:worker_threads'
 
-// Threads run the application's own scripts, and load native libraries of the real machine.
+// This isn't done in threads, since they may load native libraries, which have to fit the real machine.
 if (isMainThread) {
   const { app } = await import('./application.ts')
   const { mac, socket } = await import('./connection.ts')
-  // From now on the Mac gets what it is told at once, also from an application that ends in the same moment.
+  // The application must not start before the connection is open. Otherwise, messages are lost if it ends soon.
   await once(socket, 'connect')
 
   Object.defineProperties(process, {
@@ -29,19 +29,20 @@ if (isMainThread) {
   process.on('unhandledRejection', (error) => {
     void mac('fault', `Nobody caught the rejection ${error instanceof Error ? error.stack : error}`)
   })
-  // Without the test nobody needs the application.
+  // If the connection closes, the test has ended, and the application has to end too.
   socket.on('close', () => process.exit(1))
 }
 
 /**
- * Of all who listen to a signal, the last one alone hears it: Electron from shortly before it is ready, until the
- * application listens again. Electron asks the application at the first signal, and ends at the next.
+ * Handles signals as Electron does: only the last listener of a signal is called. Electron adds its own shortly before it is
+ * ready. It asks the application to quit at the first signal, and ends it at the next. A listener that the application adds
+ * later replaces this one.
  */
 function listenToSignals(quit: () => void): void {
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
     process.removeAllListeners(signal)
     process.once(signal, quit)
   }
-  // Node ends the process at a signal to which nobody listens, so the new listener has to be there first.
+  // The old listener is removed after the new one was added. Without any, a signal would end the process.
   process.on('newListener', (event) => queueMicrotask(() => process.off(event, quit)))
 }

@@ -1,4 +1,4 @@
-// A window on the screen of the Mac: a page of the browser.
+// A window on the screen of the test's Mac. Its content is shown in a page of the browser.
 
 import { existsSync, readFileSync } from 'node:fs'
 import type { BrowserContext, Page } from 'playwright-core'
@@ -10,12 +10,12 @@ export interface ShownWindow {
   readonly id: number
   readonly route: string
   readonly application: Call<ApplicationSide>
-  /** Only there once it has loaded. */
+  /** The page of the browser; only defined after it has loaded. */
   readonly page: Page
   isLoaded: boolean
-  /** It shows, and does not lie in the Dock. */
+  /** Whether the window is shown and not minimised. */
   isSeen: boolean
-  /** Comes back when the page has loaded. */
+  /** Opens the page and returns when it has loaded. */
   load(): Promise<void>
   show(isSeen: boolean): void
   resize(width: number, height: number): void
@@ -33,7 +33,7 @@ export function showWindow(
 ): ShownWindow {
   const opening = browser.newPage()
   let page: Page
-  /** What is told to a page that is not there yet, or on its way out, is lost. */
+  /** Does something with the page when it is open. Errors are ignored, since the page may be closing. */
   const tell = (act: (opened: Page) => Promise<unknown>) => void opening.then(act).catch(() => {})
 
   const window: ShownWindow = {
@@ -73,7 +73,7 @@ export function showWindow(
   return window
 }
 
-/** Gives the page its way to the application, and the application what happens in the page. */
+/** Connects the page with the application: the page can send requests, and the application hears what happens in the page. */
 async function prepare(
   page: Page,
   application: Call<ApplicationSide>,

@@ -1,4 +1,4 @@
-// What the stand-in for Electron's module and the Mac of a test ask of each other.
+// The functions that the stand-in for Electron's module and the Mac of a test can call on the other side.
 
 import type { MessageBoxOptions, OpenDialogOptions, SaveDialogOptions } from 'electron'
 
@@ -9,67 +9,70 @@ export interface Answer {
 
 export interface PageOptions {
   url: string
-  /** What stands behind the "#" of the address, or "data:" for an address that holds its page. */
+  /** The part of the address after "#", or "data:" for a data URL. */
   route: string
-  /** The file of the script that runs before those of the page. */
+  /** The path of the preload script. */
   preload: string
   isSeen: boolean
-  /** What the page is told of it at first. */
+  /** Whether the page is told at first that it is visible. */
   believesSeen: boolean
   width: number
   height: number
 }
 
-/** The Mac: its screen, and who sits in front of it. */
+/** The functions of the Mac: its screen, and the user in front of it. */
 export interface MacSide {
   started(processId: number): void
-  /** Something that a real Electron refuses, or an error that nobody has caught. */
+  /** Reports something that a real Electron would refuse, or an error that nothing has caught. */
   fault(what: string): void
-  /** Comes back when the page has loaded. */
+  /** Opens the page of a window and returns when it has loaded. */
   openPage(window: number, options: PageOptions): Promise<void>
   closePage(window: number): void
   show(window: number, isSeen: boolean): void
   resize(window: number, width: number, height: number): void
   push(window: number, channel: string, args: unknown[]): void
-  /** What the page has asked. It comes as pushes do, since it must not be overtaken by one that was sent later. */
+  /**
+   * Sends the answer to a request of a page, in the same way as `push`, so that both arrive in the order in which they were
+   * sent.
+   */
   answer(window: number, request: string, answer: Answer): void
-  /** The index of the pressed button. */
+  /** Asks the user a question. Returns the index of the pressed button. */
   ask(id: number, question: MessageBoxOptions): Promise<number>
   withdraw(id: number): void
-  /** Paths; none when the person cancels. */
+  /** Lets the user choose files. Returns the paths; none if they cancel. */
   choose(dialog: OpenDialogOptions | SaveDialogOptions): Promise<string[]>
   openLink(url: string): Promise<void>
-  /** What else the application has done to the machine, such as "shell.openPath /tmp". */
+  /** Records what the application has done on the machine, such as "shell.openPath /tmp". */
   note(deed: string): void
-  /** The application was started once more, and gives its command line to the one that runs. */
+  /** Passes the command line of a second start on to the running application. */
   passOn(processId: number, commandLine: string[]): void
 }
 
 export type Source = 'app' | 'autoUpdater' | 'nativeTheme' | 'powerMonitor'
 
-/** The running application. */
+/** The functions of the running application. */
 export interface ApplicationSide {
-  /** A page asks the main process. */
+  /** A page sends a request to the main process. */
   invoke(window: number, url: string, request: string, channel: string, args: unknown[]): void
   tell(window: number, url: string, channel: string, args: unknown[]): void
   navigated(window: number, url: string): void
   loaded(window: number): void
   logged(window: number, level: string, message: string): void
-  /** The page wants a window of its own for this address. */
+  /** A page tries to open a new window for this address. */
   openWindow(window: number, url: string): void
-  /** False when the page is kept from going there. */
+  /** Returns whether the application lets a page go to this address. */
   mayNavigate(window: number, url: string): boolean
   crash(window: number): void
 
-  /** Presses the keys of a global shortcut; false when nobody has registered them. */
+  /** Presses a global shortcut. Returns false if it isn't registered. */
   press(keys: string): boolean
-  /** Lets the system tell something, such as "lock-screen" of "powerMonitor". */
+  /** Lets a module of Electron emit an event of the system, such as "lock-screen" of "powerMonitor". */
   happens(source: Source, event: string, ...details: unknown[]): void
   /** Clicks the last notification with this title. */
   clickNotification(title: string): boolean
   setDark(isDark: boolean): void
   /** Chooses "Quit" in the menu. */
   quit(): void
-  /** What the person does to a window with its buttons, or with a click into it. */
+  /** Does to a window what the user can do with its buttons or a click into it. */
   handleWindow(window: number, action: 'close' | 'focus' | 'minimise' | 'fill screen'): void
 }

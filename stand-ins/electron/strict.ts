@@ -1,4 +1,5 @@
-// What a real Electron refuses is refused here too, and the test hears of it even where the application has caught it.
+// Checks for the stand-in for Electron. What a real Electron refuses is refused here too, and reported to the test, even if the
+// application catches the error.
 
 import { mac } from './connection.ts'
 
@@ -12,7 +13,7 @@ export function check(isRight: unknown, what: string): asserts isRight {
   if (!isRight) refuse(what)
 }
 
-/** What Electron takes for an integer: neither a fraction, nor the -0 that rounding a small negative number gives. */
+/** Whether Electron accepts a value as an integer. It refuses fractions, and also -0, which rounding can produce. */
 export function isInteger(value: unknown): value is number {
   return Number.isInteger(value) && !Object.is(value, -0)
 }
@@ -25,7 +26,7 @@ export function isBoolean(value: unknown): value is boolean {
   return typeof value === 'boolean'
 }
 
-/** Tells of members that Electron has and the stand-in lacks, even where the application asks for them with "?.". */
+/** Reports when the application uses members that the stand-in doesn't have, also if it does so with "?.". */
 export function complete<Members extends object>(name: string, members: Members): Members {
   return new Proxy(members, {
     get(target, member, receiver) {
@@ -37,5 +38,5 @@ export function complete<Members extends object>(name: string, members: Members)
   })
 }
 
-/** A promise that comes to such an object asks whether it is another promise; the rest is for printing and importing. */
+/** Members that Node itself looks for: "then" when a promise resolves to an object, the others when printing or importing one. */
 const ASKED_BY_NODE = new Set(['then', 'toJSON', 'domain', '__esModule', 'default'])

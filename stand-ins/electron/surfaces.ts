@@ -1,4 +1,4 @@
-// What stands behind the windows: which of them show, which has the focus, and how they close.
+// The state of all windows of the stand-in for Electron: which are shown, which has the focus, and how they close.
 
 import type { EventEmitter } from 'node:events'
 import type { BrowserWindowConstructorOptions, Rectangle } from 'electron'
@@ -17,11 +17,11 @@ export interface Surface<Window extends EventEmitter = EventEmitter> {
   isMinimised: boolean
   fillsScreen: boolean
   isOnTop: boolean
-  /** A question hangs from it. */
+  /** A question is attached to the window, which can't close as long as it is open. */
   hasQuestion: boolean
 }
 
-/** The open ones. */
+/** The open windows by their ids. */
 const surfaces = new Map<number, Surface>()
 let focused: Surface | null = null
 
@@ -36,7 +36,7 @@ export function open(surface: Surface): void {
   if (surface.isShown) setImmediate(takeFocus, surface)
 }
 
-/** What macOS does to a window is told a moment later. */
+/** Changes the state of a window. As on macOS, the event follows a moment later. */
 export function change(surface: Surface, to: Partial<Surface>, event: string): void {
   const wasSeen = isSeen(surface)
   Object.assign(surface, to)

@@ -1,4 +1,4 @@
-// `BrowserWindow`.
+// The stand-in for Electron's `BrowserWindow`.
 
 import { EventEmitter } from 'node:events'
 import type {
@@ -26,7 +26,7 @@ import {
 
 const isBounds = (bounds: unknown) => Object.values(bounds as Partial<Rectangle>).every(isInteger)
 
-/** The options that the application uses. Electron takes undefined for false or 0, not for its default. */
+/** The options that the application uses, each with its check. Undefined is refused, since Electron takes it for false or 0. */
 const OPTIONS: { [Name in keyof BrowserWindowConstructorOptions]: (value: unknown) => boolean } = {
   title: isText,
   width: isInteger,
@@ -69,7 +69,7 @@ const LEVELS = [
 const surfaces = new WeakMap<BrowserWindow, Surface>()
 let lastId = 0
 
-/** Electron refuses almost everything that is asked of a window that is gone. */
+/** The state of a window. Reports a fault if the window was closed, since Electron then refuses almost every call. */
 function alive(window: BrowserWindow): Surface {
   const surface = surfaces.get(window)!
   check(isOpen(surface), 'Object has been destroyed')
@@ -193,7 +193,7 @@ export class BrowserWindow extends EventEmitter {
     alive(this)
   }
 
-  // Nothing says that showing a window brings it back from the Dock, so here it doesn't.
+  // Electron's documentation doesn't say that this restores a minimised window, so it isn't done here.
   show(): void {
     this.showInactive()
     this.focus()
@@ -221,7 +221,7 @@ export class BrowserWindow extends EventEmitter {
   }
 }
 
-/** Holds a window open while a question hangs from it. */
+/** Keeps a window open until its question is answered. */
 export async function whileAsking<Answer>(window: BrowserWindow, answer: Promise<Answer>): Promise<Answer> {
   const surface = alive(window)
   surface.hasQuestion = true

@@ -1,4 +1,4 @@
-// Both ends of a connection call functions of the other. Values arrive as copies, as between Electron's processes.
+// Lets both ends of a connection call functions of the other. Values are copied, as between the processes of Electron.
 
 import type { Socket } from 'node:net'
 import { deserialize, serialize } from 'node:v8'
@@ -10,7 +10,7 @@ export type Call<Side extends Functions<Side>> = <Name extends keyof Side>(
   ...args: Parameters<Side[Name]>
 ) => Promise<Awaited<ReturnType<Side[Name]>>>
 
-/** A call, or what came of it. */
+/** A call, or its result. */
 type Message = { id: number; name: string; args: unknown[] } | { id: number; value?: unknown; error?: string }
 
 interface Waiting {
@@ -61,7 +61,7 @@ export function converse<Theirs extends Functions<Theirs>, Ours extends Function
       hear(message)
     }
   })
-  // Who ends in the middle of a call never answers it.
+  // An error only means that the other side has ended. Calls that it hasn't answered are never answered.
   socket.on('error', () => {})
 
   return (name, ...args) => {

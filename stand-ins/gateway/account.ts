@@ -6,7 +6,7 @@ import type { HostedMemory } from './state.ts'
 
 const YEAR_MS = 365 * 24 * 3_600_000
 
-/** Answers only a request that carries a token which still holds. */
+/** Wraps the answer to a request so that only a signed-in user gets it. */
 export function signedIn(
   answer: (account: Account, request: Request, ...parts: string[]) => Reply | Promise<Reply>,
 ): (request: Request, ...parts: string[]) => Reply | Promise<Reply> {
@@ -19,7 +19,7 @@ export function signedIn(
   }
 }
 
-/** What protects the files that the user's machines exchange. */
+/** The key with which the files are encrypted that the user's machines exchange. */
 export function syncKeyOf({ userId }: Account): Buffer {
   return createHash('sha256').update(`sync key of ${userId}`).digest()
 }
@@ -57,7 +57,7 @@ export function accountRoutes({ state, save }: HostedMemory): Routes {
         },
       })
     }),
-    // The local service tells how long it listened; the hosted transcription would know by itself.
+    // The stand-in for the local service reports what it has transcribed. The real hosted transcription counts this itself.
     'POST /v1/transcribed': signedIn((account, { fields }) => {
       const used = usageOf(account)
       const seconds = used.seconds + Math.max(0, Number(fields.seconds) || 0)

@@ -1,9 +1,9 @@
+// A page on which developers can begin and end a pretended call. Ombrel notices calls by the programs that run during one. So
+// during this call, a program runs here that has the name of the real one and does nothing.
+
 import { type ChildProcess, spawn } from 'node:child_process'
 import { html, json, type Routes } from '../serving.ts'
 import { page } from './pages.ts'
-
-// A call that a person begins and ends on a page. Whoever looks for calls finds them by the programs that run meanwhile,
-// so for as long as this one lasts a program runs here that has the name of the application's own, and does nothing.
 
 const PROGRAMS: Record<string, string> = {
   Zoom: 'CptHost',
@@ -41,7 +41,7 @@ await show()`
 let call: { app: string; program: ChildProcess } | null = null
 
 function begin(app: string): void {
-  // The program ends with its input, and so with this one too.
+  // The program ends when its input is closed, and so also when this process ends.
   const work = `process.title = ${JSON.stringify(PROGRAMS[app])}; process.stdin.resume()`
   const program = spawn(process.execPath, ['-e', work], { stdio: ['pipe', 'ignore', 'ignore'] })
   program.unref()

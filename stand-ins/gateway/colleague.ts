@@ -1,7 +1,7 @@
+// A page on which developers can act as a colleague who shares pages with the user.
+
 import { html, type Routes } from '../serving.ts'
 import { ASK_AS, page } from './pages.ts'
-
-// Somebody else who has Ombrel too, and shares pages with the user.
 
 const BODY = `
 <style>

@@ -1,7 +1,7 @@
+// The page to which the link of a team's invitation leads. Developers can join there as another person.
+
 import { escapeHtml } from '../../src/shared/escape-html.ts'
 import { ASK_AS, page } from './pages.ts'
-
-// Where the link of a team's invitation leads. One can join from here as somebody who has Ombrel elsewhere.
 
 const SCRIPT = `${ASK_AS}
 const form = document.querySelector('form')
@@ -15,7 +15,7 @@ form.onsubmit = async (event) => {
   form.hidden = Boolean(team)
 }`
 
-/** `invited` is the address that the invitation went to; the link of the team itself has none. */
+/** `invited` is the address to which the invitation was sent. The link of the team itself was sent to nobody. */
 export function joinPage(team: string | undefined, invited = 'priya.nair@northpine.example'): string {
   if (!team) {
     return page(

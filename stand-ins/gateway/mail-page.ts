@@ -1,9 +1,9 @@
+// A page with all e-mails that Ombrel has sent to anybody.
+
 import { escapeHtml } from '../../src/shared/escape-html.ts'
 import { html, type Routes } from '../serving.ts'
 import { page, renderMarkdown } from './pages.ts'
 import type { HostedMemory } from './state.ts'
-
-// The mail of everybody to whom Ombrel has something sent.
 
 const STYLE = `<style>
   ul { list-style: none; margin: 0; padding: 0; }
@@ -12,7 +12,7 @@ const STYLE = `<style>
   small { display: block; color: var(--muted); font-size: 13px; }
 </style>`
 
-// What comes while the page is open shows by itself.
+// The page updates itself, so that new e-mails appear.
 const SCRIPT = `
 setInterval(async () => {
   const answer = await fetch(location.href).catch(() => null)

@@ -3,12 +3,15 @@ import { json, type Routes } from '../serving.ts'
 import { signedIn } from './account.ts'
 import type { HostedMemory, SealedFile } from './state.ts'
 
-/** Changes with every change of the file. */
+/** A value that changes whenever the file changes. */
 const etagOf = ({ base64 }: SealedFile) => createHash('sha256').update(base64).digest('hex').slice(0, 16)
 
 const ITEM = '/v1/sync/(meetings|clips)/([\\d-]+/[^/]+)'
 
-/** What the user's phone sends, and the sealed files by which the machines tell each other what they have. */
+/**
+ * The requests for items that the user's phone has sent, and for the encrypted files with which the user's machines
+ * synchronise.
+ */
 export function mailboxRoutes({ state, save }: HostedMemory): Routes {
   const phoneItems = (userId: string) => state.phoneItems[userId] ?? []
 
@@ -47,7 +50,7 @@ export function mailboxRoutes({ state, save }: HostedMemory): Routes {
       const headers = { etag: etagOf(file), 'x-ombrel-kid': file.kid }
       return { headers, body: Buffer.from(file.base64, 'base64') }
     }),
-    // What came after the caller had looked stays.
+    // The file is only deleted if it hasn't changed since the caller read it.
     'DELETE /v1/state/([a-z-]+)': signedIn(({ userId }, { query }, name = '') => {
       const file = state.mailbox[userId]?.[name]
       if (!file || etagOf(file) !== query.get('etag')) return json({ error: 'changed' }, 412)

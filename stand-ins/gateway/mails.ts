@@ -1,8 +1,8 @@
+// Writes the e-mails for people with whom something is shared. They are only shown on the page /mail.
+
 import { randomUUID } from 'node:crypto'
 import { isInterfaceLanguage } from '../../src/shared/interface-language.ts'
 import type { HostedMemory, Mail, Share } from './state.ts'
-
-// The e-mails that go to those with whom something is shared. They go nowhere but to the page /mail.
 
 const KEPT = 100
 
@@ -42,7 +42,7 @@ const WORDS = {
 
 type Fields = Record<string, unknown>
 
-/** A meeting's notes, which hold everything: nobody needs to open a link. */
+/** The e-mail with a meeting's notes. It contains everything, so it has no link. */
 export function notesMail({ title, message }: Share, sender: string, notes: Fields): [string, string] {
   const words = WORDS[isInterfaceLanguage(notes.lang) ? notes.lang : 'en']
   const name = String(notes.title ?? title)
@@ -82,5 +82,5 @@ function lineOf(item: unknown): string {
 
 const quoted = (text: string) => text.replace(/^/gm, '> ').replace(/^> $/, '')
 
-/** The moments of the transcript, which nobody else has. */
+/** Removes the times of the transcript, which the recipients don't have. */
 const withoutAnchors = (text: string) => text.replace(/\s*\[@[\d:]+\]/g, '')

@@ -1,8 +1,8 @@
+// If OMBREL_MODEL_URL is set, requests to the language model are passed on to that server, which has to speak the common
+// chat-completions protocol. It can run a model on this machine.
+
 import { patientFetch } from '../../src/main/foundation/network/patient-fetch.ts'
 import { json, type Reply } from '../serving.ts'
-
-// With OMBREL_MODEL_URL, completions go on to a server that speaks the common chat-completions protocol, for
-// instance one that runs a model on this machine.
 
 interface Message {
   [field: string]: unknown
@@ -12,10 +12,10 @@ interface Completion {
   choices?: { message?: { content?: string | null } }[]
 }
 
-/** A model on this machine may think for long; the application has given up long before. */
+/** A model on this machine may need very long. The application has its own, shorter limit. */
 const ANSWER_MS = 60 * 60_000
 
-/** Reasoning models put their thoughts before the answer when the server does not part the two. */
+/** Some servers send the thoughts of a reasoning model before the answer, in the same text. */
 const THOUGHTS = /^\s*<think>[\s\S]*?<\/think>\s*/
 
 export async function askModelServer(address: string, asked: Record<string, unknown>): Promise<Reply> {
@@ -26,7 +26,8 @@ export async function askModelServer(address: string, asked: Record<string, unkn
     const body = { ...rest, messages, model: await modelName(base) }
     let answer = await post(`${base}/chat/completions`, body)
     if (answer.status === 400 && asked.response_format) {
-      // Some servers know no JSON mode; the instructions ask for JSON anyway.
+      // Some servers don't support the JSON mode. The instructions ask for JSON too, so the request is sent again without the
+      // mode.
       answer = await post(`${base}/chat/completions`, { ...body, response_format: undefined })
     }
     if (!answer.ok) return { status: answer.status, body: await answer.text() }

@@ -1,7 +1,7 @@
+// The layout and style of all pages that the stand-in for the gateway shows in a browser.
+
 import MarkdownIt from 'markdown-it'
 import { escapeHtml } from '../../src/shared/escape-html.ts'
-
-// The look of every page that the stand-in shows in a browser.
 
 const STYLE = `
   :root { color-scheme: light dark; --paper: #f7f4ee; --card: #fffdf9; --ink: #23201c; --muted: #7a736a;
@@ -62,10 +62,10 @@ ${script && `<script type="module">${script}</script>`}
 </html>`
 }
 
-/** For the script of a page on which somebody acts without Ombrel: asks the gateway in the name of `who`. */
+/** A function for the scripts of pages on which developers act as another person. It sends a request to the gateway as `who`. */
 export const ASK_AS = `
 async function ask(who, method, path, fields) {
-  // The page can lie open for longer than a token lives.
+  // A new token is taken each time, since the page may be open longer than a token is valid.
   const signIn = await fetch('/auth/sign-in', { method: 'POST', body: JSON.stringify(who) })
   const { token } = await signIn.json()
   const headers = { Authorization: 'Bearer ' + token }
@@ -75,7 +75,7 @@ async function ask(who, method, path, fields) {
 
 const reader = new MarkdownIt({ linkify: true })
 
-/** A text of anybody, in which HTML stays as it is written. `images` are those that lie in "assets" beside it. */
+/** Turns Markdown into HTML. HTML in the Markdown is shown as text, since anybody may have written it. */
 export function renderMarkdown(
   markdown: string,
   images: { name: string; mime?: string; data: string }[] = [],

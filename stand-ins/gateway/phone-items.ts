@@ -1,3 +1,5 @@
+// Makes the items that the user's phone sends to Ombrel, for a recording or a shared text. Each item has several encrypted files.
+
 import { encryptFile, itemKey, keyId } from '../../src/main/account/sync-envelope.ts'
 import { localDateStamp, pad2 } from '../../src/shared/text.ts'
 import { type Conversation, transcriptBlock } from '../conversations.ts'
@@ -6,18 +8,16 @@ import { syncKeyOf } from './account.ts'
 import { silence } from './silence.ts'
 import type { PhoneItem } from './state.ts'
 
-// What the phone makes of a recording, and of what was shared with it: a few files, each sealed for itself.
-
 type Files = Record<string, string | Buffer>
 
 interface Recording {
-  /** JPEG files, in Base64. */
+  /** JPEG pictures in base64. */
   photos: string[]
-  /** How large the sound is, if not as small as silence. */
+  /** The size of the sound file. If 0, it is as small as possible. */
   soundBytes: number
 }
 
-/** The sample conversation as if it had just ended in a room where the phone lay on the table. */
+/** A sample conversation as if the phone had recorded it in a room, and it had just ended. */
 export function recordingOf(
   account: Account,
   { title, language, utterances }: Conversation,
@@ -36,7 +36,7 @@ export function recordingOf(
   }))
   const files: Files = {
     'session.json': JSON.stringify(session),
-    // The phone hears everybody with one microphone.
+    // The phone has only one microphone, so it can't tell the speakers apart.
     'transcript.md': utterances.map((one) => transcriptBlock({ ...one, label: 'Room' })).join(''),
     'audio.m4a': silence(seconds, soundBytes),
     ...(taken.length > 0 && { 'photos.json': JSON.stringify(taken) }),

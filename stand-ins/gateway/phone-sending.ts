@@ -1,3 +1,5 @@
+// The part of the phone's page with which a recorded meeting or an article can be sent to Ombrel.
+
 import { escapeHtml } from '../../src/shared/escape-html.ts'
 import { texts, trimmed } from '../../src/shared/untrusted.ts'
 import { listConversations } from '../conversations.ts'
@@ -7,8 +9,6 @@ import { signedIn } from './account.ts'
 import { ASK_AS } from './pages.ts'
 import { clipOf, recordingOf } from './phone-items.ts'
 import type { HostedMemory, PhoneItem } from './state.ts'
-
-// The part of the phone's page that sends Ombrel something: a recorded meeting, or what was read on the phone.
 
 const ARTICLE = [
   '# Why trucks wait at the gate',
@@ -39,7 +39,7 @@ function meetings(): string {
     .join('')
 }
 
-/** Goes in front of the page's own script. */
+/** The script of this part. It has to be put before the script of the whole page, which uses it. */
 export const SENDING_SCRIPT = `${ASK_AS}
 const person = JSON.parse(localStorage.getItem('person') ?? 'null')
 const sent = document.getElementById('sent')
@@ -51,7 +51,7 @@ function showSent(count) {
     : 'Your computer has it.'
 }
 
-// The whiteboard of the meeting room, as the phone's camera would see it.
+// Draws a picture of a whiteboard, as if the phone had taken a photo in the meeting room.
 function photoOf(title) {
   const canvas = Object.assign(document.createElement('canvas'), { width: 1200, height: 800 })
   const pen = canvas.getContext('2d')

@@ -1,3 +1,6 @@
+// A page that acts as the user's phone. It shows the to-dos that Ombrel has sent through the gateway, and sends changes back.
+// Below, it can send meetings and articles.
+
 import { randomUUID } from 'node:crypto'
 import { decryptFile, encryptFile, itemKey, keyId } from '../../src/main/account/sync-envelope.ts'
 import { html, json, type Routes } from '../serving.ts'
@@ -6,9 +9,6 @@ import { signedIn, syncKeyOf } from './account.ts'
 import { page } from './pages.ts'
 import { SENDING_SCRIPT, sendingBody, sendingRoutes } from './phone-sending.ts'
 import type { HostedMemory } from './state.ts'
-
-// The user's phone, as a page: it shows the to-dos that Ombrel has left in the mailbox and leaves its changes there.
-// Below it sends meetings and articles.
 
 const BODY = `
 <style>
@@ -39,7 +39,7 @@ const list = document.querySelector('ul')
 const form = document.getElementById('todo')
 const state = document.getElementById('state')
 
-// What was done here shows at once, long before the computer has fetched it.
+// Changes that were made here are shown at once, even before the computer has fetched them.
 function rowsOf({ todos = [], actions = [], applied = [], changes }) {
   const rows = new Map()
   for (const { id, text, done_at, origin } of todos) {

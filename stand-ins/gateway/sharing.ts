@@ -1,3 +1,6 @@
+// The copies of pages and meetings that users share. The e-mails to the recipients are only shown on the page /mail. A
+// recipient can open the copy with the link in the e-mail, or find it in Ombrel after signing in with their address.
+
 import { randomUUID } from 'node:crypto'
 import { escapeHtml } from '../../src/shared/escape-html.ts'
 import { listConversations } from '../conversations.ts'
@@ -7,9 +10,6 @@ import { signedIn } from './account.ts'
 import { invitation, leaveMail, notesMail } from './mails.ts'
 import { page, renderMarkdown } from './pages.ts'
 import type { HostedMemory, Share } from './state.ts'
-
-// Copies of pages and meetings that people give each other. Their e-mails go to the page /mail alone; an account of such an
-// address finds the copy among what is shared with it, and anybody opens it by its link.
 
 const DAY_MS = 24 * 3_600_000
 
@@ -102,7 +102,7 @@ export function sharingRoutes(memory: HostedMemory): Routes {
 
     'GET /v1/shared': signedIn((account) => {
       const shares = sharedWith(account)
-      // Only the application asks for this list.
+      // Only the application asks for this list, so this person has Ombrel.
       for (const person of shares.flatMap(({ people }) => people)) {
         if (person.email === account.email) person.installed = true
       }
@@ -144,9 +144,9 @@ const CONFIRM = `<h1>Confirm your address</h1>
   <p>Whoever shares this page wants to be sure that it reaches you.</p>
   <form><label>E-mail <input name="email" type="email" autocomplete="email" required></label><button>Open</button></form>`
 
-/** As its readers see it. They can change nothing. */
+/** The HTML of a shared copy, as its readers see it. */
 function sharedCopy({ title, owner, message, markdown, assets }: Share): string {
-  // The copy of a page begins with its own title.
+  // The first heading is removed, since it is the title, which is shown above.
   const text = renderMarkdown(markdown.replace(/^#[ \t]+.*\n*/, ''), assets)
   const note = message && `<blockquote><p>${escapeHtml(message)}</p></blockquote>`
   return `<h1>${escapeHtml(title)}</h1><p>Shared by ${escapeHtml(owner)}</p>${note}${text}`
@@ -166,7 +166,7 @@ const NOTHING = {
   people: [],
 }
 
-/** What the person who shares is told. */
+/** A share in the form that the user who shares gets it. */
 function asSender({ owner, markdown, assets, shared_at, ...share }: Share) {
   return {
     ...share,
@@ -185,7 +185,7 @@ function inDays(days: number): string {
 
 const domainOf = (email: string) => email.split('@')[1] ?? ''
 
-/** The people of the sample conversations are the colleagues of whoever signs in with an address of their company. */
+/** The user's colleagues: the people of the sample conversations, if the user has signed in with an address of their company. */
 function colleaguesOf(account: Account): { name: string; email: string }[] {
   const people = listConversations().flatMap((one) => one.people)
   const byEmail = new Map(people.map(({ name, email }) => [email, { name, email }]))

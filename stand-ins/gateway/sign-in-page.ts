@@ -17,7 +17,7 @@ const FORM = `
   <p>Go back to Ombrel. You can close this tab, or see <a href="/phone">what your phone shows</a>.</p>
 </section>`
 
-// The application waits on a port of this machine, which the link names, and takes the session from this page.
+// The application listens on a port of this machine, which is in the link to this page. The page sends the new session there.
 const SCRIPT = `
 const form = document.querySelector('form')
 const button = form.querySelector('button')

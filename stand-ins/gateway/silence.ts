@@ -1,13 +1,13 @@
-// A recording as the phone makes them, AAC in an MP4 file, in which nobody says anything.
+// Makes a silent sound file in the format of the phone's recordings, which is AAC in an MP4 file.
 
 const RATE = 16_000
 const FRAME_SAMPLES = 1024
-/** One channel without sound, and the end of the frame. */
+/** The bytes of a silent frame with one channel. */
 const FRAME = Buffer.from([0, 0, 0, 7])
-/** AAC-LC, 16 kHz, one channel. */
+/** The settings of the decoder: AAC-LC, 16 kHz, one channel. */
 const DECODER = Buffer.from([0x14, 0x08])
 
-/** `bytes` makes the file as large as a recording with sound in it would be. */
+/** With `bytes`, the file gets this size, as a recording with real sound would have it. */
 export function silence(seconds: number, bytes = 0): Buffer {
   const frames = Math.ceil((seconds * RATE) / FRAME_SAMPLES)
   const type = box('ftyp', text('M4A '), u32(0), text('M4A isom'))
@@ -58,7 +58,7 @@ function movie(frames: number, soundAt: number): Buffer[] {
   ]
 }
 
-/** Descriptors of a stream, its decoder and the settings of that, each with its length. */
+/** The box that describes the stream, its decoder and the decoder's settings, each with its length. */
 function decoderBox(): Buffer {
   const part = (tag: number, ...content: Buffer[]) => {
     const all = Buffer.concat(content)

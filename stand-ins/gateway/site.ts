@@ -1,8 +1,8 @@
+// The pages of the product's web site that the application opens in a browser.
+
 import { escapeHtml } from '../../src/shared/escape-html.ts'
 import { html, json, type Routes } from '../serving.ts'
 import { page } from './pages.ts'
-
-// The web site's pages that the application opens in a browser.
 
 const PAGES: Record<string, [title: string, text: string]> = {
   '/': ['Ombrel', '<p>A personal meeting and work assistant for the desktop.</p>'],

@@ -1,25 +1,25 @@
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 
-/** What the hosted services remember. With a file it outlives the program. */
+/** Everything that the stand-in for the hosted services stores. */
 interface HostedState {
-  /** By user id, then by provider. That there is a credential is all that is kept of it. */
+  /** The connected services by user id and name. The credentials themselves aren't stored. */
   connections: Record<string, Record<string, { scopes: string[] }>>
   usage: Record<string, { month: string; seconds: number; meetings: number }>
   teams: Team[]
   shares: Share[]
-  /** What was sent to anybody, the latest first. */
+  /** All e-mails that were sent, the latest first. */
   mails: Mail[]
-  /** The users whom colleagues don't find when they share. */
+  /** The ids of users who don't want to be found by their colleagues. */
   hidden: string[]
-  /** What the user's machines leave for each other, sealed: by user id, then by name. */
+  /** The encrypted files with which a user's machines synchronise, by user id and name. */
   mailbox: Record<string, Record<string, SealedFile>>
-  /** What the user's phone has sent and nobody has fetched yet, by user id. */
+  /** The items that a user's phone has sent and the computer hasn't fetched yet, by user id. */
   phoneItems: Record<string, PhoneItem[]>
 }
 
 export interface SealedFile {
-  /** The key that it was sealed with. */
+  /** The id of the key with which the file is encrypted. */
   kid: string
   base64: string
 }
@@ -35,17 +35,17 @@ export interface Mail {
 export interface PhoneItem {
   id: string
   kind: 'meetings' | 'clips'
-  /** The key that it was sealed with. */
+  /** The id of the key with which the files are encrypted. */
   kid: string
   uploadedAt: string
-  /** By name, in Base64. */
+  /** The files by their names, in base64. */
   files: Record<string, string>
 }
 
-/** A copy of a page or a meeting, under the names that the answers give its fields. */
+/** A shared copy of a page or a meeting. The fields have the names that the gateway's answers use. */
 export interface Share {
   id: string
-  /** The address of the account that shares. */
+  /** The e-mail address of the user who shares. */
   owner: string
   source_key: string
   kind: string
@@ -55,7 +55,7 @@ export interface Share {
   message: string
   require_verify: boolean
   expires_at: string | null
-  /** The notes that went out as an e-mail; false for a share that people open by their links. */
+  /** The notes that were sent in the e-mail itself; false if the recipients open the copy with a link. */
   notes_email: Record<string, unknown> | false
   shared_at: string
   updated_at: string
@@ -66,7 +66,7 @@ export interface Share {
     opened_at: string | null
     open_count: number
     installed: boolean
-    /** The person's own. */
+    /** The person's own link. */
     link: string
   }[]
 }

@@ -27,7 +27,7 @@ export function teamRoutes(memory: HostedMemory): Routes {
 
   const byDomain = (domain: string | undefined) => state.teams.find((team) => team.autoJoinDomain === domain)
 
-  /** The team's own link and those in the e-mails look alike. */
+  /** Finds a team by the token of its own link, or of the link in an invitation. */
   const byToken = (token: unknown) =>
     state.teams.find(
       (team) => team.inviteToken === token || team.pending.some((invite) => invite.id === token),
@@ -88,7 +88,7 @@ export function teamRoutes(memory: HostedMemory): Routes {
     state.teams = state.teams.filter((one) => one.members.length > 0)
   }
 
-  /** Answers for an account, saves what changed and turns refusals into their form. */
+  /** Wraps the answer to a request: the user has to be signed in, changes are saved, and refusals get the right form. */
   function team(answer: (account: Account, request: Request, part: string) => unknown) {
     return signedIn((account, request, part = ''): Reply => {
       try {

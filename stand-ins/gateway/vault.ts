@@ -7,7 +7,7 @@ const SCOPES: Record<string, string[]> = {
   slack: ['chat:write', 'channels:read'],
 }
 
-/** Which outside services the user connected. The credentials themselves are thrown away at once. */
+/** The requests to the vault of credentials. It only stores which services the user has connected, but no credentials. */
 export function vaultRoutes({ state, save }: HostedMemory): Routes {
   return {
     'POST /functions/v1/credential-vault': signedIn((account, { fields }) => {

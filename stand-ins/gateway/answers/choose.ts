@@ -4,19 +4,19 @@ import { describeClip, describeDocument } from './documents.ts'
 import { lessonsOfEdit } from './edits.ts'
 import { readMeeting } from './meeting.ts'
 import { arrangeMemories, fileMemory, labelFacts } from './memories.ts'
-import { titleOf, writeMinutes } from './minutes.ts'
 import { findOpenLoops } from './open-loops.ts'
 import { answerQuestion } from './questions.ts'
 import { isChinese } from './speech.ts'
+import { titleOf, writeSummary } from './summary.ts'
 import { keepNotes } from './translations.ts'
 
-/** What a model is asked, as far as the answer depends on it. */
+/** The parts of a request to the model on which the answer depends. */
 export interface Asked {
   /** The system messages, joined. */
   instructions: string
   /** The user's messages, joined. */
   given: string
-  /** The first of them. Earlier questions stand between it and the last. */
+  /** The first of the user's messages. Earlier questions may follow it before the last one. */
   opening: string
   wantsJson: boolean
 }
@@ -26,11 +26,11 @@ interface Rule {
   answer: (asked: Asked) => unknown
 }
 
-// Told apart by what the request asks for. The first rule that fits answers; a record becomes JSON text.
+// Each rule recognises one kind of request by its words. The first rule that fits gives the answer. A record is sent as JSON.
 const RULES: Rule[] = [
   {
     fits: ({ wantsJson, instructions }) => wantsJson && /action_items[\s\S]*waiting_on/.test(instructions),
-    answer: ({ instructions, given }) => writeMinutes(instructions, given),
+    answer: ({ instructions, given }) => writeSummary(instructions, given),
   },
   {
     fits: ({ instructions }) => instructions.startsWith('Name this meeting.'),
@@ -89,12 +89,12 @@ const RULES: Rule[] = [
     fits: ({ instructions }) => instructions.startsWith('The user message is a spoken question'),
     answer: ({ instructions, given }) => answerDictated(instructions, given),
   },
-  // It has no fewer words for what was said.
+  // The stand-in can't shorten texts, so it returns the transcript as it is.
   {
     fits: ({ instructions }) => instructions.startsWith("You shorten one part of a meeting's transcript"),
     answer: ({ given }) => ({ notes: given.slice(given.indexOf('\n') + 1) }),
   },
-  // It knows no languages: what was to be translated stays as it is.
+  // The stand-in can't translate, so it returns the text as it is.
   { fits: ({ instructions }) => instructions.startsWith('Translate '), answer: ({ given }) => given },
   { fits: ({ wantsJson }) => wantsJson, answer: () => ({}) },
   { fits: () => true, answer: admit },
@@ -113,6 +113,7 @@ function answerAboutMeeting({ instructions, given, opening }: Asked): string {
   return `${text}\nSOURCES: ${sources.filter(Boolean).join(', ') || 'none'}`
 }
 
+/** Says that there is no real language model here. */
 function admit({ given }: Asked): string {
   return isChinese(given)
     ? '这里没有语言模型，我只会写会议纪要和回答关于会议的问题。把 OMBREL_MODEL_URL 设为一个模型服务的地址，就可以聊别的。'

@@ -9,7 +9,7 @@ const MEETING = /\b(?:schedule|set up a call|let's meet)\b|约[个一]|开[个�
 const TO_USER = /\byou\b|[你您]/i
 const HOUR_MS = 3_600_000
 
-/** The one commitment in a line of a running meeting ("LINE (You): I'll send it tomorrow"). */
+/** Finds the commitment in a line of a running meeting, which is given as "LINE (You): I'll send it tomorrow". */
 export function findCommitment(instructions: string, given: string) {
   const [, who = '', words = ''] = /^LINE \((.+?)\): (.+)$/m.exec(given) ?? []
   const said = readSpeech(`[0:00] ${who}: ${words}`)
@@ -39,14 +39,14 @@ function timeOf({ text }: Sentence, isMeeting: boolean, now: Date): string | nul
   return `${hour.slice(0, 13)}:00`
 }
 
-/** Whom somebody speaks to: in a talk, mostly the one who spoke before. */
+/** The person to whom somebody speaks: usually the one who spoke before. */
 function addressee(given: string, who: string): string {
   const [, context = ''] = /^CONTEXT .*:\n(.+)$/m.exec(given) ?? []
   const speakers = context.split(' / ').map((line) => line.split(': ', 1)[0]!)
   return speakers.findLast((speaker) => speaker !== who) ?? ''
 }
 
-/** Looks at a draft of such a commitment again and lets it stand. */
+/** Confirms the draft of a commitment without changes. */
 export function confirmCommitment(given: string) {
   const draft = JSON.parse(/DRAFT: (\{.*\})/.exec(given)?.[1] ?? '{}')
   return { keep: Boolean(draft.title), title: draft.title, when: draft.when, confidence: 0.85, uncertain: [] }

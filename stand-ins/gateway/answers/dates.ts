@@ -4,7 +4,7 @@ const MONTHS = 'January February March April May June July August September Octo
 const ENGLISH_DATE = new RegExp(`\\b(${MONTHS.join('|')}) (\\d+)`)
 const WEEKDAYS = /\b(sun|mon|tue|wed|thu|fri|sat)[a-z]*day\b|周([日一二三四五六])/i
 
-/** The next day that a text names ("January 6", "tomorrow", "周五"), seen from now, or null. */
+/** The day that a text names, as in "January 6", "tomorrow" or "周五", seen from `now`; null if it names none. */
 export function dayIn(text: string, now = new Date()): Date | null {
   const ahead = (days: number) => new Date(now.getFullYear(), now.getMonth(), now.getDate() + days)
   const english = ENGLISH_DATE.exec(text)
@@ -30,7 +30,7 @@ const PARTS_OF_DAY: [words: RegExp, time: string][] = [
   [/evening|tonight|晚/i, '20:00'],
 ]
 
-/** The time that "noon" and the like stand for. */
+/** A time for words such as "noon" or "evening". */
 export function partOfDay(text: string): string | undefined {
   return PARTS_OF_DAY.find(([words]) => words.test(text))?.[1]
 }

@@ -1,9 +1,10 @@
+// Answers for dictated words: cleans them up, translates them or answers a question. The reply is typed as it is, so it contains
+// nothing else.
+
 import { textIn } from '../../../src/shared/interface-language.ts'
 import { DICTATED } from '../../dictated.ts'
 import { findAnswer } from './search.ts'
 import { languageFor } from './speech.ts'
-
-// What a model makes of dictated words. Its reply is typed as it is, so it says nothing else.
 
 const NOISES = /(?:\b(?:um|uh|erm)\b|[呃嗯])[,，]? ?/gi
 
@@ -12,7 +13,7 @@ export function cleanUp(dictated: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1)
 }
 
-/** It knows the sentences that its own people dictate, also the first half of one. Anything else stays as it is. */
+/** Translates the sample sentences of dictation, also if only the beginning of one was said. Other texts aren't translated. */
 export function translateDictated(instructions: string, given: string): string {
   const from = languageFor(given)
   const to = from === 'zh' ? 'en' : 'zh'
@@ -33,7 +34,7 @@ export function translateDictated(instructions: string, given: string): string {
 
 const EXCERPT = /^- \[(.*?)\] (.*)$/gm
 
-/** Answers with what the user's own notes say. */
+/** Answers a question with a sentence from the user's notes, which are in the instructions. */
 export function answerDictated(instructions: string, question: string): string {
   const passages = [...instructions.matchAll(EXCERPT)].flatMap(([, topic = '', text = '']) =>
     text

@@ -1,12 +1,12 @@
+// Describes a document with its own sentences.
+
 import { weight } from './kinds.ts'
 import { readSpeech, type Sentence } from './speech.ts'
 import { wordsOf } from './topics.ts'
 
-// Says what a document is about, in sentences of its own.
-
 const TITLE_WORDS = 9
 const POINTS = 4
-/** Where a text comes from stands below a line at its end. */
+/** The line at the end of a text that says where the text comes from. */
 const ORIGIN = /\n---\n.*$/
 const MARKS = /^(?:[#>*\s-]+|(?:USER|AI): )/
 
@@ -27,7 +27,7 @@ export function describeDocument(document: string) {
   }
 }
 
-/** What is worth remembering of an article. */
+/** The main points of an article. */
 export function describeClip(given: string) {
   const { key_points: points } = describeDocument(given.slice(given.indexOf('TEXT:\n') + 6))
   return { gist: points[0] ?? '', takeaways: points.slice(1), topic: 'work' }

@@ -1,11 +1,11 @@
+// Finds out what can be learned from a user's changes to a summary: how names are spelled, and what the user doesn't want in it.
+
 import { textIn } from '../../../src/shared/interface-language.ts'
 import { pairsIn } from '../../../src/shared/words/terms.ts'
 import { languageFor } from './speech.ts'
 
-// Tells what somebody's edit of a summary teaches: how names are spelt, and what the user does without.
-
 const SHORTER = 0.7
-/** Of two spellings of a name, at least this part of the letter pairs is the same. */
+/** Two names count as spellings of the same name if they share this part of their letter pairs. */
 const SAME_NAME = 0.5
 
 export function lessonsOfEdit(given: string) {

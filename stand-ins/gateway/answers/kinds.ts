@@ -1,6 +1,6 @@
-import { isChinese, type Sentence } from './speech.ts'
+// Recognises promises, decisions, open points and facts by the words that people use for them.
 
-// Tells promises, decisions, open points and facts apart by the words that people use for them.
+import { isChinese, type Sentence } from './speech.ts'
 
 const PROMISE = [
   /\bI(?:'ll| will|'m going to) (?!(?:take it|share my screen|be|see|say|admit|think|miss|never|just|get|grab|stop|wait)\b)/i,
@@ -35,16 +35,16 @@ export const isPromise = (one: Sentence) => !isQuestion(one) && !isOpen(one) && 
 export const isDecision = (one: Sentence) =>
   !isQuestion(one) && !isOpen(one) && says(DECISION, one) && !says(DECIDED_LATER, one)
 
-// "Her point is that two could be luck", "Two weeks, maybe three": only who heard the sentence before knows of what.
+// Finds sentences that can't be understood without the one before, such as "Two weeks, maybe three".
 const LEANS = new RegExp(
   `^(?:(?:and|but|so|then|yes|no),? )?(?:he|she|it|they|that|this|these|those|her|his|their|its|an?|${NUMBER})\\b|^[他她它这那]`,
   'i',
 )
 
-/** Whether it tells something to a reader who was not there: small talk has no numbers, or is about the speaker. */
+/** Whether a sentence tells something to readers who weren't there. Small talk has no numbers, or is about the speaker. */
 export const isTelling = (one: Sentence) => weight(one) > 2 && !LEANS.test(one.text)
 
-/** How much a sentence tells such a reader. */
+/** How much a sentence tells readers who weren't there. */
 export function weight(one: Sentence): number {
   if (isQuestion(one) || one.text.length < (isChinese(one.text) ? 10 : 26)) return 0
   const facts = one.text.match(FACTS)?.length ?? 0

@@ -4,11 +4,11 @@ import { isChinese, isNamed, languageFor, readSpeech, type Sentence } from './sp
 import { findTopics, type Topic, wordsOf } from './topics.ts'
 import { task, written } from './wording.ts'
 
-/** What a transcript holds, sorted. */
+/** What was said in a meeting, sorted by kind. */
 export interface Meeting {
   speech: Sentence[]
   topics: Topic[]
-  /** Everybody who spoke and is known by name, in the order of their first words. */
+  /** The names of all speakers who are known by name, in the order in which they first spoke. */
   people: string[]
   language: InterfaceLanguage
   decisions: Sentence[]
@@ -33,18 +33,18 @@ export function readMeeting(transcript: string): Meeting {
   }
 }
 
-// A recording can stop in the middle of a sentence, and half a promise is none.
+// Leaves out the last sentence if the recording stopped in the middle of it, since half a promise would be misleading.
 function wholeSentences(speech: Sentence[]): Sentence[] {
   const isWhole = ({ text }: Sentence) => /[.!?。！？…]["”」]?$/.test(text)
   return speech.some(isWhole) ? speech.slice(0, speech.findLastIndex(isWhole) + 1) : speech
 }
 
-/** "Let's try it" and "I'll do that" say nothing by themselves. */
+/** Whether a text names a thing. "Let's try it" and "I'll do that" say nothing without the sentences around them. */
 function namesThing(text: string): boolean {
   return text.length >= SHORTEST_TASK && wordsOf(text).length > 0
 }
 
-// "That's still open" says nothing by itself; the question beside it does.
+// If somebody only says "That's still open", the question beside it is the open point.
 function openPoints(speech: Sentence[]): Sentence[] {
   const points = speech.flatMap((one, index) => {
     if (!isOpen(one)) return []

@@ -8,7 +8,7 @@ const KINDS: [RegExp, string][] = [
   [/\bI(?:'m| am| live| work)\b|我是|我住/i, 'user'],
 ]
 
-/** Files a sentence that the user wants remembered, in the user's own words. */
+/** Makes a memory of a sentence, in the user's own words. */
 export function fileMemory(sentence: string) {
   const words = [...new Set(terms(sentence))]
   const [, type = 'fact'] = KINDS.find(([pattern]) => pattern.test(sentence)) ?? []
@@ -31,7 +31,7 @@ const FACT_TYPES: [RegExp, string][] = [
   [/\bevery (?:day|week|month|\w+day)\b|每[天周月]/i, 'routine'],
 ]
 
-/** Says under which name, and as what, each of the numbered facts of a meeting is to be remembered. */
+/** Gives each of the numbered facts of a meeting a name and a type, as memories need them. */
 export function labelFacts(given: string) {
   const facts = [...given.matchAll(/^(\d)\. (.+)$/gm)].map(([, n, fact = '']) => {
     const person = PERSON.map((pattern) => pattern.exec(fact)?.[1]).find(Boolean)

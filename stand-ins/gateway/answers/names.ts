@@ -2,7 +2,7 @@ import type { Sentence } from './speech.ts'
 
 const CALENDAR =
   /^(?:(?:Mon|Tues|Wednes|Thurs|Fri|Satur|Sun)days?|January|February|March|April|May|June|July|August|September|October|November|December|English|Chinese|I)$/
-// The first word of a sentence is capitalised whatever it is, so neither it nor the words that go on from it count.
+// Finds words with a capital, except at the beginning of a sentence, where every word has one.
 const CAPITALISED =
   /(?<=(?:(?<!\p{L})\p{Ll}[\p{L}'’]*|\p{N}|\p{Script=Han}|[,;:]) ?)\p{Lu}[\p{L}\p{N}]+(?: \p{Lu}[\p{L}\p{N}]+)*/gu
 const COMPANY = [

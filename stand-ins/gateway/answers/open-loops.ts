@@ -3,14 +3,14 @@ import { isPromise } from './kinds.ts'
 import { readSpeech } from './speech.ts'
 import { task, upper } from './wording.ts'
 
-/** What is left to do after a meeting, by the lists of its notes, or after a day, by what was promised on it. */
+/** Finds what is still to be done: in the lists of a meeting's summary, or in what people promised on a day. */
 export function findOpenLoops(given: string) {
   const [, day = ''] = /^(?:MEETING: .* on|THE DAY:) (\d{4}-\d\d-\d\d) — /m.exec(given) ?? []
   const saidOn = new Date(`${day}T12:00`)
   const [material = ''] = given.split('\nOPEN LOOPS:\n')
   const found = material.includes('\nACTION ITEMS (') ? listedIn(material) : promisedIn(material)
   const loops = found.map((loop) => {
-    // Minutes write dates out; people don't.
+    // Summaries contain dates such as "2026-01-09", but people say "on Friday".
     const [date] = /\d{4}-\d\d-\d\d/.exec(loop.quote) ?? []
     const spoken = dayIn(loop.quote, saidOn)
     return {

@@ -1,27 +1,27 @@
+// The sentences with which a question about a meeting can be answered.
+
 import type { Meeting } from './meeting.ts'
-import { type SampleMinutes, sampleMinutes, withoutAnchor } from './samples.ts'
+import { type SampleSummary, sampleSummary, withoutAnchor } from './samples.ts'
 import type { Sentence } from './speech.ts'
 import { upper } from './wording.ts'
 
-// What a question about a meeting can be answered with.
-
 export interface Passage extends Sentence {
-  /** What a list of sources names: the time, or the id of an excerpt. */
+  /** Where the sentence comes from, for the list of sources: a time, or the id of an excerpt. */
   source: string
-  /** The topic's name counts for every sentence under it. */
+  /** The name of the topic to which the sentence belongs. */
   topic: string
-  /** A line of minutes, which says better what many sentences say. */
+  /** The sentence comes from a written summary, so it is better than what was said. */
   isWritten?: true
-  /** Where the topic landed. */
+  /** The sentence is the main point of its topic. */
   isMain?: boolean
 }
 
 const EXCERPT = /^\[([KMD]\d+): .*\]$/
 const FACTS = ['Key Discussion Points', 'Decisions', 'Open Questions', 'waiting_on', 'follow_ups', 'remember']
 
-/** `others` are the excerpts that came beside the transcript. */
+/** All sentences that can be answers. `others` are the excerpts from other places that were sent with the transcript. */
 export function passagesOf({ speech, topics }: Meeting, others: string[]): Passage[] {
-  const sample = sampleMinutes(speech, 'You')
+  const sample = sampleSummary(speech, 'You')
   const spoken = speech.map((one) => {
     const topic = sample ? undefined : topics.find((other) => other.speech.includes(one))
     return { ...one, source: one.at, topic: topic?.name ?? '' }
@@ -29,7 +29,7 @@ export function passagesOf({ speech, topics }: Meeting, others: string[]): Passa
   return [...others.flatMap(excerpts), ...(sample ? writtenPassages(sample) : []), ...spoken]
 }
 
-function writtenPassages({ sections }: SampleMinutes): Passage[] {
+function writtenPassages({ sections }: SampleSummary): Passage[] {
   let topic = ''
   return FACTS.flatMap((name) => sections.get(name) ?? []).map((line) => {
     const plain = withoutAnchor(line)

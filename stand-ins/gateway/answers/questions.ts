@@ -1,13 +1,13 @@
+// Answers questions about a meeting with what was said there, in the language of the meeting.
+
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { type Meeting, readMeeting } from './meeting.ts'
-import { recapOf } from './minutes.ts'
 import { passagesOf } from './passages.ts'
-import { type SampleMinutes, sampleMinutes, withoutAnchor } from './samples.ts'
+import { type SampleSummary, sampleSummary, withoutAnchor } from './samples.ts'
 import { findAnswer } from './search.ts'
 import type { Sentence } from './speech.ts'
+import { recapOf } from './summary.ts'
 import { promise, upper, voice, written } from './wording.ts'
-
-// Answers a question about a meeting with what was said, in the language of the meeting.
 
 interface Answer {
   text: string
@@ -34,7 +34,7 @@ function inGeneral(question: string, meeting: Meeting): Answer | null {
   const { promises, decisions, people } = meeting
   const person = people.find((name) => question.includes(name.split(' ')[0]!))
   const isAboutTasksOf = person && /\b(?:will|do|task)\b|做|负责/i.test(question) ? person : null
-  const sample = sampleMinutes(meeting.speech, 'You')
+  const sample = sampleSummary(meeting.speech, 'You')
   if (sample) return fromSample(question, isAboutTasksOf, sample)
 
   const list = (sentences: Sentence[], say: (one: Sentence) => string) => ({
@@ -62,7 +62,7 @@ function inGeneral(question: string, meeting: Meeting): Answer | null {
 function fromSample(
   question: string,
   person: string | null,
-  { recap, sections, language }: SampleMinutes,
+  { recap, sections, language }: SampleSummary,
 ): Answer | null {
   if (SUMMARY.test(question)) return { text: recap.join(textIn(language, { en: ' ', zh: '' })), sources: [] }
 
@@ -89,7 +89,7 @@ function inParticular(question: string, meeting: Meeting, others: string[]): Ans
   const speaker = speakerAskedFor(question, meeting.people)
   const said = speaker ? passages.filter(({ who }) => who.includes(speaker)) : passages
   const asked = speaker ? question.replaceAll(speaker, '') : question
-  // "What did Priya say?" names no subject: the last words count.
+  // "What did Priya say?" doesn't name a topic, so the last thing that she said is the answer.
   const isAboutAll = speaker && !/about|关于/i.test(question)
   const found = findAnswer(asked, said) ?? (isAboutAll ? said.at(-1) : null)
   return found
@@ -97,7 +97,7 @@ function inParticular(question: string, meeting: Meeting, others: string[]): Ans
     : { text: nothing(meeting.language), sources: [] }
 }
 
-/** "What did Priya say about the gates?" The first name will do. */
+/** The person in a question such as "What did Priya say about the gates?". The first name is enough. */
 export function speakerAskedFor(question: string, people: string[]): string | undefined {
   if (!/\b(?:say|said|think|thought)\b|说|觉得|认为/.test(question)) return undefined
   return people.flatMap((name) => [name, name.split(' ')[0]!]).find((name) => question.includes(name))

@@ -1,3 +1,8 @@
+// Reads the sample summaries of the sample conversations. A person wrote them, since no rules write as well. Each line ends with
+// words of the conversation, as in "[@We start on]", and is used once they have been said. If there are two quotations, as in
+// "[@Gdansk worries me – The pilot covers]", the line is only used until the second is said. {date} stands for the day that was
+// named there, and {me} for the user. If there are several titles, the last one is used.
+
 import { existsSync, readFileSync } from 'node:fs'
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { languageOfText } from '../../../src/shared/words/language-of-text.ts'
@@ -6,12 +11,7 @@ import { dateText, dayIn } from './dates.ts'
 import { isNamed, type Sentence } from './speech.ts'
 import { anchor, heading, voice } from './wording.ts'
 
-// The sample conversations come with minutes that a person wrote, since no rule writes as well. A line ends with words of
-// the conversation, as in "[@We start on]", and counts once they have been said. With a second quotation, as in
-// "[@Gdansk worries me – The pilot covers]", it counts until that is said too. {date} is the day that was named there,
-// {me} the user. Of the titles, the last one counts.
-
-export interface SampleMinutes {
+export interface SampleSummary {
   title: string
   recap: string[]
   /** The lines under each heading. */
@@ -19,21 +19,21 @@ export interface SampleMinutes {
   language: InterfaceLanguage
 }
 
-/** Shorter sentences are said by everybody. */
+/** Shorter sentences are too common to recognise a conversation by them. */
 const SHORTEST_OWN = 12
 const QUOTED = /^(.*) \[@(.*?)(?: – (.*))?\]$/
 
 /**
- * The minutes of the conversation that this speech comes from, as far as it went; null for any other speech. Lines also
- * count by what was `shown` meanwhile.
+ * The sample summary of the conversation that these sentences come from, as far as it went; null for any other meeting. Lines can
+ * also quote what was `shown` on the screen.
  */
-export function sampleMinutes(
+export function sampleSummary(
   speech: Sentence[],
   user: string,
   shown: Sentence[] = [],
-): SampleMinutes | null {
+): SampleSummary | null {
   const conversation = listConversations().find((one) => speech.some((said) => isFrom(one.utterances, said)))
-  const file = new URL(`../../conversations/${conversation?.id}.minutes.md`, import.meta.url)
+  const file = new URL(`../../conversations/${conversation?.id}.summary.md`, import.meta.url)
   if (!conversation || !existsSync(file)) return null
 
   const [opening = '', ...parts] = readFileSync(file, 'utf8').split(/^## (.*)\n/m)
@@ -49,13 +49,16 @@ export function sampleMinutes(
   return { title, recap: lines.filter((line) => !line.startsWith('# ')), sections, language }
 }
 
-/** Half a sentence, as where a recording stops, may begin like one of another conversation. */
+/**
+ * Whether a sentence comes from a conversation. Unfinished sentences don't count, since they may also fit another
+ * conversation.
+ */
 function isFrom(utterances: Utterance[], { text }: Sentence): boolean {
   const isOwn = text.length > SHORTEST_OWN && /[.?!。？！]$/.test(text)
   return isOwn && utterances.some((one) => one.text.includes(text))
 }
 
-/** Speakers can have been renamed since: what the transcript now calls those who said the conversation's words. */
+/** The names that the people of a conversation have in the transcript, since speakers can be renamed. */
 function presentNames({ people, utterances }: Conversation, speech: Sentence[]): [string, string][] {
   return people.flatMap(({ name }): [string, string][] => {
     const own = utterances.filter(({ speaker }) => speaker === name)
@@ -70,11 +73,11 @@ function saidLines(block: string, speech: Sentence[], names: Map<string, string>
     const [, text = line, words = '', last] = QUOTED.exec(line) ?? []
     const source = find(words)
     if (!text || !source || (last && find(last))) return []
-    // The recording stopped before the day was named.
+    // In this case, the recording stopped before the day was named.
     if (text.includes('{date}') && !dayIn(source.text)) return []
     return filled(text, source, names) + (words && anchor(source))
   })
-  // A person's name without anything under it.
+  // The name of a person is left out if nothing stands below it.
   return said.filter((line, index) => !line.endsWith('**') || said[index + 1]?.startsWith(' '))
 }
 
@@ -87,11 +90,11 @@ function filled(text: string, source: Sentence, names: Map<string, string>): str
     .replace(/^[\s*#-]*\p{Ll}/u, (start) => start.toUpperCase())
 }
 
-/** Other sections are written when the instructions ask for them. */
+/** The sections that each summary has. Others are only written if the instructions ask for them. */
 const ALWAYS = ['Key Discussion Points', 'Decisions', 'Open Questions']
 
-/** In the form that the instructions ask for. */
-export function fromSample({ title, recap, sections, language }: SampleMinutes, instructions: string) {
+/** The sample summary in the form that the instructions ask for. */
+export function fromSample({ title, recap, sections, language }: SampleSummary, instructions: string) {
   const lines = (name: string) => sections.get(name) ?? []
   const plain = (name: string) => lines(name).map(withoutAnchor)
   const tasks = plain('action_items')

@@ -1,3 +1,5 @@
+// Finds the passage that answers a question best, or none: no answer is better than a wrong one.
+
 import { textIn } from '../../../src/shared/interface-language.ts'
 import { isDecision, isQuestion, weight } from './kinds.ts'
 import type { Passage } from './passages.ts'
@@ -5,17 +7,15 @@ import { isChinese, languageFor } from './speech.ts'
 import { wordsOf } from './topics.ts'
 import { upper, voice } from './wording.ts'
 
-// Finds the passage that answers a question best. No answer is better than one about something else.
-
-/** An answer of a few words is quoted with the sentence after it. */
+/** A shorter answer is quoted together with the next sentence. */
 const SHORT = 30
 const CHINESE_ASKING = /什么时候|什么|多少|几个|怎么|哪[些个天里]|谁|有没有|我们|[是的有吗呢要]/g
 
 interface Kind {
   asks: RegExp
-  /** What an answer has, beside the question's own words. */
+  /** What an answer to this kind of question contains, besides the question's own words. */
   tells: RegExp
-  /** Whoever asks for a price is not helped by "Let's talk about the price". */
+  /** An answer without this is useless: "Let's talk about the price" doesn't answer a question about the price. */
   isNeeded?: true
 }
 
@@ -48,7 +48,7 @@ const KINDS: Kind[] = [
   },
 ]
 
-/** Null when none of them answers it. */
+/** The best answer, with its source; null if no passage answers the question. */
 export function findAnswer(question: string, passages: Passage[]): { text: string; source: string } | null {
   const looksFor = KINDS.filter(({ asks }) => asks.test(question))
   if (isElsewhere(question, looksFor, passages)) return null
@@ -57,14 +57,14 @@ export function findAnswer(question: string, passages: Passage[]): { text: strin
   const scores = passages.map((one, index) => {
     if (isQuestion(one)) return 0
     const before = passages[index - 1]
-    // What follows the same question in the meeting is its answer.
+    // If somebody asked the same question in the meeting, the next sentence is its answer.
     const answers = before && !one.isWritten ? overlap(before.text) * (isQuestion(before) ? 1.2 : 0.4) : 0
     const about = overlap(one.topic) || looksFor.some(({ asks }) => asks.test(one.topic)) ? 3 : 0
     const fits = overlap(one.text) + answers + about
     if (!fits) return 0
     if (looksFor.some(({ isNeeded, tells }) => isNeeded && !tells.test(one.text))) return 0
     const kind = looksFor.filter(({ tells }) => tells.test(one.text)).length * 2
-    // What was said later counts more: a meeting may change its mind.
+    // Later sentences count more, since people may have changed their minds.
     const later = index / passages.length
     return (
       fits +
@@ -84,7 +84,10 @@ export function findAnswer(question: string, passages: Passage[]): { text: strin
   return { text: quote(goesOn ? { ...best, text: `${best.text} ${next.text}` } : best), source: best.source }
 }
 
-/** "When is Lena's holiday?" has no answer where Lena is named but no holiday. */
+/**
+ * Whether a question is about something else. "When is Lena's holiday?" has no answer if only Lena is mentioned, but no
+ * holiday.
+ */
 function isElsewhere(question: string, looksFor: Kind[], passages: Passage[]): boolean {
   const words = stemsOf(question).filter(
     (word) => !isChinese(word) && !looksFor.some(({ asks }) => asks.test(word)),
@@ -95,14 +98,14 @@ function isElsewhere(question: string, looksFor: Kind[], passages: Passage[]): b
   return missing.length > 0 && 2 * missing.length >= words.length
 }
 
-/** The words of a question; an English word is compared without its ending. */
+/** The words of a question. English words are cut, so that other endings match too. */
 function stemsOf(question: string): string[] {
   return wordsOf(question).map((word) =>
     isChinese(word) ? word : word.slice(0, Math.max(4, word.length - 2)),
   )
 }
 
-/** How much a text speaks of what the question speaks of; rare words count more. */
+/** Returns a function that measures how many words of the question a text contains. Rare words count more. */
 function overlapWith(question: string, passages: Passage[]): (text: string) => number {
   const characters =
     question

@@ -1,14 +1,14 @@
-// Reads what was said out of a prompt, sentence by sentence.
+// Finds the transcript in a prompt and splits it into sentences.
 
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 
 export interface Sentence {
-  /** Who said it, as the transcript names them; empty in a plain text. */
+  /** The speaker's name in the transcript; empty if the text is no transcript. */
   who: string
-  /** When, as the transcript writes it ("12:03"); empty without times. */
+  /** The time in the transcript, such as "12:03"; empty if there is none. */
   at: string
   text: string
-  /** Who spoke before: usually the one who is addressed. */
+  /** The person who spoke before, and to whom the sentence is usually addressed. */
   before: string
 }
 
@@ -41,7 +41,7 @@ export function readSpeech(transcript: string): Sentence[] {
   return found
 }
 
-/** What was read off the meeting's screen, line by line. */
+/** The lines of text that were read from the screen during the meeting. */
 export function readShown(prompt: string): Sentence[] {
   const [, block = ''] = /^SCREEN TEXT .*\n([\s\S]*?)\n\nTRANSCRIPT:$/m.exec(prompt) ?? []
   let at = ''
@@ -58,12 +58,12 @@ export function isChinese(text: string): boolean {
   return characters > 2 * words
 }
 
-/** The language for an answer about this text. */
+/** The language in which to answer a text. */
 export function languageFor(text: string): InterfaceLanguage {
   return isChinese(text) ? 'zh' : 'en'
 }
 
-/** Whether a header names a person, not only the place that a voice came from. */
+/** Whether a heading of the transcript names a person, and not only where the voice came from. */
 export function isNamed(who: string): boolean {
   return !/^(?:|you|speaker|others|room|mic|system)$/i.test(who)
 }

@@ -1,12 +1,12 @@
+// Divides a conversation into its topics: where somebody names the next topic, or else where people begin to use other words.
+
 import { isChinese, type Sentence } from './speech.ts'
 import { upper } from './wording.ts'
 
-// Cuts a conversation into its topics: where somebody names the next one, else where the words change.
-
 export interface Topic {
-  /** As a heading: "Start date". */
+  /** The topic as a heading: "Start date". */
   name: string
-  /** Within a sentence: "the start date". */
+  /** The topic in a sentence: "the start date". */
   phrase: string
   speech: Sentence[]
 }
@@ -20,12 +20,12 @@ const NEXT_TOPIC = [
 ]
 const GOODBYE =
   /\b(?:bye|thanks, (?:both|everyone)|that's all|anything else)\b|再见|谢谢大家|就到这里|就先这样/i
-/** Sentences a topic has at least when nobody names the topics. */
+/** If nobody names the topics, each has at least this many sentences. */
 const SHORTEST = 14
-/** Sentences that speak of a thing before it counts as the topic; a coffee machine is mentioned once or twice. */
+/** A thing has to be mentioned in this many sentences to be a topic. In small talk, it is mentioned once or twice. */
 const FEWEST_MENTIONS = 4
 
-/** What was talked about, as far as that is certain. */
+/** The topics of a conversation; none if they aren't clear. */
 export function findTopics(speech: Sentence[]): Topic[] {
   const end = speech.findIndex((one, index) => index > speech.length * 0.7 && GOODBYE.test(one.text))
   const business = end < 0 ? speech : speech.slice(0, end)
@@ -45,14 +45,14 @@ export function findTopics(speech: Sentence[]): Topic[] {
 
 const OWNER = /^(?:the|our|your|my) /i
 
-/** "The start date" is one, "thanks for coming" is not. */
+/** Whether a phrase names a thing, as "the start date" does and "thanks for coming" doesn't. */
 function isThing(phrase: string): boolean {
   const words = phrase.replace(OWNER, '').match(/[a-z'’-]{3,}/gi) ?? []
   return words.length < 4 && wordsOf(phrase).length >= Math.max(1, words.length)
 }
 
 function cutByWords(speech: Sentence[]): Topic[] {
-  // Everybody begins with the weather and the coffee.
+  // A short conversation may only be small talk.
   if (speech.length < 2 * SHORTEST) return []
   const words = speech.map((one) => new Set(wordsOf(one.text)))
   const cuts: number[] = [0]
@@ -75,7 +75,7 @@ function cutByWords(speech: Sentence[]): Topic[] {
   })
 }
 
-/** The thing that this part speaks of more than the rest. */
+/** The thing that is mentioned in this part more often than in the rest. */
 function thingOf(part: Sentence[], whole: Sentence[]): string | undefined {
   const uses = Map.groupBy(
     part.flatMap((one) => wordsOf(one.text)),
@@ -89,7 +89,7 @@ function thingOf(part: Sentence[], whole: Sentence[]): string | undefined {
   return best?.word
 }
 
-/** How many sentences use the word for a thing; in English an article is the cheapest sign of that. */
+/** How many sentences use a word as the name of a thing. In English, it then has an article or the like before it. */
 function naming(speech: Sentence[], word: string): number {
   const thing = new RegExp(`\\b(?:the|an?|our|your|their|my|this) (?:\\w+ )?${word}\\b`, 'i')
   return speech.filter(({ text }) => (isChinese(text) ? text.includes(word) : thing.test(text))).length

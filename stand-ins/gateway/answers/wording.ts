@@ -1,7 +1,7 @@
+// Turns spoken sentences into written ones, with simple rules that don't understand them.
+
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { isChinese, isNamed, type Sentence } from './speech.ts'
-
-// Turns spoken sentences into written ones, as far as that goes without understanding them.
 
 const FILLER = [
   /^(?:okay|ok|well|yes|yeah|no|sure|right|great|good|perfect|fine|alright|oh|ah|hm|honestly|actually|exactly|sorry|thank you|thanks|of course|understood|agreed|so|then|and|but)[,.:!] /i,
@@ -12,7 +12,7 @@ const FILLER = [
 ]
 const PERSONAL = /\b(?:I|I'm|I've|I'd|I'll|my|me|you|your)\b|[我你您]/i
 
-/** The sentence without its spoken beginning and end. */
+/** A sentence without the words that people only say, such as "well" or "I think" at the beginning. */
 export function written(text: string): string {
   let rest = text.replace(/[.。!！]$/, '')
   for (let before = ''; before !== rest; ) {
@@ -22,7 +22,7 @@ export function written(text: string): string {
   return upper(rest.replace(/^we start/i, 'Start'))
 }
 
-/** What somebody said, in their own words where these speak of themselves, with the place in the transcript. */
+/** What somebody said, with the time in the transcript. A sentence about themselves is quoted with their name. */
 export function statement(one: Sentence): string {
   const text = written(one.text)
   const own = PERSONAL.test(text) && isNamed(one.who)
@@ -30,7 +30,7 @@ export function statement(one: Sentence): string {
   return (isChinese(text) ? `${one.who}：「${text}」` : `${one.who}: “${text}”`) + anchor(one)
 }
 
-/** What a promise is about: "I'll send you the list, and …" becomes "Send Tomas the list". */
+/** The task in a promise: "I'll send you the list, and …" becomes "Send Tomas the list". */
 export function task({ text, who, before }: Sentence): string {
   const english = /\b(?:I(?:'ll| will|'m going to)|remind me to) (.+)/i.exec(text)?.[1]
   const chinese = /(?:我(?:来|负责|会|马上|去)?|记得)(.+)/.exec(text)?.[1]
@@ -45,18 +45,18 @@ export function task({ text, who, before }: Sentence): string {
     .replace(/您|你(?!们)/, firstName(before, '对方'))
 }
 
-/** A promise with the one who made it. */
+/** A promise with the name of the person who made it. */
 export function promise(one: Sentence): string {
   const what = task(one)
   if (isChinese(what)) return `${voice(one.who, 'zh')}：${what}`
   return `${upper(voice(one.who))}: ${lower(what)}`
 }
 
-/** How minutes name whoever a transcript header stands for. */
+/** How a summary names a speaker of the transcript. */
 export function voice(who: string, language: InterfaceLanguage = 'en'): string {
   if (isNamed(who)) return who
   if (/^(?:you|mic)$/i.test(who)) return textIn(language, { en: 'you', zh: '你' })
-  // One microphone for a whole room tells nobody apart.
+  // With one microphone for a whole room, the speakers can't be told apart.
   if (/^room$/i.test(who)) return textIn(language, { en: 'somebody', zh: '有人' })
   return textIn(language, { en: 'the other participant', zh: '对方' })
 }

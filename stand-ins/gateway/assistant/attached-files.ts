@@ -1,10 +1,10 @@
+// Answers questions about the files that the user has attached.
+
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { describeDocument } from '../answers/documents.ts'
 import type { Move } from './move.ts'
 import { findIn } from './passages.ts'
 import type { Attached, Talk } from './talk.ts'
-
-// Answers out of the files that the user has attached.
 
 const WHAT_IT_SAYS =
   /summar|\bwhat(?:'s| is| are| does| do)\b.*\b(?:this|these|file|files|document|documents|attachment|it)\b|总结|概括|讲了?什么|说了?什么|写了?什么|是什么$/i

@@ -1,3 +1,6 @@
+// Answers questions such as "What's on my calendar tomorrow?". Usually the application has already added the events to the
+// question. Otherwise, Apple Calendar is asked.
+
 import { dueDate, dueLabel } from '../../../src/shared/dates/due-dates.ts'
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { eventLocalDate, localDateStamp } from '../../../src/shared/text.ts'
@@ -6,15 +9,13 @@ import { momentWords, readMoment } from './moments.ts'
 import { call, type Move, resultOf } from './move.ts'
 import type { Talk } from './talk.ts'
 
-// "What's on my calendar tomorrow?" The application has mostly looked already; else the calendar of this Mac is asked.
-
 interface Event {
   start: number
   isAllDay: boolean
   title: string
 }
 
-/** Null where the calendar has to be asked first. */
+/** The events that are known; null if the calendar has to be asked first. */
 export function eventsIn(talk: Talk): Event[] | null {
   const [, listed] = /LIVE CALENDAR — .*\n((?:[-(].*\n?)*)/.exec(talk.context) ?? []
   if (listed !== undefined) return [...listed.matchAll(LINE)].map(eventOfLine)
@@ -56,7 +57,7 @@ export function whatIsOn(talk: Talk): Move {
   })
 }
 
-/** "Tomorrow 10:00: Dentist" */
+/** An event in words, such as "Tomorrow 10:00: Dentist". */
 export function eventWords({ start, isAllDay, title }: Event, language: InterfaceLanguage): string {
   const moment = momentWords(start, language)
   return `${upper(isAllDay ? moment.replace(/,? 00:00$/, '') : moment)}${textIn(language, { en: ': ', zh: '：' })}${title}`

@@ -28,7 +28,7 @@ interface Called {
   result: string
 }
 
-/** What the model does about a question, after these calls have been answered. */
+/** The model's answer to a question, or the tools that it calls, after these earlier calls have been answered. */
 function move(question: string, { said = [] as string[], calls = [] as Called[], context = '' } = {}) {
   const messages = [
     { role: 'system', content: 'You are Ombrel' },
@@ -111,14 +111,11 @@ test.each<[question: string, tool: string, result: string, answer: string]>([
     'No recorded meetings yet.',
     'You have no recorded meetings yet. Press “Start meeting notes” on Home, or tell me to start recording.',
   ],
-])(
-  '"%s" ends in words for the user, not in those that a tool has for the model',
-  (question, name, result, answer) => {
-    expect(move(question, { calls: [{ name, result }] })).toBe(answer)
-  },
-)
+])('the answer to "%s" has words for the user, not those of the tool', (question, name, result, answer) => {
+  expect(move(question, { calls: [{ name, result }] })).toBe(answer)
+})
 
-test('an answer comes from what is known, never from what the application says of itself', () => {
+test("questions are answered from the user's own data, never from other texts of the application", () => {
   const memory =
     '- ines [person, 2026-12-31]: Ines is the contact at Harborline\n(Newest wins when these disagree.)'
   const deeds =
@@ -138,7 +135,7 @@ test('an answer comes from what is known, never from what the application says o
   }
 })
 
-test('what an attached file says is told, and which one cannot be read', () => {
+test("answers from an attached file, and says which files can't be read", () => {
   const files =
     '\n\n[Attached document: Policy.pdf (19 KB)]\n```\nHotels may cost at most 140 euros a night.\n```\n\n[Attached document: old.pdf (5 KB) — could not extract its text: damaged. Tell the user plainly; do not guess its contents.]\n\n[Attached file: song.mp3 (3 KB) — binary, you cannot read it. If answering needs its contents, say so plainly.]'
   expect(move(`How much may a hotel cost?${files}`)).toBe(
@@ -146,7 +143,7 @@ test('what an attached file says is told, and which one cannot be read', () => {
   )
 })
 
-test('a reminder without a time is asked about, and the tapped time sets it', () => {
+test('asks for the time of a reminder, and sets it with the chosen time', () => {
   const asked = move('remind me to file the expenses') as string
   expect(asked).toMatch(/^When should I remind you\?[\s\S]*>>> /)
   const other = move('Another time', { said: ['remind me to file the expenses', asked] }) as string
@@ -160,7 +157,7 @@ test('a reminder without a time is asked about, and the tapped time sets it', ()
   ])
 })
 
-test('a question about a meeting is answered from its notes', () => {
+test('a question about a meeting is answered from its summary', () => {
   const list = {
     name: 'list_recent_meetings',
     result: '- Gate outage — 2026-12-30T10:00 (id: b)\n- Harborline pilot — 2026-12-29T10:00 (id: a)',
@@ -176,7 +173,7 @@ test('a question about a meeting is answered from its notes', () => {
   expect(answer).toBe('From “Harborline pilot”:\n\n- Start on January 13')
 })
 
-test('what was held is shown with a button, and what was then done is confirmed', () => {
+test('a held call is shown with a button, and confirmed after it was carried out', () => {
   expect(
     move('Add a to-do: call Ann', { calls: [{ name: 'add_todo', result: 'HELD — not carried out.' }] }),
   ).toContain('>>> Yes, go ahead')

@@ -1,3 +1,6 @@
+// The stand-in for the assistant's language model. It calls tools by simple rules, so that the chat can be tried without a
+// real model.
+
 import { randomUUID } from 'node:crypto'
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { askForWord, showHeld } from './held.ts'
@@ -7,12 +10,10 @@ import { tell } from './results.ts'
 import { byRule } from './rules.ts'
 import { readTalk, type Talk } from './talk.ts'
 
-// The stand-in for the assistant's model. It calls tools by rules, so that the chat can be tried without a real one.
-
 const APPROVED = /NOW been carried out with these results:\n([\s\S]*?)\nDo NOT call/
-/** The user's "yes" came late, or after something else. */
+/** The application asks the model to check again what the user has agreed to, since their "yes" came late. */
 const ASKED_AGAIN = /it is not clear that they meant these/
-/** What a tool's answer tells the model to do with the user's approval. */
+/** The beginning of a tool's answer when the call has to wait for the user's approval. */
 const HELD = /^HELD\b/
 
 export function converse(fields: Record<string, unknown>, pictureText = '') {

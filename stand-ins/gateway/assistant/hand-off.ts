@@ -1,23 +1,24 @@
+// Answers the requests with which a meeting is handed off to the assistant: to write a summary to share or an e-mail, to name
+// the next steps, or to find out what else is known.
+
 import { textIn } from '../../../src/shared/interface-language.ts'
 import { upper } from '../answers/wording.ts'
 import { sectionsOf, tasksFrom, withMeeting } from './meetings.ts'
 import { call, type Move, resultOf } from './move.ts'
 import type { Talk } from './talk.ts'
 
-// What is asked for when a meeting is handed over: minutes to share, an e-mail, the next steps, or what else is known.
-
-function knownFrom(minutes: string) {
-  const sections = sectionsOf(minutes.replace(/ \(\d\d:\d\d\)$/gm, ''))
+function knownFrom(meeting: string) {
+  const sections = sectionsOf(meeting.replace(/ \(\d\d:\d\d\)$/gm, ''))
   const decided = sections.find(({ heading }) => /^(?:Decisions|决定)/.test(heading))
   return {
-    ...tasksFrom(minutes),
+    ...tasksFrom(meeting),
     summary: sections[0]?.text ?? '',
     decisions: decided?.text.match(/^- .*/gm) ?? [],
   }
 }
 
-export const minutesToShare = withMeeting((minutes, { language }) => {
-  const { title, summary, decisions, own, others } = knownFrom(minutes)
+export const summaryToShare = withMeeting((meeting, { language }) => {
+  const { title, summary, decisions, own, others } = knownFrom(meeting)
   const [decided, who, what, me] = textIn(language, {
     en: ['Decisions', 'Owner', 'Item', 'Me'],
     zh: ['决定', '负责人', '事项', '我'],
@@ -41,8 +42,8 @@ export const minutesToShare = withMeeting((minutes, { language }) => {
     .join('\n\n')
 })
 
-export const emailAfter = withMeeting((minutes, { question, language }) => {
-  const { title, summary, decisions, own, others } = knownFrom(minutes)
+export const emailAfter = withMeeting((meeting, { question, language }) => {
+  const { title, summary, decisions, own, others } = knownFrom(meeting)
   const recipient = /e-?mail to ([\p{L} ]+?) after\b/iu.exec(question)?.[1] ?? ''
   const next = [...own, ...others]
   const parts = textIn(language, {
@@ -65,8 +66,8 @@ export const emailAfter = withMeeting((minutes, { question, language }) => {
   return parts.filter(Boolean).join('\n\n')
 })
 
-export const nextSteps = withMeeting((minutes, { language }) => {
-  const { title, own, others } = knownFrom(minutes)
+export const nextSteps = withMeeting((meeting, { language }) => {
+  const { title, own, others } = knownFrom(meeting)
   if (own.length + others.length === 0) {
     return textIn(language, { en: `“${title}” left nothing to do.`, zh: `「${title}」没有留下要做的事。` })
   }

@@ -1,7 +1,8 @@
+// Asks the user to approve calls that the application holds back. The application itself shows these calls, but a new summary
+// has to be in the answer.
+
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import type { Talk, ToolCall } from './talk.ts'
-
-// What the application has held back until the user agrees. It shows the calls itself, except for a text that the answer has.
 
 export const askForWord = (language: InterfaceLanguage) =>
   textIn(language, { en: 'Shall I do that?', zh: '要我这样做吗？' })
@@ -21,7 +22,10 @@ export function showHeld({ language, calls, context }: Talk, { name, args }: Too
   return `${opening}\n\n> ${String(args.text).replaceAll('\n', '\n> ')}\n\n${askForWord(language)}\n\n${chips}`
 }
 
-/** As it stands beside the id: '"Pilot" (Dec 31; id x)' or '- Pilot — 2026-12-31 10:00 (id: x)'. */
+/**
+ * The title of a meeting, which is on the same line as its id: '"Pilot" (Dec 31; id x)' or '- Pilot — 2026-12-31 10:00 (id:
+ * x)'.
+ */
 function titleOf(id: string, known: string): string | undefined {
   const line = known.split('\n').find((one) => one.includes(id))
   return /(?:means|\d\]) "(.*?)" \(|^- (.*) — /

@@ -3,7 +3,7 @@ import { upper } from '../answers/wording.ts'
 import { doAndTell, type Move, resultOf } from './move.ts'
 import type { Talk } from './talk.ts'
 
-/** Saves what the user names: a text, the attached files, a picture, or else the last answer. */
+/** Saves what the user means to Knowledge: a text, the attached files, a picture, or else the last answer. */
 export function saveToKnowledge(talk: Talk): Move {
   const { question, files, before, language } = talk
   const given = /[:：]\s*([\s\S]+)$/.exec(question)?.[1]
@@ -27,7 +27,7 @@ export function saveToKnowledge(talk: Talk): Move {
   return doAndTell(talk, 'save_to_knowledge', { content, title })
 }
 
-/** "Write a page about onboarding: …" */
+/** The title in a request such as "Write a page about onboarding: …". */
 function titleIn(question: string): string | undefined {
   const [, english, chinese] =
     /\bpage (?:about|on|for) ([^:]+)|一?页关于([^:：]+?)的?(?=[:：]|$)/i.exec(question) ?? []

@@ -1,3 +1,5 @@
+// Looks for the answer to a question in the memories, the knowledge pages and the attached files.
+
 import { shortDate } from '../../../src/shared/dates/day-labels.ts'
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { mentions } from '../../../src/shared/words/terms.ts'
@@ -5,11 +7,9 @@ import { call, type Move, resultOf } from './move.ts'
 import { findIn } from './passages.ts'
 import type { Talk } from './talk.ts'
 
-// Finds what the user asks in the memories, the pages and the files in view.
-
 const MEMORY = /^- \S+ \[[^\]]*\](?::| —) (.*)$/gm
 
-/** Looks in the memories and the pages at once. */
+/** Searches the memories and the pages with two calls at once, and then answers. */
 export function lookUp(talk: Talk): Move {
   const { question, files, language } = talk
   const found = resultOf(talk, 'search_memory')
@@ -19,7 +19,7 @@ export function lookUp(talk: Talk): Move {
       ...call('search_wiki', { query: question }),
     ]
   }
-  // The application shows those that may matter by itself.
+  // The application also adds memories to the question that may be useful.
   const memories = [...`${found}\n${talk.context}`.matchAll(MEMORY)].map(([, text]) => text!)
   const pages = pagesIn(resultOf(talk, 'search_wiki') ?? '')
   const texts = pages.filter(({ path }) => !/\/(?:journal|people)\//.test(path)).map(({ text }) => text)
@@ -35,7 +35,7 @@ export function lookUp(talk: Talk): Move {
 }
 
 function answerFrom(memories: string[], others: string[], question: string): string | undefined {
-  // What users ask about themselves, nobody has answered better than they did.
+  // For a question about the user, what they have told the assistant themselves comes first.
   const isPersonal = /\b(?:I|my|me)\b|我(?!们)/.test(question)
   return (
     (isPersonal ? findIn(memories, question) : undefined) ??
@@ -44,7 +44,7 @@ function answerFrom(memories: string[], others: string[], question: string): str
   )
 }
 
-/** What the user said is quoted: "I work at Northpine" is not about me. */
+/** Quotes a memory in the user's own words: "I work at Northpine" would otherwise seem to be about the assistant. */
 function toldBy(memory: string | undefined, language: InterfaceLanguage): string | undefined {
   if (!memory || !/^(?:I|My)\b|^我/.test(memory)) return memory
   return textIn(language, { en: `You told me: “${memory}”`, zh: `你告诉过我：「${memory}」` })
@@ -68,7 +68,7 @@ function pagesIn(found: string): Page[] {
   }))
 }
 
-/** The page of a person lists the meetings with them. */
+/** The last meeting with a person, from the list on their page. */
 function whereMet(pages: Page[], name: string, language: InterfaceLanguage): string | undefined {
   const person = pages.find(({ title, path }) => path.includes('/people/') && title.includes(name))
   const [, day] = /- (\d{4}-\d\d-\d\d) — /.exec(person?.text ?? '') ?? []
@@ -79,7 +79,7 @@ function whereMet(pages: Page[], name: string, language: InterfaceLanguage): str
   })
 }
 
-/** "Who is Lena Hoffmann?" is about Lena Hoffmann. */
+/** What a question is about: "Lena Hoffmann" for "Who is Lena Hoffmann?". */
 function subjectOf(question: string): string {
   return (
     /\bwho(?:'s| is| was) (.+?)\??$|^(.+?)是谁|^谁是(.+?)[？?]?$/i.exec(question)?.slice(1).find(Boolean) ??

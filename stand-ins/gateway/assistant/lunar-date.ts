@@ -8,7 +8,7 @@ const ONES = [...'一二三四五六七八九']
 const daysWith = (tens: string) => ONES.map((one) => tens + one)
 const DAYS = [...daysWith('初'), '初十', ...daysWith('十'), '二十', ...daysWith('廿'), '三十']
 
-/** The calendar names the days in Chinese. */
+/** Answers questions about the Chinese calendar. The tool returns the name of the day in Chinese. */
 export function lunarDate(talk: Talk): Move {
   const found = resultOf(talk, 'lunar_calendar')
   if (found === undefined) {

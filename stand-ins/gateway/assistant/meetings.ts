@@ -1,11 +1,12 @@
+// Answers questions about a meeting from its summary, or from its transcript if it has no summary yet. `meeting` is always the
+// text that the tool `read_meeting` returns.
+
 import { textIn } from '../../../src/shared/interface-language.ts'
 import { answerQuestion, SUMMARY, speakerAskedFor } from '../answers/questions.ts'
 import { findAnswer } from '../answers/search.ts'
 import { call, doAndTell, type Move, resultOf } from './move.ts'
 import { passagesIn } from './passages.ts'
 import type { Talk } from './talk.ts'
-
-// Answers questions about a meeting out of its minutes, or out of what was said while it has none.
 
 const MEANT = /MEETING (?:REFERENCE — RESOLVED: the user means|IN PROGRESS:) "[^"]*" \([^)]*?; id ([^\s)]+)\)/
 const CANDIDATE = /^\[\d\] "(.*)" \(([^,)]+(?:, \d\d:\d\d)?)/gm
@@ -14,11 +15,11 @@ export const isInMeeting = ({ context }: Talk) => context.includes('MEETING IN P
 
 export const aboutMeeting = withMeeting(answerFrom)
 
-/** Finds the meeting that is meant, reads it, and answers out of its minutes. */
-export function withMeeting(answer: (minutes: string, talk: Talk) => string) {
+/** Finds and reads the meeting that the user means, and then answers with the given function. */
+export function withMeeting(answer: (meeting: string, talk: Talk) => string) {
   return (talk: Talk): Move => {
-    const minutes = resultOf(talk, 'read_meeting')
-    return minutes ? answer(minutes, talk) : findMeeting(talk)
+    const meeting = resultOf(talk, 'read_meeting')
+    return meeting ? answer(meeting, talk) : findMeeting(talk)
   }
 }
 
@@ -40,14 +41,14 @@ function findMeeting(talk: Talk): Move {
   })
 }
 
-/** Undefined as long as the meetings have to be listed, null when there is none. */
+/** The id of the meeting that the user means. Undefined if the meetings have to be listed first, and null if there are none. */
 function meetingMeant(talk: Talk): string | null | undefined {
   const named = MEANT.exec(talk.context)?.[1]
   const list = resultOf(talk, 'list_recent_meetings')
   return named ?? (list === undefined ? undefined : meetingFor(talk.question, list))
 }
 
-/** The meeting whose title shares most words with the question; the newest when none does. */
+/** The meeting whose title has the most words in common with the question, or else the newest. */
 function meetingFor(question: string, list: string): string | null {
   const asked = question.toLowerCase()
   const meetings = [...list.matchAll(/^- (.*) — .* \(id: (.*)\)$/gm)].map(([, title = '', id]) => {
@@ -57,12 +58,12 @@ function meetingFor(question: string, list: string): string | null {
   return meetings.toSorted((one, other) => other.shared - one.shared)[0]?.id ?? null
 }
 
-function answerFrom(minutes: string, { question, language }: Talk): string {
-  const title = /^# (.*)$/m.exec(minutes)?.[1] ?? ''
-  const [, spoken] = minutes.split(/^## Transcript.*\n/m)
+function answerFrom(meeting: string, { question, language }: Talk): string {
+  const title = /^# (.*)$/m.exec(meeting)?.[1] ?? ''
+  const [, spoken] = meeting.split(/^## Transcript.*\n/m)
   if (spoken !== undefined)
     return answerQuestion(question, `TRANSCRIPT:\n${spoken.replace(/^> ?/gm, '')}`).text
-  const answer = answerFromMinutes(question, minutes)
+  const answer = answerFromSections(question, meeting)
   return textIn(language, {
     en: answer ? `From “${title}”:\n\n${answer}` : `The notes of “${title}” say nothing about that.`,
     zh: answer ? `在「${title}」里：\n\n${answer}` : `「${title}」的纪要里没有提到。`,
@@ -76,16 +77,16 @@ const LISTS: [asks: RegExp, heading: RegExp][] = [
   [/waiting|promise|they commit|答应|承诺|等谁/i, /^Waiting on/],
 ]
 
-export function sectionsOf(minutes: string): { heading: string; text: string }[] {
-  const [, ...parts] = minutes.split(/^#{2,3} (.*)\n/m)
+export function sectionsOf(meeting: string): { heading: string; text: string }[] {
+  const [, ...parts] = meeting.split(/^#{2,3} (.*)\n/m)
   return parts.flatMap((heading, at) => (at % 2 === 0 ? [{ heading, text: parts[at + 1]!.trim() }] : []))
 }
 
-/** Null when the minutes say nothing about it. */
-function answerFromMinutes(question: string, minutes: string): string | null {
-  const sections = sectionsOf(minutes)
+/** The answer from the sections of a meeting's summary; null if they say nothing about it. */
+function answerFromSections(question: string, meeting: string): string | null {
+  const sections = sectionsOf(meeting)
   const [, topic] = /\babout (.+)|关于(.+?)(?:的|决定|[，。？?])/i.exec(question) ?? []
-  const said = saidBy(question, minutes)
+  const said = saidBy(question, meeting)
   if (said) return (topic && findAnswer(topic, passagesIn(said))?.text) || said
   const [, wanted] = LISTS.find(([asks]) => asks.test(question)) ?? []
   const list = wanted && sections.find(({ heading, text }) => text && wanted.test(heading))?.text
@@ -99,10 +100,10 @@ function answerFromMinutes(question: string, minutes: string): string | null {
   )
 }
 
-/** The minutes have a list for each person. */
-function saidBy(question: string, minutes: string): string | undefined {
+/** The list of what a person said or promised, if the summary has one and the question is about them. */
+function saidBy(question: string, meeting: string): string | undefined {
   const lists = new Map(
-    [...minutes.matchAll(/^- \*\*(.+)\*\*\n((?: +- .*\n?)+)/gm)].map(([, name, lines]) => [name!, lines!]),
+    [...meeting.matchAll(/^- \*\*(.+)\*\*\n((?: +- .*\n?)+)/gm)].map(([, name, lines]) => [name!, lines!]),
   )
   const speaker = speakerAskedFor(question, [...lists.keys()])
   const [, lines] = [...lists].find(([name]) => speaker && name.includes(speaker)) ?? []
@@ -115,13 +116,13 @@ export function changeSummary(talk: Talk, text: string): Move {
   return id ? doAndTell(talk, 'update_meeting', { id, part: 'summary', text }) : findMeeting(talk)
 }
 
-/** What the user and others have taken on, as lists. */
-export function tasksFrom(minutes: string): { title: string; own: string[]; others: string[] } {
-  const sections = sectionsOf(minutes.replace(/ \(\d\d:\d\d\)$/gm, ''))
+/** The tasks of the user and those of others, as lines of a list. */
+export function tasksFrom(meeting: string): { title: string; own: string[]; others: string[] } {
+  const sections = sectionsOf(meeting.replace(/ \(\d\d:\d\d\)$/gm, ''))
   const lines = (name: string) =>
     sections.find(({ heading }) => heading === name)?.text.match(/^- .*/gm) ?? []
   return {
-    title: /^# (.*)$/m.exec(minutes)?.[1] ?? '',
+    title: /^# (.*)$/m.exec(meeting)?.[1] ?? '',
     own: lines('Action items'),
     others: lines('Waiting on others'),
   }

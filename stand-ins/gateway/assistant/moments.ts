@@ -1,12 +1,12 @@
+// Writes dates and times for the answers of the assistant, and reads those that the application sends.
+
 import { CHINESE_WEEKDAYS, WEEKDAY_NAMES } from '../../../src/shared/dates/calendar-words.ts'
 import { timeOfDay, whenLabel } from '../../../src/shared/dates/day-labels.ts'
 import { dueLabel } from '../../../src/shared/dates/due-dates.ts'
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { localDateStamp, pad2 } from '../../../src/shared/text.ts'
 
-// Days and times in the words of an answer.
-
-/** "tomorrow 09:00", "明天 09:00" */
+/** A time in words, such as "tomorrow 09:00" or "明天 09:00". */
 export function momentWords(ts: number, language: InterfaceLanguage): string {
   const date = new Date(ts)
   return textIn(language, {
@@ -15,7 +15,7 @@ export function momentWords(ts: number, language: InterfaceLanguage): string {
   })
 }
 
-/** When a reminder with this timing comes. */
+/** The timing of a reminder in words, such as "every weekday at 09:00". */
 export function timingWords(spec: Record<string, unknown>, language: InterfaceLanguage): string {
   const { kind, at, atLocal, hh, mm, days, dow } = spec
   if (kind === 'once') return momentWords(typeof at === 'number' ? at : Date.parse(String(atLocal)), language)
@@ -27,7 +27,10 @@ export function timingWords(spec: Record<string, unknown>, language: InterfaceLa
   })
 }
 
-/** Reads a time as the application tells it to the model: "Fri, Jan 1, 2027, 09:00", without the year when it is this one. */
+/**
+ * Reads a time in the form that the application uses for models: "Fri, Jan 1, 2027, 09:00". The present year is left out
+ * there.
+ */
 export function readMoment(words: string): number {
   const hasYear = /\b20\d\d\b/.test(words)
   return Date.parse(hasYear ? words : words.replace(/, (?=\d\d:)/, `, ${new Date().getFullYear()}, `))

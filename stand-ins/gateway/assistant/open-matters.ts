@@ -1,3 +1,5 @@
+// Tells the user what they still have to do: to-dos, reminders, and what was promised in meetings.
+
 import { dueLabel } from '../../../src/shared/dates/due-dates.ts'
 import { textIn } from '../../../src/shared/interface-language.ts'
 import { tasksFrom } from './meetings.ts'
@@ -5,18 +7,16 @@ import { momentWords, readMoment } from './moments.ts'
 import { call, type Move, resultOf } from './move.ts'
 import type { Talk } from './talk.ts'
 
-// What waits for the user: notes on the pad, reminders, and what was promised in meetings.
-
 export function whatIsOpen(talk: Talk): Move {
   const { language } = talk
   const meetings = resultOf(talk, 'list_recent_meetings')
   if (meetings === undefined) return [...askForOpen(), ...call('list_recent_meetings', { limit: 1 })]
-  const minutes = resultOf(talk, 'read_meeting')
+  const meeting = resultOf(talk, 'read_meeting')
   const [, latest] = /\(id: (.*)\)$/m.exec(meetings) ?? []
-  if (latest && minutes === undefined) return call('read_meeting', { id: latest })
+  if (latest && meeting === undefined) return call('read_meeting', { id: latest })
 
   const open = openMatters(talk)
-  const { title, own, others } = tasksFrom(minutes ?? '')
+  const { title, own, others } = tasksFrom(meeting ?? '')
   const ofMeeting = [...own, ...others].filter((line) => !open.includes(line))
   const parts = [
     open.length > 0 && `${textIn(language, { en: 'Still open:', zh: '还没完成的：' })}\n\n${open.join('\n')}`,
@@ -32,7 +32,7 @@ export function whatIsOpen(talk: Talk): Move {
 
 export const askForOpen = () => [...call('list_todos'), ...call('list_scheduled_tasks')]
 
-/** As a list. */
+/** To-dos, reminders and promises, as lines of a list. */
 export function openMatters(talk: Talk): string[] {
   const { context, language } = talk
   const notes = (resultOf(talk, 'list_todos') ?? '').matchAll(

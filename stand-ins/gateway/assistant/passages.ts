@@ -3,13 +3,13 @@ import { findAnswer } from '../answers/search.ts'
 import { readSpeech } from '../answers/speech.ts'
 
 const SPEAKER = /^## .+ {2}_\([\d:]*/
-/** Headings, links to files, and what the page says of itself. */
-const NO_SENTENCE = /^(?:#|\[|<!--|!\[|---|Source: )/
+/** Lines that are no sentences: headings, links to files, and details about the page itself. */
+const NOT_A_SENTENCE = /^(?:#|\[|<!--|!\[|---|Source: )/
 
-/** The sentences of a text that can be answers: what was said names its speaker, and what was written stands for itself. */
+/** The sentences of a text that can be answers. Those from a transcript have a speaker, and all others count as written. */
 export function passagesIn(text: string, topic = ''): Passage[] {
   const lines = text.split('\n').map((line) => line.replace(/^(?:> ?)+/, ''))
-  const wanted = lines.filter((line) => SPEAKER.test(line) || !NO_SENTENCE.test(line))
+  const wanted = lines.filter((line) => SPEAKER.test(line) || !NOT_A_SENTENCE.test(line))
   return readSpeech(wanted.map((line) => line.replace(/^\s*[-*] +/, '')).join('\n')).map((one) => ({
     ...one,
     source: topic,
@@ -18,7 +18,9 @@ export function passagesIn(text: string, topic = ''): Passage[] {
   }))
 }
 
-/** The sentence that answers a question best. Whoever asks about "valve 150" is not helped by one about "150 bar". */
+/**
+ * The sentence that answers a question best. Numbers have to match with the word before: "150 bar" doesn't answer "valve 150".
+ */
 export function findIn(texts: string[], question: string): string | undefined {
   const numbers = question.match(/(?:\p{L}{4,} )?\d{2,}/gu) ?? []
   const passages = texts.flatMap((text) => passagesIn(text))

@@ -1,3 +1,5 @@
+// The stand-in for the language model can't see pictures, but it can read the text in them.
+
 import { execFile } from 'node:child_process'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -5,14 +7,12 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import type { Message } from './talk.ts'
 
-// The stand-in sees no pictures, but it can read what is written in them.
-
 const program = join(import.meta.dirname, '../../resources/OmbrelSnapOCR')
 const run = promisify(execFile)
-/** It stays in view for several answers, and each answer asks several times. */
+/** The text of the last picture is kept, since the same picture is sent with several requests. */
 let known: { url: string; text: Promise<string> } | undefined
 
-/** Of the newest picture that the model is shown; empty without one. */
+/** The text in the newest picture of the conversation; empty if there is none. */
 export async function pictureText(messages: Message[]): Promise<string> {
   const parts = messages.flatMap(({ content }) => (Array.isArray(content) ? content : []))
   const url = parts.findLast(({ image_url }) => image_url)?.image_url?.url
@@ -33,7 +33,7 @@ async function read(url: string): Promise<string> {
   }
 }
 
-/** A reader of letters sees some in every line and icon. */
+/** The lines that contain words. Text recognition also finds single letters in drawings and icons. */
 function linesIn(text: string): string[] {
   const lines = text.split('\n').map((line) => line.trim())
   return lines.filter((line) => /\p{L}{3}.*\p{L}{2}|\p{Script=Han}{2}/u.test(line))

@@ -8,7 +8,7 @@ export function remember(talk: Talk, fact: string): Move {
   return doAndTell(talk, 'save_memory', fileMemory(upper(fact)))
 }
 
-/** The name of a memory is in what a search for it finds. */
+/** Deletes a memory. Its name is found with a search first. */
 export function forget(talk: Talk, what: string): Move {
   const found = resultOf(talk, 'search_memory')
   if (found === undefined) return call('search_memory', { query: what })
@@ -17,7 +17,7 @@ export function forget(talk: Talk, what: string): Move {
   return textIn(talk.language, { en: 'I have no memory of that.', zh: '我没有记过这个。' })
 }
 
-/** Facts about the user are handed over with the answer. */
+/** Remembers a fact that the user mentions. It is sent in a block at the end of the answer, which the application saves. */
 export function takeNote({ language }: Talk, fact: string): string {
   const memories = JSON.stringify({ items: [fileMemory(upper(fact))] })
   return `${textIn(language, { en: "Good to know. I'll keep that in mind.", zh: '好的，我记下了。' })}\n\n\`\`\`memory\n${memories}\n\`\`\``

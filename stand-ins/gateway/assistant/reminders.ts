@@ -1,3 +1,6 @@
+// Sets reminders for requests such as "Remind me tomorrow at 9 to pay the rent". If the matter or the time is missing, the
+// user is asked for it.
+
 import { dueDate } from '../../../src/shared/dates/due-dates.ts'
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { localDateStamp } from '../../../src/shared/text.ts'
@@ -6,17 +9,15 @@ import { upper } from '../answers/wording.ts'
 import { doAndTell, type Move } from './move.ts'
 import type { Talk } from './talk.ts'
 
-// "Remind me tomorrow at 9 to pay the rent": what and when, asked for where it was not said.
-
-/** An answer to one of these goes on with the reminder. */
+/** The assistant's questions about a reminder. The user's next message answers them. */
 const WHAT = /^(?:What should I remind you of\?|要我提醒你什么？)/
 const WHEN = /^(?:When should I remind you\?|什么时候提醒你？|Which day and time\?|哪天几点？)/
 
 const REQUEST = /remind me|提醒我|设个提醒|set me a reminder/i
 const ANOTHER_TIME = /^(?:another time|另选时间)$/i
-/** What earlier versions of the application gave their assistant to say when it was due. */
+/** The instruction of reminders that earlier versions of the application have stored. */
 const DUE = /^(?:remind (?:me|the user)|提醒(?:我|用户))[\s:：,，]*(?:(?:to|about|of|that)\s)?/i
-/** Not an answer to "what?", but something else. */
+/** Messages that don't answer the question what to remind of. */
 const GOES_ON = /[?？]$|^(?:no\b|never mind|nothing|cancel|forget it|算了|不用|取消)/i
 
 export function isAboutReminder({ question, before, isTask }: Talk): boolean {
@@ -42,7 +43,7 @@ export function remind(talk: Talk): Move {
   return [ask, '', ...slots(language).map((slot) => `>>> ${slot}`)].join('\n')
 }
 
-/** What the user wanted to be reminded of before we spoke about the time. */
+/** What the user wanted to be reminded of, from an earlier message. */
 function matterBefore({ before }: Talk): string {
   const said = before.filter(({ role, text }) => role === 'user' && !ANOTHER_TIME.test(text))
   return said.map(({ text }) => matterOf(text)).findLast(Boolean) ?? ''
@@ -67,7 +68,7 @@ const CHINESE_TIMES = [
 ]
 const TIMES = new RegExp(`\\b(?:${ENGLISH_TIMES.join('|')})\\b|${CHINESE_TIMES.join('|')}`, 'gi')
 
-/** What a reminder is about, without when it comes. */
+/** The matter of a reminder, without the words for its time. */
 function matterOf(words: string): string {
   const matter = words
     .replace(/^.*?(?:remind me|提醒我|设个提醒|set me a reminder)/i, '')
@@ -81,13 +82,13 @@ function matterOf(words: string): string {
 const IN_A_WHILE = /\bin (\d+|an?|half an) (min|hour)|(\d+|半|一)个?(分钟|小时)[后之]/i
 const EVERY_DAY = /\bevery (?:day|morning|evening)\b|\bdaily\b|每天/i
 const WORKDAYS = /\bevery (?:weekday|workday)\b|每个?工作日/i
-/** "At 9" */
+/** Finds hours without minutes, as in "at 9". */
 const HOUR = /(\bat \d{1,2})(?![:\d]|\s*[ap]\.?m)/i
 const WEEKLY = /\bevery \w+day\b|每(?:周|星期)/i
 const MORNING = '09:00'
 const HOUR_MS = 3_600_000
 
-/** Null when the words name no time at all. */
+/** The timing that the words describe; null if they name no time. */
 function specOf(said: string): Record<string, unknown> | null {
   const words = said.replace(HOUR, '$1:00')
   const [, count, unit, chineseCount, chineseUnit] = IN_A_WHILE.exec(words) ?? []
@@ -110,7 +111,7 @@ function specOf(said: string): Record<string, unknown> | null {
   return hasPassed ? { kind: 'once', at: Date.now() + HOUR_MS } : { kind: 'once', atLocal: `${day} ${time}` }
 }
 
-/** Times that a person would choose for something without one. */
+/** Suggestions for the time of a reminder. */
 function slots(language: InterfaceLanguage): string[] {
   const isWorkingDay = new Date().getHours() < 17
   return textIn(language, {

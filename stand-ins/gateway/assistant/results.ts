@@ -1,11 +1,12 @@
+// Tells the user the result of a tool's call. The tools write for the model, with ids and instructions that aren't meant for
+// people.
+
 import { dueLabel } from '../../../src/shared/dates/due-dates.ts'
 import { type InterfaceLanguage, type Texts, textIn } from '../../../src/shared/interface-language.ts'
 import { momentWords, readMoment, timingWords } from './moments.ts'
 import type { ToolCall } from './talk.ts'
 
-// What came of a call, in words for the user. A tool speaks to the model, with names and orders that are no words for people.
-
-/** A call that was approved earlier comes back without its arguments. */
+/** A call with its result. The arguments are missing if the user had to approve the call. */
 type Done = Pick<ToolCall, 'name'> & Partial<ToolCall> & { result: string }
 
 type Say = (done: Done, found: RegExpExecArray) => string
@@ -156,7 +157,7 @@ export function tell(done: Done, language: InterfaceLanguage): string {
     }
     return line.replace(/\s*\(?\bid: [\w-]+\)?/g, '')
   })
-  // Each on a line of its own, as the items of a list are.
+  // Two blanks at the end keep each line separate in Markdown.
   return lines
     .map((line) => (/^- |^$/.test(line) ? line : `${line}  `))
     .join('\n')

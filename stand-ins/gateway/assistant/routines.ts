@@ -1,3 +1,5 @@
+// Carries out the routines that every user has at first. If the answer is SKIP, the application posts nothing.
+
 import { dueLabel } from '../../../src/shared/dates/due-dates.ts'
 import { textIn } from '../../../src/shared/interface-language.ts'
 import { localDateStamp } from '../../../src/shared/text.ts'
@@ -5,8 +7,6 @@ import { askCalendar, eventsIn, eventWords } from './calendar.ts'
 import { call, type Move, resultOf } from './move.ts'
 import { askForOpen, openMatters } from './open-matters.ts'
 import type { Talk } from './talk.ts'
-
-// The routines that every user begins with. The application posts nothing when the answer is SKIP.
 
 const DAY_MS = 86_400_000
 

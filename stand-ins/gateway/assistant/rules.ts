@@ -1,9 +1,12 @@
+// The rules by which the assistant reacts to a message: it calls tools, reads their results and answers. No rule understands a
+// sentence. Each only looks for the words with which people ask for one thing.
+
 import { type Texts, textIn } from '../../../src/shared/interface-language.ts'
 import { nothing } from '../answers/questions.ts'
 import { upper } from '../answers/wording.ts'
 import { aboutFiles, isAboutFiles } from './attached-files.ts'
 import { whatIsOn } from './calendar.ts'
-import { emailAfter, minutesToShare, nextSteps, whatElseIsKnown } from './hand-off.ts'
+import { emailAfter, nextSteps, summaryToShare, whatElseIsKnown } from './hand-off.ts'
 import { askForWord } from './held.ts'
 import { saveToKnowledge } from './knowledge.ts'
 import { lookUp } from './look-up.ts'
@@ -16,16 +19,13 @@ import { eveningPreview, morningBrief, weeklyRecap } from './routines.ts'
 import type { Talk } from './talk.ts'
 import { weatherIn } from './weather.ts'
 
-// What the assistant does about a message: it calls tools, reads what they bring, and answers. No rule understands a
-// sentence; each knows the words by which people ask for one thing.
-
 interface Rule {
   asks: RegExp[]
-  /** `what` is the part of the question in brackets. */
+  /** `what` is the part of the message that the first group of the pattern has found. */
   move: (talk: Talk, what: string) => Move
 }
 
-/** A request that one call fulfils. */
+/** A reaction that only needs one call. */
 const simply =
   (name: string, args: (what: string) => Record<string, unknown>) =>
   (talk: Talk, what: string): Move =>
@@ -36,7 +36,7 @@ const say =
   (talk: Talk): Move =>
     textIn(talk.language, texts)
 
-/** What waits for a go-ahead is done before the model is asked, so nothing waits here. */
+/** Answers a "yes". If it had approved anything, the application would have carried that out before asking the model. */
 function agree({ before, language }: Talk): string {
   if (!before.some(({ text }) => text.includes(askForWord(language))))
     return textIn(language, { en: 'All right.', zh: '好的。' })
@@ -55,12 +55,12 @@ function startRecording(talk: Talk): Move {
   })
 }
 
-/** English and Chinese words for it. The first rule whose words are found answers. */
+/** Each rule has English and Chinese patterns. The first rule that matches the message is used. */
 const RULES: Rule[] = [
   { asks: [/morning briefing/], move: morningBrief },
   { asks: [/look at tomorrow/], move: eveningPreview },
   { asks: [/recap of my week/], move: weeklyRecap },
-  { asks: [/\b(?:write|draft)\b.* minutes\b/i, /写.*纪要/], move: minutesToShare },
+  { asks: [/\b(?:write|draft)\b.* minutes\b/i, /写.*纪要/], move: summaryToShare },
   { asks: [/\b(?:write|draft)\b.* e-?mail\b/i, /写.*邮件/], move: emailAfter },
   { asks: [/\bfollow up on the meeting\b|\bwhat should i do next\b/i, /接下来.*做什么/], move: nextSteps },
   { asks: [/\blook through my other meetings\b/i], move: whatElseIsKnown },

@@ -1,7 +1,8 @@
+// Reads the request that the application sends to the assistant's model: the user's last question, what the application has
+// added to it, and the results of tools.
+
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { languageFor } from '../answers/speech.ts'
-
-// Reads what the assistant's application sends: what the user asked last, what was known then, and what tools have answered.
 
 export interface Message {
   role: string
@@ -17,39 +18,39 @@ export interface ToolCall {
 
 export interface Attached {
   name: string
-  /** Null for what can't be read. */
+  /** The text of the file; null if it can't be read. */
   text: string | null
-  /** Only its beginning is shown. */
+  /** The text is only the beginning of the file. */
   isCut: boolean
 }
 
 export interface Talk {
   question: string
-  /** A scheduled task is due, and nobody is there. */
+  /** The question is the instruction of a scheduled task that is due, and the user may be away. */
   isTask: boolean
-  /** What was said before: the user's words and the assistant's, oldest first. */
+  /** The earlier messages of the user and the assistant, oldest first. */
   before: { role: string; text: string }[]
-  /** What the application adds to the question. */
+  /** What the application has added to the question. */
   context: string
-  /** The files in view. */
+  /** The files that were attached last. */
   files: Attached[]
-  /** Whether they came with the question. */
+  /** Whether the files were attached to this question. */
   hasFiles: boolean
   language: InterfaceLanguage
-  /** Whether one came with the question. */
+  /** Whether a picture was attached to this question. */
   hasPicture: boolean
-  /** Whether one is in view, whenever it came. */
+  /** Whether the request contains a picture, also from an earlier message. */
   seesPicture: boolean
-  /** What is written in it. */
+  /** The text in the newest picture. */
   pictureText: string
-  /** The calls made for this question, with what they brought. */
+  /** The tools that were called for this question, with their results. */
   calls: (ToolCall & { result: string })[]
   tools: string[]
 }
 
 const ADDED = "[Context from Ombrel's own system"
 const STAMP = /^\[sent [^\]]*\] /
-/** What a scheduled task is to do is its question. */
+/** Finds the instruction of a scheduled task in the message that the application sends when the task is due. */
 const TASK = /^Scheduled task ".*" fired at .*?:\d\d: ([\s\S]*?)\n\n(?:NOTE: |\(If the instruction)/
 const ATTACHED = /\n\n\[Attached (?:document|file): [\s\S]*$/
 

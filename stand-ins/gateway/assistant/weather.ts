@@ -2,7 +2,7 @@ import { dueDate, dueLabel } from '../../../src/shared/dates/due-dates.ts'
 import { doAndTell, type Move } from './move.ts'
 import type { Talk } from './talk.ts'
 
-/** Of one day when the question names one, else of the days that come. */
+/** Tells the weather at a place: for the day that the question names, or else for the next days. */
 export function weatherIn(talk: Talk, place: string): Move {
   const answer = doAndTell(talk, 'get_weather', { place: place.trim() })
   const day = dueDate(talk.question)?.date

@@ -1,8 +1,8 @@
+// Writes into a file what the window of a real call would show: who takes part, who is speaking and who shares their screen. The
+// file has one event on each line. The stand-in for the helper that reads such windows (../watch-speakers.ts) reads it.
+
 import { appendFileSync } from 'node:fs'
 import { inStandIn, writeWhole } from './data-folder.ts'
-
-// What the window of the call that is played would show: who takes part and who is marked as speaking. The helper that
-// reads such windows (../watch-speakers.ts) finds it in a file, one event a line.
 
 const FILE = () => inStandIn('OmbrelActiveSpeakerMonitor')
 const APP = 'us.zoom.xos'
@@ -20,7 +20,7 @@ export function openCallWindow(others: string[], user: string, at: number): void
   ])
 }
 
-/** Null when nobody speaks. */
+/** Marks the person who is speaking; null if nobody is. */
 export function markSpeaker(name: string | null, at: number): void {
   add({ event: 'speakers', names: name === null ? [] : [name], t: at })
 }

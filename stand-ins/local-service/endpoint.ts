@@ -19,8 +19,8 @@ export function readEndpoint(): Endpoint | null {
 }
 
 /**
- * Makes this process the one service of the data folder, and ends it when another one took its place, the folder
- * is gone, or the process on whose behalf it runs has ended and nobody needs it any more.
+ * Makes this process the only local service of the data folder. `onLost` is called when it has to end: another process has taken
+ * its place, the folder was deleted, or the process that it runs for has ended and nothing else needs it.
  */
 export async function claimDataFolder(
   url: string,
@@ -47,7 +47,7 @@ export function leaveDataFolder(): void {
 }
 
 async function endService(pid: number): Promise<void> {
-  // The number may belong to another program by now, which must not be touched.
+  // The process id may belong to another program by now, which must not be killed.
   if (!isAlive(pid) || !commandLine(pid).includes('ombrel-daemon')) return
   log(`ending the older service, process ${pid}`)
   process.kill(pid)

@@ -12,8 +12,8 @@ interface Listener {
 }
 
 /**
- * Speaks the utterances at their times on the meeting's clock, which runs `pace` times as fast as real time. The
- * answered function stops in the middle of a sentence, whose first half then counts as said.
+ * Reports the utterances at their times. The meeting's clock runs `pace` times as fast as real time. Returns a function that
+ * stops this. If somebody is in the middle of a sentence then, its first part is reported.
  */
 export function play(
   utterances: Utterance[],

@@ -1,7 +1,7 @@
 import { createInterface } from 'node:readline'
 import { readEndpoint } from './endpoint.ts'
 
-/** Lets a program that started this one speak to the running service over standard input and output. */
+/** Connects the program that has started this one to the running local service, through standard input and output. */
 export async function bridgeStdio(): Promise<void> {
   for await (const line of createInterface({ input: process.stdin })) {
     if (line.trim()) forward(line)

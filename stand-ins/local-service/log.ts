@@ -10,6 +10,6 @@ export function log(message: string, level: 'INFO' | 'WARN' | 'ERROR' = 'INFO'):
   try {
     appendFileSync(inData('logs', 'daemon.log'), `${JSON.stringify(line)}\n`)
   } catch {
-    // The data folder is being taken away; the service ends by itself in a moment.
+    // The data folder is being deleted. This process notices it and ends in a moment.
   }
 }

@@ -3,7 +3,7 @@ import { dateText, dayIn } from './dates.ts'
 import { isTelling, weight } from './kinds.ts'
 import { type Meeting, readMeeting } from './meeting.ts'
 import { companiesIn, namesIn } from './names.ts'
-import { fromSample, sampleMinutes } from './samples.ts'
+import { fromSample, sampleSummary } from './samples.ts'
 import { isChinese, readShown, type Sentence } from './speech.ts'
 import type { Topic } from './topics.ts'
 import { anchor, heading, lower, promise, statement, task, upper, voice, written } from './wording.ts'
@@ -20,20 +20,20 @@ const LASTING = [
 ]
 const MOST = { details: 3, tasksOfOne: 2, open: 4, facts: 3, terms: 25 }
 
-/** The minutes of a meeting, in the form that the instructions ask for and in the language that was spoken. */
-export function writeMinutes(instructions: string, given: string) {
+/** Writes the summary of a meeting, in the form that the instructions ask for and in the language that was spoken. */
+export function writeSummary(instructions: string, given: string) {
   const transcript = given.slice(given.lastIndexOf('TRANSCRIPT:\n') + 'TRANSCRIPT:\n'.length)
   const meeting = readMeeting(transcript)
   const { speech } = meeting
   if (!speech.length) return {}
   const user = userIn(instructions)
-  const sample = sampleMinutes(speech, user, readShown(given))
-  const { tasks, ...minutes } = sample
+  const sample = sampleSummary(speech, user, readShown(given))
+  const { tasks, ...rest } = sample
     ? fromSample(sample, instructions)
     : fromSpeech(meeting, instructions, user)
   const noted = [...given.matchAll(/^(?:- \[ \]|todo:?) +(.+)$/gim)].map((found) => `${found[1]} [@notes]`)
   return {
-    ...minutes,
+    ...rest,
     action_items: [...noted, ...tasks].map((title) => ({ title, kind: kindOf(title) })),
     entities: companiesIn(speech)
       .slice(0, MOST.facts)
@@ -46,7 +46,7 @@ export function writeMinutes(instructions: string, given: string) {
 
 function fromSpeech(meeting: Meeting, instructions: string, user: string) {
   const { speech, open, decisions, promises } = meeting
-  // Whoever speaks in a voice note is the user.
+  // In a voice note, only the user speaks.
   const isNote = /MEETING TYPE: .*(?:voice note|memo)/i.test(instructions)
   const isOwn = ({ who }: Sentence) => isNote || who === user
   const own = promises.filter(isOwn)
@@ -68,14 +68,14 @@ function fromSpeech(meeting: Meeting, instructions: string, user: string) {
   }
 }
 
-// Without a name there, the transcript calls the user "You".
+// The user's name in the transcript. If the instructions don't tell it, this is "You".
 function userIn(instructions: string): string {
   return /THE USER: .*?headed "([^"]+)"/.exec(instructions)?.[1] ?? 'You'
 }
 
-/** Empty when nothing is certain about the meeting. */
+/** A title for the meeting; empty if its topics are not clear. */
 export function titleOf({ topics, speech, people, language }: Meeting, user = 'You'): string {
-  const sample = sampleMinutes(speech, user)
+  const sample = sampleSummary(speech, user)
   if (sample) return sample.title
   const [company] = companiesIn(speech)
   const names = topics.slice(0, 2).map((topic) => topic.name)
@@ -141,7 +141,7 @@ function nextStep(one: Sentence): string {
   return isChinese(what) ? `下一步，${promise(one)}` : `Next, ${voice(one.who)} will ${lower(what)}`
 }
 
-/** No line when nobody said anything about the topic that can stand in minutes. */
+/** The lines about a topic; none if nothing was said about it that belongs in a summary. */
 function pointOf({ name, speech }: Topic, meeting: Meeting): string[] {
   const { decisions, promises, language } = meeting
   const decided = speech.find((one) => decisions.includes(one))
@@ -157,7 +157,7 @@ function pointOf({ name, speech }: Topic, meeting: Meeting): string[] {
   ]
 }
 
-/** What tells the most, in the order in which it was said, apart from what the minutes tell elsewhere. */
+/** The sentences with the most facts, in their order, without those that are in other parts of the summary. */
 function factsIn(speech: Sentence[], { decisions, promises, open }: Meeting): Sentence[] {
   const told = new Set([...decisions, ...promises, ...open])
   const facts = speech.filter((one) => isTelling(one) && !told.has(one))
@@ -165,7 +165,7 @@ function factsIn(speech: Sentence[], { decisions, promises, open }: Meeting): Se
   return facts.filter((one) => heaviest.includes(one))
 }
 
-/** No line for somebody who promised nothing: what they said stands among the points. */
+/** The lines about a person; none if they promised nothing. */
 function personOf(name: string, { promises }: Meeting): string[] {
   const tasks = promises.filter((one) => one.who === name).slice(0, MOST.tasksOfOne)
   return tasks.length ? [`- **${name}**`, ...tasks.map((one) => `  - ${task(one)}${anchor(one)}`)] : []

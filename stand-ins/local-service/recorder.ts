@@ -1,3 +1,6 @@
+// The recorder of the stand-in for the local service. It doesn't record anything, but writes a sample conversation into the
+// meeting's folder, in real time or faster.
+
 import { rmSync } from 'node:fs'
 import { type Conversation, listConversations, spokenMs, type Utterance } from '../conversations.ts'
 import { account, reportUsage } from './account.ts'
@@ -15,15 +18,13 @@ import {
 } from './meeting-files.ts'
 import { play } from './playing.ts'
 
-// Records nobody: a sample conversation is spoken into the meeting's folder, at real pace or faster.
-
 interface Recording {
   id: string
   record: MeetingRecord
   startedAt: number
   silenceSeconds: number
   silence?: NodeJS.Timeout
-  /** False once the helper that carries the sound of the call has ended: only the microphone is left then. */
+  /** False after the audio helper has ended. Then only the microphone is heard, and not the others in the call. */
   hearsCall: boolean
   listeners: Set<Listener>
   stopPlaying: () => void
@@ -43,7 +44,7 @@ export interface StartArguments {
   summary_language?: string
 }
 
-/** What is being spoken, for the programs that see the meeting's screen. */
+/** Which conversation is being played. The stand-ins that read the screen need this. */
 export interface Playing {
   conversation: string
   /** In milliseconds since the epoch. */
@@ -53,10 +54,10 @@ export interface Playing {
 
 export const pace = Number(process.env.OMBREL_STAND_IN_PACE) || 1
 
-/** The other channel is the call's. */
+/** The number of the microphone's channel. The other channel is the sound of the call. */
 const MICROPHONE = 0
 
-/** From about then on somebody shares the screen. */
+/** After this time, the next person who speaks shares their screen. */
 const SHARED_FROM_MS = 20_000
 
 let running: Recording | null = null
@@ -64,7 +65,7 @@ let played = 0
 
 let freeMicrophone = () => {}
 
-/** What has the microphone gives it back before a meeting begins. */
+/** Sets the function that frees the microphone when a meeting begins. */
 export function beforeMeetings(free: () => void): void {
   freeMicrophone = free
 }
@@ -103,7 +104,7 @@ export function startRecording(wanted: StartArguments) {
   return { status: 'recording', capture_mode: 'mic_and_system', session_id: recording.id }
 }
 
-/** The conversation with the meeting's title, else the next one in its language. */
+/** The conversation with the same title as the meeting, or else the next one in its language. */
 function chooseConversation({
   title,
   language = 'en',
@@ -123,14 +124,14 @@ function speak(recording: Recording, conversation: Conversation): void {
   const playing: Playing = { conversation: conversation.id, since: Date.now(), pace }
   writeWhole(inStandIn('playing.json'), JSON.stringify(playing))
   const user = account()?.name || 'Me'
-  // At a faster pace than real time the marks still fit the times of the transcript.
+  // These times fit those of the transcript, also if the meeting is played faster than real time.
   const at = (ms: number) => recording.startedAt + begun + ms
   openCallWindow(
     conversation.people.map(({ name }) => name),
     user,
     at(0),
   )
-  // Two people who talk have nothing to show each other.
+  // In a meeting of only two people, nobody shares their screen.
   let isSharing = conversation.people.length < 2
   recording.stopPlaying = play(conversation.utterances, () => clockOf(recording) - begun, pace, {
     begins({ speaker, startMs }) {
@@ -150,14 +151,14 @@ function speak(recording: Recording, conversation: Conversation): void {
   })
 }
 
-/** The time on the meeting's clock, which runs at the chosen pace. */
+/** The time since the beginning of the meeting, on a clock that runs at the chosen pace. */
 function clockOf(recording: Recording): number {
   return (Date.now() - recording.startedAt) * pace
 }
 
 function hear(recording: Recording, spoken: Utterance): void {
   try {
-    // The application reads the file as soon as it is told.
+    // The file is written first, since the application reads it as soon as it gets the event.
     appendToTranscript(recording.id, spoken)
   } catch (error) {
     log(`the transcript cannot be written: ${(error as Error).message}`, 'ERROR')
@@ -188,7 +189,7 @@ export function endRecording(reason: string, event = 'stopped'): void {
   reportUsage(clockOf(ended) / 1000)
 }
 
-/** The service forgets the meeting, whose record goes on saying that it runs. */
+/** Forgets the running meeting without changing its record, which still says that it is being recorded. */
 export function loseRecording(): void {
   for (const { end } of takeRecording()?.listeners ?? []) end()
 }
@@ -216,7 +217,7 @@ export function activeMeeting() {
   }
 }
 
-/** Sends what is heard to the listener until the answered function is called. */
+/** Sends the events of the running meeting to a listener. Returns a function that stops this. */
 export function listen(send: (event: unknown) => void, end: () => void): () => void {
   const listener = { send, end }
   const { listeners } = running!
@@ -224,7 +225,7 @@ export function listen(send: (event: unknown) => void, end: () => void): () => v
   return () => listeners.delete(listener)
 }
 
-/** From here on the people in the room speak this language. */
+/** Lets the people in the meeting speak another language from now on. */
 export function switchLanguage(language: string): void {
   if (!running || running.record.language === language) return
   running.record = { ...running.record, language }
@@ -235,7 +236,7 @@ export function switchLanguage(language: string): void {
   speak(running, conversation)
 }
 
-/** A sentence that a test puts into the running meeting. */
+/** Adds a sentence of a test to the running meeting. */
 export function say(text: string, label: string): void {
   if (!running) throw new Error('No meeting is being recorded.')
   const endMs = clockOf(running)

@@ -1,7 +1,7 @@
+// The tool server of the local service, which uses JSON-RPC 2.0 as the Model Context Protocol does.
+
 import { json, type Request, type Routes } from '../serving.ts'
 import { callSkill, discoverSkills, listSkillTools, ServiceError } from './skills/all.ts'
-
-// The tool server: JSON-RPC 2.0 in the manner of the Model Context Protocol.
 
 const OWN_TOOLS = [
   {
@@ -31,7 +31,7 @@ export const toolRoutes: Routes = {
       method?: string
       params?: Record<string, unknown>
     }
-    // A notification wants no answer.
+    // A request without an id is a notification, which needs no answer.
     if (id === undefined) return { status: 202 }
     const result = await answer(method ?? '', params ?? {})
     return json({ jsonrpc: '2.0', id, ...result })
@@ -64,7 +64,7 @@ async function callTool(name: string, given: Record<string, unknown>) {
     return { content: [{ type: 'text', text: typeof value === 'string' ? value : JSON.stringify(value) }] }
   } catch (error) {
     const { message, errno } = error as NodeJS.ErrnoException
-    // The real service names what the system refused as Python does.
+    // The real local service reports errors of the system in the form that Python gives them.
     const said = errno ? `[Errno ${Math.abs(errno)}] ${message}` : message
     const text = error instanceof ServiceError ? message : JSON.stringify({ error: said })
     return { content: [{ type: 'text', text }], isError: true }

@@ -10,7 +10,7 @@ interface Session {
 
 const RENEW_BEFORE_MS = 60_000
 
-// The first session is the active one; the others wait behind it until it signs out.
+// The first session is the active one. When it signs out, the next becomes active.
 const FILE = () => inStandIn('accounts.json')
 
 function sessions(): Session[] {
@@ -21,13 +21,13 @@ function keep(list: Session[]): void {
   writeWhole(FILE(), JSON.stringify(list, null, 2), 0o600)
 }
 
-/** The signed-in account, or null. */
+/** The signed-in account; null if nobody is signed in. */
 export function account() {
   const active = sessions()[0]
   return active ? readToken(active.token) : null
 }
 
-/** The token for the gateway, renewed when it is about to end. */
+/** The token for the gateway. It is renewed if it is about to expire. */
 async function gatewayToken(): Promise<string | null> {
   const active = sessions()[0]
   if (!active) return null
@@ -50,7 +50,7 @@ async function renew(): Promise<void> {
   }
 }
 
-/** The hosted transcription counts what it hears; here the service says how much it was. */
+/** Tells the gateway how many seconds were transcribed. The real hosted transcription counts them itself. */
 export async function reportUsage(seconds: number): Promise<void> {
   const token = await gatewayToken()
   const { OMBREL_AI_GATEWAY_URL: gateway } = process.env
@@ -60,7 +60,7 @@ export async function reportUsage(seconds: number): Promise<void> {
   })
 }
 
-/** The providers whose credentials the vault holds for the account. */
+/** The services for which the vault has credentials of the account. */
 export async function connections(): Promise<string[]> {
   const token = await gatewayToken()
   const { OMBREL_VAULT_URL: vault } = process.env

@@ -14,7 +14,7 @@ export const markitdown: Skill = {
       about: 'Turns a document into Markdown. Arguments: path.',
       run: ({ path }) => {
         const file = String(path)
-        // Other documents have readers of the application's own.
+        // For all other documents, the application uses its own readers.
         if (!file.endsWith('.ipynb')) return { error: 'Only notebooks are converted here.' }
         const { cells } = JSON.parse(readFileSync(file, 'utf8')) as Notebook
         const parts = cells.map(({ cell_type, source }) => {

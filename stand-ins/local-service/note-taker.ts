@@ -2,7 +2,7 @@ import { json, type Reply, type Request, type Routes } from '../serving.ts'
 import { writeNotes } from './meeting-files.ts'
 import { activeMeeting, endRecording, listen, loseRecording, say, switchLanguage } from './recorder.ts'
 
-/** Answers only for the meeting that is being recorded. */
+/** Wraps the answer to a request so that it is only given for the meeting that is being recorded. */
 function whileRecording(answer: (request: Request) => Reply): (request: Request, id: string) => Reply {
   return (request, id) => {
     if (activeMeeting()?.session_id === id) return answer(request)
@@ -32,7 +32,7 @@ export const noteTakerRoutes: Routes = {
       ? done
       : json({ error: 'unknown_session', message: `There is no meeting ${id}.` }, 404),
 
-  // What a test lets happen to the running meeting.
+  // With these requests, a test changes the running meeting.
   'POST /stand-in/say': ({ fields }) => {
     say(String(fields.text), String(fields.label ?? 'system'))
     return done

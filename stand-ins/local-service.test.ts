@@ -17,18 +17,18 @@ useFreshHome()
 useBareDesktop()
 
 let gateway: TestGateway
-let daemon: TestLocalService
+let localService: TestLocalService
 beforeEach(async () => {
   gateway = await testGateway()
-  daemon = await startLocalService({ gatewayUrl: gateway.url })
+  localService = await startLocalService({ gatewayUrl: gateway.url })
 })
 afterEach(async () => {
-  await daemon.stop()
+  await localService.stop()
   await gateway.close()
 })
 
-function ask(path: string, init: RequestInit = {}, token = daemon.token) {
-  return fetch(daemon.url + path, { ...init, headers: { Authorization: `Bearer ${token}` } })
+function ask(path: string, init: RequestInit = {}, token = localService.token) {
+  return fetch(localService.url + path, { ...init, headers: { Authorization: `Bearer ${token}` } })
 }
 
 test('an account signs in, gets tokens that the gateway takes, and signs out', async () => {
@@ -53,14 +53,14 @@ test('an account signs in, gets tokens that the gateway takes, and signs out', a
   expect((await ask('/v1/auth/jwt')).status).toBe(401)
 })
 
-test('a second service for the same folder ends the first', async () => {
+test('a second local service for the same data folder ends the first', async () => {
   const second = await startLocalService()
-  await expect(fetch(`${daemon.url}/health`)).rejects.toThrow()
+  await expect(fetch(`${localService.url}/health`)).rejects.toThrow()
   expect((await fetch(`${second.url}/health`)).status).toBe(200)
   await second.stop()
 })
 
-test('replies are scripted once each and every request is remembered', async () => {
+test('each scripted reply is used once, and every request is recorded', async () => {
   await gateway.next({ path: '/health', status: 503, text: 'busy' })
   await gateway.next({ path: '/health', does: 'reset' })
   expect((await fetch(`${gateway.url}/health`)).status).toBe(503)
@@ -70,15 +70,15 @@ test('replies are scripted once each and every request is remembered', async () 
   expect((await fetch(`${gateway.url}/stand-in/asked`)).status).toBe(404)
 })
 
-test('a meeting is played into its folder, with captions, and closed when it is stopped', async () => {
-  await daemon.stop()
-  daemon = await startLocalService({ pace: 20 })
-  const { session_id: id } = await daemon.startMeeting({
+test("a sample conversation is written into the meeting's folder, with captions, until the meeting is stopped", async () => {
+  await localService.stop()
+  localService = await startLocalService({ pace: 20 })
+  const { session_id: id } = await localService.startMeeting({
     title: 'Pilot',
     language: 'en',
     wiki: 'work',
   })
-  expect(await daemon.startMeeting()).toEqual({ status: 'existing_session', session_id: id })
+  expect(await localService.startMeeting()).toEqual({ status: 'existing_session', session_id: id })
 
   const events = await ask(`/v1/note-taker/${id}/audio/events`)
   let heard = ''
@@ -98,15 +98,15 @@ test('a meeting is played into its folder, with captions, and closed when it is 
   expect(await (await ask('/v1/note-taker/audio/active')).json()).toEqual({ sessions: [] })
 })
 
-test('a test speaks in a meeting of its own and lets the service forget it', async () => {
-  await daemon.stop()
-  daemon = await startLocalService({ conversation: 'none' })
-  await daemon.answerTool('start_session', { capture_mode: 'not_recording' })
-  expect(await daemon.startMeeting()).toEqual({ capture_mode: 'not_recording' })
+test('a test can speak in a meeting, and let the local service forget the meeting', async () => {
+  await localService.stop()
+  localService = await startLocalService({ conversation: 'none' })
+  await localService.answerTool('start_session', { capture_mode: 'not_recording' })
+  expect(await localService.startMeeting()).toEqual({ capture_mode: 'not_recording' })
 
-  const { session_id: id } = await daemon.startMeeting({ title: 'Quiet' })
-  await daemon.say('Hello there.', 'mic')
-  await daemon.loseMeeting()
+  const { session_id: id } = await localService.startMeeting({ title: 'Quiet' })
+  await localService.say('Hello there.', 'mic')
+  await localService.loseMeeting()
   expect(await (await ask('/v1/note-taker/audio/active')).json()).toEqual({ sessions: [] })
   const folder = join(process.env.HOME!, '.ombrel/data/note-taking', id)
   expect(readFileSync(join(folder, 'transcript.md'), 'utf8')).toMatch(
@@ -115,10 +115,10 @@ test('a test speaks in a meeting of its own and lets the service forget it', asy
   expect(JSON.parse(readFileSync(join(folder, 'session.json'), 'utf8')).status).toBe('recording')
 })
 
-test('a dictation is written down as it is spoken, but not during a meeting', async () => {
-  await daemon.stop()
-  // Slow enough for the stream to be open before the last sentence ends, also on a busy machine.
-  daemon = await startLocalService({ pace: 10 })
+test('a dictation is transcribed while it is spoken, but is refused during a meeting', async () => {
+  await localService.stop()
+  // At this pace, the stream is open before the last sentence ends, also on a busy machine.
+  localService = await startLocalService({ pace: 10 })
   const post = async (path: string, body: unknown) =>
     (await ask(path, { method: 'POST', body: JSON.stringify(body) })).json() as Promise<
       Record<string, string>
@@ -131,11 +131,11 @@ test('a dictation is written down as it is spoken, but not during a meeting', as
   expect(full_text).toMatch(/^Um, when does .* Saturdays\?$/)
   expect(await events.text()).toContain(`"full_text":"${full_text}"}`)
 
-  await daemon.startMeeting()
+  await localService.startMeeting()
   expect(await post('/v1/dictation/start', {})).toEqual({ error: 'meeting_active' })
 })
 
-test('Google has the calendar of the Mac and one that the team shares', async () => {
+test('Google Calendar has the same events as Apple Calendar, and a second calendar of the team', async () => {
   const read = async () =>
     (await getUpcoming()).events.map(({ title, calendarName }) => [title, calendarName])
   setSource('apple')

@@ -1,9 +1,9 @@
+// Writes the files of a meeting, which the application reads during the meeting and afterwards.
+
 import { appendFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { transcriptBlock } from '../conversations.ts'
 import { inData, readJson, writeWhole } from './data-folder.ts'
-
-// The files of a meeting, as the application reads them while the meeting runs and afterwards.
 
 export interface MeetingRecord {
   title: string
@@ -24,7 +24,7 @@ function meetingFolder(id: string): string {
   return inData('data', 'note-taking', id)
 }
 
-/** Makes the folder of a meeting that begins now and answers its id. */
+/** Makes the folder of a new meeting and returns the meeting's id. */
 export function createMeeting(record: MeetingRecord): string {
   const now = new Date(record.started_at)
   const day = `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`
@@ -38,7 +38,7 @@ export function createMeeting(record: MeetingRecord): string {
   return id
 }
 
-/** The application renames meetings in this file, so it is read anew each time. */
+/** The record of a meeting. It is read again each time, since the application changes the title in this file. */
 export function readRecord(id: string): MeetingRecord | null {
   return readJson(join(meetingFolder(id), 'session.json'))
 }
@@ -71,9 +71,9 @@ export function writeNotes(id: string, text: Buffer): boolean {
   return true
 }
 
-/** The page by which the knowledge base finds the meeting. */
+/** Writes the page of a meeting in the user's knowledge. */
 export function writeSnapshotPage(id: string, record: MeetingRecord): void {
-  // The name may come from a model and becomes a folder here.
+  // The name may come from a language model, and becomes the name of a folder here.
   if (!/^[\p{L}\p{N}][\p{L}\p{N} _-]*$/u.test(record.wiki)) return
   const title = record.title.replace(/\s+/g, ' ')
   const page = [
@@ -98,7 +98,7 @@ export function writeSnapshotPage(id: string, record: MeetingRecord): void {
   writeWhole(inData('wiki', record.wiki, 'raw', 'meetings', `${basename(id)}.md`), page.join('\n'))
 }
 
-/** The application finds out who spoke, and when. */
+/** The names of the speakers by the times at which they spoke. The application writes this file. */
 function namesIn(id: string): Record<string, unknown> {
   return readJson(join(meetingFolder(id), 'speakers.json')) ?? {}
 }

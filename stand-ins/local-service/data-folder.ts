@@ -2,11 +2,12 @@ import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 
+/** A path in Ombrel's data folder. */
 export function inData(...parts: string[]): string {
   return join(homedir(), '.ombrel', ...parts)
 }
 
-/** What only the stand-ins know, beside the files that the real programs write as well. */
+/** The path of a file that only the stand-ins use. All others are also written by the real programs. */
 export function inStandIn(name: string): string {
   return inData('stand-in', name)
 }
@@ -19,7 +20,7 @@ export function readJson<T>(file: string): T | null {
   }
 }
 
-/** Whole or not at all: the application may read the file at any moment. */
+/** Writes a file in one step, since the application may read it at any moment. */
 export function writeWhole(file: string, text: string, mode = 0o644): void {
   mkdirSync(dirname(file), { recursive: true })
   const half = `${file}.${process.pid}.new`

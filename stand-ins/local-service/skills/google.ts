@@ -1,3 +1,6 @@
+// The skill for Google Workspace. Only the calendars work, and answer in the form of Google's interface. The main calendar has
+// the same events as Apple Calendar.
+
 import { account } from '../account.ts'
 import {
   attendeesOf,
@@ -9,9 +12,6 @@ import {
   ownEvents,
 } from './calendar.ts'
 import type { Skill } from './skill.ts'
-
-// Of Google Workspace only the calendars answer, in the words of its interface. The main one has the same events as the
-// Mac's own calendar.
 
 const TEAM = 'team@northpine.example'
 

@@ -1,3 +1,5 @@
+// Dictation for the stand-in of the local service. It doesn't hear anybody, but transcribes sample sentences.
+
 import { randomUUID } from 'node:crypto'
 import { spokenMs, type Utterance } from '../conversations.ts'
 import { DICTATED } from '../dictated.ts'
@@ -5,14 +7,12 @@ import { json, type Routes } from '../serving.ts'
 import { play } from './playing.ts'
 import { activeMeeting, beforeMeetings, type Listener, pace } from './recorder.ts'
 
-// Dictation hears nobody either: sample sentences are said.
-
 const PAUSE_MS = 600
 
 interface Dictation {
   id: string
   said: string[]
-  /** The beginning of a sentence, which counts as said when the dictation ends. */
+  /** The beginning of a sentence that is still being spoken. If the dictation ends now, it is part of the text. */
   half: string
   listeners: Set<Listener>
   stopPlaying: () => void
@@ -28,7 +28,7 @@ function begin(language: string): Dictation {
     listeners: new Set(),
     stopPlaying: () => {},
   }
-  // A test speaks by itself.
+  // In this case the test decides what is said.
   if (process.env.OMBREL_STAND_IN_CONVERSATION === 'none') return dictation
   const startedAt = Date.now()
   dictation.stopPlaying = play(spoken(language), () => (Date.now() - startedAt) * pace, pace, {
@@ -40,7 +40,7 @@ function begin(language: string): Dictation {
 
 let dictations = 0
 
-/** The model for Chinese also hears those who speak both, and they take turns. */
+/** The sample sentences with their times. For users who speak both languages, Chinese and English take turns. */
 function spoken(language: string): Utterance[] {
   const spokenNow = language.startsWith('zh') && dictations++ % 2 === 1 ? 'zh' : 'en'
   let endMs = 0
@@ -66,7 +66,7 @@ function textOf({ said, half }: Dictation): string {
   return [...said, half].filter(Boolean).join(' ')
 }
 
-/** Ends the running dictation and gives its text, after telling the listeners of a last event. */
+/** Ends the running dictation and returns its text. The listeners get a last event, if one is given. */
 function end(lastEvent?: (text: string) => unknown): string {
   const ended = running
   if (!ended) return ''
@@ -80,13 +80,13 @@ function end(lastEvent?: (text: string) => unknown): string {
 
 const stoppedByItself = (text: string) => ({ type: 'stopped', full_text: text })
 
-// A meeting gets the microphone for itself.
+// A meeting needs the microphone, so it ends the dictation.
 beforeMeetings(() => end(stoppedByItself))
 
 const refused = (error: string) => json({ error }, 409)
 
 export const dictationRoutes: Routes = {
-  // The real service gets its microphone ready; here there is nothing to prepare.
+  // The real local service prepares the microphone here.
   'POST /v1/dictation/arm': () => json({ ok: true }),
   'POST /v1/dictation/start': ({ fields }) => {
     if (activeMeeting()) return refused('meeting_active')
@@ -108,7 +108,7 @@ export const dictationRoutes: Routes = {
   'POST /v1/dictation/stop': ({ fields }) =>
     running && running.id === fields.session_id ? json({ full_text: end() }) : refused('no_dictation'),
 
-  // What a test says, and how it lets a dictation end.
+  // With these requests, a test dictates words and ends the dictation.
   'GET /stand-in/dictation': () => json({ isFollowed: Boolean(running?.listeners.size) }),
   'POST /stand-in/dictate': ({ fields }) => {
     if (running) hear(running, String(fields.text), fields.isWhole === true)

@@ -6,6 +6,7 @@ import { noteTaker } from './note-taker.ts'
 import { reminders } from './reminders.ts'
 import type { Skill } from './skill.ts'
 
+/** Skills that need an account at another service. They can be connected here, but do nothing. */
 const WITH_AN_ACCOUNT = {
   github: 'GitHub',
   notion: 'Notion',
@@ -22,7 +23,7 @@ const skills: Skill[] = [
   ...Object.entries(WITH_AN_ACCOUNT).map(([id, name]) => ({ id, name, provider: id, tools: {} })),
 ]
 
-/** The skills that fit the query, or all when none does, each with whether it can be used. */
+/** The skills that match a query, or all if none does. The status says whether a skill can be used. */
 export async function discoverSkills(query = '', limit = skills.length) {
   const connected = await connections()
   const words = query.toLowerCase().match(/[\p{L}\p{N}]{3,}/gu) ?? []
@@ -53,7 +54,7 @@ export async function callSkill(
   return tool.run(given)
 }
 
-/** The tools that outside programs may call by their own names. */
+/** The tools of all skills, with names by which other programs can call them directly. */
 export function listSkillTools() {
   return skills.flatMap(({ id, tools }) =>
     Object.entries(tools).map(([name, { about }]) => ({
@@ -64,5 +65,5 @@ export function listSkillTools() {
   )
 }
 
-/** The service failed, not the skill: its callers tell the two apart by the form of the text. */
+/** An error of the local service itself, and not of a skill. Its text is sent in another form, by which callers recognise it. */
 export class ServiceError extends Error {}

@@ -16,12 +16,12 @@ export interface CalendarEvent {
 }
 
 interface Planned {
-  /** The sample meeting that it is; its people are invited. Otherwise an appointment of the user's own. */
+  /** The sample meeting that this event is for, whose people are invited. Absent for the user's private appointments. */
   conversation?: string
   summary?: string
-  /** Working days from today. */
+  /** How many working days from today the event is. */
   daysAhead: number
-  /** Minutes since midnight; without them the event lasts the whole day. */
+  /** When the event starts, in minutes since midnight. If absent, it takes the whole day. */
   at?: number
   minutes?: number
   location?: string
@@ -30,11 +30,11 @@ interface Planned {
 
 const DAY_MS = 86_400_000
 
-// Two meetings hang on the hour at which the service started: one is on now, one follows soon.
+// The times of two meetings depend on when the local service was started: one is taking place now, and one follows soon.
 const started = new Date()
 export const lastHalfHour = started.getHours() * 60 + (started.getMinutes() < 30 ? 0 : 30)
 
-/** Where every recording plays the same conversation, that is the meeting which is on now. */
+/** The conversation that the environment chooses for all recordings. It is then also the meeting that is taking place now. */
 const always = process.env.OMBREL_STAND_IN_CONVERSATION
 export const onNow = listConversations().find(({ id }) => id === always)?.id ?? '1-harborline-pilot'
 
@@ -75,7 +75,7 @@ const PLAN: Planned[] = [
 
 const createdFile = () => inStandIn('calendar.json')
 
-/** The user's own events: those of the plan and what was added to them. */
+/** The user's events: the sample events and those that were added later. */
 export function ownEvents(): CalendarEvent[] {
   return [...eventsOf(PLAN), ...(readJson<CalendarEvent[]>(createdFile()) ?? [])]
 }
@@ -100,7 +100,7 @@ export function eventsOf(plan: Planned[]): CalendarEvent[] {
   })
 }
 
-/** What is on or begins in this time, in its order. */
+/** The events that are at least partly in a period of time, in their order. */
 export function eventsWithin(events: CalendarEvent[], from: number, until: number): CalendarEvent[] {
   return events
     .filter((event) => Date.parse(event.end_date) > from && Date.parse(event.start_date) < until)

@@ -12,7 +12,7 @@ import { activeMeeting, endRecording } from './recorder.ts'
 import { bridgeStdio } from './stdio.ts'
 import { toolRoutes } from './tools.ts'
 
-/** An application that runs asks more often. */
+/** After this time without a request, no application is running, since it would have sent one. */
 const IDLE_MS = 10_000
 
 const [program = 'ombrel-daemon', mode] = process.argv.slice(2)
@@ -31,7 +31,7 @@ async function runService(): Promise<void> {
   const script = createScript(process.env.OMBREL_STAND_IN_SECRET)
 
   let askedAt = Date.now()
-  // A recording outlives the application, and the next start of it finds this service.
+  // A recording continues when the application ends, and the next start of the application finds it here.
   const isNeeded = () => activeMeeting() !== null || Date.now() - askedAt < IDLE_MS
 
   const gatekeeper: Gatekeeper = async (request, response) => {
@@ -64,7 +64,7 @@ async function runService(): Promise<void> {
   log(`listening on ${server.url}`)
 }
 
-// Other programs find the service by its name and check it by its command line; both would say "node".
+// Other programs find the local service by its process name and its command line. Without this, both would be those of Node.
 function lookLikeTheService(): void {
   process.title = `${program} --daemon`
   const name = process.env.OMBREL_DAEMON_TITLE || 'ombrel-daemon'

@@ -1,3 +1,6 @@
+// The audio helper is a program that records the sound of a call. The local service asks the application through a stream to
+// start it, with three named pipes. This one only repeats what it is sent, and ends with its standard input.
+
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -5,24 +8,21 @@ import { join } from 'node:path'
 import { json, type Routes } from '../serving.ts'
 import { log } from './log.ts'
 
-// The program that carries a meeting's sound. The application starts it when it is asked on its stream, with three named
-// pipes; it then says back what it hears, and lives until its standard input ends.
-
 interface Helper {
   id: number
-  /** Where its pipes lie. */
+  /** The folder of the helper's pipes. */
   folder: string
-  /** This side's ends of the pipes: whoever opens one of them waits for the other side. */
+  /** The processes that hold this side's ends of the pipes. Opening a pipe blocks until the other side opens it too. */
   ends: ChildProcess[]
   onEnd: () => void
 }
 
-/** Whoever offers to start programs. */
+/** The applications that are ready to start a helper, each with the function that sends it a request. */
 const launchers = new Set<(event: unknown) => void>()
 const helpers = new Map<number, Helper>()
 let asked = 0
 
-/** Asks for a helper, when somebody is there who may start it. `onEnd` is called once it is no more. */
+/** Asks the application to start a helper, if one is connected. `onEnd` is called when the helper has ended. */
 export function startAudioHelper(meeting: string, onEnd: () => void): void {
   const [launch] = launchers
   if (!launch) {
@@ -50,7 +50,7 @@ export function startAudioHelper(meeting: string, onEnd: () => void): void {
   launch({ op: 'spawn', id, args: ['--capture'], stdin, stdout, stderr })
 }
 
-/** Its input ends, and so does the helper. */
+/** Closes the helper's input, which ends the helper. */
 export function endAudioHelper(): void {
   for (const { ends } of helpers.values()) ends[0]!.stdin!.end()
 }
