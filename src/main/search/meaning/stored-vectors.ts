@@ -8,7 +8,7 @@ import { inScope } from '../search-scope.ts'
 import { commonVector } from './common-vector.ts'
 import { inOneStep } from './in-one-step.ts'
 import { likelyVectors, signsOf } from './likely-vectors.ts'
-import { lengthened, shortened } from './short-vectors.ts'
+import { lengthened, likeness, shortened } from './short-vectors.ts'
 
 export interface IndexedPage extends PagePlace {
   /** When the page was last changed as it was indexed, in milliseconds. */
@@ -139,7 +139,7 @@ export function storedVectors(db: DatabaseSync, dims: number): StoredVectors {
       const near = likelyVectors(question, common, pages, LOOKS).map(({ group, place }): NearChunk => {
         const { heading, offset, vector } = readChunk.get(group.first + place) as unknown as StoredChunk
         const { wiki, relPath } = group
-        return { wiki, relPath, heading, offset, score: likeness(question, lengthened(vector)) }
+        return { wiki, relPath, heading, offset, score: likeness(question, vector) }
       })
       return near.sort((one, other) => other.score - one.score).slice(0, count)
     },
@@ -157,10 +157,4 @@ function heldPages(db: DatabaseSync): HeldPage[] {
     .prepare('select wiki, rel_path as relPath, mtime, size, tags, first, signs from pages')
     .all()
   return rows.map((row) => ({ ...(row as unknown as HeldPage), tags: JSON.parse(row.tags as string) }))
-}
-
-function likeness(one: Float32Array, other: Float32Array): number {
-  let sum = 0
-  for (let at = 0; at < one.length; at++) sum += one[at]! * other[at]!
-  return sum
 }

@@ -15,7 +15,11 @@ export type VectorStore = CalledThread<VectorCalls>
 
 export function openVectorStore(model: EmbedModel): VectorStore {
   mkdirSync(dataPath('index'), { recursive: true })
-  const thread = startThread('search/meaning', 'vector-thread', { workerData: fileOf(model) })
+  const thread = startThread('search/meaning', 'vector-thread', {
+    workerData: fileOf(model),
+    // Each question reads thousands of vectors and drops them at once: with more room, more of them would pile up.
+    resourceLimits: { maxYoungGenerationSizeMb: 4 },
+  })
   const store = callThread<VectorCalls>(thread)
   void store.call('damage').then(
     (damage) => damage && console.warn(`[semantic] the index is damaged and begins anew: ${damage}`),
