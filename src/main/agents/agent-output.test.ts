@@ -66,7 +66,7 @@ test.each([
     { text: 'Partly done', quotaResetsAt: 7000 },
   ],
   ['output without events', 'plain words', null],
-])('the result of %s', (_, stream, result) => {
+])('the answer of Claude Code is read from %s', (_, stream, result) => {
   expect(claudeStreamResult(stream)).toEqual(result)
 })
 

@@ -29,6 +29,9 @@ test.each([
   ['mcp__github__list_commits', '', 'Used github · list commits', '用了 github · list commits'],
   ['mcp__big_query', '', 'Used big_query', '用了 big_query'],
   ['ToolSearch', 'x', null, null],
-])('%s with "%s"', (tool, detail, english, chinese) => {
-  expect([stepLabel(tool, detail, 'en'), stepLabel(tool, detail, 'zh')]).toEqual([english, chinese])
-})
+])(
+  'the step %s with the input "%s" is described in English and Chinese',
+  (tool, detail, english, chinese) => {
+    expect([stepLabel(tool, detail, 'en'), stepLabel(tool, detail, 'zh')]).toEqual([english, chinese])
+  },
+)

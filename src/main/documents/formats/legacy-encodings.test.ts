@@ -11,7 +11,7 @@ test.each([
   ['UTF-16 with a byte order mark', wide('\ufeff姓名,金额'), '姓名,金额'],
   ['UTF-16 without a byte order mark', wide('Name\r\n40'), 'Name\n40'],
   ['big-endian UTF-16 without a byte order mark', wide('姓名,金额\n李明,40').swap16(), '姓名,金额\n李明,40'],
-])('reads %s', (_, bytes, text) => expect(plainText(bytes)).toBe(text))
+])('plain text is read from %s', (_, bytes, text) => expect(plainText(bytes)).toBe(text))
 
 /** Returns the bytes of a text in an encoding of older programs. */
 function stored(text: string, encoding: string): Buffer {

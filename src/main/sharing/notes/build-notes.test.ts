@@ -286,9 +286,9 @@ test('a translated e-mail has each translated text in the right place', async ()
 test.each<[string, (notes: Record<string, unknown>) => unknown]>([
   ['lacks a line', (notes) => ({ ...notes, summary: (notes.summary as string[]).slice(1) })],
   ['leaves a line empty', (notes) => ({ ...notes, tasks: ['', 'b', 'c'] })],
-  ['lacks what people said', ({ people: _, ...notes }) => notes],
+  ['lacks the part about each person', ({ people: _, ...notes }) => notes],
   ['lacks the user’s notes', (notes) => ({ ...notes, my_notes: ' ' })],
-  ['is only talk', () => 'I would rather not.'],
+  ['is not JSON', () => 'I would rather not.'],
 ])('the notes are not sent when their translation %s', async (_, change) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   storeMeeting(ID, SESSION, FILES)

@@ -82,14 +82,22 @@ test('notes that the user cancels are not sent, and can be sent later', async ()
 
 test.each([
   [
-    'to the user alone',
+    'notes that only go to the user',
     { status: 400, json: { detail: 'name at least one person besides yourself' } },
     /^That's your own address/,
   ],
-  ['that the gateway refuses', { status: 400, json: { detail: 'at most 50 people' } }, /^At most 50 people$/],
+  [
+    'notes that the gateway refuses',
+    { status: 400, json: { detail: 'at most 50 people' } },
+    /^At most 50 people$/,
+  ],
   // The notes may have arrived, and would arrive twice if the user sent them again.
-  ['to which the gateway doesn’t answer', { does: 'reset' as const }, /may have arrived/],
-])('the user is told why notes were not sent: a message %s', async (_, reply, message) => {
+  [
+    'notes that may have been sent, since the gateway didn’t answer',
+    { does: 'reset' as const },
+    /may have arrived/,
+  ],
+])('the user is told about %s', async (_, reply, message) => {
   await gateway.next({ path: '/v1/share', ...reply })
   queueNotes(request)
   vi.advanceTimersByTime(4000)
