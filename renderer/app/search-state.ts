@@ -1,4 +1,4 @@
-// Whether searches find meaning or words alone, in one wording wherever it is said.
+// Whether searches have results yet, and whether they find meaning or words alone, in one wording wherever it is said.
 
 import { useEffect, useState } from 'react'
 import type { SemanticStatus } from '../../src/shared/contract/knowledge.ts'
@@ -17,6 +17,8 @@ export function useSearchState(): SemanticStatus | null {
 
 const TEXTS = {
   en: {
+    reading: 'Reading your pages for the search…',
+    left: 'left',
     checking: 'Semantic search: checking…',
     ready: 'Semantic search: ready — finds meaning, not just words',
     downloading: 'Semantic search: Downloading model…',
@@ -26,6 +28,8 @@ const TEXTS = {
     off: 'Keyword search only — semantic search is off',
   },
   zh: {
+    reading: '正在为搜索读取你的页面…',
+    left: '个待读取',
     checking: '语义搜索：正在检查…',
     ready: '语义搜索：已就绪——找的是意思，不只是字词',
     downloading: '语义搜索：正在下载模型…',
@@ -39,7 +43,8 @@ const TEXTS = {
 export function searchLine(status: SemanticStatus | null, language: InterfaceLanguage = 'en'): string {
   const texts = TEXTS[language]
   if (!status) return texts.checking
-  const { phase, download, indexedFiles, totalFiles, enabled } = status
+  const { phase, download, indexedFiles, totalFiles, enabled, unreadPages } = status
+  if (unreadPages) return `${texts.reading} ${unreadPages} ${texts.left}`
   switch (phase) {
     case 'downloading':
       return `${texts.downloading}${download === undefined ? '' : ` ${download}%`}`

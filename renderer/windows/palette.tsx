@@ -4,6 +4,7 @@ import { BookOpen, Camera, ClipboardPaste, FileText, Search } from 'lucide-react
 import { type ReactNode, useEffect, useRef } from 'react'
 import type { PaletteAction, PaletteResult } from '../../src/shared/contract/knowledge.ts'
 import { DOC_SECTION, pageKey, spaceName } from '../../src/shared/knowledge/page-place.ts'
+import { searchLine, useSearchState } from '../app/search-state.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { pageKind } from '../knowledge/page-kinds.ts'
 import { snippetText } from '../markdown/snippet-text.ts'
@@ -39,6 +40,7 @@ const ACTIONS: Row[] = [
 export function PaletteView() {
   const { typed, hits, openings } = usePalette()
   const query = queryOf(typed)
+  const status = useSearchState()
   const window = useRef<HTMLDivElement>(null)
   useEffect(followOpenings, [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: each opening has a field of its own
@@ -63,7 +65,7 @@ export function PaletteView() {
         onPick={({ action }) => act(action)}
         onEscape={hide}
         onKey={press}
-        note={query && hits.length === 0 && 'No matches yet…'}
+        note={query && hits.length === 0 && (status?.unreadPages ? searchLine(status) : 'No matches yet…')}
         className="max-h-87 animate-appear overflow-hidden rounded-xl bg-surface shadow-float"
       >
         {({ icon, title, caption }) => (

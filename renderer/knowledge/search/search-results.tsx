@@ -22,7 +22,8 @@ export function SearchResults({ sought, hits, hasFailed, status }: SearchResults
   if (!hits) {
     return (
       <p role="status" className="px-4 py-3 text-muted">
-        {hasFailed ? "Couldn't search your knowledge base." : 'Searching…'}
+        {hasFailed && "Couldn't search your knowledge base."}
+        {!hasFailed && (status?.unreadPages ? searchLine(status) : 'Searching…')}
       </p>
     )
   }
@@ -51,7 +52,7 @@ export function SearchResults({ sought, hits, hasFailed, status }: SearchResults
         ))}
       </ul>
       {/* Says why something was not found that only means the same. */}
-      {status && status.phase !== 'ready' && (
+      {status && (status.phase !== 'ready' || status.unreadPages) && (
         <p className="px-2 pt-3 text-sm text-faint">{searchLine(status)}</p>
       )}
     </div>

@@ -56,7 +56,7 @@ import { initAutoUpdater } from './updater.ts'
 const FIRST_PAGE_MS = 1000
 const WARM_LIVE_WINDOW_MS = 4000
 const CATCH_UP_MS = 15_000
-const WARM_SEARCH_MS = 15_000
+const WARM_SEARCH_MS = 5000
 const BACKFILL_MS = 20_000
 const TIDY_MEMORIES_MS = 30_000
 const SWEEP_MS = 60_000

@@ -4,6 +4,7 @@ import type { DictationMode } from '../../shared/contract/dictation.ts'
 import { delay } from '../foundation/delay.ts'
 import { assistChat } from '../gateway/models.ts'
 import { vocabularyPromptBlock } from '../knowledge/personal-vocabulary.ts'
+import { unreadPagesNote } from '../search/unread-pages.ts'
 import { searchWikiPages } from '../search/wiki-search.ts'
 import {
   ASK_SYSTEM_PROMPT,
@@ -38,7 +39,7 @@ async function instructions(mode: DictationMode, words: string): Promise<string>
 async function knowledgeAbout(question: string): Promise<string> {
   const search = searchWikiPages(question).catch(() => [])
   const found = await Promise.race([search, delay(KNOWLEDGE_PATIENCE_MS).then(() => [])])
-  if (found.length === 0) return ''
+  if (found.length === 0) return unreadPagesNote() && `\n\n${unreadPagesNote()}`
   const excerpts = found.slice(0, EXCERPTS).map(({ title, snippet }) => `- [${title}] ${snippet}`)
   return ['\n', KNOWLEDGE_HEADING, ...excerpts].join('\n')
 }

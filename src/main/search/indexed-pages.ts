@@ -4,6 +4,7 @@ import type { PagePlace, WikiPageMeta } from '../../shared/contract/knowledge.ts
 import { pageKey } from '../../shared/knowledge/page-place.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { fileOf, listWikiPages } from '../knowledge/page-list.ts'
+import { changeStatus, getSemanticStatus } from './meaning/index-status.ts'
 import { scheduleSemanticIndex } from './meaning/vector-index.ts'
 import type { Term } from './term-lists.ts'
 import { type IndexThread, startIndexThread } from './word-index/ask-index.ts'
@@ -67,6 +68,8 @@ async function takeInChanges(): Promise<IndexedPages> {
   } catch (error) {
     closeWordIndex()
     throw error
+  } finally {
+    if (getSemanticStatus().unreadPages) changeStatus({ unreadPages: undefined })
   }
   for (const [page] of gone) numbers.delete(page)
   current.pages = indexed(all, current)
@@ -79,7 +82,7 @@ function openIndex(): Index {
   const file = dataPath('index', 'words')
   if (index && !index.thread.hasEnded() && index.thread.file === file) return index
   closeWordIndex()
-  const thread = startIndexThread(file, () => {})
+  const thread = startIndexThread(file, (unreadPages) => changeStatus({ unreadPages }))
   const numbers = new Map<WikiPageMeta, number>()
   index = { thread, numbers, pages: indexed([], { thread, numbers }) }
   return index

@@ -60,13 +60,15 @@ export interface KnowledgeGraph {
   links: { source: string; target: string }[]
 }
 
-/** How far the search by meaning is. */
+/** Whether pages can be searched, and how far the search by meaning is. */
 export interface SemanticStatus {
   enabled: boolean
   phase: 'off' | 'indexing' | 'downloading' | 'ready' | 'error'
   indexedFiles: number
   totalFiles: number
   chunks: number
+  /** How many pages must still be read before any search has results. Only set while there are many. */
+  unreadPages?: number
   /** How much of the model has been downloaded, in percent. */
   download?: number
   error?: string

@@ -5,8 +5,10 @@ import { NEWEST_WINS } from '../../../shared/dates/source-day.ts'
 import { fieldIn, splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
 import { clip, excerpt, inOneLine } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
+import { delay } from '../../foundation/delay.ts'
 import { readWikiPage } from '../../knowledge/pages.ts'
 import { startOfRecord } from '../../meetings/meeting-page.ts'
+import { unreadPagesNote } from '../../search/unread-pages.ts'
 import { searchWikiPages } from '../../search/wiki-search.ts'
 import { dayOfHit, isFromRecord, isShared, placeOf } from '../page-hit.ts'
 import { markOthersWords, quoteOthers } from '../trust/others-words.ts'
@@ -28,20 +30,31 @@ export const searchWiki: Tool = {
   async run(args, turn) {
     const query = trimmed(args.query)
     if (!query) return didNot('Empty query.')
-    const hits = (await searchWikiPages(query)).slice(0, READ + LISTED)
+    const found = await searchPatiently(query)
+    if (!found) return didNot(unreadPagesNote())
+    const hits = found.slice(0, READ + LISTED)
     if (hits.length === 0) return did('Nothing in the knowledge base matches.')
     // Even the user's own pages may contain documents that somebody else has written.
     markOthersWords(turn, hits.some(isShared) ? 'read' : 'atHand')
 
-    const found = await Promise.all(hits.map((hit, at) => (at < READ ? pageOf(hit, turn) : lineOf(hit))))
+    const shown = await Promise.all(hits.map((hit, at) => (at < READ ? pageOf(hit, turn) : lineOf(hit))))
     turn.pages.push(
-      ...hits.map(({ title, wiki, relPath }, at) => ({ title, wiki, relPath, text: found[at]!.words })),
+      ...hits.map(({ title, wiki, relPath }, at) => ({ title, wiki, relPath, text: shown[at]!.words })),
     )
-    const texts = found.map(({ head, words }) => head + words)
+    const texts = shown.map(({ head, words }) => head + words)
     const others = texts.slice(READ)
     const listed = others.length > 0 ? [['Other matches:', ...others].join('\n')] : []
     return did([texts.slice(0, READ).join('\n\n---\n\n'), ...listed, NEWEST_WINS].join('\n\n'))
   },
+}
+
+const PATIENCE_MS = 5000
+
+/** Returns null when a search would take long, since Ombrel must read the pages first. */
+async function searchPatiently(query: string): Promise<WikiSearchHit[] | null> {
+  const search = searchWikiPages(query)
+  const late = delay(PATIENCE_MS).then(() => (unreadPagesNote() ? null : search))
+  return Promise.race([search, late])
 }
 
 /** A line about a page, and the text from it. */

@@ -64,12 +64,12 @@ function look(question: Exclude<IndexQuestion, { ask: 'update' }>): WordHit[] | 
     : index.pagesWith(question.anyOf)
 }
 
-const TELL_MS = 200
+const TELL_MS = 500
 
 function tellLeft(): (left: number) => void {
   let told = performance.now()
   return (left) => {
-    if (performance.now() - told < TELL_MS) return
+    if (left === 0 || performance.now() - told < TELL_MS) return
     told = performance.now()
     say({ left })
   }

@@ -8,6 +8,7 @@ import { languageOfCode } from '../../../../shared/interface-language.ts'
 import { delay } from '../../../foundation/delay.ts'
 import { loadMemories } from '../../../memory/memories.ts'
 import { memoryPromptBlock } from '../../../memory/prompt/prompt-block.ts'
+import { unreadPagesNote } from '../../../search/unread-pages.ts'
 import { markOthersWords } from '../../trust/others-words.ts'
 import type { Turn } from '../../turn.ts'
 import { findPages, NO_PAGES } from './found-pages.ts'
@@ -59,7 +60,7 @@ export async function gatherContext(
     turn.images.length > 0 ? IMAGE_TURN_GUIDE : '',
     turn.writes === 'prepared' ? PREPARE_GUIDE : '',
   ]
-  return [clockLine(), memories.text, pages.block, meeting, calendar, thread, ...guides]
+  return [clockLine(), memories.text, pages.block || unreadPagesNote(), meeting, calendar, thread, ...guides]
 }
 
 /**
