@@ -14,7 +14,7 @@ import { readText } from '../foundation/read-text.ts'
 /** Pages that the local service writes for its own use. They are left out. */
 const INTERNAL = ['wiki/index.md', 'wiki/log.md']
 
-interface ClipPage {
+interface KnownPage {
   /**
    * The file's `ctimeMs`, which every change moves, even one that keeps the modification time. Size and inode help to
    * notice two changes at nearly the same time.
@@ -31,8 +31,11 @@ interface ClipPage {
  * What is known of each page, by the path of its file. A search lists all pages at each key press, and few of them
  * change.
  */
-const known = new Map<string, ClipPage>()
+const known = new Map<string, KnownPage>()
 let listings = 0
+
+/** The result of the last listing, until Ombrel changes a page. */
+let lastListing: { folder: string; pages: WikiPageMeta[] } | null = null
 
 /**
  * Returns every page of every wiki, the latest first. A page that has not changed is the same object as in the last
@@ -59,7 +62,17 @@ export async function listWikiPages(): Promise<WikiPageMeta[]> {
   if (known.size > pages.length) {
     for (const [path, { seenIn }] of known) if (seenIn < listing) known.delete(path)
   }
-  return pages.sort((one, other) => other.mtime - one.mtime)
+  pages.sort((one, other) => other.mtime - one.mtime)
+  lastListing = { folder: dataPath('wiki'), pages }
+  return pages
+}
+
+/**
+ * Returns the result of the last listing without looking at the files, which takes long for thousands of pages. It can lack
+ * what other programs have changed since. Null when Ombrel itself has changed a page since.
+ */
+export function lastListedPages(): WikiPageMeta[] | null {
+  return lastListing?.folder === dataPath('wiki') ? lastListing.pages : null
 }
 
 /** Returns the path of a listed page, its size, and a version that differs after every change of the file. */
@@ -72,10 +85,11 @@ export function fileOf({ wiki, relPath }: WikiPageMeta): { path: string; size: n
 /** Has the next call read this page again. Must be called by code that changes or deletes a page. */
 export function invalidateWikiPage(wiki: string, relPath: string): void {
   known.delete(`${dataPath('wiki', wiki)}/${relPath}`)
+  lastListing = null
 }
 
 /** Returns null when the file is missing or can't be accessed. */
-function pageAt(path: string, place: Pick<WikiPageMeta, 'wiki' | 'section' | 'relPath'>): ClipPage | null {
+function pageAt(path: string, place: Pick<WikiPageMeta, 'wiki' | 'section' | 'relPath'>): KnownPage | null {
   const file = statusOf(path)
   if (!file) return null
   const before = known.get(path)

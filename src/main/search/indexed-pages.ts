@@ -28,6 +28,7 @@ export interface IndexedPages {
 interface Index {
   thread: IndexThread
   numbers: Map<WikiPageMeta, number>
+  byNumber: Map<number, WikiPageMeta>
   pages: IndexedPages
 }
 
@@ -45,23 +46,32 @@ export function currentPages(): Promise<IndexedPages> {
   if (!waiting) {
     waiting = running.then(() => {
       waiting = null
-      return takeInChanges()
+      return listWikiPages().then(takeInChanges)
     })
     running = waiting.catch(() => {})
   }
   return waiting
 }
 
-async function takeInChanges(): Promise<IndexedPages> {
-  const all = await listWikiPages()
+/** Returns the pages of an earlier listing, see `lastListedPages`. */
+export function earlierPages(listed: WikiPageMeta[]): Promise<IndexedPages> {
+  const pages = running.then(() => takeInChanges(listed))
+  running = pages.catch(() => {})
+  return pages
+}
+
+async function takeInChanges(all: WikiPageMeta[]): Promise<IndexedPages> {
   const current = openIndex()
-  const { thread, numbers } = current
+  const { thread, numbers, byNumber } = current
   const added = all.filter((page) => !numbers.has(page))
   const present = numbers.size + added.length > all.length ? new Set(all) : null
   const gone = present ? [...numbers].filter(([page]) => !present.has(page)) : []
   if (added.length + gone.length === 0) return current.pages
 
-  for (const page of added) numbers.set(page, ++lastNumber)
+  for (const page of added) {
+    numbers.set(page, ++lastNumber)
+    byNumber.set(lastNumber, page)
+  }
   const files = added.map((page) => ({ ...fileOf(page), number: numbers.get(page)!, mtime: page.mtime }))
   try {
     await thread.ask({ ask: 'update', added: files, gone: gone.map(([, number]) => number) })
@@ -71,7 +81,10 @@ async function takeInChanges(): Promise<IndexedPages> {
   } finally {
     if (getSemanticStatus().unreadPages) changeStatus({ unreadPages: undefined })
   }
-  for (const [page] of gone) numbers.delete(page)
+  for (const [page, number] of gone) {
+    numbers.delete(page)
+    byNumber.delete(number)
+  }
   current.pages = indexed(all, current)
   scheduleSemanticIndex()
   return current.pages
@@ -83,8 +96,8 @@ function openIndex(): Index {
   if (index && !index.thread.hasEnded() && index.thread.file === file) return index
   closeWordIndex()
   const thread = startIndexThread(file, (unreadPages) => changeStatus({ unreadPages }))
-  const numbers = new Map<WikiPageMeta, number>()
-  index = { thread, numbers, pages: indexed([], { thread, numbers }) }
+  const known = { thread, numbers: new Map(), byNumber: new Map() }
+  index = { ...known, pages: indexed([], known) }
   return index
 }
 
@@ -94,18 +107,20 @@ function closeWordIndex(): void {
   index = null
 }
 
-function indexed(all: WikiPageMeta[], { thread, numbers }: Pick<Index, 'thread' | 'numbers'>): IndexedPages {
-  const byPlace = new Map(all.map((page) => [pageKey(page), page]))
-  const byNumber = new Map(all.map((page) => [numbers.get(page)!, page]))
+function indexed(all: WikiPageMeta[], { thread, numbers, byNumber }: Omit<Index, 'pages'>): IndexedPages {
+  let byPlace: Map<string, WikiPageMeta> | undefined
   return {
     all,
-    at: (place) => byPlace.get(pageKey(place)),
+    at(place) {
+      byPlace ??= new Map(all.map((page) => [pageKey(page), page]))
+      return byPlace.get(pageKey(place))
+    },
     async find(terms, limit, wanted) {
       const numbersWanted = wanted && new Set(wanted.map((page) => numbers.get(page)!))
       const hits = await thread.ask({ ask: 'find', terms, limit, wanted: numbersWanted })
       return hits.flatMap(({ number, ...hit }) => {
         const page = byNumber.get(number)
-        // It has changed since, which the next search sees.
+        // A page that has changed meanwhile is left to the next search.
         return page ? [{ page, ...hit }] : []
       })
     },

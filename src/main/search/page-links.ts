@@ -56,7 +56,7 @@ function pageBacklinks(place: PagePlace): Promise<WikiSearchHit[]> {
 
 /** Returns the pages that may link to a title, the latest first. */
 export function pagesLinking(title: string, pages: IndexedPages): Promise<WikiPageMeta[]> {
-  return pages.having([[...termsWithin(title), linkMark(title)]])
+  return pages.having([[linkMark(title), ...termsWithin(title)]])
 }
 
 type Find = (body: string, title: string, page: WikiPageMeta) => number

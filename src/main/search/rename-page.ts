@@ -1,15 +1,15 @@
 import type { WikiPageMeta } from '../../shared/contract/knowledge.ts'
 import { splitFrontmatter, stripFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { propertiesIn } from '../../shared/knowledge/front-properties.ts'
-import { SHARED_WIKI } from '../../shared/knowledge/page-place.ts'
+import { SHARED_WIKI, samePage } from '../../shared/knowledge/page-place.ts'
 import { mainHeading } from '../../shared/knowledge/prose.ts'
 import { errMsg, inOneLine } from '../../shared/text.ts'
 import { readToChange } from '../foundation/read-text.ts'
 import { changePages } from '../knowledge/change-pages.ts'
 import { changeFront, withLines, withProperty } from '../knowledge/edit-front-matter.ts'
-import { HEAD_BYTES } from '../knowledge/page-list.ts'
+import { HEAD_BYTES, lastListedPages } from '../knowledge/page-list.ts'
 import { resolveWikiPath } from '../knowledge/wikis.ts'
-import { currentPages, type IndexedPages } from './indexed-pages.ts'
+import { currentPages, earlierPages, type IndexedPages } from './indexed-pages.ts'
 import { latestWith } from './mentions.ts'
 import { canBeLinked, linksTitle, pagesLinking, withLinksTo } from './page-links.ts'
 
@@ -28,7 +28,8 @@ async function rename(wiki: string, relPath: string, wanted: string): Promise<vo
   const title = inOneLine(wanted)
   if (!title) throw new Error('Title cannot be empty')
 
-  const pages = await currentPages()
+  const listed = lastListedPages()
+  const pages = await (listed ? earlierPages(listed) : currentPages())
   const page = pages.at({ wiki, relPath })
   const linking = page ? await linkingPages(page, pages) : []
   if (linking.length > 0 && !canBeLinked(title)) {
@@ -41,6 +42,19 @@ async function rename(wiki: string, relPath: string, wanted: string): Promise<vo
     { wiki, relPath, change: (text) => retitled(text, title) },
     ...linking.map((other) => ({ ...other, change, isMinor: true })),
   ])
+  if (listed && page && canBeLinked(title)) changeLaterLinks(page, change)
+}
+
+let latestCheck: Promise<unknown> = Promise.resolve()
+
+/** Changes the links to an earlier title that other programs have written since the pages were listed. */
+function changeLaterLinks(page: WikiPageMeta, change: (text: string) => string): void {
+  latestCheck = latestCheck
+    .then(async () => {
+      const linking = await linkingPages(page, await currentPages())
+      await changePages(linking.map((other) => ({ ...other, change, isMinor: true })))
+    })
+    .catch((error) => console.warn(`[wiki] links to "${page.title}" may be left:`, errMsg(error)))
 }
 
 /**
@@ -49,10 +63,10 @@ async function rename(wiki: string, relPath: string, wanted: string): Promise<vo
  */
 async function linkingPages(page: WikiPageMeta, pages: IndexedPages): Promise<WikiPageMeta[]> {
   const title = page.title.toLowerCase()
-  if (pages.all.some((other) => other !== page && other.title.toLowerCase() === title)) return []
+  if (pages.all.some((other) => !samePage(other, page) && other.title.toLowerCase() === title)) return []
   // Pages that other people have shared link to pages of these people, not to the user's.
   const likely = (await pagesLinking(page.title, pages)).filter(
-    (other) => other !== page && other.wiki !== SHARED_WIKI,
+    (other) => !samePage(other, page) && other.wiki !== SHARED_WIKI,
   )
   const linking = await latestWith(likely, likely.length, (text, other) =>
     linksTitle(stripFrontmatter(text), page.title) && canBeChanged(other, text) ? true : null,

@@ -259,18 +259,37 @@ function bestTexts({ pages }: IndexPart, scores: Float64Array, wanted?: Set<numb
   return best
 }
 
-/** The numbers of the pages with a text that has all of these terms. */
+/** Returns the numbers of the pages with a text that has all of these terms. */
 function pagesIn(part: IndexPart, terms: Term[]): number[] {
   /** How many of the terms a text has, of those that were looked at. */
-  const having = new Uint32Array(part.lengths.length)
+  let having: Uint8Array | null = null
+  let found: number[] = []
   for (const [before, term] of terms.entries()) {
-    for (const form of formsIn(part, term)) {
-      for (const text of part.placesOf(form).texts) if (having[text] === before) having[text] = before + 1
+    const lists = formsIn(part, term).map((form) => part.placesOf(form).texts)
+    if (lists.every(({ length }) => length === 0)) return []
+    having ??= new Uint8Array(part.lengths.length)
+    found = []
+    for (const texts of lists) {
+      for (const text of texts) {
+        if (having[text] !== before) continue
+        having[text] = before + 1
+        found.push(text)
+      }
     }
   }
-  const isIn = ({ number, first, end }: IndexedPage) =>
-    number >= 0 && having.subarray(first, end).includes(terms.length)
-  return part.pages.filter(isIn).map(({ number }) => number)
+  const pages = new Set(found.map((text) => pageOf(part.pages, text)))
+  return [...pages].map(({ number }) => number).filter((number) => number >= 0)
+}
+
+/** The pages are in the order of their texts. */
+function pageOf(pages: IndexedPage[], text: number): IndexedPage {
+  let [from, to] = [0, pages.length - 1]
+  while (from < to) {
+    const middle = (from + to) >>> 1
+    if (pages[middle]!.end <= text) from = middle + 1
+    else to = middle
+  }
+  return pages[from]!
 }
 
 /** The word itself, and the mixed ones that hold it. */
