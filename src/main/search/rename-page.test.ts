@@ -93,6 +93,15 @@ test('a page whose links are changed keeps its date, and is left alone if it can
   expect(readFileSync(latin).equals(bytes)).toBe(true)
 })
 
+test('a link that another program has written since the pages were listed is changed too', async () => {
+  writePages()
+  await listWikiPages()
+  writeData('wiki/work/wiki/late.md', 'See [[Old Plan]]')
+  await renameWikiPage('work', 'wiki/old.md', 'New')
+  expect(readData('wiki/home/raw/doc/c.md')).toBe('## [[New]]')
+  await vi.waitFor(() => expect(readData('wiki/work/wiki/late.md')).toBe('See [[New]]'))
+})
+
 test('a link is found even if its accents are stored in another way, and the rest of the page stays as it is', async () => {
   const links = (title: string) => `Größe: [[${title}]]`.normalize('NFD')
   writeData('wiki/work/wiki/old.md', '# Büro')
