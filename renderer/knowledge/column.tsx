@@ -19,7 +19,7 @@ import { createPage } from './list/page-actions.ts'
 import { groupPages } from './list/page-groups.ts'
 import { PageList } from './list/page-list.tsx'
 import { NameField } from './name-field.tsx'
-import { ALL, type Segment } from './page-kinds.ts'
+import { ALL_SPACES, type Segment } from './page-kinds.ts'
 import { SearchResults } from './search/search-results.tsx'
 import { useSearch } from './search/use-search.ts'
 import { Spaces } from './spaces.tsx'
@@ -30,6 +30,7 @@ const SEGMENTS: { value: Segment; label: string }[] = [
   { value: 'graph', label: 'Graph' },
 ]
 
+/** The left column of the Knowledge screen, with the list of pages or the results of a search. */
 export function Column() {
   const { pages, folders, segment, query, space } = useKnowledge()
   const spaces = useMemo(() => spacesOf({ pages, folders }), [pages, folders])
@@ -122,12 +123,12 @@ interface PagesProps {
   setNaming: (isNaming: boolean) => void
 }
 
-// While thousands of pages are made ready for the search by meaning, its state changes several times a second.
+// Memoised, because the state of the search changes several times a second while pages are prepared for the search by meaning.
 const Pages = memo(function Pages({ spaces, ownSpaces, setNaming }: PagesProps) {
   const { pages, hasFailed, segment, space, selected } = useKnowledge()
   if (!pages) return hasFailed ? <Failure /> : <Loading />
   if (segment === 'graph') return null
-  const groups = groupPages(pages, segment, space ?? ALL)
+  const groups = groupPages(pages, segment, space ?? ALL_SPACES)
   if (groups.length === 0) {
     if (segment === 'docs') return <EmptyInbox space={space} />
     if (space === SHARED_WIKI) {
@@ -149,7 +150,7 @@ const Pages = memo(function Pages({ spaces, ownSpaces, setNaming }: PagesProps) 
 
   const wikiOf = ({ wiki }: WikiPageMeta) => {
     if (segment === 'docs') return wiki === space ? null : wiki
-    return hasCustomSpaces(spaces) && space === ALL && wiki !== SHARED_WIKI ? wiki : null
+    return hasCustomSpaces(spaces) && space === ALL_SPACES && wiki !== SHARED_WIKI ? wiki : null
   }
   return <PageList key={`${segment} ${space}`} {...{ groups, selected, wikiOf, ownSpaces }} />
 })

@@ -4,15 +4,15 @@ import { Button } from '../ui/button.tsx'
 import { KeyCap } from '../ui/key-cap.tsx'
 import { shortcutHint } from '../ui/shortcut.ts'
 import { openAddForm } from './add/add-form.ts'
-import { ALL, wikiLabel } from './page-kinds.ts'
+import { ALL_SPACES, wikiLabel } from './page-kinds.ts'
 
-/** Tells how something gets here, as far as there is a way. */
+/** Explains how things get into the Inbox. Keys are only mentioned where they work. */
 export function EmptyInbox({ space }: { space: string | null }) {
   return (
     <div className="px-4 py-6 text-muted">
       <p className="font-medium text-ink">Nothing captured here yet.</p>
       <p className="mt-1">
-        Everything you save lands here{space && space !== ALL && ` in ${wikiLabel(space)}`}:
+        Everything you save lands here{space && space !== ALL_SPACES && ` in ${wikiLabel(space)}`}:
       </p>
       <ul className="mt-3 grid gap-2">
         <KeysFor keys="Control+S" purpose="snap what's on screen" />

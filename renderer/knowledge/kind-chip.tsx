@@ -3,7 +3,7 @@ import { classes } from '../ui/classes.ts'
 import { NOTE_COLORS } from '../ui/note-colors.ts'
 import { pageKind } from './page-kinds.ts'
 
-/** What kind of page this is, in the colour of its kind. */
+/** Names the kind of a page, on a colour that belongs to this kind. */
 export function KindChip({ page }: { page: WikiPageMeta }) {
   const { label, tint } = pageKind(page)
   return (

@@ -1,19 +1,19 @@
-// What the Knowledge screen shows, and how each thing that happens changes it. The user, links, searches from other
-// screens and added documents all act on this one state, so the rules that hold between its parts stand here alone.
+// What the Knowledge screen shows, and how each thing that happens changes this. The user, links, searches from other screens and
+// added documents all change this one state, so all rules that connect its parts are kept here.
 
 import type { PagePlace, WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
 import { COMMON_WIKI, pageKey, SHARED_WIKI, samePage } from '../../src/shared/knowledge/page-place.ts'
 import { byCharacters } from '../../src/shared/text.ts'
-import { ALL, inSegment, type Segment } from './page-kinds.ts'
+import { ALL_SPACES, inSegment, type Segment } from './page-kinds.ts'
 
 export interface KnowledgeState {
-  /** Of all wikis, the latest change first; null until a list came. */
+  /** The pages of all wikis, the latest change first; null until the list was read. */
   pages: WikiPageMeta[] | null
-  /** The wikis' names, empty ones included. */
+  /** The names of all wikis, also of those without pages. */
   folders: string[]
-  /** The last list could not be read. */
+  /** Whether the list could not be read the last time. */
   hasFailed: boolean
-  /** The wiki that is shown, or ALL; null until a list came. */
+  /** The wiki that is shown, or ALL_SPACES; null until the list was read. */
   space: string | null
   segment: Segment
   query: string
@@ -26,19 +26,20 @@ export interface KnowledgeState {
 
 export type Change = Partial<KnowledgeState>
 
-/** Everybody has these two; without any other there is nothing to choose. */
+/** The spaces that every user has. Only those who have further ones can choose which space is shown. */
 const BUILT_IN_SPACES = [COMMON_WIKI, 'work']
 
+/** Returns the names of all wikis, which the user knows as spaces. */
 export function spacesOf({ pages, folders }: Pick<KnowledgeState, 'pages' | 'folders'>): string[] {
   return [...new Set([...folders, ...(pages ?? []).map(({ wiki }) => wiki)])].sort(byCharacters)
 }
 
-/** Those that are not other people's. */
+/** Returns all spaces except the one with the pages that other people share. */
 export function ownSpacesOf(known: Pick<KnowledgeState, 'pages' | 'folders'>): string[] {
   return spacesOf(known).filter((space) => space !== SHARED_WIKI)
 }
 
-/** Where a page of somebody else can be copied to: also whoever has no page yet has a place for the first one. */
+/** Returns the spaces into which a page that somebody shares can be copied. Users without any space get the common one. */
 export function copyTargets(ownSpaces: string[]): string[] {
   return ownSpaces.length > 0 ? ownSpaces : [COMMON_WIKI]
 }
@@ -47,11 +48,12 @@ export function hasCustomSpaces(spaces: string[]): boolean {
   return spaces.some((space) => !BUILT_IN_SPACES.includes(space))
 }
 
-/** Where something new goes while this space is shown. */
+/** Returns the space in which something new is saved while `space` is shown. */
 export function targetSpace(space: string | null): string {
-  return space === null || space === ALL || space === SHARED_WIKI ? COMMON_WIKI : space
+  return space === null || space === ALL_SPACES || space === SHARED_WIKI ? COMMON_WIKI : space
 }
 
+/** Takes in a list of pages that was just read. `captureWiki` is the wiki in which captures are saved. */
 export function takeList(
   state: KnowledgeState,
   pages: WikiPageMeta[],
@@ -60,20 +62,21 @@ export function takeList(
 ): Change {
   const spaces = spacesOf({ pages, folders })
   const first = spaces.includes(captureWiki) ? captureWiki : (pages[0]?.wiki ?? folders[0] ?? null)
-  // Its folder can have been deleted meanwhile.
-  const isThere = state.space !== null && [ALL, SHARED_WIKI, ...spaces].includes(state.space)
+  // The folder of the shown space may have been deleted.
+  const isSpaceThere = state.space !== null && [ALL_SPACES, SHARED_WIKI, ...spaces].includes(state.space)
   const { selected } = state
   const listed = pages.find((page) => samePage(page, selected))
-  const isTakenBack = selected?.wiki === SHARED_WIKI && !listed && findPage(state, selected) !== undefined
+  const isNoLongerShared =
+    selected?.wiki === SHARED_WIKI && !listed && findPage(state, selected) !== undefined
   return {
-    // The same list stays the same object: most of the time nothing has changed, and ten thousand rows stay as they are.
+    // Most of the time nothing has changed. The list then stays the same object, so that its rows aren't drawn again.
     pages: isSameList(pages, state.pages) ? state.pages : pages,
     folders,
     hasFailed: false,
-    space: allowed(isThere ? state.space : first, spaces),
-    // The same record stays the same object, so that the page view reads only what has changed.
+    space: selectable(isSpaceThere ? state.space : first, spaces),
+    // An unchanged record stays the same object, so that the page isn't read again.
     selected: listed && JSON.stringify(listed) !== JSON.stringify(selected) ? listed : selected,
-    ...(isTakenBack && CLOSED),
+    ...(isNoLongerShared && CLOSED),
   }
 }
 
@@ -84,9 +87,9 @@ function isSameList(pages: WikiPageMeta[], known: WikiPageMeta[] | null): boolea
   )
 }
 
-/** Without spaces of the user's own nothing says which one is shown, so it is all of them. */
-function allowed(space: string | null, spaces: string[]): string | null {
-  return space === null || space === SHARED_WIKI || hasCustomSpaces(spaces) ? space : ALL
+/** Returns all spaces in place of one if the user can't choose between spaces, and so would not see which one is shown. */
+function selectable(space: string | null, spaces: string[]): string | null {
+  return space === null || space === SHARED_WIKI || hasCustomSpaces(spaces) ? space : ALL_SPACES
 }
 
 const CLOSED = { selected: null, locate: null }
@@ -99,33 +102,33 @@ export function showSegment(state: KnowledgeState, segment: Segment): Change {
   return segment === state.segment ? {} : { segment, ...CLOSED }
 }
 
-const RECENTS = 12
+const MOST_RECENTS = 12
 
 export function openPage(state: KnowledgeState, page: WikiPageMeta, locate: string | null = null): Change {
   const key = pageKey(page)
-  const recents = [key, ...state.recents.filter((other) => other !== key)].slice(0, RECENTS)
+  const recents = [key, ...state.recents.filter((other) => other !== key)].slice(0, MOST_RECENTS)
   return {
-    // A hit of the search knows more of its page than the list does.
+    // `page` can be a search hit, which has more fields than the record in the list.
     selected: findPage(state, page) ?? page,
     locate,
     recents,
-    // The graph takes the page's place.
+    // The graph is shown where the page has to appear.
     segment: state.segment === 'graph' ? 'wiki' : state.segment,
   }
 }
 
-/** Opens a page that the list may not be showing, and its place in the list with it. */
+/** Opens a page, and makes the list show the segment and space in which the page is. */
 export function revealPage(state: KnowledgeState, page: WikiPageMeta): Change {
   return {
     ...openPage(state, page),
     segment: inSegment(page, 'docs') ? 'docs' : 'wiki',
-    // Whoever sees all spaces goes on seeing them, and captures land where they did.
-    space: state.space === ALL ? ALL : allowed(page.wiki, spacesOf(state)),
+    // If all spaces are shown, the page is in view already. Showing a single space would also change where captures are saved.
+    space: state.space === ALL_SPACES ? ALL_SPACES : selectable(page.wiki, spacesOf(state)),
     query: '',
   }
 }
 
-/** Shows the pages of a space, as when others have shared some with the user. */
+/** Shows the list of pages in a space, for example to show what others have shared with the user. */
 export function revealSpace(space: string): Change {
   return { ...showSpace(space), segment: 'wiki', query: '' }
 }
@@ -139,7 +142,7 @@ export function removePage(state: KnowledgeState, place: PagePlace): Change {
   return samePage(state.selected, place) ? { pages, ...CLOSED } : { pages }
 }
 
-/** Changes what is known of a page until the core's next list. */
+/** Changes the record of a page, which counts until the core sends the next list. */
 export function changePage(state: KnowledgeState, place: PagePlace, change: Partial<WikiPageMeta>): Change {
   const changed = (page: WikiPageMeta) => (samePage(page, place) ? { ...page, ...change } : page)
   return {

@@ -5,21 +5,24 @@ import { together } from '../app/subscriptions.ts'
 import { ombrel } from '../ombrel.ts'
 import { AddDialog } from './add/add-dialog.tsx'
 import { DropArea } from './add/drop-area.tsx'
-import { followArrivals } from './arrivals.ts'
 import { Column } from './column.tsx'
 import { KnowledgeGraphView } from './graph/graph.tsx'
 import { findPage, ownSpacesOf, revealPage } from './knowledge-state.ts'
-import { followSpace, loadPages, useKnowledge } from './known-pages.ts'
+import { loadPages, saveCapturesInShownSpace, useKnowledge } from './known-pages.ts'
+import { followNavigation } from './navigation.ts'
 import { journalDaysIn } from './page/journal-rules.ts'
 import { PageView } from './page/page-view.tsx'
 import { followSharedPages } from './shared-pages.ts'
 
-/** Ten thousand pages take a second to list, which is over by the time that somebody wants to see them. */
+/**
+ * Starts to read the list of pages. The main window calls this before it shows the screen, since listing ten thousand pages takes a
+ * second.
+ */
 export function fetchPages(): void {
   void loadPages()
 }
 
-/** Everything that the user keeps: the list on the left, what is open beside it. */
+/** The Knowledge screen: the list of pages on the left, and the opened page or the graph beside it. */
 export function Knowledge() {
   const segment = useKnowledge((state) => state.segment)
   useEffect(() => {
@@ -28,8 +31,8 @@ export function Knowledge() {
     window.addEventListener('focus', fetchPages)
     const stopFollowing = together(
       ombrel.wiki.onChanged(fetchPages),
-      followArrivals(),
-      followSpace(),
+      followNavigation(),
+      saveCapturesInShownSpace(),
       followSharedPages(),
     )
     return () => {
@@ -40,7 +43,7 @@ export function Knowledge() {
   }, [])
   const row = useRef<HTMLDivElement>(null)
   const open = useKnowledge(({ selected }) => (segment === 'graph' ? segment : selected && pageKey(selected)))
-  // In a small window the page lies beside what can be seen.
+  // In a narrow window, the opened page is out of view until the row is scrolled.
   useLayoutEffect(() => {
     if (open) row.current!.scrollLeft = row.current!.scrollWidth
   }, [open])
@@ -59,7 +62,7 @@ export function Knowledge() {
   )
 }
 
-/** The graph may still have what is no longer listed. */
+/** Opens the page of a node in the graph. Nothing happens if the page has been deleted since the graph was read. */
 function openNode(wiki: string, relPath: string) {
   useKnowledge.setState((state) => {
     const page = findPage(state, { wiki, relPath })

@@ -1,4 +1,5 @@
-// The state of the Knowledge screen. It outlives the screen, so that a return to it paints at once.
+// Keeps the state of the Knowledge screen, and reads the list of pages. The state stays when the user leaves the screen, so that
+// everything is shown at once when they come back.
 
 import { create } from 'zustand'
 import { SHARED_WIKI } from '../../src/shared/knowledge/page-place.ts'
@@ -6,7 +7,7 @@ import { newestOnly } from '../app/late-answers.ts'
 import { readFlag, recall, recallText, remember, rememberText, writeFlag } from '../app/remembered.ts'
 import { ombrel } from '../ombrel.ts'
 import { type KnowledgeState, takeList } from './knowledge-state.ts'
-import { ALL, type Segment } from './page-kinds.ts'
+import { ALL_SPACES, type Segment } from './page-kinds.ts'
 
 const SEGMENT_KEY = 'ombrel.knowledge.segment'
 const RECENT_KEY = 'ombrel.knowledge.recent'
@@ -16,8 +17,8 @@ export const useKnowledge = create<KnowledgeState>(() => ({
   pages: null,
   folders: [],
   hasFailed: false,
-  // Another one is known to the core, which lets captures land there.
-  space: readFlag(SHOWS_ALL_KEY) ? ALL : null,
+  // Any other space is the one in which captures are saved, which the core tells together with the list.
+  space: readFlag(SHOWS_ALL_KEY) ? ALL_SPACES : null,
   segment: recallSegment(),
   query: '',
   selected: null,
@@ -36,15 +37,15 @@ function recallRecents(): string[] {
 }
 
 useKnowledge.subscribe((now, before) => {
-  if (now.space !== before.space) writeFlag(SHOWS_ALL_KEY, now.space === ALL)
+  if (now.space !== before.space) writeFlag(SHOWS_ALL_KEY, now.space === ALL_SPACES)
   if (now.segment !== before.segment) rememberText(SEGMENT_KEY, now.segment)
   if (now.recents !== before.recents) remember(RECENT_KEY, now.recents)
 })
 
-/** Lets captures land in the space that is shown; answers the function that ends it. */
-export function followSpace(): () => void {
+/** Has captures saved in the space that is shown, also when another one is chosen. Returns the function that ends this. */
+export function saveCapturesInShownSpace(): () => void {
   const follow = ({ space }: KnowledgeState, before?: KnowledgeState) => {
-    if (space === before?.space || space === null || space === ALL || space === SHARED_WIKI) return
+    if (space === before?.space || space === null || space === ALL_SPACES || space === SHARED_WIKI) return
     ombrel.wiki.setCaptureWiki(space).catch(() => {})
   }
   follow(useKnowledge.getState())
@@ -54,7 +55,7 @@ export function followSpace(): () => void {
 const begin = newestOnly()
 let newest: Promise<void> = Promise.resolve()
 
-/** Ends once a list that was asked for now or later has been taken. */
+/** Reads the list of pages. Resolves once this list, or one that was requested later, is in the state. */
 export function loadPages(): Promise<void> {
   newest = load()
   return newest
@@ -63,16 +64,17 @@ export function loadPages(): Promise<void> {
 async function load(): Promise<void> {
   const isNewest = begin()
   const take = await readList()
-  // An older list may still have what has been deleted since. It is better than none.
+  // A list that was requested before the newest one may contain pages that are deleted by now. It is only used if there is none yet.
   if (isNewest() || !useKnowledge.getState().pages) take()
   if (!isNewest()) await newest
 }
 
-/** Ends when the list that is being read has been taken. */
+/** Resolves once the list that is being read is in the state. */
 export function whenListed(): Promise<void> {
   return newest
 }
 
+/** Returns the function that puts the list into the state, or the fact that it could not be read. */
 async function readList(): Promise<() => void> {
   try {
     const [pages, folders, captureWiki] = await Promise.all([

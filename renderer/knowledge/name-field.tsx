@@ -2,18 +2,18 @@ import { useEffect, useRef, useState } from 'react'
 
 type Kind = 'space' | 'page'
 
-/** What was typed and has not become anything yet; a press elsewhere closes the field, and nothing is lost by it. */
+/** The names that were typed but not created yet. A click elsewhere closes the field, which shows the name again next time. */
 const drafts: Record<Kind, string> = { space: '', page: '' }
 
 interface NameFieldProps {
   kind: Kind
   placeholder: string
-  /** Answers whether it is there now. */
+  /** Returns whether the space or page was created. */
   create: (name: string) => Promise<boolean>
   onClose: () => void
 }
 
-/** Names something new. Enter creates it. */
+/** A field for the name of a new space or page, which Enter creates. */
 export function NameField({ kind, placeholder, create, onClose }: NameFieldProps) {
   const field = useRef<HTMLInputElement>(null)
   const [isBusy, setBusy] = useState(false)
@@ -28,9 +28,9 @@ export function NameField({ kind, placeholder, create, onClose }: NameFieldProps
     if (isBusy) return
     if (!name) return onClose()
     setBusy(true)
-    const isThere = await create(name)
+    const isCreated = await create(name)
     setBusy(false)
-    if (!isThere) return
+    if (!isCreated) return
     drafts[kind] = ''
     onClose()
   }

@@ -25,7 +25,7 @@ test.each([
   expect(inSegment(listed, 'docs')).toBe(category === 'Inbox')
 })
 
-test('writes the names of people and projects with capitals, and no other title', () => {
+test('writes only the names of people and projects with capitals', () => {
   expect(displayTitle(page('wiki/people/ann-lee.md'))).toBe('Ann Lee')
   expect(displayTitle(page('wiki/people/ann.md', { title: 'Ann de Vries' }))).toBe('Ann de Vries')
   expect(displayTitle(page('wiki/note.md'))).toBe('ann lee')

@@ -1,4 +1,4 @@
-// What kind of thing a knowledge page is, and how lists name it.
+// Finds out what kind of thing a knowledge page is about, and how lists show this.
 
 import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
 import { shortDate } from '../../src/shared/dates/day-labels.ts'
@@ -6,14 +6,14 @@ import type { CaptureVia } from '../../src/shared/knowledge/capture-vias.ts'
 import { DOC_SECTION, isMeetingPage, SHARED_WIKI, spaceName } from '../../src/shared/knowledge/page-place.ts'
 import { nameCase } from '../../src/shared/words/name-case.ts'
 
-/** The choice of spaces that stands for all of them. */
-export const ALL = '*'
+/** Stands for all spaces where otherwise the name of one is expected. */
+export const ALL_SPACES = '*'
 const SHARED_LABEL = 'Shared with me'
 
-/** What a search has found tells nothing of its time. */
+/** Results in the command palette have no `mtime`. */
 type Page = Omit<WikiPageMeta, 'mtime'>
 
-/** What the Knowledge screen shows: "Pages", "Inbox" or "Graph". */
+/** The parts of the Knowledge screen, which users know as "Pages", "Inbox" and "Graph". */
 export type Segment = 'wiki' | 'docs' | 'graph'
 
 export const CATEGORY_ORDER = [
@@ -29,7 +29,7 @@ export const CATEGORY_ORDER = [
 
 export type Category = (typeof CATEGORY_ORDER)[number]
 
-/** In the order of the Inbox. */
+/** The headings for the ways in which pages were captured, in the order of the Inbox. */
 export const VIA_LABEL: Record<CaptureVia, string> = {
   snap: 'Snaps',
   chat: 'From chat',
@@ -43,7 +43,7 @@ export const VIA_LABEL: Record<CaptureVia, string> = {
 
 export const VIA_ORDER = Object.keys(VIA_LABEL) as CaptureVia[]
 
-/** Captured in passing, and not yet put where it belongs. */
+/** Pages that were captured in one of these ways, usually in passing, are shown in the Inbox. */
 const INBOX_VIA: readonly CaptureVia[] = ['snap', 'chat', 'ai-chat', 'clipboard', 'review']
 
 export function viaOf({ via, source }: Page): CaptureVia {
@@ -65,10 +65,10 @@ export function inSegment(page: WikiPageMeta, segment: Segment): boolean {
 }
 
 export function wikiLabel(wiki: string): string {
-  return wiki === ALL ? 'All' : spaceName(wiki)
+  return wiki === ALL_SPACES ? 'All' : spaceName(wiki)
 }
 
-/** One of the five papers that colour the chip. */
+/** The index of a colour in NOTE_COLORS. */
 type Tint = 0 | 1 | 2 | 3 | 4
 
 export function pageKind(page: Page): { label: string; tint: Tint } {
@@ -96,7 +96,7 @@ export function displayTitle(page: WikiPageMeta): string {
   return ['People', 'Projects'].includes(categoryOf(page)) ? nameCase(page.title) : page.title
 }
 
-/** The same for a page of which only its place and its title are known. */
+/** Returns the title that is displayed for a page of which only the path and the title are known. */
 export function titleFor(relPath: string, title: string): string {
   return /(?:people|projects|entities)\//i.test(relPath) ? nameCase(title) : title
 }

@@ -4,14 +4,17 @@ import { loadPages } from './known-pages.ts'
 const PULL_EVERY_MS = 60_000
 let pulledAt = 0
 
-/** Fetches what others share with the user, and lists what has come; answers the function that ends it. */
+/**
+ * Fetches the pages that others share with the user, at most once a minute, and reads the list again whenever such pages have
+ * changed. Returns the function that ends this.
+ */
 export function followSharedPages(): () => void {
   if (Date.now() - pulledAt >= PULL_EVERY_MS) {
     ombrel.share.pull().then(
       () => {
         pulledAt = Date.now()
       },
-      // The next visit tries again.
+      // After a failure, the next visit to the screen tries again.
       () => {},
     )
   }

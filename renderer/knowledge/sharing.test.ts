@@ -31,7 +31,7 @@ beforeEach(async () => {
 const state = () => share.usePageShare.getState()
 const whenKnown = () => vi.waitFor(() => expect(state().isKnown).toBe(true))
 
-test('what becomes of a share shows on its own page alone', async () => {
+test('shows the answer about a share only on the page that it belongs to', async () => {
   share.followShare(PLAN)
   await whenKnown()
   const answer = Promise.withResolvers<ShareRecord>()
@@ -60,7 +60,7 @@ test('what becomes of a share shows on its own page alone', async () => {
   expect(core.asked).toEqual([])
 })
 
-test('a page that is deleted takes its share along, unless others may keep it', async () => {
+test('ends the share of a page that is deleted, unless the user lets others keep it', async () => {
   const { lookUpShare, useEnding } = await import('../sharing/end-shares.ts')
   const { deletePage } = await import('./list/page-actions.ts')
   const target = { kind: 'page', wiki: PLAN.wiki, relPath: PLAN.relPath } as const
@@ -71,10 +71,10 @@ test('a page that is deleted takes its share along, unless others may keep it', 
     await vi.waitFor(() => expect(useEnding.getState().shares).toHaveLength(1))
   }
 
-  // However fast somebody answers the question.
+  // The user may confirm before the answer of `lookUpShare` has come.
   lookUpShare(target)
   await deletePage(PLAN)
-  // What can't be ended any more afterwards must not stay behind.
+  // The share could not be ended. The page stays, since without it nobody could end the share any more.
   expect(done).toEqual([])
   core.answers['share:revoke'] = ({ id }) => void done.push(`ended ${id}`)
   await deletePage(OTHER)
@@ -85,7 +85,7 @@ test('a page that is deleted takes its share along, unless others may keep it', 
   expect(done).toEqual(['deleted', 'ended s1', 'deleted', 'deleted'])
 })
 
-test('a page of somebody else is copied into a wiki of the user, and opens there', async () => {
+test('copies a page that somebody shares into a wiki of the user, and opens the copy', async () => {
   const { copyPage } = await import('./list/page-actions.ts')
   const copy = { ...PLAN, relPath: 'raw/doc/offer.md', section: 'raw/doc', via: 'shared' as const }
   core.answers['share:copy'] = ({ relPath, toWiki }) => {
@@ -97,7 +97,7 @@ test('a page of somebody else is copied into a wiki of the user, and opens there
   expect(core.said).toEqual(['Copied to work'])
 })
 
-test('fetches what others share when the screen opens, once a minute, and again after a failure', async () => {
+test('fetches shared pages when the screen opens, at most once a minute, and again after a failure', async () => {
   vi.useFakeTimers({ now: Date.now() })
   const { followSharedPages } = await import('./shared-pages.ts')
   const visit = async () => {
@@ -116,7 +116,7 @@ test('fetches what others share when the screen opens, once a minute, and again 
   followSharedPages()
   core.push('share:changed')
   await vi.waitFor(() => expect(known.useKnowledge.getState().pages).toHaveLength(3))
-  // What is taken back leaves the screen too.
+  // A page closes when its owner stops sharing it.
   known.useKnowledge.setState({ selected: THEIRS })
   core.answers['wiki:list'] = () => [PLAN, OTHER]
   core.push('share:changed')

@@ -7,12 +7,15 @@ import { hasCustomSpaces, showSpace } from './knowledge-state.ts'
 import { useKnowledge } from './known-pages.ts'
 import { createSpace } from './list/page-actions.ts'
 import { NameField } from './name-field.tsx'
-import { ALL, wikiLabel } from './page-kinds.ts'
+import { ALL_SPACES, wikiLabel } from './page-kinds.ts'
 
 const ABOUT_SPACES =
   'New space — e.g. work or personal. Captures land in whichever space is showing; default is the shared layer every space can see.'
 
-/** Chooses the wiki that is shown, and where captures land. Without any of the user's own there is none to choose. */
+/**
+ * Lets the user choose which space is shown, which is also where captures are saved, and add a new one. Users without a space of
+ * their own can only add one.
+ */
 export function Spaces({ spaces }: { spaces: string[] }) {
   const shown = useKnowledge((state) => state.space)
   const [isAdding, setAdding] = useState(false)
@@ -21,12 +24,12 @@ export function Spaces({ spaces }: { spaces: string[] }) {
   return (
     <div
       className={classes(
-        // The ring around what has the focus needs a place, too.
+        // Leaves room for the ring around the button that has the focus.
         '-m-1 flex max-h-23 flex-wrap items-center gap-1 overflow-y-auto p-1',
         (isChoice || isAdding) && 'w-[calc(100%+8px)]',
       )}
     >
-      {(isChoice ? [ALL, ...spaces] : []).map((space) => (
+      {(isChoice ? [ALL_SPACES, ...spaces] : []).map((space) => (
         <button
           key={space}
           type="button"

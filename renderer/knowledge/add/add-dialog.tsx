@@ -36,7 +36,7 @@ export function AddDialog() {
       title="Add knowledge"
       description="Upload a document or paste text — it's distilled and saved to your base."
       width="md"
-      // Below a long list of chats nobody would see what went wrong.
+      // Below a long list of chats, nobody would see an error. The footer is always in view.
       footer={mode === 'ai' ? problem : <Footer />}
     >
       <Segments

@@ -36,7 +36,7 @@ beforeEach(() => {
 const file = (name: string, size = 5) => ({ name, size }) as File
 const MB = 1024 * 1024
 
-test('takes documents up to 10 MB, and says why it takes no other file', () => {
+test('accepts documents up to 10 MB, and says why another file is refused', () => {
   pickDocuments([file('plan.PDF', 10 * MB)])
   expect(useAddForm.getState().documents).toEqual([{ name: 'plan.PDF', path: '/picked/plan.PDF' }])
   pickDocuments([file('plan.pdf', 10 * MB + 1)])
@@ -60,7 +60,7 @@ test('adds all documents that were chosen, and keeps those that failed', async (
   })
   core.answers['wiki:ingest'] = ingest
   core.answers['wiki:list'] = () => {
-    // Another document is still on its way.
+    // This push is about another document, which is still being added.
     core.push('wiki:ingest-progress', 'distilling')
     return added
   }
@@ -69,7 +69,7 @@ test('adds all documents that were chosen, and keeps those that failed', async (
   expect(added.map(({ title }) => title)).toEqual(['/picked/a.md', '/picked/b.md'])
 })
 
-test('of two documents with one name only the one that failed is left', async () => {
+test('keeps only the one that failed of two documents with the same name', async () => {
   const ingest = core.answers['wiki:ingest']!
   core.answers['wiki:ingest'] = (args) => {
     if (ingested.length === 1) throw new Error('The file is empty — nothing to ingest.')
@@ -81,7 +81,7 @@ test('of two documents with one name only the one that failed is left', async ()
   expect(useAddForm.getState().documents).toEqual([june])
 })
 
-test('adds a pasted text, tells how far it is, and opens the page', async () => {
+test('adds a pasted text, shows the progress, and opens the page', async () => {
   useKnowledge.setState({ space: 'work' })
   openAddForm()
   useAddForm.setState({ mode: 'text', text: '  ' })
@@ -99,12 +99,12 @@ test('adds a pasted text, tells how far it is, and opens the page', async () => 
   await adding
   expect(ingested).toEqual([{ source: { kind: 'text', text: ' Flat fee. ' }, wiki: 'work' }])
   expect(useAddForm.getState()).toMatchObject({ isOpen: false, phase: null, text: '' })
-  // It was chosen for another page.
+  // The document was chosen in the other tab, and wasn't part of this page.
   expect(useAddForm.getState().documents).toMatchObject([{ name: 'plan.pdf' }])
   expect(useKnowledge.getState().selected).toMatchObject({ title: 'Pasted' })
 })
 
-test('keeps a text that could not be added, and tells of it also when the dialog is closed', async () => {
+test('keeps a text that could not be added, and shows the error also when the dialog is closed', async () => {
   core.answers['wiki:ingest'] = () =>
     Promise.reject(new Error('This looks identical to “Fees” already in Knowledge — not added.'))
   openAddForm()
@@ -117,7 +117,7 @@ test('keeps a text that could not be added, and tells of it also when the dialog
   expect(useAddForm.getState()).toMatchObject({ text: 'Flat fee.', phase: null, error: null })
 })
 
-test('lists the chats that have been held since the last look, below those of an export', async () => {
+test('lists chats that are new since the last look, below those of an export', async () => {
   const chat = { project: 'x', title: 'Chat', preview: '', mtime: 1, sizeKb: 3 }
   core.answers['ai:sessions'] = () => []
   core.answers['ai:pickExport'] = () => [{ ...chat, id: 'exported', tool: 'claude-desktop' }]
@@ -128,7 +128,7 @@ test('lists the chats that have been held since the last look, below those of an
   expect(useAddForm.getState().chats?.map(({ id }) => id)).toEqual(['exported', 'new'])
 })
 
-test('only offers the page of a chat to somebody who has gone on meanwhile', async () => {
+test('offers the page of an imported chat in a toast if the user has gone to another screen', async () => {
   const page = { wiki: 'work', section: 'raw/doc', relPath: 'raw/doc/chat.md', title: 'Chat', mtime: 1 }
   const { promise, resolve } = Promise.withResolvers<IngestResult>()
   core.answers['ai:importSession'] = () => promise
@@ -150,7 +150,7 @@ test('only offers the page of a chat to somebody who has gone on meanwhile', asy
   expect(useApp.getState()).toMatchObject({ view: 'wiki', wikiFocus: { relPath: page.relPath } })
 })
 
-test('adds dropped documents one after the other, leaves out what is none, and goes on after a failure', async () => {
+test('adds dropped documents one after the other, skips other files, and goes on after a failure', async () => {
   const ingest = core.answers['wiki:ingest']!
   core.answers['wiki:ingest'] = (args) => {
     expect(useAdding.getState().names).toEqual(['a.md', 'b.pdf', 'c.txt'])

@@ -1,4 +1,5 @@
-// The dialog "Add knowledge". What was filled in stays until it has become a page, also when the dialog is closed.
+// The state of the dialog "Add knowledge", and what its buttons do. What the user has filled in stays until it has become a page,
+// also when the dialog is closed.
 
 import { create } from 'zustand'
 import type { AiSessionRow, IngestPhase } from '../../../src/shared/contract/knowledge.ts'
@@ -10,7 +11,7 @@ import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { targetSpace } from '../knowledge-state.ts'
 import { useKnowledge } from '../known-pages.ts'
-import { type Addition, addEach, type Failure, fromFile, whileAdding, whyNone } from './adding.ts'
+import { type Addition, addEach, type Failure, fromFile, whileAdding, whyNoneAdded } from './adding.ts'
 import { rememberPlace } from './show-added.ts'
 
 export type Mode = 'file' | 'text' | 'ai'
@@ -21,12 +22,12 @@ export interface AddForm {
   documents: ChosenDocument[]
   title: string
   text: string
-  /** The wiki that gets the page. */
+  /** The wiki in which the page is saved. */
   wiki: string
-  /** How far the page is; null while nothing is being added. */
+  /** What is being done for the new page; null while nothing is being added. */
   phase: IngestPhase | 'done' | null
   error: string | null
-  /** Null until they were looked for. */
+  /** Chats with other assistants that can be imported; null until they were looked for. */
   chats: AiSessionRow[] | null
   /** The id of the chat that is being imported. */
   importing: string | null
@@ -58,7 +59,7 @@ export function openAddForm(): void {
 
 export const closeAddForm = () => change({ isOpen: false })
 
-/** Says why a file is none of them, if there is one. */
+/** Chooses the documents among `files`. If there are other files too, the dialog says why the first of them is refused. */
 export function pickDocuments(files: Iterable<File>): void {
   const { documents, refusals } = chooseDocuments(files)
   change({ error: refusals[0] ?? null, ...(documents.length > 0 && { documents }) })
@@ -83,19 +84,19 @@ export async function submit(): Promise<void> {
   const added = await addEach(additions, wiki, (failed) => {
     failures = failed
   })
-  // Something else may be on its way to becoming a page, and must not keep this one busy.
+  // The progress of another document that is still being added must not change this form.
   stopListening()
   if (failures.length > 0) {
-    const isLeft = ({ path }: ChosenDocument) =>
+    const hasFailed = ({ path }: ChosenDocument) =>
       failures.some(({ source }) => source.kind === 'file' && source.path === path)
-    change({ phase: null, ...(mode === 'file' && { documents: documents.filter(isLeft) }) })
+    change({ phase: null, ...(mode === 'file' && { documents: documents.filter(hasFailed) }) })
     const isOnly = additions.length === 1
-    flagFailure(isOnly ? friendlyError(failures[0]!.error, CANT_ADD) : whyNone(failures))
+    showError(isOnly ? friendlyError(failures[0]!.error, CANT_ADD) : whyNoneAdded(failures))
     return
   }
   change({ phase: 'done' })
   if (useAddForm.getState().isOpen) await new Promise((resolve) => setTimeout(resolve, DONE_SHOWN_MS))
-  // What was filled in for another page stays.
+  // Only the fields that were used are cleared. The other tabs may be filled in for another page.
   change(mode === 'file' ? { documents: [] } : { title: '', text: '' })
   change({ isOpen: false, phase: null })
   await showAdded(added!)
@@ -106,13 +107,13 @@ function fromText(text: string, title: string): Addition[] {
   return [{ name: title || 'pasted text', source: { kind: 'text', text, ...(title && { title }) } }]
 }
 
-/** In the dialog, or where the user is now when it is closed. */
-function flagFailure(sentence: string): void {
+/** Shows an error in the dialog, and also in a toast if the dialog is closed. */
+function showError(sentence: string): void {
   change({ error: sentence })
   if (!useAddForm.getState().isOpen) showActionToast(sentence, 'error')
 }
 
-/** Looks for the conversations that other applications keep on this machine. Those of an export stay listed. */
+/** Looks for chats with Claude Code on this machine. Chats from an export stay listed. */
 export async function findChats(): Promise<void> {
   const found = await ombrel.wiki.aiSessions().catch(() => null)
   change(({ chats }) => {
@@ -131,7 +132,7 @@ export async function pickExport(): Promise<void> {
   }
 }
 
-/** An export can be picked again, with what has been said since. */
+/** Puts the chats of an export first, in place of the same chats from an earlier export. */
 function withChats(first: AiSessionRow[], others: AiSessionRow[]): AiSessionRow[] {
   return [...first, ...others.filter(({ id }) => !first.some((chat) => chat.id === id))]
 }
@@ -142,11 +143,11 @@ export async function importChat({ id, title }: AiSessionRow): Promise<void> {
   const showAdded = rememberPlace()
   try {
     const added = await whileAdding([title], () => ombrel.wiki.importAiSession(id))
-    // Somebody may be pasting a text by now.
+    // The dialog stays open if the user is adding something else by now.
     change(({ isOpen, mode }) => ({ isOpen: isOpen && mode !== 'ai' }))
     await showAdded(added)
   } catch (error) {
-    flagFailure(friendlyError(error, "Couldn't import that conversation — try again."))
+    showError(friendlyError(error, "Couldn't import that conversation — try again."))
   } finally {
     change({ importing: null })
   }

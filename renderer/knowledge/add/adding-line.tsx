@@ -1,7 +1,7 @@
 import { Spinner } from '../../ui/spinner.tsx'
 import { useAdding } from './adding.ts'
 
-/** Says what is becoming a page, for as long as it takes. */
+/** Names the documents that are being added, for as long as that takes. */
 export function AddingLine() {
   const names = useAdding((adding) => adding.names)
   return (

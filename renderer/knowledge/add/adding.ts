@@ -1,5 +1,5 @@
-// What is on its way to becoming a page: reading and distilling a document can take minutes, and the user goes on
-// with something else meanwhile.
+// Adds documents and texts to Knowledge, and knows which ones are being added. Reading and distilling a document can take minutes,
+// in which the user goes on with something else.
 
 import { create } from 'zustand'
 import type { IngestResult, IngestSource } from '../../../src/shared/contract/knowledge.ts'
@@ -9,6 +9,7 @@ import { ombrel } from '../../ombrel.ts'
 /** The names of what is being added. */
 export const useAdding = create<{ names: string[] }>(() => ({ names: [] }))
 
+/** Lists `names` as being added for as long as `work` takes. */
 export async function whileAdding<Result>(names: string[], work: () => Promise<Result>): Promise<Result> {
   useAdding.setState((adding) => ({ names: [...adding.names, ...names] }))
   try {
@@ -32,8 +33,8 @@ export function fromFile({ name, path }: ChosenDocument): Addition {
 }
 
 /**
- * Makes pages one after the other, and answers the last. One that fails keeps none of the others back: `onFailure` hears of
- * each at once, with those that failed before it.
+ * Makes pages one after the other, and returns the last of them. A failure doesn't stop the others. After each failure, `onFailure`
+ * is called with all failures so far.
  */
 export function addEach(
   additions: Addition[],
@@ -56,15 +57,15 @@ export function addEach(
   })
 }
 
-/** What to tell of documents that are no pages. */
-export function whyNone(failed: Failure[]): string {
+/** Says in one sentence why documents were not added. */
+export function whyNoneAdded(failed: Failure[]): string {
   const [{ name, error }, ...others] = failed as [Failure, ...Failure[]]
   if (others.length === 0) return whyNotAdded(name, error)
   const names = failed.map((one) => one.name).join(', ')
   return `Couldn't add ${failed.length} documents: ${names}. Add one of them again to see why.`
 }
 
-/** Two documents can have the same name. */
+/** Removes each name once, since two documents can have the same name. */
 function withoutEach(all: string[], done: string[]): string[] {
   const left = [...all]
   for (const name of done) left.splice(left.indexOf(name), 1)

@@ -5,7 +5,7 @@ import { targetSpace } from '../knowledge-state.ts'
 import { useKnowledge } from '../known-pages.ts'
 import { dropDocuments } from './drop-documents.ts'
 
-/** The screen, which takes documents wherever they are dropped. */
+/** Adds documents that are dropped anywhere on the Knowledge screen. */
 export function DropArea({ children }: { children: ReactNode }) {
   const wiki = targetSpace(useKnowledge((state) => state.space))
   const { isOver, target } = useFileDrop((files) => void dropDocuments(files, wiki))

@@ -1,10 +1,10 @@
 import { DOC_FORMATS_LABEL } from '../../../src/shared/documents.ts'
 import { chooseDocuments } from '../../app/chosen-documents.ts'
 import { showActionToast } from '../../app/toast.tsx'
-import { addEach, fromFile, whyNone } from './adding.ts'
+import { addEach, fromFile, whyNoneAdded } from './adding.ts'
 import { rememberPlace } from './show-added.ts'
 
-/** Adds what was dropped on the list, one document after the other, and opens the last of them. */
+/** Adds dropped documents one after the other, and opens the last of them. */
 export async function dropDocuments(files: Iterable<File>, wiki: string): Promise<void> {
   const { documents, refusals } = chooseDocuments(files)
   const skipped = refusals.length
@@ -15,9 +15,9 @@ export async function dropDocuments(files: Iterable<File>, wiki: string): Promis
   }
 
   const showAdded = rememberPlace()
-  // A toast takes the place of the one before it.
+  // Each new toast replaces the last one, so each of them names all documents that have failed.
   const last = await addEach(documents.map(fromFile), wiki, (failed) =>
-    showActionToast(whyNone(failed), 'error'),
+    showActionToast(whyNoneAdded(failed), 'error'),
   )
   if (last) await showAdded(last)
 }

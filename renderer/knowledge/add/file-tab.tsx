@@ -50,7 +50,7 @@ export function FileTab({ isBusy }: { isBusy: boolean }) {
         aria-label="Documents"
         onChange={(event) => {
           pick([...event.target.files!])
-          // The same files can be chosen again.
+          // Without this, choosing the same files again would not count as a change.
           event.target.value = ''
         }}
       />

@@ -2,11 +2,14 @@ import type { IngestResult } from '../../../src/shared/contract/knowledge.ts'
 import { samePage } from '../../../src/shared/knowledge/page-place.ts'
 import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'
-import { openPlace } from '../arrivals.ts'
 import { loadPages, useKnowledge } from '../known-pages.ts'
+import { openPlace } from '../navigation.ts'
 import { useOpenPage } from '../page/page-state.ts'
 
-/** Remembers where the user is now. What it answers opens an added page there, or offers it to who has gone on. */
+/**
+ * Remembers what the user is looking at while a page is being added. Returns a function to call with the finished page: it opens the
+ * page if the user is still there, and otherwise offers it in a toast.
+ */
 export function rememberPlace(): (added: IngestResult) => Promise<void> {
   const before = useKnowledge.getState()
   return async (added) => {
@@ -17,7 +20,7 @@ export function rememberPlace(): (added: IngestResult) => Promise<void> {
       samePage(now.selected, before.selected) &&
       now.query === before.query &&
       now.segment === before.segment &&
-      // The very first page brings the first space.
+      // Before the very first page there was no space.
       (now.space === before.space || before.space === null)
     if (hasStayed) return openPlace(added)
     void loadPages()

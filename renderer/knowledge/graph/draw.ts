@@ -2,7 +2,7 @@ import type { Layout, Node } from './layout.ts'
 import { namedNodes, nameOf } from './names.ts'
 import type { View } from './view.ts'
 
-/** The same by day and by night. People are the centre of the graph. */
+/** The colours of the nodes, which are the same in light and dark. People stand out, since the graph is about them. */
 export const KIND_COLOR: Record<Node['kind'], string> = {
   person: '#c2603f',
   project: '#4e7d90',
@@ -11,12 +11,13 @@ export const KIND_COLOR: Record<Node['kind'], string> = {
   doc: '#7e766a',
 }
 
-/** A colour of the page, for the canvas. */
+/** Reads a colour of the style sheet, in a form that the canvas understands. */
 function token(name: string, alpha: number): string {
   const channels = getComputedStyle(document.documentElement).getPropertyValue(name).trim()
   return channels ? `rgb(${channels} / ${alpha})` : `rgba(128,128,128,${alpha})`
 }
 
+/** Draws the whole graph. The node that is pointed at stands out with its links and neighbours. */
 export function draw(
   context: CanvasRenderingContext2D,
   layout: Layout,

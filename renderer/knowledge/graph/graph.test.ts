@@ -13,7 +13,7 @@ const node = (id: string, title = id, kind: KnowledgeGraph['nodes'][number]['kin
   mtime: 0,
 })
 
-test('somebody with a page in two wikis is one person, with one line from each page', () => {
+test('shows a person with pages in two wikis as one node, with one link from each other page', () => {
   const graph: KnowledgeGraph = {
     nodes: [
       node('a/ann.md', 'ann lee'),
@@ -36,7 +36,7 @@ test('somebody with a page in two wikis is one person, with one line from each p
   ])
 })
 
-test('what is linked comes to lie together, apart from the rest and within the canvas', () => {
+test('puts linked nodes close together, apart from the others and inside the canvas', () => {
   const names = Array.from({ length: 12 }, (_, number) => `${number}`)
   const links = names.map((name, number) => ({ source: name, target: number < 6 ? '0' : '6' }))
   const layout = createLayout({ nodes: names.map((name) => node(name)), links }, 900, 700)
@@ -55,7 +55,7 @@ test('what is linked comes to lie together, apart from the rest and within the c
   expect(nodes.every(({ x, y }) => x >= 12 && x <= 888 && y >= 12 && y <= 688)).toBe(true)
 })
 
-test('no name covers another: the one that is pointed at comes first, then those with the most links', () => {
+test('leaves out names that would cover another, and prefers the node pointed at and those with many links', () => {
   const names = ['Ann Lee', '王伟', 'Bo', 'Far']
   const layout = createLayout(
     { nodes: names.map((name) => node(name)), links: [{ source: 'Bo', target: 'Far' }] },
@@ -80,7 +80,7 @@ test('no name covers another: the one that is pointed at comes first, then those
   expect(named(0).map(({ title }) => title)).toEqual(['Ann Lee', 'Far'])
 })
 
-test('thousands of nodes push each other nearly as if each pair were looked at', () => {
+test('pushes thousands of nodes apart nearly as if each pair were calculated', () => {
   const bodies = Array.from({ length: 2000 }, (_, at): Body => {
     const [angle, radius] = [at * 2.4, 12 * Math.sqrt(at)]
     return { x: radius * Math.cos(angle), y: radius * Math.sin(angle), vx: 0, vy: 0 }
@@ -101,7 +101,7 @@ test('thousands of nodes push each other nearly as if each pair were looked at',
   expect(error / force).toBeLessThan(0.15)
 })
 
-test('what is under the pointer stays there while one looks closer, and is found within its reach', () => {
+test('keeps the place under the pointer while zooming, and finds the node near the pointer', () => {
   const pointer = { x: 200, y: 150 }
   let view: View = { scale: 1, x: 0, y: 0 }
   for (const wheel of [-300, -4000, 9000]) {

@@ -12,7 +12,7 @@ interface KnowledgeGraphViewProps {
   onOpen: (wiki: string, relPath: string) => void
 }
 
-/** The people and projects of the user's world, and the latest pages that mention them. */
+/** Shows people and projects, and the latest pages that mention them, as a graph. */
 export function KnowledgeGraphView({ onOpen }: KnowledgeGraphViewProps) {
   const [graph, setGraph] = useState<KnowledgeGraph | 'failed' | null>(null)
   useEffect(() => {
@@ -56,14 +56,14 @@ function Canvas({ graph, onOpen }: KnowledgeGraphViewProps & { graph: KnowledgeG
     () =>
       runGraph(canvas.current!, graph, {
         onPoint: setPointed,
-        // A wiki's name has no slash.
+        // The id is "<wiki>/<relPath>", and the name of a wiki contains no slash.
         onOpen: ({ id }) => open.current(id.slice(0, id.indexOf('/')), id.slice(id.indexOf('/') + 1)),
       }),
     [graph],
   )
   return (
     <div className="relative h-full">
-      {/* biome-ignore lint/a11y/noInteractiveElementToNoninteractiveRole: a screen reader leaves it the arrow keys then */}
+      {/* biome-ignore lint/a11y/noInteractiveElementToNoninteractiveRole: with this role, screen readers pass the arrow keys on */}
       <canvas
         ref={canvas}
         tabIndex={0}

@@ -1,4 +1,5 @@
-// Finds each node its place: all push each other away, links pull together, and everything calms down by and by.
+// Finds a place for each node of the graph, step by step: all nodes push each other away, links pull theirs together, and the steps
+// get smaller and smaller.
 
 import type { KnowledgeGraph } from '../../../src/shared/contract/knowledge.ts'
 import { type Body, repel } from './repulsion.ts'
@@ -7,7 +8,7 @@ export interface Node extends Body {
   id: string
   title: string
   kind: KnowledgeGraph['nodes'][number]['kind']
-  /** How many links it has. */
+  /** How many links the node has. */
   degree: number
   radius: number
 }
@@ -17,7 +18,7 @@ export interface Layout {
   links: { source: Node; target: Node }[]
   width: number
   height: number
-  /** Falls from 1 to COLD. */
+  /** How far nodes move in a step. Falls from 1 to COLD, at which they have settled. */
   heat: number
 }
 
@@ -50,6 +51,7 @@ export function createLayout(graph: KnowledgeGraph, width: number, height: numbe
 
 export const isSettled = ({ heat }: Layout) => heat <= COLD
 
+/** Moves all nodes one step further. */
 export function moveNodes(layout: Layout): void {
   const { nodes, links, width, height, heat } = layout
   repel(nodes)

@@ -3,7 +3,7 @@ import { nameCase } from '../../../src/shared/words/name-case.ts'
 
 const isEntity = (kind: string) => kind === 'person' || kind === 'project'
 
-/** Somebody who has a page in several wikis is one person, with the mentions of all of them. */
+/** Makes one node of the pages that a person or project has in several wikis, with the links of all of them. */
 export function mergeTwins({ nodes, links }: KnowledgeGraph): KnowledgeGraph {
   const firsts = new Map<string, string>()
   const twins = new Map<string, string>()

@@ -1,17 +1,18 @@
-// Which nodes of the graph have their names beside them: none covers another.
+// Decides which nodes of the graph have their name written beside them, so that no name covers another.
 
 import { clip } from '../../../src/shared/text.ts'
 import type { Layout, Node } from './layout.ts'
 import { toPlane, type View } from './view.ts'
 
-const FEW = 80
-/** More could not be read, and writing them takes longer than all the rest. */
+/** Up to this many nodes, all can have a name. */
+const FEW_NODES = 80
+/** More names could not be read, and drawing them takes longer than everything else. */
 const MOST_NAMES = 120
 const TITLE_CHARS = 24
 
 export const nameOf = ({ title }: Node) => clip(title, TITLE_CHARS)
 
-/** In a large graph only people and projects have a name. Where there is no room for all, those with the most links do. */
+/** In a large graph, only people and projects have names. Where there is no room for all names, nodes with more links come first. */
 export function namedNodes(
   { nodes }: Layout,
   view: View,
@@ -22,7 +23,7 @@ export function namedNodes(
   const to = toPlane(view, { x: canvas.width, y: canvas.height })
   const named = nodes.filter(({ kind, x, y }) => {
     const isInSight = x > from.x && x < to.x && y > from.y && y < to.y
-    return isInSight && (nodes.length <= FEW || kind === 'person' || kind === 'project')
+    return isInSight && (nodes.length <= FEW_NODES || kind === 'person' || kind === 'project')
   })
   const byLinks = named.filter((node) => node !== pointed).sort((a, b) => b.degree - a.degree)
   return withRoom(pointed ? [pointed, ...byLinks] : byLinks, view.scale)
@@ -48,7 +49,7 @@ function withRoom(nodes: Node[], scale: number): Node[] {
   return placed.map(({ node }) => node)
 }
 
-/** About as wide as it is drawn: to measure each name at each step would take too long. */
+/** Estimates how wide a name is, since measuring each name at each step would take too long. */
 function widthOf(name: string): number {
   return [...name].reduce((width, letter) => width + (letter > '\u2e7f' ? CHINESE_PX : LETTER_PX), 0)
 }

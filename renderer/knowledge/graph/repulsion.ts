@@ -1,5 +1,5 @@
-// Everything in the graph pushes everything else away. For thousands of nodes that is millions of pairs, so that those far
-// from a node count together, as one that lies in their middle.
+// Makes all nodes of the graph push each other away. Thousands of nodes would make millions of pairs, so nodes that are close
+// together count as a single one, in their middle, for a node that is far away from them.
 
 export interface Body {
   x: number
@@ -9,11 +9,11 @@ export interface Body {
 }
 
 const STRENGTH = 900
-/** Up to so many, each pair is looked at by itself. */
-const FEW = 300
+/** Up to this many nodes, each pair is calculated. */
+const FEW_BODIES = 300
 
 export function repel(bodies: Body[]): void {
-  if (bodies.length <= FEW) {
+  if (bodies.length <= FEW_BODIES) {
     for (const [at, body] of bodies.entries()) {
       for (let other = 0; other < at; other++) {
         const { x, y } = pushBetween(body, bodies[other]!)
@@ -32,29 +32,30 @@ function push(body: Body, x: number, y: number): void {
   body.vy += y
 }
 
-/** What pushes `body` away from `other`. */
+/** Returns the force that pushes `body` away from `other`. */
 function pushBetween(body: Body, other: Body): { x: number; y: number } {
   const [x, y] = [body.x - other.x, body.y - other.y]
   const square = x * x + y * y
-  // Those that lie on each other part in any direction.
+  // Bodies in the same place are pushed in a random direction.
   if (square < 1) return { x: (Math.random() - 0.5) * STRENGTH, y: (Math.random() - 0.5) * STRENGTH }
   const force = STRENGTH / (square * Math.sqrt(square))
   return { x: x * force, y: y * force }
 }
 
+/** A group of bodies that are close together. */
 interface Cell {
-  /** The middle of its bodies. */
+  /** The middle of the bodies. */
   x: number
   y: number
-  /** The longer side of the space that they take. */
+  /** The longer side of the rectangle around the bodies. */
   size: number
   bodies: Body[]
-  /** Missing where they are too few to be parted. */
+  /** The same bodies in up to four smaller cells; null for a cell that isn't divided. */
   parts: Cell[] | null
 }
 
 const SMALLEST_CELL = 8
-/** Bodies on the same place can't be parted. */
+/** Bodies in the same place could be divided for ever. */
 const DEEPEST = 16
 
 function cellOf(bodies: Body[], depth: number): Cell {
@@ -77,7 +78,7 @@ function cellOf(bodies: Body[], depth: number): Cell {
   return cell
 }
 
-/** From so many times its size on, a cell counts as one. */
+/** A cell counts as a single body from a distance of this many times its size. */
 const FAR = 1.1
 
 function pushAway(body: Body, cell: Cell): void {

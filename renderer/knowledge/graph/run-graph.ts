@@ -1,4 +1,5 @@
-// The graph on its canvas: it settles in front of the user, who can move it, look closer and open a node at any moment.
+// Runs the graph on its canvas. While the nodes still move to their places, the user can already shift the graph, zoom and open
+// a node.
 
 import type { KnowledgeGraph } from '../../../src/shared/contract/knowledge.ts'
 import { draw } from './draw.ts'
@@ -6,20 +7,20 @@ import { createLayout, isSettled, moveNodes, type Node } from './layout.ts'
 import { nodeAt, type Point, roomFor, toPlane, type View, zoom } from './view.ts'
 
 const STEPS_PER_FRAME = 3
-/** A frame that takes longer would keep a click waiting. */
+/** Longer frames would delay the reaction to a click. */
 const FRAME_MS = 8
-/** With less motion the graph appears where it has come to by then. */
+/** For users who want less motion, this many steps are calculated before the graph is drawn, and none after that. */
 const STILL_STEPS = 243
-/** A hand that presses is never quite still. */
+/** The pointer may move this far while it is pressed, and the press still counts as a click. */
 const CLICK_PX = 3
 
 interface Options {
   onOpen: (node: Node) => void
-  /** Tells which node the pointer or the arrow keys are at. */
+  /** Called with the node that the pointer or the arrow keys have reached; null when they have left it. */
   onPoint: (node: Node | null) => void
 }
 
-/** Answers the function that ends it. */
+/** Returns the function that ends the graph. */
 export function runGraph(canvas: HTMLCanvasElement, graph: KnowledgeGraph, { onOpen, onPoint }: Options) {
   const context = canvas.getContext('2d')!
   const room = roomFor(graph.nodes.length)
@@ -55,7 +56,7 @@ export function runGraph(canvas: HTMLCanvasElement, graph: KnowledgeGraph, { onO
     canvas.height = height * ratio
     layout.width = width * room
     layout.height = height * room
-    // A canvas that has another size is empty.
+    // Changing the size of a canvas clears it.
     draw(context, layout, view, pointed)
   }
 

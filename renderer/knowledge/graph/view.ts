@@ -1,10 +1,10 @@
-// Which part of the graph's plane the canvas shows.
+// Which part of the graph is in view. The nodes lie on a plane that can be larger than the canvas that shows it.
 
 import { clamp, type Layout, type Node } from './layout.ts'
 
 export interface View {
   scale: number
-  /** Where the plane's corner lies on the canvas. */
+  /** Where the top left corner of the plane is on the canvas. */
   x: number
   y: number
 }
@@ -17,16 +17,17 @@ export interface Point {
 const SCALES = { least: 0.3, most: 4 }
 const ZOOM_PER_PIXEL = 0.0018
 
-/** How much wider than the canvas the plane has to be, so that no node is pressed against its edge. */
+/** Returns how many times wider than the canvas the plane has to be, so that no nodes are pressed against its edge. */
 export function roomFor(nodes: number): number {
   return clamp(Math.sqrt(nodes / 100), 1, 1 / SCALES.least)
 }
 
+/** Turns a point on the canvas into one on the plane. */
 export function toPlane({ scale, x, y }: View, point: Point): Point {
   return { x: (point.x - x) / scale, y: (point.y - y) / scale }
 }
 
-/** What lies under the pointer stays there. */
+/** Zooms in or out. The place under the pointer stays where it is. */
 export function zoom(view: View, pointer: Point, wheel: number): View {
   const scale = clamp(view.scale * Math.exp(-ZOOM_PER_PIXEL * wheel), SCALES.least, SCALES.most)
   const fixed = toPlane(view, pointer)
@@ -35,7 +36,7 @@ export function zoom(view: View, pointer: Point, wheel: number): View {
 
 const REACH_PX = 18
 
-/** The nearest node within the pointer's reach. */
+/** Returns the node that is nearest to the pointer; null if none is near. */
 export function nodeAt({ nodes }: Layout, view: View, pointer: Point): Node | null {
   const { x, y } = toPlane(view, pointer)
   let [nearest, reach]: [Node | null, number] = [null, REACH_PX / view.scale]

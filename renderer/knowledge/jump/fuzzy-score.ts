@@ -1,6 +1,6 @@
 /**
- * How well a title matches what was typed, both in small letters; 0 when it doesn't. Titles that contain it as it
- * stands come first, then those with its characters in order, best in runs and at the beginnings of words.
+ * Returns how well a title matches what was typed, both in small letters; 0 if it doesn't. Titles that contain the typed text as it
+ * is score highest. Others must contain its characters in the same order, and score more if these follow each other or begin words.
  */
 export function fuzzyScore(title: string, typed: string): number {
   const at = title.indexOf(typed)
@@ -14,7 +14,7 @@ export function fuzzyScore(title: string, typed: string): number {
     if (last >= 0 && next === last + 1) score += 8
     else if (next === 0 || /[\s\-_/(]/.test(title[next - 1]!)) score += 6
     else score -= 1
-    // The second half of a surrogate pair belongs to its character.
+    // Characters such as emoji have a length of 2.
     last = next + character.length - 1
   }
   return score - title.length / 50

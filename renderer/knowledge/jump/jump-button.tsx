@@ -7,7 +7,7 @@ import { QuickSwitcher } from './quick-switcher.tsx'
 
 const KEYS = 'CommandOrControl+O'
 
-/** Opens the quick switcher, as its keys do anywhere on the screen. */
+/** Opens the quick switcher, and so does its keyboard shortcut anywhere on the Knowledge screen. */
 export function JumpButton() {
   const pages = useKnowledge((state) => state.pages)
   const recents = useKnowledge((state) => state.recents)

@@ -12,13 +12,13 @@ const page = (title: string, mtime = 0): WikiPageMeta => ({
 })
 const titles = (pages: WikiPageMeta[]) => pages.map(({ title }) => title)
 
-test('offers ten of the pages opened last, without those that are gone', () => {
+test('offers the ten pages that were opened last and still exist', () => {
   const pages = Array.from({ length: 12 }, (_, number) => page(`${number}`))
   const keys = ['work/wiki/gone.md', ...pages.map(({ title }) => `work/wiki/${title}.md`)]
   expect(titles(recentPages(pages, keys))).toEqual(titles(pages.slice(0, 10)))
 })
 
-test('finds whole words before scattered letters, short titles before long ones, and the latest of equals', () => {
+test('lists whole words before scattered letters, short titles before long ones, and then the latest first', () => {
   const pages = [
     page('Prices in grocery'),
     page('Pricing 2025', 1),
@@ -37,7 +37,7 @@ test('finds whole words before scattered letters, short titles before long ones,
   expect(findByTitle(Array<WikiPageMeta>(50).fill(page('Plan')), 'plan')).toHaveLength(12)
 })
 
-test('ranks whole matches over scattered ones, and those by runs and word starts', () => {
+test('scores whole matches highest, and scattered letters by how many begin a word', () => {
   expect(fuzzyScore('the plan: kite', 'kite')).toBeCloseTo(979.72)
   expect(fuzzyScore('plan', 'plax')).toBe(0)
   expect(fuzzyScore('plan', 'lp')).toBe(0)

@@ -1,4 +1,4 @@
-// The pages that the quick switcher offers.
+// Finds the pages that the quick switcher offers.
 
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import { pageKey } from '../../../src/shared/knowledge/page-place.ts'
@@ -7,13 +7,13 @@ import { fuzzyScore } from './fuzzy-score.ts'
 const MOST_RECENT = 10
 const MOST_FOUND = 12
 
-/** Those of the keys that are still listed. */
+/** Returns the pages with these keys, as far as they still exist. */
 export function recentPages(pages: WikiPageMeta[], keys: string[]): WikiPageMeta[] {
   const byKey = new Map(pages.map((page) => [pageKey(page), page]))
   return keys.flatMap((key) => byKey.get(key) ?? []).slice(0, MOST_RECENT)
 }
 
-/** The best first, and of equal ones the latest; `sought` is in small letters. */
+/** Returns the pages whose titles match `sought`, which is in small letters: the best first, and the latest of equal ones first. */
 export function findByTitle(pages: WikiPageMeta[], sought: string): WikiPageMeta[] {
   return pages
     .map((page) => ({ page, score: fuzzyScore(page.title.toLowerCase(), sought) }))

@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from 'react'
 
-/** Moves the focus between the rows of a list; a row is what has `data-row`. */
+/** Moves the focus between the rows of a list, which are the elements with `data-row`. */
 export function moveByArrows(event: KeyboardEvent<HTMLElement>): void {
   const rows = [...event.currentTarget.querySelectorAll<HTMLElement>('[data-row]')]
   const at = rows.indexOf(event.target as HTMLElement)

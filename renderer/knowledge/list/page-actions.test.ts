@@ -32,7 +32,7 @@ beforeEach(async () => {
 
 const titles = () => useKnowledge.getState().pages!.map(({ title }) => title)
 
-test('shows a new title at once, and the old one again when it could not be stored', async () => {
+test('shows a new title at once, and the old one again if the core refuses it', async () => {
   const { promise, reject } = Promise.withResolvers<void>()
   core.answers['wiki:rename'] = () => promise
   const renaming = renamePage(ANN, ' Ann Berg ')
@@ -45,7 +45,7 @@ test('shows a new title at once, and the old one again when it could not be stor
   expect(core.said).toEqual(["Couldn't rename that page"])
 })
 
-test('a field that is left as it was changes nothing', async () => {
+test('does not rename a page when the title is empty or unchanged', async () => {
   for (const typed of ['', '  ', 'ann lee', 'Ann Lee']) await renamePage(ANN, typed)
   expect(core.asked).not.toContain('wiki:rename')
 })
@@ -60,7 +60,7 @@ test('goes on showing a page that has moved', async () => {
   expect(core.said).toEqual(['Moved to personal'])
 })
 
-test('deletes a page once, and keeps one that can not be deleted', async () => {
+test('deletes a page only once, and keeps a page that cannot be deleted', async () => {
   const remove = vi.fn(() => {
     stored = [NOTE]
   })
@@ -76,7 +76,7 @@ test('deletes a page once, and keeps one that can not be deleted', async () => {
   expect(core.said).toEqual(['Page deleted', "Couldn't delete that page"])
 })
 
-test('opens a new page, and tells when there is none, so that its title stays typed', async () => {
+test('opens a new page, and returns whether it was created', async () => {
   core.answers['wiki:newPage'] = ({ wiki, title }) => {
     stored = [{ ...NOTE, wiki, relPath: 'wiki/plan.md', title }, ...stored]
     return 'wiki/plan.md'

@@ -1,4 +1,4 @@
-// What the user does with pages from the list.
+// What the user can do with pages and spaces from the list: create, rename, move, copy and delete.
 
 import { create } from 'zustand'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
@@ -6,17 +6,17 @@ import { samePage } from '../../../src/shared/knowledge/page-place.ts'
 import { showActionToast, showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { endShareOf } from '../../sharing/end-shares.ts'
-import { openPlace } from '../arrivals.ts'
 import { changePage, removePage, showSpace, targetSpace } from '../knowledge-state.ts'
 import { loadPages, useKnowledge } from '../known-pages.ts'
+import { openPlace } from '../navigation.ts'
 import { forgetDraft, moveDraft } from '../page/drafts.ts'
 import { startWriting } from '../page/page-state.ts'
 import { displayTitle } from '../page-kinds.ts'
 
 interface PageActions {
-  /** The page whose title is a field now. */
+  /** The page that is being renamed. */
   renaming: WikiPageMeta | null
-  /** The page of which somebody is asked whether it should go. */
+  /** The page that is deleted once the user confirms it. */
   askedToDelete: WikiPageMeta | null
   isDeleting: boolean
 }
@@ -30,7 +30,7 @@ export const usePageActions = create<PageActions>(() => ({
 export async function renamePage(page: WikiPageMeta, typed: string): Promise<void> {
   usePageActions.setState({ renaming: null })
   const title = typed.trim()
-  // The field begins with the name as the list writes it.
+  // The field begins with the title that the list displays, which can differ from the stored one in its capitals.
   if (!title || title === page.title || title === displayTitle(page)) return
   const show = (shown: string) => useKnowledge.setState((state) => changePage(state, page, { title: shown }))
   show(title)
@@ -55,7 +55,7 @@ export async function movePage(page: WikiPageMeta, toWiki: string): Promise<void
   await loadPages()
 }
 
-/** Copies a page of somebody else into a wiki of the user's own, and opens the copy. */
+/** Copies a page that somebody shares into a wiki of the user, and opens the copy. */
 export async function copyPage({ relPath }: WikiPageMeta, toWiki: string): Promise<void> {
   try {
     await openPlace(await ombrel.share.copy(relPath, toWiki))
@@ -74,7 +74,7 @@ export async function deletePage(page: WikiPageMeta): Promise<void> {
     forgetDraft(page)
     useKnowledge.setState((state) => removePage(state, page))
     showActionToast('Page deleted')
-    // A list that was asked for before would bring the page back.
+    // If a list was requested before the deletion, it still contains the page. The newer list replaces it.
     void loadPages()
   } catch (error) {
     showFailure(error, "Couldn't delete that page")
@@ -82,7 +82,7 @@ export async function deletePage(page: WikiPageMeta): Promise<void> {
   usePageActions.setState({ askedToDelete: null, isDeleting: false })
 }
 
-/** Answers whether it is there, so that its name is typed only once. */
+/** Returns whether the space was created. */
 export async function createSpace(name: string): Promise<boolean> {
   try {
     const space = await ombrel.wiki.create({ name })
@@ -95,7 +95,7 @@ export async function createSpace(name: string): Promise<boolean> {
   }
 }
 
-/** Makes an empty page in the space that is shown, and opens it in its editor. */
+/** Makes an empty page in the space that is shown, and opens it in the editor. Returns whether that worked. */
 export async function createPage(title: string): Promise<boolean> {
   const wiki = targetSpace(useKnowledge.getState().space)
   try {

@@ -20,7 +20,7 @@ const OTHER_NOTE = page('default', 'wiki/a.md', 5)
 const CLIP = page('work', 'raw/doc/c.md', 4, 'clipboard')
 const PAGES = [ANN_AT_WORK, SNAP, ANN, NOTE, OTHER_NOTE, CLIP]
 
-test('shows somebody with pages in two wikis once, with the latest, and every note', () => {
+test('shows only the latest page of a person who has one in two wikis, but all notes', () => {
   expect(groupPages(PAGES, 'wiki', '*')).toEqual([
     { label: 'Inbox', pages: [SNAP, CLIP] },
     { label: 'People', pages: [ANN] },
@@ -29,7 +29,7 @@ test('shows somebody with pages in two wikis once, with the latest, and every no
   expect(groupPages(PAGES, 'wiki', 'work').flatMap(({ pages }) => pages)).toEqual([CLIP, ANN_AT_WORK, NOTE])
 })
 
-test('shows what was captured without a space in the Inbox of each', () => {
+test('shows captures of the common space in the Inbox of every space', () => {
   expect(groupPages(PAGES, 'docs', 'work')).toEqual([
     { label: 'Snaps', pages: [SNAP] },
     { label: 'Clipboard', pages: [CLIP] },
@@ -37,7 +37,7 @@ test('shows what was captured without a space in the Inbox of each', () => {
   expect(groupPages(PAGES, 'docs', 'default')).toEqual([{ label: null, pages: [SNAP] }])
 })
 
-test('draws the rows in view with those that the keys reach, however many there are', () => {
+test('draws only the rows in view and those that the keyboard can reach', () => {
   const rows = rowsInView(10_000, 0, { top: 5000 * ROW_PX, height: 800 }, [0, 7, 9999, 10_000, -1])
   expect(rows.length).toBeLessThan(50)
   expect(rows.slice(0, 2)).toEqual([0, 7])

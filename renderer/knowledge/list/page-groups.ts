@@ -1,9 +1,9 @@
-// The pages that the list shows, under their headings.
+// Groups the pages that the list shows under headings.
 
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import { COMMON_WIKI } from '../../../src/shared/knowledge/page-place.ts'
 import {
-  ALL,
+  ALL_SPACES,
   CATEGORY_ORDER,
   type Category,
   categoryOf,
@@ -15,14 +15,14 @@ import {
 } from '../page-kinds.ts'
 
 export interface PageGroup {
-  /** Null when a heading would say nothing. */
+  /** Null in an Inbox with only one group, which needs no heading. */
   label: string | null
   pages: WikiPageMeta[]
 }
 
 let last: { of: unknown[]; groups: PageGroup[] } | null = null
 
-/** The groups of the same pages are put together once, also for somebody who leaves the screen and comes back. */
+/** Keeps the last result, so that the pages aren't grouped again when the user leaves the screen and comes back. */
 export function groupPages(pages: WikiPageMeta[], segment: Segment, space: string): PageGroup[] {
   const of = [pages, segment, space]
   if (!last || of.some((part, at) => part !== last!.of[at]))
@@ -33,7 +33,7 @@ export function groupPages(pages: WikiPageMeta[], segment: Segment, space: strin
 function group(pages: WikiPageMeta[], segment: Segment, space: string): PageGroup[] {
   if (segment === 'graph') return []
   if (segment === 'docs') {
-    // What was captured without a space of its own shows in each of them.
+    // Captures in the common space are shown in the Inbox of every space.
     const shown = pages.filter((page) => isIn(page, space, COMMON_WIKI) && inSegment(page, 'docs'))
     const byVia = Map.groupBy(shown, viaOf)
     const isMixed = byVia.size > 1
@@ -45,12 +45,15 @@ function group(pages: WikiPageMeta[], segment: Segment, space: string): PageGrou
   )
   return CATEGORY_ORDER.flatMap((category) => {
     const its = byCategory.get(category)
-    return labelled(category, its && space === ALL && HAVE_TWINS.includes(category) ? withoutTwins(its) : its)
+    return labelled(
+      category,
+      its && space === ALL_SPACES && HAVE_TWINS.includes(category) ? withoutTwins(its) : its,
+    )
   })
 }
 
 function isIn({ wiki }: WikiPageMeta, ...spaces: string[]): boolean {
-  return spaces[0] === ALL || spaces.includes(wiki)
+  return spaces[0] === ALL_SPACES || spaces.includes(wiki)
 }
 
 function labelled(label: string | null, pages?: WikiPageMeta[]): PageGroup[] {
@@ -59,13 +62,13 @@ function labelled(label: string | null, pages?: WikiPageMeta[]): PageGroup[] {
 
 const HAVE_TWINS: Category[] = ['People', 'Projects']
 
-/** A person who has a page in several wikis is shown once, with the latest of them. */
+/** Keeps only the latest page of a person or project that has pages in several wikis. */
 function withoutTwins(pages: WikiPageMeta[]): WikiPageMeta[] {
   const byName = new Map<string, WikiPageMeta>()
   for (const page of pages) {
     const name = page.relPath.slice(page.relPath.lastIndexOf('/') + 1).toLowerCase()
     const twin = byName.get(name)
-    // A name that is there already keeps its place.
+    // `set` doesn't move a name that the map contains already, so the order stays.
     if (!twin || page.mtime > twin.mtime) byName.set(name, page)
   }
   return [...byName.values()]

@@ -9,21 +9,21 @@ import { LABEL_PX, ROW_PX, rowsInView, type View } from './rows-in-view.ts'
 interface PageListProps {
   groups: PageGroup[]
   selected: PagePlace | null
-  /** Null where it goes without saying. */
+  /** Returns the wiki to name in the row of a page; null where the wiki is clear anyway. */
   wikiOf: (page: WikiPageMeta) => string | null
   ownSpaces: string[]
 }
 
-/** Less than what is drawn beyond the view. */
+/** Must be less than the height that is drawn above and below the view. */
 const REDRAW_AFTER_PX = 200
 
-// Whoever comes back to Knowledge finds the list where it was.
+// Kept outside of the component, so that a user who comes back to Knowledge finds the list where it was.
 let lastTop = 0
 
 export function PageList({ groups, selected, wikiOf, ownSpaces }: PageListProps) {
   const scroller = useRef<HTMLDivElement>(null)
   const [view, setView] = useState<View>({ top: lastTop, height: window.innerHeight })
-  /** The row that Tab leads to; the arrow keys go on from there. */
+  /** The page whose row gets the focus with Tab. The arrow keys go on from there. */
   const [stop, setStop] = useState<PagePlace | null>(null)
 
   const placed = useMemo(() => place(groups), [groups])
@@ -31,7 +31,7 @@ export function PageList({ groups, selected, wikiOf, ownSpaces }: PageListProps)
   const indexOf = (wanted: PagePlace | null) => rows.findIndex((page) => samePage(page, wanted))
   const selectedAt = indexOf(selected)
   const stopAt = Math.max(0, stop ? indexOf(stop) : selectedAt)
-  // The keys reach these from wherever the list is scrolled to.
+  // These rows are drawn wherever the list is scrolled to, since Tab, the arrow keys, Home and End lead to them.
   const always = [0, stopAt - 1, stopAt, stopAt + 1, rows.length - 1]
 
   function look() {
@@ -42,7 +42,7 @@ export function PageList({ groups, selected, wikiOf, ownSpaces }: PageListProps)
     )
   }
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it looks at what is on the page, not at what was drawn
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only reads sizes from the page, so it never has to run again
   useLayoutEffect(() => {
     scroller.current!.scrollTop = lastTop
     const resizes = new ResizeObserver(look)
@@ -50,9 +50,9 @@ export function PageList({ groups, selected, wikiOf, ownSpaces }: PageListProps)
     return () => resizes.disconnect()
   }, [])
 
-  // A page that was opened from elsewhere shows its row.
+  // Scrolls to the row of a page that was opened from another place than the list.
   const selectedKey = selected && selectedAt >= 0 ? pageKey(selected) : null
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a list that only changes stays where it is
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the list must not scroll when only its pages change
   useEffect(() => {
     if (!selectedKey) return
     const group = placed.findLast(({ first }) => first <= selectedAt)!
@@ -74,7 +74,7 @@ export function PageList({ groups, selected, wikiOf, ownSpaces }: PageListProps)
               {label}
             </h2>
           )}
-          {/* biome-ignore lint/a11y/noRedundantRoles: without bullets it is no list for Safari */}
+          {/* biome-ignore lint/a11y/noRedundantRoles: Safari doesn't treat a list without bullets as a list */}
           <ul role="list" className="relative" style={{ height: pages.length * ROW_PX }}>
             {rowsInView(
               pages.length,
@@ -107,7 +107,7 @@ export function PageList({ groups, selected, wikiOf, ownSpaces }: PageListProps)
   return <RowMenu area={list} pageAt={(at) => rows[at]} ownSpaces={ownSpaces} />
 }
 
-/** The groups one below the other, with the number of their first row and where their rows begin. */
+/** Adds to each group the index of its first row in the whole list, and the height at which its rows begin. */
 function place(groups: PageGroup[]) {
   let first = 0
   let bottom = 0

@@ -14,10 +14,10 @@ import { RenameField } from './rename-field.tsx'
 
 interface PageRowProps {
   page: WikiPageMeta
-  /** The page's wiki, where it doesn't go without saying. */
+  /** The wiki of the page, if the row should name it. */
   wiki: string | null
   isSelected: boolean
-  /** Tab leads to this row. */
+  /** Whether Tab leads to this row. */
   isStop: boolean
 }
 

@@ -6,7 +6,7 @@ interface RenameFieldProps {
   onCancel: () => void
 }
 
-/** Takes the title's place in its row. */
+/** The field in which a page is renamed, in the place of its title. */
 export function RenameField({ title, ...ways }: RenameFieldProps) {
   return (
     <InlineField

@@ -1,4 +1,4 @@
-// The menu of the page that is pressed in the list, and the question before one is deleted.
+// The context menu of a page in the list, and the dialog that asks before a page is deleted.
 
 import { Pencil, Trash2 } from 'lucide-react'
 import { type MouseEvent, type ReactElement, useState } from 'react'
@@ -12,19 +12,20 @@ import { copyTargets } from '../knowledge-state.ts'
 import { displayTitle } from '../page-kinds.ts'
 import { copyPage, deletePage, movePage, usePageActions } from './page-actions.ts'
 
-const isSnapshot = ({ section }: WikiPageMeta) => section === 'raw/meetings'
+/** Whether a page is the copy of a meeting, which is written by the local service. */
+const isMeetingCopy = ({ section }: WikiPageMeta) => section === 'raw/meetings'
 
 interface RowMenuProps {
-  /** The list. */
+  /** The list in which the menu opens. */
   area: ReactElement
   pageAt: (row: number) => WikiPageMeta | undefined
-  /** Where a page can be moved to. */
+  /** The spaces into which a page can be moved or copied. */
   ownSpaces: string[]
 }
 
 export function RowMenu({ area, pageAt, ownSpaces }: RowMenuProps) {
   const [page, setPage] = useState<WikiPageMeta | null>(null)
-  const targets = page && !isSnapshot(page) ? ownSpaces.filter((space) => space !== page.wiki) : []
+  const targets = page && !isMeetingCopy(page) ? ownSpaces.filter((space) => space !== page.wiki) : []
 
   function open({ target }: MouseEvent): boolean {
     const row = (target as Element).closest<HTMLElement>('[data-at]')
@@ -94,7 +95,7 @@ function Targets({ label, spaces, onPick }: TargetsProps) {
   )
 }
 
-/** The menu would otherwise give the focus back to the row, and the field of a new title would close again. */
+/** After "Rename", the focus goes to the field for the new title. If the menu gave it back to the row, the field would close. */
 function leaveFocusToField(event: Event) {
   if (!usePageActions.getState().renaming) return
   event.preventDefault()
@@ -112,7 +113,7 @@ function DeleteQuestion() {
       busy={isDeleting}
       title={`Delete “${displayTitle(page)}”?`}
       description={
-        isSnapshot(page) ? 'This only removes the wiki copy, not the meeting.' : "This can't be undone."
+        isMeetingCopy(page) ? 'This only removes the wiki copy, not the meeting.' : "This can't be undone."
       }
       footer={
         <>

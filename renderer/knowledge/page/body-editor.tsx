@@ -3,19 +3,23 @@ import { writeOn } from '../../ui/fields/write-on.ts'
 import { typeBody } from './body-edits.ts'
 import { useOpenPage } from './page-state.ts'
 
-/** The body as it is written. The field holds the text by itself: a page may have a megabyte. */
+/**
+ * The editor for the Markdown of a page. The text area keeps the text itself and isn't drawn again with each letter, since a page can
+ * have a megabyte.
+ */
 export function BodyEditor() {
   const area = useRef<HTMLTextAreaElement>(null)
   const [first] = useState(() => useOpenPage.getState().draft!.text)
   const held = useRef(first)
 
   useEffect(() => {
-    // Where the reader was, and not at the end of a long text. What is typed before the title's mark takes the title away.
+    // The cursor begins at the top, where the reader was, but after the heading: text typed before "#" would make the title part of
+    // the text.
     const start = /^(?:#[ \t][^\n]*\n+)?/.exec(first)![0].length
     writeOn(area.current!, start)
 
     return useOpenPage.subscribe(({ draft }) => {
-      // An edit that was given up can come back while another one has begun.
+      // "Undo" can bring back a cancelled edit while the editor is open again.
       if (!draft || draft.text === held.current) return
       held.current = draft.text
       area.current!.value = draft.text

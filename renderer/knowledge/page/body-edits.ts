@@ -1,5 +1,5 @@
-// The body of a page in its editor. Only "Save" stores it; until then it is kept on this machine, whatever the window
-// shows next. The page can change on disk meanwhile, by another program or by the night's upkeep: both changes stay.
+// Edits the body of a page. Only "Save" stores the text in the page. Until then it is kept on this machine, also when the window
+// shows something else. If another program or Ombrel itself changes the page in the meantime, both changes are merged.
 
 import type { PagePlace, WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import { mergeTexts } from '../../../src/shared/words/merge-texts.ts'
@@ -15,14 +15,14 @@ import { readPage } from './page-text.ts'
 
 const open = () => useOpenPage.getState()
 
-/** The lines between the front matter and the first word belong to neither, and stay as they are. */
+/** Splits a page into the blank lines after its front matter, which stay as they are, and the body that is edited. */
 function bodyOf(text: string): { whole: string; blank: string; body: string } {
   const whole = readPage(text).body
   const [, blank = '', body = ''] = /^(\n*)(.*)$/s.exec(whole.replaceAll('\r\n', '\n'))!
   return { whole, blank, body }
 }
 
-/** The core ends every body with one line break. */
+/** The core stores every body with one line break at its end, so texts are compared in that form. */
 const ended = (body: string) => `${body.trimEnd()}\n`
 
 export function editBody(): void {
@@ -40,12 +40,12 @@ export function typeBody(text: string): void {
   keepDraft(page, draft)
 }
 
-/** Also of a page that was left. */
+/** Returns the unsaved text of a page, whether or not the page is shown. */
 function draftNow(page: PagePlace): Edit | null {
   return shows(page) ? open().draft : draftOf(page)
 }
 
-/** What was typed can be brought back. */
+/** Closes the editor without saving. A toast offers to bring the text back. */
 export function cancelBody(): void {
   const { page, draft, saveState } = open()
   if (!page || !draft || saveState === 'saving') return
@@ -90,13 +90,13 @@ export async function saveBody(): Promise<void> {
   }
 
   await readText(page)
-  // Whoever goes on typing meanwhile goes on from what was saved.
+  // If the user has typed more while the text was being saved, the editor stays open with the rest unsaved.
   const text = draftNow(page)?.text ?? draft.text
   const next = text === draft.text ? null : { original: draft.text, text }
   if (next) keepDraft(page, next)
   else forgetDraft(page)
   changeOpen(page, { draft: next, saveState: 'idle' })
-  // Its heading may be another one.
+  // The edit may have changed the title of the page.
   void loadPages()
 }
 
@@ -106,7 +106,7 @@ async function isDeleted(page: PagePlace): Promise<boolean> {
   return !state.hasFailed && !findPage(state, page)
 }
 
-/** Another program has deleted the page while somebody wrote on it. */
+/** Saves the text as a new page if another program has deleted the page during the edit. */
 async function saveAnew({ wiki, relPath, title }: WikiPageMeta, { text }: Edit): Promise<void> {
   try {
     const place = { wiki, relPath: await ombrel.wiki.newPage({ wiki, title }) }

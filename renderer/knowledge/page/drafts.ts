@@ -1,4 +1,4 @@
-// Bodies of pages that were typed and not saved yet. They wait for the user's return to the page.
+// Keeps texts that the user has typed into pages but not saved, so that they are still there when the user returns to the page.
 
 import type { PagePlace } from '../../../src/shared/contract/knowledge.ts'
 import { pageKey } from '../../../src/shared/knowledge/page-place.ts'
@@ -13,7 +13,7 @@ export function draftOf(place: PagePlace): Edit | null {
 }
 
 export function keepDraft(place: PagePlace, draft: Edit): void {
-  // An editor in which everything is as it was holds nothing to keep.
+  // A text without changes needs no draft.
   if (draft.text === draft.original) forgetDraft(place)
   else keepEdits(pageKey(place), { body: draft })
 }
@@ -22,7 +22,7 @@ export function forgetDraft(place: PagePlace): void {
   forgetEdits(pageKey(place))
 }
 
-/** The page has moved, and what was typed on it goes along. */
+/** Keeps the unsaved text with a page that has moved. */
 export function moveDraft(from: PagePlace, to: PagePlace): void {
   const draft = draftOf(from)
   if (!draft) return

@@ -1,6 +1,6 @@
 const SHOWN_MS = 1600
 
-/** Scrolls to the first place that has the word, and marks it for a moment. False when there is none. */
+/** Scrolls to the first place with the word, and marks the word for a moment. Returns false if the text doesn't contain it. */
 export function flashWord(text: HTMLElement, word: string): boolean {
   const sought = word.toLowerCase()
   const runs = document.createTreeWalker(text, NodeFilter.SHOW_TEXT)

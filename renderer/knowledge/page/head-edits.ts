@@ -1,4 +1,5 @@
-// Tags and properties of the page. A change shows at once; the core then tells what it has made of it.
+// Changes the tags and properties of the open page. A change is shown at once, and replaced by what the core has stored as soon as
+// it answers.
 
 import type { PagePlace } from '../../../src/shared/contract/knowledge.ts'
 import { newestOnly } from '../../app/late-answers.ts'
@@ -29,7 +30,7 @@ function saveTags(tags: string[], page: PagePlace | null): Promise<boolean> {
   return save(page, 'tags', tags, "Couldn't save tags", (place) => ombrel.wiki.setTags({ ...place, tags }))
 }
 
-/** null takes the property away. */
+/** Null removes the property. */
 export async function saveProperty(key: string, value: string | null, page = openPlace()): Promise<void> {
   const { [key]: before, ...others } = shownHead().meta
   const text = value?.trim()
@@ -53,7 +54,7 @@ async function save<Kind extends keyof Head>(
   if (!page) return false
   const place = { wiki: page.wiki, relPath: page.relPath }
   const isNewest = begin[kind]()
-  // Neither the answer to an earlier change nor its failure touches what was made of it since.
+  // The answer to an earlier change, or its failure, must not replace a newer change.
   const show = (head: Partial<Head>) => isNewest() && changeOpen(place, head)
   show({ [kind]: wanted })
   const isSaved = await whileSaving(() => store(place)).then(

@@ -6,7 +6,7 @@ import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
 import { dayOf, type JournalDay, neighbours } from './journal-rules.ts'
 
-/** Goes from a day of the journal to others. */
+/** Buttons that lead from the page of one day in the journal to others. */
 export function JournalDays({ page, days }: { page: PagePlace; days: JournalDay[] }) {
   const day = dayOf(page.relPath)
   if (!day) return null
@@ -41,7 +41,7 @@ export function JournalDays({ page, days }: { page: PagePlace; days: JournalDay[
   )
 }
 
-/** Its page is made when there is none. */
+/** Opens today's page in the journal. The core creates it if there is none yet. */
 async function openToday() {
   try {
     const { wiki, relPath } = await ombrel.wiki.journalDay()

@@ -7,11 +7,12 @@ export interface JournalDay {
   day: string
 }
 
+/** Returns the day of a journal page, such as "2026-09-29"; undefined for other pages. */
 export function dayOf(relPath: string): string | undefined {
   return /^raw\/journal\/(\d{4}-\d{2}-\d{2})\.md$/.exec(relPath)?.[1]
 }
 
-/** The days that have a page, the earliest first. */
+/** Returns the days that have a journal page, the earliest first. */
 export function journalDaysIn(pages: WikiPageMeta[]): JournalDay[] {
   return pages
     .flatMap(({ wiki, relPath }) => {
@@ -21,7 +22,7 @@ export function journalDaysIn(pages: WikiPageMeta[]): JournalDay[] {
     .sort((one, other) => byCharacters(one.day, other.day))
 }
 
-/** The nearest days of the same wiki that have a page. */
+/** Returns the nearest days before and after `day` that have a page in the same wiki. */
 export function neighbours(
   days: JournalDay[],
   { wiki, day }: JournalDay,

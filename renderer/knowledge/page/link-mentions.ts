@@ -4,7 +4,7 @@ import { showActionToast, showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { changeOpen, loadLinks, useOpenPage } from './page-state.ts'
 
-/** Makes links to the open page of the places that name it: in all of these pages, or in none when that fails. */
+/** Turns mentions of the open page into links to it, in all of these pages, or in none of them if that fails. */
 export async function linkMentions(hits: WikiSearchHit[]): Promise<void> {
   const { page, isLinking } = useOpenPage.getState()
   if (!page || isLinking) return

@@ -9,7 +9,7 @@ import { titleFor } from '../page-kinds.ts'
 import { linkMentions } from './link-mentions.ts'
 import { useOpenPage } from './page-state.ts'
 
-/** The pages that speak of this one. */
+/** Lists the pages that mention the open one, with and without a link to it. */
 export function Mentions() {
   const backlinks = useOpenPage((open) => open.backlinks)
   const mentions = useOpenPage((open) => open.mentions)

@@ -7,7 +7,7 @@ import { IconButton } from '../../ui/icon-button.tsx'
 import { keyOf } from './property-rules.ts'
 
 interface NewPropertyProps {
-  /** Those that can be added. */
+  /** The properties that can be added. */
   keys: string[]
   onCommit: (key: string, value: string) => void
   onCancel: () => void
@@ -35,7 +35,7 @@ export function NewProperty({ keys, onCommit, onCancel }: NewPropertyProps) {
         opensOnFocus
         text={typed}
         onType={(text) => setTyped(keyOf(text))}
-        // Whoever typed a key that can't be set sees which ones can.
+        // If nothing fits what was typed, all possible properties are offered.
         items={fitting.length > 0 ? fitting : keys}
         prefersFirst={typed !== '' && fitting.length > 0}
         keyOf={(known) => known}

@@ -4,11 +4,11 @@ import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 
-/** Opens the meeting of which a page tells. */
+/** Opens the meeting that a page belongs to. */
 export async function openMeetingOf({ relPath, title, heldAt }: WikiPageMeta): Promise<void> {
   const name = relPath.replace(/^.*\/|\.md$/g, '')
   const plain = (text: string) => text.trim().toLowerCase()
-  // Meetings of several days can have the same name, which may also say the day.
+  // The name of a page is made from the id of its meeting. It may lack the day, so meetings of different days can have the same name.
   const isNamed = ({ id }: MeetingListItem) => id.endsWith(`/${name}`) || id.replace('/', '_') === name
   const isFromThen = ({ startedAt }: MeetingListItem) => Date.parse(startedAt) === heldAt
   try {

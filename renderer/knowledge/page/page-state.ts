@@ -1,5 +1,5 @@
-// What the page view shows. It can turn to another page at any moment: an answer that was asked for one page changes
-// nothing once another is shown.
+// Keeps what the view of a page shows, and reads it from the core. The user can open another page at any moment, so an answer only
+// counts if the page it was requested for is still shown.
 
 import { create } from 'zustand'
 import type {
@@ -15,28 +15,29 @@ import { ombrel } from '../../ombrel.ts'
 import { draftOf } from './drafts.ts'
 import { type PageParts, readPage } from './page-text.ts'
 
-/** What the user may change of a page's head. */
+/** The parts of the front matter that the user can change above the text. */
 export type Head = Pick<PageParts, 'tags' | 'meta'>
 
 export interface OpenPage extends Partial<Head> {
   page: WikiPageMeta | null
-  /** The whole file; null until it was read. */
+  /** The text of the whole file; null until it was read. */
   text: string | null
   hasFailed: boolean
-  /** The body in its editor. */
+  /** The text in the editor; null while the page isn't being edited. */
   draft: Edit | null
   saveState: 'idle' | 'saving' | 'failed'
-  /** The pages that mention this one, and those that do so without a link. */
+  /** The pages that link to this one. */
   backlinks: WikiSearchHit[]
+  /** The pages that mention this one without a link. */
   mentions: WikiSearchHit[]
   isLinking: boolean
-  /** The people and projects to whose pages texts are linked. */
+  /** The people and projects that become links where a text mentions them. */
   entities: KnowledgeEntity[]
 }
 
 const BLANK = {
   hasFailed: false,
-  // The head as the user has just changed it; without a change it is the text's.
+  // Only set while a change by the user isn't yet part of `text`.
   tags: undefined,
   meta: undefined,
   saveState: 'idle',
@@ -56,23 +57,23 @@ export const useOpenPage = create<OpenPage>(() => ({
 const open = () => useOpenPage.getState()
 export const shows = (place: PagePlace) => samePage(open().page, place)
 
-/** Changes what is shown unless that is another page by now. */
+/** Changes what is shown of a page, unless another page is open by now. */
 export function changeOpen(place: PagePlace, changes: Partial<OpenPage>): void {
   if (shows(place)) useOpenPage.setState(changes)
 }
 
-/** With what the user has just changed; null until the page was read. */
+/** Returns the tags and properties with the latest changes by the user; null until the page was read. */
 export function headOf({ text, tags, meta }: Pick<OpenPage, 'text' | keyof Head>): Head | null {
   if (text === null) return null
   const stored = readPage(text)
   return { tags: tags ?? stored.tags, meta: meta ?? stored.meta }
 }
 
-/** A page may hold a megabyte. */
+/** Only a few texts are kept, since a page can have a megabyte. */
 const KEPT_TEXTS = 12
 const texts = new Map<string, string>()
 
-/** Keeps the text as the newest; the one that was kept the longest makes room. */
+/** Keeps the text of a page, so that the page opens at once the next time. Forgets the oldest text if there are too many. */
 function rememberText(place: PagePlace, text: string): void {
   texts.delete(pageKey(place))
   texts.set(pageKey(place), text)
@@ -81,7 +82,7 @@ function rememberText(place: PagePlace, text: string): void {
 
 let justMade: PagePlace | null = null
 
-/** Whoever makes a page wants to write: it opens in its editor. */
+/** Makes a page that was just created open in the editor. */
 export function startWriting(place: PagePlace): void {
   justMade = place
 }
@@ -92,7 +93,7 @@ function editOf(page: WikiPageMeta): Edit | null {
   return draftOf(page) ?? (isNew ? { original: '', text: '' } : null)
 }
 
-/** Shows a page, or what is new of the one that is shown. */
+/** Opens a page, or updates the one that is open. */
 export function showPage(page: WikiPageMeta | null): void {
   const isOther = !page || !shows(page)
   const text = page && (texts.get(pageKey(page)) ?? null)
@@ -105,7 +106,7 @@ export function showPage(page: WikiPageMeta | null): void {
 const beginReading = newestOnly()
 const saves = { begun: 0, running: 0 }
 
-/** Reads the page again; of several answers only the last one asked for counts. */
+/** Reads the page again. Only the answer to the latest request counts. */
 export async function readText({ wiki, relPath }: PagePlace): Promise<void> {
   const place = { wiki, relPath }
   const isNewest = beginReading()
@@ -117,12 +118,12 @@ export async function readText({ wiki, relPath }: PagePlace): Promise<void> {
   if (text !== null) rememberText(place, text)
   if (!isNewest()) return
   if (text === null) return changeOpen(place, { hasFailed: true })
-  // A text that was read after the last change has it.
+  // If no change was being saved when the text was requested, and none since, the text contains all changes.
   const isSettled = savesBefore === saves.begun
   changeOpen(place, { text, hasFailed: false, ...(isSettled && { tags: undefined, meta: undefined }) })
 }
 
-/** Notes that the page's file changes until this ends. */
+/** Runs `save`, which changes the file of the page, and lets `readText` know about it. */
 export async function whileSaving<Result>(save: () => Promise<Result>): Promise<Result> {
   saves.begun += 1
   saves.running += 1
@@ -139,7 +140,7 @@ export async function loadLinks(page: WikiPageMeta): Promise<void> {
   const { wiki, relPath } = page
   const load = async (kind: 'backlinks' | 'mentions', request: Promise<WikiSearchHit[]>) => {
     const isInOrder = beginLinks[kind]()
-    // What is shown already stays when the core can't answer.
+    // After a failure, the list that is shown stays.
     const hits = await request.catch(() => null)
     if (hits && open().page?.title === page.title && isInOrder()) changeOpen(page, { [kind]: hits })
   }

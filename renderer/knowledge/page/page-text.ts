@@ -1,4 +1,4 @@
-// A page's file as its reader sees it.
+// Reads the parts of a page's file that the page view shows.
 
 import { splitFrontmatter, tagsIn } from '../../../src/shared/knowledge/front-matter.ts'
 import { propertiesIn, textOf } from '../../../src/shared/knowledge/front-properties.ts'
@@ -21,14 +21,17 @@ export function readPage(text: string): PageParts {
   return { body, tags: tagsIn(front), meta }
 }
 
-/** Whether lines are lines, as in a letter or a spreadsheet. In Markdown they only make a paragraph. */
+/**
+ * Whether the line breaks of a page are kept, as for the text of a letter or a spreadsheet. In Markdown, lines without a blank line
+ * between them are one paragraph.
+ */
 export function hasOwnLines({ section }: { section: string }, { source = '', converter }: PageParts['meta']) {
   return section === DOC_SECTION && !converter && !/\.(?:md|markdown)$/i.test(source)
 }
 
 /**
- * The body without what the page view shows elsewhere: its title, and the transcript of a meeting. Its letters are stored as
- * those of titles and names are, which may stand there.
+ * Returns the body without what the page view doesn't repeat: the title, and the transcript of a meeting. The text is normalized,
+ * like titles and names are, so that these can be found in it.
  */
 export function readerBody(written: string, { title }: { title: string }, isMeeting: boolean): string {
   const body = written.normalize('NFC')

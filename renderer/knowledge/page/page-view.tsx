@@ -28,18 +28,18 @@ interface PageViewProps {
   page: WikiPageMeta | null
   /** A word to scroll to. */
   locate: string | null
-  /** All that any page has, in their order. */
+  /** The tags of all pages, sorted. */
   knownTags: string[]
-  /** The days that have a page, the earliest first. */
+  /** The days that have a journal page, the earliest first. */
   journalDays: JournalDay[]
-  /** The user's own wikis, into which pages of others can be copied. */
+  /** The wikis of the user, into which shared pages can be copied. */
   ownSpaces: string[]
 }
 
-/** Reads and edits one page. */
+/** Shows a page, which can be edited here. */
 export function PageView({ page, ...props }: PageViewProps) {
   const shown = useOpenPage((open) => open.page)
-  // Before anything is painted, so that the page shown before never stands under the new one's name.
+  // A layout effect runs before anything is painted, so the text of the last page never appears under the new title.
   useLayoutEffect(() => showPage(page), [page])
   useLayoutEffect(() => {
     void loadEntities()
@@ -69,9 +69,9 @@ function Page({ page, locate, knownTags, journalDays, ownSpaces }: PageViewProps
   const isEditing = useOpenPage((open) => open.draft !== null)
   const isShared = page.wiki === SHARED_WIKI
   const pane = useRef<HTMLDivElement>(null)
-  // One opens a page to read it, also out of the graph: the arrow keys then scroll.
+  // The page gets the focus when it opens, so that the arrow keys scroll it.
   useLayoutEffect(() => takeFocus(pane.current!), [])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another page is another component
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each page has a component of its own
   useEffect(() => followShare(page), [])
   return (
     <div ref={pane} tabIndex={-1} className="h-full overflow-y-auto outline-none">
@@ -187,7 +187,7 @@ function SharePage({ title }: { title: string }) {
   )
 }
 
-/** A page that somebody else shares can't be changed, but a copy of it can. */
+/** Copies a page that somebody shares, which the user can't change, into one of their own wikis. */
 function CopyButton({ page, ownSpaces }: { page: WikiPageMeta; ownSpaces: string[] }) {
   return (
     <Menu trigger={<Button icon={<Copy size={14} />}>Copy to my wiki</Button>}>

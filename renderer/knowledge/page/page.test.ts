@@ -64,7 +64,7 @@ async function write(text: string) {
   body.typeBody(open().draft!.text.replace('two', text))
 }
 
-test('an answer for the page before changes nothing on the next; a page seen before shows at once', async () => {
+test('ignores a late answer for the last page, and shows a page that was read before at once', async () => {
   const late = Promise.withResolvers<{ content: string }>()
   core.answers['wiki:read'] = (place) => (place.relPath === PLAN.relPath ? late.promise : { content: 'b' })
   state.showPage(PLAN)
@@ -77,7 +77,7 @@ test('an answer for the page before changes nothing on the next; a page seen bef
   expect(open().text).toBe('a')
 })
 
-test('typed text waits for the return to its page, in the next window too', async () => {
+test('keeps typed text until the user returns to the page, also in a new window', async () => {
   await show(PLAN)
   await write('two, mine')
   state.showPage(OTHER)
@@ -95,7 +95,7 @@ test('typed text waits for the return to its page, in the next window too', asyn
   expect(core.said).toEqual([])
 })
 
-test('what another program has written meanwhile stays beside what was typed', async () => {
+test('merges typed text with what another program has written in the meantime', async () => {
   await show(PLAN)
   await write('two, mine')
   files.set(PLAN.relPath, '---\ntags: [b]\n---\n\none, theirs\n\ntwo\n\nthree\nfour\n')
@@ -104,7 +104,7 @@ test('what another program has written meanwhile stays beside what was typed', a
   expect(core.said).toEqual(['This page had changed meanwhile. It has both changes now.'])
 })
 
-test('text that could not be saved stays in its editor, and so does what is typed while it is saved', async () => {
+test('keeps text in the editor that could not be saved, or was typed while the rest was being saved', async () => {
   await show(PLAN)
   await write('two, mine')
   const { 'wiki:writeBody': writeBody } = core.answers
@@ -130,7 +130,7 @@ test('text that could not be saved stays in its editor, and so does what is type
   expect(core.said).toHaveLength(1)
 })
 
-test('text for a page that was deleted meanwhile becomes a new page', async () => {
+test('makes a new page of text that was typed into a page that is deleted by now', async () => {
   await show(PLAN)
   await write('two, mine')
   files.delete(PLAN.relPath)
@@ -144,7 +144,7 @@ test('text for a page that was deleted meanwhile becomes a new page', async () =
   expect(core.said).toEqual(['This page had been deleted meanwhile. Your text is a new one now.'])
 })
 
-test('an edit that was given up can be brought back', async () => {
+test('brings back a cancelled edit, and merges it with a new one', async () => {
   await show(PLAN)
   body.editBody()
   body.cancelBody()
@@ -163,7 +163,7 @@ test('an edit that was given up can be brought back', async () => {
   expect(fileOf(PLAN)).toMatch(/two, mine\n\nthree\nfour\n$/)
 })
 
-test('the last of several changes to the tags stays, in whatever order the answers come', async () => {
+test('keeps the last of several changes to the tags, in whatever order the answers come', async () => {
   await show(PLAN)
   const answers = [Promise.withResolvers<string[]>(), Promise.withResolvers<string[]>()]
   const asked = vi.fn((_: { tags: string[] }) => answers[asked.mock.calls.length - 1]!.promise)
@@ -179,7 +179,7 @@ test('the last of several changes to the tags stays, in whatever order the answe
   expect(core.said).toEqual(['Disk full'])
 })
 
-test('a property that is refused is as it was', async () => {
+test('shows the old value of a property again if the core refuses the change', async () => {
   await show(PLAN)
   core.answers['wiki:setFrontmatter'] = () => Promise.reject(new Error('x'.repeat(200)))
   const saving = head.saveProperty('owner', ' ')
@@ -189,7 +189,7 @@ test('a property that is refused is as it was', async () => {
   expect(core.said).toEqual(["Couldn't save that property"])
 })
 
-test('a tag or a property that was removed comes back, also from another page', async () => {
+test('brings back a removed tag or property, also while another page is open', async () => {
   await show(PLAN)
   core.answers['wiki:setTags'] = ({ relPath, tags }) => {
     files.set(relPath, files.get(relPath)!.replace(/tags: .*/, `tags: [${tags}]`))
@@ -211,7 +211,7 @@ test('a tag or a property that was removed comes back, also from another page', 
   expect(shownTags()).toEqual([])
 })
 
-test('mentions are linked together, and listed anew', async () => {
+test('links all mentions at once, and then reads the lists again', async () => {
   const hits = [OTHER, page('Third')].map((one) => ({
     ...one,
     snippet: '',

@@ -10,7 +10,7 @@ import { isHidden, newKeys } from './property-rules.ts'
 
 interface PropertiesPanelProps {
   meta: Record<string, string>
-  /** null takes the property away. */
+  /** Null removes the property. */
   onSet: (key: string, value: string | null) => void
 }
 

@@ -1,14 +1,14 @@
 import { SETTABLE_PROPERTIES } from '../../../src/shared/knowledge/page-properties.ts'
 
-/** These have places of their own: the title in the list, the tags above the properties. */
+/** Properties that are shown elsewhere on the page, and therefore not in the list of properties. */
 const HIDDEN_PROPS = ['title', 'name', 'tags']
 
 export const isHidden = (key: string) => HIDDEN_PROPS.includes(key.toLowerCase())
 
-/** Leaves out what can't be part of a key. */
+/** Removes characters that the name of a property can't contain. */
 export const keyOf = (typed: string) => typed.replace(/[^A-Za-z0-9_-]/g, '')
 
-/** What may still be added: a key that is there already would lose its value. */
+/** Returns the properties that can be added. Adding one that the page already has would overwrite its value. */
 export function newKeys(meta: Record<string, string>): string[] {
   const taken = Object.keys(meta).map((key) => key.toLowerCase())
   return SETTABLE_PROPERTIES.filter((key) => !taken.includes(key))

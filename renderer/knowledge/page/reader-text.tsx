@@ -15,6 +15,7 @@ interface ReaderTextProps {
   locate: string | null
 }
 
+/** Shows the text of a page with links to what it mentions, and scrolls to the word `locate`. */
 export function ReaderText({ page, text, locate }: ReaderTextProps) {
   const entities = useOpenPage((open) => open.entities)
   const isMeeting = categoryOf(page) === 'Meetings'
@@ -27,7 +28,7 @@ export function ReaderText({ page, text, locate }: ReaderTextProps) {
   const assetBase = useMemo(() => ({ wiki, dir: relPath.replace(/\/?[^/]*$/, '') }), [wiki, relPath])
 
   const reader = useRef<HTMLDivElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another text is searched anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a changed text is searched again
   const findWord = useMemo(() => {
     let isSought = locate !== null
     return () => {

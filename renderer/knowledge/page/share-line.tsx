@@ -9,16 +9,16 @@ import { stopSharing, updateShare, usePageShare } from './share.ts'
 
 const TONES = { good: 'success', muted: 'neutral', danger: 'danger' } as const
 
-/** The others stand in the dialog, or a page that many have would begin far below. */
-const SHOWN = 6
+/** Further people are only listed in the dialog, so that the text of the page doesn't begin too far down. */
+const MOST_SHOWN = 6
 
 const openDialog = () => usePageShare.setState({ isDialogOpen: true })
 
-/** Who has the page, and what can be done about it. */
+/** Says with whom the page is shared, and lets the user change that. */
 export function ShareLine() {
   const { share, isBusy } = usePageShare()
   if (!share || share.recipients.length === 0) return null
-  const shown = share.people.slice(0, unfolded(share.people.length, SHOWN))
+  const shown = share.people.slice(0, unfolded(share.people.length, MOST_SHOWN))
   const more = share.people.length - shown.length
   return (
     <section aria-label="Sharing" className="flex flex-wrap items-center gap-1.5 text-sm text-muted">

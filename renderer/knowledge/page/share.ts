@@ -1,4 +1,4 @@
-// Who else has the page that is shown. Its wiki and path name it, here and where its copies lie.
+// Knows with whom the open page is shared, and updates or ends this.
 
 import { create } from 'zustand'
 import type { PagePlace } from '../../../src/shared/contract/knowledge.ts'
@@ -11,7 +11,7 @@ import { ombrel } from '../../ombrel.ts'
 interface PageShare {
   target: ShareTarget | null
   share: ShareRecord | null
-  /** Whether it is shared is known; until then nobody can be asked to share it anew. */
+  /** Whether the core has told if the page is shared. Until then, the dialog doesn't open. */
   isKnown: boolean
   isBusy: boolean
   isDialogOpen: boolean
@@ -21,7 +21,7 @@ const CLOSED: PageShare = { target: null, share: null, isKnown: false, isBusy: f
 
 export const usePageShare = create<PageShare>(() => CLOSED)
 
-/** Asks how a page is shared. One that somebody else shares can't be shared on. */
+/** Finds out whether a page is shared. Pages that others share with the user can't be shared further. */
 export function followShare({ wiki, relPath }: PagePlace): void {
   const target: ShareTarget | null = wiki === SHARED_WIKI ? null : { kind: 'page', wiki, relPath }
   usePageShare.setState({ ...CLOSED, target })
@@ -32,7 +32,7 @@ export function followShare({ wiki, relPath }: PagePlace): void {
   )
 }
 
-/** An answer for a page that is no longer shown changes nothing. */
+/** Changes the state, unless another page is open by now. */
 function change(target: ShareTarget, changes: Partial<PageShare>): void {
   if (usePageShare.getState().target === target) usePageShare.setState(changes)
 }

@@ -5,9 +5,9 @@ import { SuggestBox } from '../../ui/fields/suggest-box.tsx'
 
 interface TagEditorProps {
   tags: string[]
-  /** All that any page has. */
+  /** The tags of all pages. */
   knownTags: string[]
-  /** What a tag may look like is the core's business. */
+  /** Called with the tag as it was typed. The core puts it into the right form. */
   onAdd: (tag: string) => void
   onRemove: (tag: string) => void
 }
@@ -59,7 +59,7 @@ interface TagInputProps {
   onClose: () => void
 }
 
-/** Stays open for the next tag; leaving it adds what is typed. */
+/** A field for new tags. It stays open after each tag. When the user leaves it, what was typed is added too. */
 function TagInput({ suggestions, onAdd, onClose }: TagInputProps) {
   const [text, setText] = useState('')
   const typed = text.trim()

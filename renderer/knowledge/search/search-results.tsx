@@ -7,11 +7,11 @@ import { classes } from '../../ui/classes.ts'
 import { LinkButton } from '../../ui/link-button.tsx'
 import { openPage } from '../knowledge-state.ts'
 import { useKnowledge } from '../known-pages.ts'
-import { ALL, displayTitle, inSegment, pageKind } from '../page-kinds.ts'
+import { ALL_SPACES, displayTitle, inSegment, pageKind } from '../page-kinds.ts'
 
 interface SearchResultsProps {
   sought: string
-  /** In all segments; null while the first search runs. */
+  /** What was found, in "Pages" as well as in the Inbox; null while the first search runs. */
   hits: WikiSearchHit[] | null
   hasFailed: boolean
   status: SemanticStatus | null
@@ -27,7 +27,7 @@ export function SearchResults({ sought, hits, hasFailed, status }: SearchResults
       </p>
     )
   }
-  // Only the Inbox leaves some out.
+  // While the Inbox is open, hits outside of it are only counted.
   const shown = hits.filter((hit) => inSegment(hit, segment))
   const others = hits.length - shown.length
   return (
@@ -51,7 +51,7 @@ export function SearchResults({ sought, hits, hasFailed, status }: SearchResults
           </li>
         ))}
       </ul>
-      {/* Says why something was not found that only means the same. */}
+      {/* Says why the search may miss pages, for example while it can't find them by their meaning yet. */}
       {status && (status.phase !== 'ready' || status.unreadPages) && (
         <p className="px-2 pt-3 text-sm text-faint">{searchLine(status)}</p>
       )}
@@ -68,7 +68,7 @@ function countMatches(hits: WikiSearchHit[]): string {
 
 function Hit({ hit, word }: { hit: WikiSearchHit; word: string }) {
   const isSelected = useKnowledge((state) => samePage(state.selected, hit))
-  const showsWiki = useKnowledge((state) => state.space === ALL)
+  const showsWiki = useKnowledge((state) => state.space === ALL_SPACES)
   const { wiki, hits, isOnlyNear } = hit
   const [before, match, after] = readSnippet(hit)
   return (

@@ -1,5 +1,5 @@
-// Links, the palette and other screens lead to a page, to a search or to a space. What they ask for waits in the main
-// window's store until this screen takes it.
+// Links, the palette and other screens can lead to a page, a search or a space in Knowledge. They put their wish into the store
+// of the main window, where the Knowledge screen picks it up.
 
 import type { PagePlace } from '../../src/shared/contract/knowledge.ts'
 import { newestOnly } from '../app/late-answers.ts'
@@ -8,13 +8,13 @@ import { showActionToast } from '../app/toast.tsx'
 import { findPage, openPage, revealPage, revealSpace } from './knowledge-state.ts'
 import { loadPages, useKnowledge, whenListed } from './known-pages.ts'
 
-/** Takes what waits and what comes; answers the function that ends it. */
-export function followArrivals(): () => void {
-  takeArrivals()
-  return useApp.subscribe(takeArrivals)
+/** Shows what other screens have asked for, and what they ask for from now on. Returns the function that ends this. */
+export function followNavigation(): () => void {
+  takeNavigation()
+  return useApp.subscribe(takeNavigation)
 }
 
-function takeArrivals(): void {
+function takeNavigation(): void {
   const { wikiFocus, wikiSearchSeed, wikiScopeSeed } = useApp.getState()
   if (!wikiFocus && !wikiSearchSeed && !wikiScopeSeed) return
   useApp.setState({ wikiFocus: null, wikiSearchSeed: null, wikiScopeSeed: null })
@@ -23,7 +23,7 @@ function takeArrivals(): void {
   if (wikiFocus) void openPlace(wikiFocus)
 }
 
-/** A link between pages names the other by its title: that page opens beside what else was found. */
+/** Starts a search. Links between pages search for a title, so a page with exactly that title also opens. */
 async function search(query: string): Promise<void> {
   useKnowledge.setState({ query })
   if (!useKnowledge.getState().pages) await whenListed()
@@ -37,13 +37,13 @@ async function search(query: string): Promise<void> {
 
 const begin = newestOnly()
 
-/** Opens a page by its place. It may be newer than the list. */
+/** Opens a page by its place. If the page is newer than the list, the list is read again first. */
 export async function openPlace(place: PagePlace): Promise<void> {
   const isNewest = begin()
   const find = () => findPage(useKnowledge.getState(), place)
   if (!find()) await whenListed()
   if (!find()) await loadPages()
-  // Somebody who has followed another link meanwhile wants that one.
+  // The user has followed another link in the meantime.
   if (!isNewest()) return
   const page = find()
   if (page) useKnowledge.setState((state) => revealPage(state, page))

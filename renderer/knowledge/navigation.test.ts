@@ -9,10 +9,10 @@ const stored = installFakeStorage({
 })
 const core = installFakeCore({})
 const { useApp } = await import('../app/store.ts')
-const { followArrivals } = await import('./arrivals.ts')
+const { followNavigation } = await import('./navigation.ts')
 const { openPage, removePage, revealPage, showSpace } = await import('./knowledge-state.ts')
-const { followSpace, loadPages, useKnowledge } = await import('./known-pages.ts')
-const { ALL } = await import('./page-kinds.ts')
+const { saveCapturesInShownSpace, loadPages, useKnowledge } = await import('./known-pages.ts')
+const { ALL_SPACES } = await import('./page-kinds.ts')
 
 function page(wiki: string, relPath: string, more: Partial<WikiPageMeta> = {}): WikiPageMeta {
   const section = relPath.split('/').slice(0, -1).join('/')
@@ -26,7 +26,7 @@ const TRIP = page('personal', 'wiki/trip.md')
 
 const atStart = useKnowledge.getState()
 const captureWikis: unknown[] = []
-followSpace()
+saveCapturesInShownSpace()
 let pages: WikiPageMeta[]
 
 beforeEach(() => {
@@ -43,7 +43,7 @@ beforeEach(() => {
 
 const lists = () => core.asked.filter((channel) => channel === 'wiki:list').length
 
-test('begins with the segment and the pages of last time, in the space where captures land', async () => {
+test('begins with the segment and recent pages of last time, in the space where captures are saved', async () => {
   expect(useKnowledge.getState()).toMatchObject({
     segment: 'docs',
     recents: ['work/a', 'work/b'],
@@ -55,11 +55,11 @@ test('begins with the segment and the pages of last time, in the space where cap
 
 test('still shows all spaces after a restart', async () => {
   await loadPages()
-  useKnowledge.setState(showSpace(ALL))
+  useKnowledge.setState(showSpace(ALL_SPACES))
   vi.resetModules()
   const restarted = await import('./known-pages.ts')
   await restarted.loadPages()
-  expect(restarted.useKnowledge.getState().space).toBe(ALL)
+  expect(restarted.useKnowledge.getState().space).toBe(ALL_SPACES)
 })
 
 test('shows another space when the one that was shown is gone', async () => {
@@ -69,21 +69,21 @@ test('shows another space when the one that was shown is gone', async () => {
   expect(useKnowledge.getState().space).toBe('personal')
 })
 
-test('shows all spaces to somebody who has none of their own, and leaves the captures where they land', async () => {
+test('shows all spaces to users without one of their own, and does not change where captures are saved', async () => {
   pages = [NOTE]
   core.answers['wiki:wikis'] = () => ['default', 'work']
   await loadPages()
   useApp.getState().openWikiPage('work', NOTE.relPath)
-  const end = followArrivals()
+  const end = followNavigation()
   await vi.waitFor(() => expect(useKnowledge.getState().selected).toEqual(NOTE))
   end()
   expect(useKnowledge.getState().space).toBe('*')
   expect(captureWikis).toEqual([])
 })
 
-test('opens each page in the list that has it, whatever was looked for before', async () => {
+test('opens a page in the segment and space that list it, and clears the search', async () => {
   await loadPages()
-  const end = followArrivals()
+  const end = followNavigation()
   for (const [wanted, segment] of [
     [SNAP, 'docs'],
     [FILE, 'wiki'],
@@ -104,8 +104,8 @@ test('opens each page in the list that has it, whatever was looked for before', 
   expect(JSON.parse(stored.get('ombrel.knowledge.recent')!)).toEqual(useKnowledge.getState().recents)
 })
 
-test('reads the list once more for a page that it does not have yet, and says when there is none', async () => {
-  const end = followArrivals()
+test('reads the list once more for a page that it does not contain, and says when the page is gone', async () => {
+  const end = followNavigation()
   await loadPages()
   const fresh = page('work', 'wiki/fresh.md')
   pages = [fresh, ...pages]
@@ -120,8 +120,8 @@ test('reads the list once more for a page that it does not have yet, and says wh
   end()
 })
 
-test('takes the last of two links that were followed in a hurry', async () => {
-  const end = followArrivals()
+test('opens the page of the last link when two are followed quickly', async () => {
+  const end = followNavigation()
   useApp.getState().openWikiPage('work', 'wiki/gone.md')
   useApp.getState().openWikiPage('work', NOTE.relPath)
   await loadPages()
@@ -130,11 +130,11 @@ test('takes the last of two links that were followed in a hurry', async () => {
   expect(core.said).toEqual([])
 })
 
-test('takes searches and spaces from other screens', async () => {
+test('shows the searches and spaces that other screens ask for', async () => {
   await loadPages()
   useKnowledge.setState((state) => openPage(state, NOTE))
   useApp.getState().openWikiSearch('pricing')
-  const end = followArrivals()
+  const end = followNavigation()
   expect(useKnowledge.getState()).toMatchObject({ query: 'pricing', selected: NOTE })
   useApp.getState().openWikiSearch(TRIP.title.toUpperCase())
   expect(useKnowledge.getState().selected).toEqual(TRIP)
@@ -149,7 +149,7 @@ test('takes searches and spaces from other screens', async () => {
   expect(useApp.getState()).toMatchObject({ wikiFocus: null, wikiSearchSeed: null, wikiScopeSeed: null })
 })
 
-test('keeps all spaces in view for whoever sees them, and forgets a page that is deleted', async () => {
+test('goes on showing all spaces when a page opens, and closes a page that is deleted', async () => {
   await loadPages()
   useKnowledge.setState({ space: '*' })
   useKnowledge.setState((state) => revealPage(state, TRIP))
@@ -158,7 +158,7 @@ test('keeps all spaces in view for whoever sees them, and forgets a page that is
   expect(useKnowledge.getState()).toMatchObject({ pages: [NOTE, SNAP, FILE], selected: null })
 })
 
-test('keeps the last list when the next one can not be read', async () => {
+test('keeps the last list when the next one cannot be read', async () => {
   await loadPages()
   core.answers['wiki:list'] = () => Promise.reject(new Error('EIO'))
   await loadPages()
