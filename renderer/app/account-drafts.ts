@@ -1,16 +1,17 @@
-// What was typed into a form and is not stored yet. It outlives the window, and two people who take turns at one machine each
-// find their own.
+// Keeps what was typed into a form until it is stored. The drafts are still there when the window opens again, and each account
+// that uses the machine finds only its own.
 
 import type { StoreApi } from 'zustand'
 import { useApp } from './store.ts'
 import { rememberEdits } from './unsaved-edits.ts'
 
+/** `rememberEdits` keeps texts by the id of their page; the drafts of a form need only one id. */
 const FORM = ''
 
 /** `key` names what is remembered on this machine. */
 export function rememberDrafts<Drafts extends object>(key: string) {
   const { keepEdits, forgetEdits, unsavedEdits } = rememberEdits<Drafts>(key)
-  // Under their ids earlier versions kept what the accounts had typed, all in one place.
+  // Earlier versions kept the drafts of all accounts in one place, each under the id of its account.
   const id = useApp.getState().identity.userId ?? FORM
   return {
     keep: (drafts: Partial<Drafts>) => keepEdits(FORM, drafts),
@@ -21,7 +22,7 @@ export function rememberDrafts<Drafts extends object>(key: string) {
   }
 }
 
-/** Keeps what `typed` finds in the state of a form, until that is null, and brings it back when the window opens again. */
+/** Brings back the drafts of a form and keeps them from then on. `typed` picks them from the form's state; null forgets them. */
 export function keepTyped<Form extends object>(
   key: string,
   form: StoreApi<Form>,

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-/** The small tile of an outside application: its picture, or its first letter. */
+/** A small tile for another application, with its logo or, without one, the first letter of its name. */
 export function AppIcon({ name, logo, size = 24 }: { name: string; logo?: string; size?: number }) {
   const [failed, setFailed] = useState(false)
   const inner = Math.round(size * 0.62)

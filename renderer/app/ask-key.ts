@@ -1,9 +1,9 @@
-/** Ctrl+J and ⌘J lead to the questions about the meeting that is shown; answers the function that ends it. */
-export function followAskKey(lead: () => void): () => void {
+/** Calls `showQuestions` when the user presses Ctrl+J or ⌘J. Returns a function that stops listening. */
+export function followAskKey(showQuestions: () => void): () => void {
   const press = (event: KeyboardEvent) => {
     if (!(event.metaKey || event.ctrlKey) || event.key.toLowerCase() !== 'j') return
     event.preventDefault()
-    lead()
+    showQuestions()
   }
   window.addEventListener('keydown', press)
   return () => window.removeEventListener('keydown', press)

@@ -1,4 +1,5 @@
-// How the assistant is, and what it calls the user. Home and the account menu show it as soon as it is changed.
+// The settings of the assistant, such as its character and what it calls the user. All screens share them, so a change shows
+// everywhere at once.
 
 import { ombrel } from '../ombrel.ts'
 import { createSaved } from './use-saved.ts'
@@ -8,5 +9,5 @@ export const assistantSettings = createSaved({
   save: ombrel.settings.setAssistant,
 })
 
-/** Empty when the user has not said how they want to be called. */
+/** What the assistant calls the user; empty when the user has not chosen a name. */
 export const useCallName = () => assistantSettings.use(({ settings }) => settings?.addressAs.trim() ?? '')

@@ -1,5 +1,5 @@
-// Which views and dialogs of the main window are built. Every screen may ask before it offers a way to one; their
-// components stand in `frame/screens.tsx`, and the type-checker holds the two together.
+// The views and dialogs of the main window that exist already. A screen asks here before it shows a button that opens one. Their
+// components are listed in `frame/screens.tsx`, and the type-checker makes sure that the two lists agree.
 
 import type { View } from './navigation.ts'
 
@@ -20,7 +20,6 @@ const DIALOGS = ['setup'] as const satisfies Dialog[]
 export type BuiltView = (typeof VIEWS)[number]
 export type BuiltDialog = (typeof DIALOGS)[number]
 
-/** Nothing leads to a view that has none yet. */
 export function hasScreen(view: View): boolean {
   return (VIEWS as readonly View[]).includes(view)
 }

@@ -1,4 +1,4 @@
-// Documents that the user drops on a page or picks in it, with their place on this machine: the core reads them there.
+// Documents that the user drops on the window or chooses in the file picker. A page only passes on their paths; the core reads them.
 
 import { DOC_FORMATS_LABEL, isDocFile } from '../../src/shared/documents.ts'
 import { ombrel } from '../ombrel.ts'
@@ -11,7 +11,7 @@ export interface ChosenDocument {
   path: string
 }
 
-/** The document, or a sentence about why it can't be one. */
+/** Returns the document, or a sentence that tells the user why this file can't be added. */
 function chooseDocument(file: File): ChosenDocument | string {
   if (!isDocFile(file.name)) return `That file type isn't supported — try ${DOC_FORMATS_LABEL}`
   if (file.size > MAX_FILE_BYTES) return 'That file is larger than 10 MB — try a smaller document.'
@@ -27,7 +27,7 @@ function pathOf(file: File): string {
   }
 }
 
-/** Those that are documents, and a sentence for each of the others. */
+/** Returns the files that can be added, and a sentence for each file that can't. */
 export function chooseDocuments(files: Iterable<File>): { documents: ChosenDocument[]; refusals: string[] } {
   const chosen = Array.from(files, chooseDocument)
   return {
@@ -38,7 +38,7 @@ export function chooseDocuments(files: Iterable<File>): { documents: ChosenDocum
 
 let isPicking = false
 
-/** The paths that the user picks. A second click opens no second picker. */
+/** Shows the file picker and returns the chosen paths. While it is open, a second click opens no second one. */
 export async function pickDocuments(title: string): Promise<string[]> {
   if (isPicking) return []
   isPicking = true
@@ -49,7 +49,7 @@ export async function pickDocuments(title: string): Promise<string[]> {
 
 export const nameAt = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 
-/** Of several documents one may have failed, and not every reason says which. */
+/** Returns the reason with the name of the document, since several may have been added at once. */
 export function whyNotAdded(name: string, error: unknown, fallback = `Couldn't add ${name}`): string {
   const reason = friendlyError(error, fallback)
   return reason.includes(name) ? reason : `${name}: ${reason}`

@@ -9,12 +9,12 @@ const COPIED_SHOWN_MS = 1200
 interface CopyIconButtonProps {
   getText: () => string
   title: string
-  /** Else it shows while the pointer is over the element with the class `group` around it. */
-  isSteady?: boolean
+  /** Without this, the button shows only while the pointer is over the surrounding element with the class `group`. */
+  isAlwaysVisible?: boolean
   className?: string
 }
 
-export function CopyIconButton({ getText, title, isSteady, className }: CopyIconButtonProps) {
+export function CopyIconButton({ getText, title, isAlwaysVisible, className }: CopyIconButtonProps) {
   const [isCopied, copy] = useCopy(getText, {
     shownMs: COPIED_SHOWN_MS,
     onFailure: () => showActionToast("Couldn't copy", 'error'),
@@ -25,12 +25,12 @@ export function CopyIconButton({ getText, title, isSteady, className }: CopyIcon
       size="sm"
       icon={isCopied ? <Check size={13} /> : <Copy size={13} />}
       onClick={(event) => {
-        // What it lies on may open an editor.
+        // A click on the text below the button may open an editor.
         event.stopPropagation()
         copy()
       }}
       className={classes(
-        !isCopied && !isSteady && 'opacity-0 group-hover:opacity-100 focus-visible:opacity-100',
+        !isCopied && !isAlwaysVisible && 'opacity-0 group-hover:opacity-100 focus-visible:opacity-100',
         className,
       )}
     />

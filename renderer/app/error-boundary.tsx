@@ -1,12 +1,12 @@
-// A screen that fails while it is drawn takes neither its window nor the other screens with it.
+// Catches the error of a screen that can't be drawn and shows a message in its place, so that the rest of the window keeps working.
 
 import { Component, type ErrorInfo, type ReactNode } from 'react'
 import { Button } from '../ui/button.tsx'
 
 interface ErrorBoundaryProps {
-  /** What failed, as the user would call it: "the live window". */
+  /** What the user would call the screen: "the live window". */
   label: string
-  /** One line in the place of a card, for small windows. */
+  /** For small windows: the message is one line instead of a card. */
   compact?: boolean
   children: ReactNode
 }
@@ -27,7 +27,7 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
     console.error(`[renderer] ${this.props.label} failed to render: ${error?.message}${componentStack ?? ''}`)
   }
 
-  // New children may well be sound. An error that these very children have just thrown stays, else it would go round.
+  // New children are worth another try. An error that these same children have just thrown stays, or this would never end.
   override componentDidUpdate(before: ErrorBoundaryProps, { error }: ErrorBoundaryState) {
     if (error && error === this.state.error && before.children !== this.props.children) this.retry()
   }

@@ -11,7 +11,7 @@ test.each([
   [wrapped('TypeError: x is undefined'), 'TypeError: x is undefined'],
   ['plain text', 'plain text'],
   [{ message: 'no error' }, ''],
-])('the reason of %s', (error, reason) => {
+])('the reason of a failed request is the message without what the bridge adds: %s', (error, reason) => {
   expect(ipcReason(error)).toBe(reason)
 })
 
@@ -25,9 +25,12 @@ test.each([
   [new Error(`“EMEA ${'x'.repeat(140)}” is a folder.`), `“EMEA ${'x'.repeat(140)}” is a folder.`],
   [new Error('x'.repeat(141)), 'Sorry.'],
   [undefined, 'Sorry.'],
-])('a user can read %s', (error, text) => {
-  expect(friendlyError(error, 'Sorry.')).toBe(text)
-})
+])(
+  'the user reads the message of an error only if it is a short sentence without technical details: %s',
+  (error, text) => {
+    expect(friendlyError(error, 'Sorry.')).toBe(text)
+  },
+)
 
 test.each([
   ["offline: you're offline — Ombrel needs a connection", /^You're offline/],
@@ -41,6 +44,6 @@ test.each([
   ["Couldn't open the device", /^Couldn't open the device$/],
   ['boom', /^Couldn't start: boom$/],
   ['', /^Couldn't start — try again.$/],
-])('a recording that did not start because of "%s"', (message, text) => {
+])('the user is told why a recording did not start: %s', (message, text) => {
   expect(startErrorText(wrapped(`Error: ${message}`))).toMatch(text)
 })

@@ -1,18 +1,21 @@
-// The keys that Ombrel hears in every application. Where another one holds them, nobody is told to press them.
+// Shortcuts of Ombrel that work in every application. Another application may have taken their keys; then no screen mentions them.
 
 import { useEffect } from 'react'
 import { create } from 'zustand'
 import { ombrel } from '../ombrel.ts'
 
-/** They begin a dictation that asks the chat. */
+/** Start a dictation whose text is sent to the chat as a question. */
 export const ASK_KEYS = 'Control+Space'
 
 const useHeldByOthers = create<{ keys: string[] }>(() => ({ keys: [] }))
 
 let question: Promise<string[] | null> | undefined
 
-/** Each screen that names keys asks anew, once for all of its places: the settings may have changed them. */
-async function look(): Promise<void> {
+/**
+ * Each screen that mentions shortcuts asks again, since they can be changed in the settings. Several places of one screen share
+ * one question.
+ */
+async function askWhichAreTaken(): Promise<void> {
   question ??= ombrel.shortcuts
     .heldByOthers()
     .catch(() => null)
@@ -24,7 +27,7 @@ async function look(): Promise<void> {
 }
 
 export function useKeysHeldByOthers(): string[] {
-  useEffect(() => void look(), [])
+  useEffect(() => void askWhichAreTaken(), [])
   return useHeldByOthers(({ keys }) => keys)
 }
 

@@ -1,4 +1,4 @@
-// The language in which the user wants to be spoken to. Most screens know English alone; those that know both ask here.
+// The language of Ombrel's texts, as the user has chosen it. Most screens are in English only; those with Chinese texts ask here.
 
 import { create } from 'zustand'
 import type { UiLanguage } from '../../src/shared/contract/settings.ts'
@@ -14,7 +14,7 @@ export function askLanguage(): void {
   ombrel.settings.getUiLanguage().then(followLanguage, () => {})
 }
 
-/** From now on the page speaks as the core says. */
+/** Switches the page to the language that the core has told. */
 export function followLanguage(answer: UiLanguage): UiLanguage {
   useKnown.setState({ language: answer.effective })
   return answer

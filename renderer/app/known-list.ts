@@ -1,5 +1,6 @@
-// A list of the core's that a page shows. It outlives the screens, so that a return to one paints at once. A change
-// shows before the core has answered; when the core refuses it, all is as it was, and a sentence says so.
+// Keeps a list that the core owns, such as the to-dos. The list stays in memory when its screen closes, so the screen can be drawn
+// at once the next time. A change shows before the core has answered; when the core refuses it, the item is put back and a toast
+// says so.
 
 import { create } from 'zustand'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
@@ -7,9 +8,9 @@ import { newestOnly } from './late-answers.ts'
 import { showFailure, showUndoToast } from './toast.tsx'
 
 interface Known<Item> {
-  /** null until the list first came. */
+  /** Null until the core has answered for the first time. */
   items: Item[] | null
-  /** The core could not tell the list when it was last asked. */
+  /** The last request for the list failed. */
   hasFailed: boolean
 }
 
@@ -40,20 +41,20 @@ export function createKnownList<Item extends { id: string }, Removed = Item>({
     if (isNewest()) use.setState(items ? { items, hasFailed: false } : { hasFailed: true })
   }
 
-  /** Keeps the list up to date; answers the function that ends it. */
+  /** Loads the list now and after each change. Returns a function that stops this. */
   function follow(): () => void {
     void load()
     return onChanged(load)
   }
 
-  /** Whether the core took the change; `changed` is null for an item that goes. */
+  /** Returns whether the core accepted the change. `changed` is null when the item is removed. */
   async function change(
     item: Item,
     changed: Item | null,
     request: Promise<unknown>,
     refused: string,
   ): Promise<boolean> {
-    // A list that was asked for before would show the item as it was.
+    // Drops the answer to an earlier request for the list, which may still have the old item.
     begin()
     use.setState(({ items }) => ({
       items: items?.flatMap((other) => (other.id !== item.id ? other : (changed ?? []))) ?? null,
@@ -70,7 +71,7 @@ export function createKnownList<Item extends { id: string }, Removed = Item>({
     }
   }
 
-  /** In its place, or at the end when it was taken out: the core's next list brings the order back. */
+  /** A removed item comes back at the end of the list, until the core's next answer has it in its place. */
   function putBack(item: Item) {
     const items = use.getState().items ?? []
     const isThere = items.some(({ id }) => id === item.id)
@@ -79,7 +80,7 @@ export function createKnownList<Item extends { id: string }, Removed = Item>({
     })
   }
 
-  /** `removal` answers what was removed, which can then be brought back. */
+  /** `removal` resolves to what was removed; a toast then offers to restore it. */
   async function remove(
     item: Item,
     removal: Promise<Removed | null>,

@@ -1,4 +1,4 @@
-// Answers of the core can come late: after something newer, or after whoever asked has gone. They change nothing then.
+// An answer of the core can come late: after a newer one, or when the screen that asked is closed. These functions ignore it then.
 
 /**
  * For what the user changes here while answers are under way. Call the result as each request begins: it returns a function that
@@ -31,7 +31,7 @@ export function inOrder(): () => () => boolean {
   }
 }
 
-/** Takes the answer, or calls `fail`, unless the returned function was called before. */
+/** Passes the answer to `take`, or calls `fail`. Returns a function after which neither happens. */
 export function takeAnswer<Answer>(
   request: Promise<Answer>,
   take: (answer: Answer) => void,
@@ -47,7 +47,10 @@ export function takeAnswer<Answer>(
   }
 }
 
-/** Asks once the time has passed, as when somebody has stopped typing. The returned function calls it off, answer included. */
+/**
+ * Sends a request after a pause, for instance when the user has stopped typing. Returns a function that cancels the request; an
+ * answer that is already on its way is then ignored.
+ */
 export function askLater<Answer>(
   waitMs: number,
   ask: () => Promise<Answer>,
@@ -64,25 +67,25 @@ export function askLater<Answer>(
 }
 
 /**
- * Shows a state of the core: as it is now, and whenever the core pushes another one. What was pushed is newer than the answer
- * that comes after it. Returns the function that ends it.
+ * Shows a state of the core as it is now, and again whenever the core pushes a new one. An answer that comes after a push is older
+ * than it and is ignored. Returns a function that stops this.
  */
 export function followState<State>(
   ask: () => Promise<State>,
   onPush: (listener: (state: State) => void) => () => void,
   show: (state: State) => void,
 ): () => void {
-  let isLate = false
+  let isAnswerOld = false
   const stopListening = onPush((state) => {
-    isLate = true
+    isAnswerOld = true
     show(state)
   })
   ask().then(
-    (state) => isLate || show(state),
+    (state) => isAnswerOld || show(state),
     () => {},
   )
   return () => {
-    isLate = true
+    isAnswerOld = true
     stopListening()
   }
 }

@@ -1,11 +1,11 @@
-// A screen whose code arrives when it is needed, or a little earlier. React's own lazy component always waits once,
-// and what waited is held back for 300 ms so that nothing flickers: here, code that is there is drawn at once.
+// A screen whose code is loaded when it is needed, or a little earlier. React's `lazy` always waits once, even when the code has
+// been loaded already, and React then shows the screen up to 300 ms later, to avoid flicker. This one is drawn at once.
 
 import { type ComponentType, createElement, lazy, type ReactNode, useState } from 'react'
 
 export interface LateScreen<Props = object> {
   (props: Props): ReactNode
-  /** Fetches the code ahead; when that fails, the screen says so once it is drawn. */
+  /** Loads the code before the screen is needed. A failure shows only when the screen is drawn. */
   fetchAhead(): void
 }
 
@@ -26,7 +26,7 @@ export function lateScreen<Props extends object = object>(
 
   // biome-ignore lint/correctness/noComponentHookFactories: called once for each screen, never while something is drawn
   function Screen(props: Props) {
-    // Chosen once: another component in its place would lose what the screen holds.
+    // Chosen only once, because the screen would lose its state if another component took its place.
     const [Shown] = useState(() => (arrived ?? Awaited) as ComponentType<Props>)
     return createElement(Shown, props)
   }

@@ -1,11 +1,12 @@
-// Which view and which dialogs the main window shows, and what one screen leaves for the next to act on.
+// Which view and which dialogs the main window shows. A screen that opens another one can leave something for it here, such as a
+// text to search for.
 
 import type { StateCreator } from 'zustand'
 import type { HandoffContext } from '../../src/shared/contract/system.ts'
 import { recallText, rememberText } from './remembered.ts'
 import type { AppState } from './store.ts'
 
-/** Ombrel may have to start again for the account that accepts the invitation. */
+/** Stored, because Ombrel may have to restart for the account that accepts the invitation. */
 const JOIN_TOKEN = 'ombrel.joinToken'
 
 export type View =
@@ -13,14 +14,13 @@ export type View =
 
 type ToolsTab = 'tools' | 'agents'
 
-// The screen that acts on a seed clears it.
 export interface Navigation {
   view: View
   /** The meeting that the Meetings view shows in detail. */
   selectedMeetingId: string | null
   /** A text that the meeting's detail should look for. */
   meetingSearchHint: string | null
-  /** The meeting whose send sheet should open. */
+  /** The meeting whose dialog for sending should open. The screen that uses a "seed" sets it to null. */
   shareMeetingSeed: string | null
   wikiSearchSeed: string | null
   /** "shared" for the pages that others share with the user. */

@@ -6,7 +6,7 @@ import { installFakeStorage } from '../testing/fake-storage.ts'
 const PAGE = { wiki: 'default', relPath: 'wiki/offer.md' }
 const EDIT = { original: 'Flat fee', text: 'Flat fee of 4,000' }
 
-const inShort = ({ content, images, problem }: ChatRow) => ({ content, images, problem })
+const mainParts = ({ content, images, problem }: ChatRow) => ({ content, images, problem })
 
 let stored: Map<string, string>
 beforeEach(() => {
@@ -46,7 +46,7 @@ test.each<[what: string, keep: () => Promise<unknown>, find: () => Promise<unkno
     'a message that could not be sent',
     async () =>
       (await import('../chat/composer/send-draft.ts')).send({ text: 'And now?', images: ['data:x'] }),
-    async () => (await import('../chat/chat-state.ts')).useChat.getState().rows.map(inShort),
+    async () => (await import('../chat/chat-state.ts')).useChat.getState().rows.map(mainParts),
   ],
   [
     'a text for Knowledge',
@@ -70,27 +70,30 @@ test.each<[what: string, keep: () => Promise<unknown>, find: () => Promise<unkno
     async () => (await import('./remembered.ts')).remember('ombrel.identity', { email: 'kim@b.co' }),
     async () => (await import('./remembered.ts')).recall('ombrel.identity'),
   ],
-])('each account finds its own again in the next window: %s', async (_, keep, find) => {
-  openFor('')
-  const nothing = await find()
-  await keep()
-  const kept = await find()
-  expect(kept).not.toEqual(nothing)
-  openFor('lee')
-  expect(await find()).toEqual(nothing)
-  await keep()
-  openFor('')
-  expect(await find()).toEqual(kept)
-})
+])(
+  'a new window of the same account still has what was written, and another account does not see it: %s',
+  async (_, keep, find) => {
+    openFor('')
+    const nothing = await find()
+    await keep()
+    const kept = await find()
+    expect(kept).not.toEqual(nothing)
+    openFor('lee')
+    expect(await find()).toEqual(nothing)
+    await keep()
+    openFor('')
+    expect(await find()).toEqual(kept)
+  },
+)
 
-test('what is true for the machine holds for every account', async () => {
+test('the onboarding is done once for the machine, not for each account', async () => {
   openFor('')
   ;(await import('./store.ts')).useApp.getState().completeOnboarding()
   openFor('lee')
   expect((await import('./store.ts')).useApp.getState().onboarded).toBe(true)
 })
 
-test('a form that an earlier version left under the id of its account is still there, once', async () => {
+test('a draft that an earlier version stored under the id of its account comes back, and can be forgotten', async () => {
   const earlier = { 'ombrel.identity': { userId: 'kim' }, forms: [['kim', { text: 'Water the plants' }]] }
   for (const [key, value] of Object.entries(earlier)) stored.set(key, JSON.stringify(value))
   openFor('')

@@ -1,7 +1,7 @@
-// What pages remember on this machine, so that they can paint before the core answers; all windows share it, and each
-// account finds its own. Without storage nothing is remembered, and a page works all the same.
+// Stores small things in the browser's storage, so that a page can be drawn before the core answers. All windows share them, and
+// each account has its own. Pages also work when the browser has no storage; then nothing is remembered.
 
-/** What is true for whoever uses the machine next, too. */
+/** These keys are shared by all accounts on this machine. */
 const OF_MACHINE = new Set([
   'ombrel.signedIn',
   'ombrel.onboarded',
@@ -43,7 +43,7 @@ export function remember(key: string, value: object | null): void {
   rememberText(key, value && JSON.stringify(value))
 }
 
-/** How often something has happened; without storage, as if it had happened long enough. */
+/** Returns how often something has happened, for hints that are shown a few times. Without storage, none of them is shown. */
 export function recallCount(key: string): number {
   try {
     return Number(localStorage.getItem(nameOf(key))) || 0
@@ -52,12 +52,11 @@ export function recallCount(key: string): number {
   }
 }
 
-/** `unreadable` is the answer where the page has no storage. */
-export function readFlag(key: string, unreadable = false): boolean {
+export function readFlag(key: string, withoutStorage = false): boolean {
   try {
     return localStorage.getItem(nameOf(key)) === '1'
   } catch {
-    return unreadable
+    return withoutStorage
   }
 }
 

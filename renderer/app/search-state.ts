@@ -1,4 +1,4 @@
-// Whether searches have results yet, and whether they find meaning or words alone, in one wording wherever it is said.
+// Tells the user whether the search is ready, and whether it finds pages by their meaning or only by their words.
 
 import { useEffect, useState } from 'react'
 import type { SemanticStatus } from '../../src/shared/contract/knowledge.ts'
@@ -6,7 +6,7 @@ import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { ombrel } from '../ombrel.ts'
 import { followState } from './late-answers.ts'
 
-/** Null until the core has told. */
+/** Returns null until the core has answered. */
 export function useSearchState(): SemanticStatus | null {
   const [status, setStatus] = useState<SemanticStatus | null>(null)
   useEffect(() => {

@@ -1,4 +1,5 @@
-// What the main window knows about the core, the local service, the account, its team and the running recording.
+// The part of the main window's state that comes from the core: the local service, the account and its team, the running recording
+// and updates.
 
 import type { StateCreator } from 'zustand'
 import type { RecordingUpdate } from '../../src/shared/contract/recording.ts'
@@ -12,21 +13,21 @@ import type { AppState } from './store.ts'
 const SIGNED_IN = 'ombrel.signedIn'
 const ONBOARDED = 'ombrel.onboarded'
 const REGATE = 'ombrel.regate'
-/** The account of the last answer; with it the window opens as it was left, before the local service runs. */
+/** The account in the last answer. With it, the window can show the user's screens before the local service runs. */
 const IDENTITY = 'ombrel.identity'
 
 const SIGNED_OUT: Identity = { signedIn: false }
 
 export interface Session {
   startupComplete: boolean
-  daemon: LocalServiceStatus
+  localService: LocalServiceStatus
   identity: Identity
-  /** The connection was looked at once, so `daemon` and `identity` mean something. */
+  /** `localService` and `identity` come from the core, no longer from what the page remembered. */
   authChecked: boolean
-  /** Somebody was signed in when the local service last answered; it holds while the service is down. */
+  /** Somebody was signed in when the local service last answered. This stays true while the service is down. */
   everSignedIn: boolean
   onboarded: boolean
-  /** The onboarding is shown once more, because a grant has changed. */
+  /** The onboarding is shown once more, because a permission has changed. */
   regate: boolean
   team: { name: string; role: string } | null
   live: RecordingUpdate | null
@@ -38,7 +39,7 @@ export interface Session {
   markSignedOut(): void
   regateOnboarding(): void
   completeOnboarding(): void
-  /** The subscriptions begin with how things stand, and return the function that ends them. */
+  // Each subscription first asks for the current state, and returns a function that ends it.
   subscribeLive(): () => void
   subscribeStartup(): () => void
   subscribeUpdate(): () => void
@@ -49,7 +50,7 @@ const lastIdentity = recall<Identity>(IDENTITY)
 
 export const createSession: StateCreator<AppState, [], [], Session> = (set, get) => ({
   startupComplete: false,
-  daemon: { reachable: lastIdentity !== null },
+  localService: { reachable: lastIdentity !== null },
   identity: lastIdentity ?? SIGNED_OUT,
   authChecked: false,
   everSignedIn: readFlag(SIGNED_IN),
@@ -61,22 +62,22 @@ export const createSession: StateCreator<AppState, [], [], Session> = (set, get)
 
   async refreshConnection() {
     const isInOrder = beginLook()
-    const daemon = await ombrel.daemon.status()
-    // A service that is away signs nobody out.
-    const identity = daemon.reachable ? await ombrel.daemon.identity() : get().identity
+    const localService = await ombrel.daemon.status()
+    // While the local service can't be reached, the user stays signed in.
+    const identity = localService.reachable ? await ombrel.daemon.identity() : get().identity
     if (!isInOrder()) return
-    if (daemon.reachable) {
+    if (localService.reachable) {
       writeFlag(SIGNED_IN, identity.signedIn)
       remember(IDENTITY, identity.signedIn ? identity : null)
     }
 
-    // Records that say the same stay the same objects: this runs every few seconds, and nothing should redraw.
+    // This runs every few seconds. A record with the same content stays the same object, so that no screen is drawn anew.
     const known = get()
     const identityChanged = differs(identity, known.identity)
     set({
-      daemon: differs(daemon, known.daemon) ? daemon : known.daemon,
+      localService: differs(localService, known.localService) ? localService : known.localService,
       identity: identityChanged ? identity : known.identity,
-      everSignedIn: daemon.reachable ? identity.signedIn : known.everSignedIn,
+      everSignedIn: localService.reachable ? identity.signedIn : known.everSignedIn,
       authChecked: true,
     })
     if (identityChanged || !known.authChecked) void get().refreshTeam()
@@ -89,20 +90,20 @@ export const createSession: StateCreator<AppState, [], [], Session> = (set, get)
     }
     const { team, identity } = get()
     const answer = await ombrel.team.get().catch(() => null)
-    // Whoever joined, left or signed in as somebody else meanwhile has a newer answer.
+    // The user may have joined or left a team, or changed the account, since this was asked.
     const isNews = get().team === team && get().identity === identity
     if (answer?.ok && isNews) get().setTeamFromView(answer.value)
   },
 
-  setTeamFromView({ team: its, me }) {
-    const team = its && me ? { name: its.name, role: me.role } : null
+  setTeamFromView({ team: teamInView, me }) {
+    const team = teamInView && me ? { name: teamInView.name, role: me.role } : null
     if (!differs(team, get().team)) return
     const mayAdminister = team?.role === 'admin'
     set({ team, view: get().view === 'admin' && !mayAdminister ? 'settings' : get().view })
   },
 
   markSignedOut() {
-    // What is being asked now may still tell of somebody who is signed in.
+    // An answer that is still on its way may say that the user is signed in. This makes it too old to count.
     beginLook()()
     writeFlag(SIGNED_IN, false)
     remember(IDENTITY, null)
@@ -118,13 +119,13 @@ export const createSession: StateCreator<AppState, [], [], Session> = (set, get)
   completeOnboarding() {
     writeFlag(ONBOARDED, true)
     writeFlag(REGATE, false)
-    // The main window tells the core again at its next start.
+    // If this fails, the main window tells the core again at its next start.
     ombrel.onboarding.complete().catch(() => {})
     set({ onboarded: true, regate: false })
   },
 
   subscribeLive() {
-    // The core tells only changes, and a quiet meeting has none for a page that was loaded in the middle of it.
+    // The core pushes only changes. A page that is loaded during a quiet meeting would hear of none, so it asks first.
     const ask = async (): Promise<RecordingUpdate | null> => {
       const session = await ombrel.recording.active()
       return session && { state: { recording: true, session }, segments: [] }
@@ -143,7 +144,7 @@ export const createSession: StateCreator<AppState, [], [], Session> = (set, get)
 
 export const isRecording = (app: Session) => app.live?.state.recording ?? false
 
-/** The local service can be asked. A window that opens as it was left is there before it. */
-export const hasService = (app: Session) => app.startupComplete && app.daemon.reachable
+/** Whether requests to the local service can work. The main window may open before the service has started. */
+export const hasService = (app: Session) => app.startupComplete && app.localService.reachable
 
 const differs = (one: unknown, other: unknown) => JSON.stringify(one) !== JSON.stringify(other)

@@ -6,9 +6,9 @@ import { PROBLEMS, type SavedProblem } from './use-saved.ts'
 interface SettingsCardProps {
   title: string
   intro?: ReactNode
-  /** For a card that other screens lead to. */
+  /** Set when other screens have a link to this card. */
   place?: SettingsPlace
-  /** Said under the rows. */
+  /** Shown as a sentence below the rows. */
   problem?: SavedProblem | null
   /** Rows, with lines between them. */
   children?: ReactNode
@@ -41,5 +41,5 @@ export function SettingsCard({ title, intro, place, problem, children }: Setting
   )
 }
 
-/** The card may be higher than the window. */
+/** The card may be higher than the window, and the line at its end would not be seen. */
 const bringIntoView = (line: HTMLElement | null) => line?.scrollIntoView({ block: 'nearest' })

@@ -3,18 +3,18 @@ import { create } from 'zustand'
 import { takeFocus } from '../ui/behaviour/keep-focus.ts'
 import { useApp } from './store.ts'
 
-/** The cards that other screens lead to. */
+/** The cards of the settings that other screens have a link to. */
 export type SettingsPlace = 'settings-iphone' | 'settings-google-workspace' | 'settings-team'
 
 const useSought = create<{ place: SettingsPlace | null }>(() => ({ place: null }))
 
-/** Opens the settings at one of their cards. */
+/** Opens the settings and scrolls to one of their cards. */
 export function showSettings(place: SettingsPlace): void {
   useSought.setState({ place })
   useApp.getState().setView('settings')
 }
 
-/** For a card: it comes to the top of the window when it is the one that was sought. */
+/** Returns the `ref` for a card of the settings. The card scrolls to the top when `showSettings` was called with its place. */
 export function useSettingsPlace(place?: SettingsPlace) {
   const card = useRef<HTMLElement>(null)
   const isSought = useSought((sought) => place !== undefined && sought.place === place)

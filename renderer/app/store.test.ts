@@ -20,7 +20,7 @@ beforeEach(() => {
 
 const loadStore = async () => (await import('./store.ts')).useApp
 
-test('a service that is down does not make the page forget that somebody signed in', async () => {
+test('the page remembers that somebody is signed in while the local service is down', async () => {
   stored.set('ombrel.signedIn', '1')
   core.answers['daemon:status'] = () => ({ reachable: false, error: 'ECONNREFUSED' })
   const app = await loadStore()
@@ -28,7 +28,7 @@ test('a service that is down does not make the page forget that somebody signed 
   await app.getState().refreshConnection()
 
   expect(app.getState()).toMatchObject({
-    daemon: { reachable: false, error: 'ECONNREFUSED' },
+    localService: { reachable: false, error: 'ECONNREFUSED' },
     identity: { signedIn: false },
     everSignedIn: true,
     authChecked: true,
@@ -37,7 +37,7 @@ test('a service that is down does not make the page forget that somebody signed 
   expect(core.asked).not.toContain('daemon:identity')
 })
 
-test('a service that says nobody is signed in does', async () => {
+test('the page forgets that somebody was signed in when the local service says that nobody is', async () => {
   stored.set('ombrel.signedIn', '1')
   core.answers['daemon:identity'] = () => ({ signedIn: false })
   const app = await loadStore()
@@ -48,31 +48,31 @@ test('a service that says nobody is signed in does', async () => {
   expect(stored.has('ombrel.signedIn')).toBe(false)
 })
 
-test('a failed look at the connection changes nothing', async () => {
+test('a failed question about the connection changes nothing', async () => {
   const app = await loadStore()
   core.answers['daemon:identity'] = () => {
     throw new Error('closed')
   }
   await expect(app.getState().refreshConnection()).rejects.toThrow('closed')
-  expect(app.getState()).toMatchObject({ daemon: { reachable: false }, authChecked: false })
+  expect(app.getState()).toMatchObject({ localService: { reachable: false }, authChecked: false })
 })
 
-test('equal answers keep their records, so nothing redraws and the team is asked for once', async () => {
+test('an answer that says nothing new keeps the same records, and does not ask for the team again', async () => {
   const app = await loadStore()
   await app.getState().refreshConnection()
-  const { daemon, identity } = app.getState()
+  const { localService, identity } = app.getState()
 
   core.answers['daemon:status'] = () => ({ ...up })
   core.answers['daemon:identity'] = () => ({ ...ada })
   await app.getState().refreshConnection()
 
-  expect(app.getState().daemon).toBe(daemon)
+  expect(app.getState().localService).toBe(localService)
   expect(app.getState().identity).toBe(identity)
   expect(core.asked.filter((channel) => channel === 'team:get')).toHaveLength(1)
   expect(app.getState().team).toEqual({ name: 'Engines', role: 'admin' })
 })
 
-test('who may no longer administer leaves the admin view', async () => {
+test('the admin view closes when the user is no longer an admin', async () => {
   const app = await loadStore()
   await app.getState().refreshConnection()
   await vi.waitFor(() => expect(app.getState().team?.role).toBe('admin'))
@@ -88,7 +88,7 @@ test('who may no longer administer leaves the admin view', async () => {
   expect(app.getState()).toMatchObject({ view: 'home', team: null })
 })
 
-test('a team that cannot be asked for stays as it is', async () => {
+test('the known team stays when the question about it fails', async () => {
   const app = await loadStore()
   await app.getState().refreshConnection()
   await vi.waitFor(() => expect(app.getState().team).not.toBeNull())
@@ -99,7 +99,7 @@ test('a team that cannot be asked for stays as it is', async () => {
   expect(app.getState().team?.name).toBe('Engines')
 })
 
-test('start-up leads to the connection, asked for or pushed', async () => {
+test('the page looks at the connection when the core says that it has started', async () => {
   const app = await loadStore()
   core.answers['startup:status'] = () => ({ complete: false })
   const stop = app.getState().subscribeStartup()
@@ -112,7 +112,7 @@ test('start-up leads to the connection, asked for or pushed', async () => {
   expect(app.getState().startupComplete).toBe(true)
 })
 
-test('an answer that was on its way tells neither that Ombrel still starts nor that somebody is still signed in', async () => {
+test('a late answer does not undo that Ombrel has started, nor that the user has signed out', async () => {
   const starting = Promise.withResolvers<{ complete: boolean }>()
   core.answers['startup:status'] = () => starting.promise
   const app = await loadStore()
@@ -124,15 +124,15 @@ test('an answer that was on its way tells neither that Ombrel still starts nor t
 
   const late = Promise.withResolvers<typeof ada>()
   core.answers['daemon:identity'] = () => late.promise
-  const look = app.getState().refreshConnection()
+  const refresh = app.getState().refreshConnection()
   app.getState().markSignedOut()
   late.resolve({ ...ada })
-  await look
+  await refresh
   expect(app.getState()).toMatchObject({ identity: { signedIn: false }, everSignedIn: false })
   expect(stored.has('ombrel.identity')).toBe(false)
 })
 
-test('a page that was loaded in the middle of a quiet meeting shows that it runs', async () => {
+test('a page that is loaded during a recording shows that it runs, even when nobody speaks', async () => {
   const session = { id: 'a', title: 'Harborline pilot' }
   core.answers['recording:active'] = () => session
   const app = await loadStore()
@@ -140,7 +140,7 @@ test('a page that was loaded in the middle of a quiet meeting shows that it runs
   await vi.waitFor(() => expect(app.getState().live?.state).toEqual({ recording: true, session }))
 })
 
-test('the onboarding is remembered even where storage refuses and the core does not answer', async () => {
+test('the onboarding counts as done, or to be repeated, even without storage and without an answer of the core', async () => {
   const app = await loadStore()
   app.getState().completeOnboarding()
   expect([stored.get('ombrel.onboarded'), core.asked]).toEqual(['1', ['onboarding:complete']])
@@ -150,7 +150,7 @@ test('the onboarding is remembered even where storage refuses and the core does 
   expect(app.getState()).toMatchObject({ onboarded: false, regate: true })
 })
 
-test('what one screen leaves for the next', async () => {
+test('a screen opens another one with a meeting, messages for the chat or a tool to connect', async () => {
   const app = await loadStore()
   const { openMeeting, sendToChat, setToolsOpen } = app.getState()
 

@@ -4,7 +4,7 @@ import { createSession, type Session } from './session.ts'
 
 export type AppState = Navigation & Session
 
-/** What the screens of the main window share. Every window's page has a store of its own. */
+/** The state that the screens of the main window share. Each window has its own. */
 export const useApp = create<AppState>()((...store) => ({
   ...createNavigation(...store),
   ...createSession(...store),

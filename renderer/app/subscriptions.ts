@@ -1,4 +1,4 @@
-/** Several subscriptions as one: the function that ends all of them. */
+/** Combines the functions that end several subscriptions into one that ends them all. */
 export function together(...ends: (() => void)[]): () => void {
   return () => {
     for (const end of ends) end()

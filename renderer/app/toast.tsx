@@ -8,12 +8,12 @@ import { ToastPill } from '../ui/overlays/toast-pill.tsx'
 import { friendlyError } from './error-text.ts'
 
 const ACTION_TOAST_EVENT = 'ombrel-action-toast'
-/** Ctrl+Z presses the button. */
+/** While a toast has a button with one of these labels, Ctrl+Z and ⌘Z press it. */
 const UNDO = { en: 'Undo', zh: '撤销' }
 
 const SHOWN_MS = 2600
 const SHOWN_WITH_ACTION_MS = 7000
-/** Long sentences stay until they are read. */
+/** Long sentences stay longer, so that there is time to read them. */
 const READING_MS_PER_CHARACTER = 50
 
 interface ToastAction {
@@ -38,12 +38,12 @@ export function showActionToast(
 
 interface Undo {
   undo: () => unknown
-  /** For an undo that the core can refuse: what is said then, beside a button that tries again. */
+  /** What the user is told when the core refuses the undo. The toast then offers to try again. */
   refused?: string
   language?: InterfaceLanguage
 }
 
-/** Says what was done, and offers to take it back. */
+/** Says what was done, with a button that undoes it. */
 export function showUndoToast(text: string, undo: Undo, tone: ActionToastDetail['tone'] = 'success'): void {
   const { language = 'en', refused } = undo
   async function run() {
@@ -57,12 +57,12 @@ export function showUndoToast(text: string, undo: Undo, tone: ActionToastDetail[
   showActionToast(text, tone, { label: UNDO[language], run: () => void run() })
 }
 
-/** Says what went wrong: in the core's words where they are meant for the user, else in these. */
+/** Says what went wrong: in the core's words if they are written for users, else with the fallback. */
 export function showFailure(error: unknown, fallback: string): void {
   showActionToast(friendlyError(error, fallback), 'error')
 }
 
-/** Shows the last toast that a screen raised; a new one takes its place at once. */
+/** Shows the newest toast. The next one replaces it at once. */
 export function ActionToast() {
   const [toast, setToast] = useState<ActionToastDetail | null>(null)
 
@@ -75,7 +75,7 @@ export function ActionToast() {
     return () => window.removeEventListener(ACTION_TOAST_EVENT, show)
   }, [])
 
-  // What the core says by itself may come while nobody looks at the window.
+  // A toast that appears while the window is hidden waits until the user can see it.
   const isVisible = useVisible()
   useEffect(() => {
     if (!toast || !isVisible) return
@@ -87,8 +87,8 @@ export function ActionToast() {
     return () => clearTimeout(timer)
   }, [toast, isVisible])
 
-  // Gone before it acts, because what it does may raise the next one.
-  const answer = useCallback(({ action }: ActionToastDetail) => {
+  // The toast closes before its action runs, because the action may show another toast.
+  const act = useCallback(({ action }: ActionToastDetail) => {
     setToast(null)
     action?.run()
   }, [])
@@ -98,27 +98,28 @@ export function ActionToast() {
     const undo = (event: KeyboardEvent) => {
       if (!isUndoKey(event)) return
       event.preventDefault()
-      answer(toast)
+      act(toast)
     }
     window.addEventListener('keydown', undo)
     return () => window.removeEventListener('keydown', undo)
-  }, [toast, answer])
+  }, [toast, act])
 
-  // Always there: a dialog hides from screen readers all that lies outside of it, except what tells of news by then.
+  // This element is always there, even without a toast: when a dialog opens, it hides everything else from screen readers, except
+  // elements with `aria-live` that exist already.
   return (
     <div aria-live="polite">
       {toast && (
         <ToastPill
           text={toast.text}
           isError={toast.tone === 'error'}
-          action={toast.action && { label: toast.action.label, run: () => answer(toast) }}
+          action={toast.action && { label: toast.action.label, run: () => act(toast) }}
         />
       )}
     </div>
   )
 }
 
-/** Where one writes, it undoes the writing. */
+/** In a text field, Ctrl+Z undoes the typing instead. */
 function isUndoKey({ key, metaKey, ctrlKey, shiftKey, target }: KeyboardEvent): boolean {
   const isUndo = key.toLowerCase() === 'z' && (metaKey || ctrlKey) && !shiftKey
   return isUndo && !(target as Element).closest(TEXT_FIELD)

@@ -4,7 +4,7 @@ import { rememberEdits } from './unsaved-edits.ts'
 
 afterEach(() => void vi.useRealTimers())
 
-test('edits are kept at each letter, long ones now and then, and all before the page goes', () => {
+test('edits are stored at each letter, less often when storing is slow, and always before the page closes', () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
   const stored = installFakeStorage()
   const page = new EventTarget()
@@ -37,7 +37,7 @@ test('edits are kept at each letter, long ones now and then, and all before the 
   expect(kept()).toBeUndefined()
 })
 
-test('nothing is written when what is forgotten was not kept', () => {
+test('the storage is not written when an edit is forgotten that was not kept', () => {
   const stored = installFakeStorage()
   vi.stubGlobal('window', new EventTarget())
   const { keepEdits, forgetEdits } = rememberEdits<{ text: string; picture: string }>('edits')

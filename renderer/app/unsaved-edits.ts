@@ -1,5 +1,5 @@
-// What was typed on a page and is not stored yet. The editors open with it when the user comes back to the page, in this
-// window or, after a reload or a crash, in the next one.
+// Remembers what was typed into the editors of a page until the core has stored it. When the user comes back to the page, even after
+// a reload or a crash, the editors open with that text.
 
 import { recall, remember } from './remembered.ts'
 
@@ -9,10 +9,11 @@ export interface Edit {
   text: string
 }
 
+/** Writing all edits takes long when they hold pictures. Then they are written less often, so that typing stays fluent. */
 const QUICK_MS = 4
 const WAIT_FACTOR = 20
 
-/** `key` names what is remembered on this machine: the edits by the ids of their pages. */
+/** Keeps edits by the id of their page. `key` is their name in the browser's storage. */
 export function rememberEdits<Edits extends object>(key: string) {
   const unsaved = new Map(recall<[id: string, Partial<Edits>][]>(key))
 
@@ -27,7 +28,7 @@ export function rememberEdits<Edits extends object>(key: string) {
     tookMs = performance.now() - start
   }
 
-  // Only what waits: a tab that is closed long after another one took over would bring old texts back.
+  // Without edits that wait, nothing is written: another window may have stored newer ones since.
   window.addEventListener('pagehide', () => waiting && write())
 
   function store(): void {
@@ -35,7 +36,6 @@ export function rememberEdits<Edits extends object>(key: string) {
       write()
       return
     }
-    // A megabyte is not written at each letter, or one could not type any more.
     waiting ??= setTimeout(write, tookMs * WAIT_FACTOR)
   }
 
@@ -45,10 +45,10 @@ export function rememberEdits<Edits extends object>(key: string) {
       store()
     },
 
-    /** Without names, all that was typed on the page. */
+    /** Forgets the edits with these names, or without names all edits of the page. */
     forgetEdits(id: string, names?: (keyof Edits)[]): void {
       const edits = unsaved.get(id)
-      // Most letters forget nothing, and a megabyte may be kept beside them.
+      // This is called at most letters and then usually has nothing to forget, so it must not write everything again.
       if (!edits || names?.every((name) => !(name in edits))) return
       for (const name of names ?? []) delete edits[name]
       if (!names || Object.keys(edits).length === 0) unsaved.delete(id)

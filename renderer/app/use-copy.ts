@@ -2,18 +2,17 @@ import { useEffect, useState } from 'react'
 import { ombrel } from '../ombrel.ts'
 
 interface CopyOptions {
-  /** How long it is told. */
+  /** How long the result is shown. */
   shownMs?: number
-  /** Without it a button simply doesn't say that it copied. */
   onFailure?: () => void
 }
 
-/** Puts a text on the clipboard, and tells for a moment whether it is there. */
+/** Copies a text to the clipboard, and tells for a short time whether that has worked. */
 export function useCopy(
   getText: () => string,
   { shownMs = 1600, onFailure }: CopyOptions = {},
 ): [isCopied: boolean, copy: () => void, hasFailed: boolean] {
-  // A new record for each copy, so that it is told for the whole time.
+  // Each copy sets a new object, so that the time starts again.
   const [last, setLast] = useState<{ isCopied: boolean } | null>(null)
   useEffect(() => {
     if (!last) return

@@ -28,7 +28,7 @@ async function show() {
 }
 const settle = () => vi.advanceTimersByTimeAsync(0)
 
-test('a change shows at once, alone is sent, and ends as what the core made of it', async () => {
+test('a change shows at once, is sent without the other settings, and is replaced by what the core has stored', async () => {
   const { change, shown, save, answers } = await show()
   void change({ isLoud: true })
   expect(save).not.toHaveBeenCalled()
@@ -47,7 +47,7 @@ test('a change shows at once, alone is sent, and ends as what the core made of i
   expect(shown().settings).toEqual({ isLoud: true, name: 'Lee' })
 })
 
-test('whoever comes back while a change is on its way does not see it undone', async () => {
+test('a screen that opens while a change is being stored does not show the old value', async () => {
   const { change, follow, shown, load, answers } = await show()
   await settle()
   void change({ isLoud: true })
@@ -59,7 +59,7 @@ test('whoever comes back while a change is on its way does not see it undone', a
   expect(shown().settings).toEqual({ isLoud: true, name: 'Kim' })
 })
 
-test('a refused change alone is taken back, and its sentence stays for five seconds after the last one', async () => {
+test('only the refused change is undone, and the message about it stays for five seconds after the last refusal', async () => {
   const { change, shown, answers } = await show()
   await settle()
   void change({ isLoud: true })
@@ -74,7 +74,7 @@ test('a refused change alone is taken back, and its sentence stays for five seco
   expect(shown().problem).toBeNull()
 })
 
-test('whoever has left the screen still hears of a refusal, and can try again', async () => {
+test('when the screen is closed by then, a toast tells that a change was refused and offers to try again', async () => {
   const { change, leave, save, answers } = await show()
   await settle()
   void change({ name: 'Lee' })

@@ -1,5 +1,5 @@
-// Settings that are stored as soon as they are changed. A change shows before the core has answered; when the core
-// refuses it, the setting is as it was, and a sentence says so.
+// Settings that are stored as soon as the user changes them. A change shows before the core has answered; when the core refuses it,
+// the old value comes back and the user is told.
 
 import { useEffect } from 'react'
 import { create } from 'zustand'
@@ -8,7 +8,7 @@ import { languageNow } from './interface-language.ts'
 import { inOrder } from './late-answers.ts'
 import { showActionToast } from './toast.tsx'
 
-/** They could not be read, or a moment ago a change of them could not be stored. */
+/** The settings could not be read, or the last change could not be stored. */
 export type SavedProblem = 'unread' | 'refused'
 
 export const PROBLEMS: Texts<Record<SavedProblem, string>> = {
@@ -18,7 +18,7 @@ export const PROBLEMS: Texts<Record<SavedProblem, string>> = {
   },
   zh: { unread: '没能读取设置。', refused: '没能保存，已恢复原样。请再试一次。' },
 }
-/** For a text, which nobody has to type again. */
+/** A text that can't be stored stays in its field, so it needs another message than a switch that goes back. */
 export const TEXT_NOT_SAVED = {
   en: "Couldn't save this. Your text is still here — leave the field again to retry.",
   zh: '没能保存，文字还在这里。再离开一次输入框就会重试。',
@@ -28,24 +28,24 @@ const TRY_AGAIN = { en: 'Try again', zh: '重试' }
 const REFUSAL_MS = 5000
 
 interface Known<Settings> {
-  /** As they are shown; null until they were first read. */
+  /** The settings with all changes, stored or not. Null until they were first read. */
   settings: Settings | null
   problem: SavedProblem | null
 }
 
 interface Source<Settings> {
   load: () => Promise<Settings>
-  /** Stores the changed fields, and answers what counts now. */
+  /** Stores the changed fields and returns all settings as they are now. */
   save: (changes: Partial<Settings>) => Promise<Settings>
-  /** They are kept elsewhere, and asked for only when somebody looks. */
-  isFar?: boolean
+  /** The settings are read only when a screen shows them, because they come from a server. */
+  isRemote?: boolean
 }
 
-export function createSaved<Settings extends object>({ load, save, isFar }: Source<Settings>) {
+export function createSaved<Settings extends object>({ load, save, isRemote }: Source<Settings>) {
   const use = create<Known<Settings>>(() => ({ settings: null, problem: null }))
 
   let stored: Settings | null = null
-  /** What the core has yet to answer, oldest first. */
+  /** Changes that the core has not answered yet, oldest first. */
   let waiting: Partial<Settings>[] = []
   let allStored: Promise<unknown> = Promise.resolve()
   const begin = inOrder()
@@ -55,7 +55,7 @@ export function createSaved<Settings extends object>({ load, save, isFar }: Sour
   const show = () => use.setState({ settings: stored && Object.assign({}, stored, ...waiting) })
 
   async function read(): Promise<void> {
-    // A question can overtake the change before it, and would be answered with what was.
+    // Requests can overtake each other. Asked for now, the settings might come without a change that was sent just before.
     await allStored
     const isNews = begin()
     const answer = await load().catch(() => null)
@@ -69,7 +69,7 @@ export function createSaved<Settings extends object>({ load, save, isFar }: Sour
     show()
   }
 
-  /** Answers whether it was stored. Who asks says so, unless they have gone meanwhile. */
+  /** Returns whether the core has stored the changes. If not, the screen tells the user, or a toast if the screen is closed. */
   async function store(changes: Partial<Settings>): Promise<boolean> {
     if (!stored) return false
     const isNews = begin()
@@ -81,11 +81,11 @@ export function createSaved<Settings extends object>({ load, save, isFar }: Sour
     waiting = waiting.filter((other) => other !== changes)
     if (answer) take(isNews(), answer)
     else show()
-    if (!answer && viewers === 0) tellLater(changes)
+    if (!answer && viewers === 0) tellInToast(changes)
     return answer !== null
   }
 
-  function tellLater(changes: Partial<Settings>) {
+  function tellInToast(changes: Partial<Settings>) {
     const language = languageNow()
     showActionToast(PROBLEMS[language].refused, 'error', {
       label: TRY_AGAIN[language],
@@ -110,12 +110,12 @@ export function createSaved<Settings extends object>({ load, save, isFar }: Sour
     }
   }
 
-  // Ahead of the first screen that shows them.
-  if (!isFar) void read()
+  // Reads the settings before a screen needs them.
+  if (!isRemote) void read()
   return { use, read, follow, change, store }
 }
 
-/** Whoever shows the settings reads them anew. */
+/** Returns the settings for a screen, and reads them again whenever the screen opens. */
 export function useSaved<Settings extends object>({
   use,
   follow,

@@ -3,7 +3,7 @@ import { ombrel } from '../ombrel.ts'
 import { ipcReason } from './error-text.ts'
 import { useApp } from './store.ts'
 
-/** Starts the background service again and looks at the connection afterwards, however it went. */
+/** For a button that restarts the local service. Afterwards the connection is checked again, also when the restart has failed. */
 export function useServiceRestart() {
   const [isRestarting, setRestarting] = useState(false)
   const [failure, setFailure] = useState<string | null>(null)

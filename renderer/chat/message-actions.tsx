@@ -24,7 +24,7 @@ export function MessageActions({ row }: { row: ChatRow }) {
         !feedback && 'opacity-0 group-focus-within:opacity-100 group-hover:opacity-100',
       )}
     >
-      {content.trim() && <CopyIconButton isSteady title="Copy" getText={() => content} />}
+      {content.trim() && <CopyIconButton isAlwaysVisible title="Copy" getText={() => content} />}
       {RATINGS.map(({ rating, label, Icon }) => (
         <IconButton
           key={rating}

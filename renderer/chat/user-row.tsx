@@ -30,7 +30,7 @@ export function UserRow({ row, waiting }: { row: ChatRow; waiting?: string }) {
         </div>
         <span className="flex shrink-0 items-center opacity-0 transition-opacity group-focus-within:opacity-100 group-hover:opacity-100">
           <Time ts={ts} />
-          <CopyIconButton isSteady title="Copy" getText={() => content} />
+          <CopyIconButton isAlwaysVisible title="Copy" getText={() => content} />
         </span>
       </div>
       {waiting && (

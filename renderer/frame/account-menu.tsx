@@ -12,7 +12,7 @@ import { UpdateCard } from './update-card.tsx'
 
 export function AccountMenu() {
   const { signedIn, email } = useApp((app) => app.identity)
-  const isReachable = useApp((app) => app.daemon.reachable)
+  const isReachable = useApp((app) => app.localService.reachable)
   const update = useApp((app) => app.update)
   const setToolsOpen = useApp((app) => app.setToolsOpen)
   const callName = useCallName()

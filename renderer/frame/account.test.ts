@@ -15,7 +15,7 @@ beforeEach(async () => {
   app = (await import('../app/store.ts')).useApp
   account = await import('./account.ts')
   app.setState({
-    daemon: { reachable: true },
+    localService: { reachable: true },
     identity: { signedIn: true, email: 'ada@example.com' },
     everSignedIn: true,
   })

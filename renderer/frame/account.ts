@@ -22,7 +22,7 @@ export async function logOut(): Promise<void> {
     return showActionToast('A recording is in progress — finish it, then log out.', 'warning')
   }
   if (!answer?.ok) {
-    return showActionToast(serviceProblem(app.daemon) ?? "Couldn't log out — try again.", 'error')
+    return showActionToast(serviceProblem(app.localService) ?? "Couldn't log out — try again.", 'error')
   }
   app.markSignedOut()
   if (answer.relaunching) {

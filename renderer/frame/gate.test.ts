@@ -4,12 +4,12 @@ import { gate } from './gate.ts'
 const inside = {
   startupComplete: true,
   authChecked: true,
-  daemon: { reachable: true },
+  localService: { reachable: true },
   identity: { signedIn: true },
   everSignedIn: true,
   onboarded: true,
 }
-const down = { daemon: { reachable: false }, identity: { signedIn: false } }
+const down = { localService: { reachable: false }, identity: { signedIn: false } }
 
 test.each([
   ['everything is well', {}, 'frame'],

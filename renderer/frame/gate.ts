@@ -2,13 +2,13 @@ import type { AppState } from '../app/store.ts'
 
 type Known = Pick<
   AppState,
-  'startupComplete' | 'authChecked' | 'daemon' | 'identity' | 'everSignedIn' | 'onboarded'
+  'startupComplete' | 'authChecked' | 'localService' | 'identity' | 'everSignedIn' | 'onboarded'
 >
 
 /** What the main window shows. */
 export function gate(app: Known): 'starting' | 'sign-in' | 'onboarding' | 'frame' {
   const { signedIn } = app.identity
-  const { reachable } = app.daemon
+  const { reachable } = app.localService
   // Whoever used Ombrel before starts with what the page last knew, and waits for nothing.
   const isKnownUser = app.everSignedIn && app.onboarded
   if (!isKnownUser && (!app.startupComplete || !app.authChecked)) return 'starting'

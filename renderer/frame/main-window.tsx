@@ -43,7 +43,7 @@ export function MainApp() {
 
 function Frame() {
   const view = useApp((app) => app.view)
-  const isOffline = useApp((app) => !app.daemon.reachable)
+  const isOffline = useApp((app) => !app.localService.reachable)
   const Screen = SCREENS[view]
   useEffect(() => {
     const idle = requestIdleCallback(() => {

@@ -5,8 +5,8 @@ import { Button } from '../ui/button.tsx'
 
 /** Stands over the view while the local service does not answer. */
 export function OfflineBanner() {
-  const problem = useApp((app) => serviceProblem(app.daemon))
-  const isStarting = useApp((app) => app.daemon.isStarting)
+  const problem = useApp((app) => serviceProblem(app.localService))
+  const isStarting = useApp((app) => app.localService.isStarting)
   const { restart, isRestarting, failure, label } = useServiceRestart()
   return (
     <div className="flex items-center justify-end gap-2.5 rounded-lg bg-accent/10 py-1.5 pr-1.5 pl-3.5 max-sm:flex-wrap">

@@ -20,7 +20,7 @@ const TEXTS = {
 export function AboutCard() {
   const texts = TEXTS[useLanguage()]
   const version = useApp((app) => app.update?.current)
-  const isReachable = useApp((app) => app.daemon.reachable)
+  const isReachable = useApp((app) => app.localService.reachable)
   return (
     <SettingsCard title={texts.title}>
       <div className="flex items-center gap-3 py-3">

@@ -13,7 +13,7 @@ import { ToggleRow } from './toggle-row.tsx'
 type Sharing = Discoverable & { lack?: 'signed-out' | 'offline' }
 
 const sharing = createSaved<Sharing>({
-  isFar: true,
+  isRemote: true,
   load: () => ombrel.share.getDiscoverable().catch(lackOf),
   save: ({ on = false }) => ombrel.share.setDiscoverable(on),
 })

@@ -16,7 +16,7 @@ import { useSignIn } from './use-sign-in.ts'
 const SERVICE_POLL_MS = 2000
 
 export function LoginScreen() {
-  const problem = useApp((app) => serviceProblem(app.daemon))
+  const problem = useApp((app) => serviceProblem(app.localService))
   const isReachable = problem === null
   const refreshConnection = useApp((app) => app.refreshConnection)
   const { signIn, isBusy, phase, refusal } = useSignIn(refreshConnection)

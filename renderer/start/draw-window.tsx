@@ -12,7 +12,7 @@ export function drawWindow({ label, compact }: Route, Screen: ComponentType): vo
   keepFocus()
   ignoreStrayClicks()
   ignoreStrayDrops()
-  // The boundary that catches a failure writes the one line about it; the library's own would stand beside it.
+  // React would write each error to the console once more, beside the line of `ErrorBoundary`.
   createRoot(document.getElementById('root')!, { onCaughtError: () => {} }).render(
     <ErrorBoundary label={label} compact={compact}>
       <Screen />

@@ -2,12 +2,12 @@ import '../ui/page.css'
 import { drawWindow } from './draw-window.tsx'
 import { routeOf } from './router.ts'
 
-// Read once: a window keeps its screen for the life of the page, whatever a link does to the fragment.
+// The address is read only once: a window keeps its screen, even when a link changes the address later.
 const route = routeOf(window.location)
-drawWindow(route, await route.load().catch(failing))
+drawWindow(route, await route.load().catch(screenThatFails))
 
-/** Shows why the code did not come. */
-function failing(reason: unknown) {
+/** Returns a screen that throws the error when it is drawn, so that `ErrorBoundary` shows it. */
+function screenThatFails(reason: unknown) {
   return (): never => {
     throw reason
   }

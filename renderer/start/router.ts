@@ -1,13 +1,13 @@
-// Every window loads the same page; the fragment of the address says which window it is.
+// Every window loads the same page. The part of its address after the "#" says which window it is, and so which screen it shows.
 
 import type { ComponentType } from 'react'
 
 export interface Route {
-  /** How the window is named when its screen fails. */
+  /** What the user reads as the window's name when its screen can't be drawn. */
   label: string
-  /** A small window has room for one line about a failure. */
+  /** The window is small and has room for only one line about an error. */
   compact?: boolean
-  /** Fetches the code of the window's screen, and no other window's. */
+  /** Loads the code of this window's screen only. */
   load(): Promise<ComponentType>
 }
 

@@ -12,8 +12,8 @@ beforeEach(() => {
   installFakeStorage()
 })
 
-/** Always the same, so that a failure can be looked at. */
-function chances(seed: number): () => number {
+/** Returns a source of random numbers that are the same in each run, so that a failure can be repeated. */
+function createRandom(seed: number): () => number {
   let state = seed
   return () => {
     state = (state * 1664525 + 1013904223) % 2 ** 32
@@ -21,23 +21,23 @@ function chances(seed: number): () => number {
   }
 }
 
-/** The core with two windows, between which messages take their time and keep their order. */
-async function openWindows(chance: () => number) {
+/** A core with two windows. Messages between them take up to 50 ms and keep their order. */
+async function openWindows(random: () => number) {
   let stored = 'Agenda'
-  const tell: ((text: string) => void)[] = []
+  const pushNotes: ((text: string) => void)[] = []
   const change = (text: string, by?: number) => {
     stored = text
-    for (const [window, told] of tell.entries()) if (window !== by) told(text)
+    for (const [window, push] of pushNotes.entries()) if (window !== by) push(text)
   }
-  const createWay = () => {
+  const createConnection = () => {
     let last = 0
     return (arrive: () => void) => {
-      last = Math.max(last, Date.now() + chance() * 50)
+      last = Math.max(last, Date.now() + random() * 50)
       setTimeout(arrive, last - Date.now())
     }
   }
   const openWindow = (window: number) => {
-    const [toCore, toPage] = [createWay(), createWay()]
+    const [toCore, toPage] = [createConnection(), createConnection()]
     const answer = (done: (text: string) => void, text = stored) => toPage(() => done(text))
     const core = installFakeCore({
       'meetings:get': () => meetingRecord({ id: ID }),
@@ -46,11 +46,11 @@ async function openWindows(chance: () => number) {
         new Promise((done) =>
           toCore(() => {
             change(joinText(known, text, stored), window)
-            setTimeout(answer, chance() * 50, done)
+            setTimeout(answer, random() * 50, done)
           }),
         ),
     })
-    tell[window] = (text) => toPage(() => core.push('recording:notesChanged', { id: ID, text }))
+    pushNotes[window] = (text) => toPage(() => core.push('recording:notesChanged', { id: ID, text }))
     vi.resetModules()
   }
 
@@ -69,14 +69,14 @@ async function openWindows(chance: () => number) {
   return { shown, write: [change, pad.onNotesChange, typeNotes] }
 }
 
-test('what two windows and the assistant write at the same time is all there, once and in both windows', async () => {
+test('when two windows and the assistant write notes at the same time, both windows show every line once', async () => {
   for (let seed = 1; seed <= 100; seed++) {
-    const chance = chances(seed)
-    const { shown, write } = await openWindows(chance)
+    const random = createRandom(seed)
+    const { shown, write } = await openWindows(random)
     const lines = ['Agenda']
     while (lines.length < 12) {
-      await vi.advanceTimersByTimeAsync(chance() * SECOND)
-      const writer = Math.floor(chance() * write.length)
+      await vi.advanceTimersByTimeAsync(random() * SECOND)
+      const writer = Math.floor(random() * write.length)
       lines.push(`Line ${lines.length}`)
       write[writer]!(`${shown()[writer]}\n${lines.at(-1)}`)
     }

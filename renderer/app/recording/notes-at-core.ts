@@ -1,15 +1,15 @@
-// The notes of meetings as the core has them, as far as this window knows. Another window may write in them at the same time,
-// and the assistant too: the core puts all of it together, and the window takes over what came of it.
+// Keeps, for each meeting, the notes that this window last got from the core and last sent there. Other windows and the assistant
+// may write in the same notes at the same time: the core merges all changes, and the window takes over the result.
 
 import { mergeTexts } from '../../../src/shared/words/merge-texts.ts'
 import { ombrel } from '../../ombrel.ts'
 
 interface AtCore {
-  /** When the core was last heard of. */
+  /** The notes in the core's last message. */
   stored: string
-  /** What was sent since. The core may have it, even when it could not store it. */
+  /** The notes that were sent last. After a failed save the core may have them all the same. */
   sent: string
-  /** So many saves have no answer yet. */
+  /** The number of saves without an answer yet. */
   underway: number
 }
 
@@ -19,28 +19,28 @@ export function notesAtCore(id: string): Readonly<AtCore> | undefined {
   return atCore.get(id)
 }
 
-/** The core has `text` now, and the window has made `shown` of what it knew: answers both together. */
+/** Merges `text`, the core's notes, with `shown`, the notes in this window that may have unsaved changes. Returns the result. */
 export function takeNotes(id: string, text: string, shown: string): string {
   const { stored = '', underway = 0 } = atCore.get(id) ?? {}
-  // The answer to a save has all that others wrote before it.
+  // The answer to the save under way will contain this text too.
   if (underway > 0) return shown
   atCore.set(id, { stored: text, sent: text, underway })
   return mergeTexts(stored, shown, text)
 }
 
-/** Answers the notes as the core has them then, for `takeNotes`. */
+/** Saves the notes. Returns the core's notes afterwards, which belong into `takeNotes`. */
 export async function sendNotes(id: string, notes: string): Promise<string> {
-  const its = atCore.get(id) ?? { stored: '', sent: '', underway: 0 }
-  atCore.set(id, its)
-  const known = its.underway > 0 ? [its.sent, its.stored] : [its.stored, its.sent]
-  its.sent = notes
-  its.underway++
+  const meeting = atCore.get(id) ?? { stored: '', sent: '', underway: 0 }
+  atCore.set(id, meeting)
+  const known = meeting.underway > 0 ? [meeting.sent, meeting.stored] : [meeting.stored, meeting.sent]
+  meeting.sent = notes
+  meeting.underway++
   try {
     const text = await ombrel.recording.saveNotes(id, notes, known)
-    // The answer was made of these notes. That of an earlier save says nothing any more.
-    if (its.underway === 1) its.stored = notes
+    // The core's answer is based on these notes. While a later save is under way, only its answer counts.
+    if (meeting.underway === 1) meeting.stored = notes
     return text
   } finally {
-    its.underway--
+    meeting.underway--
   }
 }

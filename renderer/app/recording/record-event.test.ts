@@ -13,9 +13,12 @@ test.each<[StartResult | null, string | null]>([
   [{ ok: false, cancelled: true }, null],
   [{ ok: false, error: "offline: you're offline" }, "You're offline"],
   [null, 'no answer'],
-])('an event whose recording ends in %o', async (answer, problem) => {
-  if (answer) core.answers['calendar:record'] = () => answer
-  else delete core.answers['calendar:record']
-  const told = await recordEvent({ title: 'Design sync', startISO: '2026-09-29T10:00', allDay: false })
-  expect(told).toEqual(problem && expect.stringContaining(problem))
-})
+])(
+  'recording an event tells why it failed, unless it worked or the user cancelled it: %o',
+  async (answer, problem) => {
+    if (answer) core.answers['calendar:record'] = () => answer
+    else delete core.answers['calendar:record']
+    const told = await recordEvent({ title: 'Design sync', startISO: '2026-09-29T10:00', allDay: false })
+    expect(told).toEqual(problem && expect.stringContaining(problem))
+  },
+)

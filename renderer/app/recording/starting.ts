@@ -1,19 +1,19 @@
-// Whatever starts a recording from the main window: when it can, and why it did not.
+// For the buttons of the main window that start a recording: whether they can be pressed, and what to say when the start fails.
 
 import { isStartCancelled } from '../../../src/shared/meetings/start-failure.ts'
 import { serviceProblem } from '../../../src/shared/service-state.ts'
 import { startErrorText } from '../error-text.ts'
 import { useApp } from '../store.ts'
 
-/** Of a button that starts a recording; `title` says what it does while it can. */
+/** Returns a button's `title` as it is, or the problem of the local service, which also disables the button. */
 export function useStartButton(title: string): { title: string; disabled: boolean } {
-  const problem = useApp((app) => serviceProblem(app.daemon))
+  const problem = useApp((app) => serviceProblem(app.localService))
   return { title: problem ?? title, disabled: problem !== null }
 }
 
 /**
- * Why a recording did not start. Null when the user called it off, and when the local service is away: the window says
- * that by itself, for as long as it is true.
+ * Returns why a recording did not start. Null when the user cancelled it, and when the local service can't be reached, because the
+ * main window shows a banner about that.
  */
 export async function startProblem(error: unknown): Promise<string | null> {
   if (isStartCancelled(error)) return null
@@ -21,5 +21,5 @@ export async function startProblem(error: unknown): Promise<string | null> {
     .getState()
     .refreshConnection()
     .catch(() => {})
-  return useApp.getState().daemon.reachable ? startErrorText(error) : null
+  return useApp.getState().localService.reachable ? startErrorText(error) : null
 }

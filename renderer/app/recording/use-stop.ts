@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { ombrel } from '../../ombrel.ts'
 import { showActionToast } from '../toast.tsx'
 
-/** Ends a recording. The page changes once the core tells that it has ended. */
+/** Stops a recording. The screen itself changes when the core reports that the recording has ended. */
 export function useStop(sessionId: string): { stop: () => Promise<void>; isStopping: boolean } {
   const [isStopping, setStopping] = useState(false)
 

@@ -80,7 +80,7 @@ function TypeField() {
 function StartButton() {
   const isStarting = useSetup((setup) => setup.isStarting)
   const error = useSetup((setup) => setup.error)
-  const problem = useApp((app) => serviceProblem(app.daemon))
+  const problem = useApp((app) => serviceProblem(app.localService))
   return (
     <div className="flex w-full items-center gap-4">
       <p

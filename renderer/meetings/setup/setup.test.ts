@@ -33,7 +33,7 @@ beforeEach(async () => {
   setup = await import('./setup.ts')
   starting = await import('./start-meeting.ts')
   useApp = (await import('../../app/store.ts')).useApp
-  useApp.setState({ daemon: { reachable: true } })
+  useApp.setState({ localService: { reachable: true } })
   await open()
 })
 afterEach(() => void vi.useRealTimers())
@@ -192,7 +192,7 @@ test('while the local service is away nothing is started, and a start that found
   }
   await starting.startMeeting()
   expect(state()).toMatchObject({ isStarting: false, error: null })
-  expect(useApp.getState().daemon).toEqual({ reachable: false })
+  expect(useApp.getState().localService).toEqual({ reachable: false })
   await starting.startMeeting()
   expect(core.asked.filter((channel) => channel === 'recording:start')).toHaveLength(1)
 })

@@ -14,7 +14,7 @@ import { clearSetup, type Setup, useSetup } from './setup.ts'
 
 export async function startMeeting(): Promise<void> {
   const setup = useSetup.getState()
-  if (setup.isStarting || serviceProblem(useApp.getState().daemon)) return
+  if (setup.isStarting || serviceProblem(useApp.getState().localService)) return
   useSetup.setState({ isStarting: true, error: null })
   const stopListening = together(
     ombrel.consent.onPayload(({ mode }) => mode === 'pending' && setOpen(false)),
