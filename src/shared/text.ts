@@ -1,5 +1,3 @@
-import { isPartOfWords } from './words/word-edges.ts'
-
 export function errMsg(error: unknown): string {
   return error instanceof Error ? error.message : String(error)
 }
@@ -11,14 +9,6 @@ export function pad2(value: number): string {
 /** YYYY-MM-DD in local time. */
 export function localDateStamp(date = new Date()): string {
   return `${date.getFullYear()}-${pad2(date.getMonth() + 1)}-${pad2(date.getDate())}`
-}
-
-/** When a calendar event starts; null if its text is no date. */
-export function eventLocalDate(start: string): Date | null {
-  const text = start.trim()
-  // A bare date would be read as midnight in UTC, which is the day before in America.
-  const date = new Date(/^\d{4}-\d{2}-\d{2}$/.test(text) ? `${text}T00:00` : text)
-  return Number.isNaN(date.getTime()) ? null : date
 }
 
 /**
@@ -42,28 +32,6 @@ export function withPlainLetters(text: string): string {
  */
 export function lowerCase(text: string): string {
   return withPlainLetters(text).toLowerCase()
-}
-
-/** Whether a text names a person or a thing. In scripts with blanks between words, only whole words count. */
-export function mentionsName(text: string, name: string): boolean {
-  return namedIn(text)(name)
-}
-
-/** Returns a function that tells whether the text contains a name. Use it to look for many names in one long text. */
-export function namedIn(text: string): (name: string) => boolean {
-  const searched = comparable(text)
-  return (name) => {
-    const sought = comparable(name.trim())
-    // Most texts name none of the many people that are looked for, and compiling a pattern takes long.
-    if (sought.length < 2 || !searched.includes(sought)) return false
-    const places = searched.matchAll(new RegExp(asWord(sought), 'gv'))
-    return [...places].some(({ index }) => !isPartOfWords(searched, sought, index))
-  }
-}
-
-/** Some texts have "é" as two characters, as Macs write it, and there are two kinds of apostrophe. */
-function comparable(text: string): string {
-  return lowerCase(text.normalize('NFC')).replaceAll('’', "'")
 }
 
 /** A text as the part of a regular expression that matches only this text. */
@@ -119,28 +87,4 @@ export function seriesKey(title: string): string {
     .replace(/\b\d{1,4}(?:[/.-]\d{1,2}){0,2}\b/g, ' ')
     .replace(NO_LETTERS, ' ')
     .trim()
-}
-
-/** Scripts in which the next word, or an ending, follows a name without a blank. */
-export const SCRIPTS_WITHOUT_GAPS =
-  '\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}\\p{Script=Thai}\\p{Script=Lao}\\p{Script=Khmer}\\p{Script=Myanmar}'
-
-/**
- * The characters that make a name part of a longer word when they stand next to it: letters with their marks, and digits, but
- * none of the scripts without gaps. To be used as a class in a regular expression with the flag "v".
- */
-export const WORD_CHARACTER = `[[\\p{L}\\p{M}\\p{N}]--[${SCRIPTS_WITHOUT_GAPS}]]`
-
-/** A part of a regular expression with the flag "v" that finds the text unless it is part of a longer word. */
-function asWord(text: string): string {
-  return `${wordBegins(text, WORD_CHARACTER)}(?:${escapeRe(text)})(?!${WORD_CHARACTER})`
-}
-
-/**
- * A part of a regular expression that matches where a word can begin: not right after a `character` of another word. Arabic
- * writes "and", "to" and "with" as single letters directly before a name, so these are allowed.
- */
-export function wordBegins(word: string, character: string): string {
-  const isArabic = /^\p{Script=Arabic}{3}/u.test(word)
-  return isArabic ? `(?<=(?<!${character})[وفبكل]{0,2})` : `(?<!${character})`
 }

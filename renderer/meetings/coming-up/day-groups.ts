@@ -2,8 +2,8 @@ import type { CalendarEvent } from '../../../src/shared/contract/calendar.ts'
 import { counted } from '../../../src/shared/counts.ts'
 import { weekdayAndDate } from '../../../src/shared/dates/day-labels.ts'
 import { daysFromToday } from '../../../src/shared/dates/due-dates.ts'
-import { eventEnd, lastsForDays } from '../../../src/shared/dates/event-times.ts'
-import { eventLocalDate, localDateStamp } from '../../../src/shared/text.ts'
+import { eventEnd, eventLocalDate, lastsForDays } from '../../../src/shared/dates/event-times.ts'
+import { localDateStamp } from '../../../src/shared/text.ts'
 
 interface DayGroup {
   /** YYYY-MM-DD, local. */

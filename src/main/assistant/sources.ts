@@ -1,6 +1,6 @@
 import type { ChatSource } from '../../shared/contract/chat.ts'
 import { pageKey } from '../../shared/knowledge/page-place.ts'
-import { mentionsName } from '../../shared/text.ts'
+import { mentionsName } from '../../shared/words/mentions.ts'
 import { shareTerms, terms } from '../../shared/words/terms.ts'
 import type { Turn } from './turn.ts'
 

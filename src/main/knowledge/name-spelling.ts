@@ -1,5 +1,5 @@
-import { escapeRe, WORD_CHARACTER } from '../../shared/text.ts'
-import { isPartOfWords } from '../../shared/words/word-edges.ts'
+import { escapeRe } from '../../shared/text.ts'
+import { isPartOfWords, WORD_CHARACTER } from '../../shared/words/word-edges.ts'
 import { partsOf, soundsOf } from './name-sound.ts'
 
 /**

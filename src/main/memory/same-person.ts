@@ -1,7 +1,7 @@
 // Finds out whether two memories are about two different people. Such memories are never merged, whatever a model says.
 
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
-import { mentionsName } from '../../shared/text.ts'
+import { mentionsName } from '../../shared/words/mentions.ts'
 import { statementOf, textOf, wordsOf } from './kept-words.ts'
 
 export function areAboutTwoPeople(one: MemoryEntry, other: MemoryEntry): boolean {

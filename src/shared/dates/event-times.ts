@@ -1,13 +1,20 @@
 // When events of the calendar begin and end. Their times are texts with the time zone of the place where the event is.
 
 import type { CalendarEvent } from '../contract/calendar.ts'
-import { eventLocalDate } from '../text.ts'
 
 type Times = Pick<CalendarEvent, 'startISO' | 'endISO' | 'allDay'>
 
 /** How long an event is assumed to last if it has no end. */
 const USUAL_LENGTH_MS = 60 * 60_000
 const DAY_MS = 24 * 60 * 60_000
+
+/** When a calendar event starts; null if its text is no date. */
+export function eventLocalDate(start: string): Date | null {
+  const text = start.trim()
+  // A bare date would be read as midnight in UTC, which is the day before in America.
+  const date = new Date(/^\d{4}-\d{2}-\d{2}$/.test(text) ? `${text}T00:00` : text)
+  return Number.isNaN(date.getTime()) ? null : date
+}
 
 /** When the event starts, in milliseconds; Infinity if its text is no time. */
 export function eventStart({ startISO }: Times): number {

@@ -1,6 +1,7 @@
 // Finds and changes the prose of a Markdown text: everything except code, headings, links and addresses.
 
-import { escapeRe, WORD_CHARACTER } from '../text.ts'
+import { escapeRe } from '../text.ts'
+import { WORD_CHARACTER } from '../words/word-edges.ts'
 
 /** The beginning of a line, which may be in a quote or a list. */
 const LINE_START = '^(?:[ \\t>]|[\\-*+][ \\t]|\\d{1,9}[.\\)][ \\t])*'

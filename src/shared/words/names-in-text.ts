@@ -1,7 +1,7 @@
 // Finds the names of people and projects in texts.
 
-import { escapeRe, lowerCase, SCRIPTS_WITHOUT_GAPS, withPlainLetters, wordBegins } from '../text.ts'
-import { isPartOfWords } from './word-edges.ts'
+import { escapeRe, lowerCase, withPlainLetters } from '../text.ts'
+import { isPartOfWords, SCRIPTS_WITHOUT_GAPS, wordBegins } from './word-edges.ts'
 
 /** The characters of Latin names. With a Unicode class instead, the pattern of each name takes ten times as long to compile. */
 const CHARACTER = '[a-z0-9\u00c0-\u024f\u1e00-\u1eff]'

@@ -1,4 +1,4 @@
-// Finds out where words begin and end in scripts without blanks between words.
+// Finds out where words begin and end, also in scripts without blanks between words.
 
 /** Scripts without blanks between words, except Chinese, which the functions below treat separately. */
 const WITHOUT_BLANKS =
@@ -42,4 +42,23 @@ export function isPartOfWords(text: string, name: string, at: number): boolean {
     const takesBeginning = from < at && to > at && to < end
     return takesEnd || takesBeginning
   })
+}
+
+/** Scripts in which the next word, or an ending, follows a name without a blank. */
+export const SCRIPTS_WITHOUT_GAPS =
+  '\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}\\p{Script=Thai}\\p{Script=Lao}\\p{Script=Khmer}\\p{Script=Myanmar}'
+
+/**
+ * The characters that make a name part of a longer word when they stand next to it: letters with their marks, and digits, but
+ * none of the scripts without gaps. To be used as a class in a regular expression with the flag "v".
+ */
+export const WORD_CHARACTER = `[[\\p{L}\\p{M}\\p{N}]--[${SCRIPTS_WITHOUT_GAPS}]]`
+
+/**
+ * A part of a regular expression that matches where a word can begin: not right after a `character` of another word. Arabic
+ * writes "and", "to" and "with" as single letters directly before a name, so these are allowed.
+ */
+export function wordBegins(word: string, character: string): string {
+  const isArabic = /^\p{Script=Arabic}{3}/u.test(word)
+  return isArabic ? `(?<=(?<!${character})[وفبكل]{0,2})` : `(?<!${character})`
 }

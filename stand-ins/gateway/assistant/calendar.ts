@@ -2,8 +2,9 @@
 // question. Otherwise, Apple Calendar is asked.
 
 import { dueDate, dueLabel } from '../../../src/shared/dates/due-dates.ts'
+import { eventLocalDate } from '../../../src/shared/dates/event-times.ts'
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
-import { eventLocalDate, localDateStamp } from '../../../src/shared/text.ts'
+import { localDateStamp } from '../../../src/shared/text.ts'
 import { upper } from '../answers/wording.ts'
 import { momentWords, readMoment } from './moments.ts'
 import { call, type Move, resultOf } from './move.ts'

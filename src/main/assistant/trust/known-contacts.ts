@@ -2,7 +2,8 @@
 // used, since anybody could put their own address beside the name of somebody else.
 
 import { isUsersOwnSource } from '../../../shared/memory-source.ts'
-import { inOneLine, mentionsName, namedIn } from '../../../shared/text.ts'
+import { inOneLine } from '../../../shared/text.ts'
+import { mentionsName, namedIn } from '../../../shared/words/mentions.ts'
 import { listEntities } from '../../knowledge/entities.ts'
 import { listMeetings } from '../../meetings/meeting-store.ts'
 import { readHabits } from '../../memory/learning/habits-ledger.ts'

@@ -1,7 +1,7 @@
 // The last protection against a misled model: a call that reaches somebody whom the user has not named in their own
 // words, by name or by address, has to wait until the user has seen it. In doubt it waits too.
 
-import { mentionsName } from '../../../shared/text.ts'
+import { mentionsName } from '../../../shared/words/mentions.ts'
 import { getIdentity } from '../../service/local-service.ts'
 import { writingToolNamed } from '../tools/tools.ts'
 import type { ToolCall, Turn } from '../turn.ts'

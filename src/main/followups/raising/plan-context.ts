@@ -1,6 +1,6 @@
 // Collects what the planning of reminders depends on besides the loop itself: the time, the calendar and the mode.
 
-import { eventLocalDate } from '../../../shared/text.ts'
+import { eventLocalDate } from '../../../shared/dates/event-times.ts'
 import { getUpcoming } from '../../calendar/upcoming.ts'
 import type { FollowUpLedger } from '../ledger.ts'
 import type { LoopKind } from '../loop.ts'

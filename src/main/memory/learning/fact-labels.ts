@@ -7,8 +7,9 @@ import {
   aboutPlaceholderSpeaker,
   isPlaceholderSpeaker,
 } from '../../../shared/meetings/placeholder-speakers.ts'
-import { excerpt, inOneLine, mentionsName } from '../../../shared/text.ts'
+import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { filledTexts, isRecord, list, trimmed } from '../../../shared/untrusted.ts'
+import { mentionsName } from '../../../shared/words/mentions.ts'
 import { coerceTopic, normalizeName } from '../memory-file.ts'
 import { SUMMARY_STYLE_PREFIX } from '../own-names.ts'
 

@@ -1,5 +1,6 @@
 import type { OpenAction } from '../../../shared/contract/meetings.ts'
-import { eventLocalDate, excerpt, localDateStamp } from '../../../shared/text.ts'
+import { eventLocalDate } from '../../../shared/dates/event-times.ts'
+import { excerpt, localDateStamp } from '../../../shared/text.ts'
 import { listOpenActions } from '../../tasks/action-items.ts'
 
 const MEETINGS = 8

@@ -2,7 +2,7 @@
 // people who work there, and a question about a person finds their projects.
 
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
-import { namedIn } from '../../../shared/text.ts'
+import { namedIn } from '../../../shared/words/mentions.ts'
 import { namesOf } from '../../../shared/words/names-in-text.ts'
 import { entitiesInText } from '../../knowledge/entity-links.ts'
 

@@ -2,9 +2,10 @@
 // the pages of people and projects. The summary is already stored by then, so an error in one step never stops the
 // others.
 
+import { eventLocalDate } from '../../../shared/dates/event-times.ts'
 import { isAutoMeetingTitle } from '../../../shared/meetings/meeting-titles.ts'
 import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
-import { clip, errMsg, eventLocalDate, inOneLine } from '../../../shared/text.ts'
+import { clip, errMsg, inOneLine } from '../../../shared/text.ts'
 import { searchMeeting } from '../../followups/finding/search-meeting.ts'
 import { followUpMode } from '../../followups/mode.ts'
 import { lastingWork } from '../../foundation/lasting-work.ts'

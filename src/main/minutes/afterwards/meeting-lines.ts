@@ -3,9 +3,10 @@
 // mentioned once would have a page.
 
 import type { KnowledgeEntity } from '../../../shared/contract/knowledge.ts'
+import { eventLocalDate } from '../../../shared/dates/event-times.ts'
 import { itemKey } from '../../../shared/meetings/action-key.ts'
 import { isPlaceholderSpeaker } from '../../../shared/meetings/placeholder-speakers.ts'
-import { clip, eventLocalDate, inOneLine, localDateStamp } from '../../../shared/text.ts'
+import { clip, inOneLine, localDateStamp } from '../../../shared/text.ts'
 import { onlyText, record, rowsOf, texts } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { stateFile } from '../../foundation/state-file.ts'
