@@ -4,11 +4,11 @@ import { signsOf } from './likely-vectors.ts'
 import { lengthened, shortened } from './short-vectors.ts'
 
 /** The mean of so many vectors changes little with more of them. */
-const SAMPLE = 1000
+export const SAMPLE = 1000
 
 /**
- * What all vectors of a database have in common, to which their signs are relative. It is learned once, by the first start
- * that finds enough of them, and is nothing until then.
+ * What all vectors of a database have in common, to which their signs are relative. The first call that finds enough of them
+ * learns it, for good; until then it is nothing.
  */
 export function commonVector(db: DatabaseSync, dims: number): Float32Array {
   const stored = db.prepare('select vector from common').get()

@@ -5,7 +5,7 @@ import type { PagePlace } from '../../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../../shared/contract/meetings.ts'
 import { pageKey } from '../../../shared/knowledge/page-place.ts'
 import { inScope } from '../search-scope.ts'
-import { commonVector } from './common-vector.ts'
+import { commonVector, SAMPLE } from './common-vector.ts'
 import { inOneStep } from './in-one-step.ts'
 import { likelyVectors, signsOf } from './likely-vectors.ts'
 import { lengthened, likeness, shortened } from './short-vectors.ts'
@@ -53,7 +53,7 @@ interface HeldPage extends IndexedPage {
 }
 
 /** So many of the likely vectors are looked at whole: among them are nearly always the hundred nearest of all. */
-const LOOKS = 2000
+const LOOKS = 1000
 
 export function storedVectors(db: DatabaseSync, dims: number): StoredVectors {
   db.exec(`
@@ -85,8 +85,8 @@ export function storedVectors(db: DatabaseSync, dims: number): StoredVectors {
   )
   const readChunk = db.prepare('select heading, "offset", vector from chunks where id = ?')
 
-  const common = commonVector(db, dims)
-  const held = new Map(heldPages(db).map((page) => [pageKey(page), page]))
+  let common = commonVector(db, dims)
+  let held = heldPages(db)
   /** The end of a page's chunks, whose ids follow each other. */
   const endOf = ({ first, signs }: HeldPage) => first + (8 * signs.length) / dims
   let next = [...held.values()].reduce((end, page) => Math.max(end, endOf(page)), 1)
@@ -122,8 +122,12 @@ export function storedVectors(db: DatabaseSync, dims: number): StoredVectors {
         }
         insertPage.run(wiki, relPath, mtime, size, JSON.stringify(tags), next, signs)
       })
-      next = endOf(page)
       held.set(pageKey(page), page)
+      const hadSample = next > SAMPLE
+      next = endOf(page)
+      if (hadSample || next <= SAMPLE) return
+      common = commonVector(db, dims)
+      held = heldPages(db)
     },
     recordSize(page, size) {
       updateSize.run(size, page.wiki, page.relPath)
@@ -152,9 +156,12 @@ interface StoredChunk {
   vector: Uint8Array
 }
 
-function heldPages(db: DatabaseSync): HeldPage[] {
-  const rows = db
-    .prepare('select wiki, rel_path as relPath, mtime, size, tags, first, signs from pages')
-    .all()
-  return rows.map((row) => ({ ...(row as unknown as HeldPage), tags: JSON.parse(row.tags as string) }))
+function heldPages(db: DatabaseSync): Map<string, HeldPage> {
+  const pages = new Map<string, HeldPage>()
+  const columns = 'wiki, rel_path as relPath, mtime, size, tags, first, signs'
+  for (const row of db.prepare(`select ${columns} from pages`).iterate()) {
+    const page = { ...(row as unknown as HeldPage), tags: JSON.parse(row.tags as string) }
+    pages.set(pageKey(page), page)
+  }
+  return pages
 }
