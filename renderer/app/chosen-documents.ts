@@ -1,4 +1,5 @@
-// Documents that the user drops on the window or chooses in the file picker. A page only passes on their paths; the core reads them.
+// Documents that the user drops on the window or chooses in the file picker. A page only passes on their paths; the core reads
+// them.
 
 import { DOC_FORMATS_LABEL, isDocFile } from '../../src/shared/documents.ts'
 import { ombrel } from '../ombrel.ts'

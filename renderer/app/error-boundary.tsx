@@ -1,4 +1,5 @@
-// Catches the error of a screen that can't be drawn and shows a message in its place, so that the rest of the window keeps working.
+// Catches the error of a screen that can't be drawn and shows a message in its place, so that the rest of the window keeps
+// working.
 
 import { Component, type ErrorInfo, type ReactNode } from 'react'
 import { Button } from '../ui/button.tsx'

@@ -1,4 +1,5 @@
-// Shortcuts of Ombrel that work in every application. Another application may have taken their keys; then no screen mentions them.
+// Shortcuts of Ombrel that work in every application. Another application may have taken their keys; then no screen mentions
+// them.
 
 import { useEffect } from 'react'
 import { create } from 'zustand'

@@ -1,6 +1,6 @@
-// Keeps a list that the core owns, such as the to-dos. The list stays in memory when its screen closes, so the screen can be drawn
-// at once the next time. A change shows before the core has answered; when the core refuses it, the item is put back and a toast
-// says so.
+// Keeps a list that the core owns, such as the to-dos. The list stays in memory when its screen closes, so the screen can be
+// drawn at once the next time. A change shows before the core has answered; when the core refuses it, the item is put back and a
+// toast says so.
 
 import { create } from 'zustand'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'

@@ -1,4 +1,5 @@
-// An answer of the core can come late: after a newer one, or when the screen that asked is closed. These functions ignore it then.
+// An answer of the core can come late: after a newer one, or when the screen that asked is closed. These functions ignore it
+// then.
 
 /**
  * For what the user changes here while answers are under way. Call the result as each request begins: it returns a function that
@@ -14,8 +15,8 @@ export function newestOnly(): () => () => boolean {
 }
 
 /**
- * For what is only read, and for changes that stay although the next one fails. Call the result as each request begins: it returns
- * a function to call once the answer is there, which tells whether no later request was answered before.
+ * For what is only read, and for changes that stay although the next one fails. Call the result as each request begins: it
+ * returns a function to call once the answer is there, which tells whether no later request was answered before.
  */
 export function inOrder(): () => () => boolean {
   let asked = 0
@@ -67,8 +68,8 @@ export function askLater<Answer>(
 }
 
 /**
- * Shows a state of the core as it is now, and again whenever the core pushes a new one. An answer that comes after a push is older
- * than it and is ignored. Returns a function that stops this.
+ * Shows a state of the core as it is now, and again whenever the core pushes a new one. An answer that comes after a push is
+ * older than it and is ignored. Returns a function that stops this.
  */
 export function followState<State>(
   ask: () => Promise<State>,

@@ -1,5 +1,5 @@
-// The part of the main window's state that comes from the core: the local service, the account and its team, the running recording
-// and updates.
+// The part of the main window's state that comes from the core: the local service, the account and its team, the running
+// recording and updates.
 
 import type { StateCreator } from 'zustand'
 import type { RecordingUpdate } from '../../src/shared/contract/recording.ts'

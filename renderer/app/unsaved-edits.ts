@@ -1,5 +1,5 @@
-// Remembers what was typed into the editors of a page until the core has stored it. When the user comes back to the page, even after
-// a reload or a crash, the editors open with that text.
+// Remembers what was typed into the editors of a page until the core has stored it. When the user comes back to the page, even
+// after a reload or a crash, the editors open with that text.
 
 import { recall, remember } from './remembered.ts'
 

@@ -1,5 +1,5 @@
-// Settings that are stored as soon as the user changes them. A change shows before the core has answered; when the core refuses it,
-// the old value comes back and the user is told.
+// Settings that are stored as soon as the user changes them. A change shows before the core has answered; when the core refuses
+// it, the old value comes back and the user is told.
 
 import { useEffect } from 'react'
 import { create } from 'zustand'

@@ -3,7 +3,7 @@ import { TASK_TITLE_CHARS } from '../../src/shared/tasks/plain-reminder.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { Button } from '../ui/button.tsx'
 import { TextArea, TextField } from '../ui/fields/field.tsx'
-import { writeOn } from '../ui/fields/write-on.ts'
+import { putCaret } from '../ui/fields/put-caret.ts'
 import { useSchedules } from './known-schedules.ts'
 import { nextRunLabel } from './next-run-label.ts'
 import {
@@ -58,7 +58,7 @@ export function ScheduleForm({ form }: { form: TaskForm }) {
   const task = useSchedules(({ items }) => items?.find((other) => other.id === id))
   const what = useRef<HTMLTextAreaElement>(null)
 
-  useEffect(() => writeOn(what.current!), [])
+  useEffect(() => putCaret(what.current!), [])
 
   return (
     <form

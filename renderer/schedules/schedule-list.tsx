@@ -7,7 +7,7 @@ import { useNow } from '../ui/behaviour/use-now.ts'
 import { classes } from '../ui/classes.ts'
 import { Toggle } from '../ui/fields/toggle.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
-import { ListToCome } from '../ui/list-to-come.tsx'
+import { ListPlaceholder } from '../ui/list-placeholder.tsx'
 import {
   loadSchedules,
   removeSchedule,
@@ -46,7 +46,7 @@ export function ScheduleList() {
   const { items, hasFailed } = useSchedules()
   const now = useNow()
   const texts = TEXTS[useLanguage()]
-  if (!items) return <ListToCome {...texts} hasFailed={hasFailed} onRetry={loadSchedules} />
+  if (!items) return <ListPlaceholder {...texts} hasFailed={hasFailed} onRetry={loadSchedules} />
   if (items.length === 0) {
     return (
       <div className="flex flex-col items-center gap-3 px-6 py-12 text-center text-muted">

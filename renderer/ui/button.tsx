@@ -1,5 +1,5 @@
-// An action with a word on it. One primary button a view at most; the rest are secondary (outlined) or quiet (bare).
-// `accent` is for what is alive or waits for the user, such as starting or ending a recording.
+// A button with a text. A view has at most one `primary` button; the others are `secondary` (with an outline) or `quiet`
+// (without). `accent` is for something that runs or needs the user, such as starting or ending a recording.
 
 import type { ComponentProps, ReactNode } from 'react'
 import { classes } from './classes.ts'
@@ -25,7 +25,7 @@ interface ButtonProps extends ComponentProps<'button'> {
   variant?: keyof typeof VARIANTS
   size?: keyof typeof SIZES
   icon?: ReactNode
-  /** Shows a spinner in the icon's place and takes no presses; the label should say what runs. */
+  /** Shows a spinner instead of the icon and disables the button. The text should say what is running. */
   busy?: boolean
 }
 

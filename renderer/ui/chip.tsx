@@ -1,4 +1,5 @@
-// A short fact on a thing: a tag, a state, a count. It is read, not pressed; what acts is a Button of size sm.
+// A small label that says something about an item: a tag, a state or a count. It can't be clicked; use a `Button` of size "sm"
+// for that.
 
 import type { ReactNode } from 'react'
 import { classes } from './classes.ts'

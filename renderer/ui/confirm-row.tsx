@@ -1,25 +1,25 @@
-// For what can't be undone, in a row: the button only asks. In its place comes the way back, so that neither a second
-// click nor a second Enter goes ahead.
+// Asks before something is done that can't be undone, in the row of the button. The button to cancel appears where the first
+// button was, so that neither a double click nor a second Enter confirms.
 
 import { type ReactNode, useId, useState } from 'react'
 import { Button } from './button.tsx'
 
 interface ConfirmQuestionProps {
-  /** The button that asks: "Leave the team…". */
+  /** The text of the first button: "Leave the team…". */
   ask: string
-  /** What stands on it, where `ask` is only its spoken name. */
+  /** The visible text of the first button, when `ask` is only for screen readers. */
   shortAsk?: string
-  /** What will be lost, unless the text above says it already. */
+  /** What will be lost, unless a text above says it already. */
   consequence?: ReactNode
-  /** The button that goes ahead: "Yes, leave". */
+  /** The text of the button that confirms: "Yes, leave". */
   confirm: string
-  /** The way back: "Stay". */
+  /** The text of the button that cancels: "Stay". */
   keep: string
-  /** In place of `confirm` while it runs. */
+  /** Replaces `confirm` while the action runs. */
   running?: string
-  /** Something else runs. */
+  /** Set while another action runs. */
   disabled?: boolean
-  /** Answers whether it was done; else the question stays, for another try. */
+  /** Does the action and returns whether it worked. If not, the question stays open, so that the user can try again. */
   onConfirm: () => Promise<boolean>
   onClose: () => void
 }
@@ -46,7 +46,7 @@ export function ConfirmRow({ onClose, ...question }: ConfirmRowProps) {
 
 const takeFocus = (button: HTMLButtonElement | null) => button?.focus()
 
-/** By itself for a list, in which one question is open at a time. */
+/** The question without its first button, for a list in which only one question is open at a time. */
 export function ConfirmQuestion({
   ask,
   shortAsk = ask,
@@ -86,7 +86,7 @@ export function ConfirmQuestion({
         {isRunning ? (running ?? confirm) : confirm}
       </Button>
       <Button ref={takeFocus} disabled={isRunning} onClick={onClose}>
-        {/* At least as wide as the button that asked, or the other one would reach into its place. */}
+        {/* At least as wide as the first button, or the button that confirms would lie where the first click was. */}
         <span className="grid justify-items-center *:col-start-1 *:row-start-1">
           <span aria-hidden className="invisible">
             {shortAsk}

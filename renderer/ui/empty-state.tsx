@@ -1,4 +1,4 @@
-// A list or a page that has nothing to show yet: what will stand here, and the one thing to do for it.
+// Takes the place of an empty list or page. It says what will be here, and has a button for the next step.
 
 import type { ReactNode } from 'react'
 import { classes } from './classes.ts'

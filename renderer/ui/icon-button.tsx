@@ -1,4 +1,4 @@
-// An action whose icon everybody knows, where a word would be too much: close, more, copy. Else use a Button.
+// A button with only an icon, for actions whose icon everybody knows: close, more, copy. For all others, use `Button`.
 
 import type { ComponentProps, ReactNode } from 'react'
 import { classes } from './classes.ts'
@@ -6,11 +6,11 @@ import { classes } from './classes.ts'
 const SIZES = { sm: 'size-6 rounded-sm', md: 'size-7.5 rounded-md', lg: 'size-9 rounded-md' }
 
 interface IconButtonProps extends Omit<ComponentProps<'button'>, 'children'> {
-  /** What it does: its name for a screen reader, and its tooltip. */
+  /** What the button does, for screen readers and as its tooltip. */
   label: string
   icon: ReactNode
   size?: keyof typeof SIZES
-  /** For a button that switches something on and off. */
+  /** Whether the button is on, if it switches something on and off. */
   pressed?: boolean
 }
 

@@ -8,16 +8,19 @@ test.each([
   ['a picture of a web page', { 'text/html': '<img>' }, [picture]],
   ['a picture file', { 'text/plain': 'image.png' }, [picture]],
   ['cells of a table', { 'text/html': '<table>', 'text/plain': 'Boats\t40' }, []],
-])('%s', (_, texts: Record<string, string>, images) => {
-  const clipboardData = {
-    getData: (type: string) => texts[type] ?? '',
-    files: [picture, new File(['x'], 'a.txt')],
-  }
-  const preventDefault = vi.fn()
-  const taken: File[] = []
-  const paste = onImagesPasted((files) => taken.push(...files))
-  paste({ clipboardData, preventDefault } as unknown as ClipboardEvent)
-  expect(taken).toEqual(images)
-  // What is no picture goes into the field.
-  expect(preventDefault).toHaveBeenCalledTimes(images.length)
-})
+])(
+  'pictures are taken from the clipboard, but not the picture that comes with a copied text: %s',
+  (_, texts: Record<string, string>, images) => {
+    const clipboardData = {
+      getData: (type: string) => texts[type] ?? '',
+      files: [picture, new File(['x'], 'a.txt')],
+    }
+    const preventDefault = vi.fn()
+    const taken: File[] = []
+    const paste = onImagesPasted((files) => taken.push(...files))
+    paste({ clipboardData, preventDefault } as unknown as ClipboardEvent)
+    expect(taken).toEqual(images)
+    // Anything else is pasted into the field as usual.
+    expect(preventDefault).toHaveBeenCalledTimes(images.length)
+  },
+)

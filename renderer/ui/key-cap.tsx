@@ -1,4 +1,4 @@
-// A key to press: <KeyCap>Ctrl</KeyCap> <KeyCap>M</KeyCap>.
+// Shows a key that the user can press: <KeyCap>Ctrl</KeyCap> <KeyCap>M</KeyCap>.
 
 export function KeyCap({ children }: { children: string }) {
   return (

@@ -1,4 +1,4 @@
-// An action inside a sentence, underlined like a link.
+// A button inside a sentence that looks like a link.
 
 import type { ComponentProps } from 'react'
 

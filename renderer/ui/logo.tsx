@@ -1,4 +1,4 @@
-// The product's mark: three voices and the line that is kept of them.
+// Ombrel's logo: three short bars for voices, and a long one for the text that is kept of them.
 
 const VOICES = [
   { x: 2.25, height: 7 },

@@ -1,6 +1,6 @@
-// A list of any length inside something that scrolls. On the page are the rows in view, the one with the keyboard's
-// focus and those with selected text; empty blocks keep the space of the others. All of it stands in the page's own
-// flow: a row that turns out taller than expected then moves nothing that the user is looking at.
+// A list of any length inside a scrolling area. Only some rows are drawn: those in view, the one with the keyboard's focus and
+// those with selected text. Empty blocks keep the space of the others. Rows and blocks stand in the normal flow of the page, so
+// that the browser keeps the view in place when a row turns out taller than expected.
 
 import {
   Fragment,
@@ -17,27 +17,27 @@ import {
 import { flushSync } from 'react-dom'
 import { rowsToDraw, sumOf } from './rows-to-draw.ts'
 
-/** Less than what is drawn beyond the view. */
+/** The rows are chosen again after so much scrolling. This has to be less than `BEYOND_VIEW_PX` in `rows-to-draw.ts`. */
 const REDRAW_AFTER_PX = 100
 
 export interface LongListHandle {
-  /** Scrolls to a row, wherever it is. */
+  /** Scrolls to a row, even if it isn't drawn yet. */
   reveal(index: number, block: ScrollLogicalPosition): void
 }
 
 interface LongListProps<Item> {
   items: readonly Item[]
-  /** Names a row for as long as its height depends on nothing else. */
+  /** Returns a name for the row. A row that may get another height needs another name, because heights are kept by name. */
   keyOf: (item: Item, index: number) => string
-  /** About how high a row is, in pixels. */
+  /** The usual height of a row in pixels, for rows that were not drawn yet. */
   rowHeight: number
-  /** What scrolls; the rows stand somewhere in it. */
+  /** The area around the list that scrolls. */
   scroller: RefObject<HTMLElement | null>
-  /** Draws the last rows first, for a view that begins at the end. */
+  /** Set when the view begins at the end of the list. */
   startsAtEnd?: boolean
-  /** A "ul" tells screen readers how many rows there are. */
+  /** With "ul", screen readers tell how many rows there are. */
   as?: 'div' | 'ul'
-  /** Draws what is in a row. Space around it has to be padding: a margin would not be measured. */
+  /** Draws the content of a row. Space around it has to be padding, because margins are not measured. */
   children: (item: Item, index: number) => ReactNode
   ref?: Ref<LongListHandle>
 }
@@ -70,7 +70,7 @@ export function LongList<Item>({
 
   useEffect(() => {
     const area = scroller.current!
-    const look = () => {
+    const updateView = () => {
       const top = area.getBoundingClientRect().top - list.current!.getBoundingClientRect().top
       const { clientHeight: height, clientWidth: width } = area
       setView((last) => {
@@ -79,16 +79,16 @@ export function LongList<Item>({
         return isNear ? last : { top, height, width, held: keysInUse(list.current!) }
       })
     }
-    const resizes = new ResizeObserver(look)
+    const resizes = new ResizeObserver(updateView)
     resizes.observe(area)
-    area.addEventListener('scroll', look, { passive: true })
+    area.addEventListener('scroll', updateView, { passive: true })
     return () => {
       resizes.disconnect()
-      area.removeEventListener('scroll', look)
+      area.removeEventListener('scroll', updateView)
     }
   }, [scroller])
 
-  // After every drawing: a row can change its height with its text, with the window's width and with the font.
+  // Rows are measured after each drawing, because the text, the width of the window or the font may have changed their height.
   useLayoutEffect(() => {
     let hasChanged = false
     for (const [position, row] of rowsIn(list.current!).entries()) {
@@ -138,7 +138,7 @@ function rowsIn(list: HTMLElement): HTMLElement[] {
   return [...list.querySelectorAll<HTMLElement>(':scope > [data-row]')]
 }
 
-/** A row that went with the focus or with selected text would take it away. */
+/** Returns the rows with the focus or with selected text. Both would be lost if these rows were removed from the page. */
 function keysInUse(list: HTMLElement): ReadonlySet<string> {
   const selection = getSelection()
   const isSelected = (row: Element) => !selection?.isCollapsed && selection?.containsNode(row, true)

@@ -1,6 +1,6 @@
 import { openLightbox } from './overlays/lightbox.tsx'
 
-/** A picture in small, whole whatever its shape; the class says how large. Pressing it shows it over the window. */
+/** A small version of a picture. A click shows it over the whole window. The class name sets the size. */
 export function PictureButton({ url, className }: { url: string; className: string }) {
   return (
     <button

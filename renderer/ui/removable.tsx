@@ -1,7 +1,7 @@
 import { X } from 'lucide-react'
 import type { ReactNode } from 'react'
 
-/** Something that was chosen, and can be taken out again. */
+/** An item that the user has chosen, such as a document, with a button to remove it again. */
 export function Removable({
   name,
   icon,

@@ -3,7 +3,7 @@ import { rowsToDraw } from './rows-to-draw.ts'
 
 const rowsOf = (count: number) => new Float64Array(count).fill(28)
 
-/** The first and the last row drawn, and the space of the others above and below them. */
+/** Returns the first and the last row that are drawn, and the height of the space above and below them. */
 function drawn(heights: Float64Array, top: number, height: number) {
   const { rows, gap } = rowsToDraw(heights, { top, height }, new Set())
   return [rows[0]?.index, rows.at(-1)?.index, rows[0]?.gap, gap]
@@ -18,9 +18,11 @@ test.each([
   ['the middle, with rows beyond both edges', drawn(rowsOf(5000), 28_000, 560), [991, 1028, 27_748, 111_188]],
   ['the middle below a tall row', drawn(withTallRow, 29_000, 560), [991, 1028, 28_748, 111_188]],
   ['a position past the end', drawn(rowsOf(5000), Number.POSITIVE_INFINITY, 560), [4971, 4999, 139_188, 0]],
-])('%s', (_, actual, expected) => expect(actual).toEqual(expected))
+])('the rows in view and some beyond it are drawn: %s', (_, actual, expected) =>
+  expect(actual).toEqual(expected),
+)
 
-test('a row that is held stays at its place, above and below the view', () => {
+test('rows that have to stay are drawn in their place, however far from the view', () => {
   const { rows, gap } = rowsToDraw(rowsOf(5000), { top: 28_000, height: 560 }, new Set([10, 4000]))
   expect([rows[0], rows[1], rows.at(-1), gap]).toEqual([
     { index: 10, gap: 10 * 28 },

@@ -1,23 +1,23 @@
-// Which rows of a long list are drawn: one of five thousand rows opens as fast as one of fifty.
+// Chooses which rows of a long list are drawn, so that a list of five thousand rows opens as fast as one of fifty.
 
-/** Drawn above and below what is in view, so that scrolling shows no gap. */
+/** Rows are also drawn so far above and below the view, so that scrolling shows no gap. */
 const BEYOND_VIEW_PX = 224
-/** Taken for the height of a view that was not measured yet. */
+/** The least height that is assumed for the view, which is 0 until it was measured. */
 const LEAST_VIEW_PX = 448
 
 interface DrawnRow {
   index: number
-  /** The space of the rows right above that are not drawn. */
+  /** The height of the rows between this one and the drawn row above it. */
   gap: number
 }
 
 interface View {
-  /** How far down the list it begins. */
+  /** How far below the beginning of the list the view begins. */
   top: number
   height: number
 }
 
-/** `held` are rows that stay wherever the view is; `gap` is the space of what follows the last row drawn. */
+/** `held` are rows that are drawn in any case. The returned `gap` is the height of the rows after the last drawn one. */
 export function rowsToDraw(
   heights: Float64Array,
   view: View,
@@ -28,7 +28,7 @@ export function rowsToDraw(
   const rows: DrawnRow[] = []
   let gap = 0
   let top = 0
-  // Runs at every step of scrolling: one pass over plain numbers.
+  // This runs while the user scrolls, so it is one fast pass over plain numbers.
   for (let index = 0; index < heights.length; index++) {
     const bottom = top + heights[index]!
     const isNear = bottom >= from - BEYOND_VIEW_PX && top <= from + inView + BEYOND_VIEW_PX

@@ -1,11 +1,11 @@
-// Segmented tabs: two to four short choices side by side, for a filter or for which part of a screen is shown.
+// Two to four short choices side by side, for a filter or for the parts of a screen.
 
 import * as RadioGroup from 'radix-ui/radio-group'
 import type { ReactNode } from 'react'
 import { classes } from './classes.ts'
 
 interface SegmentsProps<Value extends string> {
-  /** What is chosen here, for a screen reader. */
+  /** What is chosen here, for screen readers. */
   label: string
   value: Value
   options: readonly { value: Value; label: ReactNode }[]

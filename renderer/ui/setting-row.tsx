@@ -3,9 +3,9 @@ import { type ReactNode, useId } from 'react'
 interface SettingRowProps {
   title: string
   subtitle?: ReactNode
-  /** The control beside the text, or beneath it where that leaves too little room. It is named like the row. */
+  /** The control. It stands beside the text, or below it if the row is too narrow. Give it the row's title as its label. */
   children?: ReactNode
-  /** What takes the whole width under the text. */
+  /** Content over the whole width, below the text. */
   below?: ReactNode
 }
 

@@ -1,15 +1,15 @@
-// Shortcuts in the words of the machine that the user sits at.
+// Words shortcuts as they are usual on the user's machine.
 
 import { shortcutLabel } from '../../src/shared/shortcut-label.ts'
 
 const isMac = navigator.platform.startsWith('Mac')
 
-/** In a sentence: "Ctrl+M", on a Mac "⌃M". */
+/** Returns the shortcut for use in a sentence: "Ctrl+M", on a Mac "⌃M". */
 export function shortcut(keys: string): string {
   return shortcutLabel(keys, isMac)
 }
 
-/** On a key cap or a button: "Ctrl M", on a Mac "⌃M". */
+/** Returns the shortcut for a `KeyCap` or a button: "Ctrl M", on a Mac "⌃M". */
 export function shortcutHint(keys: string): string {
   return shortcut(keys).replaceAll('+', ' ')
 }

@@ -1,8 +1,8 @@
-// Something runs for a few seconds and its length is unknown. What loads for the first time gets a Skeleton instead.
+// Shows that something is running. For content that loads for the first time, use `Skeleton`.
 
 import { classes } from './classes.ts'
 
-/** Decorative without a `label`: the text beside it then has to say what is going on. */
+/** Without a `label`, screen readers skip the spinner, so the text beside it has to say what is running. */
 export function Spinner({
   size = 14,
   label,

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 
-/** A part of Home under its own name, with something to the right of the name. */
+/** A part of a screen with a heading. `aside` stands to the right of it. */
 export function Section({
   label,
   icon,

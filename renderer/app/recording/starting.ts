@@ -12,8 +12,8 @@ export function useStartButton(title: string): { title: string; disabled: boolea
 }
 
 /**
- * Returns why a recording did not start. Null when the user cancelled it, and when the local service can't be reached, because the
- * main window shows a banner about that.
+ * Returns why a recording did not start. Null when the user cancelled it, and when the local service can't be reached, because
+ * the main window shows a banner about that.
  */
 export async function startProblem(error: unknown): Promise<string | null> {
   if (isStartCancelled(error)) return null

@@ -4,7 +4,7 @@ import { Image, Square } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { DOC_ACCEPT } from '../../../src/shared/documents.ts'
 import { Button } from '../../ui/button.tsx'
-import { writeOn } from '../../ui/fields/write-on.ts'
+import { putCaret } from '../../ui/fields/put-caret.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { onImagesPasted } from '../../ui/image-files.ts'
 import { cancelTurn, changeDraft, newestOwnRow, useChat } from '../chat-state.ts'
@@ -23,7 +23,7 @@ export function Composer() {
 
   // Whoever comes here or has sent something, also with a tap, goes on by writing.
   // biome-ignore lint/correctness/useExhaustiveDependencies: after each message
-  useEffect(() => writeOn(box.current!), [newestOwn])
+  useEffect(() => putCaret(box.current!), [newestOwn])
 
   function sendOnEnter(event: KeyboardEvent) {
     if (event.key !== 'Enter' || event.shiftKey) return

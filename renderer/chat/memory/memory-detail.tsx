@@ -9,7 +9,7 @@ import { Markdown } from '../../markdown/markdown.tsx'
 import { Button } from '../../ui/button.tsx'
 import { Chip } from '../../ui/chip.tsx'
 import { TextArea } from '../../ui/fields/field.tsx'
-import { writeOn } from '../../ui/fields/write-on.ts'
+import { putCaret } from '../../ui/fields/put-caret.ts'
 import {
   correctMemory,
   discardCorrection,
@@ -78,7 +78,7 @@ function Editor() {
   const box = useRef<HTMLTextAreaElement>(null)
   const texts = TEXTS[useLanguage()]
 
-  useEffect(() => writeOn(box.current!), [])
+  useEffect(() => putCaret(box.current!), [])
 
   function storeWhenLeft({ currentTarget, relatedTarget: next }: FocusEvent) {
     // Whoever only looks at another window comes back to the editor.

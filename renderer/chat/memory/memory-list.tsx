@@ -6,7 +6,7 @@ import type { InterfaceLanguage } from '../../../src/shared/interface-language.t
 import { aboutFromSource } from '../../../src/shared/memory-source.ts'
 import { useLanguage } from '../../app/interface-language.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
-import { ListToCome } from '../../ui/list-to-come.tsx'
+import { ListPlaceholder } from '../../ui/list-placeholder.tsx'
 import { forgetMemory, loadMemories, useMemories, usePeople } from './known-memories.ts'
 import { GROUPS, groupOf } from './memory-groups.ts'
 import { openMemory } from './open-memory.ts'
@@ -40,7 +40,7 @@ export function MemoryList() {
     () => items && areNamedIn && Map.groupBy(items, (memory) => groupOf(memory, areNamedIn)),
     [items, areNamedIn],
   )
-  if (!groups) return <ListToCome {...TEXTS[language]} hasFailed={hasFailed} onRetry={loadMemories} />
+  if (!groups) return <ListPlaceholder {...TEXTS[language]} hasFailed={hasFailed} onRetry={loadMemories} />
 
   const keys = Object.keys(GROUPS) as (keyof typeof GROUPS)[]
   return keys.map((key) => {

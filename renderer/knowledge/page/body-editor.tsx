@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState } from 'react'
-import { writeOn } from '../../ui/fields/write-on.ts'
+import { putCaret } from '../../ui/fields/put-caret.ts'
 import { typeBody } from './body-edits.ts'
 import { useOpenPage } from './page-state.ts'
 
 /**
- * The editor for the Markdown of a page. The text area keeps the text itself and isn't drawn again with each letter, since a page can
- * have a megabyte.
+ * The editor for the Markdown of a page. The text area keeps the text itself and isn't drawn again with each letter, since a page
+ * can have a megabyte.
  */
 export function BodyEditor() {
   const area = useRef<HTMLTextAreaElement>(null)
@@ -13,10 +13,10 @@ export function BodyEditor() {
   const held = useRef(first)
 
   useEffect(() => {
-    // The cursor begins at the top, where the reader was, but after the heading: text typed before "#" would make the title part of
-    // the text.
+    // The cursor begins at the top, where the reader was, but after the heading: text typed before "#" would make the title part
+    // of the text.
     const start = /^(?:#[ \t][^\n]*\n+)?/.exec(first)![0].length
-    writeOn(area.current!, start)
+    putCaret(area.current!, start)
 
     return useOpenPage.subscribe(({ draft }) => {
       // "Undo" can bring back a cancelled edit while the editor is open again.

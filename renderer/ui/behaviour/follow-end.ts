@@ -1,20 +1,22 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react'
 
 interface FollowOptions {
-  /** As near to the end as this, in pixels, the view goes on following it. */
+  /** The view follows the end while it is at most this many pixels away from it. */
   within: number
-  /** A new value leads to the end in any case. */
+  /** When this value changes, the view goes to the end, even if the user has scrolled up. */
   goal?: unknown
-  /** Finds what is read from its beginning, however long it is: the view stops there. */
+  /**
+   * Finds the newest element that is read from its top. The view then stops there, even if the element is longer than the view.
+   */
   latest?: () => Element | null
-  /** Where to begin, in pixels from the bottom, when that isn't the end. */
+  /** How far from the end the view begins, in pixels; null for the end itself. */
   start?: number | null
 }
 
 interface Following {
-  /** To be called before something comes in at the beginning: what one is reading then stays where it is. */
+  /** Call this before content is added at the beginning: the text that the user is reading then stays in its place. */
   keepPlace(): void
-  /** Leaves the end until the user comes back to it: another place is wanted. */
+  /** Stops following the end until the user scrolls back to it. */
   leaveEnd(): void
 }
 
@@ -26,16 +28,16 @@ export function useFollowEnd(
 ): Following {
   const fromBottom = useRef(start)
   const isPinned = useRef(true)
-  // Before anything is painted: the beginning of it all would flash up.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new goal starts afresh
+  // A layout effect runs before anything is painted. Otherwise the beginning of the content would be seen for a moment.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new goal goes to the end again
   useLayoutEffect(() => {
     const area = scroller.current!
     const endOf = () => area.scrollHeight - area.clientHeight
     isPinned.current = true
     let lastEnd = 0
-    const look = () => {
+    const onScroll = () => {
       const end = endOf()
-      // New lines and a smaller window move the end away from under the view: then it wasn't the user who scrolled.
+      // New lines and a smaller window also move the end away from the view. Only if the end stayed, the user has scrolled.
       if (Math.min(end, lastEnd) - area.scrollTop < within) isPinned.current = true
       else if (end === lastEnd) isPinned.current = false
       lastEnd = end
@@ -46,19 +48,19 @@ export function useFollowEnd(
       else if (isPinned.current) area.scrollTop = Math.min(lastEnd, stopOf(latest?.(), area))
       fromBottom.current = null
     }
-    // Whoever opens something goes on reading there.
-    const stay = ({ target }: Event) => {
+    // When the user opens something that is folded, they want to read it, so the view stays there.
+    const onClick = ({ target }: Event) => {
       if ((target as Element).closest('[aria-expanded=false]')) isPinned.current = false
     }
     const resizes = new ResizeObserver(follow)
     resizes.observe(area)
     resizes.observe(content.current!)
-    area.addEventListener('scroll', look, { passive: true })
-    area.addEventListener('click', stay)
+    area.addEventListener('scroll', onScroll, { passive: true })
+    area.addEventListener('click', onClick)
     return () => {
       resizes.disconnect()
-      area.removeEventListener('scroll', look)
-      area.removeEventListener('click', stay)
+      area.removeEventListener('scroll', onScroll)
+      area.removeEventListener('click', onClick)
     }
   }, [scroller, content, within, goal])
 
@@ -75,7 +77,9 @@ export function useFollowEnd(
 
 const SPACE_ABOVE_PX = 16
 
-/** How far down the view goes by itself: until the element begins at its top, unless one has read on from there. */
+/**
+ * Returns how far the view may scroll by itself: until the element is at its top. There is no limit once the user has read on.
+ */
 function stopOf(element: Element | null | undefined, area: HTMLElement): number {
   if (!element) return Number.POSITIVE_INFINITY
   const below = element.getBoundingClientRect().top - area.getBoundingClientRect().top - SPACE_ABOVE_PX

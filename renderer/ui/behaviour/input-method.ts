@@ -1,11 +1,12 @@
 /**
- * A key that an input method is at work with is nobody else's: its Enter takes a word and sends nothing, its Escape gives
- * up the word and not the note. Has to listen before anything else in the page does.
+ * While the user writes with an input method, for instance Chinese, its keys belong to it alone: Enter accepts the word and must
+ * not send the message, Escape drops the word and must not close the editor. Call this before anything else in the page listens
+ * for keys.
  */
 export function leaveKeysToInputMethod(): void {
-  const leave = (event: KeyboardEvent) => {
-    // Safari ends the composition before it tells of the key that did, and marks that key by this code alone.
+  const hideFromPage = (event: KeyboardEvent) => {
+    // Safari sends the key that accepts the word only after the composition has ended. Such a key has the code 229.
     if (event.isComposing || event.keyCode === 229) event.stopImmediatePropagation()
   }
-  window.addEventListener('keydown', leave, true)
+  window.addEventListener('keydown', hideFromPage, true)
 }

@@ -1,42 +1,43 @@
-// When what has the keyboard's focus goes away, the focus goes to what has come in its place, or else to what stands
-// beside it: the next row, the text whose editor has closed, the new screen. Whoever uses the pointer is left alone,
-// because Space would then press a button far from their eyes.
+// When the element with the keyboard's focus disappears, the focus moves to the element in its place, or else to one beside it:
+// the next row of a list, the text whose editor has closed, the new screen. This happens only while the user works with the
+// keyboard. With the pointer, the user wouldn't expect a focused button somewhere, and Space would press it.
 
 import { TEXT_FIELD } from '../fields/text-field.ts'
 
 const CONTROLS = 'a[href], button, input, select, textarea, summary, [tabindex]'
 
-/** Where something stood: at which place in its parent, and so on outwards. */
+/** The place of an element: its index in its parent, the parent's index in the next one, and so on outwards. */
 type Path = { parent: Element; index: number }[]
 
 let isByKey = false
 
-/** For a new screen on which one goes on elsewhere than at its first control. */
+/** Call this when a screen opens and the focus should not go to its first control, but to `element`. */
 export function takeFocus(element: HTMLElement): void {
-  // A text that keys only scroll is safe from Space.
+  // An element with a negative `tabIndex` is an area to read. Space only scrolls it, so it may have the focus in any case.
   const isSafe = isByKey || element.tabIndex < 0
   if (isSafe && isFocusLost()) element.focus({ preventScroll: true })
 }
 
+/** An element that has or had the focus. */
 interface Holder {
   element: HTMLElement
   path: Path
-  /** The page itself, or what lies over it. */
+  /** The outermost element around it: the page itself or a dialog over it. */
   layer: Element
 }
 
-/** Watches over the focus for the life of the page. */
+/** Begins to look after the focus, for as long as the page lives. */
 export function keepFocus(): void {
-  /** What had the focus last in the page and in each dialog over it, the latest at the end. */
+  /** The last element with the focus in the page and in each dialog, the latest at the end. */
   let holders: Holder[] = []
 
   function watchInput(event: Event) {
     const { target } = event
     const isInText = (target as Element).matches(TEXT_FIELD)
-    // Whoever goes on writing would press with the next Space what has come in the place of the text.
+    // A letter typed into a field doesn't count. If the field went away, the next Space would press a button in its place.
     isByKey = event instanceof KeyboardEvent && !(isInText && isLetter(event))
     if (!isByKey || !isInText) return
-    // Other keys may write as well, such as Enter.
+    // Other keys, such as Enter, may write too. They count only if the field has lost the focus by them.
     setTimeout(() => {
       isByKey &&= document.activeElement !== target
     })
@@ -44,7 +45,7 @@ export function keepFocus(): void {
 
   function rememberHolder({ target }: Event) {
     const element = target as HTMLElement
-    // A toast has the focus for a moment only, and a dialog itself when it has lost what had the focus in it.
+    // A toast soon goes away again. A dialog gets the focus itself only when the focused element in it has disappeared.
     if (element.closest('[data-toast]') || element.matches('[role=dialog]')) return
     const path = pathOf(element)
     const layer = path.at(-1)?.parent ?? element
@@ -52,7 +53,7 @@ export function keepFocus(): void {
     holders.push({ element, path, layer })
   }
 
-  /** Whoever leaves what is still there, as with a press beside it, has put the focus away. */
+  /** When the user leaves an element that is still there, for instance by a click beside it, the focus must not return to it. */
   function forgetLeft({ target, relatedTarget }: FocusEvent) {
     const element = target as HTMLElement
     if (relatedTarget) return
@@ -74,11 +75,11 @@ export function keepFocus(): void {
   window.addEventListener('focusout', forgetLeft)
   window.addEventListener('keydown', watchInput, true)
   window.addEventListener('pointerdown', watchInput, true)
-  // The keys of an input method are told to nobody.
+  // The page doesn't see the keys of an input method, but it sees that a word is begun.
   window.addEventListener('compositionstart', watchInput, true)
-  // A button that was disabled while something ran has lost the focus as well, and can take it again afterwards.
+  // A button loses the focus also when it is disabled while something runs, and gets it back afterwards.
   new MutationObserver(() => {
-    // Tab and the dialogs move the focus on by themselves, a moment later.
+    // Wait a moment, because Tab and the dialogs move the focus by themselves.
     if (isByKey && isFocusLost()) setTimeout(restore)
   }).observe(document.body, { subtree: true, childList: true, attributeFilter: ['disabled'] })
 }
@@ -104,7 +105,8 @@ function successorOf(path: Path): HTMLElement | undefined {
   const left = path.filter(({ parent }) => parent.isConnected)
   for (const [level, { parent, index }] of left.entries()) {
     const children = [...parent.children]
-    // What is gone stood on the first level; on the others its surroundings are still there, and hold nothing.
+    // On the first level, another element may now stand at the index. On the outer ones that is still the same element, which has
+    // been searched already.
     const after = children.slice(level === 0 ? index : index + 1)
     const before = children.slice(0, index).reverse()
     for (const child of [...after, ...before]) {
@@ -115,7 +117,7 @@ function successorOf(path: Path): HTMLElement | undefined {
 }
 
 function firstControl(within: Element): HTMLElement | undefined {
-  // A row that can have the focus is safer than the first of its buttons: the next Enter acts on nothing.
+  // If a row itself can have the focus, it is safer than its first button, which the next Enter would press.
   if (within.matches('li[tabindex]')) return within as HTMLElement
   const controls = [...within.querySelectorAll<HTMLElement>(CONTROLS)]
   if (within.matches(CONTROLS)) controls.unshift(within as HTMLElement)

@@ -1,32 +1,34 @@
 const CONTROLS = 'label, button, a, input, textarea, select, summary, [tabindex], li'
 
 /**
- * The second click of a double click means what the first one pressed, and not what has come under the pointer since:
- * the next row's cross, the answer to a question, a text of the screen that has opened. In the same way Enter presses
- * one button only, however long it is held.
+ * Ignores the second click of a double click when another control is under the pointer by then, for instance the delete button of
+ * the next row, or a button of the screen that has just opened. Likewise, a held Enter key presses only one button.
  */
 export function ignoreStrayClicks(): void {
   let pressed: Element | null = null
-  const look = (event: MouseEvent) => {
+  const checkClick = (event: MouseEvent) => {
     const target = controlAt(event.target as Element)
     if (event.detail > 1 && target !== pressed) {
       event.preventDefault()
       event.stopImmediatePropagation()
     }
-    // Whoever presses a third time means what is there now.
+    // A third click counts for the control that is there now.
     if (event.type === 'click') pressed = target
   }
-  const holdBack = (event: KeyboardEvent) => {
+  const ignoreRepeatedEnter = (event: KeyboardEvent) => {
     if (event.repeat && event.key === 'Enter' && (event.target as Element).matches('button, a'))
       event.preventDefault()
   }
-  // The press would take the focus from the field that the first click has opened.
-  window.addEventListener('mousedown', look, true)
-  window.addEventListener('click', look, true)
-  window.addEventListener('keydown', holdBack, true)
+  // Without "mousedown", the second click would take the focus from a field that the first one has opened.
+  window.addEventListener('mousedown', checkClick, true)
+  window.addEventListener('click', checkClick, true)
+  window.addEventListener('keydown', ignoreRepeatedEnter, true)
 }
 
-/** A click on a label comes once more, from the field that it belongs to. */
+/**
+ * Returns the control at this place. For a label that is its field, because the browser sends a click on a label to the field
+ * too.
+ */
 function controlAt(place: Element): Element {
   const control = place.closest(CONTROLS) ?? place
   return (control instanceof HTMLLabelElement && control.control) || control

@@ -1,4 +1,4 @@
-/** A file that misses its place would be opened by the browser, in place of the whole page. */
+/** Refuses files that are dropped where nothing takes them. The browser would open such a file in place of Ombrel. */
 export function ignoreStrayDrops(): void {
   const refuse = (event: DragEvent) => {
     if (event.defaultPrevented || !event.dataTransfer?.types.includes('Files')) return

@@ -1,9 +1,9 @@
 import { type DragEvent, useRef, useState } from 'react'
 
-/** What an element needs to take files that are dropped on it, and whether some are held over it now. */
+/** Lets the user drop files on an element: spread `target` on it. `isOver` is true while files are held over it. */
 export function useFileDrop(take: (files: File[]) => void) {
   const [isOver, setOver] = useState(false)
-  /** A picture of the page itself counts as a file too. */
+  /** The user drags something of this page. The browser treats a picture of the page as a file too. */
   const isOwn = useRef(false)
   const target = {
     onDragStart() {

@@ -2,7 +2,9 @@ import { useEffect, useState } from 'react'
 
 const MINUTE_MS = 60_000
 
-/** The current time, renewed every minute or faster, so that what is due turns overdue while one looks at it. */
+/**
+ * Returns the current time and updates it regularly, so that a screen that stays open shows for instance when a task is overdue.
+ */
 export function useNow(everyMs = MINUTE_MS): Date {
   const [now, setNow] = useState(() => new Date())
   useEffect(() => {
@@ -12,7 +14,7 @@ export function useNow(everyMs = MINUTE_MS): Date {
   return now
 }
 
-/** Changes with the day, for lists that say "Today" and "Yesterday". */
+/** Returns the current day. The component is drawn again when it changes, so that "Today" and "Yesterday" stay right. */
 export function useToday(): string {
   const [today, setToday] = useState(() => new Date().toDateString())
   useEffect(() => {

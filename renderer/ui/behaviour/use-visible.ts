@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react'
 
-/** Whether the window can be seen, for what goes away by itself. */
+/** Returns whether the window can be seen. Messages that close by themselves wait until it can. */
 export function useVisible(): boolean {
   const [isVisible, setVisible] = useState(() => document.visibilityState === 'visible')
   useEffect(() => {
-    const look = () => setVisible(document.visibilityState === 'visible')
-    document.addEventListener('visibilitychange', look)
-    return () => document.removeEventListener('visibilitychange', look)
+    const update = () => setVisible(document.visibilityState === 'visible')
+    document.addEventListener('visibilitychange', update)
+    return () => document.removeEventListener('visibilitychange', update)
   }, [])
   return isVisible
 }

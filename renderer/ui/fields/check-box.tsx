@@ -1,4 +1,4 @@
-// A choice that is sent with a form. What takes effect at once is a Toggle.
+// A checkbox for a choice that is sent with a form. For a setting that takes effect at once, use `Toggle`.
 
 import type { ReactNode } from 'react'
 

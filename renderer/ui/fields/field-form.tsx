@@ -1,4 +1,5 @@
-// A line of text with the button that sends it, which Enter presses too. What is stored by itself is a SavedField.
+// A text field with a button that sends the text; Enter sends it too. For a text that is stored without a button, use
+// `SavedField`.
 
 import type { ReactNode } from 'react'
 import { classes } from '../classes.ts'
@@ -10,10 +11,10 @@ interface FieldFormProps {
   value: string
   onType: (text: string) => void
   onSend: () => void
-  /** For a form that was opened to be typed in. */
+  /** Set when the form opens because the user wants to type in it. */
   takesFocus?: boolean
   className?: string
-  /** The button of the type "submit", and what else stands beside the field. */
+  /** A button of the type "submit", and anything else beside the field. */
   children: ReactNode
 }
 

@@ -1,14 +1,14 @@
-// One line (TextField) or several (TextArea) typed by the user, with its label, a hint and what is wrong with it.
+// A field for one line of text (`TextField`) or for several (`TextArea`), with a label, and a hint or an error below it.
 
 import { type ComponentProps, type ReactNode, useId } from 'react'
 import { classes } from '../classes.ts'
 
 interface Labelled {
   label: string
-  /** The label is only for screen readers, because the place already says what belongs here. */
+  /** The label is only for screen readers, because the surroundings already show what to type here. */
   hideLabel?: boolean
   hint?: ReactNode
-  /** Takes the hint's place and marks the field. */
+  /** Replaces the hint and marks the field as wrong. */
   error?: string | null
 }
 
@@ -48,7 +48,7 @@ export function TextField({
   )
 }
 
-/** Grows with its text; `rows` is the least it shows. */
+/** Grows with its text, and is at least `rows` lines high. */
 export function TextArea({
   label,
   hideLabel,
@@ -84,14 +84,14 @@ function Frame({
   children,
 }: Labelled & { id: string; className?: string; children: ReactNode }) {
   return (
-    // The hidden label would otherwise take a place of its own on the page, and make the whole window scroll.
+    // The hidden label is positioned absolutely. Without `relative` here, it could lie outside the window and make it scroll.
     <div className={classes('relative min-w-0', className)}>
       <label htmlFor={id} className={hideLabel ? 'sr-only' : 'mb-1.5 block text-sm font-medium text-ink'}>
         {label}
       </label>
       {children}
       {(error || hint) && (
-        // What is wrong may turn out only after the field was left.
+        // An error is an alert, because it may appear after the user has left the field.
         <p
           id={`${id}-note`}
           role={error ? 'alert' : undefined}

@@ -8,12 +8,14 @@ interface InlineFieldProps extends Omit<ComponentProps<'input'>, 'onKeyDown' | '
   onCancel: () => void
 }
 
-/** Takes the place of a short text. Enter and a press elsewhere keep what was typed, Escape does not. */
+/**
+ * Replaces a short text, such as a title, while the user edits it. Enter or a click elsewhere keeps the change, Escape drops it.
+ */
 export function InlineField({ label, initial, onCommit, onCancel, className, ...input }: InlineFieldProps) {
-  // Each way out removes the field, which then loses the focus as well.
+  // After Enter or Escape the field is removed and loses the focus, which must not count as a second answer.
   const isDone = useRef(false)
 
-  // Where nobody typed, the text may have become a better one meanwhile.
+  // If the user has changed nothing, nothing is stored: the text itself may have been changed elsewhere since.
   const before = useRef(initial)
   const keep = (text: string) => (text === before.current ? onCancel() : onCommit(text))
 

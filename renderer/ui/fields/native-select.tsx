@@ -1,4 +1,4 @@
-// A choice for small windows: the system draws its list, which may reach beyond the window. Elsewhere use Select.
+// A select for small windows. The system draws its list, which may be larger than the window. In the main window, use `Select`.
 
 import { ChevronsUpDown } from 'lucide-react'
 import { classes } from '../classes.ts'

@@ -1,18 +1,18 @@
-// A text that is stored when its field is left: with Tab, Enter or a press elsewhere, and also when the screen or the
-// window closes over it.
+// A text field that stores its text when the user leaves it: with Tab, Enter or a click elsewhere, or by closing the screen or
+// the window.
 
 import { type ComponentProps, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { TextArea, TextField } from './field.tsx'
 
 interface SavedFieldProps {
   label: string
-  /** As it is stored. */
+  /** The stored text. */
   value: string
-  /** Answers whether the text was stored. Spaces around it are gone. */
+  /** Stores the text, which has no spaces around it, and returns whether that worked. */
   onSave: (text: string) => Promise<boolean>
-  /** Said while a text is in the field that could not be stored. */
+  /** Shown while the field has a text that could not be stored. */
   refused: string
-  /** Several lines, this many at least. */
+  /** For a text of several lines: how many are shown at least. */
   rows?: number
   placeholder?: string
   maxLength?: number
@@ -21,7 +21,7 @@ interface SavedFieldProps {
 }
 
 export function SavedField({ value, onSave, refused, rows, ...rest }: SavedFieldProps) {
-  /** null while the field shows what is stored. */
+  /** Null while the field shows the stored text. */
   const [typed, setTyped] = useState<string | null>(null)
   const [isRefused, setRefused] = useState(false)
   const unsaved = useRef<string | null>(null)
@@ -34,17 +34,19 @@ export function SavedField({ value, onSave, refused, rows, ...rest }: SavedField
   async function store(field?: Element) {
     const text = unsaved.current?.trim()
     if (text === undefined) return
-    // Whoever only looks into another window goes on writing where they were, behind the space that they typed last.
+    // When the user has only changed to another window, the field still has the focus. It keeps the text as typed, even a space
+    // at its end, so that they can go on.
     if (!field || field !== document.activeElement) keep(null)
     const isStored = text === value || (await onSave(text))
     setRefused(!isStored)
-    // Nobody has to type it again, and leaving the field once more tries again.
+    // The text that could not be stored comes back into the field. Leaving the field again tries once more.
     if (!isStored && unsaved.current === null) keep(text)
   }
 
   const leave = useEffectEvent(() => void store())
   useEffect(() => {
-    // The first comes while the core still listens, the second also when only the page goes.
+    // "beforeunload" comes early enough for the core to store the text when the window closes; "pagehide" comes also when only
+    // the page is left.
     window.addEventListener('beforeunload', leave)
     window.addEventListener('pagehide', leave)
     return () => {

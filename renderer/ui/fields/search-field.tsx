@@ -1,4 +1,4 @@
-// Narrows down what is shown. Escape and the cross empty it.
+// A field that searches or filters what is shown. Escape and the button with the cross clear it.
 
 import { Search, X } from 'lucide-react'
 import { type KeyboardEvent, useRef } from 'react'

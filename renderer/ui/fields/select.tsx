@@ -1,27 +1,27 @@
-// One of a handful or more of fixed choices. For two to four short ones, Segments shows them all at once.
+// A select for five or more fixed choices. For two to four short ones, use `Segments`, which shows them all at once.
 
 import { Check, ChevronDown, ChevronsUpDown, ChevronUp } from 'lucide-react'
 import * as Parts from 'radix-ui/select'
 import { useState } from 'react'
-import { RestingPage } from '../behaviour/resting-page.ts'
+import { InertBackground } from '../behaviour/inert-background.ts'
 import { classes } from '../classes.ts'
 
 interface SelectProps<Value extends string> {
-  /** What is chosen here, for a screen reader; the visible text beside it belongs to the screen. */
+  /** What is chosen here, for screen readers. The screen itself shows a text beside the select. */
   label: string
   value: Value
   options: readonly { value: Value; label: string }[]
   onChange: (value: Value) => void
   disabled?: boolean
-  /** Shown while `value` is none of the options. */
+  /** Shown while `value` is not among the options. */
   placeholder?: string
-  /** Without a frame, for a choice inside a row or a sentence. */
+  /** Without a border, for a select inside a row or a sentence. */
   quiet?: boolean
   className?: string
 }
 
-/** Tells that the list goes on, and scrolls it under the pointer. */
-const MORE = 'flex h-5 items-center justify-center text-muted'
+/** The arrow at the top and bottom of a list that is too long for the window. It scrolls while the pointer is over it. */
+const SCROLL_ARROW = 'flex h-5 items-center justify-center text-muted'
 
 export function Select<Value extends string>({
   label,
@@ -33,10 +33,11 @@ export function Select<Value extends string>({
   quiet,
   className,
 }: SelectProps<Value>) {
-  // Choices go by their position, because the library takes an empty value ("automatic") for "nothing chosen".
+  // The library gets positions instead of values, because it takes an empty value, such as that of "Automatic", for "nothing
+  // chosen".
   const chosen = options.findIndex((option) => option.value === value)
-  // The library draws the whole list out of sight, also for letters that are typed while it is closed. Most lists on a
-  // page are never used.
+  // The library draws the whole list even while it is closed. Most lists of a page are never opened, so each is drawn only once
+  // the select has had the focus or the pointer over it.
   const [isUsed, setUsed] = useState(false)
   const use = () => setUsed(true)
   return (
@@ -75,8 +76,8 @@ export function Select<Value extends string>({
             collisionPadding={8}
             className="z-menu max-h-(--radix-select-content-available-height) min-w-(--radix-select-trigger-width) max-w-80 animate-appear overflow-hidden rounded-lg bg-card p-1 shadow-float"
           >
-            <RestingPage />
-            <Parts.ScrollUpButton className={MORE}>
+            <InertBackground />
+            <Parts.ScrollUpButton className={SCROLL_ARROW}>
               <ChevronUp size={14} aria-hidden />
             </Parts.ScrollUpButton>
             <Parts.Viewport>
@@ -97,7 +98,7 @@ export function Select<Value extends string>({
                 </Parts.Item>
               ))}
             </Parts.Viewport>
-            <Parts.ScrollDownButton className={MORE}>
+            <Parts.ScrollDownButton className={SCROLL_ARROW}>
               <ChevronDown size={14} aria-hidden />
             </Parts.ScrollDownButton>
           </Parts.Content>

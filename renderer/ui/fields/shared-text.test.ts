@@ -7,7 +7,7 @@ test.each([
   ['above and below', 'Agenda: ^ x\nBudget', 'Today\nAgenda: ^ x\nBudget\nMore'],
   ['at the place itself', 'Agenda^', 'Agenda^\nBudget'],
   ['everywhere', 'Agenda^', 'New^'],
-])('the caret stays where it was when others write %s', (_, before, after) => {
+])('the caret stays at the same words when somebody else writes %s', (_, before, after) => {
   const place = placeIn(after.replace('^', ''), before.replace('^', ''), before.indexOf('^'))
   expect(place).toBe(after.indexOf('^'))
 })

@@ -1,10 +1,10 @@
-// A text area whose text others may change while somebody types in it. Left to itself, it would put the caret at the end then,
-// and the rest of the sentence with it.
+// For a text area whose text may be changed elsewhere, for instance in another window, while the user types in it. The browser
+// would move the caret to the end at each such change; here it stays where the user is typing.
 
 import { type ChangeEvent, useLayoutEffect, useRef } from 'react'
 import { mergeTexts } from '../../../src/shared/words/merge-texts.ts'
 
-/** The properties of the text area that make it show `text`. */
+/** Returns the properties for a text area that shows `text`. */
 export function useSharedText(text: string, onType: (text: string) => void) {
   const ref = useRef<HTMLTextAreaElement>(null)
   const shown = useRef('')
@@ -12,7 +12,7 @@ export function useSharedText(text: string, onType: (text: string) => void) {
 
   const show = () => {
     const area = ref.current!
-    // A Chinese word that is being put together would be broken off.
+    // A new value would interrupt an input method, for instance in the middle of a Chinese word.
     if (isComposing.current || area.value === text) return
     const { value, selectionStart, selectionEnd } = area
     area.value = text
@@ -38,12 +38,12 @@ export function useSharedText(text: string, onType: (text: string) => void) {
   }
 }
 
-/** Where a place of the text before is in the new one: between the same words. */
+/** Returns where the caret belongs in the new text, when it was at `place` in the text before. */
 export function placeIn(text: string, before: string, place: number): number {
   const [above, below] = [before.slice(0, place), before.slice(place)]
   if (text.startsWith(above)) return place
   if (text.endsWith(below)) return text.length - below.length
-  // Others wrote above and below.
+  // The text has changed both above and below, so look for the line with the caret.
   const lineStart = above.lastIndexOf('\n') + 1
   const [line = ''] = before.slice(lineStart).split('\n')
   const start = `\n${text}\n`.indexOf(`\n${line}\n`)

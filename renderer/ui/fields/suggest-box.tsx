@@ -4,19 +4,19 @@ import { TextField } from './field.tsx'
 import { type Suggesting, useSuggestions } from './suggestions.tsx'
 
 interface SuggestBoxProps<Item> extends Suggesting<Item> {
-  /** Enter takes the first item without an arrow key. */
+  /** The first item is highlighted from the start, so that Enter picks it. */
   prefersFirst?: boolean
-  /** Enter while nothing is highlighted. */
+  /** Called for Enter while no item is highlighted. */
   onSubmit?: () => void
   onFocus?: () => void
   onBlur?: () => void
   autoFocus?: boolean
-  /** The list opens with the focus, and not only with the first letter. */
+  /** The list opens as soon as the field has the focus, not only with the first letter. */
   opensOnFocus?: boolean
   className?: string
 }
 
-/** A field whose list hangs under it while it is needed. */
+/** A text field with a list of suggestions that opens below it. */
 export function SuggestBox<Item>({
   prefersFirst = false,
   onSubmit,
@@ -60,7 +60,7 @@ export function SuggestBox<Item>({
           align="start"
           sideOffset={4}
           collisionPadding={8}
-          // The field keeps the focus: one goes on typing.
+          // The field keeps the focus, so that the user can go on typing.
           onOpenAutoFocus={(event) => event.preventDefault()}
           onCloseAutoFocus={(event) => event.preventDefault()}
           onMouseDown={(event) => event.preventDefault()}

@@ -5,12 +5,12 @@ import { type Suggesting, useSuggestions } from './suggestions.tsx'
 
 interface SuggestPanelProps<Item> extends Suggesting<Item> {
   icon?: ReactNode
-  /** Stands above the rows: what they have in common, or why there are none. */
+  /** A line above the suggestions: what they have in common, or why there are none. */
   note?: ReactNode
   className?: string
 }
 
-/** All field and list, for a window or a dialog in which something is looked for. It takes the focus when it appears. */
+/** A text field with a list of suggestions that is always open, for a window or a dialog that has nothing else. */
 export function SuggestPanel<Item>({ icon, note, className, ...suggesting }: SuggestPanelProps<Item>) {
   const { inputProps, menuProps, rows } = useSuggestions({ ...suggesting, isOpen: true, prefersFirst: true })
   return (

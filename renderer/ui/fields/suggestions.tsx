@@ -1,36 +1,36 @@
-// A field with a list of what fits the typed text. One goes on typing while the arrow keys choose in the list, and Enter
-// takes what is highlighted.
+// What all text fields with suggestions have in common. The arrow keys move the highlight in the list while the user can go on
+// typing, and Enter picks the highlighted item.
 
 import { type KeyboardEvent, type MouseEvent, type ReactNode, useEffect, useId, useState } from 'react'
 import { classes } from '../classes.ts'
 
 export interface Suggesting<Item> {
-  /** What is looked for here, for a screen reader. */
+  /** What is searched for here, for screen readers. */
   label: string
   placeholder?: string
   text: string
   onType: (text: string) => void
   items: readonly Item[]
   keyOf: (item: Item) => string
-  /** What the row of an item shows. */
+  /** Draws the row of an item. */
   children: (item: Item) => ReactNode
   onPick: (item: Item) => void
   onEscape?: () => void
-  /** For keys that mean something in this field alone; true for one that shall do nothing else. */
+  /** Handles keys that have a meaning only in this field. Returns true when the key must do nothing else. */
   onKey?: (key: string) => boolean
-  /** Tab takes what is highlighted, as Enter does. */
+  /** Tab picks the highlighted item, as Enter does. */
   picksOnTab?: boolean
 }
 
 interface Options<Item> extends Suggesting<Item> {
   isOpen: boolean
-  /** Missing where the list stays. */
+  /** Missing when the list is always open. */
   setOpen?: (isOpen: boolean) => void
   prefersFirst: boolean
   onSubmit?: () => void
 }
 
-/** How far each key moves the highlight. Home and End belong to the text. */
+/** How many rows each key moves the highlight. Home and End are missing, because they move the caret in the text. */
 const STEPS: Record<string, number> = { ArrowDown: 1, ArrowUp: -1, PageDown: 10, PageUp: -10 }
 
 export function useSuggestions<Item>({
@@ -60,9 +60,9 @@ export function useSuggestions<Item>({
     document.getElementById(idOf(index))?.scrollIntoView({ block: 'nearest' })
   }
 
-  // What stands at the same place of another list is something else.
+  // When the list changes, the highlight starts again, because another item stands in its place now.
   const keys = items.map(keyOf).join('\n')
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the keys are what tells one list from another
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only other keys mean another list
   useEffect(() => highlight(first), [keys, first])
 
   function open() {
@@ -73,7 +73,6 @@ export function useSuggestions<Item>({
     setOpen?.(false)
     onPick(item)
   }
-  /** The highlight stops at both ends. */
   function move(step: number) {
     const isAbove = highlighted < 0 && step < 0
     if (!isAbove) highlight(Math.min(Math.max(0, highlighted + step), items.length - 1))
@@ -101,7 +100,7 @@ export function useSuggestions<Item>({
     id: idOf(index),
     role: 'option',
     'aria-selected': index === highlighted,
-    // The field keeps the focus.
+    // Keeps the focus in the field.
     onMouseDown: (event: MouseEvent) => event.preventDefault(),
     onMouseMove: () => setHighlighted(index),
     onClick: () => pick(item),

@@ -1,10 +1,11 @@
-// A setting that takes effect at once. For a choice that is sent with a form, or an item that gets done, use a checkbox.
+// A switch for a setting that takes effect at once. For a choice that is sent with a form, or a task that gets done, use a
+// checkbox.
 
 import * as Switch from 'radix-ui/switch'
 import { classes } from '../classes.ts'
 
 interface ToggleProps {
-  /** What it switches, for a screen reader. */
+  /** What is switched on and off, for screen readers. */
   label: string
   checked: boolean
   onChange: (checked: boolean) => void

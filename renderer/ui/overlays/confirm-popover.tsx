@@ -1,26 +1,27 @@
-// For what can't be undone: the button only asks, and what acts lies beside it, out of a double click's way.
+// Asks before something is done that can't be undone. The button opens a small panel with the question; the button that confirms
+// lies beside the first one, so that a double click doesn't confirm.
 
 import * as Parts from 'radix-ui/popover'
 import type { ReactElement, ReactNode } from 'react'
 import { Button } from '../button.tsx'
 
 interface ConfirmPopoverProps {
-  /** The button that asks; it has to pass on its properties and its ref, as Button and IconButton do. */
+  /** The button that opens the question. It must pass on its properties and its ref, as `Button` and `IconButton` do. */
   trigger: ReactElement
   isOpen: boolean
   onOpenChange: (isOpen: boolean) => void
   question: string
-  /** What will be gone. */
+  /** What will be lost. */
   consequence: string
-  /** A choice that belongs to the answer. */
+  /** Further choices between the question and the buttons. */
   children?: ReactNode
-  /** The button that goes ahead. */
+  /** The button that confirms. */
   confirm: ReactElement
-  /** It does, and can't be called off any more. */
+  /** The action is running and can't be cancelled. */
   isBusy?: boolean
 }
 
-/** A press elsewhere leaves the question open. */
+/** The panel stays open when the user clicks elsewhere. */
 export function ConfirmPopover({
   trigger,
   isOpen,
@@ -45,7 +46,7 @@ export function ConfirmPopover({
           aria-label={question}
           onInteractOutside={(event) => event.preventDefault()}
           onCloseAutoFocus={(event) => {
-            // A menu that was opened instead would lose the focus, and close again.
+            // Something else may have the focus already. A menu, for instance, would close if it lost the focus.
             if (document.activeElement !== document.body) event.preventDefault()
           }}
           className="no-drag z-menu w-76 animate-appear rounded-lg bg-card p-4 shadow-float outline-none"

@@ -1,4 +1,5 @@
-// A question or a task that has to be finished before the user goes on. It gives the focus back when it closes.
+// A dialog over the page, for a question or a task that the user has to finish first. When it closes, the focus returns to the
+// element that had it before.
 
 import { X } from 'lucide-react'
 import * as Parts from 'radix-ui/dialog'
@@ -11,21 +12,21 @@ const WIDTHS = { sm: 'max-w-100', md: 'max-w-140', lg: 'max-w-220' }
 
 interface DialogProps {
   open: boolean
-  /** Escape, the close button, or a press outside. */
+  /** Called for Escape, for the close button and for a click outside the dialog. */
   onClose: () => void
-  /** Something runs that Escape or a press outside should not hide; the close button still does. */
+  /** Something is running. Escape and a click outside then don't close the dialog, but the close button does. */
   busy?: boolean
   title: string
   description?: ReactNode
-  /** The language of its texts, when it isn't that of the page. */
+  /** The language of the dialog's texts, when it isn't that of the page. */
   lang?: InterfaceLanguage
   width?: keyof typeof WIDTHS
-  /** Nothing but what the dialog holds; the title is for screen readers alone. */
+  /** Shows only the `children`, without header and footer. The title is for screen readers. */
   isBare?: boolean
-  /** It warns of something, and a screen reader says so at once. */
+  /** The dialog warns of something, so screen readers read it at once. */
   isAlert?: boolean
   children?: ReactNode
-  /** The buttons, the one that goes on last. */
+  /** The buttons; the one that confirms comes last. */
   footer?: ReactNode
   className?: string
 }
@@ -44,15 +45,15 @@ export function Dialog({
   footer,
   className,
 }: DialogProps) {
-  const manners = useManners(busy)
+  const behaviour = useDialogBehaviour(busy)
   return (
     <Parts.Root open={open} onOpenChange={(next) => !next && onClose()}>
       <Parts.Portal>
         <Parts.Overlay className="no-drag fixed inset-0 z-dialog grid animate-fade place-items-center overflow-y-auto bg-black/30 p-6">
           <Parts.Content
-            // Without a description the library would warn about the missing one.
+            // Without this, the library warns about a missing description.
             {...(description ? {} : { 'aria-describedby': undefined })}
-            {...manners}
+            {...behaviour}
             {...(isAlert && { role: 'alertdialog' })}
             lang={lang}
             className={classes(
@@ -74,7 +75,7 @@ export function Dialog({
                     <Parts.Description className="mt-1 text-base text-muted">{description}</Parts.Description>
                   )}
                 </header>
-                {/* A field at its very top has a ring, which must not be cut off. */}
+                {/* The margin and the padding leave room for the focus ring of a field at the top, which would be cut off. */}
                 {children && (
                   <div className="-mt-1 min-h-0 flex-1 overflow-y-auto px-5 pt-1 pb-5 empty:hidden">
                     {children}
@@ -93,7 +94,7 @@ export function Dialog({
   )
 }
 
-/** Stands last in what it closes, so that the focus starts in the content. */
+/** The close button of a dialog or a drawer. Put it last, so that the focus starts in the content. */
 export function CloseCross({ lang = 'en', className }: { lang?: InterfaceLanguage; className: string }) {
   return (
     <Parts.Close asChild>
@@ -107,9 +108,9 @@ export function CloseCross({ lang = 'en', className }: { lang?: InterfaceLanguag
   )
 }
 
-/** When what lies over the page closes, and where the focus goes then. */
-export function useManners(busy = false) {
-  // The library only knows buttons of its own as what opened a dialog.
+/** Returns properties that decide when a dialog or a drawer closes by itself, and that give the focus back afterwards. */
+export function useDialogBehaviour(busy = false) {
+  // The library gives the focus back only to its own kind of button, so the element that opened the dialog is kept here.
   const opener = useRef<Element | null>(null)
   return {
     onOpenAutoFocus() {
@@ -126,13 +127,13 @@ export function useManners(busy = false) {
 
 const keepOpen = (event: Event) => event.preventDefault()
 
-// A field can have a list of its own to close.
+// In a field with suggestions, Escape closes their list and not the dialog.
 function keepOpenForTyping(event: KeyboardEvent) {
   const isInList = event.target instanceof Element && event.target.matches('[aria-autocomplete=list]')
   if (isInList) event.preventDefault()
 }
 
-// A toast lies above the dialog and answers what the user did in it: pressing its button doesn't mean "close".
+// A toast lies above the dialog and often belongs to what the user did there. A click on its button must not close the dialog.
 function keepOpenForToasts(event: CustomEvent<{ originalEvent: PointerEvent }>) {
   const target = event.detail.originalEvent.target
   if (target instanceof Element && target.closest('[data-toast]')) event.preventDefault()

@@ -1,5 +1,5 @@
-// A part of the application that is looked into beside what one does, such as a list that belongs to the screen. It comes
-// in from the right and goes with Escape, its cross or a press outside.
+// A panel at the right edge of the window, for something that the user looks at beside the current screen, such as a list. It
+// closes with Escape, its close button or a click outside.
 
 import { ArrowLeft } from 'lucide-react'
 import * as Parts from 'radix-ui/dialog'
@@ -7,37 +7,37 @@ import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { classes } from '../classes.ts'
 import { IconButton } from '../icon-button.tsx'
-import { CloseCross, useManners } from './dialog.tsx'
+import { CloseCross, useDialogBehaviour } from './dialog.tsx'
 
 interface DrawerProps {
   onClose: () => void
   title: string
-  /** The language of its texts, when it isn't that of the page. */
+  /** The language of the drawer's texts, when it isn't that of the page. */
   lang?: InterfaceLanguage
-  /** Beside the title: what concerns the whole. */
+  /** Buttons beside the title. */
   actions?: ReactNode
-  /** Stays in sight below what scrolls. */
+  /** Stays visible below the scrolling content. */
   foot?: ReactNode
-  /** What was opened in the drawer: it lies over the rest until one goes back. */
+  /** A page inside the drawer, such as one item of the list. It covers the content until the user goes back. */
   inner?: InnerPage | null
   children: ReactNode
 }
 
 interface InnerPage {
   title: string
-  /** What the button says that leads back; Escape does the same. */
+  /** The label of the button that goes back. Escape does the same. */
   back: string
   onBack: () => void
   content: ReactNode
 }
 
-/** Open for as long as it is drawn. */
+/** The drawer is open while this component is on the page. */
 export function Drawer({ onClose, title, lang, actions, foot, inner, children }: DrawerProps) {
-  const manners = useManners()
-  useReturn(!!inner)
+  const behaviour = useDialogBehaviour()
+  useFocusReturn(!!inner)
 
   function stepBack(event: KeyboardEvent) {
-    manners.onEscapeKeyDown(event)
+    behaviour.onEscapeKeyDown(event)
     if (!inner || event.defaultPrevented) return
     event.preventDefault()
     inner.onBack()
@@ -49,7 +49,7 @@ export function Drawer({ onClose, title, lang, actions, foot, inner, children }:
         <Parts.Overlay className="no-drag fixed inset-0 z-dialog animate-fade bg-black/20" />
         <Parts.Content
           aria-describedby={undefined}
-          {...manners}
+          {...behaviour}
           onEscapeKeyDown={stepBack}
           lang={lang}
           className="no-drag fixed inset-y-2 right-2 z-dialog flex w-110 max-w-[calc(100vw-16px)] animate-arrive flex-col rounded-lg bg-surface shadow-dialog outline-none"
@@ -66,11 +66,11 @@ export function Drawer({ onClose, title, lang, actions, foot, inner, children }:
             <Parts.Title className="min-w-0 flex-1 truncate text-lg font-semibold text-ink">
               {inner?.title ?? title}
             </Parts.Title>
-            {/* One of them may have opened the inner page, and gets the focus back. */}
+            {/* These buttons are only hidden, not removed: the focus returns to one of them if it has opened the inner page. */}
             <div className={classes('flex shrink-0 items-center gap-2', inner && 'invisible')}>{actions}</div>
           </header>
           <div className="relative min-h-0 flex-1">
-            {/* It stays as it was, so that one comes back to the same place of a long list. */}
+            {/* The content stays on the page behind the inner one, so that a long list is still scrolled to the same place. */}
             <div inert={!!inner} className="flex h-full flex-col">
               <div className="min-h-0 flex-1 overflow-y-auto px-5 py-4">{children}</div>
               {foot && <footer className="border-t border-line px-5 py-3">{foot}</footer>}
@@ -84,11 +84,11 @@ export function Drawer({ onClose, title, lang, actions, foot, inner, children }:
   )
 }
 
-/** Gives the focus back to what had opened the inner page. */
-function useReturn(isInside: boolean) {
+/** When the inner page closes, gives the focus back to the element that opened it. */
+function useFocusReturn(isInside: boolean) {
   const opener = useRef<HTMLElement | null>(null)
   useLayoutEffect(() => {
-    // A drawer that opens with its inner page has no such opener.
+    // There is no such element when the drawer was opened together with its inner page.
     if (isInside) opener.current = document.querySelector('[role=dialog] :focus')
     else opener.current?.focus({ preventScroll: true })
   }, [isInside])
@@ -97,7 +97,7 @@ function useReturn(isInside: boolean) {
 function Inner({ title, children }: { title: string; children: ReactNode }) {
   const page = useRef<HTMLElement>(null)
   useEffect(() => {
-    // A field in it may have taken the focus already.
+    // A field of the page may have taken the focus already.
     if (!page.current!.contains(document.activeElement)) page.current!.focus()
   }, [])
   return (

@@ -1,5 +1,5 @@
-// Shows a picture over the whole window. A screen with pictures that can be enlarged mounts one Lightbox and calls
-// openLightbox when a picture is pressed.
+// Shows a picture over the whole window. A screen with pictures that can be enlarged has one `Lightbox` and calls `openLightbox`
+// when a picture is clicked.
 
 import { useEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
@@ -21,7 +21,7 @@ export function Lightbox() {
 
   useEffect(() => {
     if (!url) return
-    // Taken before anything else sees it: Escape closes the picture, not also the dialog under it.
+    // This listener comes first and keeps Escape to itself, so that the dialog below the picture doesn't close too.
     const close = (event: KeyboardEvent) => {
       if (event.key !== 'Escape') return
       event.stopPropagation()

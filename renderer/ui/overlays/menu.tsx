@@ -1,13 +1,14 @@
-// Actions that open from a button, <Menu trigger={<IconButton ... />}><MenuItem ... /></Menu>, or where the pointer is.
+// Menus. `Menu` opens from a button: <Menu trigger={<IconButton ... />}><MenuItem ... /></Menu>. `ContextMenu` opens with a right
+// click.
 
 import { Check } from 'lucide-react'
 import * as PointerMenu from 'radix-ui/context-menu'
 import * as DropdownMenu from 'radix-ui/dropdown-menu'
 import { createContext, type MouseEvent, type ReactElement, type ReactNode, useContext } from 'react'
-import { RestingPage } from '../behaviour/resting-page.ts'
+import { InertBackground } from '../behaviour/inert-background.ts'
 import { classes } from '../classes.ts'
 
-/** The library's own parts of the menu that an item stands in. */
+/** The library has separate components for both kinds of menu. An item finds here those of the menu that it is in. */
 type Parts = Pick<typeof DropdownMenu, 'Item' | 'CheckboxItem' | 'Separator' | 'Label'>
 const MenuParts = createContext<Parts>(DropdownMenu)
 
@@ -15,13 +16,13 @@ const PANEL =
   'z-menu max-w-80 min-w-44 animate-appear overflow-y-auto rounded-lg bg-card p-1 text-base text-ink shadow-float outline-none'
 
 interface MenuProps {
-  /** The button that opens it; it has to pass on its properties and its ref, as Button and IconButton do. */
+  /** The button that opens the menu. It must pass on its properties and its ref, as `Button` and `IconButton` do. */
   trigger: ReactElement
   children: ReactNode
   side?: 'top' | 'bottom'
   align?: 'start' | 'center' | 'end'
   onOpenChange?: (open: boolean) => void
-  /** false lets the press that closes the menu do what it does there. */
+  /** With false, a click outside closes the menu and also acts on what it hits. */
   modal?: boolean
   className?: string
 }
@@ -46,7 +47,7 @@ export function Menu({
           collisionPadding={8}
           className={classes(PANEL, 'max-h-(--radix-dropdown-menu-content-available-height)', className)}
         >
-          <RestingPage />
+          <InertBackground />
           {children}
         </DropdownMenu.Content>
       </DropdownMenu.Portal>
@@ -55,16 +56,16 @@ export function Menu({
 }
 
 interface ContextMenuProps {
-  /** What is pressed; it has to pass on its properties and its ref. */
+  /** The element that the menu belongs to. It must pass on its properties and its ref. */
   area: ReactElement
-  /** Asked at each press; false leaves the menu closed. */
+  /** Called before the menu opens. Returns false if it should stay closed. */
   onOpen: (event: MouseEvent) => boolean
-  /** What an item has opened can take the focus here, once the menu gives it up. */
+  /** Called when the menu has closed, so that a field that an item has opened can take the focus. */
   onClosed?: (event: Event) => void
   children: ReactNode
 }
 
-/** Opens on a right click, on the keyboard's menu key, and with `openContextMenu`. */
+/** Opens with a right click, with the menu key of the keyboard and with `openContextMenu`. */
 export function ContextMenu({ area, onOpen, onClosed, children }: ContextMenuProps) {
   return (
     <PointerMenu.Root>
@@ -77,7 +78,7 @@ export function ContextMenu({ area, onOpen, onClosed, children }: ContextMenuPro
           onCloseAutoFocus={onClosed}
           className={classes(PANEL, 'max-h-(--radix-context-menu-content-available-height)')}
         >
-          <RestingPage />
+          <InertBackground />
           <MenuParts value={PointerMenu}>{children}</MenuParts>
         </PointerMenu.Content>
       </PointerMenu.Portal>
@@ -85,7 +86,7 @@ export function ContextMenu({ area, onOpen, onClosed, children }: ContextMenuPro
   )
 }
 
-/** For a button that opens the menu of the area it stands in: not every keyboard has a key for it. */
+/** For a button inside the area that opens the same menu, since not every keyboard has a menu key. */
 export function openContextMenu({ currentTarget }: MouseEvent): void {
   const { left: clientX, bottom: clientY } = currentTarget.getBoundingClientRect()
   currentTarget.dispatchEvent(
@@ -101,7 +102,7 @@ interface MenuItemProps {
   checked?: boolean
   disabled?: boolean
   danger?: boolean
-  /** Shown at the end: a key cap, a count. */
+  /** Shown at the end of the row, such as a shortcut or a count. */
   trailing?: ReactNode
 }
 
@@ -133,7 +134,7 @@ export function MenuItem({ icon, children, onSelect, checked, disabled, danger, 
   )
 }
 
-/** Another control than a row, such as a Button. Pressing it leaves the menu open. */
+/** Puts another control into a menu, such as a `Button`. The menu stays open when it is pressed. */
 export function MenuControl({
   children,
   onSelect,
@@ -160,7 +161,7 @@ export function MenuSeparator() {
   return <Separator className="mx-2 my-1 h-px bg-line" />
 }
 
-/** Text that can't be chosen: whose menu this is, or what the items below have in common. */
+/** A text in a menu that can't be chosen, such as a heading for the items below it. */
 export function MenuLabel({ children }: { children: ReactNode }) {
   const { Label } = useContext(MenuParts)
   return <Label className="truncate px-2 pt-1 pb-0.5 text-sm text-faint">{children}</Label>

@@ -1,13 +1,13 @@
-// A small panel of controls that opens from a button. For a list of actions use a Menu.
+// A small panel with controls that opens from a button. For a list of actions, use `Menu`.
 
 import * as Parts from 'radix-ui/popover'
 import type { ReactElement, ReactNode } from 'react'
 import { classes } from '../classes.ts'
 
 interface PopoverProps {
-  /** What the panel is about, for a screen reader. */
+  /** What the panel is for, read by screen readers. */
   label: string
-  /** The button that opens it; it has to pass on its properties and its ref, as Button and IconButton do. */
+  /** The button that opens the panel. It must pass on its properties and its ref, as `Button` and `IconButton` do. */
   trigger: ReactElement
   onOpen?: () => void
   align?: 'start' | 'center' | 'end'

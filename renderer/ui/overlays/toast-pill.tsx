@@ -1,4 +1,5 @@
-// How a toast looks. Screens raise one with showActionToast; only the main window's frame draws it.
+// Draws a toast: a short message at the bottom of the main window, with a button if there is something to do. To show one,
+// screens call `showActionToast`.
 
 import { CircleAlert } from 'lucide-react'
 import { classes } from '../classes.ts'
@@ -6,12 +7,12 @@ import { classes } from '../classes.ts'
 interface ToastPillProps {
   text: string
   isError?: boolean
-  /** Leaves the place at the bottom to other toasts. */
+  /** The toast stands higher, so that another one has room below it. */
   isLifted?: boolean
   action?: { label: string; run: () => void }
 }
 
-// The body takes no presses while a dialog is open, so the pill has to ask for them.
+// While a dialog is open, the page ignores the pointer. The class `pointer-events-auto` keeps the toast's button working.
 export function ToastPill({ text, isError = false, isLifted = false, action }: ToastPillProps) {
   return (
     <div

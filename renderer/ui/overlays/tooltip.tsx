@@ -1,11 +1,11 @@
-// More than a name: a sentence, or a name with its shortcut. For a plain name the `title` of the element is enough.
+// A tooltip for a whole sentence, or for a name with its shortcut. For a name alone, the attribute `title` is enough.
 
 import * as Parts from 'radix-ui/tooltip'
 import type { ReactElement, ReactNode } from 'react'
 
 interface TooltipProps {
   content: ReactNode
-  /** One element that can take the focus and passes on its properties and its ref. */
+  /** The element that the tooltip explains. It must be able to have the focus, and pass on its properties and its ref. */
   children: ReactElement
   side?: 'top' | 'right' | 'bottom' | 'left'
 }

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
+import { putCaret } from '../../../ui/fields/put-caret.ts'
 import { useSharedText } from '../../../ui/fields/shared-text.ts'
-import { writeOn } from '../../../ui/fields/write-on.ts'
 import { takeClickedPlace } from './clicked-place.ts'
 
 interface TextEditorProps {
@@ -17,7 +17,7 @@ export function TextEditor({ label, placeholder, text, onType, onLeave }: TextEd
 
   useEffect(() => {
     const area = typing.ref.current!
-    writeOn(area, takeClickedPlace(area.value))
+    putCaret(area, takeClickedPlace(area.value))
   }, [typing.ref])
 
   return (

@@ -1,8 +1,8 @@
-// Stands in the place of a list that has not come yet, or did not come.
+// Takes the place of a list while it loads, and offers to try again when that has failed.
 
 import { Button } from './button.tsx'
 
-interface ListToComeProps {
+interface ListPlaceholderProps {
   hasFailed: boolean
   onRetry: () => Promise<void>
   loading: string
@@ -10,7 +10,7 @@ interface ListToComeProps {
   retry: string
 }
 
-export function ListToCome({ hasFailed, onRetry, loading, failed, retry }: ListToComeProps) {
+export function ListPlaceholder({ hasFailed, onRetry, loading, failed, retry }: ListPlaceholderProps) {
   if (!hasFailed) return <p className="animate-late text-muted">{loading}</p>
   return (
     <div className="flex items-center gap-3 text-muted">

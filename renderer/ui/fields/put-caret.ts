@@ -1,0 +1,5 @@
+/** Puts the caret into a text area, at its end unless a place is given, without scrolling the page. */
+export function putCaret(area: HTMLTextAreaElement, place = area.value.length): void {
+  area.focus({ preventScroll: true })
+  area.setSelectionRange(place, place)
+}
