@@ -64,7 +64,8 @@ export function loadPages(): Promise<void> {
 async function load(): Promise<void> {
   const isNewest = begin()
   const take = await readList()
-  // A list that was requested before the newest one may contain pages that are deleted by now. It is only used if there is none yet.
+  // A list that was requested before the newest one may contain pages that are deleted by now. It is only used if there is none
+  // yet.
   if (isNewest() || !useKnowledge.getState().pages) take()
   if (!isNewest()) await newest
 }

@@ -74,7 +74,10 @@ export function Link({ href = '', children }: { href?: string; children?: ReactN
   }
 }
 
-/** Handles a click on a link in place of the browser. Elements around the link don't get the click: a summary would open its editor. */
+/**
+ * Handles a click on a link in place of the browser. Elements around the link don't get the click: a summary would open its
+ * editor.
+ */
 function inPage(open: () => void) {
   return (event: MouseEvent) => {
     event.preventDefault()

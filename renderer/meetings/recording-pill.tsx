@@ -2,7 +2,7 @@ import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
 import { classes } from '../ui/classes.ts'
 
-/** Marks what is being recorded and leads to the live window. */
+/** Shows that a meeting is being recorded, and opens the live window when it is clicked. */
 export function RecordingPill({ title }: { title: string }) {
   const isPaused = useApp(({ live }) => live?.state.session?.health?.daemonLost)
   return (

@@ -8,7 +8,7 @@ import { Button } from '../ui/button.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { RecordingPill } from './recording-pill.tsx'
 
-/** Starts a recording, or shows the one that runs. */
+/** The button that starts a recording, or the recording that is running with a button to stop it. */
 export function TopBar() {
   const session = useApp(({ live }) => (live?.state.recording ? live.state.session : undefined))
   return (

@@ -59,7 +59,7 @@ async function openWindows(random: () => number) {
   pad.followNotes()
   pad.openNotes(ID)
   openWindow(1)
-  const { typeNotes } = await import('../../meetings/page/editing/edits.ts')
+  const { typeNotes } = await import('../../meetings/page/editing/notes-edit.ts')
   const { usePage } = await import('../../meetings/page/page-state.ts')
   const { openPage } = await import('../../meetings/page/open-page.ts')
   openPage(ID)

@@ -7,8 +7,8 @@ import { openPlace } from '../navigation.ts'
 import { useOpenPage } from '../page/page-state.ts'
 
 /**
- * Remembers what the user is looking at while a page is being added. Returns a function to call with the finished page: it opens the
- * page if the user is still there, and otherwise offers it in a toast.
+ * Remembers what the user is looking at while a page is being added. Returns a function to call with the finished page: it opens
+ * the page if the user is still there, and otherwise offers it in a toast.
  */
 export function rememberPlace(): (added: IngestResult) => Promise<void> {
   const before = useKnowledge.getState()

@@ -12,7 +12,9 @@ const TITLE_CHARS = 24
 
 export const nameOf = ({ title }: Node) => clip(title, TITLE_CHARS)
 
-/** In a large graph, only people and projects have names. Where there is no room for all names, nodes with more links come first. */
+/**
+ * In a large graph, only people and projects have names. Where there is no room for all names, nodes with more links come first.
+ */
 export function namedNodes(
   { nodes }: Layout,
   view: View,

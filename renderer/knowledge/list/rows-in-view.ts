@@ -1,5 +1,5 @@
-// Decides which rows of the page list are drawn, so that ten thousand pages open as fast as a hundred. All rows have the same height,
-// so nothing has to be measured.
+// Decides which rows of the page list are drawn, so that ten thousand pages open as fast as a hundred. All rows have the same
+// height, so nothing has to be measured.
 
 export const ROW_PX = 46
 export const LABEL_PX = 32

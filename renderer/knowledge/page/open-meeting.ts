@@ -8,7 +8,8 @@ import { ombrel } from '../../ombrel.ts'
 export async function openMeetingOf({ relPath, title, heldAt }: WikiPageMeta): Promise<void> {
   const name = relPath.replace(/^.*\/|\.md$/g, '')
   const plain = (text: string) => text.trim().toLowerCase()
-  // The name of a page is made from the id of its meeting. It may lack the day, so meetings of different days can have the same name.
+  // The name of a page is made from the id of its meeting. It may lack the day, so meetings of different days can have the same
+  // name.
   const isNamed = ({ id }: MeetingListItem) => id.endsWith(`/${name}`) || id.replace('/', '_') === name
   const isFromThen = ({ startedAt }: MeetingListItem) => Date.parse(startedAt) === heldAt
   try {

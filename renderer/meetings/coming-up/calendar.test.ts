@@ -26,7 +26,7 @@ beforeEach(async () => {
 const state = () => calendar.useCalendar.getState()
 const titles = () => state().upcoming?.events.map(({ title }) => title)
 
-test('only the newest of two requests counts, whichever ends last', async () => {
+test('shows the answer to the latest request, whichever comes last', async () => {
   await calendar.showCalendar()
   expect(titles()).toEqual(['Known'])
 
@@ -42,22 +42,22 @@ test('only the newest of two requests counts, whichever ends last', async () => 
   expect([titles(), state().isLoading]).toEqual([['Newest'], false])
 })
 
-test('a source chosen while the core is asked for it stays chosen', async () => {
+test('keeps the calendar that the user chooses before the core has told the current one', async () => {
   let answer = (_: 'apple') => {}
   core.answers['calendar:getSource'] = () => new Promise((resolve) => (answer = resolve))
   const asked = calendar.showCalendar()
-  await calendar.choose('off')
+  await calendar.chooseCalendar('off')
   answer('apple')
   await asked
   expect(state()).toEqual({ source: 'off', upcoming: null, isLoading: false })
 })
 
-test('a choice that can’t be stored is taken back', async () => {
+test('returns to the old calendar when the choice cannot be stored', async () => {
   await calendar.showCalendar()
   core.answers['calendar:setSource'] = () => {
     throw new Error('ENOSPC')
   }
-  await calendar.choose('off')
+  await calendar.chooseCalendar('off')
   expect([state().source, titles()]).toEqual(['apple', ['Known']])
 })
 
@@ -69,13 +69,14 @@ test('says why a calendar could not be read', async () => {
   expect(state().upcoming?.error).toBe('Ombrel could not reach your calendar just now — try again.')
 })
 
-test('a calendar is ticked at once and goes back when the core refuses', async () => {
+test('ticks a Google calendar at once, and removes the tick when the core refuses', async () => {
   const own = { id: 'own', name: 'Maya', primary: true, on: true }
   const team = { id: 'team', name: 'Team', primary: false, on: false }
   const family = { id: 'family', name: 'Family', primary: false, on: true }
   core.answers['calendar:calendars'] = () => [own, team, family]
   await google.loadCalendars()
-  const ticked = () => google.useCalendars.getState().calendars?.flatMap(({ id, on }) => (on ? [id] : []))
+  const ticked = () =>
+    google.useGoogleCalendars.getState().calendars?.flatMap(({ id, on }) => (on ? [id] : []))
 
   await google.toggleCalendar('own')
   const refused = google.toggleCalendar('team')

@@ -1,5 +1,5 @@
-// The calendar that the user has linked and its next events. They outlive the screen, so that a return to it paints at
-// once.
+// Knows which calendar the user has linked, and its next events. Both are kept when the user leaves the screen, so that they are
+// shown at once the next time.
 
 import { create } from 'zustand'
 import type { CalendarSource, UpcomingResult } from '../../../src/shared/contract/calendar.ts'
@@ -9,7 +9,7 @@ import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 
 interface Calendar {
-  /** null until the core told it. */
+  /** The linked calendar, or "off"; null until the core has told it. */
   source: CalendarSource | null
   upcoming: UpcomingResult | null
   isLoading: boolean
@@ -19,17 +19,17 @@ export const useCalendar = create<Calendar>(() => ({ source: null, upcoming: nul
 
 const begin = newestOnly()
 
-/** So often the core asks the calendar anew. */
+/** The core reads the calendar again at most this often. */
 const AGAIN_MS = 5 * 60_000
 
-/** Shows the calendar, and keeps it up to date: windows stay open for days. Answers the function that ends it. */
+/** Shows the calendar and keeps it up to date, since windows stay open for days. Returns the function that ends this. */
 export function followCalendar(): () => void {
   void showCalendar()
   const timer = setInterval(lookAgain, AGAIN_MS)
   return () => clearInterval(timer)
 }
 
-/** Asks which calendar is linked, and for its events. */
+/** Reads which calendar is linked, and its events. */
 export async function showCalendar(): Promise<void> {
   const isNewest = begin()
   const source = await ombrel.calendar.getSource().catch(() => 'off' as const)
@@ -38,7 +38,7 @@ export async function showCalendar(): Promise<void> {
   if (source !== 'off') await loadEvents()
 }
 
-/** `refresh` asks the calendar itself in place of what the core still knows. */
+/** Reads the events that the core knows, or with `refresh` those that are in the calendar now. */
 export async function loadEvents({ refresh = false } = {}): Promise<void> {
   const isNewest = begin()
   useCalendar.setState({ isLoading: true })
@@ -46,7 +46,7 @@ export async function loadEvents({ refresh = false } = {}): Promise<void> {
   if (isNewest()) useCalendar.setState({ upcoming, isLoading: false })
 }
 
-/** Nobody has asked for it: while the calendar can't be read, what is known of it stays. */
+/** Updates the events in the background. A failure isn't shown then, and the known events stay. */
 async function lookAgain(): Promise<void> {
   const before = useCalendar.getState()
   const upcoming = await ombrel.calendar.upcoming().catch(failure)
@@ -58,7 +58,8 @@ function failure(error: unknown): UpcomingResult {
   return { source: 'off', events: [], error: text }
 }
 
-export async function choose(source: CalendarSource): Promise<void> {
+/** Links another calendar, or none with "off". */
+export async function chooseCalendar(source: CalendarSource): Promise<void> {
   begin()
   const before = useCalendar.getState()
   useCalendar.setState({ source, upcoming: null, isLoading: false })

@@ -1,8 +1,8 @@
 import { LinkButton } from '../../ui/link-button.tsx'
 import { Popover } from '../../ui/overlays/popover.tsx'
-import { loadCalendars, toggleCalendar, useCalendars } from './google-calendars.ts'
+import { loadCalendars, toggleCalendar, useGoogleCalendars } from './google-calendars.ts'
 
-/** Chooses the Google calendars whose meetings are shown. */
+/** Lets the user choose the Google calendars whose meetings are shown. */
 export function CalendarsPopover() {
   return (
     <Popover
@@ -21,7 +21,7 @@ export function CalendarsPopover() {
 }
 
 function Calendars() {
-  const calendars = useCalendars((known) => known.calendars)
+  const calendars = useGoogleCalendars((known) => known.calendars)
   if (!calendars) return <p className="text-muted">Loading…</p>
   if (!calendars.length) {
     return <p className="text-muted">Couldn’t list your calendars — try again in a moment.</p>

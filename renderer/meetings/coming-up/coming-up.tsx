@@ -10,18 +10,18 @@ import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { LinkButton } from '../../ui/link-button.tsx'
-import { choose, followCalendar, loadEvents, useCalendar } from './calendar.ts'
+import { chooseCalendar, followCalendar, loadEvents, useCalendar } from './calendar.ts'
 import { CalendarsPopover } from './calendars-popover.tsx'
-import { LinkedCard } from './linked-card.tsx'
+import { EventList } from './event-list.tsx'
 import { ProviderPicker } from './provider-picker.tsx'
 
-/** The user's calendar over the next seven days. */
+/** Shows the user's calendar for the next seven days, or offers to link one. */
 export function ComingUp() {
   const source = useCalendar((calendar) => calendar.source)
   const [isPicking, setPicking] = useState(false)
-  const isServed = useApp(hasService)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a service that is back can read the calendar again
-  useEffect(followCalendar, [isServed])
+  const isServiceThere = useApp(hasService)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the calendar can be read again once the local service is back
+  useEffect(followCalendar, [isServiceThere])
   if (!source) return null
 
   const pick = () => setPicking(true)
@@ -112,7 +112,7 @@ function Linked() {
   }
   return (
     <Card>
-      <LinkedCard events={upcoming.events} />
+      <EventList events={upcoming.events} />
     </Card>
   )
 }
@@ -127,7 +127,7 @@ function NotConnected({ isGoogle }: { isGoogle: boolean }) {
       )}
       <LinkButton
         title="Reads every account in your Mac’s Calendar app, Google included, with no sign-in"
-        onClick={() => void choose('apple')}
+        onClick={() => void chooseCalendar('apple')}
       >
         Use Apple Calendar
       </LinkButton>

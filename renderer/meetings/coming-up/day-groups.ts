@@ -12,7 +12,7 @@ interface DayGroup {
   events: CalendarEvent[]
 }
 
-/** The events that are not over yet. What began on an earlier day stands under today. */
+/** Groups the events that are not over yet by their days. Events that began on an earlier day are listed under today. */
 export function groupByDay(events: CalendarEvent[], now = new Date()): DayGroup[] {
   const groups = new Map<string, DayGroup>()
   for (const event of events) {
@@ -35,10 +35,13 @@ function dayName(date: Date, daysFromToday: number): string {
 
 const meetingsOf = (group: DayGroup) => group.events.filter((event) => !lastsForDays(event))
 
-/** The days up to the first with a meeting, and one line about the others; null when there are none. */
+/**
+ * Returns the days up to the first one with a meeting, and a line that sums up the rest; null if there is no rest. Events that last
+ * for whole days are not counted as meetings.
+ */
 export function collapse(groups: DayGroup[]): { shown: DayGroup[]; more: string | null } {
-  const firstReal = groups.findIndex((group) => meetingsOf(group).length > 0)
-  const hidden = groups.slice(Math.max(0, firstReal) + 1)
+  const firstWithMeeting = groups.findIndex((group) => meetingsOf(group).length > 0)
+  const hidden = groups.slice(Math.max(0, firstWithMeeting) + 1)
   const count = hidden.flatMap(meetingsOf).length
   const days = hidden.map(({ label }) => label.split(' · ')[0]).join(', ')
   return {

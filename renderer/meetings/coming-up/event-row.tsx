@@ -20,7 +20,7 @@ export function EventRow({ event, isRecorded, now }: EventRowProps) {
   const sessionId = useApp(({ live }) => live?.state.session?.id)
   const [error, setError] = useState<string | null>(null)
   const { title, meetingUrl, location } = event
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what was refused beside one recording may work after it
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an error may only have concerned the recording that ran at the time
   useEffect(() => setError(null), [sessionId])
   return (
     <li className="flex min-h-10 items-center gap-4 px-4 py-1">

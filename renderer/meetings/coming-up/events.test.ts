@@ -11,7 +11,7 @@ const event = (startISO: string, title = 'Design sync'): CalendarEvent => ({
   allDay: !startISO.includes('T'),
 })
 
-test('events stand under their local days', () => {
+test('groups events by their days in local time', () => {
   const events = ['2026-10-02T09:30', '2026-09-29', '2026-09-29T23:59', '2026-09-30T00:00', 'soon']
   expect(
     groupByDay(
@@ -25,7 +25,7 @@ test('events stand under their local days', () => {
   ])
 })
 
-test('what began on an earlier day stands under today, and hides no meeting; what is over is gone', () => {
+test('lists running events of several days under today, and leaves out events that are over', () => {
   const conference = { ...event('2026-09-27T09:00', 'Conference'), endISO: '2026-10-01T17:00' }
   const holidays = { ...event('2026-09-28', 'Holidays'), endISO: '2026-10-03' }
   const over = { ...event('2026-09-28T10:00', 'Yesterday'), endISO: '2026-09-28T11:00' }
@@ -53,7 +53,7 @@ test.each([
     '0 more meetings · Tomorrow',
   ],
   ['everything when nothing follows', ['2026-09-29T11:00'], 1, null],
-])('closed, the card ends with %s', (_, starts, days, more) => {
+])('the collapsed list ends with %s', (_, starts, days, more) => {
   const collapsed = collapse(
     groupByDay(
       starts.map((start) => event(start)),
@@ -63,13 +63,13 @@ test.each([
   expect([collapsed.shown.length, collapsed.more]).toEqual([days, more])
 })
 
-test('an event is due a quarter of an hour around its start', () => {
+test('counts an event as about to begin from a quarter of an hour before its start until as long after', () => {
   const dueAt = (start: string) => isAboutNow(event(start), now)
   expect(['2026-09-29T09:45', '2026-09-29T10:15'].map(dueAt)).toEqual([true, true])
   expect(['2026-09-29T09:44', '2026-09-29T10:16', '2026-09-29'].map(dueAt)).toEqual([false, false, false])
 })
 
-test('of a series, the event of that time is the one that is recorded', () => {
+test('finds the event of a series that is being recorded by its time', () => {
   const series = ['2026-09-28T10:00', '2026-09-29T10:00', '2026-09-30T10:00'].map((start) => event(start))
   const recorded = (title: string, startedAt?: string) =>
     recordedEvent([...series, event('2026-09-29T10:00', '(No title)')], { title, startedAt })
@@ -78,7 +78,7 @@ test('of a series, the event of that time is the one that is recorded', () => {
   expect(recorded('Budget')).toBeUndefined()
 })
 
-test('a link names its service', () => {
+test('names the service that a link belongs to', () => {
   const links = ['https://us02web.ZOOM.us/j/1', 'https://teams.live.com/meet/1', 'https://example.com/call']
   expect(links.map(meetingUrlLabel)).toEqual(['Zoom', 'Teams', 'Join'])
 })

@@ -1,4 +1,4 @@
-// Which of the user's Google calendars are read.
+// Knows which of the user's Google calendars are shown, and lets the user change that.
 
 import { create } from 'zustand'
 import type { CalendarChoice } from '../../../src/shared/contract/calendar.ts'
@@ -7,27 +7,29 @@ import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { loadEvents } from './calendar.ts'
 
-/** null until they were read; none means that they could not be. */
-export const useCalendars = create<{ calendars: CalendarChoice[] | null }>(() => ({ calendars: null }))
+/** Null while the list is being read; empty if it could not be read. */
+export const useGoogleCalendars = create<{ calendars: CalendarChoice[] | null }>(() => ({ calendars: null }))
 
 const begin = newestOnly()
 
 export async function loadCalendars(): Promise<void> {
   const isNewest = begin()
-  useCalendars.setState({ calendars: null })
+  useGoogleCalendars.setState({ calendars: null })
   const calendars = await ombrel.calendar.calendars().catch(() => [])
-  if (isNewest()) useCalendars.setState({ calendars })
+  if (isNewest()) useGoogleCalendars.setState({ calendars })
 }
 
 export async function toggleCalendar(id: string): Promise<void> {
-  const toggled = useCalendars.getState().calendars?.find((calendar) => calendar.id === id)
+  const toggled = useGoogleCalendars.getState().calendars?.find((calendar) => calendar.id === id)
   if (!toggled || toggled.primary) return
   const isNewest = begin()
   turn(id, !toggled.on)
-  const chosen = useCalendars.getState().calendars!.filter((calendar) => calendar.on && !calendar.primary)
+  const chosen = useGoogleCalendars
+    .getState()
+    .calendars!.filter((calendar) => calendar.on && !calendar.primary)
   try {
     const calendars = await ombrel.calendar.setCalendars(chosen.map((calendar) => calendar.id))
-    if (isNewest()) useCalendars.setState({ calendars })
+    if (isNewest()) useGoogleCalendars.setState({ calendars })
     void loadEvents()
   } catch {
     turn(id, toggled.on)
@@ -36,7 +38,7 @@ export async function toggleCalendar(id: string): Promise<void> {
 }
 
 function turn(id: string, on: boolean) {
-  useCalendars.setState(({ calendars }) => ({
+  useGoogleCalendars.setState(({ calendars }) => ({
     calendars: (calendars ?? []).map((calendar) => (calendar.id === id ? { ...calendar, on } : calendar)),
   }))
 }

@@ -4,12 +4,12 @@ import { AppIcon } from '../../app/app-icon.tsx'
 import { Chip } from '../../ui/chip.tsx'
 import { LinkButton } from '../../ui/link-button.tsx'
 import { Dialog } from '../../ui/overlays/dialog.tsx'
-import { choose } from './calendar.ts'
+import { chooseCalendar } from './calendar.ts'
 
 interface Provider {
   name: string
   caption: string
-  /** None for a calendar that can't be read yet. */
+  /** Missing for a calendar that Ombrel can't read yet. */
   source?: CalendarSource
 }
 
@@ -31,7 +31,7 @@ const PROVIDERS: Provider[] = [
 ]
 
 interface ProviderPickerProps {
-  /** The calendar that is linked. */
+  /** The calendar that is linked now. */
   source: CalendarSource
   open: boolean
   onClose: () => void
@@ -40,7 +40,7 @@ interface ProviderPickerProps {
 export function ProviderPicker({ source, open, onClose }: ProviderPickerProps) {
   const pick = (chosen: CalendarSource) => {
     onClose()
-    void choose(chosen)
+    void chooseCalendar(chosen)
   }
   return (
     <Dialog

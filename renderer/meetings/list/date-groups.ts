@@ -8,7 +8,7 @@ interface DateGroup {
   meetings: MeetingListItem[]
 }
 
-/** Puts neighbours of the same time under one label; the order stays as it is. */
+/** Groups meetings under labels such as "Yesterday" or "This week". Their order stays as it is. */
 export function groupByDate(meetings: MeetingListItem[], now = new Date()): DateGroup[] {
   const groups: DateGroup[] = []
   for (const meeting of meetings) {

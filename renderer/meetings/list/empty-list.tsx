@@ -1,4 +1,4 @@
-// What stands in the list's place while there is no meeting to show.
+// What is shown in place of the list while there are no meetings: because there are none, they are loading, or that has failed.
 
 import { useKeysWork } from '../../app/global-keys.ts'
 import { recordingConsent } from '../../app/recording/recording-consent.ts'

@@ -13,9 +13,10 @@ const KINDS: { value: Kind; label: string }[] = [
 
 interface FilterBarProps {
   kind: Kind
+  /** Whether there are voice notes, so that the user can choose a kind. */
   hasKinds: boolean
   onKind: (kind: Kind) => void
-  /** Called once the typing rests. */
+  /** Called with the typed text after a short pause. */
   onQuery: (query: string) => void
 }
 

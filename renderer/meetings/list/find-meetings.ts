@@ -2,17 +2,17 @@ import type { MeetingListItem, MeetingSearchHit } from '../../../src/shared/cont
 
 export type Kind = 'all' | 'meeting' | 'note'
 
-/** A meeting whose transcript or summary holds the words that were looked for. */
-export interface DeepRow {
+/** A meeting whose transcript or summary contains the searched words. */
+export interface TextMatch {
   meeting: MeetingListItem
   snippet: string
 }
 
 export const hasVoiceNotes = (meetings: MeetingListItem[]) => meetings.some(({ kind }) => kind === 'note')
 
-/** The meetings of a kind whose title or people match; an empty query matches all. */
+/** Returns the meetings of a kind whose title or participants match; an empty query matches all. */
 export function filterMeetings(meetings: MeetingListItem[], kind: Kind, query: string): MeetingListItem[] {
-  // Once the last voice note is gone, no kind can be chosen any more, and none holds.
+  // Without voice notes the user can't choose a kind, so an earlier choice must not hide anything.
   const isChosen = kind !== 'all' && hasVoiceNotes(meetings)
   const sought = query.toLowerCase()
   const matches = ({ title, participants }: MeetingListItem) =>
@@ -23,12 +23,12 @@ export function filterMeetings(meetings: MeetingListItem[], kind: Kind, query: s
   )
 }
 
-/** The hits in transcripts and summaries that the list does not show already. */
-export function deepRows(
+/** Returns the meetings that were found in their transcript or summary, except those that the list shows already. */
+export function textMatches(
   hits: MeetingSearchHit[],
   meetings: MeetingListItem[],
   shown: MeetingListItem[],
-): DeepRow[] {
+): TextMatch[] {
   return hits.flatMap(({ id, snippet }) => {
     const meeting = meetings.find((loaded) => loaded.id === id)
     return !meeting || shown.includes(meeting) ? [] : [{ meeting, snippet }]

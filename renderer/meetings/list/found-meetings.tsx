@@ -3,14 +3,14 @@ import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { useApp } from '../../app/store.ts'
 import { useToday } from '../../ui/behaviour/use-now.ts'
 import { groupByDate } from './date-groups.ts'
-import { deepRows, filterMeetings, type Kind } from './find-meetings.ts'
+import { filterMeetings, type Kind, textMatches } from './find-meetings.ts'
 import { MeetingRow } from './meeting-row.tsx'
-import { useDeepSearch } from './use-deep-search.ts'
+import { useTextSearch } from './use-text-search.ts'
 
-/** So many rows are drawn at first, and as many again whenever their end comes near: thousands would take a while. */
-const DRAWN = 200
-// Whoever comes back from a meeting finds the list as long as it was.
-let drawn = DRAWN
+/** Thousands of rows would take a while, so the list begins with this many, and gets as many more whenever its end comes near. */
+const ROWS_AT_ONCE = 200
+// Kept outside of the component, so that the list is as long as before when the user comes back from a meeting.
+let rowsDrawn = ROWS_AT_ONCE
 
 interface FoundMeetingsProps {
   meetings: MeetingListItem[]
@@ -18,20 +18,21 @@ interface FoundMeetingsProps {
   query: string
 }
 
+/** Lists the meetings of a kind that match a search; an empty query matches all. */
 export function FoundMeetings({ meetings, kind, query }: FoundMeetingsProps) {
-  const { hits, isSearching } = useDeepSearch(query)
+  const { hits, isSearching } = useTextSearch(query)
   useToday()
   const openMeeting = useApp((app) => app.openMeeting)
-  // The meeting's page looks for the same words.
+  // The page of the meeting searches its transcript for the same words.
   const open = useCallback((id: string) => openMeeting(id, query.toLowerCase()), [openMeeting, query])
 
-  const [most, setMost] = useState(drawn)
+  const [most, setMost] = useState(rowsDrawn)
   const drawMore = useCallback((end: HTMLElement | null) => {
     const observer = new IntersectionObserver(
       ([entry]) => {
         if (!entry?.isIntersecting) return
-        drawn += DRAWN
-        setMost(drawn)
+        rowsDrawn += ROWS_AT_ONCE
+        setMost(rowsDrawn)
       },
       { rootMargin: '1500px' },
     )
@@ -40,14 +41,14 @@ export function FoundMeetings({ meetings, kind, query }: FoundMeetingsProps) {
   }, [])
 
   const found = filterMeetings(meetings, kind, query)
-  const deep = query ? deepRows(hits, meetings, found) : []
+  const deep = query ? textMatches(hits, meetings, found) : []
   if (query && !isSearching && !found.length && !deep.length) {
     return <p className="px-6 py-12 text-center wrap-anywhere text-muted">No meetings match “{query}”.</p>
   }
   return (
     <>
       {groupByDate(found.slice(0, most)).map((group) => (
-        // New meetings come first, so the last one names the group for longest.
+        // New meetings are added at the top of a group, so its last meeting identifies it for longest.
         <Group key={group.meetings.at(-1)!.id} label={group.label}>
           {group.meetings.map((meeting) => (
             <MeetingRow key={meeting.id} meeting={meeting} onOpen={open} />
@@ -61,7 +62,7 @@ export function FoundMeetings({ meetings, kind, query }: FoundMeetingsProps) {
           ))}
         </Group>
       )}
-      {/* Another one each time, so that an end that stays near is noticed again. */}
+      {/* Each time a new element: the observer reports an element only once while it stays in view. */}
       {Math.max(found.length, deep.length) > most && <div key={most} ref={drawMore} />}
     </>
   )
@@ -70,7 +71,7 @@ export function FoundMeetings({ meetings, kind, query }: FoundMeetingsProps) {
 const ROW_PX = 52
 const LABEL_PX = 37
 
-// A group out of sight is not laid out, which keeps years of meetings as quick as a week of them.
+/** Meetings under one label. The browser doesn't lay out groups that are out of view, so long lists stay fast. */
 function Group({ label, children }: { label: string; children: ReactNode[] }) {
   const height = LABEL_PX + children.length * ROW_PX
   return (

@@ -17,7 +17,7 @@ afterEach(() => void vi.useRealTimers())
 
 const shown = () => list.useMeetings.getState().meetings?.map(({ id }) => id)
 
-test('the answer to an older request changes nothing', async () => {
+test('ignores the answer to an older request', async () => {
   let answerFirst = (_: MeetingListItem[]) => {}
   core.answers['meetings:list'] = () => new Promise((resolve) => (answerFirst = resolve))
   const first = list.loadMeetings()
@@ -28,7 +28,7 @@ test('the answer to an older request changes nothing', async () => {
   expect(shown()).toEqual(['new'])
 })
 
-test('a core that does not answer leaves the list as it was', async () => {
+test('keeps the list when the core does not answer', async () => {
   vi.useFakeTimers()
   core.answers['meetings:list'] = () => new Promise(() => {})
   const load = list.loadMeetings()
@@ -37,7 +37,7 @@ test('a core that does not answer leaves the list as it was', async () => {
   expect([shown(), list.useMeetings.getState().hasFailed]).toEqual([['a', 'b'], true])
 })
 
-test('new minutes bring a new list, and so do notes that were sent', async () => {
+test('reads the list again after a new summary, and after notes were sent', async () => {
   const end = list.followMeetings()
   core.answers['meetings:list'] = () => [meeting('a')]
   core.push('meetings:summaryUpdated', { id: 'b' })
@@ -48,7 +48,7 @@ test('new minutes bring a new list, and so do notes that were sent', async () =>
   end()
 })
 
-test('a meeting is deleted once, however often one presses', async () => {
+test('deletes a meeting only once, however often the button is pressed', async () => {
   core.answers['meetings:delete'] = () => {
     core.answers['meetings:list'] = () => [meeting('b')]
   }
@@ -60,7 +60,7 @@ test('a meeting is deleted once, however often one presses', async () => {
   expect(core.said).toEqual(['Meeting deleted'])
 })
 
-test('a refused deletion says why and leaves the meeting', async () => {
+test('keeps a meeting that must not be deleted, and says why', async () => {
   const reason = 'This meeting is still recording — end it before deleting.'
   core.answers['meetings:delete'] = () => {
     throw new Error(`Error invoking remote method 'meetings:delete': Error: ${reason}`)

@@ -1,4 +1,5 @@
-// The meetings of the list. They outlive the screen, so that a return to it paints at once.
+// Reads the list of meetings, and deletes meetings. The list is kept when the user leaves the screen, so that it is shown at once
+// the next time.
 
 import { create } from 'zustand'
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
@@ -10,19 +11,21 @@ import { endShareOf } from '../../sharing/end-shares.ts'
 import { forgetEdits } from '../page/editing/unsaved-edits.ts'
 import { forgetMeeting } from '../page/meeting-cache.ts'
 
-/** They show at once, and the others a moment later. */
+/** The first time, this many meetings are read before all others, so that the list is shown sooner. */
 const NEWEST = 200
-const LOAD_MS = 10_000
+const LOAD_TIMEOUT_MS = 10_000
 
 interface KnownMeetings {
-  /** null until a list came. */
+  /** Null until the list was read. */
   meetings: MeetingListItem[] | null
   hasFailed: boolean
-  /** The meeting whose row asks whether it should go. */
+  /** The meeting whose row asks whether it should be deleted. */
   askedToDelete: string | null
   /** The meeting that is being deleted. */
   deleting: string | null
-  /** Where one goes on after a look at a meeting: at its row, or at the next one when it was deleted. */
+  /**
+   * The meeting whose row gets the focus when the user returns to the list: the one that was open, or the next if it was deleted.
+   */
   returnTo: string | null
 }
 
@@ -34,7 +37,7 @@ export const useMeetings = create<KnownMeetings>(() => ({
   returnTo: null,
 }))
 
-/** Keeps the list up to date while it is shown; answers the function that ends it. */
+/** Keeps the list up to date while it is shown. Returns the function that ends this. */
 export function followMeetings(): () => void {
   useMeetings.setState({ askedToDelete: null })
   const load = () => void loadMeetings()
@@ -47,7 +50,7 @@ export async function loadMeetings(): Promise<void> {
   const isNewest = begin()
   useMeetings.setState({ hasFailed: false })
   const take = async (limit?: number) => {
-    const meetings = await withTimeout(ombrel.meetings.list(limit), LOAD_MS).catch(() => null)
+    const meetings = await withTimeout(ombrel.meetings.list(limit), LOAD_TIMEOUT_MS).catch(() => null)
     if (isNewest()) useMeetings.setState(meetings ? { meetings } : { hasFailed: true })
     return meetings?.length ?? 0
   }
@@ -62,7 +65,7 @@ async function withTimeout<Result>(promise: Promise<Result>, ms: number): Promis
   return Promise.race([promise, late]).finally(() => clearTimeout(timer))
 }
 
-/** Deletes a meeting with all that this window knows of it. */
+/** Deletes a meeting, and everything that this window remembers of it. */
 export async function removeMeeting(id: string): Promise<void> {
   await endShareOf({ kind: 'meeting', id })
   await ombrel.meetings.delete(id)
@@ -78,13 +81,13 @@ export async function removeMeeting(id: string): Promise<void> {
   showActionToast('Meeting deleted')
 }
 
-/** The button in the meeting's row. */
+/** Deletes a meeting from its row in the list. */
 export async function deleteMeeting(id: string): Promise<void> {
   if (useMeetings.getState().deleting) return
   useMeetings.setState({ deleting: id })
   try {
     await removeMeeting(id)
-    // A list that was asked for before would bring the meeting back.
+    // If the list was requested before the deletion, it still contains the meeting. The newer list replaces it.
     void loadMeetings()
   } catch (error) {
     showFailure(error, "Couldn't delete this meeting.")

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { groupByDate } from './date-groups.ts'
-import { deepRows, filterMeetings } from './find-meetings.ts'
+import { filterMeetings, textMatches } from './find-meetings.ts'
 import { badges, meetingDuration, notSharedYet } from './row-facts.ts'
 
 const now = new Date(2026, 8, 29, 10, 0)
@@ -20,7 +20,7 @@ const meeting = (id: string, more: Partial<MeetingListItem> = {}): MeetingListIt
   ...more,
 })
 
-test('neighbours of the same time stand under one label', () => {
+test('groups meetings by how long ago they were', () => {
   const on = (day: number, hour = 23) =>
     meeting(`${day}`, { startedAt: new Date(2026, 8, day, hour, 59).toISOString() })
   const groups = groupByDate([
@@ -50,11 +50,11 @@ test.each([
   ['2026-09-29T09:00:00Z', '2026-09-29T08:00:00Z', ''],
   ['2026-09-29T09:00:00Z', undefined, ''],
   ['', '2026-09-29T08:00:00Z', ''],
-])('from %s to %s it took %s', (start, end, expected) => {
+])('a meeting from %s to %s took "%s"', (start, end, expected) => {
   expect(meetingDuration(start, end)).toBe(expected)
 })
 
-test('notes are offered for sharing for two weeks, while nobody has decided', () => {
+test('offers to share the notes for two weeks, unless the user has shared them or declined', () => {
   const daysAgo = (days: number) => new Date(now.getTime() - days * 86_400_000).toISOString()
   const offered = meeting('a', { invited: 2, startedAt: daysAgo(13.9) })
   expect(notSharedYet(offered)).toBe(true)
@@ -70,7 +70,7 @@ test('notes are offered for sharing for two weeks, while nobody has decided', ()
   for (const other of others) expect(notSharedYet({ ...offered, ...other })).toBe(false)
 })
 
-test('a running meeting lacks nothing yet', () => {
+test('says what is missing only once a meeting has ended', () => {
   const texts = (more: Partial<MeetingListItem>) => badges(meeting('a', more)).map(({ text }) => text)
   expect(texts({ summaryState: 'writing' })).toEqual(['summarizing…'])
   expect(texts({ hasTranscript: false, summaryState: 'none' })).toEqual(['no transcript'])
@@ -82,7 +82,7 @@ test('a running meeting lacks nothing yet', () => {
   ])
 })
 
-test('a search goes through titles and people, and adds what transcripts hold', () => {
+test('searches titles and participants, and adds meetings found in their transcripts', () => {
   const note = meeting('note', { title: 'Groceries', kind: 'note' })
   const call = meeting('call', { title: 'Call', participants: ['Priya Nair'] })
   const all = [note, call, meeting('sync')]
@@ -92,5 +92,5 @@ test('a search goes through titles and people, and adds what transcripts hold', 
   expect(filterMeetings([call], 'note', '')).toEqual([call])
 
   const hits = ['sync', 'call', 'deleted'].map((id) => ({ id, snippet: `…${id}…` }))
-  expect(deepRows(hits, all, [call])).toEqual([{ meeting: all[2], snippet: '…sync…' }])
+  expect(textMatches(hits, all, [call])).toEqual([{ meeting: all[2], snippet: '…sync…' }])
 })

@@ -17,7 +17,7 @@ import { badges, meetingDuration, notSharedYet } from './row-facts.ts'
 
 interface MeetingRowProps {
   meeting: MeetingListItem
-  /** Where the words that were looked for stand in its transcript or summary. */
+  /** The part of the transcript or summary that contains the searched words. */
   snippet?: string
   onOpen: (id: string) => void
 }
@@ -36,7 +36,7 @@ export const MeetingRow = memo(function MeetingRow({ meeting, snippet, onOpen }:
   const detail = snippet ?? meeting.preview ?? meeting.participants.join(', ')
   const { language } = meeting
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the title is the row's button; its presses arrive here as clicks
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the title is a button, and pressing its keys arrives here as a click
     <li
       onClick={() => onOpen(meeting.id)}
       className="group relative flex min-h-13 items-center gap-3 rounded-md px-3 py-1.5 hover:bg-ink/4"
@@ -59,7 +59,7 @@ export const MeetingRow = memo(function MeetingRow({ meeting, snippet, onOpen }:
           <Badges meeting={meeting} />
         </div>
         {detail && (
-          // The words that were looked for stand in the middle of a snippet, so it is not cut before them.
+          // The searched words are in the middle of a snippet, so it gets two lines.
           <p className={classes('text-sm text-muted', snippet ? 'line-clamp-2' : 'truncate')}>{detail}</p>
         )}
       </div>
@@ -77,7 +77,7 @@ export const MeetingRow = memo(function MeetingRow({ meeting, snippet, onOpen }:
           aria-describedby={titleId}
           size="sm"
           icon={<Trash2 size={14} />}
-          onClick={alone(() => useMeetings.setState({ askedToDelete: meeting.id }))}
+          onClick={withoutOpening(() => useMeetings.setState({ askedToDelete: meeting.id }))}
           className="relative opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
         />
         <ChevronRight size={14} aria-hidden className="text-faint" />
@@ -101,7 +101,7 @@ function Badges({ meeting }: { meeting: MeetingListItem }) {
         <Button
           size="sm"
           title={`Send the notes to the ${counted(invited!, 'person', 'people')} in the invite`}
-          onClick={alone(() => openMeetingShare(id))}
+          onClick={withoutOpening(() => openMeetingShare(id))}
           className="relative"
         >
           Not shared yet
@@ -111,8 +111,8 @@ function Badges({ meeting }: { meeting: MeetingListItem }) {
   )
 }
 
-/** Acts without opening the row that the button stands in. */
-function alone(act: () => void) {
+/** Handles the click on a button in the row, which would otherwise open the meeting too. */
+function withoutOpening(act: () => void) {
   return (event: MouseEvent) => {
     event.stopPropagation()
     act()
@@ -126,7 +126,7 @@ function DeleteQuestion({ id, title }: MeetingListItem) {
   const titleId = useId()
   useEffect(() => cancel.current?.focus(), [])
   return (
-    // The end of the row stays free: there was the bin, and a double click on it must not meet an answer.
+    // The end of the row stays empty, where the delete button was: a double click on it must not confirm the deletion.
     <li className="flex min-h-13 flex-wrap items-center gap-x-4 gap-y-2 rounded-md bg-danger/6 py-1.5 pr-17 pl-3">
       <div className="min-w-60 flex-1">
         <p id={titleId} className="truncate text-muted">

@@ -11,8 +11,8 @@ import { hasVoiceNotes, type Kind } from './find-meetings.ts'
 import { FoundMeetings } from './found-meetings.tsx'
 import { followMeetings, loadMeetings, useMeetings } from './known-meetings.ts'
 
-// Whoever comes back from a meeting finds the list where it was.
-let place = 0
+// Kept outside of the component, so that the list is where it was when the user comes back from a meeting.
+let lastTop = 0
 
 export function MeetingsList() {
   const scroller = useRef<HTMLDivElement>(null)
@@ -25,9 +25,9 @@ export function MeetingsList() {
 
   useLayoutEffect(() => {
     const box = scroller.current!
-    box.scrollTop = place
+    box.scrollTop = lastTop
     return () => {
-      place = box.scrollTop
+      lastTop = box.scrollTop
     }
   }, [])
   useEffect(followMeetings, [])

@@ -1,4 +1,4 @@
-// What a row of the list says about its meeting.
+// Finds out what the row of a meeting says beside its title.
 
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { isLiveStatus } from '../../../src/shared/meetings/meeting-status.ts'
@@ -7,7 +7,7 @@ import { pad2 } from '../../../src/shared/text.ts'
 
 const MINUTE_MS = 60_000
 
-/** "42 min" or "1h 05m"; empty without a start and an end after it. */
+/** Returns how long a meeting took, such as "42 min" or "1h 05m"; empty if that isn't known. */
 export function meetingDuration(startedAt: string, endedAt: string | undefined): string {
   const length = Date.parse(endedAt ?? '') - Date.parse(startedAt)
   if (!(length >= 0)) return ''
@@ -16,7 +16,7 @@ export function meetingDuration(startedAt: string, endedAt: string | undefined):
   return minutes < 60 ? `${minutes} min` : `${Math.floor(minutes / 60)}h ${pad2(minutes % 60)}m`
 }
 
-/** Whether the notes could go to the people in the invite, and nobody has decided about it yet. */
+/** Whether the notes could be sent to the people in the invite, and the user has neither done so nor declined. */
 export function notSharedYet(meeting: MeetingListItem): boolean {
   if (!meeting.invited || meeting.notesShared || meeting.notesDismissed) return false
   if (isLiveStatus(meeting.status) || meeting.summaryState !== 'ready') return false
@@ -28,7 +28,7 @@ interface Badge {
   title?: string
 }
 
-/** How the meeting came about and what it still lacks. */
+/** Returns short remarks on how a meeting was recorded, and on what is still missing. */
 export function badges(meeting: MeetingListItem): Badge[] {
   const { kind, mode } = meeting
   const found: Badge[] = []
@@ -40,7 +40,7 @@ export function badges(meeting: MeetingListItem): Badge[] {
   return summary ? [...found, summary] : found
 }
 
-/** How a meeting that has ended stands; null when its summary is there. */
+/** Returns the remark on the summary of a meeting; null if the summary is finished, or the meeting still running. */
 export function summaryBadge({ status, hasTranscript, summaryState }: MeetingListItem): Badge | null {
   if (isLiveStatus(status)) return null
   return hasTranscript ? (SUMMARY_BADGES[summaryState] ?? null) : { text: 'no transcript' }

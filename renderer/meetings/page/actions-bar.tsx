@@ -9,13 +9,13 @@ import { IconButton } from '../../ui/icon-button.tsx'
 import { meetingActionCandidates } from './actions/action-candidates.ts'
 import { doneItems } from './actions/picks.ts'
 import { DeleteButton } from './delete-button.tsx'
-import { HandoffMenu } from './hand-off/handoff-menu.tsx'
+import { HandOffMenu } from './hand-off/hand-off-menu.tsx'
 import { usePage } from './page-state.ts'
 import { useSharing } from './sharing.ts'
 import { minutesFilename, minutesMarkdown } from './summary/minutes-markdown.ts'
 import { RegenerateButton } from './summary/regenerate-button.tsx'
 
-/** What can be done with the meeting as a whole. */
+/** The buttons for the whole meeting: delete, copy, save, share, write the summary again, and hand off. */
 export function ActionsBar() {
   const [question, setQuestion] = useState<'delete' | 'replace' | null>(null)
   const asking = (about: 'delete' | 'replace') => ({
@@ -37,7 +37,7 @@ export function ActionsBar() {
         <div className="flex flex-wrap items-center justify-end gap-2">
           <ShareButton />
           <RegenerateButton {...asking('replace')} />
-          <HandoffMenu onOpen={() => setQuestion(null)} />
+          <HandOffMenu onOpen={() => setQuestion(null)} />
         </div>
       </div>
       <p className="mt-0.5 text-right text-xs text-faint">Whole meeting, minutes, a follow-up, or research</p>
@@ -83,7 +83,7 @@ function minutesWithNotes(): string {
   return minutesMarkdown(page.meeting, candidates, doneItems(page), page.notes ?? '')
 }
 
-/** What is copied gets pasted into mails and chats. */
+/** Copied minutes are usually pasted into mails and chats, so they contain nothing from the user's own notes. */
 function minutesForOthers(): string {
   const page = usePage.getState()
   if (!page.meeting) return ''

@@ -23,7 +23,7 @@ beforeEach(async () => {
 
 const listed = () => useMeetings.getState().meetings?.map(({ id }) => id)
 
-test('a meeting that may not be deleted says why and stays', async () => {
+test('keeps a meeting that must not be deleted, and says why', async () => {
   const reason = 'This meeting is still recording — end it before deleting.'
   core.answers['meetings:delete'] = () => {
     throw new Error(`Error invoking remote method 'meetings:delete': Error: ${reason}`)
@@ -33,7 +33,7 @@ test('a meeting that may not be deleted says why and stays', async () => {
   expect(useApp.getState().selectedMeetingId).toBe('a')
 })
 
-test('the page is left, unless it shows another meeting by then', async () => {
+test('returns to the list after a deletion, unless another meeting is open by then', async () => {
   const slow = Promise.withResolvers<void>()
   core.answers['meetings:delete'] = () => slow.promise
   const deleting = deleteThisMeeting()
@@ -51,10 +51,10 @@ test('the page is left, unless it shows another meeting by then', async () => {
   expect(listed()).toEqual(['c'])
 })
 
-test('nothing that was typed on the page outlives its meeting', async () => {
+test('forgets what was typed on the page of a deleted meeting', async () => {
   const storage = installFakeStorage()
   core.answers['meetings:delete'] = () => {}
-  const { typeNotes } = await import('./editing/edits.ts')
+  const { typeNotes } = await import('./editing/notes-edit.ts')
   typeNotes('Between us')
   expect([...storage.values()].join()).toContain('Between us')
   await deleteThisMeeting()

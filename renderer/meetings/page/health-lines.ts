@@ -1,7 +1,7 @@
 import type { MeetingHealth } from '../../../src/shared/contract/meetings.ts'
 import { timeOfDay } from '../../../src/shared/dates/day-labels.ts'
 
-/** What the user should know about how the recording went. */
+/** Returns what the user should know about problems during the recording. */
 export function healthLines(health: MeetingHealth): string[] {
   const { noAudio, micOnly, noMic, stalls, endedUnexpectedly, autoEnded } = health
   return [

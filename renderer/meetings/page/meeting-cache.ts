@@ -1,19 +1,20 @@
-// The meetings that were read last, so that one of them opens at once while it is read again.
+// Keeps the meetings that were read last. They open at once, and are read again while they are shown.
 
 import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 
-// A record holds a whole transcript.
-const DETAIL_CACHE_MAX = 6
+/** Only a few meetings are kept, since each contains a whole transcript. */
+const MOST_MEETINGS = 6
 
-export const detailCache = new Map<string, MeetingRecord>()
+/** The oldest first. */
+export const meetingCache = new Map<string, MeetingRecord>()
 
-/** Keeps it as the newest; the one that was kept the longest makes room. */
+/** Keeps a meeting as the newest. If there are too many, the oldest is removed. */
 export function rememberMeeting(meeting: MeetingRecord): void {
-  detailCache.delete(meeting.id)
-  detailCache.set(meeting.id, meeting)
-  if (detailCache.size > DETAIL_CACHE_MAX) detailCache.delete(detailCache.keys().next().value!)
+  meetingCache.delete(meeting.id)
+  meetingCache.set(meeting.id, meeting)
+  if (meetingCache.size > MOST_MEETINGS) meetingCache.delete(meetingCache.keys().next().value!)
 }
 
 export function forgetMeeting(id: string): void {
-  detailCache.delete(id)
+  meetingCache.delete(id)
 }

@@ -24,17 +24,17 @@ import { Title } from './title.tsx'
 import { OnScreen } from './transcript/on-screen.tsx'
 import { Transcript } from './transcript/transcript.tsx'
 
-/** One meeting: its minutes, the user's notes, what is to be done, and every word that was said. */
+/** The page of one meeting, with its summary, the user's notes, the action items and the transcript. */
 export function MeetingDetail({ id }: { id: string }) {
   const shownId = usePage((page) => page.id)
   const meeting = usePage((page) => page.meeting)
   const isMissing = usePage((page) => page.isMissing)
   const hint = useApp((app) => app.meetingSearchHint)
 
-  // Before anything is painted, so that the meeting shown before never stands under the new one's name.
+  // A layout effect runs before anything is painted, so nothing of the last meeting appears under the new title.
   useLayoutEffect(() => openPage(id), [id])
   useLayoutEffect(() => closePage, [])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it takes the hint from the store
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `takeSearchHint` reads the hint from the store
   useEffect(takeSearchHint, [hint])
 
   if (shownId !== id) return null
@@ -44,7 +44,7 @@ export function MeetingDetail({ id }: { id: string }) {
 }
 
 const COLUMN = 'mx-auto w-full max-w-176 px-8 max-sm:px-4'
-/** The text runs out under what stands above it, and above what stands under it. */
+/** The scrolled text fades out below the header, and above the field for questions. */
 const FADE_BELOW =
   'relative after:pointer-events-none after:absolute after:inset-x-0 after:top-full after:z-10 after:h-5 after:bg-linear-to-b after:from-surface'
 const FADE_ABOVE =
@@ -58,7 +58,7 @@ function Meeting({ meeting }: { meeting: MeetingRecord }) {
   const candidates = useMemo(() => meetingActionCandidates(meeting), [meeting])
   const done = useMemo(() => doneItems({ checkedItems, picks }), [checkedItems, picks])
   useEffect(() => keepPlace(scroller.current!), [])
-  // One opens a meeting to read it: the arrow keys then scroll.
+  // The page gets the focus when it opens, so that the arrow keys scroll it.
   useLayoutEffect(() => takeFocus(scroller.current!), [])
   return (
     <div className="flex h-full flex-col">
@@ -111,7 +111,7 @@ const CHIPS: { section: SectionName; label: string }[] = [
   { section: 'transcript', label: 'Transcript' },
 ]
 
-/** The transcript grows into its place first. */
+/** The transcript has to open before the page can scroll to it. */
 const TRANSCRIPT_WAIT_MS = 60
 
 function SectionChips() {
@@ -128,7 +128,7 @@ function SectionChips() {
 
 function jumpTo(section: SectionName) {
   const target = document.getElementById(sectionId(section))
-  // Tab goes on from there. At once: a moment later it would take the focus from a field that was opened since.
+  // Tab continues from the section. The focus moves at once, since later it could be taken from a field that the user has opened.
   target?.focus({ preventScroll: true })
   const scroll = () => target?.scrollIntoView({ behavior: 'smooth', block: 'start' })
   if (section !== 'transcript') return scroll()

@@ -5,19 +5,20 @@ import { together } from '../../app/subscriptions.ts'
 import { ombrel } from '../../ombrel.ts'
 import { useMeetings } from '../list/known-meetings.ts'
 import { refreshPicks } from './actions/picks.ts'
-import { loadNotes, openEdits, saveNotes, takeChangedNotes } from './editing/edits.ts'
-import { detailCache } from './meeting-cache.ts'
+import { loadNotes, saveNotes, takeChangedNotes } from './editing/notes-edit.ts'
+import { unsavedEditors } from './editing/reopen-editors.ts'
+import { meetingCache } from './meeting-cache.ts'
 import { BLANK_PAGE, readMeeting, shows, usePage } from './page-state.ts'
-import { finalizeOpened } from './summary/minutes-runs.ts'
+import { ensureSummary } from './summary/request-summary.ts'
 
-/** Shows a meeting and keeps it up to date; answers the function that leaves it. */
+/** Shows a meeting on the page and keeps it up to date. Returns the function to call when the page is left. */
 export function openPage(id: string): () => void {
   usePage.setState({
     ...BLANK_PAGE,
     id,
-    meeting: detailCache.get(id) ?? null,
+    meeting: meetingCache.get(id) ?? null,
     notes: notesAtCore(id)?.sent ?? null,
-    ...openEdits(id),
+    ...unsavedEditors(id),
   })
   useMeetings.setState({ returnTo: id })
   void load(id)
@@ -29,13 +30,13 @@ export function openPage(id: string): () => void {
   )
   return () => {
     stopListening()
-    // An editor that vanishes with the page does not lose the focus first.
+    // Notes are usually saved when their editor loses the focus, which doesn't happen when the page is left.
     void saveNotes()
     usePage.setState({ ...BLANK_PAGE, id: null })
   }
 }
 
-/** A meeting that ends while its page is open gets its minutes there. */
+/** Reads the meeting again when its recording ends while the page is open, and then requests the summary. */
 function followEnd(id: string): () => void {
   let waiting: ReturnType<typeof setTimeout>
   const stopListening = ombrel.recording.onUpdate(({ state }) => {
@@ -55,10 +56,10 @@ async function load(id: string) {
   if (!meeting || !shows(id)) return
   void loadNotes(id)
   void refreshPicks()
-  await finalizeOpened(id)
+  await ensureSummary(id)
 }
 
-/** Looks for a text in the transcript: the one with which the user found the meeting. */
+/** Searches the transcript for the words with which the user has found the meeting. */
 export function takeSearchHint(): void {
   const { meetingSearchHint } = useApp.getState()
   if (!meetingSearchHint) return

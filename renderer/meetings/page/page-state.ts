@@ -1,5 +1,5 @@
-// What the meeting's page shows. A window has one such page, which can turn to another meeting at any moment: an answer
-// that was asked for one meeting changes nothing once another is shown.
+// Keeps what the page of a meeting shows. A window has one such page, on which the user can open another meeting at any moment,
+// so an answer only counts if the meeting it was requested for is still shown.
 
 import { create } from 'zustand'
 import type { FinalizeResult, MeetingRecord, PickedTodo } from '../../../src/shared/contract/meetings.ts'
@@ -9,21 +9,21 @@ import { ombrel } from '../../ombrel.ts'
 import { forgetMeeting, rememberMeeting } from './meeting-cache.ts'
 
 export interface Page {
-  /** null while no meeting is shown. */
+  /** Null while no meeting is shown. */
   id: string | null
-  /** null until it was read. */
+  /** Null until the meeting was read. */
   meeting: MeetingRecord | null
   isMissing: boolean
-  /** The page waits for new minutes. */
-  isFinalizing: boolean
-  /** Why the minutes that the page asked for did not come. */
+  /** Whether the page has requested a summary and waits for it. */
+  isAwaitingSummary: boolean
+  /** Why the requested summary could not be written. */
   failure: FinalizeResult['reason'] | null
 
   titleEdit: Edit | null
-  /** A title that could not be saved: the editor begins with it the next time. */
+  /** A title that could not be saved. The editor begins with it the next time. */
   refusedTitle: string | null
   summaryEdit: Edit | null
-  /** null until they were read. */
+  /** Null until the notes were read. */
   notes: string | null
   hasUnsavedNotes: boolean
   isEditingNotes: boolean
@@ -32,7 +32,7 @@ export interface Page {
   checkedItems: Record<string, true>
   /** Action items that are to-dos, by their keys. */
   picks: Record<string, PickedTodo>
-  /** What the user wants of an item while the core is asked: true for "make it a to-do". */
+  /** Action items that are just being added to the to-dos (true) or removed from them (false), by their keys. */
   wantedPicks: Record<string, boolean>
   isPickingAll: boolean
 
@@ -45,7 +45,7 @@ export interface Page {
 export const BLANK_PAGE = {
   meeting: null,
   isMissing: false,
-  isFinalizing: false,
+  isAwaitingSummary: false,
   failure: null,
   titleEdit: null,
   refusedTitle: null,
@@ -59,22 +59,22 @@ export const BLANK_PAGE = {
   isPickingAll: false,
 } satisfies Partial<Page>
 
-/** What the page keeps when it turns to another meeting. */
-const FIRST_SHOWN = {
+/** Reset when the user leaves the page, but not when another meeting is opened on it. */
+const UNTIL_CLOSED = {
   isTranscriptOpen: false,
   transcriptFind: '',
   saveError: null,
 } satisfies Partial<Page>
 
-export const usePage = create<Page>(() => ({ ...BLANK_PAGE, ...FIRST_SHOWN, id: null, isDeleting: false }))
+export const usePage = create<Page>(() => ({ ...BLANK_PAGE, ...UNTIL_CLOSED, id: null, isDeleting: false }))
 
 export function closePage(): void {
-  usePage.setState({ ...BLANK_PAGE, ...FIRST_SHOWN, id: null })
+  usePage.setState({ ...BLANK_PAGE, ...UNTIL_CLOSED, id: null })
 }
 
 export const shows = (id: string) => usePage.getState().id === id
 
-/** Changes the page unless it shows another meeting by now. */
+/** Changes the page, unless it shows another meeting by now. */
 export function changePage(id: string, changes: Partial<Page>): void {
   if (shows(id)) usePage.setState(changes)
 }
@@ -87,7 +87,10 @@ export function showMeeting(meeting: MeetingRecord): void {
 
 const beginReading = inOrder()
 
-/** Reads the meeting again. One that is gone leaves a page that says so; a failure leaves everything as it was. */
+/**
+ * Reads the meeting again. If it no longer exists, the page says so. If it can't be read, the page stays as it is. Returns null
+ * in both cases.
+ */
 export async function readMeeting(id: string): Promise<MeetingRecord | null> {
   const isInOrder = beginReading()
   const meeting = await ombrel.meetings.get(id).catch(() => undefined)
@@ -102,8 +105,8 @@ export async function readMeeting(id: string): Promise<MeetingRecord | null> {
 const ERROR_SHOWN_MS = 6000
 let errorTimer: ReturnType<typeof setTimeout>
 
-/** Says at the bottom of the page what could not be done. */
-export function flagSaveError(text: string): void {
+/** Shows an error at the bottom of the page for a few seconds. */
+export function showSaveError(text: string): void {
   clearTimeout(errorTimer)
   usePage.setState({ saveError: text })
   errorTimer = setTimeout(() => usePage.setState({ saveError: null }), ERROR_SHOWN_MS)

@@ -10,8 +10,10 @@ let stored: Map<string, MeetingRecord>
 let notes: Map<string, string>
 let core: ReturnType<typeof installFakeCore>
 let openPage: typeof import('./open-page.ts').openPage
-let edits: typeof import('./editing/edits.ts')
-let runs: typeof import('./summary/minutes-runs.ts')
+let edits: typeof import('./editing/title-edit.ts') &
+  typeof import('./editing/summary-edit.ts') &
+  typeof import('./editing/notes-edit.ts')
+let runs: typeof import('./summary/request-summary.ts')
 let usePage: typeof import('./page-state.ts').usePage
 let summaryView: typeof import('./summary/summary-view.ts').summaryView
 
@@ -43,15 +45,20 @@ async function loadWindow() {
   ;({ openPage } = await import('./open-page.ts'))
   ;({ usePage } = await import('./page-state.ts'))
   ;({ summaryView } = await import('./summary/summary-view.ts'))
-  edits = await import('./editing/edits.ts')
-  runs = await import('./summary/minutes-runs.ts')
+  edits = {
+    ...(await import('./editing/title-edit.ts')),
+    ...(await import('./editing/summary-edit.ts')),
+    ...(await import('./editing/notes-edit.ts')),
+  }
+  runs = await import('./summary/request-summary.ts')
 }
 
 afterEach(() => void vi.useRealTimers())
 
 const page = () => usePage.getState()
 const asked = (channel: string) => core.asked.filter((one) => one === channel).length
-const settled = () => vi.waitFor(() => expect(page()).toMatchObject({ isFinalizing: false, meeting: {} }))
+const settled = () =>
+  vi.waitFor(() => expect(page()).toMatchObject({ isAwaitingSummary: false, meeting: {} }))
 
 async function open(id = ID) {
   const leave = openPage(id)
@@ -60,7 +67,7 @@ async function open(id = ID) {
   return leave
 }
 
-test('an answer for the meeting before changes nothing on the page of the next', async () => {
+test('ignores a late answer for a meeting that is no longer shown', async () => {
   const late = Promise.withResolvers<MeetingRecord>()
   core.answers['meetings:get'] = (id) => (id === ID ? late.promise : stored.get(id)!)
   openPage(ID)()
@@ -68,10 +75,10 @@ test('an answer for the meeting before changes nothing on the page of the next',
   late.resolve(stored.get(ID)!)
   // The answer goes through several promises before it reaches the page.
   await new Promise((resolve) => setTimeout(resolve))
-  expect(page()).toMatchObject({ id: 'b', meeting: { title: 'Second' }, isFinalizing: false })
+  expect(page()).toMatchObject({ id: 'b', meeting: { title: 'Second' }, isAwaitingSummary: false })
 })
 
-test('of two answers that overtake each other the later one asked for stays', async () => {
+test('keeps the answer to the latest request, whichever comes last', async () => {
   await open()
   const [first, second] = [Promise.withResolvers<MeetingRecord>(), Promise.withResolvers<MeetingRecord>()]
   for (const answer of [first, second]) {
@@ -85,7 +92,7 @@ test('of two answers that overtake each other the later one asked for stays', as
   expect(page().meeting?.summary).toBe('New words')
 })
 
-test('a meeting shows at once when it is opened again, and is gone when its recording was discarded', async () => {
+test('shows a meeting at once when it is opened again, and says when it has been deleted', async () => {
   const leave = await open()
   leave()
   expect(core.asked).not.toContain('recording:saveNotes')
@@ -116,7 +123,7 @@ test.each<[string, Partial<MeetingRecord>, FinalizeResult, string]>([
     failed('error'),
     'read-only',
   ],
-])('the summary of a meeting: %s', async (_, changes, result, expected) => {
+])('shows in the place of the summary what holds for a meeting: %s', async (_, changes, result, expected) => {
   stored.set(ID, meetingRecord({ id: ID, ...changes }))
   const answer = Promise.withResolvers<FinalizeResult>()
   core.answers['meetings:ensureFinalize'] = () => answer.promise
@@ -127,7 +134,7 @@ test.each<[string, Partial<MeetingRecord>, FinalizeResult, string]>([
   await vi.waitFor(() => expect(summaryView(page())).toBe(expected))
 })
 
-test('a meeting that ends while its page is open tells there what became of its minutes', async () => {
+test('requests the summary of a meeting that ends while its page is open', async () => {
   stored.set(ID, meetingRecord({ id: ID, status: 'recording', endedAt: undefined }))
   await open()
   expect(summaryView(page())).toBe('after the meeting')
@@ -149,7 +156,7 @@ test('a meeting that ends while its page is open tells there what became of its 
   expect(runs.canRegenerate(page())).toBe(true)
 })
 
-test('each outcome of new minutes has its sentence', async () => {
+test('says how the request for a new summary has ended', async () => {
   await open()
   core.answers['meetings:ensureFinalize'] = (id, options) => {
     expect(options).toEqual({ force: true })
@@ -169,7 +176,7 @@ test('each outcome of new minutes has its sentence', async () => {
   expect(page().meeting?.summary).toBe('New words')
 })
 
-test('an editor that nobody typed in keeps nothing from its better successor', async () => {
+test('does not replace a better title or summary when nothing was typed in the editor', async () => {
   await open()
   edits.editSummary()
   edits.editTitle()
@@ -184,7 +191,7 @@ test('an editor that nobody typed in keeps nothing from its better successor', a
   expect(page().meeting).toMatchObject({ title: 'Better title', summary: 'Polished words' })
 })
 
-test('a summary edit that Escape threw away comes back, also from another page', async () => {
+test('brings back a discarded edit of the summary, also while another meeting is open', async () => {
   const leave = await open()
   edits.editSummary()
   edits.discardSummary()
@@ -205,7 +212,7 @@ test('a summary edit that Escape threw away comes back, also from another page',
   expect(page().summaryEdit?.text).toBe('My words')
 })
 
-test('what could not be saved is shown as it was, and waits in its editor', async () => {
+test('shows the old title and summary when the new ones cannot be saved, and keeps these in their editors', async () => {
   await open()
   edits.editTitle()
   edits.typeTitle('Third')
@@ -230,7 +237,7 @@ test('what could not be saved is shown as it was, and waits in its editor', asyn
   expect(kept).toEqual(['My words', 'Third'])
 })
 
-test('notes are saved while they are written', async () => {
+test('saves notes while they are being written', async () => {
   await open()
   vi.useFakeTimers()
   edits.editNotes()
@@ -240,7 +247,7 @@ test('notes are saved while they are written', async () => {
   expect(page().isEditingNotes).toBe(true)
 })
 
-test('what a window could not save before it ended stands in the editors of the next one', async () => {
+test('opens the editors of a new window with what the last window could not save', async () => {
   await open()
   core.answers['recording:saveNotes'] = neverAnswered
   core.answers['meetings:setSummary'] = neverAnswered
@@ -265,7 +272,7 @@ test('what a window could not save before it ended stands in the editors of the 
   expect(page()).toMatchObject({ isEditingNotes: false, summaryEdit: null })
 })
 
-test('lines that were on their way when the core was lost are not taken for deleted ones', async () => {
+test('keeps lines of the notes that were being saved when the window ended', async () => {
   await open()
   core.answers['recording:saveNotes'] = neverAnswered
   edits.typeNotes('Written before\nFirst line')
@@ -278,7 +285,7 @@ test('lines that were on their way when the core was lost are not taken for dele
   expect(page().notes).toBe('Written before\nFirst line\nSecond line')
 })
 
-test('what an earlier window left behind is saved only together with the notes that came since', async () => {
+test('never overwrites newer notes with the unsaved ones of an earlier window', async () => {
   core.answers['recording:saveNotes'] = neverAnswered
   const leave = await open('b')
   edits.typeNotes('Left behind')
@@ -297,7 +304,7 @@ test('what an earlier window left behind is saved only together with the notes t
   expect(notes.get('b')).toBe('Come since')
 })
 
-test('a summary that could not be saved is still an edit in an editor that was opened meanwhile', async () => {
+test('saves a refused summary later, even if its editor was opened again before the refusal', async () => {
   await open()
   edits.editSummary()
   edits.typeSummary('My words')
@@ -310,7 +317,7 @@ test('a summary that could not be saved is still an edit in an editor that was o
   expect(kept).toEqual(['My words'])
 })
 
-test('notes are saved into their own meeting when the page turns to another one', async () => {
+test('saves notes into their own meeting when another meeting is opened', async () => {
   const leave = await open()
   edits.editNotes()
   edits.typeNotes('Half a sentence')
@@ -320,7 +327,7 @@ test('notes are saved into their own meeting when the page turns to another one'
   expect(notes.has('b')).toBe(false)
 })
 
-test('notes that could not be saved wait for the return to their meeting', async () => {
+test('keeps notes that could not be saved until the user returns to their meeting', async () => {
   const leave = await open()
   const save = core.answers['recording:saveNotes']!
   delete core.answers['recording:saveNotes']
@@ -337,7 +344,7 @@ test('notes that could not be saved wait for the return to their meeting', async
   expect(notes.get(ID)).toBe('Half a sentence')
 })
 
-test('notes that arrive late leave alone what was typed', async () => {
+test('keeps what was typed when the stored notes arrive late', async () => {
   await open()
   const late = Promise.withResolvers<string>()
   core.answers['recording:readNotes'] = () => late.promise
@@ -348,7 +355,7 @@ test('notes that arrive late leave alone what was typed', async () => {
   expect(page().notes).toBe('Written before, and more')
 })
 
-test('the page and the live window write the same notes', async () => {
+test('merges the notes of the page with those of the live window', async () => {
   await open()
   const changed = (text: string, id = ID) => core.push('recording:notesChanged', { id, text })
   changed('Other', 'b')

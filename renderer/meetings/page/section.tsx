@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 
-/** Where the chips at the top of the page lead. */
+/** The sections to which the buttons at the top of the page lead. */
 export type SectionName = 'summary' | 'notes' | 'actions' | 'transcript'
 
 export const sectionId = (name: SectionName) => `meeting-${name}`
@@ -8,12 +8,12 @@ export const sectionId = (name: SectionName) => `meeting-${name}`
 interface SectionProps {
   name?: SectionName
   title: ReactNode
-  /** At the end of the title's line. */
+  /** Shown at the right end of the line with the title. */
   aside?: ReactNode
   children: ReactNode
 }
 
-/** A part of the meeting's page. What only shows under the pointer goes by the class `group`. */
+/** A section of the meeting's page. Buttons that only appear while the pointer is over the section use its class `group`. */
 export function Section({ name, title, aside, children }: SectionProps) {
   return (
     <section id={name && sectionId(name)} tabIndex={-1} className="group mt-9 scroll-mt-5 outline-none">

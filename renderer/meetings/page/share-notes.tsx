@@ -5,13 +5,13 @@ import { NotesOffer } from '../../sharing/notes-offer.tsx'
 import { ShareDialog } from '../../sharing/share-dialog.tsx'
 import { dismissOffer, followSharing, takeShare, takeShareSeed, useSharing } from './sharing.ts'
 
-/** The card that offers to send the notes, and the dialog that does. */
+/** Shows a card that offers to send the notes, and the dialog that sends them. */
 export function ShareNotes({ meeting }: { meeting: MeetingRecord }) {
   const { id, title } = meeting
   const { plan, share, isDialogOpen, isKnown } = useSharing()
   const seed = useApp((app) => app.shareMeetingSeed)
   useEffect(() => followSharing(id), [id])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it takes the seed from the store
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `takeShareSeed` reads the seed from the store
   useEffect(() => takeShareSeed(id), [id, seed])
 
   const setDialogOpen = (isOpen: boolean) => useSharing.setState({ isDialogOpen: isOpen })

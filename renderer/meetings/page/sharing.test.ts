@@ -16,7 +16,7 @@ const core = installFakeCore({
 const { dismissOffer, followSharing, takeShareSeed, useSharing } = await import('./sharing.ts')
 const { useApp } = await import('../../app/store.ts')
 
-test('the page follows how its own meeting is shared', async () => {
+test('shows only how its own meeting is shared', async () => {
   const leave = followSharing('a')
   await vi.waitFor(() =>
     expect(useSharing.getState()).toMatchObject({ share: share('mia@x.example'), plan: plan(true) }),
@@ -32,7 +32,7 @@ test('the page follows how its own meeting is shared', async () => {
   expect(useSharing.getState()).toMatchObject({ share: null, plan: null })
 })
 
-test('a share that was pushed is newer than the answer that comes after it', async () => {
+test('keeps a pushed share when the answer to an earlier request comes after it', async () => {
   const late = Promise.withResolvers<ShareRecord | null>()
   core.answers['share:status'] = () => late.promise
   followSharing('a')
@@ -42,7 +42,7 @@ test('a share that was pushed is newer than the answer that comes after it', asy
   expect(useSharing.getState()).toMatchObject({ share: share('mia@x.example'), isKnown: true })
 })
 
-test('the dialog opens for the meeting that another screen wants to share', () => {
+test('opens the dialog for the meeting that the user wants to share from another screen', () => {
   useApp.getState().openMeetingShare('b')
   takeShareSeed('a')
   expect(useSharing.getState().isDialogOpen).toBe(false)

@@ -1,4 +1,4 @@
-// Sending the meeting's notes: with whom they were shared, and who could still get them.
+// Knows with whom the notes of the meeting are shared, and to whom they could still be sent.
 
 import { create } from 'zustand'
 import type { NotesPlan, ShareRecord } from '../../../src/shared/contract/sharing.ts'
@@ -10,7 +10,7 @@ import { ombrel } from '../../ombrel.ts'
 
 interface Sharing {
   meetingId: string | null
-  /** Whether it is shared is known; until then nobody can be asked to share it anew. */
+  /** Whether the core has told if the meeting is shared. Until then, the dialog doesn't open. */
   isKnown: boolean
   share: ShareRecord | null
   plan: NotesPlan | null
@@ -27,7 +27,7 @@ const NOTHING_SHARED: Sharing = {
 
 export const useSharing = create<Sharing>(() => NOTHING_SHARED)
 
-/** Keeps up with how a meeting is shared; answers the function that ends it. */
+/** Follows how a meeting is shared. Returns the function that ends this. */
 export function followSharing(meetingId: string): () => void {
   useSharing.setState({ ...NOTHING_SHARED, meetingId })
   const dropStatus = takeAnswer(
@@ -45,7 +45,7 @@ export function followSharing(meetingId: string): () => void {
       }
       void loadPlan(meetingId)
     }),
-    // The notes can go once the minutes are final.
+    // The notes can only be sent once the summary is finished.
     ombrel.meetings.onSummaryUpdated(({ id }) => id === meetingId && void loadPlan(meetingId)),
   )
   return () => {
@@ -54,14 +54,14 @@ export function followSharing(meetingId: string): () => void {
   }
 }
 
-/** Opens the dialog when the user asked for it on another screen. */
+/** Opens the dialog if the user has pressed "share" for this meeting on another screen. */
 export function takeShareSeed(meetingId: string): void {
   if (useApp.getState().shareMeetingSeed !== meetingId) return
   useApp.setState({ shareMeetingSeed: null })
   useSharing.setState({ isDialogOpen: true })
 }
 
-/** The dialog can have been closed before the core answered it, and another meeting opened. */
+/** Records what the dialog has done, unless the page shows another meeting by now. */
 export function takeShare(meetingId: string, share: ShareRecord | null): void {
   change(meetingId, { share })
   void loadPlan(meetingId)

@@ -1,12 +1,12 @@
 import { TriangleAlert } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
-import { cancelTitle, editTitle, saveTitle, typeTitle } from './editing/edits.ts'
+import { cancelTitle, editTitle, saveTitle, typeTitle } from './editing/title-edit.ts'
 import { healthLines } from './health-lines.ts'
 import { usePage } from './page-state.ts'
 import { meetingTime } from './summary/minutes-markdown.ts'
 
-/** What the meeting is called, when it was, who was there, and what went wrong with its recording. */
+/** Shows the title of the meeting, its time and participants, and what went wrong with its recording. */
 export function Title({ meeting }: { meeting: MeetingRecord }) {
   const isEditing = usePage((page) => page.titleEdit !== null)
   const { title, participants, health } = meeting

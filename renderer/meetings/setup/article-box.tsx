@@ -7,7 +7,7 @@ import { SuggestBox } from '../../ui/fields/suggest-box.tsx'
 import { findArticles, searchWait } from './articles.ts'
 import { addPickedPage, useSetup } from './setup.ts'
 
-/** Looks for pages while one types, and adds those that are picked. */
+/** A field that searches knowledge pages while the user types, and adds the page that is picked. */
 export function ArticleBox() {
   const [query, setQuery] = useState('')
   const [isFocused, setFocused] = useState(false)
@@ -24,7 +24,7 @@ export function ArticleBox() {
         addPickedPage(page)
         setQuery('')
       }}
-      // While the next results are on their way, the first one is not what was looked for.
+      // Until the results for the typed text arrive, Enter must not pick the first of the old ones.
       prefersFirst={sought === query.trim()}
       opensOnFocus
       onFocus={() => setFocused(true)}
@@ -43,7 +43,7 @@ export function ArticleBox() {
   )
 }
 
-/** The results of one query stay until those of the next have come. */
+/** Searches pages. The results of the last query stay until there are new ones; `sought` is the query that they belong to. */
 function useArticles(query: string, isFocused: boolean): { results: WikiPageMeta[]; sought: string } {
   const wiki = useSetup((setup) => setup.wiki)
   const [found, setFound] = useState<{ results: WikiPageMeta[]; sought: string }>({ results: [], sought: '' })

@@ -1,4 +1,4 @@
-// Pages of the user's knowledge that a meeting's questions can be answered from.
+// Finds knowledge pages from which questions during a meeting can be answered.
 
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import { DOC_SECTION } from '../../../src/shared/knowledge/page-place.ts'
@@ -6,10 +6,10 @@ import { ombrel } from '../../ombrel.ts'
 
 const SHORTEST_QUERY = 2
 const MOST = 8
-/** Of the documents and of the other pages, while nothing is looked for. */
+/** Without a query, this many documents and as many other pages are offered. */
 const NEWEST = 4
 
-/** What matches, or the newest pages until there is something to look for; `wiki` is empty for all of them. */
+/** Returns the pages that match, or the newest ones while the query is too short. An empty `wiki` stands for all wikis. */
 export async function findArticles(query: string, wiki: string): Promise<WikiPageMeta[]> {
   if (query.length >= SHORTEST_QUERY) {
     const hits = await ombrel.wiki.search({ query, ...(wiki && { scope: { wiki } }) })
@@ -23,4 +23,5 @@ export async function findArticles(query: string, wiki: string): Promise<WikiPag
   ]
 }
 
+/** How long to wait after the last letter before a search begins, in milliseconds. */
 export const searchWait = (query: string) => (query.length < SHORTEST_QUERY ? 0 : 200)

@@ -1,4 +1,4 @@
-// What one set-up leaves for the next.
+// Remembers the languages that were chosen for one meeting as suggestions for the next.
 
 import { recallText, rememberText } from '../../app/remembered.ts'
 

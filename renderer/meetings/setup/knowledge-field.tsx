@@ -5,7 +5,7 @@ import { ArticleBox } from './article-box.tsx'
 import { removePickedPage, useSetup } from './setup.ts'
 import { SetupRow } from './setup-row.tsx'
 
-/** What questions during the meeting are answered from. */
+/** Lets the user choose from which pages questions during the meeting are answered. */
 export function KnowledgeField() {
   const { wikis, wiki, pages } = useSetup()
   if (!wikis.length) return null

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { summaryOptions } from './languages.ts'
 
-test('offers minutes in both languages, and keeps a choice that fits no longer', () => {
+test('offers a summary in both spoken languages, and keeps listing an earlier choice that no longer fits', () => {
   const first = (main: string, extras: string[], summary = '') =>
     summaryOptions({ main, extras, summary })
       .slice(0, 3)

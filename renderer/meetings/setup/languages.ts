@@ -1,4 +1,4 @@
-// The languages of a meeting that is being set up: those spoken in it, and how its minutes are to be written.
+// The rules for the languages of a meeting that is being set up: those that are spoken, and those of the summary.
 
 import {
   cleanExtras,
@@ -10,13 +10,13 @@ import {
 
 export interface Languages {
   main: string
-  /** Spoken besides. */
+  /** The languages that are spoken besides the main one. */
   extras: string[]
-  /** Empty for "as spoken", a language, or two of them joined by "+" for minutes in both. */
+  /** Empty for "as spoken", a language, or two languages joined by "+" for a summary in both. */
   summary: string
 }
 
-/** The minutes in both languages follow the languages that are spoken. */
+/** Changes the additional languages. A summary in two languages changes to those that are spoken now. */
 export function withExtras({ main, summary }: Languages, codes: string[]): Languages {
   const extras = cleanExtras(codes, main)
   return {
@@ -26,14 +26,14 @@ export function withExtras({ main, summary }: Languages, codes: string[]): Langu
   }
 }
 
-/** A main language that was an additional one changes places with the one before. */
+/** Changes the main language. If the new one was an additional language, the two change places. */
 export function withMain(languages: Languages, main: string): Languages {
   const { extras } = languages
   const codes = extras.includes(main) ? [languages.main, ...extras] : extras
   return withExtras({ ...languages, main }, codes)
 }
 
-/** A main language that the user did not choose here changes nothing that is kept for the next meeting. */
+/** Sets a main language that Ombrel suggests. The language of the summary stays, since the user hasn't chosen anything. */
 export function withSuggestedMain(languages: Languages, main: unknown): Languages {
   const known = LANGS.find(({ language }) => language === main)?.language
   return known ? { ...languages, main: known, extras: cleanExtras(languages.extras, known) } : languages

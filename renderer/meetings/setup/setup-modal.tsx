@@ -13,11 +13,11 @@ import { followHabits, openSetup, pickType, useSetup } from './setup.ts'
 import { SetupRow } from './setup-row.tsx'
 import { startMeeting } from './start-meeting.ts'
 
-/** Asks what a recording should know before it starts. */
+/** The dialog in which the user sets up a recording and starts it. */
 export function SetupModal() {
   const isStarting = useSetup((setup) => setup.isStarting)
   const setSetupOpen = useApp((app) => app.setSetupOpen)
-  // Before the first paint, which would else show why the last start failed.
+  // A layout effect runs before the dialog is painted, so the error of an earlier start never appears.
   useLayoutEffect(openSetup, [])
   return (
     <Dialog

@@ -1,6 +1,6 @@
 import { type ReactNode, useId } from 'react'
 
-/** Controls that answer one question, with the question beside them. */
+/** A row of the dialog: a label, and beside it the controls that belong to it. */
 export function SetupRow({ label, children }: { label: string; children: ReactNode }) {
   const id = useId()
   return (

@@ -47,7 +47,7 @@ const state = () => setup.useSetup.getState()
 const change = (changes: Partial<Setup>) => setup.useSetup.setState(changes)
 const isOpen = () => useApp.getState().setupOpen
 
-test('an additional language that becomes the main one changes places, and minutes in two languages follow', () => {
+test('swaps the main language with an additional one, and changes a summary in two languages accordingly', () => {
   setup.chooseLang('zh')
   expect(state().languages).toEqual({ main: 'zh', extras: ['en', 'ja'], summary: 'zh-Hans+en' })
   expect([...stored.values()]).toEqual(['en,ja', 'zh-Hans+en'])
@@ -56,7 +56,7 @@ test('an additional language that becomes the main one changes places, and minut
   expect(state().languages.summary).toBe('')
 })
 
-test('what was filled in waits for the next opening, until it has become a meeting', async () => {
+test('keeps what was filled in until the meeting has started', async () => {
   change({ title: 'Sync', documents: ['/agenda.pdf'], error: 'You are offline.' })
   await open()
   expect(state()).toMatchObject({ title: 'Sync', documents: ['/agenda.pdf'], error: null })
@@ -65,14 +65,14 @@ test('what was filled in waits for the next opening, until it has become a meeti
   expect(state()).toMatchObject({ title: '', documents: [], isStarting: false })
 })
 
-test('a suggested main language changes nothing that is kept', async () => {
+test('does not remember a main language that was only suggested', async () => {
   core.answers['settings:get'] = () => ({ defaultLanguage: 'zh' })
   await open()
   expect(state().languages).toEqual({ main: 'zh', extras: ['ja'], summary: 'en+zh-Hans' })
   expect(stored.get('ombrel.setup.alsoSpoken')).toBe('zh,ja')
 })
 
-test('a series is asked for once the typing rests, and never changes what the user has chosen', async () => {
+test('suggests the usual settings of a series after a pause in typing, but never changes what the user has chosen', async () => {
   const habit = vi.fn(() => ({ type: 'standup' as const, language: 'de', times: 3 }))
   core.answers['habits:meetingDefaults'] = habit
   setup.followHabits('S')()
@@ -89,13 +89,13 @@ test('a series is asked for once the typing rests, and never changes what the us
   expect([state().meetingType, state().languages.main]).toEqual(['sales', 'fr'])
 })
 
-test('a title that turns out to be of another meeting takes the habits of the first back', async () => {
+test('withdraws the suggested settings of a series when the title changes to another meeting', async () => {
   core.answers['habits:meetingDefaults'] = (title) =>
     title === 'Standup' ? { type: 'standup', language: 'zh', times: 3 } : null
   setup.followHabits('Standup')
   await vi.advanceTimersByTimeAsync(350)
   expect(state().languages).toMatchObject({ main: 'zh', extras: ['ja'] })
-  // Opened anew, it hears of the default language once more.
+  // The dialog reads the default language each time it opens. The suggestion stays.
   await open()
   expect(state().languages.main).toBe('zh')
   setup.followHabits('Standup comedy')
@@ -103,7 +103,7 @@ test('a title that turns out to be of another meeting takes the habits of the fi
   expect(state()).toMatchObject({ meetingType: 'general', languages: { main: 'en', extras: ['zh', 'ja'] } })
 })
 
-test('a start says only what was chosen', async () => {
+test('starts the recording with only those options that the user has chosen', async () => {
   setup.setExtras([])
   setup.chooseSummary('')
   await starting.startMeeting()
@@ -124,7 +124,7 @@ test('a start says only what was chosen', async () => {
   ])
 })
 
-test('the dialog closes when the recording shows itself; the meeting still gets what belongs to it', async () => {
+test('closes when the recording appears in the main window, and still adds the chosen pages and documents', async () => {
   const given: unknown[] = []
   core.answers['meetings:setKnowledgeScope'] = (input) => void given.push(input)
   core.answers['recording:attachDocs'] = (...args) => {
@@ -156,7 +156,7 @@ test('the dialog closes when the recording shows itself; the meeting still gets 
 const refusal = (reason: string) =>
   new Error(`Error invoking remote method 'recording:start': Error: ${reason}`)
 
-test('the dialog makes room for the card about consent, and comes back when the start is called off there', async () => {
+test('closes for the notice about consent, and opens again if the user cancels the start there', async () => {
   const start = Promise.withResolvers<{ sessionId: string }>()
   core.answers['recording:start'] = () => start.promise
   change({ title: 'Sync' })
@@ -165,7 +165,7 @@ test('the dialog makes room for the card about consent, and comes back when the 
   expect(isOpen()).toBe(true)
   core.push('consent:payload', { mode: 'pending', title: 'Sync' })
   expect(isOpen()).toBe(false)
-  // Somebody looks once more at what was filled in.
+  // The user opens the dialog again to look at what was filled in.
   await open()
   expect(state()).toMatchObject({ title: 'Sync', isStarting: true })
   useApp.getState().setSetupOpen(false)
@@ -175,7 +175,7 @@ test('the dialog makes room for the card about consent, and comes back when the 
   expect(state()).toMatchObject({ title: 'Sync', isStarting: false, error: null })
 })
 
-test('a start that is refused at once says so in the dialog', async () => {
+test('shows in the dialog why a start was refused', async () => {
   const reason = "You're already recording — the live window is open."
   core.answers['recording:start'] = () => {
     throw refusal(reason)
@@ -185,7 +185,7 @@ test('a start that is refused at once says so in the dialog', async () => {
   expect(isOpen()).toBe(true)
 })
 
-test('while the local service is away nothing is started, and a start that found out leaves no sentence behind', async () => {
+test('starts nothing while the local service is unreachable, and shows no error of its own for that', async () => {
   core.answers['recording:start'] = () => {
     core.answers['daemon:status'] = () => ({ reachable: false })
     throw new Error('fetch failed')

@@ -1,4 +1,4 @@
-// What the user fills in before a recording.
+// Keeps what the user fills in before a recording, and suggests settings that were usual before.
 
 import { create } from 'zustand'
 import type { MeetingDefaults } from '../../../src/shared/contract/meetings.ts'
@@ -22,16 +22,17 @@ export interface Setup {
   title: string
   meetingType: MeetingType
   languages: Languages
-  /** What the user has chosen here, no habit changes. */
+  /** Whether the user has chosen the type. Suggestions don't change it any more then. */
   isTypePicked: boolean
+  /** Whether the user has chosen the main language. Suggestions don't change it any more then. */
   isMainPicked: boolean
   defaultLanguage: unknown
-  /** How the series that the title names is usually set up. */
+  /** The usual settings of earlier meetings with this title. */
   habit: MeetingDefaults | null
   /** Paths on this machine. */
   documents: string[]
   wikis: string[]
-  /** Where questions are answered from; empty for everything that the user keeps. */
+  /** The wiki from which questions are answered; empty for all wikis. */
   wiki: string
   pages: PickedPage[]
   isStarting: boolean
@@ -58,7 +59,7 @@ export const useSetup = create<Setup>(blank)
 
 const change = useSetup.setState
 
-/** What was filled in before is still there, unless it has become a meeting. */
+/** Prepares the dialog when it opens. What was filled in before is still there, unless that meeting has started. */
 export function openSetup(): void {
   change({ error: null })
   ombrel.settings
@@ -67,26 +68,28 @@ export function openSetup(): void {
   ombrel.wiki.listWikis().then((wikis) => change({ wikis }), ignored)
 }
 
-/** The next meeting begins afresh. */
+/** Clears the dialog for the next meeting. */
 export function clearSetup(): void {
   change(blank())
 }
 
-// The set-up works without what could not be read.
+/** Handles failures to read suggestions, without which the dialog works too. */
 const ignored = () => {}
 
-/** Sets up what the user has not chosen here. */
+/** Fills in the type and the main language, unless the user has chosen them. */
 function suggest(known: Partial<Pick<Setup, 'defaultLanguage' | 'habit'>>): void {
   change(known)
   const { habit, defaultLanguage, languages, isTypePicked, isMainPicked } = useSetup.getState()
   if (!isTypePicked) change({ meetingType: habit?.type ?? 'general' })
   if (isMainPicked) return
   const main = habit?.language ?? defaultLanguage
-  // An additional language that was the main one for a moment is back with the next suggestion.
+  // An earlier suggestion may have removed an additional language by making it the main one, so they are read again.
   change({ languages: withSuggestedMain({ ...languages, extras: keptExtras() }, main) })
 }
 
-/** Sets the meeting up as others of its series were, once the typing rests; answers the function that calls it off. */
+/**
+ * Suggests the settings that earlier meetings with this title had, after a pause in typing. Returns the function that cancels this.
+ */
 export function followHabits(title: string): () => void {
   const series = title.trim()
   const ask = async () =>

@@ -1,5 +1,5 @@
-// Starts the recording that was set up. The dialog closes on the way, as soon as another window is about the start; what
-// the meeting is to be given follows all the same.
+// Starts the recording that was set up. The dialog closes as soon as another window shows the start. The chosen pages and documents
+// are added to the meeting afterwards.
 
 import type { RecordingStartOptions, RecordingUpdate } from '../../../src/shared/contract/recording.ts'
 import { cleanExtras } from '../../../src/shared/languages.ts'
@@ -60,7 +60,7 @@ function limitKnowledge(sessionId: string, { wiki, pages }: Setup): void {
   ombrel.meetings.setKnowledgeScope(sessionId, scope).catch(() => {})
 }
 
-// The meeting runs without them too, so their failure is not one of the start.
+/** Adds the documents. The meeting can do without them, so if this fails, the recording goes on. */
 async function attachDocuments(sessionId: string, { documents }: Setup): Promise<void> {
   if (documents.length === 0) return
   await ombrel.recording.attachDocs(sessionId, documents).catch((error) => {

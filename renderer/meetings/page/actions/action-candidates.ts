@@ -3,7 +3,7 @@ import { itemKey } from '../../../../src/shared/meetings/action-key.ts'
 import { stripAnchors } from '../../../../src/shared/meetings/summary-anchors.ts'
 
 export interface ActionCandidate {
-  /** Tells the rows apart; what the user does with an item goes by its `itemKey`, which equal items share. */
+  /** Identifies the row. What the user does with an item is stored under its `itemKey`, which two rows with the same text share. */
   key: string
   group: 'actionItems' | 'waitingOn' | 'followUps'
   text: string
@@ -11,7 +11,7 @@ export interface ActionCandidate {
 
 const GROUPS = ['actionItems', 'waitingOn', 'followUps'] as const
 
-/** Everything that somebody has to do after the meeting. */
+/** Returns everything that somebody has to do after the meeting, whether the user or others. */
 export function meetingActionCandidates(meeting: MeetingRecord): ActionCandidate[] {
   return GROUPS.flatMap((group) =>
     (meeting[group] ?? [])

@@ -12,7 +12,7 @@ import { summaryView } from '../summary/summary-view.ts'
 import { type ActionCandidate, actionItemsMarkdown } from './action-candidates.ts'
 import { isPicked, pickAll, reopen, togglePick } from './picks.ts'
 
-/** Why there are none yet. */
+/** Why there are no action items yet, by the state of the summary. */
 const NOTHING: Partial<Record<ReturnType<typeof summaryView>, string>> = {
   'read-only': 'Action items appear after the meeting ends.',
   'after the meeting': 'Action items appear after the meeting ends.',

@@ -25,7 +25,7 @@ beforeEach(async () => {
 
 const isPicked = (key: string) => picks.isPicked(usePage.getState(), key)
 
-test('a pick shows at once, is asked for once, and is taken out again', async () => {
+test('shows a new to-do at once, adds it only once, and removes it again', async () => {
   const first = picks.togglePick('x')
   expect(isPicked('x')).toBe(true)
   await picks.togglePick('x')
@@ -39,7 +39,7 @@ test('a pick shows at once, is asked for once, and is taken out again', async ()
   expect(isPicked('x')).toBe(false)
 })
 
-test('a refused pick goes back without touching one that runs beside it', async () => {
+test('removes an item that the core refuses, but not another one that is being added', async () => {
   const slow = Promise.withResolvers<null>()
   core.answers['meetings:addActionTodo'] = ({ key }) => {
     if (key === 'bad') throw new Error('Action item not found')
@@ -53,7 +53,7 @@ test('a refused pick goes back without touching one that runs beside it', async 
   await other
 })
 
-test('a pick that is answered late stays out of the next meeting', async () => {
+test('ignores a late answer when another meeting is shown', async () => {
   const slow = Promise.withResolvers<null>()
   core.answers['meetings:addActionTodo'] = () => slow.promise
   const picking = picks.togglePick('x')
@@ -64,7 +64,7 @@ test('a pick that is answered late stays out of the next meeting', async () => {
   expect(isPicked('x')).toBe(false)
 })
 
-test('adding them all stops at the first refusal and shows what was added', async () => {
+test('stops adding all items at the first refusal, and shows which were added', async () => {
   const add = core.answers['meetings:addActionTodo']!
   core.answers['meetings:addActionTodo'] = (input) => {
     if (input.key === 'b') throw new Error('no')
@@ -79,7 +79,7 @@ test('adding them all stops at the first refusal and shows what was added', asyn
   expect(kept.todos).not.toHaveProperty('c')
 })
 
-test('ticked items and done to-dos are done; reopened they are open to-dos', async () => {
+test('counts ticked items and finished to-dos as done, and can open them again', async () => {
   kept = {
     checked: { a: true },
     todos: { a: { id: '1', done: true }, b: { id: '2', done: true } },

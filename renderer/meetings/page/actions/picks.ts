@@ -1,16 +1,17 @@
-// Making the meeting's action items into to-dos, and taking them out again. A row changes at once; what the core answers
-// holds in the end.
+// Adds action items of the meeting to the user's to-dos, and removes them again. An item that is a to-do is called a pick. Rows
+// change at once, and again if the core answers something else.
 
 import { inOrder } from '../../../app/late-answers.ts'
 import { ombrel } from '../../../ombrel.ts'
-import { changePage, flagSaveError, type Page, shows, usePage } from '../page-state.ts'
+import { changePage, type Page, showSaveError, shows, usePage } from '../page-state.ts'
 
-/** Ticked off, or done on the user's own list. */
+/** Returns the keys of the items that were ticked off here, or finished in the user's to-dos. */
 export function doneItems({ checkedItems, picks }: Pick<Page, 'checkedItems' | 'picks'>): Set<string> {
   const donePicks = Object.keys(picks).filter((key) => picks[key]!.done)
   return new Set([...Object.keys(checkedItems), ...donePicks])
 }
 
+/** Whether an item is a to-do, or is just becoming one. */
 export function isPicked({ picks, wantedPicks }: Pick<Page, 'picks' | 'wantedPicks'>, key: string): boolean {
   return wantedPicks[key] ?? key in picks
 }
@@ -40,7 +41,7 @@ export async function togglePick(key: string): Promise<void> {
     await refreshPicks()
   } catch {
     if (!shows(id)) return
-    flagSaveError(
+    showSaveError(
       isWanted ? "Couldn't add that to To-dos — try again." : "Couldn't take that out of To-dos — try again.",
     )
   } finally {
@@ -48,7 +49,7 @@ export async function togglePick(key: string): Promise<void> {
   }
 }
 
-/** One after the other, so that the to-dos stand in the order of the list. */
+/** Adds several items one after the other, so that the to-dos are in the same order. */
 export async function pickAll(keys: string[]): Promise<void> {
   const { id, isPickingAll } = usePage.getState()
   if (!id || isPickingAll) return
@@ -56,21 +57,21 @@ export async function pickAll(keys: string[]): Promise<void> {
   try {
     for (const key of keys) await ombrel.meetings.addActionTodo(id, key)
   } catch {
-    if (shows(id)) flagSaveError("Couldn't add them all to To-dos — try again.")
+    if (shows(id)) showSaveError("Couldn't add them all to To-dos — try again.")
   }
   if (!shows(id)) return
   usePage.setState({ isPickingAll: false })
   await refreshPicks()
 }
 
-/** Makes an item open again that was ticked off or done. */
+/** Opens an item again that was done. */
 export async function reopen(key: string): Promise<void> {
   const { id } = usePage.getState()
   if (!id) return
   try {
     await ombrel.meetings.setActionChecked(id, key, false)
   } catch {
-    if (shows(id)) flagSaveError("Couldn't reopen that — try again.")
+    if (shows(id)) showSaveError("Couldn't reopen that — try again.")
     return
   }
   if (shows(id)) await refreshPicks()

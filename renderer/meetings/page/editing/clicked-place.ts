@@ -1,27 +1,28 @@
-// A text turns into its editor when it is clicked, and the caret belongs where the click was. The two differ in their marks
-// and blanks, so what counts is which letters stand before it.
+// When the user clicks a text and its editor opens, this puts the cursor where the click was. The text in the editor has other
+// marks and spaces than the one that was clicked, so the place is found by the letters before it.
 
-let readBefore: string | null = null
+/** The text before the place that was clicked. */
+let clickedAfter: string | null = null
 
-/** Remembers what the reader had before the click. */
+/** Remembers the place in `text` that was clicked. */
 export function rememberClick(text: Element): void {
   const selection = getSelection()
-  readBefore = null
+  clickedAfter = null
   if (!selection?.anchorNode || !text.contains(selection.anchorNode)) return
   const range = document.createRange()
   range.setStart(text, 0)
   range.setEnd(selection.anchorNode, selection.anchorOffset)
-  readBefore = range.toString()
+  clickedAfter = range.toString()
 }
 
-/** The place in the text of the editor; its end when no click opened it. */
+/** Returns the clicked place in the text of the editor; the end of the text if the editor wasn't opened by a click. */
 export function takeClickedPlace(text: string): number {
-  const place = readBefore === null ? text.length : placeAfter(text, readBefore)
-  readBefore = null
+  const place = clickedAfter === null ? text.length : placeAfter(text, clickedAfter)
+  clickedAfter = null
   return place
 }
 
-/** Marks and addresses of links are shorter; a letter further away is another one. */
+/** Two neighbouring letters of the clicked text can be this far apart in the editor, with the address of a link between them. */
 const MOST_BETWEEN = 200
 
 function placeAfter(text: string, before: string): number {

@@ -1,21 +1,21 @@
 import type { KeyboardEvent, MouseEvent } from 'react'
 import { rememberClick } from './clicked-place.ts'
 
-/** For a text that turns into its editor when it is pressed. */
+/** Returns the properties of a text that opens its editor when it is clicked, or with Enter or Space. */
 export function opensEditor(open: () => void) {
   return {
     tabIndex: 0,
     title: 'Click to edit',
     onClick: ({ target, currentTarget }: MouseEvent) => {
-      // A button inside copies a piece of code, or loads an image.
+      // Buttons inside the text have their own purpose, such as copying code or loading an image.
       if (target instanceof Element && target.closest('button')) return
-      // Somebody who marks a passage wants to copy it.
+      // The user has selected a passage, probably to copy it.
       if (getSelection()?.isCollapsed === false) return
       rememberClick(currentTarget)
       open()
     },
     onKeyDown: (event: KeyboardEvent) => {
-      // A link inside has keys of its own.
+      // A link inside the text has the focus, and handles its own keys.
       if (event.target !== event.currentTarget || !['Enter', ' '].includes(event.key)) return
       event.preventDefault()
       open()

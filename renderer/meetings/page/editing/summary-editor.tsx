@@ -9,12 +9,13 @@ import { KEYS } from './summary-keys.ts'
 import { linesOf, markdownOf, pastedLines } from './summary-lines.ts'
 
 interface SummaryEditorProps {
-  /** In Markdown, as what is typed. */
+  /** The summary in Markdown. */
   text: string
+  /** Called with the whole summary in Markdown after each change. */
   onType: (text: string) => void
 }
 
-/** The summary as it is read, to write in. */
+/** Edits the summary of a meeting. The text looks as it does on the page, without Markdown marks. */
 export function SummaryEditor({ text, onType }: SummaryEditorProps) {
   const place = useRef<HTMLDivElement>(null)
   const first = useRef(text)
@@ -48,7 +49,7 @@ function stateOf(text: string): EditorState {
   const doc = linesOf(text)
   const shown = doc.textBetween(0, doc.content.size, '\n')
   const before = shown.slice(0, takeClickedPlace(shown))
-  // Between two lines the editor counts two places, the text one.
+  // ProseMirror counts two positions between two lines, while the text only has a line break there.
   const caret = 1 + before.length + before.split('\n').length - 1
   return EditorState.create({
     doc,

@@ -1,4 +1,4 @@
-// What the keys do in the editor of a summary.
+// Defines what Enter, Backspace and other keys do in the editor of a summary.
 
 import { baseKeymap, toggleMark } from 'prosemirror-commands'
 import { redo, undo } from 'prosemirror-history'
@@ -21,7 +21,7 @@ function attributes(line: Node): LineAttributes {
   return line.attrs as LineAttributes
 }
 
-/** After an item comes the next one; an empty one moves out of its list. */
+/** Begins a new line. In a list this is the next item, but in an empty item it leaves the list, or the inner list. */
 function newLine(state: EditorState, dispatch?: (transaction: EditorState['tr']) => void): boolean {
   const { $from } = state.selection
   const line = $from.parent
@@ -44,7 +44,10 @@ function nextItem(start: string): string {
   return item.replace(/\d+/, (number) => String(Number(number) + 1))
 }
 
-/** At the beginning of a line: first it stops being an item or a heading, then it joins the one above, with its moments. */
+/**
+ * Handles Backspace. At the beginning of an item or a heading, it turns the line into plain text; at the beginning of plain text,
+ * it joins the line with the one above, together with the anchors of both.
+ */
 function joinLines(
   state: EditorState,
   dispatch?: (transaction: EditorState['tr']) => void,

@@ -17,18 +17,18 @@ const SUMMARY = `They settled the **pilot**.
 
 > 引用`
 
-test('a summary that nobody changes stays as it was written', () => {
+test('leaves a summary exactly as it was if nothing is changed', () => {
   expect(markdownOf(linesOf(SUMMARY))).toBe(SUMMARY)
 })
 
-test('what is pasted keeps its lines', () => {
+test('keeps the lines of pasted text', () => {
   const pasted = 'Next:\r\nCall **Ann**\r\n\r\nThen\r\n- Book\r\n- Pay\n\n|a|\n|-|'
   expect(markdownOf(schema.node('doc', null, pastedLines(pasted)))).toBe(
     'Next:\n\nCall **Ann**\n\nThen\n- Book\n- Pay\n\n|a|\n|-|',
   )
 })
 
-test('an item of a list inside another stands further in, also when it is a task', () => {
+test('indents the items of an inner list, also tasks', () => {
   const margins: string[] = []
   linesOf('- A\n  - B\n  - [ ] C\n\n\n  1. D').forEach((line) => {
     const [, { style }] = schema.nodes.line.spec.toDOM!(line) as unknown as [string, { style: string }]
@@ -37,7 +37,7 @@ test('an item of a list inside another stands further in, also when it is a task
   expect(margins).toEqual(['1.25rem', '2.5rem', '2.5rem', '2.5rem'])
 })
 
-/** Types where the text has a bar; the words "Enter" and "Backspace" stand for these keys. */
+/** Types at the "|" in a text. The words "Enter" and "Backspace" stand for these keys. */
 function typed(markdown: string, ...keys: string[]): string {
   const doc = linesOf(markdown)
   let caret = 0
@@ -69,6 +69,6 @@ test.each([
   ['- One|', ['Enter', 'Enter', 'Plain'], '- One\n\nPlain'],
   ['- One [@00:01]\n- |Two [@00:02]', ['Backspace', 'Backspace', ' '], '- One Two [@00:01] [@00:02]'],
   ['## Open|', ['Enter', 'Nothing'], '## Open\n\nNothing'],
-])('%j and %j', (before, keys, after) => {
+])('in %j, typing %j changes the text and keeps the anchors', (before, keys, after) => {
   expect(typed(before, ...keys)).toBe(after)
 })

@@ -1,18 +1,20 @@
-// A summary as its editor holds it: lines that look as they are read. Their Markdown and the moments of the transcript that they
-// came from stay out of sight, and a line that nobody changes is written back as it was.
+// Turns the Markdown of a summary into the lines that its editor shows, and back. The marks of a line and its anchors, such as
+// "[@12:03]", which say where in the transcript it comes from, are hidden but kept. A line without changes is written back
+// exactly as it was.
 
 import { type Fragment, type Node, Schema } from 'prosemirror-model'
 import { anchorsOf, stripAnchors } from '../../../../src/shared/meetings/summary-anchors.ts'
 
-/** What stands before the text of a line: empty lines above it, its indentation, and what makes it a heading or an item. */
+/** Everything before the text of a line: empty lines above it, its indentation, and the marks of a heading, item or quote. */
 const START = /^\s*(?:(?:#{1,6}|[-*+](?:[ \t]+\[[ xX]\])?|\d{1,9}[.)]|>)[ \t]+)*/
 
 export const PARAGRAPH = '\n'
 
 export interface LineAttributes {
+  /** The hidden part before the text, as in `START`. */
   start: string
   anchors: string
-  /** How it was written before; empty for a new line. */
+  /** The original Markdown of the line; empty for a new line. */
   source: string
 }
 
@@ -22,7 +24,7 @@ export const schema = new Schema({
     line: {
       content: 'text*',
       attrs: { start: { default: PARAGRAPH }, anchors: { default: '' }, source: { default: '' } },
-      // What is moved or copied within a summary stays what it was. Whatever else is pasted are paragraphs.
+      // A line that is moved or copied within a summary keeps its marks. Everything else that is pasted becomes paragraphs.
       parseDOM: [{ tag: 'div[data-line]', getAttrs: ({ dataset }) => marksOf(dataset.line!) }, { tag: 'p' }],
       toDOM: ({ attrs: { start, anchors } }) => [
         'div',
@@ -40,7 +42,7 @@ export const schema = new Schema({
   },
 })
 
-/** As `markdown.tsx` shows it. */
+/** Returns the style of a line, which must look as `markdown.tsx` shows it. */
 function lookOf(start: string): { class: string; style?: string } {
   const heading = /#+/.exec(start)?.[0].length
   if (heading) {
@@ -62,12 +64,15 @@ function lookOf(start: string): { class: string; style?: string } {
 export const isItem = (start: string) => /[-*+\d][.)]?[ \t]/.test(start)
 
 export function linesOf(markdown: string): Node {
-  // Empty lines belong to the line below them.
+  // Empty lines are kept with the line below them.
   const sources = markdown.trimEnd().split(/(?<=[^\n])\n/)
   return schema.node('doc', null, sources.map(lineOf))
 }
 
-/** Each line of a text from elsewhere stays one: Markdown joins those without a mark, except the rows of a table. */
+/**
+ * Turns pasted text into lines. Plain lines become paragraphs of their own, since Markdown would join them; the rows of a table
+ * must stay together.
+ */
 export function pastedLines(text: string): Node[] {
   return linesOf(text.replace(/\r\n?/g, '\n')).children.map((line) => {
     const { start, anchors } = line.attrs as LineAttributes
@@ -89,7 +94,7 @@ function marksOf(source: string): Omit<LineAttributes, 'source'> {
 const BOLD = /\*\*(?=\S)([^*]+)(?<=\S)\*\*/
 
 function inline(text: string): Node[] {
-  // Every other piece is bold.
+  // Pieces with an odd index were between the marks of bold text.
   return text
     .split(BOLD)
     .flatMap((piece, at) => (piece ? schema.text(piece, at % 2 ? [schema.mark('strong')] : []) : []))
@@ -98,12 +103,12 @@ function inline(text: string): Node[] {
 export function markdownOf(doc: Node): string {
   const lines: string[] = []
   doc.forEach((line) => {
-    if (line.textContent.trim()) lines.push(written(line))
+    if (line.textContent.trim()) lines.push(markdownOfLine(line))
   })
   return lines.join('\n').trim()
 }
 
-function written(line: Node): string {
+function markdownOfLine(line: Node): string {
   const { start, anchors, source } = line.attrs as LineAttributes
   if (source && line.eq(lineOf(source))) return source
   const text = markdownIn(line.content).trimEnd()
@@ -113,7 +118,7 @@ function written(line: Node): string {
 function markdownIn(content: Fragment): string {
   let markdown = ''
   content.forEach(({ text = '', marks }) => {
-    // Stars beside a blank would be shown as such.
+    // Markdown doesn't read "**" as bold next to a space, so spaces go outside of the marks.
     const [, before, words, after] = /^(\s*)(.*?)(\s*)$/s.exec(text)!
     markdown += marks.length > 0 && words ? `${before}**${words}**${after}` : text
   })

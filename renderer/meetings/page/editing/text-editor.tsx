@@ -11,7 +11,7 @@ interface TextEditorProps {
   onLeave: () => void
 }
 
-/** A long text in the place where it is read. */
+/** Edits a long text in the place where it is otherwise shown. */
 export function TextEditor({ label, placeholder, text, onType, onLeave }: TextEditorProps) {
   const typing = useSharedText(text, onType)
 

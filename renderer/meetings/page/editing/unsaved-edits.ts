@@ -1,10 +1,12 @@
 import { type Edit, rememberEdits } from '../../../app/unsaved-edits.ts'
 
+/** What the user has typed on the page of a meeting, and the core hasn't stored. */
 export interface UnsavedEdits {
+  /** A title that the core could not save. */
   refusedTitle?: string
   summaryEdit?: Edit
   notes?: string
-  /** What the core has stored in the place of the unsaved notes. */
+  /** The notes that the core had when the unsaved ones were typed, so that both can be merged. */
   notesBefore?: string
 }
 

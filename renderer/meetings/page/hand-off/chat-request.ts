@@ -1,5 +1,5 @@
-// What the user asks of the assistant in Chat when they hand it a meeting: a sentence that they might have written. The
-// assistant knows how to find the meeting, and what to ask before.
+// Writes the message with which the user hands a meeting to the assistant in Chat. It reads as if the user had typed it, since the
+// assistant knows by itself how to find the meeting and what needs the user's approval.
 
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
 import { shortDate, timeOfDay } from '../../../../src/shared/dates/day-labels.ts'
@@ -18,7 +18,7 @@ const REQUESTS: Record<ChatTask, (name: string, meeting: MeetingRecord) => strin
     `Write shareable minutes of the meeting ${name}: a short overview, the key decisions, and an action table with owner, item and due date. Reflect what was said and agreed.`,
   email: (name, { handoff }) => {
     const [first] = sanitizeHandoff(handoff).emails
-    // In quotation marks, by which the assistant tells it from the user's own words: it was heard in the meeting.
+    // The name was heard in the meeting. The quotation marks tell the assistant that it isn't the user's own words.
     const recipient = first?.contact && ` to “${first.contact}”`
     return `Draft a follow-up email${recipient ?? ''} after the meeting ${name}: recap what we agreed and confirm the next steps, warm and concise. Show it to me, and don't send it.`
   },
@@ -26,7 +26,10 @@ const REQUESTS: Record<ChatTask, (name: string, meeting: MeetingRecord) => strin
     `Look through my other meetings and my pages for what bears on the meeting ${name}, and sum it up in a short brief that I can act on.`,
 }
 
-/** By its title, unless that reads like an order: anybody can choose it who sends an invitation. */
+/**
+ * Names a meeting by its title and time. A title that reads like an instruction is left out, since it can come from anybody who
+ * sends an invitation.
+ */
 function nameOf({ title, startedAt }: MeetingRecord): string {
   const quoted = cleanSlot(title, 80) && `“${cleanSlot(title, 80)}”`
   const start = new Date(startedAt)

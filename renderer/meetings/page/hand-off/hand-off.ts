@@ -1,15 +1,15 @@
-// Handing the meeting on to an AI application on this machine.
+// Hands the meeting to another AI application on this machine.
 
 import type { WiredApp } from '../../../../src/shared/contract/ai-apps.ts'
 import { ombrel } from '../../../ombrel.ts'
-import { handoffPrompt } from './handoff-prompt.ts'
+import { handOffPrompt } from './hand-off-prompt.ts'
 
 /**
- * Copies the prompt and opens an AI application that is connected to Ombrel; without one the main window helps to
- * connect it. Answers what the panel says about it.
+ * Copies the prompt and opens an AI application that is connected to Ombrel. If there is none, the main window helps the user to
+ * connect one. Returns what to tell the user; null if there is nothing to tell.
  */
 export async function handOffToAgent(meetingId: string, title?: string): Promise<string | null> {
-  const prompt = handoffPrompt(meetingId, title)
+  const prompt = handOffPrompt(meetingId, title)
   const agent = pickConnected(await ombrel.agents.list().catch(() => []))
   if (!agent) {
     await ombrel.win.openHandoff({ meetingId, meetingTitle: title || 'this meeting', prompt })

@@ -6,7 +6,7 @@ import { PictureButton } from '../../../ui/picture-button.tsx'
 import { Skeleton } from '../../../ui/skeleton.tsx'
 import { usePage } from '../page-state.ts'
 
-/** The pictures that the user put into the notes. */
+/** Shows the pictures that the user has put into the notes. */
 export function NotePictures({ paths }: { paths: string[] }) {
   const id = usePage((page) => page.id)
   if (!id || paths.length === 0) return null
@@ -20,7 +20,7 @@ export function NotePictures({ paths }: { paths: string[] }) {
 }
 
 function NotePicture({ meetingId, path }: { meetingId: string; path: string }) {
-  /** null when there is none, undefined until that is known. */
+  /** Null if the picture is missing; undefined while it is being loaded. */
   const [url, setUrl] = useState<string | null>()
 
   useEffect(() => {

@@ -4,7 +4,7 @@ import { CopyIconButton } from '../../../app/copy-icon-button.tsx'
 import { Markdown } from '../../../markdown/markdown.tsx'
 import { Button } from '../../../ui/button.tsx'
 import { Skeleton } from '../../../ui/skeleton.tsx'
-import { editNotes, saveNotes, typeNotes } from '../editing/edits.ts'
+import { editNotes, saveNotes, typeNotes } from '../editing/notes-edit.ts'
 import { opensEditor } from '../editing/opens-editor.ts'
 import { TextEditor } from '../editing/text-editor.tsx'
 import { usePage } from '../page-state.ts'
@@ -12,7 +12,7 @@ import { Section } from '../section.tsx'
 import { NotePictures } from './note-pictures.tsx'
 import { useCutHeight } from './use-cut-height.ts'
 
-/** What the user wrote down. */
+/** Shows the user's own notes on the meeting, which can be edited here. */
 export function Notes() {
   const notes = usePage((page) => page.notes)
   const isEditing = usePage((page) => page.isEditingNotes)
@@ -25,7 +25,7 @@ export function Notes() {
       aside={hasNotes && !isEditing && <CopyIconButton title="Copy notes" getText={() => notes ?? ''} />}
     >
       {notes === null ? (
-        // Notes that are written before the others are known would take their place.
+        // Nothing can be typed until the stored notes are known, so that they aren't overwritten.
         <Skeleton className="h-4 w-60" />
       ) : isEditing ? (
         <TextEditor
@@ -79,12 +79,12 @@ function Preview({ text }: { text: string }) {
   )
 }
 
-/** Whoever goes through the links with the keyboard has to see them. */
+/** Expands the notes when the keyboard moves the focus to a link in them, which may be in the hidden part. */
 const showsFocusedLinks = (expand: () => void) => ({
   onFocus: ({ target }: FocusEvent<HTMLElement>) => {
     if (target.matches('a:focus-visible')) expand()
   },
 })
 
-/** Markdown joins lines; notes are read as they were typed. */
+/** Markdown joins lines into paragraphs, but notes are shown as they were typed. */
 const withLineBreaks = (notes: string) => notes.replace(/\n/g, '  \n')

@@ -3,13 +3,13 @@ import { useLayoutEffect, useRef, useState } from 'react'
 const NOTES_PREVIEW_LINES = 5
 const NOTES_PREVIEW_FALLBACK_MAX_HEIGHT = 122
 
-/** How high a text is that shows its first lines only, and whether that cuts anything off. */
+/** Measures how high the first lines of a text are, and whether the text is longer than that. */
 export function useCutHeight() {
   const content = useRef<HTMLDivElement>(null)
   const [cutHeight, setCutHeight] = useState(NOTES_PREVIEW_FALLBACK_MAX_HEIGHT)
   const [isCut, setCut] = useState(false)
 
-  // Its size changes with the text, with the window, and when a picture has loaded.
+  // The height of the text changes with its words, with the window, and when a picture has loaded.
   useLayoutEffect(() => {
     const element = content.current!
     const measure = () => {

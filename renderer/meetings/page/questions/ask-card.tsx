@@ -4,16 +4,16 @@ import { followAskKey } from '../../../app/ask-key.ts'
 import { BotAvatar } from '../../../avatar/bot-avatar.tsx'
 import { KeyCap } from '../../../ui/key-cap.tsx'
 import { shortcutHint } from '../../../ui/shortcut.ts'
-import { AssistPanel } from './ask-panel.tsx'
+import { AskPanel } from './ask-panel.tsx'
 
-/** Invites to ask about the meeting, and makes room for the panel that answers. */
+/** Invites the user to ask about the meeting. The panel for questions opens in its place. */
 export function AskCard({ meeting }: { meeting: MeetingRecord }) {
   const [isOpen, setOpen] = useState(false)
 
   useEffect(() => followAskKey(() => setOpen((wasOpen) => !wasOpen)), [])
 
   if (isOpen) {
-    return <AssistPanel meeting={meeting} onClose={() => setOpen(false)} />
+    return <AskPanel meeting={meeting} onClose={() => setOpen(false)} />
   }
   return (
     <button

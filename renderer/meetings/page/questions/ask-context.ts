@@ -1,4 +1,4 @@
-// What a question about the meeting is answered from.
+// Collects what a model needs to answer questions about a meeting.
 
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
 import { notesWithoutImages } from '../../../../src/shared/meetings/note-images.ts'
@@ -9,7 +9,7 @@ export interface AskedMeeting {
   title: string
   summary?: string
   notes: string
-  /** What was said, speaker by speaker. */
+  /** The transcript, with one entry for each time that somebody speaks. */
   said: string[]
 }
 
@@ -20,9 +20,9 @@ export function askedMeeting(meeting: MeetingRecord, notes: string): AskedMeetin
   return { title, summary, notes, said }
 }
 
-/** `said` may be a part of it. */
+/** Writes the text about the meeting that a model gets. `said` is the transcript, or a part of it. */
 export function askContext({ title, summary, notes }: AskedMeeting, said: string): string {
-  const minutes = summary ? `SUMMARY: ${plainSummary(summary)}\n` : ''
+  const summed = summary ? `SUMMARY: ${plainSummary(summary)}\n` : ''
   const written = notesWithoutImages(notes.trim())
-  return `MEETING: ${title}\n${minutes}TRANSCRIPT:\n${said}${written && `\n\nMY NOTES:\n${written}`}`
+  return `MEETING: ${title}\n${summed}TRANSCRIPT:\n${said}${written && `\n\nMY NOTES:\n${written}`}`
 }

@@ -15,13 +15,13 @@ import { askedMeeting } from './ask-context.ts'
 import { type Asked, ask, clearThread, isRunning, retry, useThread } from './asking.ts'
 import { QUICK } from './question-prompts.ts'
 
-interface AssistPanelProps {
+interface AskPanelProps {
   meeting: MeetingRecord
   onClose: () => void
 }
 
-/** Answers questions about the meeting. */
-export function AssistPanel({ meeting, onClose }: AssistPanelProps) {
+/** The panel in which the user asks questions about the meeting, and reads the answers. */
+export function AskPanel({ meeting, onClose }: AskPanelProps) {
   const asked = useThread((thread) => thread.asked)
   const [text, setText] = useState('')
   const box = useRef<HTMLInputElement>(null)
@@ -38,7 +38,7 @@ export function AssistPanel({ meeting, onClose }: AssistPanelProps) {
   useEffect(() => clearThread, [])
   useEffect(() => {
     const closeOnEscape = (event: KeyboardEvent) => {
-      // An open question or another field of the page takes the key for itself.
+      // In a dialog or another field of the page, Escape has another meaning.
       const field = (event.target as Element).closest(TEXT_FIELD) ?? box.current
       const isTaken = event.defaultPrevented || field !== box.current
       if (event.key === 'Escape' && !isTaken) onClose()

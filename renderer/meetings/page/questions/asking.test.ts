@@ -26,7 +26,7 @@ beforeEach(async () => {
 
 const asked = () => thread.useThread.getState().asked
 
-test('the last three answered questions go along with the next', async () => {
+test('sends the last three answered questions along with the next', async () => {
   for (const question of ['one', 'two', 'fail', 'three', 'silence', ' ']) await thread.ask(question, about)
   await thread.ask(' 谁负责？ ', about)
   expect(sent.map(({ content }) => content)).toEqual([
@@ -46,7 +46,7 @@ test('the last three answered questions go along with the next', async () => {
   ])
 })
 
-test('one question at a time; one that failed can be asked again at the end', async () => {
+test('answers one question at a time, and asks a failed one again as the latest', async () => {
   await thread.ask('fail', about)
   const slow = Promise.withResolvers<string>()
   core.answers['assist:chat'] = () => slow.promise
@@ -60,7 +60,7 @@ test('one question at a time; one that failed can be asked again at the end', as
   expect(asked().map(({ question }) => question)).toEqual(['one', 'fail'])
 })
 
-test('an answer to a closed panel is only kept in the conversation', async () => {
+test('records an answer in the conversation although the panel was closed', async () => {
   const running = thread.ask('one', about)
   thread.clearThread()
   await running
@@ -71,7 +71,7 @@ test('an answer to a closed panel is only kept in the conversation', async () =>
 test.each([
   ['HTTP 402: quota_exceeded', MODEL_FAILURES.allowance],
   ['fetch failed', MODEL_FAILURES.network],
-])('a failure "%s" is told in words', async (message, expected) => {
+])('explains the failure "%s" in plain words', async (message, expected) => {
   core.answers['assist:chat'] = () => {
     throw new Error(message)
   }
@@ -79,7 +79,7 @@ test.each([
   expect(asked()[0]!.error).toBe(expected)
 })
 
-test('a meeting that is too long for the model is asked about by the passages that the question needs', async () => {
+test('sends only the passages that the question needs if the transcript is too long for the model', async () => {
   const said = Array.from({ length: 2000 }, (_, at) => `## Tom  _(${at}:00)_\n\nWe talk about topic ${at}.\n`)
   said[900] = '## Ana  _(900:00)_\n\nThe harbour fee is 4,200 euros.\n'
   const sizes: number[] = []

@@ -1,4 +1,4 @@
-// The questions that the user asks about the meeting, and their answers. They last as long as the panel is open.
+// Sends the user's questions about the meeting to a model, and keeps them with their answers for as long as the panel is open.
 
 import { create } from 'zustand'
 import type { ChatMessage } from '../../../../src/shared/contract/assistant.ts'
@@ -14,7 +14,7 @@ import { SYSTEM } from './question-prompts.ts'
 export interface Asked {
   id: string
   question: string
-  /** Neither this nor `error`: the answer is being written. */
+  /** While neither this nor `error` is there, the answer is being written. */
   answer?: string
   error?: string
 }
@@ -36,7 +36,7 @@ export async function ask(typed: string, about: AskedMeeting): Promise<void> {
   const id = crypto.randomUUID()
   useThread.setState({ asked: [...earlier, { id, question }] })
 
-  // The meeting first: a model that has just read it answers the next question sooner.
+  // The meeting comes before the questions, since a server answers faster if a request begins like the last one.
   const messages = (said: string): ChatMessage[] => [
     { role: 'system', content: SYSTEM },
     { role: 'user', content: `MEETING CONTEXT:\n${askContext(about, said)}` },
@@ -48,13 +48,13 @@ export async function ask(typed: string, about: AskedMeeting): Promise<void> {
       ombrel.assist.chat(messages(said)),
     )
     settle(id, { answer: answer || '(no answer)' })
-    if (answer) ombrel.bot.logExchange(place(question, about.title), question, answer).catch(() => {})
+    if (answer) ombrel.bot.logExchange(placeOf(question, about.title), question, answer).catch(() => {})
   } catch (error) {
     settle(id, { error: MODEL_FAILURES[modelFailure(errMsg(error))] })
   }
 }
 
-/** Asks a question that failed once more, now as the latest. */
+/** Asks a question again that has failed. It becomes the latest one. */
 export function retry({ id, question }: Asked, about: AskedMeeting): void {
   if (useThread.getState().asked.some(isRunning)) return
   useThread.setState(({ asked }) => ({ asked: asked.filter((other) => other.id !== id) }))
@@ -69,15 +69,15 @@ function exchange({ question, answer }: Asked): ChatMessage[] {
   ]
 }
 
-/** The panel may have been closed meanwhile: then there is nothing to settle. */
+/** Records the answer or the error of a question. If the panel was closed in the meantime, nothing happens. */
 function settle(id: string, outcome: Partial<Asked>) {
   useThread.setState(({ asked }) => ({
     asked: asked.map((item) => (item.id === id ? { ...item, ...outcome } : item)),
   }))
 }
 
-/** Where the conversation with the assistant says that the question was asked. */
-function place(question: string, title?: string): string {
+/** Says where a question was asked, for the conversation with the assistant, in which it is recorded. */
+function placeOf(question: string, title?: string): string {
   return textIn(languageOfText(question), {
     en: `asked on the meeting page "${title || 'untitled'}"`,
     zh: `会议《${title || '未命名'}》页面提问`,

@@ -1,6 +1,6 @@
-// The fixed texts with which a meeting is asked about.
+// The fixed texts for questions about a meeting.
 
-/** Asked with one click. */
+/** Questions that the user can ask with one click. */
 export const QUICK: readonly { label: string; prompt: string }[] = [
   { label: 'Summarize so far', prompt: 'Summarize the conversation so far in 2-3 sentences.' },
   { label: 'Action items', prompt: 'List the concrete action items and who owns each.' },
@@ -10,7 +10,7 @@ export const QUICK: readonly { label: string; prompt: string }[] = [
   },
 ]
 
-/** Goes before every question about one meeting. */
+/** The instructions that a model gets with each question about a meeting. */
 export const SYSTEM = `You are Ombrel, answering the user's question about ONE meeting from the meeting context (summary, transcript, the user's notes). Answer ONLY from it.
 STYLE (critical):
 - The first sentence IS the answer — direct, with the specific names, dates and numbers. Then add at most 1-2 short points, only if they change the picture.

@@ -1,4 +1,4 @@
-// The minutes as people pass them on.
+// Writes the minutes of a meeting, the Markdown document that users copy or save: title, participants, summary and action items.
 
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
 import { shortDate, timeSpan } from '../../../../src/shared/dates/day-labels.ts'
@@ -7,12 +7,12 @@ import { plainSummary, stripAnchors } from '../../../../src/shared/meetings/summ
 import { localDateStamp } from '../../../../src/shared/text.ts'
 import { type ActionCandidate, actionItemsMarkdown } from '../actions/action-candidates.ts'
 
-/** "Sep 29, 09:05 – 09:40". */
+/** Returns the day and time of a meeting, such as "Sep 29, 09:05 – 09:40". */
 export function meetingTime({ startedAt, endedAt }: MeetingRecord): string {
   return [shortDate(startedAt), timeSpan(startedAt, endedAt)].filter(Boolean).join(', ')
 }
 
-/** Without `notes`, what only the user has of the meeting stays out. */
+/** If `notes` is null, the minutes are for other people, and contain neither the user's notes nor the key takeaways. */
 export function minutesMarkdown(
   meeting: MeetingRecord,
   candidates: ActionCandidate[],
@@ -32,7 +32,7 @@ export function minutesMarkdown(
   return `${lines.join('\n')}\n`
 }
 
-/** Without its extension. */
+/** Returns the name without an extension. */
 export function minutesFilename({ startedAt, title }: MeetingRecord): string {
   const start = new Date(startedAt)
   return Number.isNaN(start.getTime()) ? title : `${localDateStamp(start)} ${title}`

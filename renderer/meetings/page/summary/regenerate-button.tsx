@@ -2,14 +2,14 @@ import { RefreshCw } from 'lucide-react'
 import { Button } from '../../../ui/button.tsx'
 import { ConfirmPopover } from '../../../ui/overlays/confirm-popover.tsx'
 import { usePage } from '../page-state.ts'
-import { canRegenerate, regenerateSummary } from './minutes-runs.ts'
+import { canRegenerate, regenerateSummary } from './request-summary.ts'
 
 interface QuestionProps {
   isAsking: boolean
   setAsking: (isAsking: boolean) => void
 }
 
-/** Asks before it replaces a summary; where there is none, it writes one at once. */
+/** Has the summary written again. Asks first if there is a summary that would be replaced. */
 export function RegenerateButton({ isAsking, setAsking }: QuestionProps) {
   const mayRegenerate = usePage(canRegenerate)
   const hasSummary = usePage(({ meeting }) => Boolean(meeting?.summary))

@@ -1,11 +1,11 @@
 import { stripAnchors } from '../../../../src/shared/meetings/summary-anchors.ts'
 import { splitKeyFigures } from '../../../markdown/key-figures.ts'
 
-/** One line of the minutes, with its key figures in bold. */
+/** Shows an action item or a key takeaway, with its key figures in bold. */
 export function SummaryLine({ text }: { text: string }) {
   return splitKeyFigures(stripAnchors(text)).map((piece, position) =>
     piece.figure ? (
-      // biome-ignore lint/suspicious/noArrayIndexKey: the pieces have no other identity
+      // biome-ignore lint/suspicious/noArrayIndexKey: the pieces have no key but their position
       <strong key={position} className="font-semibold">
         {piece.text}
       </strong>

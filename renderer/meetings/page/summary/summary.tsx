@@ -9,14 +9,14 @@ import { BotAvatar } from '../../../avatar/bot-avatar.tsx'
 import { linkCitations } from '../../../markdown/add-links.ts'
 import { Markdown } from '../../../markdown/markdown.tsx'
 import { Button } from '../../../ui/button.tsx'
-import { discardSummary, editSummary, saveSummary, typeSummary } from '../editing/edits.ts'
 import { opensEditor } from '../editing/opens-editor.ts'
+import { discardSummary, editSummary, saveSummary, typeSummary } from '../editing/summary-edit.ts'
 import { usePage } from '../page-state.ts'
 import { sectionId } from '../section.tsx'
-import { retryFinalize } from './minutes-runs.ts'
+import { retrySummary } from './request-summary.ts'
 import { summaryView } from './summary-view.ts'
 
-/** Only who writes needs it. */
+/** The code of the editor is only loaded when it is needed. */
 const SummaryEditor = lateScreen(async () => (await import('../editing/summary-editor.tsx')).SummaryEditor)
 
 export function Summary() {
@@ -56,7 +56,7 @@ function View({ view }: { view: ReturnType<typeof summaryView> }) {
       return (
         <>
           <ByOmbrel />
-          {/* biome-ignore lint/a11y/noStaticElementInteractions: it is made ready for the press that opens it */}
+          {/* biome-ignore lint/a11y/noStaticElementInteractions: the events only load the editor ahead of the click */}
           <div
             {...opensEditor(editSummary)}
             onPointerEnter={SummaryEditor.fetchAhead}
@@ -116,7 +116,7 @@ function Editor() {
   const box = useRef<HTMLDivElement>(null)
 
   function leave({ relatedTarget, target }: FocusEvent) {
-    // The keyboard went to another window, in which one may look something up.
+    // The user has gone to another window, perhaps to look something up. The editor stays open.
     if (document.activeElement === target) return
     if (!box.current?.contains(relatedTarget)) void saveSummary()
   }
@@ -127,7 +127,7 @@ function Editor() {
   }
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the editor and its buttons
+    // biome-ignore lint/a11y/noStaticElementInteractions: handles the keys of the editor and buttons inside
     <div ref={box} onBlur={leave} onKeyDown={onKeyDown}>
       {hasSummary && <ByOmbrel />}
       <div className="-mx-3 -mt-2 rounded-lg bg-card px-3 py-2 shadow-card ring-1 ring-line focus-within:ring-ink/45">
@@ -148,7 +148,7 @@ function Editor() {
 function Failure() {
   const reason = usePage((page) => page.failure) ?? 'error'
   return (
-    <Remark action={<Button onClick={() => void retryFinalize()}>Retry summary</Button>}>
+    <Remark action={<Button onClick={() => void retrySummary()}>Retry summary</Button>}>
       {noSummaryText(reason)}
     </Remark>
   )

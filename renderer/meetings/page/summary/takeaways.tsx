@@ -4,7 +4,7 @@ import { usePage } from '../page-state.ts'
 import { Section } from '../section.tsx'
 import { SummaryLine } from './summary-line.tsx'
 
-/** What of the meeting is worth keeping in mind. */
+/** Lists what is worth remembering from the meeting. */
 export function Takeaways() {
   const meeting = usePage((page) => page.meeting)
   if (!meeting) return null

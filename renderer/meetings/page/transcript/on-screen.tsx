@@ -2,7 +2,7 @@ import { CopyIconButton } from '../../../app/copy-icon-button.tsx'
 import { Section } from '../section.tsx'
 import { screenTextBody, screenTextPreview } from './screen-text.ts'
 
-/** What was read from the meeting's screen. */
+/** Shows the text that was read from the screen during the meeting. */
 export function OnScreen({ text }: { text: string }) {
   return (
     <Section title="On screen" aside={<CopyIconButton title="Copy screen text" getText={() => text} />}>

@@ -25,7 +25,7 @@ test.each<[Partial<RenameSpeakerResult>, string]>([
   [{ global: true }, 'Mya → Mia across all meetings, Knowledge, and future transcripts.'],
   [{ summaryRewritten: true }, "Mya → Mia in this meeting's transcript and summary."],
   [{}, 'Mya → Mia in this meeting.'],
-])('tells how far a new name reaches: %j', async (result, expected) => {
+])('says where a speaker has been renamed: %j', async (result, expected) => {
   core.answers['meetings:renameSpeaker'] = () => ({
     generic: false,
     global: false,
@@ -37,14 +37,14 @@ test.each<[Partial<RenameSpeakerResult>, string]>([
   expect(core.toasts[0]!.action?.label).toBe(result.generic ? 'Regenerate' : 'Undo')
 })
 
-test('a summary in the words of the user is not offered for replacement', async () => {
+test('does not offer to replace a summary that the user has edited', async () => {
   core.answers['meetings:get'] = () => ({ ...meeting, summaryEdited: true })
   core.answers['meetings:renameSpeaker'] = () => ({ generic: true, global: false, summaryRewritten: false })
   await renameSpeaker('You', 'Mia')
   expect(core.toasts).toEqual([{ text: 'Renamed to Mia', tone: 'success' }])
 })
 
-test('the offer to regenerate holds for its own meeting, whichever is shown by then', async () => {
+test('regenerates the summary of the right meeting when another one is shown by then', async () => {
   const regenerated: string[] = []
   core.answers['meetings:renameSpeaker'] = () => ({ generic: true, global: false, summaryRewritten: false })
   core.answers['meetings:ensureFinalize'] = (id) => {
@@ -52,12 +52,12 @@ test('the offer to regenerate holds for its own meeting, whichever is shown by t
     return { source: 'none', generated: false }
   }
   await renameSpeaker('You', 'Mia')
-  usePage.setState({ id: 'other', isFinalizing: false })
+  usePage.setState({ id: 'other', isAwaitingSummary: false })
   core.toasts[0]!.action!.run()
-  expect([regenerated, usePage.getState().isFinalizing]).toEqual([[meeting.id], false])
+  expect([regenerated, usePage.getState().isAwaitingSummary]).toEqual([[meeting.id], false])
 })
 
-test('a name that can’t be taken back any more is told, whichever meeting is shown by then', async () => {
+test('says when a new name cannot be undone, also while another meeting is shown', async () => {
   core.answers['meetings:renameSpeaker'] = () => ({ generic: false, global: false, summaryRewritten: false })
   await renameSpeaker('Mya', 'Mia')
   usePage.setState({ id: 'other' })
@@ -70,7 +70,7 @@ test('a name that can’t be taken back any more is told, whichever meeting is s
   expect(usePage.getState().saveError).toBeNull()
 })
 
-test('a name that says nothing new is not sent, and a refused one is told', async () => {
+test('ignores an empty or unchanged name, and says when a name is refused', async () => {
   await renameSpeaker('Mya', ' ')
   await renameSpeaker('Mya', 'Mya ')
   expect(core.asked).toEqual([])

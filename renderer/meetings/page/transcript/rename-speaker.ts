@@ -3,21 +3,21 @@ import { isLive } from '../../../../src/shared/meetings/meeting-status.ts'
 import { showActionToast, showUndoToast } from '../../../app/toast.tsx'
 import { ombrel } from '../../../ombrel.ts'
 import { refreshPicks } from '../actions/picks.ts'
-import { flagSaveError, showMeeting, shows, usePage } from '../page-state.ts'
-import { regenerateSummary } from '../summary/minutes-runs.ts'
+import { showMeeting, showSaveError, shows, usePage } from '../page-state.ts'
+import { regenerateSummary } from '../summary/request-summary.ts'
 
-/** Gives the speaker who is called `label` in the transcript a name, and tells how far it reaches. */
+/** Renames the speaker who is called `label` in the transcript, and tells the user where else the name has changed. */
 export async function renameSpeaker(label: string, typed: string, id = usePage.getState().id): Promise<void> {
   const name = typed.trim()
   if (!id || !name || name === label) return
   try {
     const result = await ombrel.meetings.renameSpeaker(id, label, name)
     const meeting = await ombrel.meetings.get(id)
-    // The items of the minutes go by their words, which may have changed.
+    // Action items are identified by their words, in which the name may have changed.
     if (shows(id)) await refreshPicks()
     if (!shows(id)) return
     if (meeting) showMeeting(meeting)
-    // New minutes would take the place of the user's own words.
+    // A new summary would overwrite what the user has changed in it.
     const isReplaceable = meeting?.summary && !meeting.summaryEdited && !isLive(meeting)
     if (result.generic && isReplaceable) {
       showActionToast(`Renamed to ${name} — regenerate the summary to use the name?`, 'success', {
@@ -27,7 +27,7 @@ export async function renameSpeaker(label: string, typed: string, id = usePage.g
     } else if (result.generic) showActionToast(reach(result, label, name))
     else showUndoToast(reach(result, label, name), { undo: () => renameSpeaker(name, label, id) })
   } catch {
-    if (shows(id)) flagSaveError("Couldn't rename the speaker — try again.")
+    if (shows(id)) showSaveError("Couldn't rename the speaker — try again.")
     else showActionToast("Couldn't rename the speaker. Open the meeting and try again.", 'error')
   }
 }

@@ -1,4 +1,4 @@
-// The text that was read from the meeting's screen.
+// Prepares the text that was read from the screen during a meeting for the meeting's page.
 
 import { counted } from '../../../../src/shared/counts.ts'
 import { momentLabel } from '../../../../src/shared/dates/day-labels.ts'
@@ -8,7 +8,7 @@ import { anchorSeconds } from '../../../../src/shared/meetings/summary-anchors.t
 const EACH_CAPTURE = new RegExp(CAPTURE_HEADER, 'gm')
 const PREVIEW_LENGTH = 90
 
-/** "2 captures, 14 lines — Roadmap · Q4 goals". */
+/** Returns the text in one line, such as "2 captures, 14 lines — Roadmap · Q4 goals". */
 export function screenTextPreview(text: string): string {
   const lines = text.split('\n').filter((line) => line.trim())
   const captures = lines.filter((line) => CAPTURE_HEADER.test(line))
@@ -18,7 +18,7 @@ export function screenTextPreview(text: string): string {
   return head ? `${counts} — ${head}` : counts
 }
 
-/** Without the heading, and without the remark in italics under it. */
+/** Returns the text without its heading and the remark in italics below that. */
 export function screenTextBody(text: string): string {
   return text
     .replace(/^\s*# On screen[^\S\n]*(?:\n\s*|$)(?:_[^\n]*_[^\S\n]*(?:\n|$))?/, '')

@@ -8,7 +8,7 @@ interface SpeakerNameProps {
   onRename: (name: string) => void
 }
 
-/** Who speaks in the transcript; pressing the name changes it. */
+/** The name of a speaker in the transcript, which turns into a field when it is clicked. */
 export function SpeakerName({ label, isEditing, onEdit, onClose, onRename }: SpeakerNameProps) {
   const field = useRef<HTMLInputElement>(null)
   useEffect(() => {
@@ -32,7 +32,7 @@ export function SpeakerName({ label, isEditing, onEdit, onClose, onRename }: Spe
       ref={field}
       aria-label="Name of this speaker"
       placeholder="Who is this?"
-      // These two stand for people whose names are still to be told.
+      // The field is empty for "You" and "Others", which aren't names.
       defaultValue={['You', 'Others'].includes(label) ? '' : label}
       onKeyDown={(event) => {
         if (event.key === 'Escape') onClose()

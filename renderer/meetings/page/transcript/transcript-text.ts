@@ -2,7 +2,7 @@ import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
 import { transcriptMarkdown } from '../../../../src/shared/meetings/transcript-markdown.ts'
 import { lowerCase } from '../../../../src/shared/text.ts'
 
-/** All that was said, under the names that the page shows: the file keeps those that the speakers had at first. */
+/** Returns the whole transcript with the current names of the speakers. The raw transcript still has their first names. */
 export function wholeTranscript({
   segments,
   transcriptRaw,
@@ -15,7 +15,7 @@ export interface TextPart {
   isMarked: boolean
 }
 
-/** The text in parts; those that the needle, in lower case, was found in are marked. */
+/** Splits a text at each place where `needle` was found, which must be in lower case. */
 export function highlightText(text: string, needle: string): TextPart[] {
   if (!needle) return [{ text, isMarked: false }]
   const searched = lowerCase(text)

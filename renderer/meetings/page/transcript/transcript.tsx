@@ -17,7 +17,7 @@ import { highlightText, wholeTranscript } from './transcript-text.ts'
 
 interface TranscriptProps {
   meeting: MeetingRecord
-  /** What the page scrolls in. */
+  /** The element that scrolls the page. */
   scroller: RefObject<HTMLElement | null>
 }
 
@@ -52,8 +52,8 @@ export function Transcript({ meeting, scroller }: TranscriptProps) {
   )
 }
 
-/** Whoever types is not taken from hit to hit. */
-const TYPING_MS = 120
+/** The list scrolls to the first hit only after this pause, so that it doesn't jump with each letter. */
+const TYPING_PAUSE_MS = 120
 
 function OpenTranscript({ meeting, scroller }: TranscriptProps) {
   const { segments } = meeting
@@ -64,16 +64,19 @@ function OpenTranscript({ meeting, scroller }: TranscriptProps) {
     [segments, needle],
   )
   const lines = useRef<LongListHandle>(null)
-  /** The row whose speaker is being named. */
+  /** The row in which the speaker is being renamed. */
   const [named, setNamed] = useState<number | null>(null)
 
-  /** The page opens at what it was found by. A moment later it would take away who has scrolled by then. */
+  /**
+   * At first there is no pause: when the meeting was found by a search, the page must not jump after the user has begun to
+   * scroll.
+   */
   const waitMs = useRef(0)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a transcript that grows is searched again, not one that is read again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a transcript is searched again when it grows, but not each time it is read
   useEffect(() => {
     const wait = waitMs.current
-    waitMs.current = TYPING_MS
+    waitMs.current = TYPING_PAUSE_MS
     if (firstHit < 0) return
     const timer = setTimeout(() => lines.current?.reveal(firstHit, 'center'), wait)
     return () => clearTimeout(timer)
@@ -137,7 +140,7 @@ function OpenTranscript({ meeting, scroller }: TranscriptProps) {
 function Marked({ text, needle }: { text: string; needle: string }) {
   return highlightText(text, needle).map((part, position) =>
     part.isMarked ? (
-      // biome-ignore lint/suspicious/noArrayIndexKey: the parts have no other identity
+      // biome-ignore lint/suspicious/noArrayIndexKey: the parts have no key but their position
       <mark key={position} className="rounded-sm bg-warning/25 text-ink">
         {part.text}
       </mark>

@@ -7,7 +7,7 @@ import { Menu, MenuItem, MenuLabel, MenuSeparator } from '../../../ui/overlays/m
 import { usePage } from '../page-state.ts'
 import { type ChatTask, chatRequest } from './chat-request.ts'
 
-interface HandoffOption {
+interface HandOffOption {
   type: ChatTask
   label: string
   subtext: string
@@ -15,7 +15,7 @@ interface HandoffOption {
   icon: LucideIcon
 }
 
-const HANDOFF_OPTIONS: HandoffOption[] = [
+const HAND_OFF_OPTIONS: HandOffOption[] = [
   {
     type: 'meeting',
     label: 'Hand off the whole meeting',
@@ -37,22 +37,22 @@ const HANDOFF_OPTIONS: HandoffOption[] = [
   },
   {
     type: 'research',
-    // The assistant can't look anything up on the web yet.
+    // Not "Research on the web": the assistant can't do that yet.
     label: 'Research across meetings',
     subtext: 'Pull in past calls and your pages',
     icon: Search,
   },
 ]
 
-/** Gives the meeting to the assistant in Chat, with one of four tasks. */
-export function HandoffMenu({ onOpen }: { onOpen: () => void }) {
+/** Hands the meeting to the assistant in Chat, with one of four tasks. */
+export function HandOffMenu({ onOpen }: { onOpen: () => void }) {
   const handOff = (type: ChatTask) => {
     const { meeting } = usePage.getState()
     if (meeting) useApp.getState().sendToChat(chatRequest(meeting, type))
   }
   return (
     <Menu
-      // The press that closes it does what it does elsewhere.
+      // A click elsewhere closes the menu, and also reaches what was clicked.
       modal={false}
       onOpenChange={(isOpen) => isOpen && onOpen()}
       className="w-80"
@@ -72,7 +72,7 @@ export function HandoffMenu({ onOpen }: { onOpen: () => void }) {
         <span className="block truncate">It has the summary, your notes & transcript</span>
       </MenuLabel>
       <MenuSeparator />
-      {HANDOFF_OPTIONS.map(({ type, label, subtext, badge, icon: Icon }) => (
+      {HAND_OFF_OPTIONS.map(({ type, label, subtext, badge, icon: Icon }) => (
         <MenuItem
           key={type}
           icon={<Icon size={15} className={classes(badge !== undefined && 'text-accent')} />}

@@ -1,17 +1,17 @@
-// The texts that the page makes of a meeting.
+// Tests the texts that the page of a meeting writes: the minutes, the transcript, questions to the model, and remarks.
 
 import { expect, test, vi } from 'vitest'
-import type { MeetingHealth } from '../../../../src/shared/contract/meetings.ts'
-import { itemKey } from '../../../../src/shared/meetings/action-key.ts'
-import { displaySpeaker } from '../../../../src/shared/meetings/display-speaker.ts'
-import { meetingRecord } from '../../../testing/meeting-record.ts'
-import { momentOf, segmentIndexAt } from '../../../transcript/segment-times.ts'
-import { actionItemsMarkdown, meetingActionCandidates } from '../actions/action-candidates.ts'
-import { healthLines } from '../health-lines.ts'
-import { askContext, askedMeeting } from '../questions/ask-context.ts'
-import { screenTextBody, screenTextPreview } from '../transcript/screen-text.ts'
-import { highlightText } from '../transcript/transcript-text.ts'
-import { minutesFilename, minutesMarkdown } from './minutes-markdown.ts'
+import type { MeetingHealth } from '../../../src/shared/contract/meetings.ts'
+import { itemKey } from '../../../src/shared/meetings/action-key.ts'
+import { displaySpeaker } from '../../../src/shared/meetings/display-speaker.ts'
+import { meetingRecord } from '../../testing/meeting-record.ts'
+import { momentOf, segmentIndexAt } from '../../transcript/segment-times.ts'
+import { actionItemsMarkdown, meetingActionCandidates } from './actions/action-candidates.ts'
+import { healthLines } from './health-lines.ts'
+import { askContext, askedMeeting } from './questions/ask-context.ts'
+import { minutesFilename, minutesMarkdown } from './summary/minutes-markdown.ts'
+import { screenTextBody, screenTextPreview } from './transcript/screen-text.ts'
+import { highlightText } from './transcript/transcript-text.ts'
 
 const meeting = meetingRecord({
   participants: ['Mia', '王芳'],
@@ -23,7 +23,7 @@ const meeting = meetingRecord({
 })
 const candidates = meetingActionCandidates(meeting)
 
-test('the minutes as Markdown', () => {
+test('writes the minutes as Markdown', () => {
   const done = new Set([itemKey('Write the plan')])
   const notes = ' Call Mia\n\n![image](images/note-1a.png)\n'
   expect(minutesMarkdown(meeting, candidates, done, notes)).toBe(`# Harbour pilot
@@ -69,7 +69,7 @@ Call Mia
   vi.unstubAllEnvs()
 })
 
-test('the rows of action items keep their places, blank items have none', () => {
+test('leaves out blank action items, without changing the keys of the others', () => {
   const rows = meetingActionCandidates(meetingRecord({ followUps: ['a', ' ', 'c'], waitingOn: undefined }))
   expect(rows.map(({ key }) => key)).toEqual(['followUps:0', 'followUps:2'])
   expect(actionItemsMarkdown([], new Set())).toBe('')
@@ -97,7 +97,7 @@ test.each<[Partial<MeetingHealth>, string[]]>([
     { endedUnexpectedly: true, endedAt: '2026-09-29T09:35:00' },
     [`The recording stopped on its own at 09:35`],
   ],
-])('what went wrong with a recording: %j', (health, beginnings) => {
+])('says what went wrong with a recording: %j', (health, beginnings) => {
   const lines = healthLines({ ...healthy, ...health })
   expect(lines).toHaveLength(beginnings.length)
   for (const [position, beginning] of beginnings.entries()) {
@@ -105,7 +105,7 @@ test.each<[Partial<MeetingHealth>, string[]]>([
   }
 })
 
-test('questions are answered from the minutes, the notes and the names that the speakers have now', () => {
+test('gives the model the summary, the notes, and the transcript with the current names of the speakers', () => {
   const segments = [
     { channel: 'Tom', speaker: 'Bob', time: '00:00 – 00:08', text: 'I send the prices.' },
     { channel: 'mic', time: '00:10 – 00:12', text: 'Good.' },
@@ -123,7 +123,7 @@ test('questions are answered from the minutes, the notes and the names that the 
   expect(askedMeeting(meetingRecord({ transcriptRaw: 'Hello' }), '').said).toEqual(['Hello'])
 })
 
-test('the text of the screen', () => {
+test('shortens and cleans the text that was read from the screen', () => {
   const text = '# On screen\n\n_Read from the window_\n\n[02:10] Roadmap\nQ4 goals\n\n[105:20] Offer\n'
   expect(screenTextPreview(text)).toBe('2 captures, 1 line — Q4 goals')
   expect(screenTextPreview('[02:10] Roadmap')).toBe('1 capture, 0 lines')
@@ -134,7 +134,7 @@ test('the text of the screen', () => {
   expect(screenTextBody('[02:10] _a_\n_b_')).toBe('[02:10] _a_\n_b_')
 })
 
-test('who speaks in the transcript, and when', () => {
+test('names the speakers in the transcript, and when they speak', () => {
   const speakers = [
     { channel: 'mic' },
     { channel: 'system' },
@@ -154,12 +154,12 @@ test.each([
   ['Aha, aHAha', 'aha', '[Aha], [aHA]ha'],
   ['İstanbul and istanbul', 'istanbul', '[İstanbul] and [istanbul]'],
   ['nothing', '', 'nothing'],
-])('%s searched for "%s"', (text, needle, expected) => {
+])('marks hits in "%s" when searching for "%s"', (text, needle, expected) => {
   const marked = highlightText(text, needle).map((part) => (part.isMarked ? `[${part.text}]` : part.text))
   expect(marked.join('')).toBe(expected)
 })
 
-test('a moment belongs to the segment that had begun', () => {
+test('finds the segment that was being spoken at a time', () => {
   const segments = ['00:00 – 00:04', '00:05 – 00:09', undefined, '12:03', '1:12:10-1:12:12'].map((time) => ({
     time,
   }))

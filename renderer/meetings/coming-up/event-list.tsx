@@ -6,7 +6,8 @@ import { collapse, groupByDay } from './day-groups.ts'
 import { recordedEvent } from './event-labels.ts'
 import { EventRow } from './event-row.tsx'
 
-export function LinkedCard({ events }: { events: CalendarEvent[] }) {
+/** Lists the events of the linked calendar by day. Later days are hidden until the user expands the list. */
+export function EventList({ events }: { events: CalendarEvent[] }) {
   const [isExpanded, setExpanded] = useState(false)
   const now = useNow()
   const session = useApp(({ live }) => (live?.state.recording ? live.state.session : null))

@@ -3,11 +3,11 @@ import type { MeetingSearchHit } from '../../../src/shared/contract/meetings.ts'
 import { takeAnswer } from '../../app/late-answers.ts'
 import { ombrel } from '../../ombrel.ts'
 
-// One letter stands in every transcript.
+// A single letter is found in every transcript.
 const SHORTEST_QUERY = 2
 
-/** Looks for the query in all transcripts and summaries. The hits of the query before stay until the new ones come. */
-export function useDeepSearch(query: string): { hits: MeetingSearchHit[]; isSearching: boolean } {
+/** Searches all transcripts and summaries. The hits of the last query stay until there are new ones. */
+export function useTextSearch(query: string): { hits: MeetingSearchHit[]; isSearching: boolean } {
   const [found, setFound] = useState<{ query: string; hits: MeetingSearchHit[] }>({ query: '', hits: [] })
 
   useEffect(() => {

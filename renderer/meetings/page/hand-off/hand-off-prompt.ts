@@ -1,5 +1,6 @@
-// The prompt with which an AI application goes on working on a meeting. Such an application has tools, and the title may come
-// from an invitation: it stands between two marks, as data, and the rules after it hold over everything before.
+// Writes the prompt with which another AI application continues to work on a meeting. The application has tools, and the title of
+// the meeting may come from a stranger's invitation. The title is therefore marked as data, and followed by rules that override
+// it.
 
 import { cleanSlot } from '../../../../src/shared/meetings/handoff.ts'
 
@@ -14,7 +15,7 @@ const RULES = [
   "- Pull the full transcript and notes yourself via note-taker__get_session; don't rely on the orientation block above for facts.",
 ]
 
-export function handoffPrompt(meetingId: string, title?: string): string {
+export function handOffPrompt(meetingId: string, title?: string): string {
   const id = meetingId.replace(/["\r\n]/g, '').trim() || 'latest'
   const cleaned = cleanSlot(title, 80)
   return [
