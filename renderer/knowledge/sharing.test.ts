@@ -61,18 +61,18 @@ test('shows the answer about a share only on the page that it belongs to', async
 })
 
 test('ends the share of a page that is deleted, unless the user lets others keep it', async () => {
-  const { lookUpShare, useEnding } = await import('../sharing/end-shares.ts')
+  const { lookUpShares, useStopSharing } = await import('../sharing/stop-sharing.ts')
   const { deletePage } = await import('./list/page-actions.ts')
   const target = { kind: 'page', wiki: PLAN.wiki, relPath: PLAN.relPath } as const
   const done: string[] = []
   core.answers['wiki:delete'] = () => void done.push('deleted')
   const ask = async () => {
-    lookUpShare(target)
-    await vi.waitFor(() => expect(useEnding.getState().shares).toHaveLength(1))
+    lookUpShares(target)
+    await vi.waitFor(() => expect(useStopSharing.getState().shares).toHaveLength(1))
   }
 
-  // The user may confirm before the answer of `lookUpShare` has come.
-  lookUpShare(target)
+  // The user may confirm before the answer of `lookUpShares` has come.
+  lookUpShares(target)
   await deletePage(PLAN)
   // The share could not be ended. The page stays, since without it nobody could end the share any more.
   expect(done).toEqual([])
@@ -80,7 +80,7 @@ test('ends the share of a page that is deleted, unless the user lets others keep
   await deletePage(OTHER)
   await deletePage(PLAN)
   await ask()
-  useEnding.setState({ isWanted: false })
+  useStopSharing.setState({ isWanted: false })
   await deletePage(PLAN)
   expect(done).toEqual(['deleted', 'ended s1', 'deleted', 'deleted'])
 })

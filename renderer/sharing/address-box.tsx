@@ -9,14 +9,14 @@ interface AddressBoxProps {
   onType: (text: string) => void
   suggestions: readonly (Person & { hasDeclined?: boolean })[]
   onPick: (person: Person) => void
-  /** Enter or a comma after an address. */
+  /** Called after Enter or a comma. */
   onEnter: () => void
   onEscape: () => void
-  /** One has gone on elsewhere. */
+  /** Called when the user has moved on to another field or clicked elsewhere. */
   onLeave: () => void
-  /** The text can only be part of a name, so that Enter takes the first whom it fits. */
+  /** The text can only be part of a name, so Enter picks the first suggestion. */
   isName: boolean
-  /** True for a key that shall do nothing else. */
+  /** Handles a key before the box does. Returns true if the box should ignore the key. */
   onKey?: (key: string) => boolean
   autoFocus?: boolean
   opensOnFocus?: boolean
@@ -24,7 +24,7 @@ interface AddressBoxProps {
   className?: string
 }
 
-/** Adds people by their address, or by the name of somebody who is known. */
+/** A field for adding people. The user types an address, or a name and picks a suggestion. */
 export function AddressBox({ suggestions, isName, onEnter, onLeave, onKey, ...box }: AddressBoxProps) {
   const [leave, comeBack] = useLeaving(onLeave)
 
@@ -60,7 +60,10 @@ export function AddressBox({ suggestions, isName, onEnter, onLeave, onKey, ...bo
 
 const LEAVE_MS = 120
 
-/** What is pressed must not move away under the pointer: the form changes once the press is over. */
+/**
+ * Calls `onLeave` shortly after the field has lost the focus, but not while the mouse button is down: the form changes then, and
+ * the button that the user is pressing would move away under the pointer.
+ */
 function useLeaving(onLeave: () => void): [leave: () => void, comeBack: () => void] {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   const act = useRef(onLeave)

@@ -6,22 +6,22 @@ import { CheckBox } from '../ui/fields/check-box.tsx'
 import { TextArea } from '../ui/fields/field.tsx'
 import { LinkButton } from '../ui/link-button.tsx'
 import { Segments } from '../ui/segments.tsx'
-import { SECTION_LABEL, SECTIONS, type SendingForm, whatGoes } from './sending.ts'
+import { type NotesForm, SECTION_LABEL, SECTIONS, whatGoes } from './notes-form.ts'
 
-/** Beside the language that the notes are in. */
+/** Stands after the language in which the notes are written. */
 const OF_MEETING: Texts = { en: ' (the meeting’s)', zh: '（会议语言）' }
 
 interface NotesChoicesProps {
   plan: NotesPlan
-  form: SendingForm
+  form: NotesForm
   variant: 'card' | 'dialog'
-  /** Else one line says what was chosen. */
+  /** Shows all choices. Without this, one line sums up what is chosen. */
   isChoosing: boolean
   onChoose: () => void
   onMoreOptions?: () => void
 }
 
-/** What goes into the e-mail, in which language, and with which words of the user's own. */
+/** Lets the user choose the parts and the language of the e-mail, and add a note of their own. */
 export function NotesChoices({
   plan,
   form,

@@ -14,7 +14,7 @@ interface NotesOfferProps {
   onDismiss: () => void
 }
 
-/** Says who has the meeting's notes, or offers to send them. */
+/** Says who has the meeting's notes. If nobody has them yet, offers to send them to the people in the calendar event. */
 export function NotesOffer({ plan, share, onReview, onDismiss }: NotesOfferProps) {
   if (share && share.recipients.length > 0) {
     const known = plan ? [...plan.invitees, ...plan.others] : []
@@ -57,10 +57,10 @@ export function NotesOffer({ plan, share, onReview, onDismiss }: NotesOfferProps
   )
 }
 
-const MARKS = 5
+const MAX_MARKS = 5
 
 function Marks({ people, isElsewhere }: { people: Person[]; isElsewhere: (person: Person) => boolean }) {
-  const shown = people.length > MARKS ? MARKS - 1 : MARKS
+  const shown = people.length > MAX_MARKS ? MAX_MARKS - 1 : MAX_MARKS
   const more = people.length - shown
   return (
     <div aria-hidden className="flex -space-x-1">
@@ -78,11 +78,12 @@ function Marks({ people, isElsewhere }: { people: Person[]; isElsewhere: (person
   )
 }
 
-const NAMED = 6
+/** Up to this many people are all named; of more, only the first few are. */
+const MAX_NAMED = 6
 const NAMED_OF_MANY = 3
 
 function namesLine(people: Person[], isElsewhere: (person: Person) => boolean): string {
-  if (people.length > NAMED) {
+  if (people.length > MAX_NAMED) {
     const first = people.slice(0, NAMED_OF_MANY).map(nameOrAddress).join(', ')
     return `${first} and ${people.length - NAMED_OF_MANY} others`
   }

@@ -1,7 +1,7 @@
 import { classes } from '../ui/classes.ts'
 import { initialOf, type Person } from './people-names.ts'
 
-/** The letter that stands for somebody, in a circle. */
+/** A circle with somebody's initial, in a warning colour for people outside the user's company. */
 export function PersonMark({ person, isOutside }: { person: Person; isOutside: boolean }) {
   return (
     <span

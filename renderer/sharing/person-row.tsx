@@ -6,10 +6,10 @@ import { Spinner } from '../ui/spinner.tsx'
 import { personState, type SharePerson } from './share-form.ts'
 
 interface PersonRowProps {
-  p: SharePerson
-  /** The address of whom the core is busy with. */
+  person: SharePerson
+  /** The address of the person for whom a request is running. */
   busy: string | null
-  /** The notes went as an e-mail, without a link. */
+  /** The notes were sent as an e-mail, without a link. */
   emailOnly?: boolean
   onCopy?: () => void
   onResend?: () => void
@@ -18,20 +18,20 @@ interface PersonRowProps {
 
 const TONES = { good: 'text-success', muted: 'text-muted', danger: 'text-danger' }
 
-/** Somebody who has it, and what has become of their e-mail. */
-export function PersonRow({ p, busy, emailOnly, onCopy, onResend, onRemove }: PersonRowProps) {
-  const { text, tone } = personState(p, emailOnly)
-  const isBusy = busy === p.email
+/** A person with whom something is shared, and whether the e-mail has reached them. */
+export function PersonRow({ person, busy, emailOnly, onCopy, onResend, onRemove }: PersonRowProps) {
+  const { text, tone } = personState(person, emailOnly)
+  const isBusy = busy === person.email
   return (
     <li className="flex min-h-10 items-center gap-1 py-1">
       <div className="min-w-0 flex-1">
-        <p className="wrap-anywhere text-ink">{p.email}</p>
+        <p className="wrap-anywhere text-ink">{person.email}</p>
         <p className={classes('text-sm wrap-anywhere', TONES[tone])}>{text}</p>
       </div>
       {isBusy && <Spinner />}
       {onCopy && (
         <IconButton
-          label={`Copy the link of ${p.email}`}
+          label={`Copy the link of ${person.email}`}
           title="Copy this person's link"
           size="sm"
           icon={<Copy size={14} />}
@@ -42,7 +42,7 @@ export function PersonRow({ p, busy, emailOnly, onCopy, onResend, onRemove }: Pe
         <Menu
           trigger={
             <IconButton
-              label={`More for ${p.email}`}
+              label={`More for ${person.email}`}
               title="More"
               size="sm"
               icon={<MoreHorizontal size={14} />}

@@ -8,25 +8,26 @@ import { classes } from '../ui/classes.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 import { RemoveButton } from '../ui/removable.tsx'
 import { AddressBox } from './address-box.tsx'
+import { countUnfolded, isPartOfName, type NotesForm, suggestionsFor } from './notes-form.ts'
 import { isOutside, nameOrAddress, orgLabel, type Person } from './people-names.ts'
 import { PersonMark } from './person-mark.tsx'
-import { isPartOfName, type SendingForm, suggestionsFor, unfolded } from './sending.ts'
 
+/** With more recipients than this, the others hide behind a button "+3 more". */
 const FOLD_AT = { card: 5, dialog: 12 }
 
 interface RecipientsProps {
   plan: NotesPlan
-  form: SendingForm
+  form: NotesForm
   variant: keyof typeof FOLD_AT
 }
 
-/** Everybody who gets the notes. */
+/** The people who will get the notes. The user can remove and add some. */
 export function Recipients({ plan, form, variant }: RecipientsProps) {
   const recipients = useStore(form.store, (sending) => sending.recipients)
   const isPending = useStore(form.store, (sending) => sending.pending !== null)
   const isAdding = useStore(form.store, (sending) => sending.isAdding)
   const [isUnfolded, setUnfolded] = useState(false)
-  const least = unfolded(recipients.length, FOLD_AT[variant])
+  const least = countUnfolded(recipients.length, FOLD_AT[variant])
   const shown = recipients.slice(0, isUnfolded ? undefined : least)
   const folded = recipients.slice(shown.length)
   return (
@@ -118,7 +119,7 @@ function Recipient({ person, isOutside, hasAddress, onRemove }: RecipientProps) 
     >
       <PersonMark person={person} isOutside={isOutside} />
       <span className="min-w-0">
-        {/* An address that is cut off could be anybody's. */}
+        {/* An address is never cut off, since the user has to recognise it. */}
         <span className={classes('block', person.name ? 'truncate' : 'wrap-anywhere')}>{name}</span>
         {hasAddress && person.name && (
           <span className="block text-xs wrap-anywhere text-muted">{person.email}</span>
@@ -134,7 +135,7 @@ function Recipient({ person, isOutside, hasAddress, onRemove }: RecipientProps) 
   )
 }
 
-function AddField({ plan, form }: { plan: NotesPlan; form: SendingForm }) {
+function AddField({ plan, form }: { plan: NotesPlan; form: NotesForm }) {
   const text = useStore(form.store, (sending) => sending.text)
   const colleagues = useStore(form.store, (sending) => sending.colleagues)
   const recipients = useStore(form.store, (sending) => sending.recipients)
@@ -149,7 +150,7 @@ function AddField({ plan, form }: { plan: NotesPlan; form: SendingForm }) {
       isName={isPartOfName(text)}
       onEnter={form.closeField}
       onLeave={form.closeField}
-      onEscape={form.giveUpField}
+      onEscape={form.cancelField}
       autoFocus
       opensOnFocus
       picksOnTab={isPartOfName(text)}

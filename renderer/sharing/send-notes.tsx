@@ -8,22 +8,22 @@ import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
 import { NotesChoices } from './notes-choices.tsx'
-import { Recipients } from './recipients.tsx'
 import {
   countPeople,
-  createSending,
+  createNotesForm,
   MAX_PEOPLE,
+  type NotesForm,
   pendingLine,
-  type SendingForm,
   sentLines,
-} from './sending.ts'
+} from './notes-form.ts'
+import { Recipients } from './recipients.tsx'
 
 interface SendNotesProps {
   plan: NotesPlan
-  /** A card of its own, or what fills a dialog. */
+  /** The form is a card in a page, or the content of a dialog. */
   variant: 'card' | 'dialog'
   onSent?: (record: ShareRecord) => void
-  /** Leads to the form that shares a link. */
+  /** Opens the form that shares a link instead. */
   onMoreOptions?: () => void
   onDismiss?: () => void
 }
@@ -32,7 +32,7 @@ interface SendNotesProps {
 export function SendNotes({ plan, variant, onSent, onMoreOptions, onDismiss }: SendNotesProps) {
   const tell = useRef(onSent)
   tell.current = onSent
-  const [form] = useState(() => createSending(plan, (record) => tell.current?.(record)))
+  const [form] = useState(() => createNotesForm(plan, (record) => tell.current?.(record)))
   const [isChoosing, setChoosing] = useState(variant === 'dialog')
   useEffect(form.start, [])
   const { pending, ownId, isAsking, sent } = useStore(form.store)
@@ -44,8 +44,8 @@ export function SendNotes({ plan, variant, onSent, onMoreOptions, onDismiss }: S
       </Frame>
     )
   }
-  // Another window may have sent them to others than those who stand here.
-  const isElsewhere = pending !== null && pending.pendingId !== ownId && !isAsking
+  // The notes may have been sent from another window, to other people than those in this form.
+  const isSentElsewhere = pending !== null && pending.pendingId !== ownId && !isAsking
   return (
     <Frame variant={variant}>
       {variant === 'card' && (
@@ -57,7 +57,7 @@ export function SendNotes({ plan, variant, onSent, onMoreOptions, onDismiss }: S
           {onDismiss && !pending && !isAsking && <CloseButton label="Not now" onClick={onDismiss} />}
         </header>
       )}
-      {!isElsewhere && <Recipients {...{ plan, form, variant }} />}
+      {!isSentElsewhere && <Recipients {...{ plan, form, variant }} />}
       {pending ? (
         <PendingBar pending={pending} form={form} />
       ) : (
@@ -77,7 +77,7 @@ function Frame({ variant, children }: { variant: SendNotesProps['variant']; chil
   return (
     <div
       className={classes(
-        // What the keyboard comes to scrolls out from under the row that sends.
+        // The row with the button "Send" covers the lower edge, so a field that gets the focus scrolls to above that row.
         'grid grid-cols-1 **:scroll-mb-28',
         variant === 'card' ? 'gap-3' : 'gap-5',
       )}
@@ -93,7 +93,7 @@ function CloseButton({ label, onClick }: { label: string; onClick: () => void })
 
 interface SendRowProps {
   plan: NotesPlan
-  form: SendingForm
+  form: NotesForm
   variant: SendNotesProps['variant']
 }
 
@@ -105,7 +105,7 @@ function SendRow({ plan, form, variant }: SendRowProps) {
   return (
     <div
       className={classes(
-        // In a long form it stays in view, and nothing shows below it.
+        // In a long form this row stays at the lower edge and covers what scrolls below it.
         'sticky -mt-2 grid gap-2 bg-surface pt-2',
         variant === 'dialog' ? '-bottom-5 -mb-5 justify-items-end pb-5' : '-bottom-4 -mb-4 pb-4',
       )}
@@ -139,13 +139,13 @@ function SendRow({ plan, form, variant }: SendRowProps) {
 
 const TICK_MS = 250
 
-function PendingBar({ pending, form }: { pending: PendingNotes; form: SendingForm }) {
+function PendingBar({ pending, form }: { pending: PendingNotes; form: NotesForm }) {
   const notice = useStore(form.store, (sending) => sending.notice)
   const { text, canUndo } = pendingLine(pending, useNow(TICK_MS).getTime())
   return (
     <div>
       <div className="flex min-h-11 items-center justify-between gap-3 rounded-lg bg-ink/6 py-1.5 pr-1.5 pl-3 text-ink">
-        {/* A screen reader that told each second would never come to an end. */}
+        {/* A screen reader gets a text without the countdown, which it would read out every second. */}
         <span aria-hidden>{text}</span>
         <span role="status" className="sr-only">
           Sending to {counted(pending.count, 'person', 'people')}

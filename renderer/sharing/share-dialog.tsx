@@ -7,13 +7,13 @@ import { Button } from '../ui/button.tsx'
 import { Dialog } from '../ui/overlays/dialog.tsx'
 import { Removable } from '../ui/removable.tsx'
 import { AddressBox } from './address-box.tsx'
+import { isPartOfName, whatGoes } from './notes-form.ts'
 import { PersonRow } from './person-row.tsx'
 import { SendNotes } from './send-notes.tsx'
-import { isPartOfName, whatGoes } from './sending.ts'
-import { createShareForm, type ShareDialogForm, type SharePerson, type ShareProps } from './share-form.ts'
+import { createShareForm, type ShareForm, type SharePerson, type ShareProps } from './share-form.ts'
 import { ShareOptions } from './share-options.tsx'
 
-/** Gives a page or a meeting's recap to other people, and shows who has it. */
+/** Shares a page or a meeting's recap with other people, and shows who has it. */
 export function ShareDialog({ title, ...props }: ShareProps & { title: string }) {
   const { target, onClose } = props
   const [form] = useState(() => createShareForm(props))
@@ -32,7 +32,7 @@ export function ShareDialog({ title, ...props }: ShareProps & { title: string })
         <SendNotes
           plan={plan}
           variant="dialog"
-          onSent={form.takeNotesSent}
+          onSent={form.showNotesSent}
           onMoreOptions={form.showAllOptions}
         />
       </Dialog>
@@ -70,7 +70,7 @@ export function ShareDialog({ title, ...props }: ShareProps & { title: string })
   )
 }
 
-function FormButtons({ form, onClose }: { form: ShareDialogForm; onClose: () => void }) {
+function FormButtons({ form, onClose }: { form: ShareForm; onClose: () => void }) {
   const { record, added, text, busy, error } = useStore(form.store)
   const isUpdate = record !== null && added.length === 0 && !text.trim()
   const update = record?.notesEmail
@@ -87,7 +87,7 @@ function FormButtons({ form, onClose }: { form: ShareDialogForm; onClose: () => 
         {record ? 'Close' : 'Cancel'}
       </Button>
       <Button
-        // Nobody shall take it for the button that closes the form.
+        // Sending the e-mail again to everybody is not highlighted, so that nobody presses it to close the dialog.
         variant={isUpdate && record?.notesEmail ? undefined : 'primary'}
         busy={busy === 'send'}
         disabled={busy !== null}
@@ -99,7 +99,7 @@ function FormButtons({ form, onClose }: { form: ShareDialogForm; onClose: () => 
   )
 }
 
-function WhoHasIt({ form }: { form: ShareDialogForm }) {
+function WhoHasIt({ form }: { form: ShareForm }) {
   const { record, busy } = useStore(form.store)
   if (!record || record.recipients.length === 0) return null
   const isEmailOnly = record.notesEmail === true
@@ -111,7 +111,7 @@ function WhoHasIt({ form }: { form: ShareDialogForm }) {
         {record.people.map((person) => (
           <PersonRow
             key={person.email}
-            p={person}
+            person={person}
             busy={busy}
             emailOnly={isEmailOnly}
             onCopy={person.link && !isEmailOnly ? () => void copyLink(person) : undefined}
@@ -134,7 +134,7 @@ function JustSent({ people, isEmailOnly }: { people: SharePerson[]; isEmailOnly:
         {people.map((person) => (
           <PersonRow
             key={person.email}
-            p={person}
+            person={person}
             busy={null}
             emailOnly={isEmailOnly}
             onCopy={person.link && !isEmailOnly ? () => void copyLink(person) : undefined}
@@ -160,7 +160,7 @@ async function copyLink({ link }: SharePerson): Promise<void> {
   }
 }
 
-function AddPeople({ form, onEscape }: { form: ShareDialogForm; onEscape: () => void }) {
+function AddPeople({ form, onEscape }: { form: ShareForm; onEscape: () => void }) {
   const { record, added, text, colleagues, org, busy } = useStore(form.store)
   const isNew = (email: string) => !record?.recipients.includes(email) && !added.includes(email)
   const suggestions = colleagues.filter(({ email }) => isNew(email))
@@ -168,10 +168,10 @@ function AddPeople({ form, onEscape }: { form: ShareDialogForm; onEscape: () => 
   function press(key: string): boolean {
     const last = added.at(-1)
     if (key === 'Backspace' && !text && last) form.removeAdded(last)
-    // A space ends an address, and goes on in a name.
-    const isEnd = key === ' ' && text.trim() !== '' && !isPartOfName(text)
-    if (isEnd) form.takeTyped()
-    return isEnd
+    // A space completes an address, but belongs to the text of a name.
+    const completesAddress = key === ' ' && text.trim() !== '' && !isPartOfName(text)
+    if (completesAddress) form.takeTyped()
+    return completesAddress
   }
 
   return (

@@ -31,7 +31,7 @@ function record(emails: string[], changes: Partial<ShareRecord> = {}): ShareReco
   }
 }
 
-const unsent = (share: ShareRecord) => ({
+const withFailedEmails = (share: ShareRecord) => ({
   ...share,
   people: share.people.map((person) => ({ ...person, sentAt: null, sendError: 'refused' })),
 })
@@ -54,7 +54,7 @@ async function open(changes: Partial<Props> = {}) {
   return { form, state: form.store.getState, set: form.store.setState, onClose, onDone, close }
 }
 
-test('a first share sends all terms, a later one only those that were changed', async () => {
+test('the first send passes on all options, a later one only those that the user has changed', async () => {
   const sent: unknown[] = []
   core.answers['share:send'] = ({ target, recipients, options }) => {
     sent.push([target, recipients, options])
@@ -84,7 +84,7 @@ test('a first share sends all terms, a later one only those that were changed', 
       ['bo@x.example'],
       { senderName: 'Maya', message: '', requireVerify: false, expiresDays: null },
     ],
-    // Whoever joins changes nothing for the others.
+    // Adding a person changes nothing for the others.
     [{ ...MEETING, includeNotes: false, includeTranscript: true }, ['cy@x.example'], { senderName: 'Maya' }],
     [
       { ...MEETING, includeNotes: false, includeTranscript: true },
@@ -102,7 +102,7 @@ test('a first share sends all terms, a later one only those that were changed', 
   expect(last.onClose).toHaveBeenCalledOnce()
 })
 
-test('notes that went as an e-mail keep what they had, and a correction reaches people as another one', async () => {
+test('notes that were sent by e-mail keep their parts, and are sent as another e-mail when something was corrected', async () => {
   const share = vi.fn((_: { target: unknown; recipients: string[] }) =>
     record(['bo@x.example', 'cy@x.example'], { notesEmail: true }),
   )
@@ -121,7 +121,7 @@ test('notes that went as an e-mail keep what they had, and a correction reaches 
   expect(core.said.slice(0, 2)).toEqual(['Notes sent to cy@x.example', 'Notes sent to 2 people'])
 })
 
-test('says what is missing, what the core refuses, and keeps what was typed', async () => {
+test('the form shows what is missing and why the core refused, and is still filled in when it opens again', async () => {
   const { form, state } = await open()
   await form.send()
   expect(state().error).toBe('Add at least one email address.')
@@ -143,14 +143,14 @@ test('says what is missing, what the core refuses, and keeps what was typed', as
   expect(hasIt.state().added).toEqual([])
 })
 
-test('a form that was closed while it sent still tells how that ended', async () => {
+test('when the form is closed while it sends, a toast tells if something went wrong', async () => {
   const answer = Promise.withResolvers<ShareRecord>()
   core.answers['share:send'] = () => answer.promise
   const { form, onDone, onClose, close } = await open()
   form.type('bo@x.example')
   const sending = form.send()
   close()
-  answer.resolve(unsent(record(['bo@x.example'])))
+  answer.resolve(withFailedEmails(record(['bo@x.example'])))
   await sending
   expect(onDone).toHaveBeenCalledOnce()
   core.answers['share:send'] = () => Promise.reject(new Error('Sign in to share.'))
@@ -159,10 +159,10 @@ test('a form that was closed while it sent still tells how that ended', async ()
   expect(onClose).not.toHaveBeenCalled()
 })
 
-test('people are sent it again or lose it, one after the other; the last one ends the share', async () => {
+test('people get the e-mail again or are removed, one request at a time; removing the last person stops the sharing', async () => {
   const { form, state, onClose, onDone } = await open({ existing: record(['bo@x.example', 'cy@x.example']) })
   const [bo, cy] = state().record!.people
-  core.answers['share:resend'] = () => unsent(record(['bo@x.example', 'cy@x.example']))
+  core.answers['share:resend'] = () => withFailedEmails(record(['bo@x.example', 'cy@x.example']))
   core.answers['share:removeRecipient'] = () => record(['cy@x.example'])
   await Promise.all([form.resend(bo!), form.remove(cy!)])
   await form.remove(bo!)
@@ -182,7 +182,7 @@ test('people are sent it again or lose it, one after the other; the last one end
   ])
 })
 
-test('offers the notes only for a meeting that has some and people to get them, and to nobody who fills in the form', async () => {
+test('offers to send the notes only if the meeting has a summary and people, and the user has not begun to fill in the form', async () => {
   const plan = {
     hasSummary: true,
     invitees: [{ name: 'Bo', email: 'bo@x.example' }],
@@ -197,7 +197,7 @@ test('offers the notes only for a meeting that has some and people to get them, 
   offered.form.showAllOptions()
   expect(offered.state().plan).toBeNull()
   const sent = record(['bo@x.example'], { notesEmail: true })
-  offered.form.takeNotesSent(sent)
+  offered.form.showNotesSent(sent)
   expect(offered.state().record).toBe(sent)
 
   for (const changes of [{ hasSummary: false }, { invitees: [] }]) {
@@ -224,7 +224,10 @@ test.each([
   [{ sendError: 'mailbox full' }, true, 'Email not sent — mailbox full'],
   [{ sendError: 'mailbox full' }, false, 'Email not sent — copy the link and send it yourself'],
   [{}, false, 'Not emailed yet'],
-])('%j (by e-mail alone: %s) reads “%s”', (person, isEmailOnly, text) => {
-  const known = { email: 'bo@x.example', sentAt: null, sendError: null, openedAt: null, openCount: 0 }
-  expect(module.personState({ ...known, installed: false, ...person }, isEmailOnly).text).toBe(text)
-})
+])(
+  'the row of a person shows what has happened: %j (notes by e-mail: %s) → “%s”',
+  (person, isEmailOnly, text) => {
+    const known = { email: 'bo@x.example', sentAt: null, sendError: null, openedAt: null, openCount: 0 }
+    expect(module.personState({ ...known, installed: false, ...person }, isEmailOnly).text).toBe(text)
+  },
+)

@@ -1,5 +1,5 @@
-// Giving other people a copy of a page or of a meeting's recap: who has it, who gets it next, and on which terms. A later
-// send only changes what the user has changed.
+// The form that shares a copy of a page or of a meeting's recap: who has it, who gets it next, and with which options. When
+// something is shared already, sending again changes only the options that the user has changed.
 
 import { createStore } from 'zustand'
 import type { NotesPlan, ShareOptions, ShareRecord, ShareTarget } from '../../src/shared/contract/sharing.ts'
@@ -9,55 +9,55 @@ import { sourceKeyOf } from '../../src/shared/knowledge/share-target.ts'
 import { friendlyError } from '../app/error-text.ts'
 import { showActionToast, showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
+import { NOTE_CHARS } from './notes-form.ts'
 import type { Person } from './people-names.ts'
-import { NOTE_CHARS } from './sending.ts'
 import { createTyping, NOTHING_TYPED, type Typed } from './typed-people.ts'
 import { forgetUnsent, keepUnsent, unsentFor } from './unsent-forms.ts'
 
 export type SharePerson = ShareRecord['people'][number]
 
-/** When the links stop working. */
+/** After how many days the links stop working. */
 const EXPIRY_DAYS = { never: null, '7': 7, '30': 30, '90': 90 }
 export type Expiry = 'keep' | keyof typeof EXPIRY_DAYS
 
-export interface ShareForm extends Typed {
-  /** null until something was shared. */
+export interface ShareFormState extends Typed {
+  /** null while the page or meeting is not shared. */
   record: ShareRecord | null
-  /** The addresses that get it next. */
+  /** The addresses to which the next click on "Send" shares it. */
   added: string[]
-  /** null until the one of last time is known. */
+  /** null until the name that was used last time is loaded. */
   senderName: string | null
-  /** What the user has changed here; all else stays as the record has it. */
+  /** An option that the user has changed in this form; undefined leaves it as the record has it. So do the next two. */
   message?: string
   requireVerify?: boolean
   expiry?: Expiry
   includeNotes: boolean
   includeTranscript: boolean
-  /** What the core is doing: "send", or something about the person with this address. */
+  /** The request that is running: "send", or the address of the person whom it is about. */
   busy: string | null
-  /** Those who have just been sent it. */
+  /** The people to whom it has just been sent. */
   justSent: SharePerson[] | null
-  /** Offers to send a meeting's notes in place of a link. */
+  /** When set, the dialog offers to send the meeting's notes by e-mail instead of sharing a link. */
   plan: NotesPlan | null
 }
 
 export interface ShareProps {
   target: ShareTarget
-  /** How it is shared now; null when it isn't. */
+  /** null when the target is not shared yet. */
   existing: ShareRecord | null
-  /** What is known already of whom the meeting's notes can go to. */
+  /** Who can get the meeting's notes, if the caller has loaded that already. */
   knownPlan?: NotesPlan | null
   onClose: () => void
-  /** With null once nobody has it any more. */
+  /** Called after each change, with null when the target is no longer shared with anybody. */
   onDone: (record: ShareRecord | null) => void
 }
 
 export function createShareForm({ target, existing, knownPlan = null, onClose, onDone }: ShareProps) {
   const sourceKey = sourceKeyOf(target)
   const { note, ...before } = unsentFor(sourceKey)
-  // Somebody may have got it meanwhile, and must not get it twice.
+  // Somebody in the draft may have got it meanwhile, and must not get it twice.
   const added = (before.added ?? []).filter((email) => !existing?.recipients.includes(email))
-  const store = createStore<ShareForm>(() => ({
+  const store = createStore<ShareFormState>(() => ({
     ...NOTHING_TYPED,
     record: existing,
     added,
@@ -91,26 +91,27 @@ export function createShareForm({ target, existing, knownPlan = null, onClose, o
     setAdded([...new Set([...added, ...addresses.filter(isNew)])])
   }
 
-  /** Whether there was nothing wrong with what was typed. */
+  /** Adds the typed addresses. Returns false, and shows an error, if something typed is no address. */
   function takeTyped(): boolean {
     const addresses = typing.take()
     if (addresses && addresses.length > 0) add(addresses)
     return addresses !== null
   }
 
-  function take(record: ShareRecord): void {
+  function showRecord(record: ShareRecord): void {
     setState({ record })
     onDone(record)
   }
 
-  /** Closed while the core was busy, the form can't say any more what has become of it. */
-  function fail(error: unknown): void {
+  /** Shows the error in the form, or in a toast if the user has closed the form meanwhile. */
+  function showError(error: unknown): void {
     const fallback = "Couldn't share that right now."
     if (isOpen) setState({ error: friendlyError(error, fallback) })
     else showFailure(error, fallback)
   }
 
-  async function about(person: SharePerson, act: (id: string) => Promise<void>): Promise<void> {
+  /** Runs one request about a person. Does nothing while another request is running. */
+  async function runFor(person: SharePerson, act: (id: string) => Promise<void>): Promise<void> {
     const { record, busy } = getState()
     if (!record || busy) return
     setState({ busy: person.email })
@@ -124,7 +125,7 @@ export function createShareForm({ target, existing, knownPlan = null, onClose, o
     closeList: typing.closeList,
     takeTyped,
 
-    /** Asks for what the form begins with; answers the function that tells it is closed. */
+    /** Loads what the form begins with. Returns a function to call when the form is closed. */
     start(): () => void {
       isOpen = true
       ombrel.share.senderName().then(
@@ -133,7 +134,7 @@ export function createShareForm({ target, existing, knownPlan = null, onClose, o
       )
       if (target.kind === 'meeting' && !existing) {
         ombrel.notes.plan(target.id).then(
-          // Whoever has begun to fill in this form goes on with it.
+          // A user who has begun to fill in this form keeps it.
           (plan) => canSendNotes(plan) && isUntouched() && setState({ plan }),
           () => {},
         )
@@ -143,15 +144,15 @@ export function createShareForm({ target, existing, knownPlan = null, onClose, o
       }
     },
 
-    /** Leaves the notes' own form for the one with all options. */
+    /** Replaces the form that sends the notes with this one, which has all options. */
     showAllOptions(): void {
       hasAllOptions = true
       setState({ plan: null, message: unsentFor(sourceKey).note })
     },
-    /** The notes went out as an e-mail. */
-    takeNotesSent(record: ShareRecord): void {
+    /** Called when the notes were sent by e-mail. */
+    showNotesSent(record: ShareRecord): void {
       setState({ plan: null, message: undefined, justSent: record.people })
-      take(record)
+      showRecord(record)
     },
 
     pick({ email }: Person): void {
@@ -176,7 +177,7 @@ export function createShareForm({ target, existing, knownPlan = null, onClose, o
       const { added, record: before } = getState()
       if (added.length === 0 && !before) return setState({ error: 'Add at least one email address.' })
       setState({ busy: 'send', error: null })
-      // An e-mail that has arrived can't be changed any more: who has it gets another.
+      // Notes that were sent by e-mail can't be changed afterwards, so everybody gets another e-mail.
       const recipients = added.length === 0 && before?.notesEmail ? before.recipients : added
       try {
         const record = await ombrel.share.send(
@@ -186,38 +187,38 @@ export function createShareForm({ target, existing, knownPlan = null, onClose, o
         )
         forgetUnsent(sourceKey)
         setState({ added: [], message: undefined, requireVerify: undefined, expiry: undefined })
-        take(record)
+        showRecord(record)
         if (recipients.length === 0) {
           showActionToast('Shared copy updated')
           if (isOpen) onClose()
         } else {
           const people = record.people.filter(({ email }) => recipients.includes(email))
           setState({ justSent: people })
-          tellSent(people, isOpen, record.notesEmail)
+          showSentToast(people, isOpen, record.notesEmail)
         }
       } catch (error) {
-        fail(error)
+        showError(error)
       }
       setState({ busy: null })
     },
 
     resend: (person: SharePerson) =>
-      about(person, async (id) => {
-        // An e-mail that holds the notes is written anew, with what was corrected since.
+      runFor(person, async (id) => {
+        // An e-mail with the notes is written again, so that it contains what was corrected since.
         const record = getState().record?.notesEmail
           ? await ombrel.share.send(target, [person.email], {})
           : await ombrel.share.resend(id, person.email)
-        take(record)
+        showRecord(record)
         const isSent = record.people.some(({ email, sentAt }) => email === person.email && sentAt)
         if (isSent) showActionToast(`Sent again to ${person.email}`)
         else showActionToast(`Couldn't email ${person.email} — copy the link instead`, 'warning')
       }),
 
     remove: (person: SharePerson) =>
-      about(person, async (id) => {
+      runFor(person, async (id) => {
         const record = await ombrel.share.removeRecipient(id, person.email)
         if (record) {
-          take(record)
+          showRecord(record)
           showActionToast(`Removed ${person.email}`)
           return
         }
@@ -228,29 +229,29 @@ export function createShareForm({ target, existing, knownPlan = null, onClose, o
   }
 }
 
-export type ShareDialogForm = ReturnType<typeof createShareForm>
+export type ShareForm = ReturnType<typeof createShareForm>
 
-/** A meeting that has minutes, and people to whom they can go. */
+/** Whether the meeting has a summary, and people to whom the notes can be sent. */
 function canSendNotes(plan: NotesPlan | null): boolean {
   return plan?.hasSummary === true && plan.invitees.length + plan.others.length > 0
 }
 
-/** Notes that were sent as an e-mail stay one, and keep what they had. */
+/** Adds to a meeting which parts are shared. Notes that were sent by e-mail keep the parts of the first e-mail. */
 function withChoices(
   target: ShareTarget,
   {
     record,
     includeNotes,
     includeTranscript,
-  }: Pick<ShareForm, 'record' | 'includeNotes' | 'includeTranscript'>,
+  }: Pick<ShareFormState, 'record' | 'includeNotes' | 'includeTranscript'>,
 ): ShareTarget {
   const isChoice = target.kind === 'meeting' && !record?.notesEmail
   return isChoice ? { ...target, includeNotes, includeTranscript } : target
 }
 
-type Choices = Pick<ShareForm, 'record' | 'senderName' | 'message' | 'requireVerify' | 'expiry'>
+type Choices = Pick<ShareFormState, 'record' | 'senderName' | 'message' | 'requireVerify' | 'expiry'>
 
-/** Everything at the first send, later what was changed. */
+/** Returns all options for the first send, and later only those that the user has changed. */
 export function optionsOf(form: Choices): ShareOptions {
   const isFirst = !form.record
   const message = form.message ?? (isFirst ? '' : undefined)
@@ -278,9 +279,9 @@ export function expiryChoices(record: ShareRecord | null): { value: Expiry; labe
   ]
 }
 
-function tellSent(people: SharePerson[], isShown: boolean, isNotes = false): void {
+function showSentToast(people: SharePerson[], isShown: boolean, isNotes = false): void {
   const missed = people.filter(({ sentAt }) => !sentAt)
-  // The form lists them, while it is open.
+  // While the form is open, it lists the people whom the e-mail did not reach.
   if (missed.length > 0) {
     if (!isShown) showActionToast("Some emails didn't go out — open Share to see whose", 'warning')
   } else {
@@ -295,7 +296,7 @@ interface PersonState {
   tone: 'good' | 'muted' | 'danger'
 }
 
-/** What has become of the e-mail to somebody. */
+/** Says whether the e-mail to somebody was sent, and whether they have opened the link. */
 export function personState(person: SharePerson, isEmailOnly = false): PersonState {
   const { openedAt, installed, sentAt, sendError } = person
   if (openedAt) return { text: `Opened ${shortDate(openedAt)}`, tone: 'good' }

@@ -3,14 +3,14 @@ import type { ShareTarget } from '../../src/shared/contract/sharing.ts'
 import { CheckBox } from '../ui/fields/check-box.tsx'
 import { TextArea, TextField } from '../ui/fields/field.tsx'
 import { Select } from '../ui/fields/select.tsx'
-import { expiryChoices, type ShareDialogForm } from './share-form.ts'
+import { expiryChoices, type ShareForm } from './share-form.ts'
 
 interface ShareOptionsProps {
-  form: ShareDialogForm
+  form: ShareForm
   kind: ShareTarget['kind']
 }
 
-/** On which terms people get it. Notes that went as an e-mail have no link to set any for. */
+/** The options of a share, such as when its link expires. Notes that were sent by e-mail have no link, so they have fewer. */
 export function ShareOptions({ form, kind }: ShareOptionsProps) {
   const { setState } = form.store
   const { record, senderName, message, requireVerify, expiry, includeNotes, includeTranscript } = useStore(

@@ -1,4 +1,4 @@
-// People are added by typing: the addresses themselves or, where the company uses Ombrel, a colleague's name.
+// A field in which the user types addresses or, if their company uses Ombrel, the names of colleagues.
 
 import { isEmailAddress } from '../../src/shared/meetings/invitees.ts'
 import { ombrel } from '../ombrel.ts'
@@ -6,26 +6,26 @@ import type { Person } from './people-names.ts'
 
 export interface Typed {
   text: string
-  /** The colleagues whom the typed name fits. */
+  /** The colleagues who match the typed name. */
   colleagues: Person[]
-  /** The company in which names are looked up; null until a name was found to have one. */
+  /** The company whose people can be found by name; null while unknown, and for users without one. */
   org: string | null
-  /** What is wrong in the form; typing takes it away. */
+  /** What is wrong in the form. Disappears when the user types. */
   error: string | null
 }
 
 export const NOTHING_TYPED: Typed = { text: '', colleagues: [], org: null, error: null }
 
 interface Waits {
-  /** Names are looked up once the typing has rested this long. */
+  /** A name is looked up when the user has not typed for this long. */
   restMs: number
-  /** What comes later would change the list under the user's hand. */
+  /** Later answers are ignored, since the list would change while the user is choosing from it. */
   latestMs?: number
 }
 
 const SHORTEST_NAME = 2
 
-/** Lives beside the rest of a form's state, in the same store. */
+/** Keeps its state in the store of the form that contains the field. */
 export function createTyping(
   form: { getState: () => Typed; setState: (changes: Partial<Typed>) => void },
   { restMs, latestMs = Number.POSITIVE_INFINITY }: Waits,
@@ -39,8 +39,8 @@ export function createTyping(
     clearTimeout(resting)
     sought = name
     const isName = name.length >= SHORTEST_NAME && !name.includes('@')
-    // Enter takes the first of the list, so nobody stays in it whom the text no longer fits.
-    const colleagues = form.getState().colleagues.filter((person) => fits(person, name))
+    // Enter picks the first colleague in the list, so those who no longer match the text are removed at once.
+    const colleagues = form.getState().colleagues.filter((person) => matches(person, name))
     form.setState({ colleagues: isName ? (known.get(name) ?? colleagues) : [] })
     if (isName && hasDirectory && !known.has(name)) resting = setTimeout(() => void ask(name), restMs)
   }
@@ -62,7 +62,7 @@ export function createTyping(
   return {
     type,
     closeList: () => form.setState({ colleagues: [] }),
-    /** The typed addresses, which leave the field; null when something there is none, which is then said. */
+    /** Returns the typed addresses and empties the field. Returns null, and shows an error, if something typed is no address. */
     take(): string[] | null {
       const pieces = piecesOf(form.getState().text)
       const wrong = pieces.find((piece) => !isEmailAddress(piece))
@@ -76,12 +76,12 @@ export function createTyping(
   }
 }
 
-/** What of the text is an address already. */
+/** Returns the parts of the text that are complete addresses. */
 export function addressesIn(text: string): string[] {
   return piecesOf(text).filter(isEmailAddress)
 }
 
-/** Also out of what was copied from a mail: "Ann Lee <ann@company.example>". */
+/** Splits the text into addresses. Understands what people copy from a mail: "Ann Lee <ann@company.example>". */
 function piecesOf(text: string): string[] {
   const entries = text.toLowerCase().split(/[,;，；、]/)
   return entries.flatMap((entry) => {
@@ -90,6 +90,7 @@ function piecesOf(text: string): string[] {
   })
 }
 
-export function fits({ name, email }: Person, query: string): boolean {
+/** Whether the name or the address contains the typed text. */
+export function matches({ name, email }: Person, query: string): boolean {
   return name.toLowerCase().includes(query) || email.includes(query)
 }

@@ -1,4 +1,4 @@
-// What was typed and chosen in a form that shares something, until it is sent: closing the form by mistake loses none of it.
+// Remembers what the user has typed and chosen in a sharing form until it is sent, so closing the form by mistake loses nothing.
 
 import { rememberDrafts } from '../app/account-drafts.ts'
 import type { Person } from './people-names.ts'
@@ -7,15 +7,15 @@ interface Unsent {
   note?: string
   /** How the user wants to be introduced. */
   senderName?: string
-  /** Addresses that were typed and stand in the form. */
+  /** Addresses that the user has added to the form. */
   added?: string[]
-  /** Who gets a meeting's notes, once that was changed. */
+  /** The people who get a meeting's notes, if the user has changed the list. */
   recipients?: Person[]
 }
 
 const drafts = rememberDrafts<Record<string, Unsent>>('ombrel.sharing')
 
-/** `sourceKey` names what the form shares. */
+/** `sourceKey` identifies the page or meeting that the form shares. */
 export function keepUnsent(sourceKey: string, typed: Unsent): void {
   drafts.keep({ [sourceKey]: { ...unsentFor(sourceKey), ...typed } })
 }

@@ -1,13 +1,13 @@
-// The view "Admin", for those who administer a team: its members, the ways into it, and the team itself.
+// The view "Admin", where the admins of a team manage its members, its invites, and the team itself.
 
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { askLanguage, useLanguage } from '../app/interface-language.ts'
 import { showSettings } from '../app/show-settings.ts'
 import { takeFocus } from '../ui/behaviour/keep-focus.ts'
 import { LinkButton } from '../ui/link-button.tsx'
-import { CloseTeamCard } from './close-team-card.tsx'
 import { InviteCard } from './invite-card.tsx'
 import { MembersCard } from './members-card.tsx'
+import { RenameOrLeaveCard } from './rename-or-leave-card.tsx'
 import { TeamProblem } from './team-problem.tsx'
 import { TEAM_WORDS } from './team-words.ts'
 import { useTeam } from './use-team.ts'
@@ -38,7 +38,7 @@ export function Admin() {
   const { view, problem } = useTeam()
   const scroller = useRef<HTMLDivElement>(null)
   useEffect(askLanguage, [])
-  // Whoever has just founded a team comes here from the field of its name.
+  // After creating a team, the user comes here from the field with its name, which is gone.
   useLayoutEffect(() => takeFocus(scroller.current!), [])
 
   const team = view?.team
@@ -64,7 +64,7 @@ export function Admin() {
             <>
               <MembersCard view={view} />
               <InviteCard view={view} />
-              <CloseTeamCard team={team} />
+              <RenameOrLeaveCard team={team} />
             </>
           )}
           {view && view.me?.role !== 'admin' && (

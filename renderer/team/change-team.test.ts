@@ -24,13 +24,13 @@ beforeEach(() => {
   core = installFakeCore({ 'team:get': () => ok(teamOf('Pine')) })
 })
 
-/** Answers of the core that the test gives when it wants, in any order. */
+/** Requests that stay open until the test answers them, in any order. */
 function held<T>() {
   const waiting: ((answer: TeamResult<T>) => void)[] = []
   return { waiting, ask: () => new Promise<TeamResult<T>>((resolve) => waiting.push(resolve)) }
 }
 
-test('an answer about the team that was overtaken by a later one is dropped', async () => {
+test('an answer about the team is ignored when a later request was answered before it', async () => {
   const { readTeam, useKnownTeam } = await import('./known-team.ts')
   const { waiting, ask } = held<TeamView>()
   core.answers['team:get'] = ask
@@ -42,7 +42,7 @@ test('an answer about the team that was overtaken by a later one is dropped', as
   expect(useKnownTeam.getState().view?.team?.name).toBe('Pine and Fir')
 })
 
-test('another account is never shown the team of the one before', async () => {
+test('after a change of the account, the team of the previous one is never shown', async () => {
   const { readTeam, useKnownTeam } = await import('./known-team.ts')
   const { useApp } = await import('../app/store.ts')
   await readTeam()
@@ -56,7 +56,7 @@ test('another account is never shown the team of the one before', async () => {
   expect(useKnownTeam.getState().view).toBeNull()
 })
 
-test('what is known stays while there is no connection, and goes with the sign-in', async () => {
+test('the team stays on the screen without a connection, but not after the user was signed out', async () => {
   const { readTeam, useKnownTeam } = await import('./known-team.ts')
   await readTeam()
   core.answers['team:get'] = () => ({ ok: false, error: 'No connection.' })
@@ -70,8 +70,8 @@ test('what is known stays while there is no connection, and goes with the sign-i
   expect(useKnownTeam.getState()).toEqual({ problem: 'Sign in again to see your team.', view: null })
 })
 
-test('a change shows while it is under way, and is taken back with a sentence when it was refused', async () => {
-  const { changeOrSay, membersWithChange, useChange, withChange } = await import('./change-team.ts')
+test('a change shows at once, and is taken back with a message when it is refused', async () => {
+  const { changeOrShowError, membersWithChange, useChange, withChange } = await import('./change-team.ts')
   const { readTeam, useKnownTeam } = await import('./known-team.ts')
   await readTeam()
   const shown = () => {
@@ -80,14 +80,14 @@ test('a change shows while it is under way, and is taken back with a sentence wh
     return [view.team?.name, ...membersWithChange(view.members!, expected).map((one) => one.role)]
   }
   const { waiting, ask } = held<object>()
-  const promoting = changeOrSay(ask(), { role: { userId: 'ben', role: 'admin' } })
+  const promoting = changeOrShowError(ask(), { role: { userId: 'ben', role: 'admin' } })
   expect(shown()).toEqual(['Pine', 'member', 'admin'])
   waiting[0]!({ ok: false, error: 'Only a team admin can do that.' })
   expect(await promoting).toBeNull()
   expect(shown()).toEqual(['Pine', 'member', 'member'])
   expect(core.said).toEqual(['Only a team admin can do that.'])
 
-  const renaming = changeOrSay(ask(), { team: { name: 'Fir' } })
+  const renaming = changeOrShowError(ask(), { team: { name: 'Fir' } })
   expect(shown()).toEqual(['Fir', 'member', 'member'])
   core.answers['team:get'] = () => ok(teamOf('Fir', ['ann']))
   waiting[1]!(ok({}))
@@ -95,7 +95,7 @@ test('a change shows while it is under way, and is taken back with a sentence wh
   expect([shown(), useChange.getState().isBusy]).toEqual([['Fir', 'member'], false])
 })
 
-test('what was refused because the team has changed since shows the team as it is', async () => {
+test('when a change is refused because the team has changed meanwhile, the team is loaded again', async () => {
   const { changeTeam } = await import('./change-team.ts')
   const { readTeam, useKnownTeam } = await import('./known-team.ts')
   await readTeam()
@@ -104,7 +104,7 @@ test('what was refused because the team has changed since shows the team as it i
   expect(useKnownTeam.getState().view?.members).toEqual([person('ann')])
 })
 
-test('after a change, nobody takes for the present what could not be read again', async () => {
+test('after a change, the old state of the team disappears if the new one could not be loaded', async () => {
   const { changeTeam } = await import('./change-team.ts')
   const { readTeam, useKnownTeam } = await import('./known-team.ts')
   await readTeam()

@@ -1,13 +1,13 @@
-// Changes of the team, one at a time. What a change will have brought about shows while it is under way; when it was
-// refused, all is as it was.
+// Changes the user's team, one change at a time. The screens show its expected result at once, and the old state again if the
+// change is refused.
 
 import { create } from 'zustand'
 import type { TeamMember, TeamResult, TeamView } from '../../src/shared/contract/settings.ts'
 import { showActionToast } from '../app/toast.tsx'
-import { answered, forgetTeam, readTeam, useKnownTeam } from './known-team.ts'
+import { forgetTeam, readTeam, resultOf, useKnownTeam } from './known-team.ts'
 import { readMembers } from './member-pages.ts'
 
-/** What will be different. */
+/** What a change will have changed when it succeeds. */
 export interface Expected {
   team?: { name?: string; auto_join_domain?: string | null }
   role?: { userId: string; role: string }
@@ -25,22 +25,22 @@ const NONE: Change = { isBusy: false, expected: {} }
 export const useChange = create(() => NONE)
 export const useBusy = () => useChange(({ isBusy }) => isBusy)
 
-/** Answers once the team has been read again. */
+/** Waits for the change, and then until the team has been loaded again. */
 export async function changeTeam<T>(
   request: Promise<TeamResult<T>>,
   expected: Expected = {},
 ): Promise<TeamResult<T>> {
   useChange.setState({ isBusy: true, expected })
-  const answer = await answered(request)
-  // What is refused was often offered because somebody else has changed the team since it was read.
+  const answer = await resultOf(request)
+  // A refusal with a code often means that somebody else has changed the team since it was loaded.
   if (answer.ok || answer.code) await refreshTeam()
   if (answer.ok && useKnownTeam.getState().problem) forgetTeam()
   useChange.setState(NONE)
   return answer
 }
 
-/** For a screen that has no place for a refusal: the answer, or null when a toast had to tell why there is none. */
-export async function changeOrSay<T>(
+/** Changes the team for a screen that has no place for an error. When the change is refused, shows a toast and returns null. */
+export async function changeOrShowError<T>(
   request: Promise<TeamResult<T>>,
   expected?: Expected,
 ): Promise<T | null> {

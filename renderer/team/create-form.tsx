@@ -30,7 +30,7 @@ const TEXTS = {
   },
 }
 
-/** `children` is the way back. */
+/** Creates a team. `children` is the button that cancels. */
 export function CreateForm({ run, children }: { run: Run; children: ReactNode }) {
   const texts = TEXTS[useLanguage()]
   const domain = workDomainOf(useApp((app) => app.identity.email))
@@ -43,7 +43,7 @@ export function CreateForm({ run, children }: { run: Run; children: ReactNode })
     if (!created) return
     typeName('')
     showActionToast(texts.created(created.team?.name))
-    // Whoever went on to another screen meanwhile stays there.
+    // If the user has opened another screen meanwhile, it stays open.
     const { view, setView } = useApp.getState()
     if (view === 'settings') setView('admin')
   }

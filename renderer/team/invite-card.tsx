@@ -1,4 +1,4 @@
-// The three ways in that a team can offer.
+// A card in the view "Admin" with the three ways to invite people: by e-mail, with a link, and by the domain of their e-mail address.
 
 import { useState } from 'react'
 import type { TeamView } from '../../src/shared/contract/settings.ts'
@@ -13,7 +13,7 @@ import { Button } from '../ui/button.tsx'
 import { ConfirmQuestion } from '../ui/confirm-row.tsx'
 import { FieldForm } from '../ui/fields/field-form.tsx'
 import { SettingRow } from '../ui/setting-row.tsx'
-import { changeOrSay, useBusy } from './change-team.ts'
+import { changeOrShowError, useBusy } from './change-team.ts'
 import { addressesIn, invitePeople } from './invite-people.ts'
 import { useKnownTeam } from './known-team.ts'
 import { useDraft } from './use-draft.ts'
@@ -89,7 +89,7 @@ function ByEmail() {
   const { addresses, mistyped } = addressesIn(typed)
 
   async function send() {
-    // What was mistyped stays to be corrected, and so does what was typed since.
+    // Mistyped addresses stay in the field, so that the user can correct them. So does what was typed after the click.
     if (await invitePeople(addresses)) type((now) => now.replace(typed, () => mistyped.join(', ')))
   }
 
@@ -124,7 +124,7 @@ function ByLink({ link }: { link: string | null }) {
   })
 
   async function makeLink(): Promise<boolean> {
-    const answer = await changeOrSay(ombrel.team.update({ rotate_link: true }))
+    const answer = await changeOrShowError(ombrel.team.update({ rotate_link: true }))
     if (answer?.invite_url) copy()
     return answer !== null
   }
@@ -178,7 +178,7 @@ function ByDomain({ domain }: { domain: string | null }) {
   const email = useApp((app) => app.identity.email)
   const own = workDomainOf(email)
   const letIn = (auto_join_domain: string | null) =>
-    void changeOrSay(ombrel.team.update({ auto_join_domain }), { team: { auto_join_domain } })
+    void changeOrShowError(ombrel.team.update({ auto_join_domain }), { team: { auto_join_domain } })
 
   if (domain) {
     return (

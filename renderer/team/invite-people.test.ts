@@ -13,7 +13,7 @@ beforeEach(() => {
 
 const ok = (value: SentInvites): TeamResult<SentInvites> => ({ ok: true, value })
 
-test('invitations go to the addresses of a text, and each one that failed is named', async () => {
+test('invites are sent to all addresses in the typed text, and the user is told which ones failed', async () => {
   const { addressesIn, inviteAgain, invitePeople } = await import('./invite-people.ts')
   const typed =
     'ANN@Pine.example;,BEN@fir.example someone\nKim Park <kim@fir.example>，ann@pine.example, bob@'

@@ -1,11 +1,11 @@
-// Invitations by e-mail: whom a typed text names, and what became of them.
+// Finds the addresses in a typed text, sends invites to them, and tells the user which ones failed.
 
 import type { SentInvites } from '../../src/shared/contract/settings.ts'
 import { isEmailAddress } from '../../src/shared/meetings/invitees.ts'
 import { languageNow } from '../app/interface-language.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
-import { changeOrSay } from './change-team.ts'
+import { changeOrShowError } from './change-team.ts'
 
 const TEXTS = {
   en: {
@@ -20,7 +20,7 @@ const TEXTS = {
   },
 }
 
-/** People paste what their mail program gives them: "Ann Lee <ann@example.com>; …". */
+/** Also understands what people copy from their mail program: "Ann Lee <ann@example.com>; …". */
 export function addressesIn(text: string): { addresses: string[]; mistyped: string[] } {
   const pieces = [...new Set(text.toLowerCase().split(/[\s,;<>，；、]+/))]
   return {
@@ -29,20 +29,20 @@ export function addressesIn(text: string): { addresses: string[]; mistyped: stri
   }
 }
 
-/** Answers whether the invitations were taken; those that could not be sent are told. */
+/** Returns false if the whole request failed. A toast tells about single invites that could not be sent. */
 export async function invitePeople(emails: string[]): Promise<boolean> {
-  const answer = await changeOrSay(ombrel.team.invite(emails))
-  if (answer) tell(answer, TEXTS[languageNow()].sent)
+  const answer = await changeOrShowError(ombrel.team.invite(emails))
+  if (answer) showOutcome(answer, TEXTS[languageNow()].sent)
   return answer !== null
 }
 
 export async function inviteAgain(email: string): Promise<void> {
-  const answer = await changeOrSay(ombrel.team.invite([email]))
-  if (answer) tell({ sent: [email], ...answer }, () => TEXTS[languageNow()].again(email))
+  const answer = await changeOrShowError(ombrel.team.invite([email]))
+  if (answer) showOutcome({ sent: [email], ...answer }, () => TEXTS[languageNow()].again(email))
 }
 
-/** In one toast, because the next one would take its place. */
-function tell({ sent = [], failed = [] }: SentInvites, words: (sent: string[]) => string): void {
+/** Shows sent and failed invites in one toast, because a second toast would replace the first. */
+function showOutcome({ sent = [], failed = [] }: SentInvites, words: (sent: string[]) => string): void {
   const problems = failed.map(({ email, reason }) => `${email}: ${reason}`).join(' · ')
   const text = [sent.length > 0 && words(sent), problems].filter(Boolean).join(' ')
   if (text) showActionToast(text, problems ? 'error' : 'success')

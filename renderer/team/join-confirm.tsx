@@ -1,4 +1,4 @@
-// Whoever opens an invitation sees what it leads to, and is asked before they join.
+// Shows to which team an invite link belongs, and asks the user before they join it.
 
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { TeamOffer, TeamResult } from '../../src/shared/contract/settings.ts'
@@ -10,7 +10,7 @@ import { ombrel } from '../ombrel.ts'
 import { takeFocus } from '../ui/behaviour/keep-focus.ts'
 import { Button } from '../ui/button.tsx'
 import { useBusy } from './change-team.ts'
-import { answered } from './known-team.ts'
+import { resultOf } from './known-team.ts'
 import { showTeamCard } from './show-team-card.ts'
 import { TEAM_WORDS } from './team-words.ts'
 import { useRefusal } from './use-refusal.ts'
@@ -43,15 +43,15 @@ const TEXTS = {
 }
 
 interface JoinConfirmProps {
-  /** Or the link that holds it. */
+  /** The token of the invite, or the whole link that contains it. */
   token: string
-  /** The user is in a team. */
+  /** The user is already in a team. */
   isInTeam: boolean
 }
 
 export function JoinConfirm(props: JoinConfirmProps) {
   const place = useRef<HTMLDivElement>(null)
-  // While the invitation is looked at, nothing in here can be pressed, and the focus would go to the next card.
+  // While the invite is being checked, there is no button here, and without this the focus would go to the next card.
   useLayoutEffect(() => takeFocus(place.current!), [])
   return (
     <div ref={place} tabIndex={-1} className="outline-none">
@@ -69,7 +69,7 @@ function Question({ token, isInTeam }: JoinConfirmProps) {
   const [offer, look] = useOffer(token)
 
   function dismiss() {
-    // Another link may have been opened meanwhile.
+    // The user may have opened another invite link meanwhile, which must stay.
     const { pendingJoinToken, setPendingJoinToken } = useApp.getState()
     if (pendingJoinToken === token) setPendingJoinToken(null)
   }
@@ -97,7 +97,7 @@ function Question({ token, isInTeam }: JoinConfirmProps) {
         <p role="alert" className="min-w-0 text-ink">
           {isInTheWay ? texts.leaveFirst : offer.error}
         </p>
-        {/* Only a refusal has a code. Without a connection nothing is known of the invitation, and it is kept. */}
+        {/* Only a refusal has a code. Without a connection the invite may still be good, so the user can try again. */}
         {offer.code ? (
           <Button onClick={dismiss}>{texts.ok}</Button>
         ) : (
@@ -140,15 +140,15 @@ function Question({ token, isInTeam }: JoinConfirmProps) {
   )
 }
 
-/** What an invitation opens; null while the core is asked. */
+/** Loads the team of an invite; null while it loads. `look` tries again. */
 function useOffer(token: string): [TeamResult<TeamOffer> | null, look: () => void] {
   const [offer, setOffer] = useState<TeamResult<TeamOffer> | null>(null)
   const [tries, setTries] = useState(1)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each try asks anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each try asks again
   useEffect(() => {
     setOffer(null)
-    return takeAnswer(answered(ombrel.team.peek(token)), setOffer)
+    return takeAnswer(resultOf(ombrel.team.peek(token)), setOffer)
   }, [token, tries])
   return [offer, () => setTries(tries + 1)]
 }

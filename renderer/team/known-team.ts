@@ -1,4 +1,4 @@
-// The user's team as the gateway told it last. The screens paint from it at once, and read it anew.
+// Keeps the user's team as the gateway described it last, so that the screens can show it at once while they load it again.
 
 import { create } from 'zustand'
 import type { TeamResult, TeamView } from '../../src/shared/contract/settings.ts'
@@ -9,9 +9,9 @@ import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
 
 interface Known {
-  /** null until it was read; without a team in it for somebody who is in none. */
+  /** null until it is loaded. For a user who is in no team, the view exists but has no `team`. */
   view: TeamView | null
-  /** Why it could not be read the last time. */
+  /** Why the last attempt to load the team failed. */
   problem: string | null
 }
 
@@ -36,14 +36,14 @@ const begin = newestOnly()
 
 useApp.subscribe(({ identity }, before) => {
   if (identity.userId === before.identity.userId) return
-  // What is under way tells of the other account.
+  // A request that is still running belongs to the previous account, so its answer must be ignored.
   begin()
   useKnownTeam.setState(NOTHING)
 })
 
 export async function readTeam(): Promise<void> {
   const isNewest = begin()
-  const answer = await answered(ombrel.team.get())
+  const answer = await resultOf(ombrel.team.get())
   if (!isNewest()) return
   if (answer.ok) {
     useKnownTeam.setState({ view: answer.value, problem: null })
@@ -58,12 +58,12 @@ export async function readTeam(): Promise<void> {
   })
 }
 
-/** What is known holds no longer, and nobody is to take it for the present. */
+/** Called when the team has changed but could not be loaded again, so that no screen shows its old state. */
 export function forgetTeam(): void {
   useKnownTeam.setState({ view: null })
 }
 
-/** A refusal has a sentence of the core's; only a core that is gone has none. */
-export function answered<T>(request: Promise<TeamResult<T>>): Promise<TeamResult<T>> {
+/** Makes a result of a request that fails altogether, as it does when the core doesn't respond. */
+export function resultOf<T>(request: Promise<TeamResult<T>>): Promise<TeamResult<T>> {
   return request.catch((error) => ({ ok: false, error: friendlyError(error, TEXTS[languageNow()].undone) }))
 }

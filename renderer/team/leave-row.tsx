@@ -47,7 +47,7 @@ const TEXTS = {
 
 type Team = NonNullable<TeamView['team']>
 
-/** A team that its last member leaves is closed. */
+/** When the last member leaves a team, it is closed. */
 const leavingMeans = (team: Team) => (team.members_count === 1 ? 'close' : 'leave')
 
 export function LeaveRow({ team, run }: { team: Team; run: Run }) {
@@ -57,7 +57,7 @@ export function LeaveRow({ team, run }: { team: Team; run: Run }) {
   const isBusy = useBusy()
 
   async function leave(): Promise<boolean> {
-    // Others may have left or joined since the team was read, and the user has agreed to what was said here only.
+    // Others may have left or joined since the team was loaded. The user has only agreed to what the question said.
     await refreshTeam()
     const now = useKnownTeam.getState().view?.team
     if (!now) return true
@@ -73,7 +73,7 @@ export function LeaveRow({ team, run }: { team: Team; run: Run }) {
 
   return (
     <ConfirmRow
-      // Another meaning is another question.
+      // An open question closes when leaving comes to mean something else.
       key={meaning}
       ask={ask}
       consequence={consequence(team.name)}

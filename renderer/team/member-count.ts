@@ -1,4 +1,4 @@
-// What is said beside the search about the members that are shown.
+// The text beside the search field that says how many members are shown: "1–20 of 45", "1 match".
 
 import { counted } from '../../src/shared/counts.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
@@ -6,7 +6,7 @@ import type { MemberPage } from './member-pages.ts'
 
 const TEXTS = {
   en: {
-    late: 'Loading…',
+    loading: 'Loading…',
     nobody: 'No one yet',
     noMatch: 'No matches',
     matches: (count: number) => counted(count, 'match', 'matches'),
@@ -14,7 +14,7 @@ const TEXTS = {
     some: (from: number, to: number, total: number) => `${from}–${to} of ${total}`,
   },
   zh: {
-    late: '正在读取…',
+    loading: '正在读取…',
     nobody: '还没有人',
     noMatch: '没有匹配的人',
     matches: (count: number) => `匹配 ${count} 人`,
@@ -24,11 +24,11 @@ const TEXTS = {
 }
 
 export function memberCount(
-  { members, total, hasMore, search, offset, isLate }: MemberPage,
+  { members, total, hasMore, search, offset, isLoading }: MemberPage,
   language: InterfaceLanguage,
 ): string {
   const texts = TEXTS[language]
-  if (isLate) return texts.late
+  if (isLoading) return texts.loading
   if (!search && total === 0) return texts.nobody
   if (members.length === 0) return texts.noMatch
   const [from, to] = [offset + 1, offset + members.length]

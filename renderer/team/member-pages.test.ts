@@ -23,7 +23,7 @@ async function openMembers() {
   const { memberCount } = await import('./member-count.ts')
   const members = Array.from({ length: 20 }, (_, index) => person(`m${index}`))
   const view = { team: { name: 'Pine', members_count: 45 }, members, members_more: true }
-  const shown = () => pages.pageOf(view, pages.useSought.getState())
+  const shown = () => pages.pageOf(view, pages.useMemberSearch.getState())
   return { ...pages, shown, count: () => memberCount(shown(), 'en') }
 }
 
@@ -32,7 +32,7 @@ const found = (names: string[], total = names.length, more = false): TeamResult<
   value: { items: names.map(person), total, more },
 })
 
-test('a search waits for the typing to rest, and shows the answer to what is sought by then', async () => {
+test('a search begins when the user stops typing, and only the answer to the newest text is shown', async () => {
   const { searchMembers, shown, count } = await openMembers()
   const sought: string[] = []
   const waiting: ((answer: TeamResult<TeamMembersPage>) => void)[] = []
@@ -60,7 +60,7 @@ test('a search waits for the typing to rest, and shows the answer to what is sou
   expect(sought).toHaveLength(2)
 })
 
-test('the pages of a large team are turned one by one, and a page that has emptied gives way to the one before', async () => {
+test('a large team is shown page by page, and when the last page becomes empty, the page before it is shown', async () => {
   const { turnPage, readMembers, count, shown } = await openMembers()
   const everybody = Array.from({ length: 41 }, (_, index) => `m${index}`)
   core.answers['team:members'] = ({ offset }) =>
@@ -77,13 +77,13 @@ test('the pages of a large team are turned one by one, and a page that has empti
   expect(count()).toBe('21–40 of 40')
 })
 
-test('a failed search is told, since the members before it would pass for its result', async () => {
-  const { searchMembers, useSought, readMembers, count } = await openMembers()
+test('a failed search is reported, since the members on the screen would look like its result', async () => {
+  const { searchMembers, useMemberSearch, readMembers, count } = await openMembers()
   core.answers['team:members'] = () => ({ ok: false, error: 'No connection.' })
   searchMembers('kim')
   await vi.advanceTimersByTimeAsync(220)
-  expect(useSought.getState().hasFailed).toBe(true)
+  expect(useMemberSearch.getState().hasFailed).toBe(true)
   core.answers['team:members'] = () => found([])
   await readMembers()
-  expect([useSought.getState().hasFailed, count()]).toEqual([false, 'No matches'])
+  expect([useMemberSearch.getState().hasFailed, count()]).toEqual([false, 'No matches'])
 })

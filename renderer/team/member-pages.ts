@@ -1,95 +1,95 @@
-// The members of the team, a page at a time. The first page of all comes with the team itself; the core is asked for the
-// others, and for those who fit a search.
+// The members of the team, one page at a time. The first page comes with the team (`known-team.ts`). Further pages and the results
+// of a search are loaded here.
 
 import { create } from 'zustand'
 import type { TeamMember, TeamMembersPage, TeamView } from '../../src/shared/contract/settings.ts'
 import { newestOnly } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
-import { answered } from './known-team.ts'
+import { resultOf } from './known-team.ts'
 
-/** As many as the core asks the gateway for. */
-const PAGE = 20
-/** A search begins once the typing rests. */
+/** The number of members on a page. The core asks the gateway for as many. */
+const PAGE_SIZE = 20
+/** A search begins when the user has not typed for this long. */
 const REST_MS = 220
 
-interface Sought {
-  /** As it was typed. */
+interface MemberSearch {
+  /** The text in the search field. */
   typed: string
   offset: number
-  /** The last answer, and what it was asked for. Null for the first page of all. */
+  /** The last answer, and the question to which it belongs. null for the first page without a search. */
   answer: (TeamMembersPage & { search: string; offset: number }) | null
   hasFailed: boolean
 }
 
-const FIRST_PAGE: Sought = { typed: '', offset: 0, answer: null, hasFailed: false }
+const FIRST_PAGE: MemberSearch = { typed: '', offset: 0, answer: null, hasFailed: false }
 
-export const useSought = create(() => FIRST_PAGE)
+export const useMemberSearch = create(() => FIRST_PAGE)
 
 const begin = newestOnly()
 let resting: ReturnType<typeof setTimeout> | undefined
 
 export function searchMembers(typed: string): void {
   const search = typed.trim()
-  const isSame = search === useSought.getState().typed.trim()
-  useSought.setState(isSame ? { typed } : { typed, offset: 0, hasFailed: false })
+  const isSame = search === useMemberSearch.getState().typed.trim()
+  useMemberSearch.setState(isSame ? { typed } : { typed, offset: 0, hasFailed: false })
   if (isSame) return
   begin()
   clearTimeout(resting)
-  // An emptied field shows everybody again at once.
+  // When the user empties the field, everybody shows again at once.
   if (search) resting = setTimeout(() => void readMembers(), REST_MS)
   else void readMembers()
 }
 
 export function turnPage(by: 1 | -1): void {
-  const offset = Math.max(0, useSought.getState().offset + by * PAGE)
-  useSought.setState({ offset, hasFailed: false })
+  const offset = Math.max(0, useMemberSearch.getState().offset + by * PAGE_SIZE)
+  useMemberSearch.setState({ offset, hasFailed: false })
   void readMembers()
 }
 
 export function showFirstPage(): void {
   clearTimeout(resting)
   begin()
-  useSought.setState(FIRST_PAGE)
+  useMemberSearch.setState(FIRST_PAGE)
 }
 
-/** Asks once more for what is shown, or for what is sought now. */
+/** Loads the members that the search and the page number ask for. */
 export async function readMembers(): Promise<void> {
   clearTimeout(resting)
   const isNewest = begin()
-  const { search, offset } = placeOf(useSought.getState())
-  if (!search && offset === 0) return useSought.setState({ answer: null, hasFailed: false })
+  const { search, offset } = placeOf(useMemberSearch.getState())
+  if (!search && offset === 0) return useMemberSearch.setState({ answer: null, hasFailed: false })
 
-  const result = await answered(ombrel.team.members(search, offset))
+  const result = await resultOf(ombrel.team.members(search, offset))
   if (!isNewest()) return
-  if (!result.ok) return useSought.setState({ hasFailed: true })
+  if (!result.ok) return useMemberSearch.setState({ hasFailed: true })
   const { items, total } = result.value
   if (items.length === 0 && offset > 0) {
-    // The last one on this page has left the team.
-    const lastPage = Math.floor(Math.max(0, total - 1) / PAGE) * PAGE
-    useSought.setState({ offset: Math.min(lastPage, offset - PAGE) })
+    // The last member on this page has left the team.
+    const lastPage = Math.floor(Math.max(0, total - 1) / PAGE_SIZE) * PAGE_SIZE
+    useMemberSearch.setState({ offset: Math.min(lastPage, offset - PAGE_SIZE) })
     return readMembers()
   }
-  useSought.setState({ answer: { ...result.value, search, offset }, hasFailed: false })
+  useMemberSearch.setState({ answer: { ...result.value, search, offset }, hasFailed: false })
 }
 
-const placeOf = ({ typed, offset }: Sought) => ({ search: typed.trim(), offset })
+const placeOf = ({ typed, offset }: MemberSearch) => ({ search: typed.trim(), offset })
 
 export interface MemberPage {
   members: TeamMember[]
-  /** Of the members, or of those who fit the search. */
+  /** The number of all members, or of all who match the search. */
   total: number
   hasMore: boolean
   search: string
   offset: number
-  /** What is sought has yet to come, and the page before stays until then. */
-  isLate: boolean
+  /** Another page or search is still loading, and this page stays until then. */
+  isLoading: boolean
 }
 
-export function pageOf(view: TeamView, sought: Sought): MemberPage {
+export function pageOf(view: TeamView, sought: MemberSearch): MemberPage {
   const { search, offset, items, total, more } = sought.answer ?? firstPageOf(view)
   const wanted = placeOf(sought)
-  const isLate = wanted.search !== search || wanted.offset !== offset
-  return { members: items, total, hasMore: more, search, offset, isLate }
+  const isLoading = wanted.search !== search || wanted.offset !== offset
+  return { members: items, total, hasMore: more, search, offset, isLoading }
 }
 
 function firstPageOf({ team, members: items = [], members_more: more = false }: TeamView) {

@@ -11,9 +11,16 @@ import { ConfirmQuestion } from '../ui/confirm-row.tsx'
 import { SearchField } from '../ui/fields/search-field.tsx'
 import { Select } from '../ui/fields/select.tsx'
 import { LinkButton } from '../ui/link-button.tsx'
-import { changeOrSay, membersWithChange, useBusy, useChange } from './change-team.ts'
+import { changeOrShowError, membersWithChange, useBusy, useChange } from './change-team.ts'
 import { memberCount } from './member-count.ts'
-import { pageOf, readMembers, searchMembers, showFirstPage, turnPage, useSought } from './member-pages.ts'
+import {
+  pageOf,
+  readMembers,
+  searchMembers,
+  showFirstPage,
+  turnPage,
+  useMemberSearch,
+} from './member-pages.ts'
 import { PendingInvites } from './pending-invites.tsx'
 import { TEAM_WORDS } from './team-words.ts'
 
@@ -61,9 +68,9 @@ const TEXTS = {
 export function MembersCard({ view }: { view: TeamView }) {
   const language = useLanguage()
   const texts = TEXTS[language]
-  const sought = useSought()
+  const sought = useMemberSearch()
   const expected = useChange((change) => change.expected)
-  /** Whose removal, or which invitation's end, waits for an answer. */
+  /** The id of the member or the invite that the user is asked whether to remove. */
   const [asked, setAsked] = useState<string | null>(null)
   useEffect(() => showFirstPage, [])
 
@@ -92,10 +99,10 @@ export function MembersCard({ view }: { view: TeamView }) {
         </p>
         {(sought.offset > 0 || page.hasMore) && (
           <div className="ml-auto flex gap-2">
-            <Button disabled={page.isLate || sought.offset === 0} onClick={() => turnPage(-1)}>
+            <Button disabled={page.isLoading || sought.offset === 0} onClick={() => turnPage(-1)}>
               {texts.previous}
             </Button>
-            <Button disabled={page.isLate || !page.hasMore} onClick={() => turnPage(1)}>
+            <Button disabled={page.isLoading || !page.hasMore} onClick={() => turnPage(1)}>
               {texts.next}
             </Button>
           </div>
@@ -139,8 +146,8 @@ function MemberRow({ member, isAlone, isAsking, onAsk }: MemberRowProps) {
   const joined = calendarDateIn(language, joined_at)
 
   async function remove(): Promise<boolean> {
-    await changeOrSay(ombrel.team.remove(userId), { gone: userId })
-    // When it was refused, the reason stands in a toast.
+    await changeOrShowError(ombrel.team.remove(userId), { gone: userId })
+    // The question closes in any case: when the removal was refused, a toast has said why.
     return true
   }
 
@@ -183,7 +190,7 @@ function MemberRow({ member, isAlone, isAsking, onAsk }: MemberRowProps) {
             ]}
             disabled={isBusy || isOwn}
             onChange={(chosen) =>
-              void changeOrSay(ombrel.team.setRole(userId, chosen), { role: { userId, role: chosen } })
+              void changeOrShowError(ombrel.team.setRole(userId, chosen), { role: { userId, role: chosen } })
             }
           />
           {!isOwn && (

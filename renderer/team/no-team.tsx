@@ -1,4 +1,4 @@
-// The ways into a team: to found one, to accept an invitation, or to join that of one's company.
+// For a user who is in no team: create one, use an invite link, or join the team of their company.
 
 import { type ReactNode, useState } from 'react'
 import type { TeamView } from '../../src/shared/contract/settings.ts'
@@ -49,7 +49,7 @@ export function NoTeam({ view }: { view: TeamView }) {
   )
   return (
     <div className="flex flex-col gap-3 py-3">
-      {view.auto_join && <OwnCompany team={view.auto_join} run={run} />}
+      {view.auto_join && <CompanyTeam team={view.auto_join} run={run} />}
       {mode === 'idle' && (
         <div className="flex flex-wrap gap-2">
           <Button disabled={isBusy} onClick={() => setMode('create')}>
@@ -71,14 +71,14 @@ export function NoTeam({ view }: { view: TeamView }) {
   )
 }
 
-/** The team that has everybody of the user's e-mail domain in. */
-function OwnCompany({ team, run }: { team: NonNullable<TeamView['auto_join']>; run: Run }) {
+/** Offers the team that everybody with the user's e-mail domain can join. */
+function CompanyTeam({ team, run }: { team: NonNullable<TeamView['auto_join']>; run: Run }) {
   const language = useLanguage()
   const words = TEAM_WORDS[language]
   const { name, admins = [] } = team
 
   async function join() {
-    // The address of the account is the invitation.
+    // No token is needed: the e-mail address of the account is enough.
     const joined = await run(ombrel.team.join(''))
     if (!joined) return
     showActionToast(words.joined(joined.team?.name))
@@ -95,7 +95,7 @@ function OwnCompany({ team, run }: { team: NonNullable<TeamView['auto_join']>; r
   )
 }
 
-/** `children` is the way back. */
+/** Takes a pasted invite link. `children` is the button that cancels. */
 function LinkForm({ children }: { children: ReactNode }) {
   const texts = TEXTS[useLanguage()]
   const isBusy = useBusy()
@@ -107,7 +107,7 @@ function LinkForm({ children }: { children: ReactNode }) {
       placeholder={texts.paste}
       value={link}
       onType={setLink}
-      // What it leads to is shown next; nobody has joined yet.
+      // This only shows the team of the link. The user is asked before they join.
       onSend={() => useApp.getState().setPendingJoinToken(link.trim())}
     >
       <Button type="submit" variant="primary" disabled={isBusy || !link.trim()}>

@@ -4,7 +4,7 @@ import { useLanguage } from '../app/interface-language.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { ConfirmQuestion } from '../ui/confirm-row.tsx'
-import { changeOrSay, useBusy } from './change-team.ts'
+import { changeOrShowError, useBusy } from './change-team.ts'
 import { inviteAgain } from './invite-people.ts'
 
 const TEXTS = {
@@ -32,7 +32,7 @@ const TEXTS = {
 
 interface PendingInvitesProps {
   invites: PendingInvite[]
-  /** The id of the one that is to be revoked, if the user says so. */
+  /** The id of the invite that the user is asked whether to revoke. */
   asked: string | null
   onAsk: (id: string | null) => void
 }
@@ -43,7 +43,7 @@ export function PendingInvites({ invites, asked, onAsk }: PendingInvitesProps) {
   const isBusy = useBusy()
 
   async function revoke(id: string): Promise<boolean> {
-    await changeOrSay(ombrel.team.revokeInvite(id), { gone: id })
+    await changeOrShowError(ombrel.team.revokeInvite(id), { gone: id })
     return true
   }
 

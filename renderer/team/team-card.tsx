@@ -1,4 +1,4 @@
-// The settings' card of the user's team. Who administers it does so on the screen "Admin".
+// The card "Team" in the settings: the user's team, or how to get into one. Admins manage their team in the view "Admin".
 
 import type { ReactNode } from 'react'
 import type { TeamView } from '../../src/shared/contract/settings.ts'

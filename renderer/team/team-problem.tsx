@@ -4,7 +4,7 @@ import { refreshTeam } from './change-team.ts'
 
 const TRY_AGAIN = { en: 'Try again', zh: '重试' }
 
-/** Why the team could not be read. */
+/** Says why the team could not be loaded, and lets the user try again. */
 export function TeamProblem({ problem }: { problem: string }) {
   const language = useLanguage()
   return (

@@ -1,4 +1,4 @@
-// What both screens of the team say in the same words.
+// Texts that both the card "Team" in the settings and the view "Admin" show.
 
 import { counted } from '../../src/shared/counts.ts'
 import type { Texts } from '../../src/shared/interface-language.ts'

@@ -5,7 +5,7 @@ const drafts = rememberDrafts<Record<string, string>>('ombrel.team')
 
 type Type = (text: string | ((now: string) => string)) => void
 
-/** A text that outlives its screen, until it is again what stood there first. */
+/** The text of a field, which is kept when its screen closes. It is forgotten when the user restores the original text. */
 export function useDraft(name: string, original = ''): [text: string, type: Type] {
   const typedNow = () => drafts.unsaved()[name]
   const [typed, setTyped] = useState(typedNow)

@@ -3,10 +3,10 @@ import type { TeamResult } from '../../src/shared/contract/settings.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { changeTeam } from './change-team.ts'
 
-/** Answers null when it was refused. */
+/** Returns null when the request is refused. */
 export type Run = <T>(request: Promise<TeamResult<T>>) => Promise<T | null>
 
-/** For what shows a refusal beneath itself, until the next try; once it has gone, a toast tells. */
+/** For components that show below themselves why a request was refused. Once the component is gone, a toast shows it instead. */
 export function useRefusal(): [refusal: string | null, run: Run] {
   const [refusal, setRefusal] = useState<string | null>(null)
   const isShown = useRef(false)

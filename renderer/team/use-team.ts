@@ -2,11 +2,11 @@ import { useEffect } from 'react'
 import { useApp } from '../app/store.ts'
 import { refreshTeam, useChange, withChange } from './change-team.ts'
 import { useKnownTeam } from './known-team.ts'
-import { tellLostPlace } from './tell-lost-place.ts'
+import { watchOwnRole } from './watch-own-role.ts'
 
 const RETRY_MS = 15_000
 
-/** The team as it is shown. Whoever comes back to it from elsewhere finds it as it is by then. */
+/** The team, with a running change already applied. Loads it again each time the user comes back to the window. */
 export function useTeam() {
   const { signedIn: isSignedIn, userId } = useApp((app) => app.identity)
   const { view, problem } = useKnownTeam()
@@ -16,13 +16,13 @@ export function useTeam() {
   useEffect(() => {
     if (!isSignedIn) return
     void refreshTeam()
-    const stopTelling = tellLostPlace()
+    const stopWatching = watchOwnRole()
     const look = () => document.visibilityState === 'visible' && void refreshTeam()
     const retry = setInterval(() => useKnownTeam.getState().problem && look(), RETRY_MS)
     window.addEventListener('focus', look)
     document.addEventListener('visibilitychange', look)
     return () => {
-      stopTelling()
+      stopWatching()
       clearInterval(retry)
       window.removeEventListener('focus', look)
       document.removeEventListener('visibilitychange', look)

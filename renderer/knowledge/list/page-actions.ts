@@ -5,7 +5,7 @@ import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import { samePage } from '../../../src/shared/knowledge/page-place.ts'
 import { showActionToast, showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
-import { endShareOf } from '../../sharing/end-shares.ts'
+import { stopSharingIfWanted } from '../../sharing/stop-sharing.ts'
 import { changePage, removePage, showSpace, targetSpace } from '../knowledge-state.ts'
 import { loadPages, useKnowledge } from '../known-pages.ts'
 import { openPlace } from '../navigation.ts'
@@ -69,7 +69,7 @@ export async function deletePage(page: WikiPageMeta): Promise<void> {
   if (usePageActions.getState().isDeleting) return
   usePageActions.setState({ isDeleting: true })
   try {
-    await endShareOf({ kind: 'page', wiki: page.wiki, relPath: page.relPath })
+    await stopSharingIfWanted({ kind: 'page', wiki: page.wiki, relPath: page.relPath })
     await ombrel.wiki.delete({ wiki: page.wiki, relPath: page.relPath })
     forgetDraft(page)
     useKnowledge.setState((state) => removePage(state, page))

@@ -4,7 +4,7 @@ import { Pencil, Trash2 } from 'lucide-react'
 import { type MouseEvent, type ReactElement, useState } from 'react'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import { SHARED_WIKI, spaceName } from '../../../src/shared/knowledge/page-place.ts'
-import { EndTooChoice } from '../../sharing/end-too-choice.tsx'
+import { StopSharingChoice } from '../../sharing/stop-sharing-choice.tsx'
 import { Button } from '../../ui/button.tsx'
 import { Dialog } from '../../ui/overlays/dialog.tsx'
 import { ContextMenu, MenuItem, MenuLabel, MenuSeparator } from '../../ui/overlays/menu.tsx'
@@ -131,7 +131,10 @@ function DeleteQuestion() {
         </>
       }
     >
-      <EndTooChoice target={{ kind: 'page', wiki: page.wiki, relPath: page.relPath }} disabled={isDeleting} />
+      <StopSharingChoice
+        target={{ kind: 'page', wiki: page.wiki, relPath: page.relPath }}
+        disabled={isDeleting}
+      />
     </Dialog>
   )
 }

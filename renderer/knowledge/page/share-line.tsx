@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { unfolded } from '../../sharing/sending.ts'
+import { countUnfolded } from '../../sharing/notes-form.ts'
 import { personState } from '../../sharing/share-form.ts'
 import { Button } from '../../ui/button.tsx'
 import { Chip } from '../../ui/chip.tsx'
@@ -18,7 +18,7 @@ const openDialog = () => usePageShare.setState({ isDialogOpen: true })
 export function ShareLine() {
   const { share, isBusy } = usePageShare()
   if (!share || share.recipients.length === 0) return null
-  const shown = share.people.slice(0, unfolded(share.people.length, MOST_SHOWN))
+  const shown = share.people.slice(0, countUnfolded(share.people.length, MOST_SHOWN))
   const more = share.people.length - shown.length
   return (
     <section aria-label="Sharing" className="flex flex-wrap items-center gap-1.5 text-sm text-muted">

@@ -7,7 +7,7 @@ import { newestOnly } from '../../app/late-answers.ts'
 import { together } from '../../app/subscriptions.ts'
 import { showActionToast, showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
-import { endShareOf } from '../../sharing/end-shares.ts'
+import { stopSharingIfWanted } from '../../sharing/stop-sharing.ts'
 import { forgetEdits } from '../page/editing/unsaved-edits.ts'
 import { forgetMeeting } from '../page/meeting-cache.ts'
 
@@ -67,7 +67,7 @@ async function withTimeout<Result>(promise: Promise<Result>, ms: number): Promis
 
 /** Deletes a meeting, and everything that this window remembers of it. */
 export async function removeMeeting(id: string): Promise<void> {
-  await endShareOf({ kind: 'meeting', id })
+  await stopSharingIfWanted({ kind: 'meeting', id })
   await ombrel.meetings.delete(id)
   forgetMeeting(id)
   forgetEdits(id)

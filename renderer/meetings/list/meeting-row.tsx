@@ -6,7 +6,7 @@ import { shortDate, timeSpan } from '../../../src/shared/dates/day-labels.ts'
 import { languageName } from '../../../src/shared/languages.ts'
 import { isLiveStatus } from '../../../src/shared/meetings/meeting-status.ts'
 import { useApp } from '../../app/store.ts'
-import { EndTooChoice } from '../../sharing/end-too-choice.tsx'
+import { StopSharingChoice } from '../../sharing/stop-sharing-choice.tsx'
 import { takeFocus } from '../../ui/behaviour/keep-focus.ts'
 import { Button } from '../../ui/button.tsx'
 import { Chip } from '../../ui/chip.tsx'
@@ -136,7 +136,7 @@ function DeleteQuestion({ id, title }: MeetingListItem) {
           <strong className="font-medium text-ink">Delete this meeting?</strong> This removes its recording
           notes and transcript.
         </p>
-        <EndTooChoice target={{ kind: 'meeting', id }} disabled={isDeletingAny} />
+        <StopSharingChoice target={{ kind: 'meeting', id }} disabled={isDeletingAny} />
       </div>
       <div className="flex gap-2">
         <Button

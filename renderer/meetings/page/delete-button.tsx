@@ -1,5 +1,5 @@
 import { Trash2 } from 'lucide-react'
-import { EndTooChoice } from '../../sharing/end-too-choice.tsx'
+import { StopSharingChoice } from '../../sharing/stop-sharing-choice.tsx'
 import { Button } from '../../ui/button.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { ConfirmPopover } from '../../ui/overlays/confirm-popover.tsx'
@@ -41,7 +41,7 @@ export function DeleteButton({ isAsking, setAsking }: QuestionProps) {
         </Button>
       }
     >
-      {id && <EndTooChoice target={{ kind: 'meeting', id }} disabled={isDeleting} />}
+      {id && <StopSharingChoice target={{ kind: 'meeting', id }} disabled={isDeleting} />}
     </ConfirmPopover>
   )
 }

@@ -1,4 +1,4 @@
-// The team itself: what it is called, and whether one stays in it.
+// A card in the view "Admin" with which an admin renames the team, leaves it or, as its last member, closes it.
 
 import type { TeamView } from '../../src/shared/contract/settings.ts'
 import { useLanguage } from '../app/interface-language.ts'
@@ -6,7 +6,7 @@ import { SettingsCard } from '../app/settings-card.tsx'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { FieldForm } from '../ui/fields/field-form.tsx'
-import { changeOrSay, useBusy } from './change-team.ts'
+import { changeOrShowError, useBusy } from './change-team.ts'
 import { LeaveRow } from './leave-row.tsx'
 import { useDraft } from './use-draft.ts'
 
@@ -27,13 +27,13 @@ const TEXTS = {
   },
 }
 
-export function CloseTeamCard({ team }: { team: Team }) {
+export function RenameOrLeaveCard({ team }: { team: Team }) {
   const texts = TEXTS[useLanguage()]
   return (
     <SettingsCard title={texts.title}>
       <NameForm name={team.name} />
       <div className="py-3">
-        <LeaveRow team={team} run={changeOrSay} />
+        <LeaveRow team={team} run={changeOrShowError} />
         {team.members_count !== 1 && <p className="mt-2 text-right text-sm text-muted">{texts.lastAdmin}</p>}
       </div>
     </SettingsCard>
@@ -47,7 +47,7 @@ function NameForm({ name }: { name: string }) {
   const wanted = typed.trim()
 
   async function rename() {
-    if (await changeOrSay(ombrel.team.update({ name: wanted }), { team: { name: wanted } })) type(name)
+    if (await changeOrShowError(ombrel.team.update({ name: wanted }), { team: { name: wanted } })) type(name)
   }
   return (
     <FieldForm label={texts.name} value={typed} onType={type} onSend={() => void rename()} className="py-3">

@@ -3,21 +3,21 @@ import type { ShareTarget } from '../../src/shared/contract/sharing.ts'
 import { counted } from '../../src/shared/counts.ts'
 import { sourceKeyOf } from '../../src/shared/knowledge/share-target.ts'
 import { CheckBox } from '../ui/fields/check-box.tsx'
-import { lookUpShare, useEnding } from './end-shares.ts'
+import { lookUpShares, useStopSharing } from './stop-sharing.ts'
 
-/** Stands in the question before something is deleted; shows nothing unless others have it. */
-export function EndTooChoice({ target, disabled }: { target: ShareTarget; disabled: boolean }) {
-  const { shares, isWanted } = useEnding()
+/** A checkbox in the question before a deletion: "Stop sharing it too". Shows nothing unless other people have the target. */
+export function StopSharingChoice({ target, disabled }: { target: ShareTarget; disabled: boolean }) {
+  const { shares, isWanted } = useStopSharing()
   const sourceKey = sourceKeyOf(target)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key says which target it is
-  useEffect(() => lookUpShare(target), [sourceKey])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key identifies the target
+  useEffect(() => lookUpShares(target), [sourceKey])
   if (shares.length === 0) return null
   const people = new Set(shares.flatMap(({ recipients }) => recipients))
   return (
     <CheckBox
       checked={isWanted}
       disabled={disabled}
-      onChange={(isOn) => useEnding.setState({ isWanted: isOn })}
+      onChange={(isOn) => useStopSharing.setState({ isWanted: isOn })}
     >
       Stop sharing it too: {counted(people.size, 'person has', 'people have')} it
       {shares.some(({ notesEmail }) => notesEmail) && (

@@ -32,24 +32,24 @@ const pending = (changes: Partial<PendingNotes> = {}): PendingNotes => ({
 })
 
 let core: ReturnType<typeof installFakeCore>
-let module: typeof import('./sending.ts')
+let module: typeof import('./notes-form.ts')
 
 beforeEach(async () => {
   vi.useFakeTimers()
   vi.resetModules()
   core = installFakeCore({ 'notes:pending': () => null })
-  module = await import('./sending.ts')
+  module = await import('./notes-form.ts')
 })
 
 function open(plan = PLAN) {
   const onSent = vi.fn()
-  const form = module.createSending(plan, onSent)
+  const form = module.createNotesForm(plan, onSent)
   form.start()
   const state = form.store.getState
   return { form, state, onSent, emails: () => state().recipients.map(({ email }) => email) }
 }
 
-test('what is typed adds people once, and nobody while something in it is no address', () => {
+test('typed addresses are added once each, and none of them while one is mistyped', () => {
   const { form, state, emails } = open({ ...PLAN, invitees: [ANN] })
   form.openField()
   form.type('Bo@x.example, bo@x.example;ANN@northpine.example cy@x.example')
@@ -74,7 +74,7 @@ test('what is typed adds people once, and nobody while something in it is no add
   expect(state().error).toBeNull()
 })
 
-test('suggests people of the meeting and then colleagues whom the text fits, but nobody who gets the notes', async () => {
+test('suggests people of the meeting and then colleagues who match the text, but nobody who is in the list already', async () => {
   const { form, state } = open()
   const suggested = () => module.suggestionsFor(PLAN, state()).map(({ email }) => email)
   expect(suggested()).toEqual([DAN.email])
@@ -91,7 +91,7 @@ test('suggests people of the meeting and then colleagues whom the text fits, but
   form.type('Dan')
   await vi.advanceTimersByTimeAsync(150)
   expect(suggested()).toEqual([DAN.email, 'dana@northpine.example'])
-  // Enter takes the first one at once: nobody may stand there whom the text no longer fits.
+  // Enter picks the first suggestion, so people who no longer match must be gone at once.
   form.type('Dana')
   expect(suggested()).toEqual(['dana@northpine.example'])
   form.type('Danke')
@@ -102,7 +102,7 @@ test('suggests people of the meeting and then colleagues whom the text fits, but
   expect(asked).toEqual(['dan'])
 })
 
-test('a directory that is slow or missing changes nothing', async () => {
+test('a late answer about colleagues is ignored, and without a company they are not looked up again', async () => {
   const { form, state } = open()
   const late = Promise.withResolvers<{ org: string; items: never[] }>()
   core.answers['share:people'] = () => late.promise
@@ -121,7 +121,7 @@ test('a directory that is slow or missing changes nothing', async () => {
   expect(core.asked).toEqual([])
 })
 
-test('sends to exactly those who are shown, and once', async () => {
+test('sends the notes once, to exactly the people who are shown', async () => {
   const { form, state, onSent } = open()
   const send = vi.fn((_: object) => pending())
   core.answers['notes:send'] = send
@@ -154,12 +154,12 @@ test('sends to exactly those who are shown, and once', async () => {
   expect(onSent).toHaveBeenCalledWith(sent)
 })
 
-test('nothing goes out to nobody, to too many, or with a typing mistake', async () => {
+test('sends nothing without recipients, to too many, or while an address is mistyped', async () => {
   const { form, state } = open()
   form.type('cy@')
   await form.send()
   expect(state().error).toContain('"cy@"')
-  form.giveUpField()
+  form.cancelField()
   form.clear()
   await form.send()
   expect(state().error).toBe('Pick at least one person.')
@@ -168,7 +168,7 @@ test('nothing goes out to nobody, to too many, or with a typing mistake', async 
   expect(core.asked).not.toContain('notes:send')
 })
 
-test('what was called back is back in the form, also when the answer to the send comes last', async () => {
+test('after an undo the form shows the recipients again, even if the answer to the send comes last', async () => {
   const { form, state, emails } = open()
   const answer = Promise.withResolvers<PendingNotes>()
   core.answers['notes:send'] = () => answer.promise
@@ -183,7 +183,7 @@ test('what was called back is back in the form, also when the answer to the send
   expect(emails()).toHaveLength(3)
 })
 
-test('says when it is too late to call back, and why a send has failed', async () => {
+test('says when it is too late to undo, and why a send has failed', async () => {
   core.answers['notes:pending'] = () => pending({ pendingId: '7' })
   core.answers['notes:cancel'] = () => false
   const { form, state } = open()
@@ -201,7 +201,7 @@ test('says when it is too late to call back, and why a send has failed', async (
   expect(state()).toMatchObject({ error: 'These notes are already on their way.', isAsking: false })
 })
 
-test('what was chosen and typed is still there when the form opens again, until it goes out', () => {
+test('a form that is opened again shows what was typed and chosen, until the notes are sent', () => {
   const { form } = open()
   form.writeNote('Thanks all')
   form.removeOutsiders()
@@ -209,22 +209,22 @@ test('what was chosen and typed is still there when the form opens again, until 
   expect(again.state().note).toBe('Thanks all')
   expect(again.emails()).toEqual([ANN.email])
 
-  // That was a slip, and opening the form anew is the way back.
+  // Removing everybody may be a mistake, so opening the form again brings them back.
   again.form.clear()
   expect(open().emails()).toHaveLength(3)
   core.push('notes:sent', { pendingId: '1', meetingId: PLAN.meetingId, record: record([]) })
   expect(open().state().note).toBe('')
 })
 
-test('words for what goes and what has gone', () => {
-  const { pendingLine, sentLines, unfolded, whatGoes } = module
+test('the texts about a send say which parts are sent, when, to whom, and what failed', () => {
+  const { pendingLine, sentLines, countUnfolded, whatGoes } = module
   const sections = open().state().sections
   expect(whatGoes(sections)).toBe('Summary, decisions, action items, follow-ups — all in the email')
   const none = { summary: false, decisions: false, actions: false, followUps: false }
   expect(whatGoes({ ...sections, ...none, notes: true })).toBe('My notes — all in the email')
   expect(whatGoes({ ...sections, ...none })).toBe('Nothing ticked — just your note')
 
-  expect([5, 6, 7].map((count) => unfolded(count, 5))).toEqual([5, 6, 5])
+  expect([5, 6, 7].map((count) => countUnfolded(count, 5))).toEqual([5, 6, 5])
 
   expect(pendingLine(pending(), Date.now() + 1)).toEqual({
     text: 'Sending to 3 people in 4 s',

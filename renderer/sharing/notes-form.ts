@@ -1,5 +1,5 @@
-// Sending a meeting's notes: who gets them, what goes, and the seconds in which it can be called back. The core sends,
-// and tells every window, so that a send that was started in one can be watched and called back in another.
+// The form that sends a meeting's notes by e-mail: to whom, which parts, and the few seconds in which the user can undo it. The
+// core sends them and tells every window, so a send that was started in one window can be undone in another.
 
 import { createStore } from 'zustand'
 import type {
@@ -17,14 +17,14 @@ import { friendlyError } from '../app/error-text.ts'
 import { together } from '../app/subscriptions.ts'
 import { ombrel } from '../ombrel.ts'
 import { firstNameOf, isOutside, joinedUpTo, type Person } from './people-names.ts'
-import { addressesIn, createTyping, fits, NOTHING_TYPED, type Typed } from './typed-people.ts'
+import { addressesIn, createTyping, matches, NOTHING_TYPED, type Typed } from './typed-people.ts'
 import { forgetUnsent, keepUnsent, unsentFor } from './unsent-forms.ts'
 
 export const MAX_PEOPLE = 20
 export const NOTE_CHARS = 500
 const SUGGESTED = 8
 
-/** In the order in which they are offered. The transcript never goes this way. */
+/** The parts that can be sent, in the order in which they are offered. The transcript is never sent by e-mail. */
 export const SECTION_LABEL = {
   summary: 'Summary',
   decisions: 'Decisions',
@@ -36,18 +36,18 @@ export const SECTION_LABEL = {
 export type SectionName = keyof typeof SECTION_LABEL
 export const SECTIONS = Object.keys(SECTION_LABEL) as SectionName[]
 
-export interface Sending extends Typed {
+export interface NotesFormState extends Typed {
   recipients: Person[]
-  /** The field for further people is open. */
+  /** The field in which the user adds people is open. */
   isAdding: boolean
   sections: NotesSections
   note: string
   lang: InterfaceLanguage
   copyToSelf: boolean
-  /** The core is being asked to send. */
+  /** The request to send is on its way to the core. */
   isAsking: boolean
   pending: PendingNotes | null
-  /** The send that was started here: only its people are the ones shown. */
+  /** The id of the send that was started in this form. `recipients` are the people of this send only. */
   ownId: string | null
   notice: string | null
   sent: ShareRecord | null
@@ -57,11 +57,11 @@ interface Suggestion extends Person {
   hasDeclined?: boolean
 }
 
-export function createSending(plan: NotesPlan, onSent?: (record: ShareRecord) => void) {
+export function createNotesForm(plan: NotesPlan, onSent?: (record: ShareRecord) => void) {
   const { meetingId } = plan
   const sourceKey = sourceKeyOf({ kind: 'meeting', id: meetingId })
   const before = unsentFor(sourceKey)
-  const store = createStore<Sending>(() => ({
+  const store = createStore<NotesFormState>(() => ({
     ...NOTHING_TYPED,
     recipients: before.recipients ?? withAddresses(plan.invitees),
     isAdding: false,
@@ -77,29 +77,29 @@ export function createSending(plan: NotesPlan, onSent?: (record: ShareRecord) =>
   }))
   const { getState, setState } = store
   const typing = createTyping(store, { restMs: 150, latestMs: 1500 })
-  /** An answer that comes late must not bring back what was called off or has gone meanwhile. */
-  const over = new Set<string>()
+  /** Ids of sends that were undone or are finished. An answer that comes late must not show them again. */
+  const finished = new Set<string>()
 
-  function follow(pending: PendingNotes | null): void {
-    if (pending?.meetingId === meetingId && !over.has(pending.pendingId)) setState({ pending })
+  function showPending(pending: PendingNotes | null): void {
+    if (pending?.meetingId === meetingId && !finished.has(pending.pendingId)) setState({ pending })
   }
 
   function end(pendingId: string): void {
-    over.add(pendingId)
+    finished.add(pendingId)
     if (getState().pending?.pendingId === pendingId) setState({ pending: null, notice: null })
   }
 
   function setRecipients(recipients: Person[]): void {
-    // Whoever has taken out everybody by mistake finds them again when the form opens anew.
+    // An empty list is not remembered: after removing everybody by mistake, the user gets them back by opening the form again.
     keepUnsent(sourceKey, { recipients: recipients.length > 0 ? recipients : undefined })
     setState({ recipients })
   }
 
   function add(people: Person[]): void {
-    if (people.length > 0) setRecipients(withoutTwins([...getState().recipients, ...people]))
+    if (people.length > 0) setRecipients(withoutDuplicates([...getState().recipients, ...people]))
   }
 
-  /** Whether there was nothing wrong with what was typed. */
+  /** Adds the typed addresses. Returns false, and shows an error, if something typed is no address. */
   function takeTyped(): boolean {
     const addresses = typing.take()
     if (addresses) add(addresses.map((email) => ({ name: '', email })))
@@ -110,11 +110,11 @@ export function createSending(plan: NotesPlan, onSent?: (record: ShareRecord) =>
     store,
     type: typing.type,
 
-    /** Follows the core; answers the function that ends it. */
+    /** Listens to what the core says about sends. Returns a function that stops listening. */
     start(): () => void {
-      ombrel.notes.pending(meetingId).then(follow, () => {})
+      ombrel.notes.pending(meetingId).then(showPending, () => {})
       return together(
-        ombrel.notes.onQueued(follow),
+        ombrel.notes.onQueued(showPending),
         ombrel.notes.onCancelled(({ pendingId }) => end(pendingId)),
         ombrel.notes.onSent((outcome) => {
           if (outcome.meetingId !== meetingId) return
@@ -136,11 +136,11 @@ export function createSending(plan: NotesPlan, onSent?: (record: ShareRecord) =>
     },
 
     openField: () => setState({ isAdding: true }),
-    /** Adds whom the field names; it stays open while something in it is wrong. */
+    /** Adds the typed people. The field stays open if something typed is no address. */
     closeField(): void {
       if (takeTyped()) setState({ isAdding: false })
     },
-    giveUpField(): void {
+    cancelField(): void {
       typing.type('')
       setState({ isAdding: false })
     },
@@ -171,7 +171,7 @@ export function createSending(plan: NotesPlan, onSent?: (record: ShareRecord) =>
           copyToSelf,
         })
         setState({ ownId: pending.pendingId })
-        follow(pending)
+        showPending(pending)
       } catch (error) {
         setState({ error: friendlyError(error, "Couldn't send the notes right now.") })
       }
@@ -188,47 +188,47 @@ export function createSending(plan: NotesPlan, onSent?: (record: ShareRecord) =>
   }
 }
 
-export type SendingForm = ReturnType<typeof createSending>
+export type NotesForm = ReturnType<typeof createNotesForm>
 
 function withAddresses(people: NotesPlan['invitees']): Person[] {
-  return withoutTwins(people.flatMap(({ name, email }) => (email ? [{ name, email }] : [])))
+  return withoutDuplicates(people.flatMap(({ name, email }) => (email ? [{ name, email }] : [])))
 }
 
-function withoutTwins(people: Person[]): Person[] {
+function withoutDuplicates(people: Person[]): Person[] {
   return people.filter(({ email }, at) => people.findIndex((other) => other.email === email) === at)
 }
 
-/** How many people would get the notes now: those shown, and those whose address stands in the field. */
-export function countPeople({ recipients, text }: Pick<Sending, 'recipients' | 'text'>): number {
+/** Counts the people who would get the notes now, including those whose address is still in the field. */
+export function countPeople({ recipients, text }: Pick<NotesFormState, 'recipients' | 'text'>): number {
   return new Set([...recipients.map(({ email }) => email), ...addressesIn(text)]).size
 }
 
-/** Whom the typed text can mean: first people of the meeting, then colleagues. */
+/** Returns people who match the typed text: first those of the meeting, then colleagues. */
 export function suggestionsFor(
   plan: NotesPlan,
-  { text, colleagues, recipients }: Pick<Sending, 'text' | 'colleagues' | 'recipients'>,
+  { text, colleagues, recipients }: Pick<NotesFormState, 'text' | 'colleagues' | 'recipients'>,
 ): Suggestion[] {
   const query = text.trim().toLowerCase()
   const declined = withAddresses(plan.declined).map((person) => ({ ...person, hasDeclined: true }))
   const known = [...withAddresses([...plan.invitees, ...plan.others]), ...declined]
-  const invited = known.filter((person) => fits(person, query))
+  const invited = known.filter((person) => matches(person, query))
   const isNew = ({ email }: Person) => !recipients.some((recipient) => recipient.email === email)
-  return withoutTwins([...invited, ...colleagues])
+  return withoutDuplicates([...invited, ...colleagues])
     .filter(isNew)
     .slice(0, SUGGESTED)
 }
 
-/** Whether the text is a part of a name, so that Enter takes whom it can mean. */
+/** Whether the text is part of a name and not an address, so that Enter picks the first suggestion. */
 export function isPartOfName(text: string): boolean {
   return text.trim() !== '' && !isEmailAddress(text.trim())
 }
 
-/** How many people a list shows before the others fold away; it never hides a single one. */
-export function unfolded(count: number, foldAt: number): number {
+/** Returns how many people a list shows when the others are folded away. One person alone is never folded away. */
+export function countUnfolded(count: number, foldAt: number): number {
   return count <= foldAt + 1 ? count : foldAt
 }
 
-/** "Summary, action items — all in the email". */
+/** Says which parts are sent: "Summary, action items — all in the email". */
 export function whatGoes(sections: NotesSections): string {
   const labels = SECTIONS.filter((name) => sections[name]).map((name) => SECTION_LABEL[name].toLowerCase())
   if (labels.length === 0) return 'Nothing ticked — just your note'
@@ -236,7 +236,7 @@ export function whatGoes(sections: NotesSections): string {
   return `${list.charAt(0).toUpperCase()}${list.slice(1)} — all in the email`
 }
 
-/** What is said of a send that goes out in a moment. */
+/** The countdown of a send: "Sending to 3 people in 4 s". */
 export function pendingLine({ count, sendsAt, sending }: PendingNotes, now: number) {
   const seconds = Math.max(0, Math.ceil((sendsAt - now) / 1000))
   const canUndo = !sending && seconds > 0
@@ -244,7 +244,7 @@ export function pendingLine({ count, sendsAt, sending }: PendingNotes, now: numb
   return { text: canUndo ? `${to} in ${seconds} s` : `${to}…`, canUndo }
 }
 
-/** Who has got the notes, and to whom they didn't go. */
+/** Says who got the notes, and which e-mails could not be sent. */
 export function sentLines({ recipients, people }: ShareRecord, known: { name: string; email?: string }[]) {
   const nameOf = (email: string) => firstNameOf(email, known)
   const missed = people.filter(({ sentAt }) => !sentAt)

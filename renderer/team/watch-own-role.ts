@@ -15,13 +15,16 @@ const TEXTS = {
   },
 }
 
-/** While the team is shown: says why it has gone, or the screen that administers it. */
-export function tellLostPlace(): () => void {
+/**
+ * Tells the user when somebody has removed them from the team or they are no longer an admin, and closes the view "Admin" then.
+ * Returns a function that stops watching.
+ */
+export function watchOwnRole(): () => void {
   return useApp.subscribe(({ identity, team }, before) => {
-    const isLost = before.team && (!team || (before.team.role === 'admin' && team.role !== 'admin'))
-    if (!isLost || !identity.signedIn) return
+    const hasLostRole = before.team && (!team || (before.team.role === 'admin' && team.role !== 'admin'))
+    if (!hasLostRole || !identity.signedIn) return
     if (before.view === 'admin') showTeamCard()
-    // Whoever leaves by themselves, or is refused something, is told by that.
+    // While the user is changing the team, for example by leaving it, the answer to that says enough.
     if (useChange.getState().isBusy) return
     showActionToast(TEXTS[languageNow()][team ? 'demoted' : 'removed'](before.team!.name), 'warning')
   })
