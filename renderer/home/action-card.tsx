@@ -1,7 +1,7 @@
 import type { LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 
-/** One of the things that Ombrel does at a press; they stand side by side. */
+/** One of the cards at the top of Home, with which the user starts something: a recording, a dictation or a snap. */
 export function ActionCard({
   title,
   icon: Icon,

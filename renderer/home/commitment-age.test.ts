@@ -15,7 +15,7 @@ test.each([
   ['2026-09-22T00:00:00Z', '7 days ago', true],
   ['2026-09-21T23:30:00Z', '8 days ago', false],
   ['long ago', 'today', true],
-])('%s', (startedAt, label, fresh) => {
+])('a commitment of %s is called "%s", and is shown for a week', (startedAt, label, fresh) => {
   expect(ageLabel(startedAt)).toBe(label)
   expect(isFresh({ meetingId: 'm', meetingTitle: '', text: '', key: '', startedAt })).toBe(fresh)
 })

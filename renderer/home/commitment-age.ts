@@ -5,7 +5,7 @@ import { localDateStamp } from '../../src/shared/text.ts'
 
 const COMMITMENT_MAX_AGE_DAYS = 7
 
-/** By the calendar: what was said last night is of yesterday. 0 without a date. */
+/** Counts calendar days, so yesterday evening is one day ago. Returns 0 without a readable date. */
 function daysAgo(startedAt: string | undefined): number {
   const started = new Date(startedAt ?? '')
   return Number.isNaN(started.getTime()) ? 0 : Math.max(0, -daysFromToday(localDateStamp(started)))
@@ -16,7 +16,7 @@ export function ageLabel(startedAt: string): string {
   return days === 0 ? 'today' : `${counted(days, 'day')} ago`
 }
 
-/** Older commitments are no longer pressed on the user: their meeting's page keeps them. */
+/** Whether a commitment is shown on Home. Older ones only stand on the page of their meeting. */
 export function isFresh({ startedAt }: OpenAction): boolean {
   return daysAgo(startedAt) <= COMMITMENT_MAX_AGE_DAYS
 }

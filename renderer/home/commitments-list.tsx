@@ -10,7 +10,7 @@ import { useRecordingEffect } from './use-recording-effect.ts'
 
 const COLLAPSED_COMMITMENTS = 5
 
-/** What the user promised in meetings and has not done yet. */
+/** Lists what the user has promised in meetings and has not done yet. */
 export function Commitments() {
   const { items } = useCommitments()
   const [isExpanded, setExpanded] = useState(false)

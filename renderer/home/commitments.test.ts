@@ -6,7 +6,7 @@ const item = (key: string) => ({ meetingId: 'm1', meetingTitle: 'Weekly', text: 
 
 let core: ReturnType<typeof installFakeCore>
 let home: typeof import('./commitments.ts')
-/** What the core has ticked off. */
+/** The commitments that are marked as done in the core. */
 let done: Set<string>
 
 beforeEach(async () => {
@@ -25,7 +25,7 @@ const keys = () => home.useCommitments.getState().items?.map(({ key }) => key)
 const shows = (...expected: string[]) => vi.waitFor(() => expect(keys()).toEqual(expected))
 const markFirstDone = () => home.markDone(home.useCommitments.getState().items![0]!)
 
-test('what was ticked off can be opened again, also when the core refuses that at first', async () => {
+test('marking a commitment as done can be undone, also after the core has refused the first undo', async () => {
   await markFirstDone()
   expect(keys()).toEqual(['b'])
   expect(core.toasts[0]).toMatchObject({ text: 'Marked done', action: { label: 'Undo' } })
@@ -41,7 +41,7 @@ test('what was ticked off can be opened again, also when the core refuses that a
   await shows('a', 'b')
 })
 
-test('what the core refuses comes back with a sentence', async () => {
+test('when the core refuses to mark a commitment as done, it comes back with a message', async () => {
   core.answers['meetings:setActionChecked'] = () => {
     throw new Error('ENOSPC')
   }
@@ -50,7 +50,7 @@ test('what the core refuses comes back with a sentence', async () => {
   expect(core.said).toEqual(["Couldn't mark it done — try again."])
 })
 
-test('a list that was asked for before a tick does not bring the commitment back', async () => {
+test('a list that was requested earlier does not bring back a commitment that is done', async () => {
   const late = Promise.withResolvers<OpenAction[]>()
   core.answers['meetings:openActions'] = () => late.promise
   core.push('todos:changed')

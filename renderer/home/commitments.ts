@@ -1,4 +1,4 @@
-// What the user promised in meetings and has not done yet.
+// The list of what the user has promised in meetings and has not done yet.
 
 import type { OpenAction } from '../../src/shared/contract/meetings.ts'
 import { createKnownList } from '../app/known-list.ts'
@@ -11,7 +11,7 @@ const withId = (item: OpenAction) => ({ ...item, id: `${item.meetingId} ${item.k
 
 const commitments = createKnownList<Commitment>({
   list: async () => (await ombrel.meetings.openActions()).map(withId),
-  // What becomes a to-do, or is one no longer, changes what is left here.
+  // A commitment that becomes a to-do leaves this list, and comes back when the to-do is removed.
   onChanged: (load) => together(ombrel.meetings.onSummaryUpdated(load), ombrel.todos.onChanged(load)),
   async restore({ meetingId, key }) {
     await ombrel.meetings.setActionChecked(meetingId, key, false)

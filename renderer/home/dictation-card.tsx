@@ -124,7 +124,7 @@ function ModeRow({
 
 const ACCESSIBILITY_POLL_MS = 5000
 
-/** The grants that the hotkeys need. Accessibility is looked at until it is there: the user may be granting it now. */
+/** The macOS permissions that the hotkeys need. Checks accessibility until it is granted, since the user may be granting it now. */
 function useHotkeyPermissions() {
   const [accessibility, setAccessibility] = useState<'granted' | 'denied' | null>(null)
   const [lacksInputMonitoring, setLacksInputMonitoring] = useState(false)

@@ -5,7 +5,7 @@ import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
-import { learn, useKnown } from './last-known.ts'
+import { keepAnswer, useLastKnown } from './last-known.ts'
 import { useRecordingEffect } from './use-recording-effect.ts'
 
 const DISMISS_KEY = 'ombrel.firstSteps.dismissed'
@@ -90,20 +90,20 @@ function StepRow({ step, number }: { step: Step; number: number }) {
   )
 }
 
-/** None until the core has told how far the user is. */
+/** Returns no steps until it is known which of them the user has done. */
 function useSteps(): Step[] {
-  const hasMeeting = useKnown((known) => known.hasMeeting)
-  const agents = useKnown((known) => known.agents)
+  const hasMeeting = useLastKnown((known) => known.hasMeeting)
+  const agents = useLastKnown((known) => known.agents)
   const { setSetupOpen, sendToChat, setToolsOpen, setView } = useApp.getState()
 
   useRecordingEffect(() => {
     const meetings = ombrel.meetings.list(1).catch(() => [])
-    learn(
+    keepAnswer(
       'hasMeeting',
       meetings.then(({ length }) => length > 0),
     )
     const agents = ombrel.agents.list().catch(() => [])
-    learn(
+    keepAnswer(
       'agents',
       agents.then((all) => ({
         installed: all.some((agent) => agent.installed),

@@ -8,12 +8,12 @@ test.each([
   [12, 'Good afternoon'],
   [17, 'Good afternoon'],
   [18, 'Good evening'],
-])('at %i o’clock', (hour, words) => {
+])('the greeting at %i o’clock is "%s"', (hour, words) => {
   expect(greeting(hour, '')).toBe(words)
   expect(greeting(hour, 'Ada')).toBe(`${words}, Ada`)
 })
 
-test('what the week brought', () => {
+test('a line counts what was added to Knowledge this week, and is left out when nothing was', () => {
   expect(captureLine({ meetings: 1, dictations: 0, journalEntries: 2 })).toBe(
     'This week your Knowledge grew by 1 meeting · 2 journal entries.',
   )
@@ -32,7 +32,7 @@ test.each([
   expect(usageLine(usage)).toBe(`This month: ${written} transcription hours · 3 meetings`)
 })
 
-test('usage of one and of none', () => {
+test('the line about the usage knows singular and plural', () => {
   const usage = { providers: { deepgram: { used: 3620 }, 'ombrel-note': { used: 1 } } }
   expect(usageLine(usage)).toBe('This month: 1 transcription hour · 1 meeting')
   expect(usageLine({})).toBe('This month: 0 transcription hours · 0 meetings')

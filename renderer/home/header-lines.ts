@@ -1,4 +1,4 @@
-// The words at the top of Home.
+// The texts at the top of Home: the greeting, what this week has brought, and what was used this month.
 
 import type { CaptureStats } from '../../src/shared/contract/meetings.ts'
 import type { Usage } from '../../src/shared/contract/settings.ts'
@@ -9,7 +9,7 @@ export function greeting(hour: number, name: string): string {
   return `Good ${part}${name && `, ${name}`}`
 }
 
-/** What the last week brought; null when it brought nothing. */
+/** Counts what was added to Knowledge this week. Returns null when nothing was. */
 export function captureLine({ meetings, dictations, journalEntries }: CaptureStats): string | null {
   const parts = [
     meetings > 0 && counted(meetings, 'meeting'),
@@ -25,7 +25,7 @@ export function usageLine({ providers }: Usage): string {
   return `This month: ${counted(rounded(hours), 'transcription hour')} · ${counted(meetings, 'meeting')}`
 }
 
-/** One decimal below ten hours, none above. */
+/** Rounds to one decimal below ten hours, and to whole hours above. */
 function rounded(hours: number): number {
   return hours < 10 ? Number(hours.toFixed(1)) : Math.round(hours)
 }

@@ -10,7 +10,7 @@ import { DictationCard } from './dictation-card.tsx'
 import { FirstSteps } from './first-steps.tsx'
 import { captureLine, greeting, usageLine } from './header-lines.ts'
 import { KeysToRemember } from './keys-to-remember.tsx'
-import { learn, useKnown } from './last-known.ts'
+import { keepAnswer, useLastKnown } from './last-known.ts'
 import { OFFERED } from './offered-parts.ts'
 import { RecentMeetings } from './recent-meetings.tsx'
 import { SnapCard } from './snap-card.tsx'
@@ -55,15 +55,15 @@ function Header() {
 }
 
 function CaptureStrip() {
-  const stats = useKnown((known) => known.stats)
-  useRecordingEffect(() => learn('stats', ombrel.home.captureStats()))
+  const stats = useLastKnown((known) => known.stats)
+  useRecordingEffect(() => keepAnswer('stats', ombrel.home.captureStats()))
   const line = stats && captureLine(stats)
   return line && <p>{line}</p>
 }
 
 function UsageStrip() {
-  const usage = useKnown((known) => known.usage)
-  useRecordingEffect(() => learn('usage', ombrel.tools.usage()), useApp(hasService))
+  const usage = useLastKnown((known) => known.usage)
+  useRecordingEffect(() => keepAnswer('usage', ombrel.tools.usage()), useApp(hasService))
   return usage && <p>{usageLine(usage)}</p>
 }
 

@@ -1,4 +1,5 @@
-// What Home last knew. It outlives the screen, so that a return to Home paints at once; null means "never heard".
+// Keeps what Home has loaded, so that it can be drawn at once when the user comes back to it. null means that there was no answer
+// yet.
 
 import { create } from 'zustand'
 import type { CaptureStats, MeetingListItem } from '../../src/shared/contract/meetings.ts'
@@ -13,7 +14,7 @@ interface Known {
   agents: { installed: boolean; connected: boolean } | null
 }
 
-export const useKnown = create<Known>(() => ({
+export const useLastKnown = create<Known>(() => ({
   stats: null,
   usage: null,
   meetings: null,
@@ -23,12 +24,12 @@ export const useKnown = create<Known>(() => ({
 
 const begin: { [What in keyof Known]?: ReturnType<typeof inOrder> } = {}
 
-/** Takes an answer of the core; without one, what was known stays. */
-export function learn<K extends keyof Known>(what: K, answer: Promise<Known[K]>): void {
+/** Stores the core's answer. If the request fails, the last known value stays. */
+export function keepAnswer<K extends keyof Known>(what: K, answer: Promise<Known[K]>): void {
   begin[what] ??= inOrder()
   const isInOrder = begin[what]()
   answer.then(
-    (value) => isInOrder() && useKnown.setState({ [what]: value }),
+    (value) => isInOrder() && useLastKnown.setState({ [what]: value }),
     () => {},
   )
 }

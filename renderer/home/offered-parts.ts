@@ -1,4 +1,5 @@
-// What Home leaves out for now: each part appears once the core answers it and the screens that it opens exist.
+// Parts of Home that are not finished yet. Each appears by itself as soon as the core has its data and the screens that it opens
+// exist.
 
 import { hasLanded } from '../../src/shared/contract/to-come.ts'
 import { hasDialog } from '../app/built-screens.ts'

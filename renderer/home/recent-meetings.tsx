@@ -11,14 +11,14 @@ import { useToday } from '../ui/behaviour/use-now.ts'
 import { Chip } from '../ui/chip.tsx'
 import { Skeleton } from '../ui/skeleton.tsx'
 import { Section } from '../ui/titled-section.tsx'
-import { learn, useKnown } from './last-known.ts'
+import { keepAnswer, useLastKnown } from './last-known.ts'
 import { TextLink } from './text-link.tsx'
 import { useRecordingEffect } from './use-recording-effect.ts'
 
 const SHOWN = 5
 
 export function RecentMeetings() {
-  const meetings = useKnown((known) => known.meetings)
+  const meetings = useLastKnown((known) => known.meetings)
   const setView = useApp((app) => app.setView)
   const [hasFailed, setFailed] = useState(false)
   useToday()
@@ -26,7 +26,7 @@ export function RecentMeetings() {
   useRecordingEffect(() => {
     const load = () => {
       const latest = ombrel.meetings.list(SHOWN)
-      learn('meetings', latest)
+      keepAnswer('meetings', latest)
       latest.catch(() => setFailed(true))
     }
     load()

@@ -15,7 +15,7 @@ export function SnapCard() {
   }
 
   return (
-    // The third card fills the second row where there are two columns.
+    // With two columns, this third card has the second row to itself and fills it.
     <ActionCard
       title="Snap"
       icon={SquareDashedMousePointer}

@@ -1,6 +1,6 @@
 import { ArrowRight } from 'lucide-react'
 
-/** Leads to another screen. */
+/** A small link with an arrow that opens another screen. */
 export function TextLink({ onClick, children }: { onClick: () => void; children: string }) {
   return (
     <button

@@ -4,7 +4,7 @@ import { todaysEvents } from './todays-events.ts'
 const now = new Date(2026, 8, 29, 10, 0)
 const at = (title: string, startISO: string, allDay = false) => ({ title, startISO, allDay })
 
-test('keeps the next two events of today', () => {
+test('returns the next two events of today, and one that has just begun', () => {
   const events = [
     at('holiday', '2026-09-29', true),
     at('long since begun', '2026-09-29T09:49:00'),

@@ -5,7 +5,7 @@ import { eventStart, lastsForDays } from '../../src/shared/dates/event-times.ts'
 const JUST_BEGUN_MS = 10 * 60_000
 const MOST = 2
 
-/** The next events of today that a recording could be about. */
+/** Returns the next events of today, for which the user may want to start a recording. Leaves out events that last for days. */
 export function todaysEvents(events: CalendarEvent[], now = new Date()): CalendarEvent[] {
   const tomorrow = new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1).getTime()
   const isNext = (event: CalendarEvent) => {

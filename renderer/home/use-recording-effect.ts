@@ -3,8 +3,8 @@ import { isRecording } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
 
 /**
- * Runs at first, and again when a recording begins or ends: that changes what the core has to tell. What it can't tell
- * yet is asked for once it `canAnswer`.
+ * Runs the effect when the component appears, and again whenever a recording begins or ends, since that changes what Home shows. As
+ * long as `canAnswer` is false, the effect waits.
  */
 export function useRecordingEffect(effect: EffectCallback, canAnswer = true): void {
   const recording = useApp(isRecording)

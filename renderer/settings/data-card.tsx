@@ -89,7 +89,7 @@ function Export() {
   )
 }
 
-/** null when the user has thought better of it. */
+/** Returns null when the user has cancelled the file dialog. */
 async function exportData(fallback: string): Promise<Outcome | null> {
   try {
     const answer = await ombrel.data.export()

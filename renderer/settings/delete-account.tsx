@@ -61,7 +61,7 @@ export function DeleteAccount() {
     showActionToast(texts.done)
     const app = useApp.getState()
     app.markSignedOut()
-    // A sign-in that begins now would end with this run.
+    // Ombrel restarts now, which would interrupt a new sign-in. So the start screen shows instead of the one for signing in.
     if (answer.relaunching) useApp.setState({ startupComplete: false })
     else await app.refreshConnection()
     return true
@@ -90,7 +90,7 @@ export function DeleteAccount() {
   )
 }
 
-/** Among those that are known: a large team tells only of its first members. */
+/** Whether the user is the only admin. Returns false for a large team, of which only the first members are known here. */
 function isLastAdmin({ me, members = [], members_more }: TeamView): boolean {
   const admins = members.filter(({ role }) => role === 'admin')
   return me?.role === 'admin' && !members_more && members.length > 1 && admins.length === 1

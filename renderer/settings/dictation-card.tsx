@@ -12,7 +12,7 @@ import { KeyCap } from '../ui/key-cap.tsx'
 import { SettingRow } from '../ui/setting-row.tsx'
 import { ToggleRow } from './toggle-row.tsx'
 
-/** The keys that can be held, as a keyboard has them. */
+/** What is printed on the keys that the user can hold to talk. */
 const KEY_LABEL: Texts<Record<string, string>> = {
   en: { fn: 'fn', right_option: 'Right ⌥ (Option)' },
   zh: { fn: 'fn', right_option: '右侧 ⌥ (Option)' },

@@ -29,7 +29,7 @@ const TEXTS = {
 export function IPhoneCard() {
   const texts = TEXTS[useLanguage()]
   const signedIn = useApp((app) => app.identity.signedIn)
-  const key = useSyncKey(signedIn)
+  const key = useSyncKeyId(signedIn)
   return (
     <SettingsCard title={texts.title} intro={texts.intro} place="settings-iphone">
       <p role="status" className="pt-1 pb-2 text-ink">
@@ -49,8 +49,8 @@ export function IPhoneCard() {
   )
 }
 
-/** The id of the account's key; the key itself stays with the core. */
-function useSyncKey(signedIn: boolean): string | null {
+/** Returns the id of the account's sync key, or null if there is no key yet. The key itself never leaves the core. */
+function useSyncKeyId(signedIn: boolean): string | null {
   const [key, setKey] = useState<string | null>(null)
   useEffect(() => {
     if (!signedIn) return

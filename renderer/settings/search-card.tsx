@@ -16,7 +16,7 @@ export function SearchCard() {
   const line = useRef<HTMLParagraphElement>(null)
 
   async function tryAgain() {
-    // How it goes is pushed, and stands in the line. The button is gone by then, and the next one belongs to another card.
+    // The button disappears once the search works again. So the line of text, which shows the progress, gets the focus now.
     line.current!.focus()
     setRetrying(true)
     await ombrel.wiki.setSemantic({ enabled: true }).catch(() => {})

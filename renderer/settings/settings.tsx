@@ -1,4 +1,4 @@
-// The view "Settings": one column of cards. Each reads its settings by itself, and stores what is changed at once.
+// The view "Settings": one column of cards. Each card loads its own settings and stores each change at once.
 
 import { useEffect } from 'react'
 import { askLanguage, useLanguage } from '../app/interface-language.ts'

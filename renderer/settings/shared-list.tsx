@@ -41,7 +41,7 @@ const TEXTS = {
   },
 }
 
-/** All that the user shares, so that each share can be ended whatever has become of the page or meeting. */
+/** Lists everything that the user shares. Here they can also stop sharing pages and meetings that they have deleted. */
 export function SharedList() {
   const language = useLanguage()
   const texts = TEXTS[language]

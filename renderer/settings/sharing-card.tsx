@@ -9,7 +9,7 @@ import { LinkButton } from '../ui/link-button.tsx'
 import { SharedList } from './shared-list.tsx'
 import { ToggleRow } from './toggle-row.tsx'
 
-/** The gateway keeps it: without a connection or an account it can't be told. */
+/** This setting is stored by the gateway. `lack` says why it could not be loaded. */
 type Sharing = Discoverable & { lack?: 'signed-out' | 'offline' }
 
 const sharing = createSaved<Sharing>({

@@ -9,7 +9,7 @@ interface ToggleRowProps {
   disabled?: boolean
 }
 
-/** A setting that is on or off. */
+/** A row with a switch, for a setting that is on or off. */
 export function ToggleRow({ title, subtitle, ...toggle }: ToggleRowProps) {
   return (
     <SettingRow title={title} subtitle={subtitle}>

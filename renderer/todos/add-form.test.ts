@@ -20,13 +20,13 @@ const state = () => form.useAddForm.getState()
 test.each([
   ['14:35', '2026-09-29', '15:00'],
   ['23:30', '2026-09-30', '00:00'],
-])('at %s a reminder is proposed for the next hour', (clock, date, time) => {
+])('at %s the form proposes the next full hour for a reminder', (clock, date, time) => {
   vi.setSystemTime(new Date(`2026-09-29T${clock}`))
   form.toggleForm('reminder')
   expect(state().fields).toMatchObject({ repeat: 'once', date, time })
 })
 
-test('adds what was typed, and keeps the form until the core has taken it', async () => {
+test('adds the task once, and keeps the form open until the core has stored it', async () => {
   const created: NewSchedule[] = []
   const at = new Date(2026, 8, 29, 14, 36).getTime()
   form.toggleForm('reminder')
@@ -50,7 +50,7 @@ test('adds what was typed, and keeps the form until the core has taken it', asyn
   expect(state()).toMatchObject({ kind: null, title: '' })
 })
 
-test('a title that was begun waits on the screen, and moves along to the other form', () => {
+test('a typed title stays when the user leaves the screen, and is carried over to the other form', () => {
   form.toggleForm('reminder')
   form.leaveForm()
   expect(state().kind).toBeNull()

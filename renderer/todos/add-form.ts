@@ -1,4 +1,4 @@
-// The form that adds a reminder or a routine. What was typed outlives the screen.
+// The state of the form that adds a reminder or a routine. The typed text is still there when the user comes back to the screen.
 
 import { create } from 'zustand'
 import { whenLabel } from '../../src/shared/dates/day-labels.ts'
@@ -11,7 +11,7 @@ import { firstFields, type ScheduleFields } from '../schedules/schedule-fields.t
 export type Kind = 'reminder' | 'routine'
 
 interface AddForm {
-  /** What it adds; null while it is closed. */
+  /** Whether the form adds a reminder or a routine; null while the form is closed. */
   kind: Kind | null
   title: string
   fields: ScheduleFields
@@ -28,7 +28,7 @@ keepTyped('ombrel.todos.adding', useAddForm, ({ kind, title, fields }) =>
 
 const proposed = (kind: Kind) => firstFields(kind === 'reminder' ? 'once' : 'daily')
 
-/** Opens the form of a section, or closes it; what was typed in the other one moves along. */
+/** Opens or closes the form of a section. A title that was typed in the other section's form is carried over. */
 export function toggleForm(kind: Kind): void {
   if (useAddForm.getState().kind === kind) useAddForm.setState({ kind: null })
   else useAddForm.setState({ kind, fields: proposed(kind) })
@@ -42,13 +42,13 @@ export function giveUp(): void {
   useAddForm.setState(CLOSED)
 }
 
-/** A form that was only opened is closed when one comes back to the screen. */
+/** Called when the user leaves the screen. Closes the form unless a title was typed. */
 export function leaveForm(): void {
   const { title, isAdding } = useAddForm.getState()
   if (!title.trim() && !isAdding) giveUp()
 }
 
-/** The new task shows once the core tells that the list has changed. */
+/** Adds the task. The list shows it as soon as the core reports that the list has changed. */
 export async function addTask(): Promise<void> {
   const { title, fields, isAdding } = useAddForm.getState()
   if (!title.trim() || isAdding) return

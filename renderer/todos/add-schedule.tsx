@@ -6,7 +6,7 @@ import { addTask, changeFields, giveUp, type Kind, useAddForm } from './add-form
 
 const LONGEST_TITLE = 80
 
-/** `opener` is the button that has opened the form: there one goes on when it closes. */
+/** The form that adds a reminder or a routine. `opener` is the button that opened it, and gets the focus when the form closes. */
 export function AddSchedule({ kind, opener }: { kind: Kind; opener: RefObject<HTMLButtonElement | null> }) {
   const { title, fields, isAdding } = useAddForm()
   const form = useRef<HTMLFormElement>(null)
@@ -30,7 +30,7 @@ export function AddSchedule({ kind, opener }: { kind: Kind; opener: RefObject<HT
         void addTask()
       }}
       onKeyDown={({ key, currentTarget, target }) => {
-        // Escape in the list of repeats closes only that list, which lies outside the form.
+        // The list of the field "Repeat" is drawn outside the form. Escape there must only close the list.
         const isHere = currentTarget.contains(target as Node)
         if (key === 'Escape' && isHere) giveUp()
       }}

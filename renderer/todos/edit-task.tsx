@@ -6,10 +6,13 @@ import { giveUpForm, openForm, useTaskForm } from '../schedules/open-form.ts'
 import { ScheduleForm } from '../schedules/schedule-form.tsx'
 import { Dialog } from '../ui/overlays/dialog.tsx'
 
-/** The task that was opened on this screen; the form itself may also hold one that was opened beside the chat. */
+/**
+ * The id of the task that was opened on this screen. The drawer beside the chat uses the same form, and the task that is open there
+ * must not show here.
+ */
 const useOpened = create<{ id: string | null }>(() => ({ id: null }))
 
-/** Opens a reminder or a routine. What was typed for another one can be brought back. */
+/** Opens a reminder or a routine in the dialog. Unsaved changes of another task are discarded, with an undo. */
 export function openTask(task: Schedule): void {
   if (useTaskForm.getState().form?.id !== task.id) {
     giveUpForm()

@@ -1,6 +1,6 @@
 import { Button } from '../ui/button.tsx'
 
-/** Stands in the place of a list that the core could not tell. */
+/** Shown instead of a list that could not be loaded. */
 export function Failure({ what, onRetry }: { what: string; onRetry: () => Promise<void> }) {
   return (
     <div className="flex items-center gap-3 py-2 text-muted">

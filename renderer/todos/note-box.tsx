@@ -1,7 +1,10 @@
 import { useEffect, useRef } from 'react'
 import { LONGEST_NOTE } from '../../src/shared/chat/message-limits.ts'
 
-/** Where a note is written: Enter or leaving it saves, Escape gives up. `isRefused` text is sent by Enter alone. */
+/**
+ * The box in which a note is written. Enter saves the note, and so does leaving the box; Escape cancels. When the core has refused
+ * the text (`isRefused`), only Enter sends it again.
+ */
 export function NoteBox({
   text,
   placeholder,
@@ -18,7 +21,7 @@ export function NoteBox({
   onCancel: () => void
 }) {
   const box = useRef<HTMLTextAreaElement>(null)
-  // The box loses the focus when it closes, which must not save once more, nor save what was given up.
+  // The box also loses the focus when it closes. That must neither save twice nor save a cancelled text.
   const isSettled = useRef(false)
   const settle = (how: () => void) => {
     if (isSettled.current) return

@@ -24,14 +24,14 @@ test('the strip shows what is due soon, then the newest open notes, and counts t
   expect(stripNotes([...due, note(1)], now).shown.map((todo) => todo.id)).toEqual(['18', '19', '1', '20'])
 })
 
-test('a note speaks of its due day in its own language', () => {
+test('the due day of a note is written in the language of the note', () => {
   expect(noteDue(note(1, { text: '交报告', dueDate: '2026-09-30' }), now)?.text).toBe('明天')
   expect(noteDue(note(1, { text: 'Ask 王芳 about OKRs', dueDate: '2026-09-30' }), now)?.text).toBe('Tomorrow')
   expect(noteDue(note(1, { text: 'OKR 发给 Lena', dueDate: '2026-09-30' }), now)?.text).toBe('明天')
   expect(noteDue(note(1), now)).toBeNull()
 })
 
-test('when it was written', () => {
+test('a note says on which day it was written', () => {
   expect(stickyDate(new Date(2026, 8, 29, 0, 5).getTime(), now)).toBe('today')
   expect(stickyDate(new Date(2026, 8, 28, 23, 55).getTime(), now)).toBe('Sep 28')
 })

@@ -6,12 +6,12 @@ import { type DueBadge, dueLabel } from '../../src/shared/dates/due-dates.ts'
 import { localDateStamp } from '../../src/shared/text.ts'
 import { languageOfOpening } from '../../src/shared/words/language-of-text.ts'
 
-/** In the language of the note itself; null without a due day. */
+/** Returns the due day as text, in the language of the note. Returns null for a note without a due day. */
 export function noteDue({ dueDate, dueTime, text }: Todo, now: Date): DueBadge | null {
   return dueDate ? dueLabel(dueDate, dueTime, languageOfOpening(text), now) : null
 }
 
-/** "today", else the day it was written: "Sep 29". */
+/** Returns the day on which a note was written: "today" or "Sep 29". */
 export function stickyDate(ts: number, now: Date): string {
   const written = new Date(ts)
   return localDateStamp(written) === localDateStamp(now) ? 'today' : shortDate(written.toISOString())
@@ -20,10 +20,10 @@ export function stickyDate(ts: number, now: Date): string {
 const STRIP_NOTES = 4
 const LONG_OVERDUE_DAYS = -3
 
-/** Notes without a day stand behind what is due within so many days, and before what is due later. */
+/** A note without a due day is sorted as if it were due in this many days. */
 const SOON_DAYS = 7.5
 
-/** The open notes that matter first, without those that have been overdue for days. */
+/** Returns the most urgent open notes, and how many others there are. Leaves out notes that have been overdue for days. */
 export function stripNotes(todos: Todo[], now: Date): { shown: Todo[]; more: number } {
   const daysTo = (todo: Todo) => noteDue(todo, now)?.days ?? SOON_DAYS
   const eligible = todos

@@ -10,7 +10,7 @@ import { NoteBox } from './note-box.tsx'
 import { noteDue, stickyDate } from './note-labels.ts'
 import { editNote, moveNoteToToday, remindOfNote, removeNote, tickOffNote, toggleNote } from './pad.ts'
 
-/** `isBrief` is for a strip of open notes: it cuts a long text short until it is edited. */
+/** A sticky note. With `isBrief`, as on Home, a long text is cut short until the user edits it. */
 export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: boolean }) {
   const due = noteDue(todo, now)
   const isDone = todo.doneAt !== undefined
@@ -20,7 +20,7 @@ export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: 
     <article
       className={classes(
         'group flex min-h-28 min-w-0 flex-col items-start rounded-lg p-3',
-        // What is done or past stands back by its paper: its words stay legible.
+        // Notes that are done or overdue get a paler paper. Their text keeps its colour, so that it stays legible.
         isDone ? 'bg-ink/4' : isPast ? 'border border-line' : NOTE_COLORS[todo.hue],
       )}
     >
@@ -85,9 +85,9 @@ export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: 
 const { keepEdits, forgetEdits, unsavedEdits } = rememberEdits<{ note: Edit }>('ombrel.todos.edits')
 
 function NoteText({ id, todo, isBrief }: { id: string; todo: Todo; isBrief?: boolean }) {
-  /** null while nobody edits it. */
+  /** null while the note is not being edited. */
   const [edit, setEdit] = useState<Edit | null>(() => unsavedEdits(todo.id).note ?? null)
-  /** What the core did not take. It stays in its box, which would otherwise send it whenever it is left. */
+  /** The text that the core has refused. It stays in the box, which must not send it again each time the user leaves it. */
   const [refused, setRefused] = useState<string | null>(null)
   const look = 'w-full text-left whitespace-pre-wrap wrap-anywhere'
 
@@ -119,7 +119,7 @@ function NoteText({ id, todo, isBrief }: { id: string; todo: Todo; isBrief?: boo
   const save = async () => {
     setEdit(null)
     const isStored = await editNote(todo, edit)
-    // By now somebody may write in it again.
+    // The user may have begun another edit while this one was being stored.
     if (isStored && unsavedEdits(todo.id).note?.text === edit.text) forgetEdits(todo.id)
     if (isStored) return
     setRefused(edit.text)

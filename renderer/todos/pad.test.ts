@@ -13,7 +13,7 @@ const note = (id: string, text: string, more: Partial<Todo> = {}): Todo => ({
 const rent = note('1', 'Pay the rent')
 const flight = note('2', 'Book the flight', { dueDate: '2026-09-28', dueTime: '09:00' })
 
-/** What the core has. */
+/** The notes that the core has stored. */
 let stored: Todo[]
 let core: ReturnType<typeof installFakeCore>
 let pad: typeof import('./pad.ts')
@@ -37,7 +37,7 @@ test.each([
   ],
   ['a tick', () => pad.toggleNote(rent), { ...rent, doneAt: expect.any(Number) }],
   ['a move to today', () => pad.moveNoteToToday(rent), { ...rent, dueDate: expect.any(String) }],
-])('%s shows at once and goes back in its place when the core refuses', async (_, act, changed) => {
+])('%s shows at once, and is taken back when the core refuses it', async (_, act, changed) => {
   act()
   expect(todos()).toEqual([changed, flight])
   await vi.waitFor(() => expect(todos()).toEqual([rent, flight]))
@@ -45,9 +45,13 @@ test.each([
 })
 
 test.each([
-  ['and nobody typed', 'Pay the rent', null],
-  ['and so did the user', 'Pay the rent today', 'Pay the rent today\nPay the rent of May'],
-])('a note changed while its editor was open, %s', async (_, text, stored) => {
+  ['keeps that change if the user has typed nothing', 'Pay the rent', null],
+  [
+    'gets both texts if the user has changed it too',
+    'Pay the rent today',
+    'Pay the rent today\nPay the rent of May',
+  ],
+])('a note that was changed elsewhere while its editor was open %s', async (_, text, stored) => {
   pad.editNote({ ...rent, text: 'Pay the rent of May' }, { original: rent.text, text })
   expect(todos()[0]!.text).toBe(stored ?? rent.text)
 })
@@ -70,7 +74,7 @@ test('a note with a time becomes a reminder, unless the core refuses', async () 
   expect(core.said[1]).toBe('Reminder set for Mon, Sep 28, 2020, 09:00')
 })
 
-test('a note that was removed can be brought back as the core had it', async () => {
+test('a removed note can be restored exactly as the core had it', async () => {
   const kept = { ...flight, undated: true as const }
   core.answers['todos:delete'] = () => {
     stored = [rent]
@@ -88,7 +92,7 @@ test('a note that was removed can be brought back as the core had it', async () 
   expect(restored).toHaveBeenCalledWith(kept)
 })
 
-test('a note that goes away when it is ticked can be opened again', async () => {
+test('where only open notes are shown, ticking off a note can be undone', async () => {
   await pad.tickOffNote(rent)
   expect(core.said).toHaveLength(1)
 
@@ -100,7 +104,7 @@ test('a note that goes away when it is ticked can be opened again', async () => 
   expect(setDone).toHaveBeenLastCalledWith({ id: '1', done: false })
 })
 
-test('a list that was asked for before a change does not undo it', async () => {
+test('a list that was requested before a change does not undo the change on the screen', async () => {
   let answer = (_: Todo[]) => {}
   core.answers['todos:list'] = () => new Promise<Todo[]>((resolve) => (answer = resolve))
   core.push('todos:changed')
@@ -118,7 +122,7 @@ test('a list that was asked for before a change does not undo it', async () => {
   )
 })
 
-test('a list that fails to load leaves what was known, and is told as a failure only before', async () => {
+test('when the list fails to load, the known notes stay; without any, the failure is reported', async () => {
   core.answers['todos:list'] = () => Promise.reject(new Error('no disk'))
   await pad.loadTodos()
   expect(todos()).toEqual([rent, flight])
@@ -132,13 +136,13 @@ test('a list that fails to load leaves what was known, and is told as a failure 
   expect(pad.usePad.getState()).toEqual({ items: stored, hasFailed: false })
 })
 
-test('blank and unchanged edits send nothing', () => {
+test('empty and unchanged edits are not sent to the core', () => {
   pad.editNote(rent, { original: rent.text, text: '  ' })
   pad.editNote(rent, { original: rent.text, text: ' Pay the rent ' })
   expect(core.asked).not.toContain('todos:update')
 })
 
-test('says whether a new note was taken', async () => {
+test('returns whether the core has stored a new note', async () => {
   expect(await pad.addNote('Water the plants')).toBe(false)
   expect(core.said).toHaveLength(1)
   core.answers['todos:add'] = (text) => note('3', text)

@@ -1,4 +1,4 @@
-// The to-dos behind the sticky pad.
+// The to-dos that the pad shows as sticky notes, and what the user can do with them.
 
 import type { Todo } from '../../src/shared/contract/tasks.ts'
 import { whenLabel } from '../../src/shared/dates/day-labels.ts'
@@ -15,7 +15,7 @@ export const usePad = notes.use
 export const followTodos = notes.follow
 export const loadTodos = notes.load
 
-/** Whether the core took the note; it shows once the core tells that the list has changed. */
+/** Returns whether the core has stored the note. The pad shows it as soon as the core reports that the list has changed. */
 export async function addNote(text: string): Promise<boolean> {
   try {
     await ombrel.todos.add(text)
@@ -27,8 +27,8 @@ export async function addNote(text: string): Promise<boolean> {
 }
 
 /**
- * Whether nothing is left to be stored. The note may have changed since its editor was opened: in another window, on the
- * phone or by the assistant.
+ * Returns false if the core refused the edit. The note may have changed since its editor was opened (in another window, on the phone
+ * or by the assistant), so the typed text is merged with the current one.
  */
 export async function editNote(todo: Todo, edit: Edit): Promise<boolean> {
   const typed = edit.text.trim()
@@ -43,7 +43,7 @@ export function toggleNote(todo: Todo): void {
   void change(todo, toggled, ombrel.todos.setDone(todo.id, !isDone))
 }
 
-/** For a place that shows open notes only. */
+/** For places that only show open notes: there the note disappears, so a toast offers an undo. */
 export async function tickOffNote(todo: Todo): Promise<void> {
   const done = { ...todo, doneAt: Date.now() }
   if (await change(todo, done, ombrel.todos.setDone(todo.id, true)))

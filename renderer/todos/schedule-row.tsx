@@ -8,7 +8,7 @@ import { IconButton } from '../ui/icon-button.tsx'
 import { openTask } from './edit-task.tsx'
 import { timingLine, wasMissed } from './schedule-words.ts'
 
-/** A click opens the task. A routine can also be paused, and run between its times. */
+/** A reminder or routine in its list. A click opens it. A routine can also be paused, or run once now. */
 export function ScheduleRow({ task, now }: { task: Schedule; now: Date }) {
   const { spec, enabled } = task
   const titleId = useId()

@@ -26,11 +26,11 @@ test.each<[ScheduleSpec, string]>([
   [{ kind: 'monthly', hh: 8, mm: 5, day: -1 }, 'last day 08:05 monthly'],
   [{ kind: 'monthly', ...at9, day: 15 }, 'day 15 09:00 monthly'],
   [{ kind: 'every', ...at9, n: 3, anchor: 0 }, 'every 3d 09:00'],
-])('%j', (spec, rhythm) => {
+])('a routine says how often it runs, and when next: %j', (spec, rhythm) => {
   expect(timingLine(task(spec), now)).toBe(`${rhythm} · next tomorrow 09:00`)
 })
 
-test('promises a next run only to a routine that is on', () => {
+test('a paused routine shows no next run, and a reminder only its time', () => {
   const daily: ScheduleSpec = { kind: 'daily', ...at9 }
   const once: ScheduleSpec = { kind: 'once', at: 0 }
   expect(timingLine(task(daily, { enabled: false }), now)).toBe('daily 09:00 · paused')
@@ -38,7 +38,7 @@ test('promises a next run only to a routine that is on', () => {
   expect(timingLine(task(once, { deferredFromAt: 1 }), now)).toBe('after this meeting')
 })
 
-test('what has rung or was paused is no reminder any more, but a paused routine stays one', () => {
+test('reminders that have rung or were paused are not listed, but paused routines are', () => {
   const once: ScheduleSpec = { kind: 'once', at: 0 }
   const daily: ScheduleSpec = { kind: 'daily', ...at9 }
   const tasks = [
@@ -52,7 +52,7 @@ test('what has rung or was paused is no reminder any more, but a paused routine 
   expect(routines(tasks).map(({ id }) => id)).toEqual(['paused', 'running'])
 })
 
-test('a reminder that came due while Ombrel was closed stays for a week, and says so', () => {
+test('a reminder that was missed because Ombrel was closed stays in the list for a week', () => {
   const due = (day: number, more: Partial<Schedule> = {}) =>
     task(
       { kind: 'once', at: 0 },

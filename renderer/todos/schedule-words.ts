@@ -1,4 +1,4 @@
-// What a row says about the time of its task, and which tasks stand in which section.
+// Decides which scheduled tasks are listed as reminders and which as routines, and words the time of each.
 
 import type { Schedule, ScheduleSpec } from '../../src/shared/contract/schedules.ts'
 import { isWorkWeek, ordinal, WEEKDAYS } from '../../src/shared/dates/calendar-words.ts'
@@ -10,12 +10,12 @@ const bySoonest = (one: Schedule, other: Schedule) => one.nextRunAt - other.next
 
 const MISSED_SHOWN_MS = 7 * 24 * 60 * 60 * 1000
 
-/** Whether a reminder never rang lately, because Ombrel was closed for hours when it was due. */
+/** Whether a reminder came due within the last week but never rang, because Ombrel was closed then. */
 export function wasMissed(task: Schedule, now: Date): boolean {
   return stateOf(task, now) === 'missed' && now.getTime() - task.nextRunAt < MISSED_SHOWN_MS
 }
 
-/** A reminder that has rung, or was paused, is none any more. */
+/** Returns the reminders that are still to come or were missed. Those that have rung or were paused are left out. */
 export function reminders(tasks: Schedule[], now: Date): Schedule[] {
   return tasks
     .filter((task) => (task.spec.kind === 'once' && task.enabled) || wasMissed(task, now))
@@ -34,7 +34,7 @@ export function timingLine(task: Schedule, now: Date): string {
   return `${rhythm(spec)} · ${enabled ? `next ${when}` : 'paused'}`
 }
 
-/** "weekdays 09:00", "Mon/Wed 09:00", "last Fri 17:00 monthly" */
+/** Says how often a routine runs: "weekdays 09:00", "Mon/Wed 09:00", "last Fri 17:00 monthly". */
 function rhythm(spec: Exclude<ScheduleSpec, { kind: 'once' }>): string {
   const time = timeOfMinutes(spec.hh * 60 + spec.mm)
   switch (spec.kind) {

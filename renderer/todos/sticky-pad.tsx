@@ -14,11 +14,11 @@ import { stripNotes } from './note-labels.ts'
 import { addNote, followTodos, loadTodos, usePad } from './pad.ts'
 
 const GRID = 'grid grid-cols-[repeat(auto-fill,minmax(150px,1fr))] gap-2.5'
-/** A button that stands among the notes. */
+/** The look of a button that has its place among the notes. */
 const BLANK_NOTE =
   'flex items-center justify-center gap-1.5 rounded-lg border border-dashed border-ink/20 text-muted transition-colors hover:border-ink/40 hover:text-ink'
 
-/** The user's to-dos as sticky notes: the whole pad, or on Home a strip of the newest. */
+/** Shows the user's to-dos as sticky notes: all of them, or on Home only the most urgent. */
 export function StickyPad({ variant = 'full' }: { variant?: 'strip' | 'full' }) {
   const todos = usePad((pad) => pad.items)
   useEffect(followTodos, [])
@@ -72,14 +72,14 @@ function WholePad({ todos }: { todos: Todo[] | null }) {
   )
 }
 
-/** null while the card is closed. */
+/** The text of the new note; null while the user is not writing one. */
 const useNewNote = create<{ text: string | null }>(() => ({ text: null }))
 keepTyped('ombrel.todos.note', useNewNote, ({ text }) => (text?.trim() ? { text } : null))
 const setText = (text: string | null) => useNewNote.setState({ text })
 
 function NewNote({ isFirst }: { isFirst: boolean }) {
   const { text } = useNewNote()
-  /** What the core did not take. It stays in the card, which would otherwise send it whenever it is left. */
+  /** The text that the core has refused. It stays in the box, which must not send it again each time the user leaves it. */
   const [refused, setRefused] = useState('')
 
   async function save() {
@@ -87,7 +87,7 @@ function NewNote({ isFirst }: { isFirst: boolean }) {
     const typed = text?.trim()
     if (!typed || (await addNote(typed))) return
     setRefused(typed)
-    // By now the next note may have been begun.
+    // The user may have begun the next note while this one was being stored.
     const begun = useNewNote.getState().text
     setText(begun ? `${typed}\n${begun}` : typed)
   }

@@ -16,7 +16,7 @@ import { SavedField } from '../../ui/fields/saved-field.tsx'
 import { Select } from '../../ui/fields/select.tsx'
 import { SettingRow } from '../../ui/setting-row.tsx'
 
-/** Chinese stands first, for those who can't read what is above it. */
+/** Chinese comes first, so that people who can't read the English label above find it. */
 const LANGUAGES = INTERFACE_LANGUAGES.toReversed()
 
 const uiLanguage = createSaved<UiLanguage>({
@@ -25,7 +25,7 @@ const uiLanguage = createSaved<UiLanguage>({
 })
 
 const LONGEST_NAME = 80
-/** The model reads them with every message. */
+/** The notes are limited because the model reads them with every message. */
 const LONGEST_NOTES = 4000
 
 const AvatarPicker = lateScreen(async () => (await import('./avatar-picker.tsx')).AvatarPicker)
@@ -89,7 +89,7 @@ export function AssistantCard() {
   const [isPicking, setPicking] = useState(false)
   const shown = settings ?? ASSISTANT_DEFAULTS
 
-  // An uploaded picture is stored by the core.
+  // The core stores an uploaded picture by itself, so the settings must be loaded again afterwards.
   useEffect(() => ombrel.avatar.onChanged(assistantSettings.read), [])
 
   async function upload() {

@@ -1,4 +1,4 @@
-// The faces that can be picked. What is stored names the drawing: "dicebear:<style>:<seed>" or "asset:animal:<name>".
+// The faces that the user can choose, by tabs. The settings store a face as "dicebear:<style>:<seed>" or "asset:animal:<name>".
 
 import { ANIMAL_AVATARS } from '../../avatar/animals.ts'
 import { FEMALE_HEADS, MALE_HEADS, SKIN_TONES } from '../../avatar/portraits.ts'
@@ -28,13 +28,13 @@ function generated(style: string): string[] {
   return Array.from({ length: GENERATED }, (_, index) => `dicebear:${style}:gallery-${index}`)
 }
 
-/** Where a face stands; undefined for an own picture and for faces that are only a default. */
+/** Returns the tab with this face; undefined for the user's own picture and for the default face. */
 export function tabOf(avatar: string): Tab | undefined {
   return TABS.find((tab) => CHOICES[tab].includes(avatar))
 }
 
-/** The faces of a tab. A drawn one that no tab has, as the first default, leads the women's. */
+/** Returns the faces of a tab. If the chosen face belongs to no tab, as the default one, it comes first among the women. */
 export function facesOf(tab: Tab, avatar: string): string[] {
-  const isHomeless = avatar.startsWith('dicebear:') && !tabOf(avatar)
-  return tab === 'female' && isHomeless ? [avatar, ...CHOICES[tab]] : CHOICES[tab]
+  const isWithoutTab = avatar.startsWith('dicebear:') && !tabOf(avatar)
+  return tab === 'female' && isWithoutTab ? [avatar, ...CHOICES[tab]] : CHOICES[tab]
 }

@@ -42,6 +42,7 @@ const TEXTS = {
   },
 }
 
+/** The tab that was open last, for avatars that belong to no tab. */
 let lastTab: Tab = 'female'
 
 interface AvatarPickerProps {
@@ -104,13 +105,13 @@ export function AvatarPicker({ avatar, onPick, onUpload, onClose }: AvatarPicker
 
 const bringIntoView = (face: HTMLElement | null) => face?.scrollIntoView({ block: 'center' })
 
-/** Only animals have names of their own. */
+/** Animals are called by their names, other faces by their place in the tab. */
 function nameOf(face: string, place: string) {
   const [, animal] = /^asset:animal:(.*)$/.exec(face) ?? []
   return animal ? { 'aria-label': animal, title: animal } : { 'aria-label': place }
 }
 
-/** The library goes from face to face with the arrows to the left and right; these go to the next row. */
+/** Moves the focus to the next or previous row with the arrow keys. The library only knows the keys to the left and right. */
 function moveByRows(event: KeyboardEvent<HTMLElement>) {
   const step = { ArrowDown: COLUMNS, ArrowUp: -COLUMNS }[event.key]
   if (!step) return

@@ -21,6 +21,6 @@ test.each([
     { 'org.example.Talk': app({}), 'com.apple.Safari': app({ collapsed: 1 }) },
     'Talk: 1 window, 3 nodes · Safari: 1 window, 3 nodes (1 not exposing content)',
   ],
-])('what the check saw is told in one line: %j', (windows, line) => {
+])('one line sums up the windows that the check has found: %j', (windows, line) => {
   expect(seenWindows(windows, 'en')).toBe(line)
 })

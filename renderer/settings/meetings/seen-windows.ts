@@ -20,7 +20,7 @@ const TEXTS = {
   },
 }
 
-/** What the check could see of each meeting application, for whoever has to find out more. */
+/** Sums up what the check of the speaker detection has found in the windows of each meeting application. Helps our support. */
 export function seenWindows(windows: SpeakerDiagnosis['windows'], language: InterfaceLanguage): string {
   const texts = TEXTS[language]
   const apps = Object.entries(windows).map(([id, app]) => {
