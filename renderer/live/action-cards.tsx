@@ -1,4 +1,4 @@
-// What was promised in the meeting, as cards of which one click makes a reminder or a to-do.
+// The cards that suggest a reminder or a to-do for something that was promised in the running meeting. One click accepts a card.
 
 import { X } from 'lucide-react'
 import { type ReactNode, useEffect, useId } from 'react'
@@ -12,61 +12,63 @@ import { ActionDialog } from './action-dialog.tsx'
 import { ActionIcon } from './action-icon.tsx'
 import {
   dismiss,
-  followTalk,
+  followTranscript,
   type LiveActionCard,
   needsReview,
   onActionClick,
-  openClarify,
+  openActionDialog,
   useActions,
 } from './live-actions.ts'
 
 export function ActionCards() {
   const { cards, edited } = useActions()
-  useEffect(followTalk, [])
+  useEffect(followTranscript, [])
   return (
     <>
       {cards.length > 0 && (
         <ul aria-label="Suggestions" className="grid shrink-0 gap-1.5 px-3 pt-3">
           {cards.map((card) => (
-            <ActionCard key={card.s.key} card={card} isAlone={cards.length === 1} />
+            <ActionCard key={card.suggestion.key} card={card} isAlone={cards.length === 1} />
           ))}
         </ul>
       )}
-      {edited && <ActionDialog key={edited.key} s={edited} />}
+      {edited && <ActionDialog key={edited.key} suggestion={edited} />}
     </>
   )
 }
 
-/** Several cards leave less room to each: the transcript above them goes on. */
+/** With several cards, each title has only one line, so that there is room left for the transcript. */
 function ActionCard({ card, isAlone }: { card: LiveActionCard; isAlone: boolean }) {
-  const { s, status } = card
+  const { suggestion, status } = card
   const titleId = useId()
   const mayRun = status === 'ready' || status === 'error'
   return (
     <li
       className={classes(
         'flex animate-appear items-center gap-2 rounded-lg border py-1.5 pr-1.5 pl-3',
-        s.owner === 'other' ? 'border-line bg-card' : 'border-accent/25 bg-accent/6',
+        suggestion.owner === 'other' ? 'border-line bg-card' : 'border-accent/25 bg-accent/6',
       )}
     >
-      {s.owner !== 'other' && <ActionIcon type={s.type} />}
+      {suggestion.owner !== 'other' && <ActionIcon type={suggestion.type} />}
       <div className="min-w-0 flex-1">
         <button
           type="button"
           id={titleId}
-          title={tipOf(s)}
+          title={tipOf(suggestion)}
           disabled={!mayRun}
-          onClick={() => openClarify(s)}
+          onClick={() => openActionDialog(suggestion)}
           className={classes(
             'rounded-sm text-left font-medium wrap-anywhere text-ink',
             isAlone ? 'line-clamp-2' : 'line-clamp-1',
           )}
         >
-          {s.owner === 'other' && (
-            <span className="mr-1.5 font-normal text-muted">{s.speaker === 'Them' ? '↩' : s.speaker}</span>
+          {suggestion.owner === 'other' && (
+            <span className="mr-1.5 font-normal text-muted">
+              {suggestion.speaker === 'Them' ? '↩' : suggestion.speaker}
+            </span>
           )}
-          {s.title}
-          {s.uncertainTerms.length > 0 && (
+          {suggestion.title}
+          {suggestion.uncertainTerms.length > 0 && (
             <span role="img" aria-label="name may be misheard" className="text-accent">
               {' ?'}
             </span>
@@ -75,8 +77,8 @@ function ActionCard({ card, isAlone }: { card: LiveActionCard; isAlone: boolean 
         <Status card={card} />
       </div>
       {mayRun && (
-        <Button size="sm" aria-describedby={titleId} onClick={() => onActionClick(s)}>
-          {actionLabel(s)}
+        <Button size="sm" aria-describedby={titleId} onClick={() => onActionClick(suggestion)}>
+          {actionLabel(suggestion)}
         </Button>
       )}
       <IconButton
@@ -98,16 +100,16 @@ function tipOf({ uncertainTerms, speaker, sourceText }: LiveActionSuggestion): s
 
 const ACTION_VERB = { meeting: 'Schedule', remind: 'Remind me', todo: 'Pin it' }
 
-function actionLabel(s: LiveActionSuggestion): string {
-  if (s.owner === 'other') return 'Track'
-  if (s.missing.length > 0) return 'Set time…'
-  return needsReview(s) ? 'Check…' : ACTION_VERB[s.type]
+function actionLabel(suggestion: LiveActionSuggestion): string {
+  if (suggestion.owner === 'other') return 'Track'
+  if (suggestion.missing.length > 0) return 'Set time…'
+  return needsReview(suggestion) ? 'Check…' : ACTION_VERB[suggestion.type]
 }
 
-/** When it would remind, and then what came of it. */
-function Status({ card: { s, status, message } }: { card: LiveActionCard }) {
+/** The line below the title: first the time of the reminder, then whether it has worked. */
+function Status({ card: { suggestion, status, message } }: { card: LiveActionCard }) {
   if (status === 'ready') {
-    const at = s.type === 'todo' || !s.whenISO ? null : momentOf(s.whenISO)
+    const at = suggestion.type === 'todo' || !suggestion.whenISO ? null : momentOf(suggestion.whenISO)
     return at && <Line>{whenLabel(at)}</Line>
   }
   return (

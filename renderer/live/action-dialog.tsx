@@ -4,30 +4,30 @@ import { Button } from '../ui/button.tsx'
 import { TextField } from '../ui/fields/field.tsx'
 import { Dialog } from '../ui/overlays/dialog.tsx'
 import { ActionIcon } from './action-icon.tsx'
-import { closeClarify, confirmClarify, proposedWhen } from './live-actions.ts'
+import { closeActionDialog, confirmActionDialog, proposedWhen } from './live-actions.ts'
 
 const FORM = 'take-action'
 
-/** Lets the user put right what a suggestion has got wrong, before it is done. */
-export function ActionDialog({ s }: { s: LiveActionSuggestion }) {
-  const [title, setTitle] = useState(s.title)
-  const [when, setWhen] = useState(() => proposedWhen(s))
+/** Lets the user correct a suggestion before they accept it. */
+export function ActionDialog({ suggestion }: { suggestion: LiveActionSuggestion }) {
+  const [title, setTitle] = useState(suggestion.title)
+  const [when, setWhen] = useState(() => proposedWhen(suggestion))
   return (
     <Dialog
       open
-      onClose={closeClarify}
+      onClose={closeActionDialog}
       title="Take action"
       description={
-        <span className="line-clamp-2 wrap-anywhere" title={s.sourceText}>
+        <span className="line-clamp-2 wrap-anywhere" title={suggestion.sourceText}>
           <span className="mr-1.5 inline-flex align-[-1px]">
-            <ActionIcon type={s.type} />
+            <ActionIcon type={suggestion.type} />
           </span>
-          {s.speaker}: “{s.sourceText}”
+          {suggestion.speaker}: “{suggestion.sourceText}”
         </span>
       }
       footer={
         <>
-          <Button variant="quiet" onClick={closeClarify}>
+          <Button variant="quiet" onClick={closeActionDialog}>
             Cancel
           </Button>
           <Button type="submit" form={FORM} variant="primary">
@@ -41,10 +41,10 @@ export function ActionDialog({ s }: { s: LiveActionSuggestion }) {
         className="grid gap-3"
         onSubmit={(event) => {
           event.preventDefault()
-          confirmClarify(title, when)
+          confirmActionDialog(title, when)
         }}
       >
-        {doubtsOf(s).map((doubt) => (
+        {doubtsOf(suggestion).map((doubt) => (
           <p key={doubt} className="text-sm text-pretty wrap-anywhere text-muted">
             {doubt}
           </p>
@@ -56,7 +56,7 @@ export function ActionDialog({ s }: { s: LiveActionSuggestion }) {
           value={when}
           onChange={(event) => setWhen(event.target.value)}
           hint={
-            s.type === 'meeting' &&
+            suggestion.type === 'meeting' &&
             'Sets a reminder + sticky for now — the calendar invite stays yours to send.'
           }
         />

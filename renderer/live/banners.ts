@@ -1,4 +1,4 @@
-// What the user should know of the recording right now.
+// Decides which banners the live window shows, about problems of the recording and about what the user should do.
 
 import type {
   ActiveSession,
@@ -9,10 +9,10 @@ import { timeLeft } from '../../src/shared/dates/day-labels.ts'
 import { SERVICE_LOST } from '../../src/shared/service-state.ts'
 
 export interface Banner {
-  /** There is one at a time about each. */
+  /** There is at most one banner about each of these. */
   about: 'consent' | 'system-audio' | 'microphone' | 'speakers' | 'silence' | 'health'
   text: string
-  /** Stands behind the text, and is another one each second. */
+  /** A countdown after the text, which changes every second. */
   timeLeft?: string
   tone: 'neutral' | 'accent' | 'danger'
 }
@@ -48,9 +48,9 @@ export function bannersOf(
       tone: 'accent',
     })
 
-  const health = session.health ?? ownJudgement(session, live.segments.length > 0, heardAt, now)
+  const health = session.health ?? earlyHealth(session, live.segments.length > 0, heardAt, now)
   if (health.daemonLost) warn('health', SERVICE_LOST, 'danger')
-  // The countdown says already that nothing is heard.
+  // The banner with the countdown already says that nobody speaks.
   else if (silenceWrapAt !== undefined) return banners
   else if (health.noAudio) warn('health', NO_AUDIO)
   else if (health.stalled) warn('health', STALLED)
@@ -69,8 +69,8 @@ function microphoneText({ micIssue }: ActiveSession): string {
     : 'Microphone permission is off — only the other side of the call is being recorded'
 }
 
-/** In the first seconds of a recording the core has not judged it yet. */
-function ownJudgement(
+/** Checks the recording here, because the core doesn't do so in its first seconds. */
+function earlyHealth(
   { startedAt = '' }: ActiveSession,
   hasSegments: boolean,
   heardAt: number,

@@ -7,7 +7,7 @@ const NOW = new Date(2026, 9, 9, 14, 0)
 let core: ReturnType<typeof installFakeCore>
 let actions: typeof import('./live-actions.ts')
 let live: typeof import('./recording.ts')
-/** The lines that the core was asked about, each with the way to answer it. */
+/** The lines that the page has asked the core about, each with a function that sends the answer. */
 let asked: { line: LiveActionInput; answer: (s: LiveActionSuggestion | null) => void }[]
 let feedback: string[]
 
@@ -24,19 +24,20 @@ beforeEach(async () => {
   })
   live = await import('./recording.ts')
   actions = await import('./live-actions.ts')
-  actions.followTalk()
+  actions.followTranscript()
 })
 
 let lines: string[] = []
 
-/** Further lines of the running meeting. */
+/** Adds lines to the transcript of the running meeting. */
 async function say(...more: string[]): Promise<void> {
   lines.push(...more)
-  tell('sync')
+  showMeeting('sync')
   await settle()
 }
 
-function tell(id: string | null): void {
+/** The page hears that this meeting is running with `lines` as its transcript, or that none is. */
+function showMeeting(id: string | null): void {
   const segments = lines.map((text, at) => ({ channel: ['mic', 'system', 'Tom'][at % 3]!, text }))
   const session = id === null ? undefined : { id, title: 'Sync' }
   live.useLive.setState({ live: { state: { recording: id !== null, session }, segments } })
@@ -48,7 +49,8 @@ beforeEach(() => {
 
 const settle = () => vi.advanceTimersByTimeAsync(0)
 const cards = () => actions.useActions.getState().cards
-const shown = () => cards().map(({ s, status, message }) => [s.title, status, ...(message ? [message] : [])])
+const shown = () =>
+  cards().map(({ suggestion, status, message }) => [suggestion.title, status, ...(message ? [message] : [])])
 
 const suggest = (title: string, changes: Partial<LiveActionSuggestion> = {}): LiveActionSuggestion => ({
   key: title,
@@ -65,14 +67,14 @@ const suggest = (title: string, changes: Partial<LiveActionSuggestion> = {}): Li
   ...changes,
 })
 
-/** Somebody promises something, and the core makes a suggestion of it. */
+/** Somebody promises something in the meeting, and the core answers with a suggestion. */
 async function promise(title: string, changes?: Partial<LiveActionSuggestion>): Promise<void> {
   await say(`Tomorrow: ${title}`)
   asked.at(-1)!.answer(suggest(title, changes))
   await settle()
 }
 
-test('the core is asked about likely lines only, two at a time, and each of them once', async () => {
+test('the core is asked only about lines that may contain a promise, once each and two at a time', async () => {
   await say('Good morning.', "I'll send it tomorrow.", 'Can you do it tomorrow?', '明天发给我好吗。')
   await say('Remind me of the plan.', 'Book a room.', 'Invite Ann.')
   expect(asked.map(({ line }) => line.text)).toEqual(["I'll send it tomorrow.", 'Remind me of the plan.'])
@@ -87,7 +89,7 @@ test('the core is asked about likely lines only, two at a time, and each of them
   expect(asked.slice(2).map(({ line }) => line.text)).toEqual(['Book a room.', 'Invite Ann.'])
 })
 
-test('what was said long before Ombrel came into the meeting is not suggested', async () => {
+test('when Ombrel starts during a meeting, it suggests nothing from lines that are long past', async () => {
   const segments = ['00:02', '05:00', '08:59'].map((time) => ({
     channel: 'mic',
     time: `${time} – 09:09`,
@@ -98,10 +100,10 @@ test('what was said long before Ombrel came into the meeting is not suggested', 
   expect(asked.map(({ line }) => line.text.slice(3, 8))).toEqual(['05:00', '08:59'])
 })
 
-test('nothing happens before the user accepts a card, and the result stays in view for a while', async () => {
+test('nothing is done before the user accepts a card, and the result then stays visible for a while', async () => {
   await promise('Send Ann the plan')
   expect(core.asked).not.toContain('liveActions:run')
-  actions.onActionClick(cards()[0]!.s)
+  actions.onActionClick(cards()[0]!.suggestion)
   expect(shown()).toEqual([['Send Ann the plan', 'running']])
   await settle()
   expect(shown()).toEqual([['Send Ann the plan', 'done', 'Reminder set']])
@@ -109,75 +111,79 @@ test('nothing happens before the user accepts a card, and the result stays in vi
   expect([shown(), feedback]).toEqual([[], ['accepted: Send Ann the plan']])
 })
 
-test('what fails stays, says so and can be tried again', async () => {
+test('a card whose action has failed says so, stays, and can be tried again', async () => {
   core.answers['liveActions:run'] = () => ({ ok: false, message: 'Try again?' })
   await promise('Send Ann the plan')
-  actions.onActionClick(cards()[0]!.s)
+  actions.onActionClick(cards()[0]!.suggestion)
   await vi.advanceTimersByTimeAsync(10 * 60_000)
   expect(shown()).toEqual([['Send Ann the plan', 'error', 'Try again?']])
   delete core.answers['liveActions:run']
-  actions.openClarify(cards()[0]!.s)
-  actions.confirmClarify('', '2026-10-12T09:00')
+  actions.openActionDialog(cards()[0]!.suggestion)
+  actions.confirmActionDialog('', '2026-10-12T09:00')
   await settle()
   expect(shown()).toEqual([['Send Ann the plan', 'error', 'Failed']])
 })
 
-test('a card that was dismissed while it was carried out comes back only to say that it failed', async () => {
+test('a card that is dismissed while its action runs comes back only if the action fails', async () => {
   for (const ok of [true, false]) {
     core.answers['liveActions:run'] = () => ({ ok, message: 'Done or not' })
     await promise(ok ? 'Send Ann the plan' : 'Call Tom')
-    actions.onActionClick(cards()[0]!.s)
+    actions.onActionClick(cards()[0]!.suggestion)
     actions.dismiss(cards()[0]!)
     await settle()
     expect(shown()).toEqual(ok ? [] : [['Call Tom', 'error', 'Done or not']])
   }
 })
 
-test('there are three cards at most, one of them for what others owe, and none twice', async () => {
+test('there are at most three cards, only one of them about a promise of others, and none twice', async () => {
   const theirs = { owner: 'other', speaker: 'Ann' } as const
   await promise('Offer from Ann', theirs)
   await promise('Slides of the keynote', theirs)
   expect(shown()).toEqual([['Slides of the keynote', 'ready']])
   for (const title of ['Call Tom', 'Book rooms', 'Call Tom!', 'Write agenda']) await promise(title)
-  expect(cards().map(({ s }) => s.title)).toEqual(['Call Tom', 'Book rooms', 'Write agenda'])
+  expect(cards().map(({ suggestion }) => suggestion.title)).toEqual([
+    'Call Tom',
+    'Book rooms',
+    'Write agenda',
+  ])
 })
 
-test('what the user dismissed does not come back in this meeting', async () => {
+test('a dismissed suggestion does not come back in the same meeting', async () => {
   await promise('Send Ann the plan')
   actions.dismiss(cards()[0]!)
   await promise('Send Ann our plan')
   expect(shown()).toEqual([])
   expect(feedback).toEqual(['dismissed: Send Ann the plan → ', 'dismissed: Send Ann our plan → '])
   lines = ["I'll send Ann the plan tomorrow."]
-  tell('next')
+  showMeeting('next')
   asked.at(-1)!.answer(suggest('Send Ann the plan'))
   await settle()
   expect(shown()).toEqual([['Send Ann the plan', 'ready']])
 })
 
-test('a card that nobody touches goes after four minutes, but not while it is in the dialog', async () => {
+test('an unused card disappears after four minutes, but not while the user edits it in the dialog', async () => {
   await promise('Send Ann the plan')
   await promise('Call Tom')
-  actions.openClarify(cards()[1]!.s)
+  actions.openActionDialog(cards()[1]!.suggestion)
   await vi.advanceTimersByTimeAsync(4 * 60_000 + 15_000)
   expect(shown()).toEqual([['Call Tom', 'ready']])
   expect(feedback).toEqual(['expired: Send Ann the plan → '])
 })
 
-test('cards and answers of a meeting that has ended are gone', async () => {
+test('when a meeting ends, its cards disappear, and late suggestions show no new ones', async () => {
   await promise('Send Ann the plan')
   await say('Book a room.')
-  tell(null)
+  showMeeting(null)
   expect(shown()).toEqual([])
   asked.at(-1)!.answer(suggest('Book a room'))
   await settle()
   expect(shown()).toEqual([])
 })
 
-test('a meeting that begins while the core still looks at lines of the last one loses none of its own', async () => {
+test('lines of a new meeting are checked even if the core is still busy with lines of the last one', async () => {
   await say('Book a room.', 'Invite Ann.')
   lines = ['Remind me of the plan.']
-  tell('next')
+  showMeeting('next')
   asked[0]!.answer(null)
   await settle()
   expect(asked.map(({ line }) => line.text)).toContain('Remind me of the plan.')
@@ -190,19 +196,22 @@ test.each<[string, Partial<LiveActionSuggestion>, boolean, string]>([
   ['a doubtful name', { uncertainTerms: ['Ann'] }, true, '2026-10-12T09:00'],
   ['an unclear owner', { owner: 'unclear' }, true, '2026-10-12T09:00'],
   ['a to-do', { type: 'todo', whenISO: null }, false, ''],
-  ['what others owe', { owner: 'other', whenISO: null, missing: ['when'] }, false, '2026-10-10T09:00'],
-])('%s is looked at before it is done, or not', (_, changes, isLookedAt, when) => {
-  const s = suggest('Send Ann the plan', changes)
-  expect([actions.needsReview(s), actions.proposedWhen(s)]).toEqual([isLookedAt, when])
-})
+  ['a promise of others', { owner: 'other', whenISO: null, missing: ['when'] }, false, '2026-10-10T09:00'],
+])(
+  'the dialog opens first only for suggestions with something to check, and proposes a time: %s',
+  (_, changes, isLookedAt, when) => {
+    const s = suggest('Send Ann the plan', changes)
+    expect([actions.needsReview(s), actions.proposedWhen(s)]).toEqual([isLookedAt, when])
+  },
+)
 
-test('what the user makes of a suggestion is what is done', async () => {
+test('a suggestion is carried out as the user has changed it in the dialog', async () => {
   const run = vi.fn((_: LiveActionSuggestion) => ({ ok: true, message: '' }))
   core.answers['liveActions:run'] = run
   await promise('Send An the plan', { type: 'todo', owner: 'unclear', whenISO: null, uncertainTerms: ['An'] })
-  actions.onActionClick(cards()[0]!.s)
+  actions.onActionClick(cards()[0]!.suggestion)
   expect(run).not.toHaveBeenCalled()
-  actions.confirmClarify(' Send Ann the plan ', '2026-10-12T11:00')
+  actions.confirmActionDialog(' Send Ann the plan ', '2026-10-12T11:00')
   expect(run.mock.lastCall![0]).toMatchObject({
     title: 'Send Ann the plan',
     type: 'remind',

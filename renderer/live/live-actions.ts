@@ -1,5 +1,5 @@
-// Watches what is said in the running meeting for something that the user should remember, and keeps the cards that offer it.
-// A card does nothing by itself, whoever said what.
+// Looks in the transcript of the running meeting for promises, and keeps the cards that suggest a reminder or a to-do for them.
+// Nothing is done before the user accepts a card.
 
 import { create } from 'zustand'
 import type { TranscriptSegment } from '../../src/shared/contract/meetings.ts'
@@ -18,45 +18,48 @@ import { segmentStart } from '../transcript/segment-times.ts'
 import { CJK_PARTICLE_END } from './question-line.ts'
 import { useLive } from './recording.ts'
 
-const ACTION_TTL_MS = 4 * 60_000
+/** An unused card disappears after this time. */
+const CARD_LIFETIME_MS = 4 * 60_000
 const SWEEP_MS = 15_000
+/** How long a card still shows that its action has worked. */
 const DONE_MS = 8000
 const MOST_ASKED = 2
 const MOST_CARDS = 3
 const CONTEXT_LINES = 4
 const CONTEXT_CHARS = 700
-/** As near as this to what the user did not want. */
-const UNWANTED = 0.5
+/** A suggestion is not shown if its title is at least this similar to that of a dismissed one. */
+const UNWANTED_SIMILARITY = 0.5
 
 export interface LiveActionCard {
-  s: LiveActionSuggestion
+  suggestion: LiveActionSuggestion
   status: 'ready' | 'running' | 'done' | 'error'
-  /** When it appeared. */
+  /** When the card was shown. */
   at: number
-  /** What came of it. */
+  /** The result of the action, or why it has failed. */
   message?: string
 }
 
 interface LiveActions {
   /** Oldest first. */
   cards: LiveActionCard[]
-  /** The suggestion that the user looks at in the dialog. */
+  /** The suggestion that is open in the dialog. */
   edited: LiveActionSuggestion | null
 }
 
 export const useActions = create<LiveActions>(() => ({ cards: [], edited: null }))
 
 let meeting: string | undefined
-/** How many lines of the transcript were looked at. */
+/** The number of lines of the transcript that were checked. */
 let scanned = 0
-/** Lines that the core is asked about now. */
+/** The number of lines that the core has not answered yet. */
 let asked = 0
+/** The titles of dismissed suggestions. */
 let unwanted: string[] = []
 
-/** Answers the function that ends it. */
-export function followTalk(): () => void {
-  take(useLive.getState().live)
-  const stopListening = useLive.subscribe(({ live }, before) => live !== before.live && take(live))
+/** Keeps looking for suggestions while a meeting runs. Returns a function that stops this. */
+export function followTranscript(): () => void {
+  takeUpdate(useLive.getState().live)
+  const stopListening = useLive.subscribe(({ live }, before) => live !== before.live && takeUpdate(live))
   const sweep = setInterval(expire, SWEEP_MS)
   return () => {
     stopListening()
@@ -64,7 +67,7 @@ export function followTalk(): () => void {
   }
 }
 
-function take(live: RecordingUpdate | null): void {
+function takeUpdate(live: RecordingUpdate | null): void {
   const id = live?.state.session?.id
   if (id !== meeting) {
     meeting = id
@@ -75,7 +78,7 @@ function take(live: RecordingUpdate | null): void {
   if (id) scan()
 }
 
-/** At most two lines are asked about at a time; the next ones wait for their answers. */
+/** Asks the core about the next lines that may contain a promise. When two answers are pending, the following lines wait. */
 function scan(): void {
   const segments = useLive.getState().live?.segments ?? []
   for (; scanned < segments.length; scanned++) {
@@ -86,13 +89,16 @@ function scan(): void {
   }
 }
 
-/** Its card would be gone by now. When Ombrel starts again in a meeting, it knows none of the earlier lines. */
+/**
+ * Whether a line is so old that its card would have disappeared by now. This matters when Ombrel starts during a meeting and gets
+ * the whole transcript at once.
+ */
 function isLongAgo(segments: TranscriptSegment[], index: number): boolean {
   const secondsAt = (place: number) => anchorSeconds(segmentStart(segments.at(place)!.time))
-  return secondsAt(-1) - secondsAt(index) > ACTION_TTL_MS / 1000
+  return secondsAt(-1) - secondsAt(index) > CARD_LIFETIME_MS / 1000
 }
 
-/** Who asks whether something will be done has not taken it on. */
+/** Whether a line is a question. "Can you send it tomorrow?" is no promise. */
 function endsLikeQuestion(text: string): boolean {
   const words = text.trim()
   return /[?？]$/.test(words) || CJK_PARTICLE_END.test(words)
@@ -109,7 +115,7 @@ async function ask(segments: TranscriptSegment[], index: number): Promise<void> 
     .catch(() => null)
   asked--
   if (suggestion && from === meeting) offer(suggestion)
-  // Lines of the next meeting may have waited for an answer that the last one still got.
+  // Also if another meeting has begun since: its lines may have waited for this answer.
   if (meeting) scan()
 }
 
@@ -125,111 +131,126 @@ function contextOf(segments: TranscriptSegment[], index: number): string {
 const speakerOf = (segment: TranscriptSegment) =>
   nameIn(segment) ?? (segment.channel === 'mic' ? 'You' : 'Them')
 
-/** A transcript that knows its speakers heads their words with their names, in the place of the channel. */
+/** Returns the name of the speaker, if it is known. Some transcripts have the name in the place of the channel. */
 function nameIn({ speaker, channel }: TranscriptSegment): string | undefined {
   const name = speaker?.trim() || channel
   return isPlaceholderSpeaker(name) ? undefined : name
 }
 
-function offer(s: LiveActionSuggestion): void {
-  if (unwanted.some((title) => bigramSimilarity(title, s.title) >= UNWANTED)) {
-    report('dismissed', s)
+function offer(suggestion: LiveActionSuggestion): void {
+  if (unwanted.some((title) => bigramSimilarity(title, suggestion.title) >= UNWANTED_SIMILARITY)) {
+    report('dismissed', suggestion)
     return
   }
   const { cards } = useActions.getState()
-  if (cards.some((card) => card.s.key === s.key || isSameMatter(card.s, s))) return
-  // What others owe is worth one card at a time.
-  const kept = cards.filter((card) => !(s.owner === 'other' && isOthers(card) && card.status === 'ready'))
-  const card: LiveActionCard = { s, status: 'ready', at: Date.now() }
+  if (
+    cards.some((card) => card.suggestion.key === suggestion.key || isSameMatter(card.suggestion, suggestion))
+  )
+    return
+  // Only one card is about a promise of somebody else, so a new one replaces it.
+  const kept = cards.filter(
+    (card) => !(suggestion.owner === 'other' && isOthers(card) && card.status === 'ready'),
+  )
+  const card: LiveActionCard = { suggestion, status: 'ready', at: Date.now() }
   useActions.setState({ cards: [...kept, card].slice(-MOST_CARDS) })
 }
 
-const isOthers = ({ s }: LiveActionCard) => s.owner === 'other'
+const isOthers = ({ suggestion }: LiveActionCard) => suggestion.owner === 'other'
 
-function report(feedback: LiveActionFeedback, s: LiveActionSuggestion, finalTitle?: string): void {
-  ombrel.liveActions.feedback(feedback, s, finalTitle).catch(() => {})
+function report(feedback: LiveActionFeedback, suggestion: LiveActionSuggestion, finalTitle?: string): void {
+  ombrel.liveActions.feedback(feedback, suggestion, finalTitle).catch(() => {})
 }
 
 function expire(): void {
   const { cards, edited } = useActions.getState()
   const old = cards.filter(
-    ({ s, status, at }) => status === 'ready' && s.key !== edited?.key && Date.now() - at > ACTION_TTL_MS,
+    ({ suggestion, status, at }) =>
+      status === 'ready' && suggestion.key !== edited?.key && Date.now() - at > CARD_LIFETIME_MS,
   )
   if (old.length === 0) return
-  for (const { s } of old) report('expired', s)
+  for (const { suggestion } of old) report('expired', suggestion)
   useActions.setState({ cards: cards.filter((card) => !old.includes(card)) })
 }
 
-/** Whether the user has to look at it before it is done. */
-export function needsReview(s: LiveActionSuggestion): boolean {
-  if (s.uncertainTerms.length > 0) return true
-  if (s.owner === 'other') return false
-  return s.missing.length > 0 || s.owner === 'unclear' || (s.type !== 'todo' && hasPassed(s))
+/** Whether the user has to check the suggestion in the dialog before it is carried out. */
+export function needsReview(suggestion: LiveActionSuggestion): boolean {
+  if (suggestion.uncertainTerms.length > 0) return true
+  if (suggestion.owner === 'other') return false
+  return (
+    suggestion.missing.length > 0 ||
+    suggestion.owner === 'unclear' ||
+    (suggestion.type !== 'todo' && hasPassed(suggestion))
+  )
 }
 
-/** "By noon" may have been said at noon. */
+/** The time may have passed already, for instance when somebody says "by noon" at noon. */
 function hasPassed({ whenISO }: LiveActionSuggestion): boolean {
   return whenISO !== null && (momentOf(whenISO) ?? 0) <= Date.now()
 }
 
-/** The time that the dialog proposes, or none for what needs none. */
-export function proposedWhen(s: LiveActionSuggestion): string {
-  if (s.whenISO && !hasPassed(s)) return s.whenISO
-  if (s.type === 'todo' && s.owner !== 'other') return ''
+/** Returns the time that the dialog proposes, or an empty text for a to-do without a time. */
+export function proposedWhen(suggestion: LiveActionSuggestion): string {
+  if (suggestion.whenISO && !hasPassed(suggestion)) return suggestion.whenISO
+  if (suggestion.type === 'todo' && suggestion.owner !== 'other') return ''
   return `${shiftDay(dayOf(Date.now()), 1)}T09:00`
 }
 
-export function onActionClick(s: LiveActionSuggestion): void {
-  if (needsReview(s)) openClarify(s)
-  else void execute(s)
+export function onActionClick(suggestion: LiveActionSuggestion): void {
+  if (needsReview(suggestion)) openActionDialog(suggestion)
+  else void execute(suggestion)
 }
 
-export function openClarify(s: LiveActionSuggestion): void {
-  useActions.setState({ edited: s })
+export function openActionDialog(suggestion: LiveActionSuggestion): void {
+  useActions.setState({ edited: suggestion })
 }
 
-export function closeClarify(): void {
+export function closeActionDialog(): void {
   useActions.setState({ edited: null })
 }
 
-/** Does what the user has made of it in the dialog; an empty title keeps the suggested one. */
-export function confirmClarify(words: string, when: string): void {
-  const { edited: s } = useActions.getState()
-  if (!s) return
-  closeClarify()
-  const title = words.trim() || s.title
-  const owner = s.owner === 'other' ? 'other' : 'me'
-  // Whoever gives a to-do a time wants to hear of it then.
-  const type = s.type === 'todo' && when ? 'remind' : s.type
-  void execute({ ...s, type, title, owner, whenISO: when || null, missing: [], uncertainTerms: [] }, s)
+/** Carries out the suggestion as the user has changed it in the dialog. With an empty title, it keeps the suggested one. */
+export function confirmActionDialog(words: string, when: string): void {
+  const { edited: suggestion } = useActions.getState()
+  if (!suggestion) return
+  closeActionDialog()
+  const title = words.trim() || suggestion.title
+  const owner = suggestion.owner === 'other' ? 'other' : 'me'
+  // A to-do with a time becomes a reminder.
+  const type = suggestion.type === 'todo' && when ? 'remind' : suggestion.type
+  void execute(
+    { ...suggestion, type, title, owner, whenISO: when || null, missing: [], uncertainTerms: [] },
+    suggestion,
+  )
 }
 
-async function execute(s: LiveActionSuggestion, suggested = s): Promise<void> {
+async function execute(suggestion: LiveActionSuggestion, suggested = suggestion): Promise<void> {
   const from = meeting
-  report(s.title === suggested.title ? 'accepted' : 'edited', suggested, s.title)
-  show({ s, status: 'running', at: Date.now() })
-  const { ok, message } = await ombrel.liveActions.run(s).catch(() => ({ ok: false, message: 'Failed' }))
-  if (from !== meeting || (ok && !isShown(s.key))) return
-  // A failure also shows when its card is gone: the user counts on what was to be done.
-  show({ s, status: ok ? 'done' : 'error', at: Date.now(), message })
-  if (ok) setTimeout(() => from === meeting && remove(s.key), DONE_MS)
+  report(suggestion.title === suggested.title ? 'accepted' : 'edited', suggested, suggestion.title)
+  show({ suggestion, status: 'running', at: Date.now() })
+  const { ok, message } = await ombrel.liveActions
+    .run(suggestion)
+    .catch(() => ({ ok: false, message: 'Failed' }))
+  if (from !== meeting || (ok && !isShown(suggestion.key))) return
+  // A failure is shown even if the card was dismissed, because the user counts on the reminder.
+  show({ suggestion, status: ok ? 'done' : 'error', at: Date.now(), message })
+  if (ok) setTimeout(() => from === meeting && remove(suggestion.key), DONE_MS)
 }
 
-const isShown = (key: string) => useActions.getState().cards.some(({ s }) => s.key === key)
+const isShown = (key: string) => useActions.getState().cards.some(({ suggestion }) => suggestion.key === key)
 
-/** In its old place, if the card is still there: newer ones may have pushed it out while the user was in the dialog. */
+/** Updates a card in its place. If newer cards have replaced it while the dialog was open, it is added again. */
 function show(shown: LiveActionCard): void {
   const { cards } = useActions.getState()
-  const place = cards.findIndex(({ s }) => s.key === shown.s.key)
+  const place = cards.findIndex(({ suggestion }) => suggestion.key === shown.suggestion.key)
   useActions.setState({ cards: place < 0 ? [...cards, shown].slice(-MOST_CARDS) : cards.with(place, shown) })
 }
 
-export function dismiss({ s, status }: LiveActionCard): void {
-  unwanted.push(s.title)
-  if (status === 'ready') report('dismissed', s)
-  remove(s.key)
+export function dismiss({ suggestion, status }: LiveActionCard): void {
+  unwanted.push(suggestion.title)
+  if (status === 'ready') report('dismissed', suggestion)
+  remove(suggestion.key)
 }
 
 function remove(key: string): void {
-  useActions.setState(({ cards }) => ({ cards: cards.filter(({ s }) => s.key !== key) }))
+  useActions.setState(({ cards }) => ({ cards: cards.filter(({ suggestion }) => suggestion.key !== key) }))
 }

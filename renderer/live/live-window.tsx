@@ -1,4 +1,5 @@
-// The window that is open during a meeting: notes, the transcript as it grows, and the way to end it.
+// The live window, which is open during a recording. It has the user's notes, the transcript as it grows, and a button that ends
+// the meeting. Afterwards it shows the summary.
 
 import { ChevronDown, ChevronUp, Square, X } from 'lucide-react'
 import { useEffect } from 'react'
@@ -11,16 +12,24 @@ import { IconButton } from '../ui/icon-button.tsx'
 import { Lightbox } from '../ui/overlays/lightbox.tsx'
 import { ActionCards } from './action-cards.tsx'
 import { type Banner, bannersOf } from './banners.ts'
-import { elapsedTime } from './clock.ts'
-import { EqBars } from './eq-bars.tsx'
+import { elapsedTime } from './elapsed-time.ts'
 import { followNotes, keepSavingNotes } from './notes.ts'
 import { NotesPad } from './notes-pad.tsx'
 import { AnswerCard } from './questions/answer-card.tsx'
 import { AskBox } from './questions/ask-box.tsx'
-import { turnAskTo } from './questions/asking.ts'
-import { close, currentView, end, followRecording, hide, keepGoing, useLive } from './recording.ts'
+import { openQuestions } from './questions/asking.ts'
+import {
+  closeWindow,
+  currentView,
+  endMeeting,
+  followRecording,
+  hideWindow,
+  keepGoing,
+  useLive,
+} from './recording.ts'
 import { ReadingMark } from './screen/screen-switch.tsx'
 import { followScreenText } from './screen/screen-text.ts'
+import { SoundBars } from './sound-bars.tsx'
 import { TranscriptCard } from './transcript-card.tsx'
 import { toggleTranscript, useTranscriptView } from './transcript-view.ts'
 import { WrapUp } from './wrap-up.tsx'
@@ -37,7 +46,7 @@ export function LiveWindow() {
   const view = useLive(currentView)
   const endedId = useLive((state) => state.endedId)
 
-  if (endedId) return <WrapUp key={endedId} id={endedId} onClose={close} />
+  if (endedId) return <WrapUp key={endedId} id={endedId} onClose={closeWindow} />
   if (view === 'stopping') {
     return (
       <div className="drag-region flex h-full bg-surface">
@@ -59,7 +68,7 @@ function FailedStart() {
       <div className="flex flex-1 flex-col items-center justify-center px-8 pb-13 text-center">
         <p className="text-lg font-medium text-ink">Recording didn't start</p>
         <p className="mt-1.5 max-w-80 text-balance text-muted select-text">{starting?.error}</p>
-        <Button className="mt-5" onClick={close}>
+        <Button className="mt-5" onClick={closeWindow}>
           Close
         </Button>
       </div>
@@ -67,18 +76,20 @@ function FailedStart() {
   )
 }
 
-/** Goes away by itself, but never while the window is hidden: it may be waiting for the next meeting. */
+/**
+ * The window closes by itself when nothing is recorded. A hidden window stays, because it may be waiting for the next meeting.
+ */
 function NoRecording() {
   const isVisible = useVisible()
   useEffect(() => {
     if (!isVisible) return
-    const timer = setTimeout(close, CLOSE_AFTER_MS)
+    const timer = setTimeout(closeWindow, CLOSE_AFTER_MS)
     return () => clearTimeout(timer)
   }, [isVisible])
   return (
     <div className="drag-region flex h-full flex-col items-center justify-center gap-4 bg-surface">
       <p className="text-muted">No active recording.</p>
-      <Button onClick={close}>Close</Button>
+      <Button onClick={closeWindow}>Close</Button>
     </div>
   )
 }
@@ -86,7 +97,7 @@ function NoRecording() {
 function Meeting() {
   const showTranscript = useTranscriptView(({ isShown }) => isShown)
   const sessionId = useLive(({ live }) => live?.state.session?.id)
-  useEffect(() => void (sessionId && turnAskTo(sessionId)), [sessionId])
+  useEffect(() => void (sessionId && openQuestions(sessionId)), [sessionId])
   return (
     <div className="flex h-full flex-col bg-surface">
       <Header />
@@ -97,7 +108,7 @@ function Meeting() {
           <TranscriptCard />
         </div>
       )}
-      {/* In a small window this scrolls, so that the transcript, "End" and the field stay in sight. */}
+      {/* In a small window, this part scrolls, so that the transcript, "End" and the field for questions stay visible. */}
       <div className="flex min-h-0 flex-col overflow-y-auto">
         <AnswerCard />
         <ActionCards />
@@ -134,10 +145,10 @@ function Header() {
       ) : (
         <span className="pr-1 pl-2 text-muted">Starting…</span>
       )}
-      <Button variant="quiet" disabled={!mayEnd} onClick={end}>
+      <Button variant="quiet" disabled={!mayEnd} onClick={endMeeting}>
         {isStopping ? 'Stopping…' : 'End'}
       </Button>
-      <IconButton label="Close (keeps recording)" icon={<X size={16} />} onClick={hide} />
+      <IconButton label="Close (keeps recording)" icon={<X size={16} />} onClick={hideWindow} />
     </header>
   )
 }
@@ -198,7 +209,7 @@ function TranscriptToggle({ isShown }: { isShown: boolean }) {
       onClick={toggleTranscript}
       className="inline-flex h-8.5 items-center gap-2 rounded-full border border-line bg-card pr-2.5 pl-3.5 font-medium text-ink shadow-card transition-colors hover:bg-ink/4"
     >
-      <EqBars heard={heard} />
+      <SoundBars heard={heard} />
       Transcript
       {!isShown && <ReadingMark />}
       <Chevron size={14} className="text-faint" aria-hidden />
@@ -214,7 +225,7 @@ function EndButton() {
       title={isStopping ? 'Stopping…' : 'End meeting'}
       aria-label="End meeting"
       disabled={!mayEnd}
-      onClick={end}
+      onClick={endMeeting}
       className="grid size-8.5 shrink-0 place-items-center rounded-full border border-line bg-card text-accent shadow-card transition-colors enabled:hover:bg-accent/10 disabled:opacity-45"
     >
       <Square

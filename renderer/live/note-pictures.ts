@@ -1,4 +1,5 @@
-// The pictures in the notes of a meeting: files in its folder, to which the notes refer.
+// Adds and removes the pictures in the notes of the running meeting. A picture is a file in the meeting's folder, and the notes
+// have a line that refers to it.
 
 import {
   checkImageSize,
@@ -11,7 +12,7 @@ import { friendlyError, ipcReason } from '../app/error-text.ts'
 import { ombrel } from '../ombrel.ts'
 import { onNotesChange, useNotes } from './notes.ts'
 
-/** Of one paste or drop. */
+/** At most so many pictures are taken from one paste or drop. */
 const MOST_IMAGES = 4
 const IMAGE_ERROR_MS = 10_000
 const UNDO_MS = 7000
@@ -27,7 +28,7 @@ export async function addNoteImages(files: File[]): Promise<void> {
       checkImageSize(file.size)
       const url = await dataUrl(file)
       const path = await ombrel.recording.saveNoteImage(meetingId, url)
-      // The picture lies in that meeting's folder: the notes of another can't refer to it.
+      // The picture is in the folder of the meeting that was open before, so the notes of another one can't show it.
       if (!isHere()) return
       useNotes.setState(({ noteImageUrls }) => ({ noteImageUrls: { ...noteImageUrls, [path]: url } }))
       const { text, images } = splitNoteImages(useNotes.getState().notes)
@@ -42,7 +43,7 @@ export async function addNoteImages(files: File[]): Promise<void> {
   if (isHere()) useNotes.setState({ imageBusy: false })
 }
 
-/** What the core says, for the user. */
+/** Messages of the core that are not written for users, with what the user reads instead. */
 const REFUSALS: Record<string, string> = {
   'not an image': "This picture can't be added — PNG, JPEG, GIF and WebP can.",
   'image too large (12 MB max)': 'This picture is too large — 12 MB is the most.',
@@ -55,7 +56,7 @@ function tellImageError(imageError: string): void {
   }, IMAGE_ERROR_MS)
 }
 
-/** Takes a picture out of the notes; its file stays in the meeting's folder. */
+/** Removes a picture from the notes. The file stays in the meeting's folder, so that this can be undone. */
 export function removeNoteImage(path: string): void {
   const { text, images } = splitNoteImages(useNotes.getState().notes)
   const others = images.filter((line) => !line.includes(`](${path})`))
@@ -66,7 +67,7 @@ export function removeNoteImage(path: string): void {
   }, UNDO_MS)
 }
 
-/** Puts the picture back that was taken out last. */
+/** Undoes the last removal of a picture. */
 export function restoreNoteImage(): void {
   const { notes, imagesBeforeRemoval } = useNotes.getState()
   const { text, images } = splitNoteImages(notes)
@@ -74,7 +75,7 @@ export function restoreNoteImage(): void {
   useNotes.setState({ imagesBeforeRemoval: null })
 }
 
-/** Fetches the pictures that the notes refer to. */
+/** Loads the pictures that the notes refer to. */
 export async function showNoteImages(meetingId: string, notes: string): Promise<void> {
   for (const path of noteImageRefs(notes)) {
     if (useNotes.getState().noteImageUrls[path]) continue

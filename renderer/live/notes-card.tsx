@@ -1,4 +1,4 @@
-// Offers to send the notes of the meeting that has just ended.
+// When a meeting has ended, this card of the live window offers to send its notes by mail to the people who were invited.
 
 import { Suspense, useEffect, useState } from 'react'
 import type { MeetingRecord } from '../../src/shared/contract/meetings.ts'
@@ -9,7 +9,7 @@ import { ombrel } from '../ombrel.ts'
 
 const SendNotes = lateScreen(async () => (await import('../sharing/send-notes.tsx')).SendNotes)
 
-/** To whom the notes can go, once there are minutes that nothing replaces any more. */
+/** Finds out who can get the notes, once the summary is final, and keeps whether the user has sent them or dismissed the card. */
 export function useNotesOffer(meeting: MeetingRecord | null) {
   const [plan, setPlan] = useState<NotesPlan | null>(null)
   const [{ isSent, isDismissed }, setState] = useState({ isSent: false, isDismissed: false })

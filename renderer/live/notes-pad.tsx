@@ -1,4 +1,4 @@
-// Where the user jots during the meeting. What is typed is saved a moment later; pictures can be pasted or dropped.
+// The field for the user's notes during a meeting. Notes are saved automatically; pictures can be pasted or dropped into them.
 
 import { X } from 'lucide-react'
 import { type DragEvent, useEffect } from 'react'
@@ -12,7 +12,7 @@ import { Skeleton } from '../ui/skeleton.tsx'
 import { addNoteImages, removeNoteImage, restoreNoteImage, showNoteImages } from './note-pictures.ts'
 import { flushNotes, onTextChange, useNotes } from './notes.ts'
 
-/** `fills` gives it all the height there is; else it grows with its text up to a third of the window. */
+/** With `fills`, the field takes all the height there is. Otherwise it grows with its text, up to a third of the window. */
 export function NotesPad({ fills }: { fills: boolean }) {
   const text = useNotes((pad) => splitNoteImages(pad.notes).text)
   return (
@@ -44,7 +44,7 @@ export function NotesPad({ fills }: { fills: boolean }) {
   )
 }
 
-/** Also stands under the wrap-up, while notes of the meeting wait to be saved. */
+/** Says that notes could not be saved yet. The summary at the end of the meeting shows this too. */
 export function NotesSaveError() {
   const notesSaveError = useNotes((pad) => pad.notesSaveError)
   return (
@@ -81,14 +81,14 @@ function Images() {
   const paths = noteImageRefs(notes)
   const wanted = paths.join()
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only other images make a difference
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only needed when there are other pictures
   useEffect(() => {
     if (meetingId && wanted) void showNoteImages(meetingId, notes)
   }, [meetingId, wanted])
 
   if (paths.length === 0 && !imageBusy) return null
   return (
-    // It scrolls from its end, so that the newest picture is always in sight.
+    // The row scrolls from its end, so that the newest picture is always visible.
     <div className="flex shrink-0 flex-row-reverse gap-2 overflow-x-auto px-4 pt-2 pb-2.5 *:first:mr-auto">
       {imageBusy && <Skeleton className="size-14 shrink-0" />}
       {paths.toReversed().map((path) => (

@@ -6,7 +6,7 @@ const MONDAY = '2026-10-05/09-00-00_sync'
 const TUESDAY = '2026-10-06/09-00-00_sync'
 
 let core: ReturnType<typeof installFakeCore>
-/** The notes of each meeting on the disk. */
+/** The notes that the core has stored, by meeting. */
 let disk: Record<string, string>
 let pad: typeof import('./notes.ts')
 let pictures: typeof import('./note-pictures.ts')
@@ -23,7 +23,7 @@ const allowSaves = () => {
   }
 }
 
-/** A new page over the same storage: a reload, or the window of the next meeting. */
+/** Loads the page again with the same browser storage, as after a reload or for the next meeting. */
 async function loadPage() {
   vi.resetModules()
   vi.clearAllTimers()
@@ -46,7 +46,7 @@ const open = async (id: string | null) => {
   await vi.advanceTimersByTimeAsync(0)
 }
 
-test('saves a moment after typing, and for the meeting in which it was typed', async () => {
+test('notes are saved a moment after typing, to the meeting in which they were typed', async () => {
   disk[TUESDAY] = 'Agenda'
   await open(MONDAY)
   pad.onTextChange('Ask')
@@ -72,7 +72,7 @@ test.each([
     'Agenda\n\n![image](images/note-1.png)\n',
     'Agenda\n\nTyped early\n\n![image](images/note-1.png)\n',
   ],
-])('what is typed while the recording starts joins %s', async (_, before, after) => {
+])('notes that are typed while the recording starts are added to %s', async (_, before, after) => {
   disk[MONDAY] = before
   await open(null)
   pad.onTextChange('Typed early')
@@ -81,7 +81,7 @@ test.each([
   expect(notes()).toBe(after)
 })
 
-test('what is typed before the stored notes arrive takes nothing away from them', async () => {
+test('notes that are typed before the stored ones are loaded are added to them', async () => {
   const answer = Promise.withResolvers<string>()
   core.answers['recording:readNotes'] = () => answer.promise
   await open(MONDAY)
@@ -92,7 +92,7 @@ test('what is typed before the stored notes arrive takes nothing away from them'
   expect(disk[MONDAY]).toBe('Agenda\n\nQuick')
 })
 
-test('stored notes that arrive late stay out of the next meeting', async () => {
+test('the notes of one meeting are not shown in the next one, even if they are loaded late', async () => {
   const agenda = Promise.withResolvers<string>()
   core.answers['recording:readNotes'] = (id) => (id === MONDAY ? agenda.promise : new Promise(() => {}))
   await open(MONDAY)
@@ -102,7 +102,7 @@ test('stored notes that arrive late stay out of the next meeting', async () => {
   expect(notes()).toBe('')
 })
 
-test('shares the notes with the meeting page', async () => {
+test('changes that are made to the notes elsewhere are merged with what the user types here', async () => {
   const stop = pad.followNotes()
   disk[MONDAY] = 'Agenda'
   await open(MONDAY)
@@ -120,7 +120,7 @@ test('shares the notes with the meeting page', async () => {
   stop()
 })
 
-test('what was typed and taken back is not typed again by the next page', async () => {
+test('a letter that was typed and deleted again does not come back after a reload', async () => {
   disk[MONDAY] = 'Agenda'
   await open(MONDAY)
   pad.onTextChange('Agenda!')
@@ -134,7 +134,7 @@ test('what was typed and taken back is not typed again by the next page', async 
   expect(disk[MONDAY]).toBe('Agenda\nFrom the page')
 })
 
-test('goes on trying when notes can’t be saved', async () => {
+test('notes that can’t be saved are tried again until that works', async () => {
   const stop = pad.keepSavingNotes()
   await open(MONDAY)
   failSaves()
@@ -153,9 +153,13 @@ test('goes on trying when notes can’t be saved', async () => {
 })
 
 test.each([
-  ['takes the place of what it was typed over', 'Old', 'Newer'],
-  ['is added to what came in the meantime', 'From the meeting page', 'Newer\nFrom the meeting page'],
-])('text that was not saved survives the page and %s', async (_, meanwhile, after) => {
+  ['replaces the text that the user had changed', 'Old', 'Newer'],
+  [
+    'is added to text that was written elsewhere since',
+    'From the meeting page',
+    'Newer\nFrom the meeting page',
+  ],
+])('unsaved text is still there after a reload, and %s', async (_, meanwhile, after) => {
   disk[MONDAY] = 'Old'
   await open(MONDAY)
   failSaves()
@@ -168,7 +172,7 @@ test.each([
   expect(disk[MONDAY]).toBe(after)
 })
 
-test('saves what an earlier page left behind, once, and gives up on a deleted meeting', async () => {
+test('unsaved notes of an earlier meeting are saved later, unless that meeting was deleted', async () => {
   await open(MONDAY)
   failSaves()
   pad.onTextChange('Left behind')
@@ -198,7 +202,7 @@ test('saves what an earlier page left behind, once, and gives up on a deleted me
   expect(core.asked).toHaveLength(asked)
 })
 
-test('a start that failed leaves its notes to the next one, but not to one much later', async () => {
+test('notes that were typed for a recording that failed to start go to the next one, if it starts within ten minutes', async () => {
   await open(null)
   pad.onTextChange('For the kickoff')
   await loadPage()
@@ -212,7 +216,7 @@ test('a start that failed leaves its notes to the next one, but not to one much 
   expect(notes()).toBe('')
 })
 
-test('adds four pictures of one paste and refers to them behind the text', async () => {
+test('up to four pasted pictures are added after the text, and can be removed and restored', async () => {
   vi.stubGlobal('FileReader', FakeReader)
   let count = 0
   core.answers['recording:saveNoteImage'] = () => `images/note-${++count}.png`
@@ -229,7 +233,7 @@ test('adds four pictures of one paste and refers to them behind the text', async
   for (const n of [1, 3, 4]) pictures.removeNoteImage(`images/note-${n}.png`)
   expect(notes()).toBe('Slides')
 
-  // It lies in the folder of the first meeting.
+  // A picture that is stored late is in the folder of the first meeting, so the notes of the next one don't get it.
   const saving = Promise.withResolvers<string>()
   core.answers['recording:saveNoteImage'] = () => saving.promise
   const adding = pictures.addNoteImages([new File([], 'b.png')])
@@ -239,7 +243,7 @@ test('adds four pictures of one paste and refers to them behind the text', async
   expect(notes()).toBe('')
 })
 
-test('says why a picture was not added, and not that the notes are at risk', async () => {
+test('the user is told why a picture was not added, without a warning about the notes', async () => {
   await open(null)
   await pictures.addNoteImages([new File([], 'a.png')])
   expect(pad.useNotes.getState().imageError).toMatch(/as soon as the recording runs/)

@@ -1,4 +1,5 @@
-// The notes that the user takes during a meeting: what the pad shows, and how it reaches the meeting's folder.
+// The notes that the user takes during a meeting. This module keeps what the live window shows, saves it through the core, and
+// merges it with changes that are made elsewhere.
 
 import { create } from 'zustand'
 import { joinNoteImages, splitNoteImages } from '../../src/shared/meetings/note-images.ts'
@@ -17,19 +18,19 @@ const SAVE_AFTER_MS = 600
 const RETRY_MS = 10_000
 
 interface Notes {
-  /** None yet while the recording starts: what is written then goes to the meeting that comes out of it. */
+  /** Null while the recording is still starting. Notes that are typed then belong to the meeting that begins. */
   meetingId: string | null
-  /** As they are stored, with the lines of their images at the end. */
+  /** The notes in their stored form, which has the lines that refer to pictures at the end. */
   notes: string
-  /** Whether the notes that the meeting has already are among them. */
+  /** Whether `notes` contain those that the meeting had before. */
   isLoaded: boolean
   notesSaveError: boolean
-  /** The pictures by their paths in the meeting's folder, as data addresses. */
+  /** The pictures as `data:` URLs, by their paths in the meeting's folder. */
   noteImageUrls: Record<string, string>
   imageBusy: boolean
   /** Why the last picture was not added. */
   imageError: string | null
-  /** The lines of the images before one was taken out, for as long as that can be undone. */
+  /** The lines that referred to pictures before one was removed, while that can be undone. */
   imagesBeforeRemoval: string[] | null
 }
 
@@ -48,19 +49,22 @@ export const useNotes = create<Notes>(() => BLANK)
 
 let waitingSave: ReturnType<typeof setTimeout> | undefined
 
-/** Tries again to save what could not be saved, an earlier page's notes too; answers the function that ends it. */
+/**
+ * Tries regularly to save notes that could not be saved, also those of earlier meetings that were open here. Returns a function
+ * that stops this.
+ */
 export function keepSavingNotes(): () => void {
   const retry = () => {
     const { meetingId, notesSaveError } = useNotes.getState()
     if (notesSaveError) void save()
-    for (const other of meetingsWithUnsavedNotes()) if (other !== meetingId) void rescue(other)
+    for (const other of meetingsWithUnsavedNotes()) if (other !== meetingId) void saveLeftNotes(other)
   }
   retry()
   const timer = setInterval(retry, RETRY_MS)
   return () => clearInterval(timer)
 }
 
-/** Turns the pad to another meeting, or to one that is about to begin. */
+/** Shows the notes of another meeting, or with null those of one that is about to begin. */
 export function openNotes(meetingId: string | null): void {
   const before = useNotes.getState()
   if (meetingId !== null && meetingId === before.meetingId) return
@@ -70,30 +74,31 @@ export function openNotes(meetingId: string | null): void {
   if (meetingId !== null) void load(meetingId)
 }
 
-/** Takes every change of the notes, in their stored form. */
+/** Shows and saves changed notes, which are in their stored form. */
 export function onNotesChange(notes: string): void {
   const { meetingId, isLoaded } = useNotes.getState()
   useNotes.setState({ notes })
-  // Until the stored notes are known, these can't take their place: they will be added to them.
+  // While the stored notes are not loaded, the typed ones are kept apart. They will be added to the stored ones.
   if (meetingId !== null && isLoaded) keepNotes(meetingId, notes, mayBeStored(meetingId))
   else keepNotes(null, notes)
   clearTimeout(waitingSave)
   if (meetingId !== null) waitingSave = setTimeout(save, SAVE_AFTER_MS)
 }
 
+/** Returns the texts of which the core has one: after a save without an answer, it isn't certain which. */
 function mayBeStored(meetingId: string): string[] {
   const { stored = '', sent = '' } = notesAtCore(meetingId) ?? {}
   return [stored, sent]
 }
 
-/** Takes over what others make of the notes; answers the function that ends it. */
+/** Shows changes that are made to the notes elsewhere, for instance on the meeting's page. Returns a function that stops this. */
 export function followNotes(): () => void {
   return ombrel.recording.onNotesChanged(takeChanged)
 }
 
 function takeChanged({ id, text }: { id: string; text: string }): void {
   const { meetingId, notes, isLoaded } = useNotes.getState()
-  // Notes that are not read yet will come with the change.
+  // If the notes are not loaded yet, they will already contain the change.
   if (id !== meetingId || !isLoaded) return
   const together = takeNotes(id, text, notes)
   if (together === notes) return
@@ -105,12 +110,12 @@ function takeChanged({ id, text }: { id: string; text: string }): void {
   }
 }
 
-/** The text without its images has changed. */
+/** Takes what the user has typed: the text without the lines that refer to pictures. */
 export function onTextChange(text: string): void {
   onNotesChange(joinNoteImages(text, splitNoteImages(useNotes.getState().notes).images))
 }
 
-/** Saves now what is not saved yet; answers whether nothing is left. */
+/** Saves the notes at once. Returns false if that has failed. */
 export function flushNotes(): Promise<boolean> {
   clearTimeout(waitingSave)
   return save()
@@ -136,7 +141,7 @@ async function store(meetingId: string, notes: string): Promise<boolean> {
   return true
 }
 
-/** Puts what was written in the meantime under the notes that the meeting has already. */
+/** Loads the stored notes and adds what was typed in the meantime below them. Returns whether all of it is saved. */
 async function load(meetingId: string): Promise<boolean> {
   const stored = await ombrel.recording.readNotes(meetingId).catch(() => null)
   const now = useNotes.getState()
@@ -147,7 +152,7 @@ async function load(meetingId: string): Promise<boolean> {
     return now.notes === ''
   }
   takeNotes(meetingId, stored, '')
-  const notes = together(withUnsaved(meetingId, stored), now.notes)
+  const notes = appendNotes(withUnsaved(meetingId, stored), now.notes)
   useNotes.setState({ notes, isLoaded: true })
   if (notes === stored) forgetNotes(meetingId)
   else keepNotes(meetingId, notes, [stored])
@@ -155,9 +160,10 @@ async function load(meetingId: string): Promise<boolean> {
   return save()
 }
 
-async function rescue(meetingId: string): Promise<void> {
+/** Saves notes of an earlier meeting that could not be saved while it was open. */
+async function saveLeftNotes(meetingId: string): Promise<void> {
   const stored = await ombrel.recording.readNotes(meetingId).catch(() => null)
-  // The meeting may have come to the pad, which takes care of its notes.
+  // If that meeting was opened here in the meantime, `load` takes care of its notes.
   if (stored === null || useNotes.getState().meetingId === meetingId) return
   takeNotes(meetingId, stored, '')
   const notes = withUnsaved(meetingId, stored)
@@ -167,13 +173,13 @@ async function rescue(meetingId: string): Promise<void> {
   if (meeting === null) forgetNotes(meetingId)
 }
 
-/** What an earlier page could not save takes the place of what it was written over; what others wrote since stays. */
+/** Returns the stored notes with the changes that could not be saved before. What was written elsewhere since stays. */
 function withUnsaved(meetingId: string, stored: string): string {
   const { text, over = [] } = unsavedNotes(meetingId)
   return text === undefined ? stored : joinText(over, text, stored)
 }
 
-function together(first: string, second: string): string {
+function appendNotes(first: string, second: string): string {
   if (!second.trim()) return first
   if (!first.trim()) return second
   const [above, below] = [splitNoteImages(first), splitNoteImages(second)]

@@ -12,7 +12,7 @@ test.each([
   '帮我看下预算是多少',
   '这个方案可以吗，还是要再改',
   'How long does the pilot run',
-])('"%s" asks something', (line) => expect(isQuestionLine(line)).toBe(true))
+])('"%s" is a question', (line) => expect(isQuestionLine(line)).toBe(true))
 
 test.each([
   'We agreed to ship on Friday.',
@@ -26,4 +26,4 @@ test.each([
   '申请已经发给我了。',
   'What a day.',
   'Hi',
-])('"%s" asks nothing', (line) => expect(isQuestionLine(line)).toBe(false))
+])('"%s" is no question', (line) => expect(isQuestionLine(line)).toBe(false))

@@ -51,7 +51,7 @@ async function hear(update: RecordingUpdate) {
   await settle()
 }
 
-test('turns from view to view as the core tells how the recording stands', async () => {
+test('the window shows a view that fits the state of the recording', async () => {
   recording.followRecording()
   await settle()
   expect(view()).toBe('live')
@@ -66,7 +66,7 @@ test('turns from view to view as the core tells how the recording stands', async
   }
 })
 
-test('a page that loads in the middle of a meeting shows what was said, unless the core told more by then', async () => {
+test('a page that is loaded during a meeting asks for its transcript, unless the core pushes something newer first', async () => {
   const segments = [{ channel: 'mic', text: 'Hello' }]
   core.answers['recording:active'] = () => sync
   core.answers['meetings:get'] = () => ({ segments }) as never
@@ -81,17 +81,17 @@ test('a page that loads in the middle of a meeting shows what was said, unless t
   expect(state().live?.state.session).toEqual(review)
 })
 
-test('a window that is loaded again after its meeting ended does not look as if another one began', async () => {
+test('a visible window that is reloaded after the meeting says that nothing is recorded', async () => {
   vi.stubGlobal('document', { visibilityState: 'visible' })
   recording.followRecording()
   await settle()
   expect(view()).toBe('none')
 })
 
-test('ends the meeting, shows its wrap-up, and leaves that for the next meeting only', async () => {
+test('after the end of a meeting its summary is shown until the next one is running', async () => {
   recording.followRecording()
   await hear(running(sync))
-  const ending = recording.end()
+  const ending = recording.endMeeting()
   core.push('recording:autoEnd', { id: sync.id })
   await ending
   expect(stopped).toEqual([sync.id])
@@ -102,16 +102,16 @@ test('ends the meeting, shows its wrap-up, and leaves that for the next meeting 
   expect(stopped).toHaveLength(1)
   await hear(running(review))
   expect(view()).toBe('live')
-  // Its wrap-up can't be closed any more, and is in the chat all the same.
+  // The next meeting has replaced the summary before the user closed it. The summary is in the chat all the same.
   expect(wrappedUp).toEqual([sync.id])
 })
 
-test('says that the meeting ends for as long as that takes', async () => {
+test('the window says that the meeting is being ended until that is done', async () => {
   const stopping = Promise.withResolvers<void>()
   core.answers['recording:stop'] = () => stopping.promise
   recording.followRecording()
   await hear(running(sync))
-  const ending = recording.end()
+  const ending = recording.endMeeting()
   await settle()
   await hear(nothing)
   expect(view()).toBe('stopping')
@@ -120,13 +120,13 @@ test('says that the meeting ends for as long as that takes', async () => {
   expect(view()).toBe('wrap-up')
 })
 
-test('an end that fails can be tried again', async () => {
+test('when ending the recording fails, the user is told and it can be tried again', async () => {
   recording.followRecording()
   await hear(running(sync))
   core.answers['recording:stop'] = () => {
     throw new Error('stop HTTP 500')
   }
-  await recording.end()
+  await recording.endMeeting()
   expect(state()).toMatchObject({ stopping: false, endedId: null })
   expect(state().liveError).toMatch(/^Couldn't end the recording/)
 
@@ -136,14 +136,14 @@ test('an end that fails can be tried again', async () => {
   expect(state()).toMatchObject({ endedId: sync.id, liveError: null })
 })
 
-test('without a recording, End closes the window', async () => {
+test('the button "End" closes the window when nothing is recorded', async () => {
   recording.followRecording()
-  await recording.end()
+  await recording.endMeeting()
   expect(core.asked.at(-1)).toBe('live:close')
   expect(stopped).toEqual([])
 })
 
-test('unsaved notes hold the end back once, and are saved although the meeting is over', async () => {
+test('notes that can’t be saved keep the meeting from ending once, and are still saved after it', async () => {
   recording.followRecording()
   notes.keepSavingNotes()
   await hear(running(sync))
@@ -151,14 +151,14 @@ test('unsaved notes hold the end back once, and are saved although the meeting i
     throw new Error('disk full')
   }
   notes.onTextChange('Budget')
-  await recording.end()
+  await recording.endMeeting()
   expect(stopped).toEqual([])
   expect(state().liveError).toMatch(/^Couldn't save your notes/)
 
   notes.onTextChange('Budget: 40k')
-  await recording.end()
+  await recording.endMeeting()
   expect(stopped).toEqual([])
-  await recording.end()
+  await recording.endMeeting()
   expect(stopped).toEqual([sync.id])
 
   await hear(nothing)
@@ -168,7 +168,7 @@ test('unsaved notes hold the end back once, and are saved although the meeting i
   expect(saved).toHaveBeenCalledWith(sync.id, 'Budget: 40k', expect.anything())
 })
 
-test('the language follows the session until the user chooses, and goes back when the core refuses', async () => {
+test('the language is that of the recording until the user changes it, and stays the same when the core refuses', async () => {
   recording.followRecording()
   await hear(running({ ...sync, language: 'xx' }))
   expect(state().language).toBe('en')
@@ -176,7 +176,7 @@ test('the language follows the session until the user chooses, and goes back whe
   await hear(running({ ...sync, language: 'de' }))
   expect(state().language).toBe('fr')
 
-  const changing = recording.changeLang('en')
+  const changing = recording.changeLanguage('en')
   expect(state().language).toBe('en')
   await changing
   expect(state()).toMatchObject({
@@ -187,12 +187,12 @@ test('the language follows the session until the user chooses, and goes back whe
   expect(state().liveError).toBeNull()
 
   core.answers['recording:setLanguage'] = () => {}
-  await recording.changeLang('ko')
+  await recording.changeLanguage('ko')
   await hear(running(sync))
   expect(state().language).toBe('ko')
 })
 
-test('reminds the user to tell the others, for nine seconds of that meeting', async () => {
+test('at the beginning of a meeting, the user is reminded for nine seconds to tell the others about the recording', async () => {
   core.answers['settings:getRecordingConsent'] = () => ({ consentNotice: true }) as never
   recording.followRecording()
   await hear(running(sync))

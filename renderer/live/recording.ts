@@ -1,4 +1,4 @@
-// What the live window knows of the recording, and what the user can do about it.
+// The live window's state of the recording, and the actions of its buttons, such as ending the meeting.
 
 import { create } from 'zustand'
 import type { ActiveSession, LiveInterim, RecordingUpdate } from '../../src/shared/contract/recording.ts'
@@ -12,22 +12,22 @@ const CONSENT_HINT_MS = 9000
 const LANGUAGE_ERROR_MS = 4000
 
 interface Live {
-  /** The last state that the core told; null before the first. */
+  /** The last state that the core has sent; null until the first one comes. */
   live: RecordingUpdate | null
-  /** What is being said right now, in whatever meeting. */
+  /** The sentences that are being spoken right now. Check their `sessionId`, because they may belong to an earlier meeting. */
   interim: LiveInterim | null
-  /** The meeting that was ended here, whose wrap-up shows. */
+  /** The meeting that has ended and whose summary is shown. */
   endedId: string | null
   stopping: boolean
   liveError: string | null
-  /** Notes that could not be saved, but that the user knows of: they don't keep the meeting from ending again. */
+  /** Notes that could not be saved, after the user was told so. They don't keep the meeting from ending a second time. */
   knownUnsaved: string | null
-  /** Reminds the user to tell the others of the recording. */
+  /** Whether to remind the user to tell the others about the recording. */
   consentHint: boolean
-  /** The language of the selector: the session's own, until the user chooses one. */
+  /** The spoken language: that of the recording, until the user chooses another one. */
   language: string
   isLanguageSettled: boolean
-  /** When a line of the transcript last came or grew. */
+  /** When the transcript last changed. */
   heardAt: number
 }
 
@@ -46,7 +46,7 @@ export const useLive = create<Live>(() => ({
 
 type View = 'wrap-up' | 'stopping' | 'failed' | 'none' | 'live'
 
-/** What the window shows. */
+/** Returns which view the window shows. */
 export function currentView({ live, endedId, stopping }: Live): View {
   if (endedId) return 'wrap-up'
   const { session, starting } = live?.state ?? {}
@@ -56,37 +56,38 @@ export function currentView({ live, endedId, stopping }: Live): View {
   return live && !starting ? 'none' : 'live'
 }
 
-/** Answers the function that ends it. */
+/** Keeps the state up to date. Returns a function that stops this. */
 export function followRecording(): () => void {
   return together(
-    followState(stateNow, ombrel.recording.onUpdate, (live) => live && take(live)),
+    followState(stateNow, ombrel.recording.onUpdate, (live) => live && takeUpdate(live)),
     ombrel.recording.onInterim((interim) => useLive.setState({ interim })),
-    // The core repeats it while the recording goes on, so an end that failed is tried again.
-    ombrel.recording.onAutoEnd(() => void (useLive.getState().endedId || end())),
+    // The core repeats this event while the recording goes on, so a failed attempt to end it is repeated too.
+    ombrel.recording.onAutoEnd(() => void (useLive.getState().endedId || endMeeting())),
   )
 }
 
-/** The core tells only changes. A page that was loaded in the middle of a meeting asks how things stand. */
+/** Asks for the current state. The core pushes only changes, and a page may be loaded during a meeting. */
 async function stateNow(): Promise<RecordingUpdate | null> {
   const session = await ombrel.recording.active().catch(() => null)
   const starting = await ombrel.recording.starting().catch(() => null)
   const meeting = session && (await ombrel.meetings.get(session.id).catch(() => null))
   if (session) return { state: { recording: true, session }, segments: meeting?.segments ?? [] }
   if (starting) return { state: { recording: false, starting }, segments: [] }
-  // A hidden window waits for the next meeting; one that is seen must not look as if it were recording.
+  // Without a state, the window looks as if a recording were starting. That is right only for a hidden window, which waits for
+  // the next meeting.
   return document.visibilityState === 'visible' ? { state: { recording: false }, segments: [] } : null
 }
 
-function take(live: RecordingUpdate): void {
+function takeUpdate(live: RecordingUpdate): void {
   const before = useLive.getState()
   const { session, starting } = live.state
   useLive.setState({ live })
-  if (session?.id !== before.live?.state.session?.id) turnTo(session)
-  // What failed for want of the local service can be tried again.
+  if (session?.id !== before.live?.state.session?.id) switchTo(session)
+  // The local service is back, so an error that it has caused no longer counts.
   if (isServiceLost(before.live) && !isServiceLost(live)) useLive.setState({ liveError: null })
   if (session) settleLanguage(session)
   if (lastWords(live) !== lastWords(before.live)) useLive.setState({ heardAt: Date.now() })
-  // The notes of a meeting that ended stay in the pad, which goes on saving them, until another one begins.
+  // After the end of a meeting its notes stay open, so that unsaved ones can still be saved, until another one begins.
   if (session || starting) openNotes(session?.id ?? null)
 }
 
@@ -95,12 +96,12 @@ const isServiceLost = (live: RecordingUpdate | null) => live?.state.session?.hea
 const lastWords = (live: RecordingUpdate | null) =>
   `${live?.segments.length ?? 0} ${live?.segments.at(-1)?.text ?? ''}`
 
-function turnTo(session: ActiveSession | undefined): void {
+function switchTo(session: ActiveSession | undefined): void {
   useLive.setState({ isLanguageSettled: false, consentHint: false, liveError: null, knownUnsaved: null })
   if (!session) return
   const { endedId } = useLive.getState()
   if (endedId && session.id !== endedId) {
-    // Nobody can close its wrap-up any more, which would have brought it into the chat.
+    // Closing the summary adds it to the chat. The new meeting replaces it before the user could close it, so this is done here.
     ombrel.recording.wrapUpToChat(endedId, { staysHere: true }).catch(() => {})
     useLive.setState({ endedId: null })
   }
@@ -119,7 +120,7 @@ function settleLanguage({ language }: ActiveSession): void {
   useLive.setState({ language, isLanguageSettled: true })
 }
 
-export async function changeLang(language: string): Promise<void> {
+export async function changeLanguage(language: string): Promise<void> {
   const { language: before, live } = useLive.getState()
   const sessionId = live?.state.session?.id
   if (!sessionId) return
@@ -139,8 +140,8 @@ export async function changeLang(language: string): Promise<void> {
 const labelOf = (language: string) => LANGS.find((known) => known.language === language)!.label
 const isCurrent = (sessionId: string) => useLive.getState().live?.state.session?.id === sessionId
 
-/** Ends the meeting and turns the window to its wrap-up. */
-export async function end(): Promise<void> {
+/** Ends the meeting and then shows its summary. */
+export async function endMeeting(): Promise<void> {
   if (useLive.getState().stopping) return
   useLive.setState({ stopping: true, liveError: null })
   useLive.setState({ ...(await stop()), stopping: false })
@@ -149,7 +150,7 @@ export async function end(): Promise<void> {
 async function stop(): Promise<Partial<Live>> {
   if (!(await flushNotes())) {
     const { notes } = useNotes.getState()
-    // Pressed again, End does end the meeting: the notes stay here and are saved as soon as that is possible.
+    // A second press on "End" does end the meeting. The notes stay here and are saved as soon as that is possible.
     if (useLive.getState().knownUnsaved !== notes)
       return {
         knownUnsaved: notes,
@@ -159,7 +160,7 @@ async function stop(): Promise<Partial<Live>> {
   const session =
     useLive.getState().live?.state.session ?? (await ombrel.recording.active().catch(() => null))
   if (!session) {
-    close()
+    closeWindow()
     return {}
   }
   try {
@@ -170,17 +171,17 @@ async function stop(): Promise<Partial<Live>> {
   }
 }
 
-/** Ends the window with all that its page knows; the next meeting gets a fresh one. */
-export function close(): void {
+/** Closes the window for good. The next meeting gets a new one. */
+export function closeWindow(): void {
   ombrel.live.close().catch(() => {})
 }
 
-/** The recording goes on, and the window shows as it was when it comes back. */
-export function hide(): void {
+/** Hides the window while the recording goes on. When it is shown again, it is as it was. */
+export function hideWindow(): void {
   ombrel.live.hide().catch(() => {})
 }
 
-/** Somebody is still there, though nobody speaks. */
+/** Tells the core not to end the meeting although nobody has spoken for long. */
 export function keepGoing(): void {
   ombrel.recording.keepGoing().catch(() => {})
 }

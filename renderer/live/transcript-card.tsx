@@ -1,4 +1,4 @@
-// The transcript as it grows: what was said, and under it what is being said.
+// The transcript in the live window. Finished lines are followed by the sentences that are being spoken right now.
 
 import { useEffect, useRef, useState } from 'react'
 import type { TranscriptSegment } from '../../src/shared/contract/meetings.ts'
@@ -10,15 +10,15 @@ import { useFollowEnd } from '../ui/behaviour/follow-end.ts'
 import { classes } from '../ui/classes.ts'
 import { NativeSelect } from '../ui/fields/native-select.tsx'
 import { LongList, type LongListHandle } from '../ui/long-list.tsx'
-import { elapsedTime } from './clock.ts'
+import { elapsedTime } from './elapsed-time.ts'
 import { isQuestionLine } from './question-line.ts'
 import { AnswerButton } from './questions/answer-card.tsx'
-import { changeLang, useLive } from './recording.ts'
+import { changeLanguage, useLive } from './recording.ts'
 import { ScreenHints } from './screen/screen-hints.tsx'
 import { ScreenSwitch } from './screen/screen-switch.tsx'
 import { useTranscriptView } from './transcript-view.ts'
 
-/** As near to the end as this, the view goes on following it. */
+/** The view follows new lines while it is at most this far from the end. */
 const PINNED_PX = 24
 
 const LANGUAGES = LANGS.map(({ language, label }) => ({ value: language, label }))
@@ -48,7 +48,7 @@ function LanguageChoice() {
       title="Recording language"
       value={language}
       options={LANGUAGES}
-      onChange={changeLang}
+      onChange={changeLanguage}
       disabled={!hasSession}
     />
   )
@@ -72,13 +72,13 @@ function Lines({ segments }: { segments: TranscriptSegment[] }) {
   const content = useRef<HTMLDivElement>(null)
   const lines = useRef<LongListHandle>(null)
   const wanted = useTranscriptView((view) => view.wanted)
-  /** The lines that come into view then are no news. */
+  /** While the user reads earlier lines, screen readers must not announce the lines that scrolling brings onto the page. */
   const [isReadingBack, setReadingBack] = useState(false)
   const { leaveEnd } = useFollowEnd(scroller, content, { within: PINNED_PX })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new wish leads there
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new wanted line scrolls the view
   useEffect(() => {
     if (!wanted) return
-    // The line has to be drawn first, which can't be done in the middle of another drawing.
+    // `reveal` draws the rows around the line at once, which React doesn't allow inside an effect.
     const frame = requestAnimationFrame(() => {
       leaveEnd()
       lines.current?.reveal(wanted.index, 'start')
@@ -129,7 +129,7 @@ function Lines({ segments }: { segments: TranscriptSegment[] }) {
   )
 }
 
-/** As on the meeting's page, a name stands for all lines until somebody else speaks. */
+/** The speaker's name, which is shown only when somebody else spoke before. */
 function NewSpeaker({ segment, before }: { segment: TranscriptSegment; before?: TranscriptSegment }) {
   const speaker = displaySpeaker(segment)
   if (before && displaySpeaker(before) === speaker) return null
@@ -140,7 +140,7 @@ function Moment({ time }: { time: string }) {
   return time && <span className="mr-2 text-xs text-faint tabular-nums">{time}</span>
 }
 
-/** It stands at the moment at which it began. */
+/** A sentence that is being spoken, with the time at which it began. */
 function Interim({ text, startedAt }: { text: string; startedAt?: string }) {
   const [moment] = useState(() => elapsedTime(startedAt, Date.now()))
   return (
@@ -152,7 +152,10 @@ function Interim({ text, startedAt }: { text: string; startedAt?: string }) {
   )
 }
 
-/** One line for each side of the call that is speaking. It changes with every word, and is read out once it is whole. */
+/**
+ * The sentences that are being spoken, one for each side of the call. They change with every word, so screen readers skip them
+ * and read only finished lines.
+ */
 function InterimLines() {
   const interim = useLive((state) => state.interim)
   const session = useLive(({ live }) => live?.state.session)

@@ -1,4 +1,4 @@
-// Whether the live window shows the transcript, and which of its lines somebody wants to see.
+// Keeps whether the live window shows the transcript, and which of its lines the user wants to see.
 
 import { create } from 'zustand'
 import { recallText, rememberText } from '../app/remembered.ts'
@@ -10,7 +10,7 @@ const FLASH_MS = 2500
 
 interface TranscriptView {
   isShown: boolean
-  /** A new record for each time that it is wanted. */
+  /** The line to scroll to and to highlight. Each request sets a new object, so that the same line can be shown again. */
   wanted: { index: number } | null
 }
 
@@ -25,7 +25,7 @@ export function toggleTranscript(): void {
   rememberText(SHOW_TRANSCRIPT, isShown ? '1' : '0')
 }
 
-/** Leads to what was being said at a time such as "12:03". */
+/** Scrolls to the line that was spoken at a time such as "12:03", and highlights it for a moment. */
 export function showMoment(at: string): void {
   const wanted = { index: segmentIndexAt(useLive.getState().live?.segments ?? [], at) }
   if (wanted.index < 0) return

@@ -1,18 +1,18 @@
-// Notes that the core has not stored yet, by meeting. They outlive the page: neither a reload nor a closed window nor a
-// quit loses what was typed a moment before.
+// Keeps the notes of each meeting in the browser's storage until the core has stored them, so that nothing is lost when the page
+// is reloaded or closed, or when Ombrel quits.
 
 import { rememberEdits } from '../app/unsaved-edits.ts'
 
 interface UnsavedNotes {
   text: string
-  /** What the core may have in their place: the notes that it stored last, and those on their way to it. */
+  /** The texts that the core may have instead: the notes that it stored last, and those of a save without an answer yet. */
   over: string[]
   at: number
 }
 
-/** The key of notes that were written before their meeting had an id. */
+/** Notes have this key while their recording is still starting and the meeting has no id yet. */
 const EARLY = ''
-/** A start that failed is tried again within this time, or not at all. */
+/** If a recording fails to start, its notes go to the next one within this time. */
 const EARLY_MS = 10 * 60_000
 
 const { keepEdits, forgetEdits, unsavedEdits, editedIds } =
@@ -28,7 +28,7 @@ export function forgetNotes(meetingId: string | null): void {
 
 export const unsavedNotes = unsavedEdits
 
-/** What was written for a recording that is starting, or that failed to start a moment ago. */
+/** Returns the notes for a recording that is starting, or that has failed to start a moment ago. */
 export function earlyNotes(): string {
   const { text = '', at = 0 } = unsavedEdits(EARLY)
   return Date.now() - at < EARLY_MS ? text : ''

@@ -10,7 +10,7 @@ export const WRAPUP_STEPS = [
 
 const DOT_DELAYS_MS = [0, 150, 300]
 
-/** Shown while the minutes are being made; `stepText` says what is being done. */
+/** Shown while the summary is being written. `stepText` says what Ombrel is doing. */
 export function WrapUpSpinner({ stepText }: { stepText: string }) {
   return (
     <div className="flex flex-1 flex-col items-center justify-center px-8 py-10 text-center">

@@ -1,4 +1,4 @@
-// What the live window shows once its meeting was ended: the minutes and what has to be done.
+// The view that the live window shows after a meeting, with the summary and the action items.
 
 import { Check, Copy, X } from 'lucide-react'
 import { type ReactNode, Suspense, useEffect, useState } from 'react'
@@ -14,8 +14,8 @@ import { IconButton } from '../ui/icon-button.tsx'
 import { NotesCard, useNotesOffer } from './notes-card.tsx'
 import { NotesSaveError } from './notes-pad.tsx'
 import { useLive } from './recording.ts'
-import { actionsOf, createWrapUp, wrapUpMarkdown } from './wrap-up-minutes.ts'
 import { WRAPUP_STEPS, WrapUpSpinner } from './wrap-up-spinner.tsx'
+import { actionsOf, createWrapUp, wrapUpMarkdown } from './wrap-up-state.ts'
 
 const STEP_MS = 2400
 const COPY_FEEDBACK_MS = 1500
@@ -30,7 +30,7 @@ export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
   const step = useStep(loading)
   const offer = useNotesOffer(meeting)
   useEffect(wrapUp.start, [])
-  // Ready when the minutes are.
+  // Loads the code that shows the summary while the summary is still being written.
   useEffect(Markdown.fetchAhead, [])
 
   function finish() {
@@ -84,7 +84,7 @@ export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
   )
 }
 
-/** The wrap-up stays until another meeting runs: one that is about to, or that could not, says so above it. */
+/** A line above the summary about the next meeting, while its recording starts or if that has failed. */
 function NextStart() {
   const starting = useLive(({ live }) => live?.state.starting)
   if (!starting) return null
@@ -103,7 +103,7 @@ function NextStart() {
   )
 }
 
-/** What is being done, while something is. */
+/** Returns the text below the spinner, which changes every few seconds. */
 function useStep(isRunning: boolean): string {
   const [step, setStep] = useState(0)
   useEffect(() => {

@@ -13,9 +13,9 @@ import { LinkButton } from '../../ui/link-button.tsx'
 import { showMoment } from '../transcript-view.ts'
 import { tailOfQuestion } from './answer-refs.ts'
 import type { AskRef } from './ask-sources.ts'
-import { type AskAnswer, answerQuestion, dismissAnswer, isThinking, submitAsk, useAsk } from './asking.ts'
+import { type AskAnswer, answerQuestion, askQuestion, dismissAnswer, isThinking, useAsk } from './asking.ts'
 
-/** The last question with its answer, and what of the user's knowledge was asked. */
+/** Shows the last question with its answer, and which part of the user's knowledge is searched in this meeting. */
 export function AnswerCard() {
   const { asked, scope } = useAsk()
   return (
@@ -29,7 +29,7 @@ export function AnswerCard() {
 function Answer({ asked }: { asked: AskAnswer }) {
   const { question, answer, refs = [], error } = asked
   const card = useRef<HTMLElement>(null)
-  // In a small window it may begin out of sight.
+  // In a small window, the card may appear outside the visible part.
   useEffect(() => void card.current!.scrollIntoView({ block: 'nearest' }), [])
   return (
     <section
@@ -48,7 +48,7 @@ function Answer({ asked }: { asked: AskAnswer }) {
         </div>
         <IconButton label="Dismiss (esc)" size="sm" icon={<X size={13} />} onClick={dismissAnswer} />
       </header>
-      {/* Sources with long names scroll too, or they would leave no room for the answer. */}
+      {/* The sources scroll together with the answer, because long names would leave no room for it. */}
       <div className="min-h-0 overflow-y-auto">
         <div aria-live="polite" className="px-3 pb-2.5">
           {answer !== undefined && (
@@ -56,7 +56,7 @@ function Answer({ asked }: { asked: AskAnswer }) {
           )}
           {error && (
             <p className="text-muted">
-              {error} <LinkButton onClick={() => submitAsk(question)}>Retry</LinkButton>
+              {error} <LinkButton onClick={() => askQuestion(question)}>Retry</LinkButton>
             </p>
           )}
           {isThinking(asked) && <p className="animate-breathe text-muted">Thinking…</p>}
@@ -118,7 +118,7 @@ function scopeText({ wiki, tags = [], pages = [] }: KnowledgeScope): string {
   return `From ${parts.join(' · ') || 'all of Knowledge'}`
 }
 
-/** Stands behind a line of the transcript that asks something. */
+/** The button after a line of the transcript that is a question. */
 export function AnswerButton({ question }: { question: string }) {
   return (
     <button

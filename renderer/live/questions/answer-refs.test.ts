@@ -9,13 +9,13 @@ test.each([
   ['Yes.\n\nSources： M1；00:06, (m1) @00:06\n', 'Yes.', ['M1', '00:06']],
   ['SOURCES: M1 is what I read.\nYes.', 'SOURCES: M1 is what I read.\nYes.', []],
   ['Yes.\nSOURCES: 00:01', 'Yes.', []],
-])('%j', (reply, answer, ids) => {
+])('a last line with sources is cut off, and the known ones are found: %j', (reply, answer, ids) => {
   const offered = [{ kind: 'meeting' as const, id: 'M1', title: 'Standup', meetingId: 'a' }]
   const found = withRefs(reply, offered, segments)
   expect([found.answer, found.refs.map(({ id }) => id)]).toEqual([answer, ids])
 })
 
-test('a long question shows its end, from a word on', () => {
+test('of a long question only the end is shown, beginning with a whole word', () => {
   const words = 'What does the harbour want '.repeat(8)
   const tail = tailOfQuestion(words)
   expect(tail).toMatch(/^… \w+ /)

@@ -1,4 +1,4 @@
-// An answer ends with a line that names what it rests on. People see chips in its place.
+// The model ends each answer with a line that names its sources. These functions turn that line into buttons for the user.
 
 import type { TranscriptSegment } from '../../../src/shared/contract/meetings.ts'
 import { momentOf, segmentIndexAt } from '../../transcript/segment-times.ts'
@@ -8,7 +8,10 @@ const MOST_REFS = 4
 const SOURCES_LINE = /^\s*[*_]{0,2}sources[*_]{0,2}\s*[:：][*_]{0,2}(.*)$/i
 const MOMENT = /^\d{1,2}:\d{2}(?::\d{2})?$/
 
-/** The answer without its last line, and what that line names: moments of the transcript and the excerpts offered. */
+/**
+ * Returns the answer without the line about its sources, and the sources: moments of the transcript, and those of the `offered`
+ * excerpts that the line names.
+ */
 export function withRefs(
   reply: string,
   offered: readonly AskRef[],
@@ -31,11 +34,12 @@ export function withRefs(
   return { answer: text.slice(0, lastLine).trim(), refs: [...refs.values()].slice(0, MOST_REFS) }
 }
 
+/** Room for about two lines. A wide character, such as a Chinese one, counts as two. */
 const BUDGET = 130
 const WORD_CHARS = 16
 const WIDE = /[\u2e80-\u9fff\uff00-\uffef]/
 
-/** The end of a long question, where it says what it asks. */
+/** Returns the end of a long question, because the actual question is usually there. */
 export function tailOfQuestion(question: string, budget = BUDGET): string {
   const text = question.trim().replace(/\s+/g, ' ')
   let start = text.length

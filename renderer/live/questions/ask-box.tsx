@@ -1,4 +1,4 @@
-// Where the user asks about the running meeting.
+// The field for questions about the running meeting.
 
 import { useEffect, useRef, useState } from 'react'
 import { languageOfCode } from '../../../src/shared/interface-language.ts'
@@ -8,7 +8,7 @@ import { Button } from '../../ui/button.tsx'
 import { KeyCap } from '../../ui/key-cap.tsx'
 import { shortcutHint } from '../../ui/shortcut.ts'
 import { useLive } from '../recording.ts'
-import { dismissAnswer, submitAsk, useAsk } from './asking.ts'
+import { askQuestion, dismissAnswer, useAsk } from './asking.ts'
 
 export function AskBox() {
   const [text, setText] = useState('')
@@ -17,7 +17,7 @@ export function AskBox() {
   useEffect(() => followAskKey(() => box.current?.focus()), [])
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only hears whether something in it has the focus
+    // biome-ignore lint/a11y/noStaticElementInteractions: only watches whether the focus is inside
     <div
       className="grid min-w-0 basis-full gap-2"
       onFocus={() => setFocus(true)}
@@ -35,7 +35,7 @@ export function AskBox() {
             if (event.key === 'Escape') dismissAnswer()
             if (event.key !== 'Enter' || !text.trim()) return
             setText('')
-            void submitAsk(text)
+            void askQuestion(text)
           }}
           className="min-w-0 flex-1 truncate bg-transparent text-ink outline-none"
         />
@@ -44,7 +44,7 @@ export function AskBox() {
       {hasFocus && !text && (
         <AskSuggestions
           onAsk={(question) => {
-            void submitAsk(question)
+            void askQuestion(question)
             box.current?.focus()
           }}
         />
@@ -58,14 +58,14 @@ const SUGGESTIONS = {
   en: ['Summarize the discussion so far', 'What are the action items?', 'What did they commit to?'],
 }
 
-/** For whoever knows no question yet. They stand above the field, and Tab leads from there to them. */
+/** Suggested questions above the field. In the page they come after it, so that the Tab key goes from the field to them. */
 function AskSuggestions({ onAsk }: { onAsk: (question: string) => void }) {
   const language = useLive((live) => live.language)
   const isAnswering = useAsk(({ asked }) => asked !== null)
   if (isAnswering) return null
   return (
-    // A press keeps the focus where it is: the next question can be typed at once.
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only holds the buttons
+    // A click on a suggestion leaves the focus in the field, so that the user can type the next question at once.
+    // biome-ignore lint/a11y/noStaticElementInteractions: only contains the buttons
     <div className="order-first flex flex-wrap gap-1.5" onMouseDown={(event) => event.preventDefault()}>
       {SUGGESTIONS[languageOfCode(language)].map((question) => (
         <Button key={question} size="sm" onClick={() => onAsk(question)}>

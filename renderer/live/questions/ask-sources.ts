@@ -1,5 +1,6 @@
-// What a question about the running meeting may need beside its transcript: pages, earlier meetings and the documents
-// that were handed to it. Each becomes a block for the model, whose excerpts carry the ids that an answer names.
+// Finds what a model may need, beside the transcript, to answer a question about the running meeting: knowledge pages, earlier
+// meetings, and documents that the user has added to the meeting. Each kind becomes one block of the request. Every excerpt in it
+// has an id, and the answer names the ids that it is based on.
 
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import type { KnowledgeScope, MeetingListItem, MeetingRecord } from '../../../src/shared/contract/meetings.ts'
@@ -11,7 +12,7 @@ import { localDateStamp, seriesKey } from '../../../src/shared/text.ts'
 import { passagesFor } from '../../../src/shared/words/passages.ts'
 import { ombrel } from '../../ombrel.ts'
 
-/** What an answer can rest on; a "time" is a moment of the transcript. */
+/** A source of an answer. The kind "time" is a moment of the transcript, and "doc" a document that was added to the meeting. */
 export type AskRef = { id: string; title: string } & (
   | { kind: 'time'; at: string }
   | { kind: 'meeting'; meetingId: string }
@@ -31,8 +32,11 @@ const EXCERPT_CHARS = 4000
 const PAGES = 2
 const SEARCH_WORDS = 3
 
-/** A question is asked without what can't be read. */
-export async function fetchKb(question: string, scope: KnowledgeScope | null): Promise<AskSourceBlock> {
+/** Returns excerpts of the pages that fit the question best. If they can't be read, the question is answered without them. */
+export async function fetchKnowledge(
+  question: string,
+  scope: KnowledgeScope | null,
+): Promise<AskSourceBlock> {
   try {
     return block(
       `KNOWLEDGE BASE (user's wiki; what was said in THIS meeting is the newest source of all). ${NEWEST_WINS}`,
@@ -69,14 +73,14 @@ async function readPage(page: WikiPageMeta, index: number, question: string): Pr
 
 const SERIES_MEETINGS = 3
 const WINDOW_MEETINGS = 2
-/** Of what was said in an earlier meeting that has no summary. */
+/** How much is taken from the transcript of an earlier meeting that has no summary. */
 const SAID_CHARS = 12_000
 
 const LAST_TIME = /\b(?:last|previous)\s+(?:time|meeting|call|sync)\b|上次|上一次|之前的会|之前那次会/i
 const SERIES =
   /\b(?:last|past|previous)\s+(?:few|\d+|couple\s+of)\s+(?:times|meetings|weeks|sessions)\b|\b(?:earlier|previous|past)\s+(?:meetings|sessions|standups|syncs)\b|(?:前|之前|过去)(?:几|两|三|\d+)次|历次|之前几次会|之前的会|往次/i
 
-/** Only when the question speaks of a day or of earlier meetings. */
+/** Returns the earlier meetings that the question mentions: those of a day, the last one, or several of the same series. */
 export async function fetchMeetings(question: string, session?: ActiveSession): Promise<AskSourceBlock> {
   const window = dateWindow(question)
   const isAboutSeries = SERIES.test(question)
@@ -93,7 +97,7 @@ export async function fetchMeetings(question: string, session?: ActiveSession): 
     const records = await Promise.all(picked.map(({ id }) => ombrel.meetings.get(id)))
     const entries = records
       .flatMap((meeting) => {
-        const text = meeting && whatCameOf(meeting, question)
+        const text = meeting && contentOf(meeting, question)
         return text ? [{ meeting, text }] : []
       })
       .map(meetingEntry)
@@ -107,7 +111,7 @@ export async function fetchMeetings(question: string, session?: ActiveSession): 
   }
 }
 
-/** The earlier meetings of the running one's series, or all when it belongs to none. */
+/** Returns the earlier meetings of the same series as the running one, or all meetings if it belongs to no series. */
 function ofSeries(earlier: MeetingListItem[], session?: ActiveSession): MeetingListItem[] {
   const key = seriesKey(session?.title ?? '')
   const series = key.length > 1 ? earlier.filter(({ title }) => seriesKey(title) === key) : []
@@ -119,7 +123,7 @@ const isWithin =
   ({ startedAt }: MeetingListItem) =>
     Date.parse(startedAt) >= from && Date.parse(startedAt) <= to
 
-function whatCameOf({ summary, actionItems, transcriptRaw }: MeetingRecord, question: string): string {
+function contentOf({ summary, actionItems, transcriptRaw }: MeetingRecord, question: string): string {
   const said = summary
     ? plainSummary(summary)
     : passagesFor(question, transcriptRaw.split(/\n(?=## )/), SAID_CHARS)

@@ -73,13 +73,13 @@ beforeEach(async () => {
       ],
     },
   })
-  await asking.turnAskTo('now')
+  await asking.openQuestions('now')
 })
 
 const request = () => String(sent.at(-1)!.content)
 
-test('a typed question goes with all that was said and found, and its answer names where it comes from', async () => {
-  await asking.submitAsk(' Price for the harbour? ')
+test('a typed question is sent with the transcript, pages and documents, and the answer comes with its sources', async () => {
+  await asking.askQuestion(' Price for the harbour? ')
   expect(request()).toContain('TRANSCRIPT:\n[00:02] You: What is the price?\n[00:10] Mia: Ten euros.')
   expect(request()).toContain('[K1: price.md — dated 2026-03-04]\nAll about price.md\n---\n[K2: tax.md')
   expect(request()).not.toContain('more.md')
@@ -98,7 +98,7 @@ test('a typed question goes with all that was said and found, and its answer nam
   ])
 })
 
-test('what was heard is answered too, but is not the user speaking to the assistant', async () => {
+test('a question from the transcript is answered too, but is not added to the chat with the assistant', async () => {
   await asking.answerQuestion('What is the price?')
   expect(request()).toContain('QUESTION HEARD IN THE MEETING: What is the price?')
   expect(asking.useAsk.getState().asked?.answer).toBe('Ten euros.')
@@ -114,8 +114,8 @@ test.each([
   ],
   ['What did we decide yesterday?', '(yesterday)', ['Standup']],
   ['前几次会说了什么', '(the last 3 of this series, newest first)', ['week 3', 'week 2', 'week 1']],
-])('"%s" brings the earlier meetings that it means', async (question, which, titles) => {
-  await asking.submitAsk(question)
+])('"%s" is sent with the earlier meetings that it mentions', async (question, which, titles) => {
+  await asking.askQuestion(question)
   const [, found = ''] = /EARLIER MEETINGS the question refers to (.*):\n/.exec(request()) ?? []
   expect(found).toBe(which)
   const shown = [...request().matchAll(/\[M\d: meeting "(.*)" — /g)].map(([, title]) => title)
@@ -123,43 +123,43 @@ test.each([
   expect(request()).not.toContain('[@')
 })
 
-test('the answer to an older question never takes the place of a newer one', async () => {
+test('a late answer to an older question does not replace the newer question', async () => {
   const slow = Promise.withResolvers<string>()
   core.answers['assist:chat'] = () => slow.promise
-  const older = asking.submitAsk('one')
+  const older = asking.askQuestion('one')
   await vi.waitFor(() => expect(asking.useAsk.getState().asked?.question).toBe('one'))
   core.answers['assist:chat'] = () => 'Second\nSOURCES: none'
-  await asking.submitAsk('two')
+  await asking.askQuestion('two')
   slow.resolve('First')
   await older
   expect(asking.useAsk.getState().asked).toMatchObject({ question: 'two', answer: 'Second', refs: [] })
 })
 
-test('a second click on a heard question asks nothing new', async () => {
+test('a second click on a question in the transcript does not ask it again', async () => {
   await Promise.all([1, 2].map(() => asking.answerQuestion('What is the price?')))
   expect(core.asked.filter((channel) => channel === 'assist:chat')).toHaveLength(1)
 })
 
-test('what can’t be searched is left out, and a model that fails is told of', async () => {
+test('a question is answered without sources that can’t be searched, and the user is told when the model fails', async () => {
   for (const channel of ['wiki:search', 'meetings:list', 'recording:searchDocs'] as const) {
     core.answers[channel] = () => {
       throw new Error('broken')
     }
   }
-  await asking.submitAsk('What did we say last time?')
+  await asking.askQuestion('What did we say last time?')
   expect(request()).not.toMatch(/KNOWLEDGE BASE|EARLIER|ATTACHED/)
   core.answers['assist:chat'] = () => {
     throw new Error('fetch failed')
   }
-  await asking.submitAsk('And now?')
+  await asking.askQuestion('And now?')
   expect(asking.useAsk.getState().asked?.error).toContain("Couldn't reach the assistant")
   expect(logged).toHaveLength(1)
 })
 
-test('another meeting begins without the questions of the last', async () => {
-  await asking.submitAsk('one')
-  await asking.turnAskTo('now')
+test('the last question is still there for the same meeting, and gone for the next one', async () => {
+  await asking.askQuestion('one')
+  await asking.openQuestions('now')
   expect(asking.useAsk.getState().asked).not.toBeNull()
-  await asking.turnAskTo('next')
+  await asking.openQuestions('next')
   expect(asking.useAsk.getState().asked).toBeNull()
 })

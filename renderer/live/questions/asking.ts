@@ -1,4 +1,5 @@
-// Questions about the running meeting, typed or heard in it, and the answer to the last one.
+// Answers questions about the running meeting. The user types them, or clicks on a question in the transcript. Only the last
+// question and its answer are kept.
 
 import { create } from 'zustand'
 import type { KnowledgeScope, TranscriptSegment } from '../../../src/shared/contract/meetings.ts'
@@ -13,7 +14,7 @@ import { segmentStart } from '../../transcript/segment-times.ts'
 import { useNotes } from '../notes.ts'
 import { useLive } from '../recording.ts'
 import { withRefs } from './answer-refs.ts'
-import { type AskRef, type AskSourceBlock, fetchDocs, fetchKb, fetchMeetings } from './ask-sources.ts'
+import { type AskRef, type AskSourceBlock, fetchDocs, fetchKnowledge, fetchMeetings } from './ask-sources.ts'
 
 export interface AskAnswer {
   question: string
@@ -25,10 +26,10 @@ export interface AskAnswer {
 export const isThinking = ({ answer, error }: AskAnswer) => answer === undefined && !error
 
 interface Ask {
-  /** The meeting that all of this belongs to. */
+  /** The meeting that the question and the scope belong to. */
   sessionId: string | null
   asked: AskAnswer | null
-  /** What of the user's knowledge the meeting is about; null for all of it. */
+  /** The part of the user's knowledge that is searched, as chosen for this meeting; null for all of it. */
   scope: KnowledgeScope | null
 }
 
@@ -36,8 +37,8 @@ const BLANK: Ask = { sessionId: null, asked: null, scope: null }
 
 export const useAsk = create<Ask>(() => BLANK)
 
-/** Turns to another meeting. A view that comes back to the same one finds its answer again. */
-export async function turnAskTo(sessionId: string): Promise<void> {
+/** Call this when the live window shows a meeting. The last question is forgotten only if this is another meeting. */
+export async function openQuestions(sessionId: string): Promise<void> {
   if (useAsk.getState().sessionId === sessionId) return
   useAsk.setState({ ...BLANK, sessionId })
   const scope = await ombrel.meetings.knowledgeScope(sessionId).catch(() => null)
@@ -48,8 +49,8 @@ export function dismissAnswer(): void {
   useAsk.setState({ asked: null })
 }
 
-/** Asks for the user, who finds question and answer in the chat again. */
-export async function submitAsk(typed: string): Promise<void> {
+/** Answers a question that the user has typed. Both are also added to the chat with the assistant. */
+export async function askQuestion(typed: string): Promise<void> {
   const question = typed.trim()
   if (!question) return
   const title = useLive.getState().live?.state.session?.title
@@ -57,11 +58,11 @@ export async function submitAsk(typed: string): Promise<void> {
   if (answer) ombrel.bot.logExchange(placeOf(question, title), question, answer).catch(() => {})
 }
 
-/** Answers what somebody asked in the meeting. */
+/** Answers a question that somebody has asked in the meeting. */
 export async function answerQuestion(heard: string): Promise<void> {
   const question = heard.trim()
   const { asked } = useAsk.getState()
-  // A second click: the answer is on its way.
+  // The user has clicked twice, and the answer is already on its way.
   if (asked?.question === question && isThinking(asked)) return
   await answerTo(question, `QUESTION HEARD IN THE MEETING: ${question}\nAnswer it for the user.`)
 }
@@ -75,12 +76,12 @@ const placeOf = (question: string, title?: string) =>
 async function answerTo(question: string, request: string): Promise<string> {
   const asked: AskAnswer = { question }
   useAsk.setState({ asked })
-  // Somebody who has asked something else meanwhile waits for that answer.
+  // If the user has asked something else in the meantime, this outcome is ignored.
   const settle = (outcome: Partial<AskAnswer>) =>
     useAsk.setState((now) => (now.asked === asked ? { asked: { ...asked, ...outcome } } : {}))
   const { session } = useLive.getState().live?.state ?? {}
-  const [kb, docs, meetings] = await Promise.all([
-    fetchKb(question, useAsk.getState().scope),
+  const [knowledge, docs, meetings] = await Promise.all([
+    fetchKnowledge(question, useAsk.getState().scope),
     fetchDocs(question, session),
     fetchMeetings(question, session),
   ])
@@ -91,13 +92,13 @@ async function answerTo(question: string, request: string): Promise<string> {
       const context = buildContext(said, notes)
       return ombrel.assist.chat(
         [
-          { role: 'system', content: ASK_SYSTEM + refsHint(kb, docs, meetings) },
-          { role: 'user', content: `${context}${meetings.text}${docs.text}${kb.text}\n\n${request}` },
+          { role: 'system', content: ASK_SYSTEM + refsHint(knowledge, docs, meetings) },
+          { role: 'user', content: `${context}${meetings.text}${docs.text}${knowledge.text}\n\n${request}` },
         ],
         { fast: true },
       )
     })
-    const { answer, refs } = withRefs(reply, [...meetings.refs, ...kb.refs, ...docs.refs], segments)
+    const { answer, refs } = withRefs(reply, [...meetings.refs, ...knowledge.refs, ...docs.refs], segments)
     settle({ answer: answer || '(no answer)', refs })
     return answer
   } catch (error) {
@@ -126,10 +127,10 @@ const ASK_SYSTEM = [
   'LANGUAGE: always reply in the primary language of the meeting, even when the question is in another one. Keep proper nouns and mixed-language fragments as they are.',
 ].join(' ')
 
-function refsHint(kb: AskSourceBlock, docs: AskSourceBlock, meetings: AskSourceBlock): string {
+function refsHint(knowledge: AskSourceBlock, docs: AskSourceBlock, meetings: AskSourceBlock): string {
   const present = [
     meetings.text && 'EARLIER MEETINGS',
-    kb.text && 'KNOWLEDGE BASE',
+    knowledge.text && 'KNOWLEDGE BASE',
     docs.text && 'ATTACHED DOCUMENTS',
   ].filter(Boolean)
   const excerpts = present.length > 0

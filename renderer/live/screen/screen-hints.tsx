@@ -7,7 +7,7 @@ import { useLive } from '../recording.ts'
 import { allowScreen, dismissOffer, readWindowInFront, useScreenText } from './screen-text.ts'
 import { hintOf, type ScreenHint, WHY_AND_WHERE } from './screen-words.ts'
 
-/** What the user should know or decide about the reading of the screen. */
+/** A line above the transcript with a hint about the reading of the shared screen, or with a question about it. */
 export function ScreenHints() {
   const state = useScreenText()
   const heard = useLive(({ live }) => live?.segments.length ?? 0)

@@ -5,7 +5,7 @@ import { Tooltip } from '../../ui/overlays/tooltip.tsx'
 import { toggleScreen, useScreenText } from './screen-text.ts'
 import { explain, statusOf } from './screen-words.ts'
 
-/** Has the text on the shared screen read into this meeting. */
+/** The switch that lets Ombrel read the text on the shared screen during this meeting. */
 export function ScreenSwitch() {
   const { sessionId, screen, isBusy } = useScreenText()
   const isOn = screen?.on === true
@@ -26,7 +26,7 @@ export function ScreenSwitch() {
   )
 }
 
-/** Says on the hidden transcript that the reading goes on. */
+/** While the transcript is hidden, this icon on its button shows that the screen is being read. */
 export function ReadingMark() {
   const isOn = useScreenText(({ screen }) => screen?.on === true)
   return isOn && <ScanText size={14} className="text-muted" aria-hidden />

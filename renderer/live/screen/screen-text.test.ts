@@ -39,7 +39,7 @@ const hint = (heard = 10) => {
 }
 const state = () => reading.useScreenText.getState()
 
-test('follows the reading of the running meeting only, and asks for one change at a time', async () => {
+test('only the state of the running meeting counts, and a second click is ignored while the first is answered', async () => {
   await meet('pilot')
   expect(state().screen).toEqual(off)
   core.push('screenText:state', { ...on, sessionId: 'review' })
@@ -61,7 +61,7 @@ test('follows the reading of the running meeting only, and asks for one change a
   expect(asked).toEqual([true])
 })
 
-test('what was pushed is newer than the answers that come after it', async () => {
+test('an answer that comes after a pushed state does not replace it', async () => {
   const [screen, sharing] = [Promise.withResolvers<ScreenTextState>(), Promise.withResolvers<LiveSharing>()]
   core.answers['screenText:state'] = () => screen.promise
   core.answers['live:sharing'] = () => sharing.promise
@@ -75,7 +75,7 @@ test('what was pushed is newer than the answers that come after it', async () =>
 })
 
 test.each<[string, ScreenTextState, LiveSharing | null, number, string | null]>([
-  ['off', off, shared, 10, null],
+  ['the switch is off', off, shared, 10, null],
   [
     'a screen is shared that may not be read',
     locked,
@@ -83,16 +83,22 @@ test.each<[string, ScreenTextState, LiveSharing | null, number, string | null]>(
     0,
     'offer: Priya is sharing a screen. Read the slides',
   ],
-  ['nobody knows who shares', locked, { ...shared, who: '' }, 0, 'offer: A screen is being shared. Read'],
   [
-    'nobody can tell whether a screen is shared, yet',
+    'a screen is shared by an unknown person',
+    locked,
+    { ...shared, who: '' },
+    0,
+    'offer: A screen is being shared. Read',
+  ],
+  [
+    'Ombrel can’t see whether a screen is shared, and the meeting has just begun',
     locked,
     { ...shared, on: false, axAvailable: false },
     5,
     'permission',
   ],
   [
-    '… and people talk for long',
+    'Ombrel can’t see whether a screen is shared, and people have talked for a while',
     locked,
     { ...shared, on: false, axAvailable: false },
     6,
@@ -107,22 +113,28 @@ test.each<[string, ScreenTextState, LiveSharing | null, number, string | null]>(
     'error: Screen Recording permission is off',
   ],
   [
-    'the meeting takes no more',
+    'no more text can be stored for this meeting',
     { ...off, error: 'Screen text is full' },
     null,
     10,
     'error: Screen text is full',
   ],
-  ['no window is there', { ...on, idle: true }, null, 0, 'front'],
-  ['the window in front is allowed', { ...on, idle: true, allowFront: true }, null, 10, 'privacy: '],
-])('%s', async (_, screen, sharing, heard, expected) => {
+  ['there is no meeting window', { ...on, idle: true }, null, 0, 'front'],
+  [
+    'the user allows the window in front to be read',
+    { ...on, idle: true, allowFront: true },
+    null,
+    10,
+    'privacy: ',
+  ],
+])('the hint when %s', async (_, screen, sharing, heard, expected) => {
   await meet('pilot')
   reading.useScreenText.setState({ screen, sharing })
   if (expected === null) expect(hint(heard)).toBeNull()
   else expect(hint(heard)).toMatch(new RegExp(`^${expected}`))
 })
 
-test('hints and offers leave the user in peace after two meetings', async () => {
+test('the hint about privacy and the offer to read the screen stop after two meetings', async () => {
   for (const [meeting, expected] of [
     ['a', 'privacy'],
     ['b', 'privacy'],
@@ -147,7 +159,7 @@ test('hints and offers leave the user in peace after two meetings', async () => 
   }
 })
 
-test('the status is short, and the explanation whole', () => {
+test('the status beside the switch is short, and its tooltip tells everything', () => {
   const window = 'Quarterly review of all customer pilots'
   const long = { ...on, window, lines: 1 }
   expect(words.statusOf(long)).toBe('Quarterly review of all… · 1')

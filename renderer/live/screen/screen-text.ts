@@ -1,4 +1,5 @@
-// What the live window knows of the reading of the meeting's screen, and what the user can do about it.
+// During a meeting, Ombrel can read the text on the shared screen. This module has the live window's state of that, and the
+// actions of its controls.
 
 import { create } from 'zustand'
 import type { LiveSharing, ScreenTextState } from '../../../src/shared/contract/recording.ts'
@@ -9,20 +10,20 @@ import { useLive } from '../recording.ts'
 
 const HINT_SEEN = 'ombrel.screenHintSeen'
 const OFFER_DISMISSED = 'ombrel.screenNudgeDismissed'
-/** Counted at the beginning of a meeting, so the hint about privacy shows in one meeting less. */
+/** Meetings are counted when they begin, so the hint about privacy is shown in one meeting less than this. */
 export const MOST_HINTS = 3
 
 export interface ScreenText {
   sessionId: string | null
-  /** null until the core has told it. */
+  /** Null until the core has answered. */
   screen: ScreenTextState | null
   sharing: LiveSharing | null
   isBusy: boolean
-  /** The meetings in which the hint about privacy was due. */
+  /** The number of meetings in which the hint about privacy could be shown. */
   hintSeen: number
-  /** How often the user did not want slides to be read. */
+  /** How often the user has dismissed the offer to read the shared screen. */
   offerDismissed: number
-  /** Not in this meeting either. */
+  /** The user has dismissed the offer in this meeting. */
   isOfferHidden: boolean
 }
 
@@ -36,23 +37,23 @@ export const useScreenText = create<ScreenText>(() => ({
   isOfferHidden: false,
 }))
 
-/** Answers the function that ends it. */
+/** Keeps the state up to date with the running meeting. Returns a function that stops this. */
 export function followScreenText(): () => void {
-  const turn = () => turnTo(useLive.getState().live?.state.session?.id ?? null)
-  turn()
+  const update = () => switchTo(useLive.getState().live?.state.session?.id ?? null)
+  update()
   return together(
-    useLive.subscribe(turn),
+    useLive.subscribe(update),
     ombrel.screenText.onState(takeScreen),
     ombrel.screenText.onSharing(takeSharing),
   )
 }
 
-function turnTo(sessionId: string | null): void {
+function switchTo(sessionId: string | null): void {
   if (sessionId === useScreenText.getState().sessionId) return
   useScreenText.setState({ sessionId, screen: null, sharing: null, isBusy: false, isOfferHidden: false })
   if (!sessionId) return
   countHint()
-  // What was pushed meanwhile is newer than the answers.
+  // A state that the core has pushed in the meantime is newer than these answers.
   ombrel.screenText
     .state(sessionId)
     .then((screen) => useScreenText.getState().screen ?? takeScreen(screen), ignore)
@@ -61,7 +62,7 @@ function turnTo(sessionId: string | null): void {
     .then((sharing) => sharing && !useScreenText.getState().sharing && takeSharing(sharing), ignore)
 }
 
-/** The controls stay as they are. */
+/** When a request fails, the controls simply stay as they are. */
 const ignore = () => {}
 
 function countHint(): void {
@@ -87,7 +88,7 @@ export async function toggleScreen(): Promise<void> {
   if (useScreenText.getState().sessionId === sessionId) useScreenText.setState({ isBusy: false })
 }
 
-/** Leads to the system's settings; the reading begins by itself once it is allowed there. */
+/** Opens the system settings. When the user allows Ombrel there to record the screen, reading begins by itself. */
 export function allowScreen(): void {
   const { sessionId } = useScreenText.getState()
   if (sessionId) ombrel.screenText.allow(sessionId).then(takeScreen, ignore)

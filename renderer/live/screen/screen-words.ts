@@ -1,4 +1,4 @@
-// How the reading of the meeting's screen is put to the user.
+// The texts about the reading of the shared screen: the status beside its switch, the tooltip and the hints.
 
 import type { ScreenTextState } from '../../../src/shared/contract/recording.ts'
 import { counted } from '../../../src/shared/counts.ts'
@@ -13,7 +13,7 @@ export const WHY_AND_WHERE = `${WHY} ${WHERE}`
 
 const WINDOW_LENGTH = 24
 
-/** What stands beside the switch. */
+/** Returns the short text beside the switch. */
 export function statusOf(screen: ScreenTextState | null): string {
   if (!screen?.on) return ''
   if (screen.error) return 'not reading'
@@ -36,20 +36,20 @@ export function explain(screen: ScreenTextState | null): string {
   return `Read the shared screen: every 6 s Ombrel reads the text on the meeting window (slides, docs). ${WHY_AND_WHERE}`
 }
 
-/** One at a time stands below the switch. */
+/** At most one hint is shown at a time, below the switch. */
 export type ScreenHint =
   { kind: 'offer' | 'error' | 'privacy' | 'purpose'; text: string } | { kind: 'permission' | 'front' }
 
 const FIRST_LINES = 3
-/** Where nobody can tell whether a screen is shared, a talk of this length is likely to have slides. */
+/** If Ombrel can't see whether a screen is shared, it assumes so after this many lines of the transcript. */
 const LIKELY_LINES = 6
 const MOST_DISMISSALS = 2
 
-/** `heard` is the length of the transcript. */
+/** `heard` is the number of lines in the transcript. */
 export function hintOf(state: ScreenText, heard: number): ScreenHint | null {
   const { screen, hintSeen } = state
   if (!screen) return null
-  // It also says why the reading has ended by itself.
+  // The error comes before the check of `on`, because it also tells why the reading has stopped by itself.
   if (screen.error) return { kind: 'error', text: screen.error }
   if (!screen.on) {
     if (!screen.needsPermission) return null

@@ -1,4 +1,4 @@
-// What becomes of a meeting that was ended in the live window: its minutes, as soon as they are written.
+// The state of the view that the live window shows after a meeting: its summary and action items, as soon as they are written.
 
 import { createStore } from 'zustand'
 import type { MeetingRecord } from '../../src/shared/contract/meetings.ts'
@@ -11,9 +11,9 @@ import { ombrel } from '../ombrel.ts'
 interface WrapUp {
   meeting: MeetingRecord | null
   loading: boolean
-  /** Why there is no summary; null when there is one, or nothing to summarize. */
+  /** Why there is no summary; null if there is one, or if too little was said. */
   failure: ModelFailure | null
-  /** Nothing was said in the recording, so it was not kept. */
+  /** The recording was not kept, because nobody spoke. */
   discarded: boolean
 }
 
@@ -39,7 +39,7 @@ export function createWrapUp(id: string) {
   const read = () => ombrel.meetings.get(id).catch(() => null)
   const begin = inOrder()
 
-  /** Better minutes took the place of a quick draft. */
+  /** Called when the summary was written again: the first one is only a quick draft. */
   async function refresh() {
     const isInOrder = begin()
     const meeting = await read()
@@ -53,11 +53,13 @@ export function createWrapUp(id: string) {
       isPageOpen = true
       void ombrel.win.openMeeting(id)
     },
-    /** The chat keeps what the meeting came to. It opens there, unless the main window already shows the meeting's page. */
+    /** Adds the summary to the chat and opens the chat, unless the user has opened the meeting's page in the main window. */
     toChat() {
       ombrel.recording.wrapUpToChat(id, { staysHere: isPageOpen }).catch(() => {})
     },
-    /** Answers the function that ends it. */
+    /**
+     * Loads the summary, once the recorder has finished its files, and keeps it up to date. Returns a function that stops this.
+     */
     start() {
       const timer = setTimeout(load, SETTLE_MS)
       const stopListening = ombrel.meetings.onSummaryUpdated((changed) => changed.id === id && void refresh())

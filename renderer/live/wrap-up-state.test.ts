@@ -7,13 +7,13 @@ const written: FinalizeResult = { source: 'deepseek', generated: true }
 const draft = { title: 'Sync', summary: 'Draft', summaryDraft: true } as MeetingRecord
 
 let core: ReturnType<typeof installFakeCore>
-let module: typeof import('./wrap-up-minutes.ts')
+let module: typeof import('./wrap-up-state.ts')
 
 beforeEach(async () => {
   vi.useFakeTimers()
   vi.resetModules()
   core = installFakeCore({ 'meetings:ensureFinalize': () => written, 'meetings:get': () => draft })
-  module = await import('./wrap-up-minutes.ts')
+  module = await import('./wrap-up-state.ts')
 })
 
 async function wrapUp() {
@@ -23,7 +23,7 @@ async function wrapUp() {
   return { state: store.getState, stop, ...actions }
 }
 
-test('shows the draft until the better minutes of this meeting are there', async () => {
+test('the draft of the summary is shown until the final one is written', async () => {
   const { state, stop } = await wrapUp()
   expect(state()).toMatchObject({ loading: false, meeting: draft })
 
@@ -48,14 +48,14 @@ test.each<[string, () => FinalizeResult, Partial<MeetingRecord> | null, string |
   ['the meeting can’t be read', () => ({ source: 'none', generated: false, reason: 'error' }), null, 'error'],
   ['an older summary is there', () => ({ source: 'none', generated: false, reason: 'error' }), draft, null],
   ['too little was said', () => ({ source: 'none', generated: false }), { summaryTooShort: true }, null],
-])('when %s', async (_, finalize, meeting, failure) => {
+])('whether a failure is shown when %s', async (_, finalize, meeting, failure) => {
   core.answers['meetings:ensureFinalize'] = finalize
   core.answers['meetings:get'] = () => meeting as MeetingRecord
   const { state } = await wrapUp()
   expect(state()).toMatchObject({ loading: false, failure, discarded: false })
 })
 
-test('a request that fails can be repeated, without the wait for the recorder', async () => {
+test('a failed summary can be tried again, and then starts without a wait', async () => {
   delete core.answers['meetings:ensureFinalize']
   core.answers['meetings:get'] = () => null
   const { state, retry } = await wrapUp()
@@ -69,7 +69,7 @@ test('a request that fails can be repeated, without the wait for the recorder', 
   expect(state()).toMatchObject({ loading: false, meeting: draft })
 })
 
-test('a recording without speech was not kept', async () => {
+test('the user is told when a recording was deleted because nobody spoke', async () => {
   core.answers['meetings:ensureFinalize'] = () => ({ source: 'none', generated: false, discarded: true })
   const { state } = await wrapUp()
   expect(state()).toMatchObject({ loading: false, discarded: true, meeting: null })
@@ -83,9 +83,11 @@ test.each([
   ],
   ['', ['Pay'], '## Action items\n\n- [ ] Pay\n'],
   ['Agreed.', [], '## Summary\n\nAgreed.\n'],
-])('copies %j and %j', (summary, actions, text) => expect(module.wrapUpMarkdown(summary, actions)).toBe(text))
+])('the copied text has the summary %j and the action items %j, if there are any', (summary, actions, text) =>
+  expect(module.wrapUpMarkdown(summary, actions)).toBe(text),
+)
 
-test('the chat opens with the result of the meeting, unless its page is open already', async () => {
+test('closing the summary opens the chat with it, unless the user has opened the page of the meeting', async () => {
   const posted: unknown[] = []
   core.answers['recording:wrapUpToChat'] = (...sent) => void posted.push(sent)
   core.answers['win:openMeeting'] = () => {}

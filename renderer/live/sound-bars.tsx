@@ -1,12 +1,12 @@
-// Three bars that sway with the conversation: quickly while new lines come, slowly in between.
+// Three small bars that move while the transcript is recorded: quickly when a new line has come, slowly in between.
 
 import { useEffect, useState } from 'react'
 
 const LIVELY_MS = 2500
 const BARS = [0, 0.13, 0.26]
 
-/** `heard` is how much was heard so far; each change makes the bars lively for a moment. */
-export function EqBars({ heard }: { heard: number }) {
+/** `heard` is the number of lines in the transcript. Whenever it changes, the bars move quickly for a moment. */
+export function SoundBars({ heard }: { heard: number }) {
   const [active, setActive] = useState(false)
 
   useEffect(() => {
