@@ -1,9 +1,9 @@
-// A picture of the live meeting window.
+// A drawing of the live meeting window, which shows new users what a running meeting looks like.
 
 const TRANSCRIPT = [
   { time: '10:02', speaker: 'Mia', text: 'Let me share the roadmap deck.' },
   { time: '10:03', speaker: 'Leo', text: 'Can you go to the Q4 slide?' },
-  { time: '10:03', speaker: 'Mia', text: 'Sure — so the three milestones here are', isBeingSaid: true },
+  { time: '10:03', speaker: 'Mia', text: 'Sure — so the three milestones here are', isUnfinished: true },
 ]
 
 export function LiveWindowMock() {
@@ -21,11 +21,11 @@ export function LiveWindowMock() {
         Leo asked about Q4 — last week's notes say the date moved to Nov 14.
       </p>
       <div className="space-y-1.5 px-3.5 py-3">
-        {TRANSCRIPT.map(({ time, speaker, text, isBeingSaid }) => (
-          <p key={text} className={isBeingSaid ? 'text-muted' : 'text-ink'}>
+        {TRANSCRIPT.map(({ time, speaker, text, isUnfinished }) => (
+          <p key={text} className={isUnfinished ? 'text-muted' : 'text-ink'}>
             <span className="mr-2 text-xs text-faint tabular-nums">{time}</span>
             <span className="font-medium">{speaker}:</span> {text}
-            {isBeingSaid && <span className="animate-breathe"> …</span>}
+            {isUnfinished && <span className="animate-breathe"> …</span>}
           </p>
         ))}
       </div>

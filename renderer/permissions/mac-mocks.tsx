@@ -1,4 +1,4 @@
-// Pictures of the dialog and the settings list in which macOS asks for a permission.
+// Drawings of the dialog in which macOS asks for a permission, and of the list in its settings where the user turns one on.
 
 import { classes } from '../ui/classes.ts'
 import { Logo } from '../ui/logo.tsx'
@@ -10,7 +10,7 @@ interface MacDialogProps {
   title: string
   body: string
   primary: string
-  /** The red mark of a recording. */
+  /** Adds the red mark with which macOS shows that something will be recorded. */
   badge?: boolean
 }
 

@@ -1,19 +1,19 @@
-// Shows what macOS is about to ask, so that the user knows the dialog when it comes; or, once it no longer asks, the list
-// of its settings in which the permission is given.
+// The right half of the onboarding. Shows a drawing of the dialog that macOS will open next, so that the user recognises it, or of
+// the list in the macOS settings where the permission has to be turned on.
 
 import type { ReactNode } from 'react'
 import { shortcut } from '../ui/shortcut.ts'
 import { LiveWindowMock } from './live-window-mock.tsx'
 import { MacDialog, MacList } from './mac-mocks.tsx'
-import { isRefused, type PermSummary } from './perm-summary.ts'
+import { isRefused, type PermissionSummary } from './permission-summary.ts'
 
 const PRODUCT = '"Ombrel"'
 const MICROPHONE = 'Only while you record.'
 const CALLS = 'The sound of the call. No video.'
 
-export function PermissionGuide({ summary }: { summary: PermSummary | null }) {
+export function PermissionGuide({ summary }: { summary: PermissionSummary | null }) {
   if (!summary) return <Caption>What you'll see</Caption>
-  const { activeStep, perm, tapMode } = summary
+  const { activeStep, perm, hasAudioPermission } = summary
   switch (activeStep) {
     case null:
       return (
@@ -53,10 +53,10 @@ export function PermissionGuide({ summary }: { summary: PermSummary | null }) {
     case 'screen':
       return (
         <SettingsList
-          name={tapMode ? 'Screen & System Audio Recording' : 'Screen Recording'}
+          name={hasAudioPermission ? 'Screen & System Audio Recording' : 'Screen Recording'}
           line={
             <>
-              {tapMode ? 'Slides are read' : 'Read'} on this Mac by Apple's own text recognition.
+              {hasAudioPermission ? 'Slides are read' : 'Read'} on this Mac by Apple's own text recognition.
               <br />
               No image is uploaded.
             </>
@@ -78,7 +78,7 @@ export function PermissionGuide({ summary }: { summary: PermSummary | null }) {
 
 const TURN_ON = `Turn on ${PRODUCT}.`
 
-/** A list of applications that may record. */
+/** The list in the macOS settings with the applications that may record. */
 function SettingsList({ name, line }: { name: string; line: ReactNode }) {
   return (
     <Shell title={TURN_ON} line={line} note="Quit & Reopen if macOS asks">
@@ -91,7 +91,7 @@ interface ShellProps {
   cap?: string
   title: string
   line: ReactNode
-  /** A small remark at the foot of the picture. */
+  /** A small remark at the bottom of the drawing. */
   note?: string
   children: ReactNode
 }
@@ -102,7 +102,7 @@ function Shell({ cap = "What you'll see", title, line, note, children }: ShellPr
       <Caption>{cap}</Caption>
       <h2 className="mt-6 text-xl font-semibold text-ink">{title}</h2>
       <p className="mt-1.5 text-muted">{line}</p>
-      {/* A picture: nothing in it can be pressed or read out as if it were the real thing. */}
+      {/* A screen reader skips the drawing, since the buttons in it are not real. */}
       <div
         aria-hidden
         className="relative mt-6 grid min-h-50 flex-1 place-items-center rounded-lg border border-line bg-canvas px-4 py-12"

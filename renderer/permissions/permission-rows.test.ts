@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { Permissions } from './perm-summary.ts'
 import { permissionRows, type RequestKind } from './permission-rows.ts'
+import type { Permissions } from './permission-summary.ts'
 
 function rows(perm: Permissions, compact = false, ...requested: RequestKind[]) {
   return permissionRows(perm, { compact, requested: new Set(requested), screenSkipped: false })
@@ -8,21 +8,21 @@ function rows(perm: Permissions, compact = false, ...requested: RequestKind[]) {
 const ids = (perm: Permissions, compact: boolean) => rows(perm, compact).map(({ id }) => id)
 const row = (id: string, ...args: Parameters<typeof rows>) => rows(...args).find((one) => one.id === id)
 
-test('which permissions are listed depends on the macOS and on the place', () => {
+test('the list of permissions depends on the version of macOS, and is shorter in the onboarding', () => {
   expect(ids({ audio: 'denied' }, false)).toEqual(['mic', 'calls', 'input', 'speakers', 'slides', 'browsers'])
   expect(ids({ audio: 'unsupported' }, false)).toEqual(['mic', 'calls', 'input', 'speakers', 'browsers'])
   expect(ids({ audio: 'denied' }, true)).toEqual(['mic', 'calls', 'speakers', 'slides'])
   expect(ids({}, true)).toEqual(['mic', 'calls', 'speakers'])
 })
 
-test('what was refused leads to its pane, the rest is asked for', () => {
+test('the button asks for a permission, or opens the macOS settings if the user has refused it before', () => {
   expect(row('mic', { mic: 'restricted' })).toMatchObject({ cta: 'Open Settings', pane: 'mic' })
   expect(row('mic', { mic: 'undetermined' })).not.toHaveProperty('pane')
   expect(row('calls', { audio: 'denied' })).toMatchObject({ kind: 'audio', pane: 'audio' })
   expect(row('calls', {})).toMatchObject({ cta: 'Open Settings', kind: 'screen' })
 })
 
-test('after a request the hint says what to do in the window that opened', () => {
+test('after a request, a hint says what to do in the macOS settings that have opened', () => {
   expect(row('speakers', {})).toMatchObject({ cta: 'Allow', hint: undefined })
   expect(row('speakers', {}, true, 'ax')).toMatchObject({
     cta: 'Open Settings',

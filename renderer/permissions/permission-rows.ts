@@ -1,8 +1,9 @@
-// What the panel says about each permission. The onboarding explains itself beside the panel, so there it is short.
+// The rows of the list of permissions: what each says, and what its button does. In the onboarding (`compact`) the texts are short,
+// since the screen explains the permissions beside the list.
 
 import type { PermissionPane } from '../../src/shared/contract/system.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
-import { hasTapMode, hearsCalls, isRefused, type Permissions } from './perm-summary.ts'
+import { hearsCalls, isRefused, type Permissions, supportsAudioPermission } from './permission-summary.ts'
 import { TEXTS } from './permission-texts.ts'
 
 export type RequestKind = 'mic' | 'audio' | 'screen' | 'ax' | 'input' | 'automation'
@@ -12,19 +13,19 @@ export interface PermissionRow {
   title: string
   /** Why Ombrel asks for it. */
   subtitle: string
-  /** What to do now; it takes the subtitle's place. */
+  /** Tells the user what to do now. Shown instead of the subtitle. */
   hint?: string
   granted: boolean
   cta: 'Allow' | 'Open Settings'
   kind: RequestKind
-  /** Set after a refusal: the button leads to this part of the system settings. */
+  /** Set after a refusal: the part of the macOS settings that the button opens. */
   pane?: PermissionPane
   optional?: boolean
 }
 
 interface Situation {
   compact: boolean
-  /** What was asked for since the panel is on screen. */
+  /** The permissions that the user has asked for since the list is on the screen. */
   requested: ReadonlySet<RequestKind>
   screenSkipped: boolean
   language?: InterfaceLanguage
@@ -33,7 +34,7 @@ interface Situation {
 export function permissionRows(perm: Permissions, situation: Situation): PermissionRow[] {
   const { compact, requested, screenSkipped, language = 'en' } = situation
   const texts = TEXTS[language]
-  const tapMode = hasTapMode(perm)
+  const hasAudioPermission = supportsAudioPermission(perm)
   const say = (full: string, short: string) => (compact ? short : full)
   const ask = (wasRefused: boolean, pane: PermissionPane, hint: string) =>
     wasRefused ? ({ cta: 'Open Settings', pane, hint } as const) : ({ cta: 'Allow' } as const)
@@ -47,7 +48,7 @@ export function permissionRows(perm: Permissions, situation: Situation): Permiss
       granted: perm.mic === 'granted',
       ...ask(isRefused(perm, 'mic'), 'mic', say(texts.micDenied, 'Turn on Ombrel under Microphone.')),
     },
-    tapMode && {
+    hasAudioPermission && {
       id: 'calls',
       kind: 'audio',
       title: say(texts.calls, 'The other side of the call'),
@@ -59,7 +60,7 @@ export function permissionRows(perm: Permissions, situation: Situation): Permiss
         say(texts.audioDenied, 'Turn on Ombrel under System Audio Recording.'),
       ),
     },
-    !tapMode && {
+    !hasAudioPermission && {
       id: 'calls',
       kind: 'screen',
       title: say(texts.calls, 'The other side of the call'),
@@ -84,13 +85,13 @@ export function permissionRows(perm: Permissions, situation: Situation): Permiss
       title: say(texts.speakers, "Who's speaking"),
       subtitle: say(texts.speakersMore, 'Names from Zoom and Teams'),
       granted: perm.accessibility === 'granted',
-      // Every request opens the pane too, so the second press is for somebody who closed it.
+      // Each request opens the macOS settings, so after the first one the button is for users who have closed them.
       cta: requested.has('ax') ? 'Open Settings' : 'Allow',
       hint: requested.has('ax')
         ? say(texts.speakersAsked, 'Turn on Ombrel in the list that opened.')
         : undefined,
     },
-    tapMode && {
+    hasAudioPermission && {
       id: 'slides',
       kind: 'screen',
       optional: true,

@@ -1,4 +1,4 @@
-// What the panel says in the settings, where there is room for whole sentences. The onboarding has shorter ones.
+// The texts of the list of permissions in Ombrel's settings. The shorter ones of the onboarding stand in `permission-rows.ts`.
 
 import type { Texts } from '../../src/shared/interface-language.ts'
 import { shortcut } from '../ui/shortcut.ts'

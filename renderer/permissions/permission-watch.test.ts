@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { PermissionsStatus } from '../../src/shared/contract/system.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
-import type { Permissions } from './perm-summary.ts'
+import type { Permissions } from './permission-summary.ts'
 
 const core = installFakeCore({})
 const { watchPermissions } = await import('./permission-watch.ts')
@@ -32,7 +32,7 @@ async function start(status: () => PermissionsStatus | Promise<PermissionsStatus
   await vi.advanceTimersByTimeAsync(0)
 }
 
-test('draws only changes, tells every answer, and names the first complete one once', async () => {
+test('reports changes, every answer, and once that the recording permissions are known', async () => {
   let status: PermissionsStatus = OTHERS
   await start(() => ({ ...status }))
   status = { ...OTHERS, mic: 'denied', screen: 'denied' }
@@ -41,10 +41,10 @@ test('draws only changes, tells every answer, and names the first complete one o
   expect(firsts).toEqual([false, true, false, false])
 })
 
-test('spares the helper program once the recording permissions are settled', async () => {
+test('starts the helper program less often once the microphone and the sound of calls are allowed', async () => {
   await start(() => ({ ...OTHERS, mic: 'granted', audio: 'granted', screen: 'denied' }))
   await vi.advanceTimersByTimeAsync(10_000)
-  // The shared screen is still missing, so every fifth time it is asked after all.
+  // The screen permission is still missing, so every fifth check asks for all permissions.
   expect(core.asked.map((channel) => channel.replace('permissions:', ''))).toEqual([
     'status',
     'auxStatus',
@@ -55,7 +55,7 @@ test('spares the helper program once the recording permissions are settled', asy
   ])
 })
 
-test('the answer to a request shows at once, a failed one changes nothing', async () => {
+test('the answer to a request shows at once, and a failed request changes nothing', async () => {
   await start(() => ({ ...OTHERS, mic: 'undetermined' }))
   core.answers['permissions:status'] = () => new Promise(() => {})
   await watch.request(async () => ({ mic: 'granted' }))
@@ -64,7 +64,7 @@ test('the answer to a request shows at once, a failed one changes nothing', asyn
   expect(drawn).toHaveLength(2)
 })
 
-test('what changed while the user answered a request stays', async () => {
+test('a permission that changes while the user answers a request is not lost', async () => {
   await start(() => ({ ...OTHERS, mic: 'undetermined' }))
   const asking = Promise.withResolvers<Permissions>()
   const request = watch.request(() => asking.promise)
@@ -76,7 +76,7 @@ test('what changed while the user answered a request stays', async () => {
   expect(drawn.at(-1)).toEqual({ ...OTHERS, mic: 'granted', accessibility: 'granted' })
 })
 
-test('a core that fails or stays silent still gets its rows', async () => {
+test('when the core fails or does not answer, the list is shown without any permissions', async () => {
   await start(() => {
     throw new Error('not ready')
   })

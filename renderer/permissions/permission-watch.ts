@@ -1,18 +1,20 @@
-// Keeps up with what the user does in System Settings: macOS tells nobody when a permission changes, so it is asked.
+// Notices when the user grants or removes a permission. macOS doesn't report that, so this asks every two seconds.
 
 import { ombrel } from '../ombrel.ts'
-import type { Permissions } from './perm-summary.ts'
+import type { Permissions } from './permission-summary.ts'
 
 const POLL_MS = 2000
-// A slow core must not leave the user in front of an empty panel.
+/** If the core hasn't answered by then, the list is shown anyway, without knowing what is granted. */
 const FIRST_ANSWER_MS = 6000
-// Asking for the recording permissions starts a helper program, so that is done only as often as it may matter.
+/**
+ * Reading the recording permissions starts a helper program. Once a meeting can be recorded, only every fifth check does that.
+ */
 const FULL_POLL_EVERY = 5
 
 interface Listeners {
-  /** There is something else to draw. */
+  /** Called when a permission has changed. */
   onChange: (perm: Permissions) => void
-  /** The core has answered, whether or not anything changed. `isFirst` is true once: when capture is first known. */
+  /** Called after every answer of the core. `isFirst` is true once: when the recording permissions are first known. */
   onStatus: (perm: Permissions, isFirst: boolean) => void
 }
 
@@ -54,14 +56,14 @@ export function watchPermissions({ onChange, onStatus }: Listeners) {
   const failSafe = setTimeout(() => perm || draw({}), FIRST_ANSWER_MS)
 
   return {
-    /** Asks the system for a permission. Its refusal shows in the next status. */
+    /** Makes macOS ask the user for a permission. */
     async request(ask: () => Promise<Permissions>) {
       try {
         const answer = await ask()
-        // Only now: the user may have taken minutes, and other permissions may have changed meanwhile.
+        // `perm` is read only now, since other permissions may have changed while the user was answering.
         draw({ ...perm, ...answer })
       } catch {
-        // The status below tells how it stands.
+        // The next check shows whether the permission was granted.
       }
       void poll()
     },

@@ -1,17 +1,17 @@
-// The macOS permissions that Ombrel needs, each with what it is for and a way to give it.
+// The list of the macOS permissions that Ombrel needs, with the purpose of each and a button to grant it.
 
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useLanguage } from '../app/interface-language.ts'
 import { ombrel } from '../ombrel.ts'
-import { PermRow } from './perm-row.tsx'
-import { type Permissions, type PermSummary, summarizePerm } from './perm-summary.ts'
+import { PermissionLine } from './permission-line.tsx'
 import { type PermissionRow, permissionRows, type RequestKind } from './permission-rows.ts'
+import { type PermissionSummary, type Permissions, summarizePermissions } from './permission-summary.ts'
 import { watchPermissions } from './permission-watch.ts'
 
 interface PermissionsPanelProps {
-  /** Told after every answer of the core; `isFirst` is true once, when the recording permissions are first known. */
-  onState?: (summary: PermSummary, isFirst: boolean) => void
-  /** For the onboarding: only what a meeting needs, in few words. */
+  /** Called after every answer of the core. `isFirst` is true once: when the recording permissions are first known. */
+  onState?: (summary: PermissionSummary, isFirst: boolean) => void
+  /** For the onboarding: shows only what a meeting needs, with short texts. */
   compact?: boolean
 }
 
@@ -25,7 +25,7 @@ const REQUESTS: Record<RequestKind, () => Promise<Permissions>> = {
 }
 
 export function PermissionsPanel({ onState, compact = false }: PermissionsPanelProps) {
-  // The onboarding speaks English alone.
+  // The onboarding exists only in English.
   const language = useLanguage()
   const spoken = compact ? 'en' : language
   const [perm, setPerm] = useState<Permissions | null>(null)
@@ -35,7 +35,7 @@ export function PermissionsPanel({ onState, compact = false }: PermissionsPanelP
   const watch = useRef<ReturnType<typeof watchPermissions>>(null)
 
   const report = useEffectEvent((status: Permissions, isFirst: boolean) =>
-    onState?.(summarizePerm(status, screenSkipped), isFirst),
+    onState?.(summarizePermissions(status, screenSkipped), isFirst),
   )
   useEffect(() => {
     const started = watchPermissions({ onChange: setPerm, onStatus: report })
@@ -55,13 +55,13 @@ export function PermissionsPanel({ onState, compact = false }: PermissionsPanelP
 
   function skipScreen(known: Permissions) {
     setScreenSkipped(true)
-    onState?.(summarizePerm(known, true), false)
+    onState?.(summarizePermissions(known, true), false)
   }
 
   return (
     <ul className={compact ? 'space-y-4' : 'divide-y divide-line *:py-3.5'}>
       {permissionRows(perm, { compact, requested, screenSkipped, language: spoken }).map((row) => (
-        <PermRow
+        <PermissionLine
           key={row.id}
           {...row}
           language={spoken}

@@ -1,22 +1,22 @@
-// After the first sign-in: the macOS permissions that a meeting needs, one after the other.
+// The onboarding: after the first sign-in, the user grants the macOS permissions that a meeting needs.
 
 import { useState } from 'react'
 import { useApp } from '../app/store.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { Button } from '../ui/button.tsx'
-import type { PermSummary } from './perm-summary.ts'
 import { PermissionGuide } from './permission-guide.tsx'
+import type { PermissionSummary } from './permission-summary.ts'
 import { PermissionsPanel } from './permissions-panel.tsx'
 
 export function PermissionsScreen() {
   const regate = useApp((app) => app.regate)
   const completeOnboarding = useApp((app) => app.completeOnboarding)
-  const [summary, setSummary] = useState<PermSummary | null>(null)
+  const [summary, setSummary] = useState<PermissionSummary | null>(null)
   const isDone = summary?.activeStep === null
 
-  function follow(next: PermSummary, isFirst: boolean) {
+  function follow(next: PermissionSummary, isFirst: boolean) {
     setSummary(next)
-    // Who gave everything before doesn't have to see this. Later on the user decides when to leave.
+    // If everything was already granted before, the screen closes at once. Otherwise the user leaves it with "Continue".
     if (isFirst && next.coreGranted) completeOnboarding()
   }
 
@@ -56,9 +56,9 @@ export function PermissionsScreen() {
   )
 }
 
-function stepLabel({ activeStep, tapMode }: PermSummary): string {
+function stepLabel({ activeStep, hasAudioPermission }: PermissionSummary): string {
   if (!activeStep) return 'done'
-  const steps = tapMode ? ['mic', 'audio', 'ax', 'screen'] : ['mic', 'screen', 'ax']
+  const steps = hasAudioPermission ? ['mic', 'audio', 'ax', 'screen'] : ['mic', 'screen', 'ax']
   return `${steps.indexOf(activeStep) + 1} of ${steps.length}`
 }
 
@@ -70,7 +70,7 @@ function explanation(regate: boolean, isDone: boolean): string {
   return 'No bots join your calls. Notes stay on this Mac.'
 }
 
-function footnote(summary: PermSummary | null): string {
+function footnote(summary: PermissionSummary | null): string {
   if (summary?.activeStep === null) return 'Change these anytime in Settings.'
   return summary?.requiredGranted ? 'You can record now.' : ''
 }

@@ -23,14 +23,14 @@ beforeEach(async () => {
   await known.loadSchedules()
 })
 
-test('a task is paused at once, and goes on when the core refuses', async () => {
-  known.switchSchedule(stretch, false)
+test('a task shows as paused at once, and as running again when the core refuses', async () => {
+  known.setScheduleEnabled(stretch, false)
   expect(known.useSchedules.getState().items).toEqual([{ ...stretch, enabled: false }])
   await vi.waitFor(() => expect(core.said).toEqual(['no answer']))
   expect(known.useSchedules.getState().items).toEqual([stretch])
 })
 
-test('says that a task runs only when it does', async () => {
+test('says that a task is running only after the core has started it', async () => {
   await known.runSchedule(stretch, 'Running')
   core.answers['bot:scheduleRunNow'] = () => {}
   await known.runSchedule(stretch, 'Running')

@@ -1,4 +1,4 @@
-// The scheduled tasks, for every screen that lists them.
+// The list of scheduled tasks, which several screens share, and what the user can do with a task in it.
 
 import type { Schedule } from '../../src/shared/contract/schedules.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
@@ -38,7 +38,11 @@ const TEXTS = {
 }
 
 /** Pauses a task, or lets it run again. */
-export function switchSchedule(task: Schedule, enabled: boolean, language: InterfaceLanguage = 'en'): void {
+export function setScheduleEnabled(
+  task: Schedule,
+  enabled: boolean,
+  language: InterfaceLanguage = 'en',
+): void {
   const request = ombrel.bot.scheduleToggle(task.id, enabled)
   void tasks.change(task, { ...task, enabled }, request, TEXTS[language].notSwitched)
 }
@@ -47,7 +51,7 @@ export function removeSchedule(task: Schedule, language: InterfaceLanguage = 'en
   return tasks.remove(task, ombrel.bot.scheduleDelete(task.id), TEXTS[language].removal, language)
 }
 
-/** Runs a task once more, now; `started` is said once the core has agreed to it. */
+/** Runs a task once, now. The toast `started` is shown after the core has started it. */
 export async function runSchedule(
   task: Schedule,
   started: string,

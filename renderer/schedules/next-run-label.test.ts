@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Schedule, ScheduleSpec } from '../../src/shared/contract/schedules.ts'
 import { nextRunLabel } from './next-run-label.ts'
 
-/** A Tuesday. */
+/** This is a Tuesday. */
 const now = new Date(2026, 8, 29, 10, 0)
 const at = (month: number, day: number, hours: number) => new Date(2026, month - 1, day, hours, 5).getTime()
 const clock = { hh: 8, mm: 5 }
@@ -42,7 +42,7 @@ test.each<[ScheduleSpec, Partial<Schedule>, en: string, zh: string]>([
   [once, { nextRunAt: at(9, 30, 8), enabled: false }, 'Paused', '已暂停'],
   [once, { nextRunAt: at(9, 28, 8), enabled: false }, 'Missed — Sep 28 08:05', '已错过 — 9月28日 08:05'],
   [once, { nextRunAt: at(9, 28, 8), enabled: false, lastRunAt: 1 }, 'Done', '已完成'],
-])('%j %j', (spec, changes, en, zh) => {
+])('the label says when a task runs next, in both languages: %j %j', (spec, changes, en, zh) => {
   const task = { spec, enabled: true, ...changes } as Schedule
   expect([nextRunLabel(task, now, 'en'), nextRunLabel(task, now, 'zh')]).toEqual([en, zh])
 })

@@ -1,4 +1,4 @@
-// What the list of scheduled tasks says about the time of each.
+// The text in the list of scheduled tasks that says when a task runs next, or why it doesn't run.
 
 import type { Schedule, ScheduleSpec } from '../../src/shared/contract/schedules.ts'
 import { CHINESE_WEEKDAYS, isWorkWeek, WEEKDAYS } from '../../src/shared/dates/calendar-words.ts'
@@ -6,7 +6,7 @@ import { chineseDate, shortDate, timeOfDay } from '../../src/shared/dates/day-la
 import { dayOf, shiftDay } from '../../src/shared/dates/days.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 
-/** "missed" and "done" are for what comes once, and is over. */
+/** Only a task that runs once can be "missed" or "done". */
 export type TaskState = 'running' | 'paused' | 'missed' | 'done'
 
 export function stateOf({ spec, enabled, lastRunAt, nextRunAt }: Schedule, now: Date): TaskState {
@@ -53,7 +53,7 @@ const TEXTS = {
   },
 }
 
-/** "Tomorrow 08:05 · daily", "Once — Nov 3 09:00", "Paused" */
+/** Returns texts such as "Tomorrow 08:05 · daily", "Once — Nov 3 09:00" or "Paused". */
 export function nextRunLabel(task: Schedule, now: Date, language: InterfaceLanguage): string {
   const texts = TEXTS[language]
   const { spec, nextRunAt, deferredFromAt } = task
@@ -71,7 +71,7 @@ function dayWord({ spec, nextRunAt }: Schedule, now: Date, language: InterfaceLa
   if (day === today) return texts.today
   if (spec.kind === 'once') return texts.date(nextRunAt)
   if (day === shiftDay(today, 1)) return texts.tomorrow
-  // In a month it will be another Thursday than the next.
+  // "Thursday" alone would be taken for the next one, so later days are written as a date.
   const isThisWeek = day < shiftDay(today, 7)
   return isThisWeek ? texts.weekday(new Date(nextRunAt).getDay()) : texts.date(nextRunAt)
 }

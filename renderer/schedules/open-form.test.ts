@@ -50,7 +50,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('a timing that the form can not show stays as it is until the user chooses another', async () => {
+test('a schedule that the form can not show is kept unless the user chooses another one', async () => {
   form.openForm(monthly)
   form.changeForm({ title: 'Pay the rent' })
   form.changeTiming({ repeat: 'daily' })
@@ -62,7 +62,7 @@ test('a timing that the form can not show stays as it is until the user chooses 
   expect(changes).toEqual([{ title: 'Pay the rent' }, { spec: { kind: 'daily', hh: 9, mm: 0 } }])
 })
 
-test('what a reminder says can be changed after its time, and its name says the same', async () => {
+test('the text of a reminder that has rung can be changed, and its name changes with it', async () => {
   const rung = task({ kind: 'once', at: new Date(2026, 8, 28, 9).getTime() })
   form.openForm(rung)
   form.changeInstruction('')
@@ -77,7 +77,7 @@ test('what a reminder says can be changed after its time, and its name says the 
   expect(shown()).not.toBeNull()
 })
 
-test('a new task proposes a moment that is still ahead, and stays in the form until the core has taken it', async () => {
+test('the form proposes a time in the future, and stays open until the core has stored the task', async () => {
   form.openForm()
   form.changeInstruction(' Sum up the day ')
   form.changeTiming({ repeat: 'once' })
@@ -94,15 +94,15 @@ test('a new task proposes a moment that is still ahead, and stays in the form un
   expect(shown()).toBeNull()
 })
 
-test('what was typed outlives drawer and window, and can be brought back when it was given up', async () => {
+test('typed text is still there after closing the drawer or the window, and discarding it can be undone', async () => {
   form.openForm()
-  form.leaveForm()
+  form.closeUntouchedForm()
   expect(shown()).toBeNull()
 
   form.openForm()
   form.changeInstruction('Sum up the day')
-  form.leaveForm()
-  form.giveUpForm()
+  form.closeUntouchedForm()
+  form.discardForm()
   expect(shown()).toBeNull()
   core.toasts[0]!.action!.run()
   vi.resetModules()

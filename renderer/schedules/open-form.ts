@@ -1,4 +1,4 @@
-// The form that makes a scheduled task or changes one. What was typed outlives the drawer and the window.
+// The state of the form that adds or changes a scheduled task. The typed text is kept when the drawer or the window closes.
 
 import { create } from 'zustand'
 import type { Schedule, ScheduleSpec } from '../../src/shared/contract/schedules.ts'
@@ -8,7 +8,7 @@ import { languageNow } from '../app/interface-language.ts'
 import { showActionToast, showFailure, showUndoToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 import { readTiming } from './read-timing.ts'
-import { fieldsFromSpec, firstFields, type ScheduleFields, specFromFields } from './schedule-fields.ts'
+import { fieldsFromSpec, proposedFields, type ScheduleFields, specFromFields } from './schedule-fields.ts'
 import type { Timing } from './when-fields.tsx'
 
 export interface TaskForm {
@@ -21,7 +21,7 @@ export interface TaskForm {
 
 interface OpenForm {
   form: TaskForm | null
-  /** As it was when it opened. */
+  /** The content of the form when it was opened. */
   opened: TaskForm | null
   isSaving: boolean
 }
@@ -48,13 +48,13 @@ export function openForm(task?: Schedule): void {
 }
 
 function formOf(task?: Schedule): TaskForm {
-  if (!task) return { id: null, title: '', instruction: '', timing: firstFields('daily') }
+  if (!task) return { id: null, title: '', instruction: '', timing: proposedFields('daily') }
   const { id, title, instruction, spec } = task
   return {
     id,
     title,
     instruction,
-    timing: fieldsFromSpec(spec) ?? { ...firstFields('daily'), repeat: 'keep' },
+    timing: fieldsFromSpec(spec) ?? { ...proposedFields('daily'), repeat: 'keep' },
   }
 }
 
@@ -62,12 +62,15 @@ export function changeForm(change: Partial<TaskForm>): void {
   useTaskForm.setState(({ form }) => ({ form: form && { ...form, ...change } }))
 }
 
-/** The name of a task that was named after its instruction goes along: it is what a reminder says aloud. */
+/**
+ * Changes what the task does. If its name was taken from the instruction, the name changes too, since a reminder shows its name to
+ * the user.
+ */
 export function changeInstruction(instruction: string): void {
   const { form } = useTaskForm.getState()
   if (!form) return
-  const isNamedAfterIt = form.id !== null && form.title === nameFrom(form.instruction)
-  changeForm({ instruction, ...(isNamedAfterIt && { title: nameFrom(instruction) }) })
+  const isNamedAfterInstruction = form.id !== null && form.title === nameFrom(form.instruction)
+  changeForm({ instruction, ...(isNamedAfterInstruction && { title: nameFrom(instruction) }) })
 }
 
 function nameFrom(instruction: string): string {
@@ -80,13 +83,13 @@ export function changeTiming(change: Partial<Timing>): void {
   const { form } = useTaskForm.getState()
   if (!form) return
   const timing = { ...form.timing, ...change }
-  // Nine in the morning may be over by now.
-  const isOver = change.repeat === 'once' && specFromFields({ ...timing, repeat: 'once' }) === 'past'
-  changeForm({ timing: isOver ? firstFields('once') : timing })
+  // A task that ran daily at nine may now be set to run once, when nine o'clock has already passed today.
+  const isPast = change.repeat === 'once' && specFromFields({ ...timing, repeat: 'once' }) === 'past'
+  changeForm({ timing: isPast ? proposedFields('once') : timing })
 }
 
-/** Closes the form; what was typed can be brought back. */
-export function giveUpForm(): void {
+/** Closes the form without saving. If something was changed, a toast offers an undo. */
+export function discardForm(): void {
   const left = useTaskForm.getState()
   if (left.isSaving) return
   useTaskForm.setState(CLOSED)
@@ -95,8 +98,8 @@ export function giveUpForm(): void {
   showUndoToast(TEXTS[language].discarded, { undo: () => useTaskForm.setState(left), language })
 }
 
-/** A form that was only opened is closed when one comes back to the drawer. */
-export function leaveForm(): void {
+/** Called when the user leaves the screen. Closes the form unless something was changed in it. */
+export function closeUntouchedForm(): void {
   if (isUntouched(useTaskForm.getState())) useTaskForm.setState(CLOSED)
 }
 
@@ -119,8 +122,8 @@ export async function saveForm(): Promise<void> {
 }
 
 /**
- * Null when the task keeps its timing: what the fields can't show would turn into something else, such as "the second Tuesday" into
- * "daily", and a time that has passed can't be sent once more.
+ * Returns null when the user has not changed when the task runs. Sending that again would do harm: the fields can't show every
+ * schedule, so "the second Tuesday" would become "daily", and the core refuses a time that has passed.
  */
 function newTiming({ id, timing }: TaskForm, { timing: before }: TaskForm): ScheduleFields | null {
   const { repeat, date, time, day } = timing
@@ -133,7 +136,7 @@ function newTiming({ id, timing }: TaskForm, { timing: before }: TaskForm): Sche
   return id !== null && isSame ? null : { repeat, date, time, day }
 }
 
-/** Without a name a task keeps the one that it has. */
+/** Sends a new task, or what was changed in an existing one. A name that was emptied is not sent, so the old one stays. */
 async function send(form: TaskForm, opened: TaskForm, spec: ScheduleSpec | null): Promise<void> {
   const title = form.title.trim()
   const instruction = form.instruction.trim()

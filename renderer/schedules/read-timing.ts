@@ -8,7 +8,7 @@ const PROBLEMS: Texts<Record<FieldsProblem, string>> = {
   zh: { incomplete: '选一个时间。', past: '选一个还没到的时间。' },
 }
 
-/** When a task runs by the fields of its form; null when something is wrong with them, which the user is told. */
+/** Turns the fields of the form into a schedule. When something is wrong with them, tells the user and returns null. */
 export function readTiming(fields: ScheduleFields, language: InterfaceLanguage = 'en'): ScheduleSpec | null {
   const spec = specFromFields(fields)
   if (typeof spec !== 'string') return spec

@@ -1,4 +1,4 @@
-// The scheduled tasks beside the conversation, where most of them are made.
+// A drawer beside the chat with all scheduled tasks, and the form to add or change one.
 
 import { Plus } from 'lucide-react'
 import { useEffect } from 'react'
@@ -6,7 +6,7 @@ import { useLanguage } from '../app/interface-language.ts'
 import { Button } from '../ui/button.tsx'
 import { Drawer } from '../ui/overlays/drawer.tsx'
 import { followSchedules } from './known-schedules.ts'
-import { giveUpForm, leaveForm, openForm, useTaskForm } from './open-form.ts'
+import { closeUntouchedForm, discardForm, openForm, useTaskForm } from './open-form.ts'
 import { ScheduleForm } from './schedule-form.tsx'
 import { ScheduleList } from './schedule-list.tsx'
 
@@ -34,12 +34,12 @@ export function ScheduleDrawer({ onClose }: { onClose: () => void }) {
   const texts = TEXTS[language]
   const form = useTaskForm((open) => open.form)
   useEffect(followSchedules, [])
-  useEffect(() => leaveForm, [])
+  useEffect(() => closeUntouchedForm, [])
 
   const page = form && {
     title: form.id === null ? texts.newTask : texts.editTask,
     back: texts.back,
-    onBack: giveUpForm,
+    onBack: discardForm,
     content: <ScheduleForm form={form} />,
   }
   return (

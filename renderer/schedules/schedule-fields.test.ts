@@ -25,7 +25,7 @@ test.each<[Repeat, string, string, unknown]>([
   ['0', '', '23:59', { kind: 'weekly', dow: 0, hh: 23, mm: 59 }],
   ['5', '', '', 'incomplete'],
   ['monthly', '', '09:00', { kind: 'monthly', hh: 9, mm: 0, day: -1 }],
-])('%s %s %s', (repeat, date, time, spec) => {
+])('the fields become a schedule, or a problem: %s %s %s', (repeat, date, time, spec) => {
   expect(specFromFields({ repeat, date, time, day: -1 })).toEqual(spec)
 })
 
@@ -50,7 +50,7 @@ test.each<[ScheduleSpec, object | null]>([
   ],
   [{ kind: 'monthly', hh: 9, mm: 0, nth: 2, dow: 2 }, null],
   [{ kind: 'every', hh: 9, mm: 0, n: 1, anchor: 0 }, null],
-])('the fields of %j', (spec, fields) => {
+])('a schedule fills the fields, if they can show it: %j', (spec, fields) => {
   if (fields) expect(fieldsFromSpec(spec)).toMatchObject(fields)
   else expect(fieldsFromSpec(spec)).toBeNull()
 })

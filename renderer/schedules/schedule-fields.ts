@@ -1,34 +1,34 @@
-// The fields in which a user says when a scheduled task runs, and the spec that they stand for.
+// The form fields in which the user says when a task runs, and how they are turned into the schedule that is stored, and back.
 
 import type { ScheduleSpec } from '../../src/shared/contract/schedules.ts'
 import { isWorkWeek, WORKDAYS } from '../../src/shared/dates/calendar-words.ts'
 import { timeOfDay } from '../../src/shared/dates/day-labels.ts'
 import { atLocal, dayOf, minutesOf, timeOfMinutes } from '../../src/shared/dates/days.ts'
 
-/** A number is a day of the week, from 0, Sunday. */
+/** A number means "every week on this day", from 0 for Sunday. */
 export type Repeat = 'once' | 'daily' | 'weekdays' | 'monthly' | '0' | '1' | '2' | '3' | '4' | '5' | '6'
 
 export interface ScheduleFields {
   repeat: Repeat
-  /** YYYY-MM-DD; only "once" has a use for it. */
+  /** YYYY-MM-DD. Only used with "once". */
   date: string
   /** HH:MM */
   time: string
-  /** Of the month, -1 for its last one; only "monthly" has a use for it. */
+  /** The day of the month, or -1 for the last one. Only used with "monthly". */
   day: number
 }
 
 const HOUR_MS = 60 * 60 * 1000
 
-/** What a new form proposes: the next full hour for what comes once, else nine in the morning. */
-export function firstFields(repeat: 'once' | 'daily'): ScheduleFields {
+/** Returns what a new form proposes: the next full hour for a task that runs once, else nine in the morning. */
+export function proposedFields(repeat: 'once' | 'daily'): ScheduleFields {
   const soon = new Date(Date.now() + HOUR_MS)
   soon.setMinutes(0)
   const date = dayOf(soon.getTime())
   return { repeat, date, time: repeat === 'once' ? timeOfDay(soon) : '09:00', day: new Date().getDate() }
 }
 
-/** What is wrong with the fields: one of them is empty, or their moment has passed. */
+/** What can be wrong with the fields: one of them is empty, or the time has passed. */
 export type FieldsProblem = 'incomplete' | 'past'
 
 export function specFromFields({ repeat, date, time, day }: ScheduleFields): ScheduleSpec | FieldsProblem {
@@ -46,15 +46,15 @@ export function specFromFields({ repeat, date, time, day }: ScheduleFields): Sch
   return { kind: 'weekly', dow: Number(repeat), ...clock }
 }
 
-/** The fields that show a spec; null when they can't, as with "every third day" or "the second Tuesday". */
+/** Returns the fields for a schedule, or null if they can't show it, as with "every third day" or "the second Tuesday". */
 export function fieldsFromSpec(spec: ScheduleSpec): ScheduleFields | null {
   if (spec.kind === 'once') {
-    return { ...firstFields('once'), date: dayOf(spec.at), time: timeOfDay(new Date(spec.at)) }
+    return { ...proposedFields('once'), date: dayOf(spec.at), time: timeOfDay(new Date(spec.at)) }
   }
   const repeat = repeatOf(spec)
   if (!repeat) return null
   const time = timeOfMinutes(spec.hh * 60 + spec.mm)
-  return { ...firstFields('daily'), repeat, time, ...('day' in spec && { day: spec.day }) }
+  return { ...proposedFields('daily'), repeat, time, ...('day' in spec && { day: spec.day }) }
 }
 
 const DAYS_A_WEEK = 7

@@ -10,7 +10,7 @@ import {
   changeForm,
   changeInstruction,
   changeTiming,
-  giveUpForm,
+  discardForm,
   saveForm,
   type TaskForm,
   useTaskForm,
@@ -98,7 +98,7 @@ export function ScheduleForm({ form }: { form: TaskForm }) {
         </div>
       </fieldset>
       <footer className="flex justify-end gap-2">
-        <Button onClick={giveUpForm}>{texts.cancel}</Button>
+        <Button onClick={discardForm}>{texts.cancel}</Button>
         <Button type="submit" variant="primary" disabled={!instruction.trim()} busy={isSaving}>
           {id === null ? texts.add : texts.save}
         </Button>

@@ -12,7 +12,7 @@ import {
   loadSchedules,
   removeSchedule,
   runSchedule,
-  switchSchedule,
+  setScheduleEnabled,
   useSchedules,
 } from './known-schedules.ts'
 import { nextRunLabel, stateOf } from './next-run-label.ts'
@@ -57,25 +57,25 @@ export function ScheduleList() {
   }
   return (
     <ul className="-my-2">
-      {inOrder(items, now).map((task) => (
+      {withFinishedLast(items, now).map((task) => (
         <TaskRow key={task.id} task={task} now={now} />
       ))}
     </ul>
   )
 }
 
-/** What is over comes last, the latest first: reminders that have rung stay in the list for good. */
-function inOrder(tasks: Schedule[], now: Date): Schedule[] {
+/** Reminders stay in the list after they have rung or were missed. They come last, the newest of them first. */
+function withFinishedLast(tasks: Schedule[], now: Date): Schedule[] {
   const { toCome = [], over = [] } = Object.groupBy(tasks, (task) => (isOver(task, now) ? 'over' : 'toCome'))
   return [...toCome, ...over.sort((one, other) => other.nextRunAt - one.nextRunAt)]
 }
 
 const isOver = (task: Schedule, now: Date) => ['done', 'missed'].includes(stateOf(task, now))
 
-/** How the assistant begins the instruction of a reminder. */
+/** The words with which the instruction of a reminder usually begins. */
 const OPENING = /^(?:remind (?:me|the user)|提醒(?:我|用户|你))[\s:：,，]*(?:(?:to|about|of|that)\s)?/i
 
-/** A reminder is mostly all in its name. */
+/** Whether the instruction says more than the name. For most reminders both are the same, and the row shows only the name. */
 function hasMoreToSay(task: Schedule): boolean {
   const words = (text: string) =>
     text
@@ -128,10 +128,14 @@ function TaskRow({ task, now }: { task: Schedule; now: Date }) {
           onClick={() => void removeSchedule(task, language)}
         />
       </span>
-      {/* What is over runs again once it has another time. */}
+      {/* A reminder that has rung can't be switched on again. It needs a new time, which the form sets. */}
       <span title={enabled ? 'Pause' : 'Enable'} className="mt-3 mr-2 w-7.5 shrink-0">
         {!isOver(task, now) && (
-          <Toggle label={title} checked={enabled} onChange={(isOn) => switchSchedule(task, isOn, language)} />
+          <Toggle
+            label={title}
+            checked={enabled}
+            onChange={(isOn) => setScheduleEnabled(task, isOn, language)}
+          />
         )}
       </span>
     </li>

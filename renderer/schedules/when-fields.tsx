@@ -1,4 +1,4 @@
-// The fields that say when a task runs. They stand in a line of a form.
+// The form fields in which the user chooses when a task runs: how often, on which day, at what time.
 
 import { CHINESE_WEEKDAYS, ordinal, WEEKDAY_NAMES } from '../../src/shared/dates/calendar-words.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
@@ -6,7 +6,7 @@ import { TextField } from '../ui/fields/field.tsx'
 import { Select } from '../ui/fields/select.tsx'
 import type { Repeat, ScheduleFields } from './schedule-fields.ts'
 
-/** "keep" leaves a timing alone that these fields can't show. */
+/** "keep" is offered for a schedule that these fields can't show, and leaves it as it is. */
 export type Choice = Repeat | 'keep'
 export type Timing<Repeats extends Choice = Choice> = Omit<ScheduleFields, 'repeat'> & { repeat: Repeats }
 
@@ -46,10 +46,10 @@ const TEXTS = {
 interface WhenFieldsProps<Repeats extends Choice> {
   timing: Timing<Repeats>
   onChange: (change: { repeat?: Repeats; date?: string; time?: string; day?: number }) => void
-  /** Without a choice the date and the time are all there is to say. */
+  /** What the user can choose in the field "Repeat". Without this, the field is left out. */
   repeats?: Repeats[]
   language?: InterfaceLanguage
-  /** When the task runs that would stay as it is. */
+  /** Says when the task runs if the user chooses "keep". */
   kept?: string
 }
 

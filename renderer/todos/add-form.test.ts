@@ -52,12 +52,12 @@ test('adds the task once, and keeps the form open until the core has stored it',
 
 test('a typed title stays when the user leaves the screen, and is carried over to the other form', () => {
   form.toggleForm('reminder')
-  form.leaveForm()
+  form.closeUntouchedForm()
   expect(state().kind).toBeNull()
 
   form.toggleForm('reminder')
   form.useAddForm.setState({ title: 'Water the plants' })
-  form.leaveForm()
+  form.closeUntouchedForm()
   form.toggleForm('routine')
   expect(state()).toMatchObject({ kind: 'routine', title: 'Water the plants', fields: { repeat: 'daily' } })
 })

@@ -6,7 +6,7 @@ import { keepTyped } from '../app/account-drafts.ts'
 import { showActionToast, showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 import { readTiming } from '../schedules/read-timing.ts'
-import { firstFields, type ScheduleFields } from '../schedules/schedule-fields.ts'
+import { proposedFields, type ScheduleFields } from '../schedules/schedule-fields.ts'
 
 export type Kind = 'reminder' | 'routine'
 
@@ -20,13 +20,13 @@ interface AddForm {
 
 const CLOSED = { kind: null, title: '', isAdding: false }
 
-export const useAddForm = create<AddForm>(() => ({ ...CLOSED, fields: firstFields('daily') }))
+export const useAddForm = create<AddForm>(() => ({ ...CLOSED, fields: proposedFields('daily') }))
 
 keepTyped('ombrel.todos.adding', useAddForm, ({ kind, title, fields }) =>
   title.trim() ? { kind, title, fields } : null,
 )
 
-const proposed = (kind: Kind) => firstFields(kind === 'reminder' ? 'once' : 'daily')
+const proposed = (kind: Kind) => proposedFields(kind === 'reminder' ? 'once' : 'daily')
 
 /** Opens or closes the form of a section. A title that was typed in the other section's form is carried over. */
 export function toggleForm(kind: Kind): void {
@@ -38,14 +38,14 @@ export function changeFields(fields: Partial<ScheduleFields>): void {
   useAddForm.setState((form) => ({ fields: { ...form.fields, ...fields } }))
 }
 
-export function giveUp(): void {
+export function clearForm(): void {
   useAddForm.setState(CLOSED)
 }
 
 /** Called when the user leaves the screen. Closes the form unless a title was typed. */
-export function leaveForm(): void {
+export function closeUntouchedForm(): void {
   const { title, isAdding } = useAddForm.getState()
-  if (!title.trim() && !isAdding) giveUp()
+  if (!title.trim() && !isAdding) clearForm()
 }
 
 /** Adds the task. The list shows it as soon as the core reports that the list has changed. */
@@ -57,7 +57,7 @@ export async function addTask(): Promise<void> {
   useAddForm.setState({ isAdding: true })
   try {
     const { nextRunAt } = await ombrel.bot.scheduleCreate({ title: title.trim(), spec })
-    giveUp()
+    clearForm()
     const next = whenLabel(nextRunAt)
     showActionToast(spec.kind === 'once' ? `Reminder set for ${next}` : `Routine set — next ${next}`)
   } catch (error) {

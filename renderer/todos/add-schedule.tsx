@@ -2,7 +2,7 @@ import { type RefObject, useLayoutEffect, useRef } from 'react'
 import { ROUTINE, WhenFields } from '../schedules/when-fields.tsx'
 import { Button } from '../ui/button.tsx'
 import { TextField } from '../ui/fields/field.tsx'
-import { addTask, changeFields, giveUp, type Kind, useAddForm } from './add-form.ts'
+import { addTask, changeFields, clearForm, type Kind, useAddForm } from './add-form.ts'
 
 const LONGEST_TITLE = 80
 
@@ -32,7 +32,7 @@ export function AddSchedule({ kind, opener }: { kind: Kind; opener: RefObject<HT
       onKeyDown={({ key, currentTarget, target }) => {
         // The list of the field "Repeat" is drawn outside the form. Escape there must only close the list.
         const isHere = currentTarget.contains(target as Node)
-        if (key === 'Escape' && isHere) giveUp()
+        if (key === 'Escape' && isHere) clearForm()
       }}
       className="mb-3 flex flex-wrap items-center gap-2"
     >
@@ -54,7 +54,7 @@ export function AddSchedule({ kind, opener }: { kind: Kind; opener: RefObject<HT
       <Button type="submit" variant="primary" disabled={!title.trim()} busy={isAdding}>
         Add
       </Button>
-      <Button variant="quiet" onClick={giveUp}>
+      <Button variant="quiet" onClick={clearForm}>
         Cancel
       </Button>
     </form>

@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { create } from 'zustand'
 import type { Schedule } from '../../src/shared/contract/schedules.ts'
 import { useLanguage } from '../app/interface-language.ts'
-import { giveUpForm, openForm, useTaskForm } from '../schedules/open-form.ts'
+import { discardForm, openForm, useTaskForm } from '../schedules/open-form.ts'
 import { ScheduleForm } from '../schedules/schedule-form.tsx'
 import { Dialog } from '../ui/overlays/dialog.tsx'
 
@@ -15,7 +15,7 @@ const useOpened = create<{ id: string | null }>(() => ({ id: null }))
 /** Opens a reminder or a routine in the dialog. Unsaved changes of another task are discarded, with an undo. */
 export function openTask(task: Schedule): void {
   if (useTaskForm.getState().form?.id !== task.id) {
-    giveUpForm()
+    discardForm()
     openForm(task)
   }
   useOpened.setState({ id: task.id })
@@ -31,7 +31,7 @@ export function EditTask() {
   return (
     <Dialog
       open={id !== null && form?.id === id}
-      onClose={giveUpForm}
+      onClose={discardForm}
       title={TITLES[language]}
       lang={language}
       width="md"

@@ -125,7 +125,7 @@ function NoteText({ id, todo, isBrief }: { id: string; todo: Todo; isBrief?: boo
     setRefused(edit.text)
     setEdit((begun) => begun ?? edit)
   }
-  const giveUp = () => {
+  const cancel = () => {
     forgetEdits(todo.id)
     setEdit(null)
   }
@@ -135,7 +135,7 @@ function NoteText({ id, todo, isBrief }: { id: string; todo: Todo; isBrief?: boo
       isRefused={edit.text === refused}
       onType={type}
       onSave={save}
-      onCancel={giveUp}
+      onCancel={cancel}
     />
   )
 }

@@ -2,7 +2,7 @@ import { Pause, Play, StepForward, Trash2 } from 'lucide-react'
 import { useId } from 'react'
 import type { Schedule } from '../../src/shared/contract/schedules.ts'
 import { taskName } from '../../src/shared/tasks/plain-reminder.ts'
-import { removeSchedule, runSchedule, switchSchedule } from '../schedules/known-schedules.ts'
+import { removeSchedule, runSchedule, setScheduleEnabled } from '../schedules/known-schedules.ts'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
 import { openTask } from './edit-task.tsx'
@@ -75,7 +75,7 @@ function RoutineButtons({ task, titleId }: { task: Schedule; titleId: string }) 
         label={enabled ? 'Pause' : 'Resume'}
         aria-describedby={titleId}
         icon={enabled ? <Pause size={15} /> : <StepForward size={15} />}
-        onClick={() => switchSchedule(task, !enabled)}
+        onClick={() => setScheduleEnabled(task, !enabled)}
       />
     </>
   )

@@ -1,13 +1,13 @@
 import { useEffect } from 'react'
 import { followSchedules } from '../schedules/known-schedules.ts'
-import { leaveForm } from './add-form.ts'
+import { closeUntouchedForm } from './add-form.ts'
 import { EditTask } from './edit-task.tsx'
 import { ScheduleSection } from './schedule-section.tsx'
 import { StickyPad } from './sticky-pad.tsx'
 
 export function Todos() {
   useEffect(followSchedules, [])
-  useEffect(() => leaveForm, [])
+  useEffect(() => closeUntouchedForm, [])
   return (
     <div className="@container h-full overflow-y-auto">
       <div className="mx-auto flex max-w-250 flex-col gap-9 px-8 pt-7 pb-12 max-sm:px-4 @3xl:px-12">

@@ -15,17 +15,17 @@ const ICONS: Record<PermissionRow['id'], LucideIcon> = {
   browsers: Globe,
 }
 
-interface PermRowProps extends PermissionRow {
+interface PermissionLineProps extends PermissionRow {
   language: InterfaceLanguage
   isRunning: boolean
   isDisabled: boolean
   isSkipped?: boolean
   onPress: () => void
-  /** Set where the user may put the permission off. */
+  /** Set if the user may skip this permission for now. */
   onSkip?: () => void
 }
 
-export function PermRow({
+export function PermissionLine({
   id,
   title,
   subtitle,
@@ -39,7 +39,7 @@ export function PermRow({
   isSkipped,
   onPress,
   onSkip,
-}: PermRowProps) {
+}: PermissionLineProps) {
   const texts = TEXTS[language]
   const Icon = granted ? Check : ICONS[id]
   const isUrgent = !optional && !isSkipped

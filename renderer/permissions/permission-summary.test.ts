@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type Permissions, summarizePerm } from './perm-summary.ts'
+import { type Permissions, summarizePermissions } from './permission-summary.ts'
 
 const EVERYTHING: Permissions = {
   mic: 'granted',
@@ -19,21 +19,21 @@ test.each<[string, Permissions, string | null]>([
   ['system audio that macOS does not tell', { audio: 'unknown', screen: 'denied' }, 'screen'],
   ['system audio refused, but heard through the screen', { audio: 'denied' }, null],
   ['everything', {}, null],
-])('the next step with %s', (_, perm, activeStep) => {
-  expect(summarizePerm({ ...EVERYTHING, ...perm })).toMatchObject({ activeStep })
+])('the next permission to ask for: %s', (_, perm, activeStep) => {
+  expect(summarizePermissions({ ...EVERYTHING, ...perm })).toMatchObject({ activeStep })
 })
 
-test('recording needs less than the onboarding asks for', () => {
-  expect(summarizePerm({ ...EVERYTHING, accessibility: 'denied' })).toMatchObject({
+test('a meeting can be recorded before all permissions of the onboarding are granted', () => {
+  expect(summarizePermissions({ ...EVERYTHING, accessibility: 'denied' })).toMatchObject({
     requiredGranted: true,
     coreGranted: false,
     allGranted: false,
   })
-  expect(summarizePerm(EVERYTHING)).toMatchObject({ allGranted: true })
+  expect(summarizePermissions(EVERYTHING)).toMatchObject({ allGranted: true })
 })
 
-test('the shared screen can be put off, unless calls are heard through it', () => {
+test('the screen permission can be skipped, unless the sound of calls depends on it', () => {
   const withoutScreen = { ...EVERYTHING, screen: 'denied' }
-  expect(summarizePerm(withoutScreen, true).activeStep).toBeNull()
-  expect(summarizePerm({ ...withoutScreen, audio: 'unsupported' }, true).activeStep).toBe('screen')
+  expect(summarizePermissions(withoutScreen, true).activeStep).toBeNull()
+  expect(summarizePermissions({ ...withoutScreen, audio: 'unsupported' }, true).activeStep).toBe('screen')
 })
