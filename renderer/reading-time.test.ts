@@ -4,7 +4,7 @@ import { describe } from 'vitest'
 import type { KnowledgeEntity } from '../src/shared/contract/knowledge.ts'
 import { testReadingTime } from '../src/testing/hostile-texts.ts'
 import { friendlyError, startErrorText } from './app/error-text.ts'
-import { splitBubbles } from './chat/bubbles.ts'
+import { splitReply } from './chat/split-reply.ts'
 import { fuzzyScore } from './knowledge/jump/fuzzy-score.ts'
 import { readerBody, readPage } from './knowledge/page/page-text.ts'
 import { isQuestionLine } from './live/question-line.ts'
@@ -58,7 +58,7 @@ describe('no text takes long to show as', () => {
     ],
     'what a search found': snippetText,
     'a chart': parseSpec,
-    'a reply': (text) => [splitBubbles(text), offeredChips([text, `[a:${text}`, `[a]${text}`])],
+    'a reply': (text) => [splitReply(text), offeredChips([text, `[a:${text}`, `[a]${text}`])],
     'the text of a screen': (text) => [screenTextPreview(text), screenTextBody(text)],
     'a transcript': (text) => [highlightText(text, 'a'), momentOf(text)],
     'what was said': (text) => [isQuestionLine(text), isQuestionLine(`吗${text}a`)],

@@ -1,15 +1,15 @@
-// What the assistant answered, with its sources, and with the answers to it that one tap gives.
+// A reply of the assistant in the conversation, with its sources and with buttons for the user's answer.
 
 import type { ReactNode } from 'react'
 import { splitChips } from '../../src/shared/chat/action-chip.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { Markdown } from '../markdown/markdown.tsx'
 import { classes } from '../ui/classes.ts'
-import { splitBubbles } from './bubbles.ts'
 import type { ChatRow } from './chat-state.ts'
 import { Chips, offeredChips } from './chips.tsx'
 import { MessageActions } from './message-actions.tsx'
 import { SourcesRow } from './sources-row.tsx'
+import { splitReply } from './split-reply.ts'
 
 export function AssistantRow({ row, hasChips }: { row: ChatRow; hasChips: boolean }) {
   const { sources, backend } = row
@@ -20,8 +20,8 @@ export function AssistantRow({ row, hasChips }: { row: ChatRow; hasChips: boolea
       {backend && <AssistantName />}
       {text.trim() && (
         <div className="divide-y divide-line">
-          {splitBubbles(text).map((part, at) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a part of a text has nothing but its place
+          {splitReply(text).map((part, at) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: the parts never change their order
             <Markdown key={at} content={part} className="not-first:pt-3 not-last:pb-3" />
           ))}
         </div>
@@ -33,7 +33,7 @@ export function AssistantRow({ row, hasChips }: { row: ChatRow; hasChips: boolea
   )
 }
 
-/** Earlier versions left the chips in the text. */
+/** Separates the text of a reply from its suggested answers, which earlier versions have stored inside the text. */
 function readReply({ content, suggestions = [] }: ChatRow): { text: string; chips: string[] } {
   const found = splitChips(content)
   if (suggestions.length > 0 || found.chips.length === 0) return { text: content, chips: suggestions }

@@ -1,5 +1,6 @@
-// The conversation as the page knows it. Once opened, it is listened to for the life of the page, so that a return to it
-// paints at once and what was being written is still there.
+// The page's state of the conversation with the assistant, with the message that the user is writing. Once the chat was opened,
+// the state is kept up to date even while another screen is shown, so that the chat can be drawn at once when the user comes
+// back.
 
 import { create } from 'zustand'
 import type { BotMessage, ListedMessage, RunningTurn } from '../../src/shared/contract/chat.ts'
@@ -10,12 +11,12 @@ import { ombrel } from '../ombrel.ts'
 import { keepDraft, keepMessages, keptDraft, keptMessages } from './kept-messages.ts'
 
 export interface ChatRow extends ListedMessage {
-  /** At hand for what was written on this page; else the core is asked for them. */
+  /** The pictures, if the message was written on this page. For others, the core has to be asked. */
   images?: string[]
-  /** The stamp that the page gave it until the core had stored it. */
+  /** The time stamp that the page has given a new message. Once the core has stored the message, `ts` is the core's. */
   ownTs?: number
   isSending?: boolean
-  /** Why the core didn't take it. */
+  /** Why the message could not be sent. */
   problem?: string
 }
 
@@ -27,20 +28,20 @@ export interface AttachedFile {
 
 export interface Draft {
   text: string
-  /** Data URLs. */
+  /** Pictures as `data:` URLs. */
   images: string[]
-  /** Pictures that are still being made small enough; null for a file that is none. */
+  /** Pictures that are still being made smaller. They resolve to null if the file is no picture. */
   coming: Promise<string | null>[]
   files: AttachedFile[]
 }
 
 interface Chat {
-  /** Oldest first. */
+  /** The messages, oldest first. */
   rows: ChatRow[]
-  /** How many of them were there already; the others have come since the page opened the conversation. */
+  /** How many of the rows were loaded with the history. The rows after them are new. */
   listed: number
   history: 'loading' | 'loaded' | 'failed'
-  /** What the assistant is busy with. */
+  /** What the assistant is working on. */
   turn: RunningTurn | null
   draft: Draft
 }
@@ -61,7 +62,7 @@ useChat.subscribe(({ rows, draft }, before) => {
 
 let isOpen = false
 
-/** What failed at an earlier visit is asked for again. */
+/** Call this whenever the chat is shown. The history is loaded once, and again if that has failed. */
 export function openChat(): void {
   if (!isOpen) follow()
   if (!isOpen || useChat.getState().history === 'failed') void loadHistory()
@@ -79,11 +80,11 @@ export async function loadHistory(): Promise<void> {
   try {
     const listed = await ombrel.bot.history()
     const stamps = new Set(listed.map(({ ts }) => ts))
-    // The answer to a message may not have reached the page before it was closed.
+    // A message may have reached the core although the page was closed before it heard so. Then it is in the history.
     const wasTaken = ({ problem, content, ts }: ChatRow) =>
       problem &&
       listed.some((row) => row.role === 'user' && row.content === content && row.ts >= Math.floor(ts))
-    // What has come or was written meanwhile is newer than the list.
+    // Rows that are not in the history have come, or were written, since it was asked for.
     useChat.setState(({ rows }) => ({
       rows: [...listed, ...rows.filter((row) => !stamps.has(row.ts) && !wasTaken(row))],
       listed: listed.length,
@@ -118,24 +119,24 @@ export async function clearChat(): Promise<void> {
 }
 
 export function cancelTurn(): void {
-  // What comes of it is told as every end of a turn.
+  // The core reports the end of the turn as usual.
   ombrel.bot.cancel().catch(() => {})
 }
 
-/** A rating shows at once; null takes it back. */
+/** Rates a reply of the assistant; null removes the rating. */
 export async function rateRow({ ts, feedback }: ChatRow, rating: 'up' | 'down' | null): Promise<void> {
   changeRow(ts, { feedback: rating ?? undefined })
   await ombrel.bot.feedback(ts, rating).catch(() => changeRow(ts, { feedback }))
 }
 
-/** Changes with each message that is sent from this page. */
+/** Returns the time stamp of the newest message that was sent from this page. It changes with each message. */
 export const newestOwnRow = ({ rows }: Chat) => rows.findLast(({ ownTs }) => ownTs)?.ownTs
 
 export const isBusy = ({ rows, turn }: Chat) => turn !== null || rows.some(({ isSending }) => isSending)
 
 /**
- * The newest message of the user when nothing answers it any more: the turn failed, was cancelled, or ended with the
- * application.
+ * Returns the user's newest message if it will get no answer, because the assistant has failed, was cancelled or was stopped when
+ * Ombrel quit. The user can then send it again.
  */
 export function unansweredRow(chat: Chat): ChatRow | null {
   const { rows } = chat
@@ -147,13 +148,16 @@ export function unansweredRow(chat: Chat): ChatRow | null {
 
 function isAnswerTo(asked: ChatRow, { role, answers }: ChatRow, above?: ChatRow): boolean {
   if (role !== 'assistant' || taskOf({ role }, above) !== null) return false
-  // What was written while another message was answered stands above that answer.
+  // A reply below a message may answer an earlier one, if the message was written while the assistant was still working on that.
   return answers === undefined || (answers !== null && answers >= asked.ts)
 }
 
 const isCard = ({ suggestions = [] }: ChatRow) => suggestions.some((chip) => chip.startsWith('[act_'))
 
-/** The row whose chips can be tapped: a card of prepared actions or else the newest, if only tasks have pushed it up. */
+/**
+ * Returns the row whose suggested answers can be clicked. That is the newest row, or one above it if only scheduled tasks have
+ * written since. A card with prepared actions comes first.
+ */
 export function rowWithChips({ rows }: Pick<Chat, 'rows'>): ChatRow | undefined {
   const newest = (counts: (row: ChatRow) => boolean) =>
     rows.findLast((row, at) => counts(row) || !isOfTask(row, rows[at - 1]))
@@ -161,6 +165,6 @@ export function rowWithChips({ rows }: Pick<Chat, 'rows'>): ChatRow | undefined 
   return card && isCard(card) ? card : newest(({ suggestions = [] }) => suggestions.length > 0)
 }
 
-/** The language of the conversation is that of the user's newest message. */
+/** Returns the language of the conversation, which is that of the user's newest message. */
 export const chatLanguage = ({ rows }: Chat) =>
   languageOfText(rows.findLast(({ role }) => role === 'user')?.content ?? '')

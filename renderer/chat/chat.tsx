@@ -19,7 +19,7 @@ import { DrawerButtons } from './drawers.tsx'
 import { QuickPrompts } from './quick-prompts.tsx'
 import { Thread } from './thread.tsx'
 
-/** The one continuous conversation with the assistant. */
+/** The Chat screen: the conversation with the assistant, with a field for the next message. */
 export function Chat() {
   useEffect(openChat, [])
   useEffect(() => ombrel.bot.onMemorySaved(({ description }) => tellRemembered(description)), [])
@@ -47,7 +47,7 @@ function tellRemembered(description: string) {
     )
 }
 
-/** Sends what another screen or window has left for the chat. */
+/** Sends the messages that another screen or window has left for the chat. */
 function useSentFromElsewhere() {
   const messages = useApp((app) => app.messagesForChat)
   useEffect(() => {
@@ -144,7 +144,7 @@ function Foot() {
   return (
     <div className="mx-auto w-full max-w-180 px-6 pb-3">
       <QuickPrompts />
-      {/* A toast may lie over the prompts, but not over the answer above them. */}
+      {/* Toasts float just above this element. There they may cover the suggested prompts, but not the conversation. */}
       <div className="page-bottom">
         <Composer />
         <p className="mt-2 text-center text-xs text-faint">{MAY_ERR[language]}</p>

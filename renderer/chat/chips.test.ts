@@ -9,10 +9,10 @@ test.each([
   ['[act_ok:ab.cd] Go ahead', { label: 'Go ahead', action: 'act_ok', argument: 'ab.cd' }],
   ['[loop_done:x2] Done', { label: 'Done', action: 'loop_done', argument: 'x2' }],
   ['[1] is what I mean', { label: '[1] is what I mean' }],
-])('%s is offered', (text, chip) => {
+])('a suggested answer is shown without the action in brackets at its beginning: %s', (text, chip) => {
   expect(offeredChips([text])).toEqual([chip])
 })
 
-test('what leads nowhere yet is left out', () => {
+test('suggestions to connect or set up something are left out, because no screen for that exists yet', () => {
   expect(offeredChips(['[connect:n8n] Connect n8n', '[setup:start] Set up', '[reconnect] Again'])).toEqual([])
 })

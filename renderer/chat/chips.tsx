@@ -1,4 +1,5 @@
-// Answers that one tap gives. Most are sent as the user's next message; those that begin with an action in brackets act.
+// The suggested answers below a reply of the assistant. A click on one sends it as the user's next message. If its text begins
+// with an action in brackets, such as "[act_ok:…] Go ahead", the click does that action instead.
 
 import { useState } from 'react'
 import { hasDialog } from '../app/built-screens.ts'
@@ -21,7 +22,7 @@ function readChip(text: string): Chip {
   return label ? { label, action: action!.toLowerCase(), argument } : { label: text }
 }
 
-/** Those that lead somewhere. */
+/** Reads the suggested answers, and leaves out those whose action can't be done yet. */
 export function offeredChips(texts: readonly string[]): Chip[] {
   return texts.map(readChip).filter(({ action }) => {
     if (action === 'connect') return hasDialog('tools')
@@ -30,11 +31,11 @@ export function offeredChips(texts: readonly string[]): Chip[] {
   })
 }
 
-/** They leave everything as it is. */
+/** Buttons with these actions are less prominent, because they change nothing. */
 const QUIET_ACTIONS = ['act_no', 'loop_later', 'loop_drop']
 
 export function Chips({ chips }: { chips: Chip[] }) {
-  // One answer is all it takes: what comes of it is told in the chat.
+  // Only one of the buttons can be used. The assistant then reports the result in the chat.
   const [isAnswered, setAnswered] = useState(false)
 
   async function answer({ label, action, argument }: Chip) {

@@ -33,7 +33,7 @@ async function open() {
   await vi.waitFor(() => expect(chat().history).not.toBe('loading'))
 }
 
-test('is asked for once, and goes on listening', async () => {
+test('the history is loaded once, and new or changed messages appear by themselves', async () => {
   await open()
   await open()
   expect(core.asked).toEqual(['bot:running', 'bot:history'])
@@ -42,7 +42,7 @@ test('is asked for once, and goes on listening', async () => {
   expect(said()).toEqual(['When does it start?', 'At ten.', '⏰ Tea'])
 })
 
-test('keeps what comes while the list is on its way, and asks again at the next visit when there was none', async () => {
+test('a failed history is loaded again at the next visit, and messages that come in the meantime are kept', async () => {
   core.answers['bot:history'] = () => Promise.reject(new Error('busy'))
   await open()
   expect(chat().history).toBe('failed')
@@ -55,7 +55,7 @@ test('keeps what comes while the list is on its way, and asks again at the next 
   expect(said()).toEqual(['When does it start?', 'At nine.', '⏰ Tea'])
 })
 
-test('a message shows at once, leaves the composer free, and takes the stamp of the stored row', async () => {
+test('a sent message shows at once, clears the field, and gets its time stamp from the core', async () => {
   await open()
   state.useChat.setState({
     draft: {
@@ -79,14 +79,14 @@ test('a message shows at once, leaves the composer free, and takes the stamp of 
   })
 })
 
-test('a tapped answer leaves what is being written', async () => {
+test('sending a suggested answer does not change the message that the user is writing', async () => {
   state.useChat.setState({ draft: { ...state.EMPTY_DRAFT, text: 'Half a sen', images: ['data:x'] } })
   await sending.send({ text: 'Yes' })
   expect(chat().draft.text).toBe('Half a sen')
   expect(chat().rows.at(-1)?.images).toBeUndefined()
 })
 
-test('a message that was not taken says why, and is sent again in its own place', async () => {
+test('a message that could not be sent says so, and is replaced when it is sent again', async () => {
   await open()
   const { 'bot:send': take } = core.answers
   core.answers['bot:send'] = () => Promise.reject(new Error('ENOSPC: no space left'))
@@ -98,7 +98,7 @@ test('a message that was not taken says why, and is sent again in its own place'
   expect(chat().rows.at(-1)?.problem).toBeUndefined()
 })
 
-test('a picture that is still being made smaller goes with the message that was sent meanwhile', async () => {
+test('a message that is sent while its picture is still being made smaller waits for the picture', async () => {
   const send = vi.fn(core.answers['bot:send']!)
   core.answers['bot:send'] = send
   const picture = Promise.withResolvers<string | null>()
@@ -110,7 +110,7 @@ test('a picture that is still being made smaller goes with the message that was 
   expect(chat().draft.images).toEqual([])
 })
 
-test('a message that the core had taken before the window closed does not come back', async () => {
+test('after a restart, only those unsent messages come back that the core has not stored', async () => {
   installFakeStorage()
   core.answers['bot:send'] = () => new Promise(() => {})
   void sending.send({ text: 'When does it start?' })
@@ -129,7 +129,7 @@ test('a message that the core had taken before the window closed does not come b
 test.each<[string, ListedMessage[], RunningTurn | null, number | undefined]>([
   ['answered', [question, answer], null, undefined],
   ['failed', [question, { role: 'system', content: 'Cancelled.', ts: 2 }], null, 1],
-  ['cut off by the end of the application', [question], null, 1],
+  ['Ombrel quit before the answer', [question], null, 1],
   [
     'only a reminder came after it',
     [question, { role: 'system', content: '⏰ Tea', ts: 2 }, { ...answer, ts: 3 }],
@@ -137,16 +137,16 @@ test.each<[string, ListedMessage[], RunningTurn | null, number | undefined]>([
     1,
   ],
   ['only a notice came after it', [question, { ...answer, answers: null }], null, 1],
-  ['what came after it answers an earlier one', [question, { ...answer, answers: 0 }], null, 1],
-  ['answered together with an earlier one', [question, { ...answer, answers: 1 }], null, undefined],
-  ['still at work', [question], turn, undefined],
-  ['only a reminder came', [answer], null, undefined],
+  ['the reply after it answers an earlier message', [question, { ...answer, answers: 0 }], null, 1],
+  ['answered together with an earlier message', [question, { ...answer, answers: 1 }], null, undefined],
+  ['the assistant is still working', [question], turn, undefined],
+  ['there is no message of the user', [answer], null, undefined],
 ])('whether the last message can be sent again: %s', (_, rows, running, ts) => {
   state.useChat.setState({ rows, turn: running })
   expect(state.unansweredRow(chat())?.ts).toBe(ts)
 })
 
-test('a message that was cancelled after it had waited can be sent again', async () => {
+test('a message that had to wait and was then cancelled can be sent again', async () => {
   await open()
   await sending.send({ text: 'And who comes?' })
   core.push('bot:status', { ...turn, waiting: [10] })
@@ -164,7 +164,7 @@ test('a stored message is sent again with its pictures', async () => {
   expect(send).toHaveBeenCalledWith({ text: question.content, images: ['data:image/png;base64,AA=='] })
 })
 
-test('a rating that could not be kept is taken back', async () => {
+test('a rating that could not be stored disappears again', async () => {
   await open()
   core.answers['bot:feedback'] = () => Promise.reject(new Error('no'))
   const rated = state.rateRow(chat().rows[1]!, 'up')
@@ -173,7 +173,7 @@ test('a rating that could not be kept is taken back', async () => {
   expect(chat().rows[1]!.feedback).toBeUndefined()
 })
 
-test('what is told of the turn counts more than an answer from before', async () => {
+test('a late answer does not replace a newer state of the assistant that the core has pushed', async () => {
   core.answers['bot:running'] = () => {
     core.push('bot:status', turn)
     return null
@@ -182,7 +182,7 @@ test('what is told of the turn counts more than an answer from before', async ()
   expect(chat().turn).toEqual(turn)
 })
 
-test('takes each document once, and says which ones it has left out', async () => {
+test('each document is attached once, and the user is told which ones are too many', async () => {
   const { attachFiles } = await import('./composer/attach-files.ts')
   const named = (name: string) => new File(['x'], name)
   await attachFiles(['a', 'b', 'a', 'c', 'd', 'e', 'f'].map(named))
@@ -192,14 +192,14 @@ test('takes each document once, and says which ones it has left out', async () =
   expect(core.said).toEqual([expect.stringContaining('Left out: f.')])
 })
 
-test('says which documents the core could not take along', async () => {
+test('the user is told which documents the core could not read', async () => {
   const files = ['a', 'b'].map((name) => ({ name, path: `/${name}`, size: 1 }))
   core.answers['bot:send'] = ({ text }) => ({ role: 'user', content: text, ts: 10, files: [files[0]!] })
   await sending.send({ text: 'Read these', files })
   expect(core.said).toEqual([expect.stringContaining('Left out: b.')])
 })
 
-test('a card of prepared actions can still be answered after a reminder, and an answered one no more', () => {
+test('suggested answers can still be clicked after a reminder, but not after another message', () => {
   const row = (role: 'user' | 'assistant' | 'system', content: string, suggestions?: string[]) => ({
     role,
     content,
@@ -213,7 +213,7 @@ test('a card of prepared actions can still be answered after a reminder, and an 
   for (const next of [row('assistant', "OK — I won't."), row('user', 'Hi')]) {
     expect(state.rowWithChips({ rows: [...before, ...reminder, next] })).toBe(next)
   }
-  // Any other question stays open too, unless the task has one of its own.
+  // Other questions can still be answered too, unless the scheduled task asks one itself.
   const question = row('assistant', 'Shall I mail Ines?', ['Yes, go ahead'])
   const brief = [row('system', '⏰ Brief'), row('assistant', 'Two calls.', ['Which?'])]
   expect(state.rowWithChips({ rows: [question, ...reminder] })).toBe(question)

@@ -1,4 +1,4 @@
-// What opens beside the conversation: one thing at a time.
+// The buttons above the conversation that open a drawer beside it: the memories or the scheduled tasks.
 
 import { AlarmClock, Brain, type LucideIcon } from 'lucide-react'
 import { Suspense, useEffect, useState } from 'react'

@@ -1,5 +1,6 @@
-// What was typed and what could not be sent outlive the window. Pictures are kept apart from the words: there may be more
-// of them than a page can keep, and then at least no word is lost.
+// Keeps the message that the user is writing, and messages that could not be sent, in the browser's storage, so that they are
+// still there after a restart. Pictures are stored apart from the texts, because they may be too large for the storage. Then at
+// least the texts are kept.
 
 import { languageOfText } from '../../src/shared/words/language-of-text.ts'
 import { rememberDrafts } from '../app/account-drafts.ts'
@@ -7,12 +8,12 @@ import type { ChatRow, Draft } from './chat-state.ts'
 
 interface Words {
   draft: Pick<Draft, 'text' | 'files'>
-  /** Messages that the core has not taken, as far as the page knows. */
+  /** Messages that the core has not confirmed. */
   unsent: ChatRow[]
 }
 
 const words = rememberDrafts<Words>('ombrel.chat.words')
-/** By the stamps of their messages. */
+/** The pictures of each message, by its time stamp, or by `DRAFT` for the message that is being written. */
 const pictures = rememberDrafts<Record<string, string[]>>('ombrel.chat.pictures')
 
 const DRAFT = 'draft'
@@ -35,7 +36,7 @@ export function keptMessages(): ChatRow[] {
     ...row,
     images: images[row.ts],
     isSending: false,
-    // It may have been on its way.
+    // A message without a known problem was still being sent when the page closed.
     problem: row.problem ?? NOT_SENT[languageOfText(row.content)],
   }))
 }

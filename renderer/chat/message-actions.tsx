@@ -11,8 +11,9 @@ const RATINGS = [
 ] as const
 
 /**
- * What can be done with a reply. It shows while the pointer or the focus is in the row, and for as long as it is rated.
- * Most of it lies in the gap between two rows, so that nobody wonders what the empty place is for.
+ * The buttons below a reply of the assistant, to copy or rate it. They are visible while the pointer or the focus is in the row,
+ * and always if the reply is rated. They lie mostly in the gap between two rows, so that there is no empty space while they are
+ * hidden.
  */
 export function MessageActions({ row }: { row: ChatRow }) {
   const { content, ts, feedback } = row

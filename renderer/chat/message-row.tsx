@@ -6,9 +6,9 @@ import { UserRow } from './user-row.tsx'
 
 interface MessageRowProps {
   row: ChatRow
-  /** They can be tapped only in one row, and only while no turn runs. */
+  /** Whether the suggested answers are shown. Only one row has them, and only while the assistant is not working. */
   hasChips: boolean
-  /** For what the message waits; empty when that is said elsewhere. */
+  /** Says why the message has to wait. Empty if another row says so. */
   waiting?: string
 }
 

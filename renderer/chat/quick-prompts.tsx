@@ -14,7 +14,10 @@ const OTHERWISE = {
   zh: ['我有什么要跟进的？', '今天日历上有什么？', '帮我设个提醒'],
 }
 
-/** They keep their place while a turn runs: the conversation would jump with each message. */
+/**
+ * Suggested messages above the text field. While the assistant works, they are only hidden, so that the conversation doesn't
+ * move.
+ */
 export function QuickPrompts() {
   const prompts = useApp(isRecording) ? IN_MEETING : OTHERWISE
   const language = useChat(chatLanguage)

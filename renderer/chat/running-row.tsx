@@ -3,12 +3,12 @@ import { useNow } from '../ui/behaviour/use-now.ts'
 import { AssistantName } from './assistant-row.tsx'
 
 const SECOND_MS = 1000
-/** Most answers are there before anybody counts. */
+/** The time is shown only if an answer takes longer than this. */
 const SHOWN_FROM_S = 3
 
 /**
- * What the assistant is doing. `turn` is null for the moment until the core has taken the message. As high as an answer of
- * one line, which then comes in its place without moving anything.
+ * Shows what the assistant is doing. `turn` is null until the core has received the message. The row is as high as an answer of
+ * one line, so that nothing moves when the answer replaces it.
  */
 export function RunningRow({ turn }: { turn: RunningTurn | null }) {
   return (

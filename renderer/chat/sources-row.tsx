@@ -7,7 +7,7 @@ import { useApp } from '../app/store.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 
-/** The knowledge pages that an answer was found in. */
+/** The knowledge pages that an answer is based on. */
 export function SourcesRow({ sources }: { sources: ChatSource[] }) {
   const [isOpen, setOpen] = useState(false)
   return (
@@ -40,7 +40,7 @@ export function SourcesRow({ sources }: { sources: ChatSource[] }) {
   )
 }
 
-/** Under the newest answer there is no room for it yet. */
+/** Below the newest answer, the opened list would be outside the visible part. */
 function comeIntoView(list: HTMLElement | null) {
   list?.scrollIntoView({ block: 'nearest' })
 }

@@ -1,4 +1,4 @@
-// The rows of the conversation, the newest at the end, and what the assistant is doing.
+// The messages of the conversation, the newest at the end, followed by what the assistant is doing.
 
 import { type RefObject, useRef, useState } from 'react'
 import type { RunningTurn } from '../../src/shared/contract/chat.ts'
@@ -39,7 +39,7 @@ export function Thread() {
 
 interface RowsProps {
   newestReply: RefObject<HTMLLIElement | null>
-  /** Earlier rows are about to come in above the others. */
+  /** Called before earlier rows are added at the top. */
   onMore: () => void
 }
 
@@ -76,7 +76,7 @@ function Rows({ newestReply, onMore }: RowsProps) {
     <>
       {hidden > 0 && <ShowEarlier count={Math.min(hidden, PAGE_ROWS)} onPress={showMore} />}
       {earlier > 0 && <ol className="flex flex-col gap-5">{drawn.slice(0, earlier)}</ol>}
-      {/* What is added here is read out to whoever can't see it. */}
+      {/* Screen readers announce the rows that are added here. */}
       <div role="log" className="contents">
         <ol className="flex flex-col gap-5 empty:hidden">{drawn.slice(earlier)}</ol>
       </div>
@@ -94,7 +94,7 @@ function ShowEarlier({ count, onPress }: { count: number; onPress: () => void })
 }
 
 function DayDivider({ ts }: { ts: number }) {
-  // Whoever leaves the chat open overnight finds "Yesterday" there.
+  // Draws the label again at midnight, when "Today" becomes "Yesterday".
   useToday()
   return (
     <p className="flex items-center gap-3 text-sm text-faint before:h-px before:flex-1 before:bg-line after:h-px after:flex-1 after:bg-line">
@@ -103,7 +103,7 @@ function DayDivider({ ts }: { ts: number }) {
   )
 }
 
-/** What several messages wait for stands under the last of them. */
+/** Returns the text below a message that has to wait. If several messages wait, only the last one has it. */
 function waitingLine({ ts, content }: ChatRow, turn: RunningTurn | null): string | undefined {
   if (!turn?.waiting.includes(ts)) return
   if (ts !== turn.waiting.at(-1)) return ''
@@ -121,7 +121,7 @@ function Retry() {
   if (!unanswered) return null
 
   async function retry(row: ChatRow) {
-    // Its pictures may take a moment to come.
+    // The message may have pictures, which take a moment to load.
     setPressed(true)
     await sendAgain(row).catch((error) => showFailure(error, notSentText()))
     setPressed(false)

@@ -1,4 +1,4 @@
-// What the user wrote, with the files and pictures that went along.
+// A message of the user in the conversation, with its files and pictures.
 
 import { Clock, FileText } from 'lucide-react'
 import { useEffect, useState } from 'react'
@@ -51,7 +51,7 @@ export function UserRow({ row, waiting }: { row: ChatRow; waiting?: string }) {
 const LONG_CHARS = 1200
 const LONG_LINES = 16
 
-/** What was pasted, or handed over from another screen, can have pages. */
+/** The text of the message. A long one, for instance a pasted page, is shortened until the user opens it. */
 function OwnWords({ text }: { text: string }) {
   const [isOpen, setOpen] = useState(false)
   const isLong = text.length > LONG_CHARS || text.split('\n').length > LONG_LINES
@@ -111,7 +111,7 @@ function Pictures({ row: { ts, images, hasImages } }: { row: ChatRow }) {
   return (
     <div className="mb-1.5 flex flex-wrap gap-1.5">
       {shown.map((url, at) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the same picture may stand there twice
+        // biome-ignore lint/suspicious/noArrayIndexKey: a message may have the same picture twice
         <PictureButton key={at} url={url} className="h-28 max-w-full object-contain" />
       ))}
     </div>

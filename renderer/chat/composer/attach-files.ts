@@ -1,5 +1,5 @@
-// Pictures and documents that go with the next message. Pictures are made small enough to be sent to a model; of a
-// document only its place is kept, where the core reads it.
+// Attaches pictures and documents to the next message. Pictures are made small enough for a model. Of a document only the path is
+// kept, and the core reads it from there.
 
 import { LARGEST_FILE_MB, MOST_FILES, MOST_IMAGES } from '../../../src/shared/chat/message-limits.ts'
 import { showActionToast } from '../../app/toast.tsx'
@@ -22,7 +22,7 @@ export function tellLeftOut(files: { name: string }[]): void {
   showActionToast(`Left out: ${files.map(({ name }) => name).join(', ')}. ${LIMITS}`, 'warning')
 }
 
-/** One after the other, so that they can be spoken of as the first and the second. */
+/** The conversion of the last picture. Pictures are converted one after the other, so that they stay in the order of the user. */
 let latest: Promise<unknown> = Promise.resolve()
 
 async function attachImage(file: File): Promise<boolean> {
@@ -33,7 +33,7 @@ async function attachImage(file: File): Promise<boolean> {
   changeDraft({ coming: [...coming, picture] })
   const url = await picture
   const { draft } = useChat.getState()
-  // Else its message has been sent, and takes it along.
+  // If the picture is no longer in the draft, its message was sent in the meantime and waits for the picture.
   if (draft.coming.includes(picture)) {
     changeDraft({
       coming: draft.coming.filter((other) => other !== picture),
@@ -67,7 +67,7 @@ async function toDataUrl(file: File): Promise<string | null> {
     canvas.width = Math.round(image.width * scale)
     canvas.height = Math.round(image.height * scale)
     const page = canvas.getContext('2d')!
-    // What is transparent would turn black, and dark lines on it could not be seen any more.
+    // JPEG has no transparency. Without a white background, transparent parts would turn black and hide dark lines.
     page.fillStyle = 'white'
     page.fillRect(0, 0, canvas.width, canvas.height)
     page.drawImage(image, 0, 0, canvas.width, canvas.height)

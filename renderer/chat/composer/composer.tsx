@@ -1,4 +1,4 @@
-// The box to write in, with what goes along.
+// The field in which the user writes a message, with its attachments and buttons.
 
 import { Image, Square } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef } from 'react'
@@ -9,8 +9,8 @@ import { IconButton } from '../../ui/icon-button.tsx'
 import { onImagesPasted } from '../../ui/image-files.ts'
 import { cancelTurn, changeDraft, newestOwnRow, useChat } from '../chat-state.ts'
 import { attachFiles } from './attach-files.ts'
+import { Attachments } from './attachments.tsx'
 import { sendDraft } from './send-draft.ts'
-import { Tray } from './tray.tsx'
 
 export function Composer() {
   const draft = useChat((chat) => chat.draft)
@@ -21,8 +21,8 @@ export function Composer() {
 
   const newestOwn = useChat(newestOwnRow)
 
-  // Whoever comes here or has sent something, also with a tap, goes on by writing.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: after each message
+  // The field gets the focus when the chat opens and after each message, also one that was sent with a button.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs again after each message
   useEffect(() => putCaret(box.current!), [newestOwn])
 
   function sendOnEnter(event: KeyboardEvent) {
@@ -38,7 +38,7 @@ export function Composer() {
 
   return (
     <div className="rounded-xl border border-line bg-card shadow-card transition-colors focus-within:border-ink/35">
-      {hasAttachments && <Tray {...draft} />}
+      {hasAttachments && <Attachments {...draft} />}
       <textarea
         ref={box}
         aria-label="Message"
@@ -92,7 +92,7 @@ function AttachButton() {
         accept={`image/*,${DOC_ACCEPT}`}
         onChange={({ target }) => {
           void attachFiles([...target.files!])
-          // The same file can be chosen again.
+          // Without this, choosing the same file again would do nothing.
           target.value = ''
         }}
       />

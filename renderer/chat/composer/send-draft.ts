@@ -1,4 +1,4 @@
-// How a message leaves the page, whether it was typed, tapped or comes from another screen.
+// Sends the user's messages to the assistant, whether they were typed, chosen with a button or come from another screen.
 
 import { MOST_IMAGES } from '../../../src/shared/chat/message-limits.ts'
 import { friendlyError } from '../../app/error-text.ts'
@@ -16,7 +16,7 @@ import {
 import { NOT_SENT } from '../kept-messages.ts'
 import { tellLeftOut } from './attach-files.ts'
 
-/** Sends what is in the composer, which is then free for the next message. */
+/** Sends the message that the user has written, and clears the field for the next one. */
 export function sendDraft(): void {
   const { draft } = useChat.getState()
   if (!draft.text.trim()) return
@@ -24,11 +24,11 @@ export function sendDraft(): void {
   void send(draft)
 }
 
-/** Leaves the composer as it is. */
+/** Sends a message without changing what the user is writing. */
 export async function send({ text, images = [], coming = [], files = [] }: Partial<Draft>): Promise<void> {
   const content = text?.trim()
   if (!content) return
-  // The fraction sets it apart from the core's stamps.
+  // The time stamps of the core are whole numbers, so the fraction keeps this one different from all of them.
   const ownTs = Date.now() + Math.random()
   const row: ChatRow = { role: 'user', content, ts: ownTs, ownTs, files, isSending: true }
   addRow(images.length > 0 ? { ...row, images } : row)
@@ -42,7 +42,7 @@ export async function send({ text, images = [], coming = [], files = [] }: Parti
       ...(files.length > 0 && { files: files.map(({ name, path }) => ({ name, path })) }),
     })
     changeRow(ownTs, { ts, files: kept, isSending: false })
-    // Such as a folder, or what has been moved away meanwhile.
+    // The core leaves out what it can't read, such as a folder or a file that was moved away.
     tellLeftOut(files.filter(({ name }) => !kept.some((copy) => copy.name === name)))
   } catch (error) {
     changeRow(ownTs, { isSending: false, problem: friendlyError(error, notSentText()) })

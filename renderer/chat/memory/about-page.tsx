@@ -1,4 +1,5 @@
-// What Ombrel makes of its memories, in sentences. Each leads to the memory behind it.
+// The card at the top of the memories that sums up in short lines what Ombrel knows about the user. A click on a line opens the
+// memory that it comes from.
 
 import { RotateCw } from 'lucide-react'
 import { useState } from 'react'
@@ -88,7 +89,9 @@ function RefreshButton() {
   )
 }
 
-/** The page has a language of its own: that of most memories. */
+/**
+ * The lines are in the language of most memories, which may differ from that of the interface. These texts belong to the lines.
+ */
 const PAGE_TEXTS = {
   en: {
     basics: 'Basics',

@@ -23,7 +23,7 @@ beforeEach(async () => {
   importFiles = (await import('./import-files.ts')).importFiles
 })
 
-test('goes on after a file that fails, and says which one that was', async () => {
+test('when one of several files fails, the others are added and the user is told which one failed', async () => {
   await importFiles()
   expect(core.said).toEqual([
     "2 added to Knowledge — Ombrel reads them when it answers. broken.pdf: That file can't be read.",
@@ -33,7 +33,7 @@ test('goes on after a file that fails, and says which one that was', async () =>
   )
 })
 
-test('a double click opens one picker, and without a file nothing is said', async () => {
+test('a double click opens only one file picker, and nothing is said when no file is chosen', async () => {
   core.answers['dialog:pickFiles'] = () => []
   await Promise.all([importFiles(), importFiles()])
   expect(core.asked).toEqual(['dialog:pickFiles'])

@@ -1,4 +1,4 @@
-// Files about the user, such as a CV. They become pages of Knowledge, and the memory learns where to look.
+// Adds files about the user, such as a CV, to Knowledge. A new memory for each tells the assistant where to find it.
 
 import type { IngestResult } from '../../../src/shared/contract/knowledge.ts'
 import { COMMON_WIKI } from '../../../src/shared/knowledge/page-place.ts'
@@ -8,7 +8,7 @@ import { showActionToast } from '../../app/toast.tsx'
 import { whileAdding } from '../../knowledge/add/adding.ts'
 import { ombrel } from '../../ombrel.ts'
 
-/** What leads to it. */
+/** The label of the buttons that call `importFiles`. */
 export const IMPORT = { en: 'Add files about you', zh: '导入关于你的文件' }
 
 const TEXTS = {
@@ -47,11 +47,11 @@ export async function importFiles(): Promise<void> {
 
 async function importFile(path: string): Promise<void> {
   const page = await ombrel.wiki.ingest({ source: { kind: 'file', path }, wiki: COMMON_WIKI })
-  // Searches find the page all the same.
+  // Without the memory, searches still find the page, so a failure here is ignored.
   await ombrel.bot.memoryRemember(TEXTS[languageNow()].isThere(page)).catch(() => {})
 }
 
-/** All in one toast, since each takes the place of the one before. */
+/** Reports the result in a single toast, because a second one would replace the first. */
 function tell(added: number, failures: Failure[]): void {
   const texts = TEXTS[languageNow()]
   const [first, ...others] = failures

@@ -1,4 +1,5 @@
-// The page in which Ombrel sums up what it remembers, and the older, shorter text that stands in its place until there is one.
+// The summary of what Ombrel remembers about the user. Until it has been written for the first time, a shorter text of an earlier
+// version, the profile, takes its place.
 
 import { create } from 'zustand'
 import type { AboutPage } from '../../../src/shared/contract/memory.ts'
@@ -15,7 +16,7 @@ interface Known {
 
 export const useAbout = create<Known>(() => ({ about: null, profile: null, isRefreshing: false }))
 
-/** Keeps it up to date; answers the function that ends it. */
+/** Loads the summary now and whenever the memories change. Returns a function that stops this. */
 export function followAbout(): () => void {
   void loadAbout()
   return ombrel.bot.onMemoriesChanged(loadAbout)
@@ -34,7 +35,7 @@ async function loadAbout(): Promise<void> {
 
 const NOT_REFRESHED = { en: "Couldn't update this page", zh: '没整理成，再试一次' }
 
-/** Has the page written anew, which can take a minute. */
+/** Lets the core write the summary again, which can take a minute. */
 export async function refreshAbout(): Promise<void> {
   if (useAbout.getState().isRefreshing) return
   useAbout.setState({ isRefreshing: true })

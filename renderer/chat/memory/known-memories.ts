@@ -1,4 +1,4 @@
-// The memories, as the page last knew them: they outlive the drawer.
+// The list of memories. The page keeps it when the drawer closes, so that it can be shown at once the next time.
 
 import { create } from 'zustand'
 import type { MemoryMeta, MemoryVersion } from '../../../src/shared/contract/memory.ts'
@@ -18,14 +18,14 @@ const memories = createKnownList<ReturnType<typeof withId>, MemoryVersion>({
 export const useMemories = memories.use
 export const loadMemories = memories.load
 
-/** Keeps the list up to date; answers the function that ends it. */
+/** Loads the list now and after each change. Returns a function that stops this. */
 export function followMemories(): () => void {
   void loadPeople()
   return memories.follow()
 }
 
 interface People {
-  /** Whether a text names somebody whom the user knows; null until that can be told. */
+  /** Tells whether a text contains the name of a person whom the user knows. Null until the names are loaded. */
   areNamedIn: ((text: string) => boolean) | null
 }
 

@@ -51,7 +51,7 @@ export function MemoryDetail({ memory }: { memory: MemoryEntry }) {
         <code className="min-w-0 truncate font-mono text-sm text-muted">{name}</code>
         <Chip className="shrink-0">{TYPE_LABEL[type]}</Chip>
       </header>
-      {/* A short sentence is kept as it was typed: the text says the same. */}
+      {/* For a short sentence, the description is the same as the text, and needn't be shown twice. */}
       {description && description !== body && (
         <h3 className="mt-2 text-lg font-semibold text-pretty wrap-anywhere text-ink">{description}</h3>
       )}
@@ -81,9 +81,9 @@ function Editor() {
   useEffect(() => putCaret(box.current!), [])
 
   function storeWhenLeft({ currentTarget, relatedTarget: next }: FocusEvent) {
-    // Whoever only looks at another window comes back to the editor.
+    // The editor stays open when the user only changes to another window.
     if (!document.hasFocus() || currentTarget.contains(next)) return
-    // The toast that is being pressed would give way to that of the correction.
+    // The user is clicking on a toast. Storing now would replace it with another one before the click counts.
     if (next?.closest('[data-toast]')) return
     void storeCorrection()
   }

@@ -1,4 +1,4 @@
-// What Ombrel remembers about the user, to be looked through, corrected and forgotten.
+// The drawer in which the user reads, corrects and deletes what Ombrel remembers about them.
 
 import { FilePlus } from 'lucide-react'
 import { useEffect, useRef } from 'react'

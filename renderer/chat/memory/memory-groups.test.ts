@@ -17,7 +17,7 @@ test.each<[string, Partial<MemoryMeta>]>([
   ['people', { type: 'fact', aliases: ['王伟'] }],
   ['work', { type: 'project', description: 'A review at Lenasoft' }],
   ['other', { type: 'fact', description: 'The door sticks' }],
-])('%s: %j', (group, changes) => {
+])('the group "%s" has a memory with %j', (group, changes) => {
   const memory = { name: 'x', description: '', type: 'fact', updatedAt: 0, ...changes } as MemoryMeta
   expect(groupOf(memory, (text) => peopleIn(text).size > 0)).toBe(group)
 })

@@ -1,9 +1,9 @@
-// The parts of the list of memories.
+// Sorts the memories into the groups under which the list shows them.
 
 import type { MemoryMeta, MemoryType } from '../../../src/shared/contract/memory.ts'
 import type { Texts } from '../../../src/shared/interface-language.ts'
 
-/** In the order of the list. */
+/** The headings of the groups, in the order of the list. */
 export const GROUPS = {
   about: { en: 'About you', zh: '关于你' },
   instructions: { en: 'Standing instructions', zh: '常设指令' },
@@ -27,21 +27,22 @@ const BY_TYPE: Partial<Record<MemoryType, Group>> = {
   lesson: 'ombrel',
 }
 
-/** Where a memory of these types stands, unless it came from how the user works with Ombrel. */
-const BY_TYPE_ELSE: Partial<Record<MemoryType, Group>> = {
+/** The groups of further types, for memories that are not about how the user works with Ombrel. */
+const BY_TYPE_UNLESS_OF_USE: Partial<Record<MemoryType, Group>> = {
   user: 'about',
   preference: 'prefs',
   decision: 'decisions',
 }
 
-const OF_USE = ['usage', 'summary edit']
+/** Memories with these sources were learned from how the user works with Ombrel. */
+const SOURCES_OF_USE = ['usage', 'summary edit']
 
-/** `namesPerson` tells whether a text is about somebody whom the user knows. */
+/** `namesPerson` tells whether a text contains the name of a person whom the user knows. */
 export function groupOf(memory: MemoryMeta, namesPerson: (text: string) => boolean): Group {
   const { type, source = '', topic, name, description, aliases = [] } = memory
   if (BY_TYPE[type]) return BY_TYPE[type]
-  if (OF_USE.includes(source) || topic === 'ombrel') return 'ombrel'
-  if (BY_TYPE_ELSE[type]) return BY_TYPE_ELSE[type]
+  if (SOURCES_OF_USE.includes(source) || topic === 'ombrel') return 'ombrel'
+  if (BY_TYPE_UNLESS_OF_USE[type]) return BY_TYPE_UNLESS_OF_USE[type]
   if (namesPerson([name, description, ...aliases].join(' '))) return 'people'
   return type === 'project' ? 'work' : 'other'
 }

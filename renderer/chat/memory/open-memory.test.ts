@@ -47,7 +47,7 @@ async function correct(text: string) {
   open.typeCorrection(text)
 }
 
-test('a correction is stored when the memory is left, with what has come to it meanwhile', async () => {
+test('a correction is stored when the user leaves the memory, and merged with changes that were made elsewhere', async () => {
   await correct('Green tea\nNo sugar')
   stored = { ...tea, body: 'Oolong\nNo sugar\nNot after five' }
   open.leaveMemory()
@@ -64,7 +64,7 @@ test('a correction is stored when the memory is left, with what has come to it m
   expect(core.asked).toEqual([])
 })
 
-test('the memory that was chosen last opens, and none once the user has left', async () => {
+test('of two memories that load at the same time the last chosen one opens, and none if the user has gone back', async () => {
   const late = Promise.withResolvers<MemoryEntry>()
   core.answers['bot:memoryRead'] = (name) => (name === 'tea' ? late.promise : { ...tea, name })
   const first = open.openMemory('tea')
@@ -79,7 +79,7 @@ test('the memory that was chosen last opens, and none once the user has left', a
   expect(shown().memory).toBeNull()
 })
 
-test('what the core could not store comes back in the editor, also after a restart', async () => {
+test('a correction that could not be stored comes back in the editor, also after a restart', async () => {
   await correct('Green tea')
   core.answers['bot:memoryUpdateBody'] = () => Promise.reject(new Error('The disk is full.'))
   open.leaveMemory()
@@ -96,14 +96,14 @@ test('what the core could not store comes back in the editor, also after a resta
   expect(shown().memory).toBeNull()
 })
 
-test('a correction that was given up can be brought back; that of a memory that is gone is remembered anew', async () => {
+test('a discarded correction can be restored, and one of a deleted memory becomes a new memory', async () => {
   await correct('Green tea')
   open.discardCorrection()
   expect(shown()).toEqual({ memory: tea, edit: null })
   core.toasts[0]!.action!.run()
   expect(shown().edit?.text).toBe('Green tea')
 
-  // Ended in the middle of typing, and put aside before the next start.
+  // Ombrel has quit while the user was typing, and the memory was deleted before the next start.
   stored = null
   await load()
   await open.openUnsaved()

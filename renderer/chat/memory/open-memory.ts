@@ -1,5 +1,6 @@
-// The memory that the user looks at, and their correction of it. A correction is stored when its editor is left, in whatever
-// way. What the core could not store, or was not asked to before a crash, waits on this machine for the next look.
+// The memory that is open in the drawer, and the user's correction of it. A correction is stored when the user leaves the editor
+// in any way. If it could not be stored, for instance because of a crash, it is kept in the browser's storage and comes back when
+// the drawer opens again.
 
 import { create } from 'zustand'
 import type { MemoryEntry } from '../../../src/shared/contract/memory.ts'
@@ -18,7 +19,7 @@ interface Correction {
 
 interface Opened {
   memory: MemoryEntry | null
-  /** null while the memory is only read. */
+  /** The text in the editor; null while the editor is closed. */
   edit: Edit | null
 }
 
@@ -46,11 +47,11 @@ const TEXTS = {
 }
 const texts = () => TEXTS[languageNow()]
 
-/** By the names of their memories. */
+/** Corrections that are not stored yet, by the name of their memory. */
 const corrections = rememberDrafts<Record<string, Correction>>('ombrel.memory.corrections')
 
 function keep({ memory, edit }: Correction): void {
-  // An editor in which everything is as it was holds nothing to keep.
+  // An unchanged text needn't be kept.
   if (edit.text === edit.original) corrections.forget([memory.name])
   else corrections.keep({ [memory.name]: { memory, edit } })
 }
@@ -68,7 +69,7 @@ export async function openMemory(name: string): Promise<void> {
   }
 }
 
-/** Opens the memory whose correction still waits. It may be gone by now. */
+/** Opens the memory with a correction that is not stored yet, if there is one. The memory itself may have been deleted. */
 export async function openUnsaved(): Promise<void> {
   const [waiting] = Object.values(corrections.unsaved())
   if (!waiting) return
@@ -78,7 +79,7 @@ export async function openUnsaved(): Promise<void> {
   }
 }
 
-/** It may have changed elsewhere, or be gone; what is typed in its editor stays in any case. */
+/** Loads the open memory again, because it may have been changed or deleted elsewhere. The text in the editor stays. */
 export async function rereadMemory(): Promise<void> {
   const { memory } = useOpenMemory.getState()
   if (!memory) return
@@ -100,7 +101,7 @@ export function typeCorrection(text: string): void {
   useOpenMemory.setState({ edit })
 }
 
-/** What was typed can be brought back. */
+/** Closes the editor without storing. A toast offers to bring the text back. */
 export function discardCorrection(): void {
   const { memory, edit } = useOpenMemory.getState()
   if (!memory || !edit) return
@@ -114,7 +115,7 @@ export function discardCorrection(): void {
   showUndoToast(texts().discarded, { undo: bringBack, language: languageNow() })
 }
 
-/** Shows the new text at once; the editor comes back with it when it can't be stored. */
+/** Closes the editor and stores the correction. If that fails, the editor opens again with the text. */
 export async function storeCorrection(): Promise<void> {
   const { memory, edit } = useOpenMemory.getState()
   if (!memory || !edit) return
@@ -133,11 +134,11 @@ export async function storeCorrection(): Promise<void> {
 async function store({ memory, edit: { original, text } }: Correction): Promise<void> {
   const saved = await ombrel.bot.memoryUpdateBody(memory.name, text, original)
   if (!saved) {
-    // Its memory is gone, so this is something new to remember.
+    // The memory was deleted in the meantime, so the text becomes a new one.
     if (text.trim()) await ombrel.bot.memoryRemember(text)
     return showActionToast(texts().saved)
   }
-  // Leaving the editor may not have meant to save.
+  // The user may have left the editor without wanting to save, so this can be undone.
   showUndoToast(saved.body === text.trim() ? texts().saved : texts().merged, {
     undo: () => ombrel.bot.memoryRestore(saved.before),
     refused: texts().notRestored,
@@ -154,6 +155,6 @@ export function leaveMemory(): void {
 export function forgetOpenMemory(): void {
   const { memory } = useOpenMemory.getState()
   useOpenMemory.setState(CLOSED)
-  // The list's row has the focus again by then, and hands it on to the next one.
+  // Wait until the row in the list has the focus again. When the row disappears, the focus then goes to the next one.
   if (memory) setTimeout(() => forgetMemory(memory))
 }

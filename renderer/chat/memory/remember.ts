@@ -1,4 +1,4 @@
-// The sentence that the user has Ombrel remember. What was typed outlives the drawer and the window.
+// The field in which the user types something that Ombrel should remember. The text is kept when the drawer or the window closes.
 
 import { create } from 'zustand'
 import type { SavedMemory } from '../../../src/shared/contract/memory.ts'
@@ -25,7 +25,7 @@ export async function rememberSentence(): Promise<void> {
   if (!text.trim() || isSaving) return
   useSentence.setState({ isSaving: true })
   try {
-    showActionToast(whatBecameOf(await ombrel.bot.memoryRemember(text.trim())))
+    showActionToast(resultText(await ombrel.bot.memoryRemember(text.trim())))
     useSentence.setState({ text: '' })
   } catch {
     showActionToast(TEXTS[languageNow()].failed, 'error')
@@ -33,7 +33,7 @@ export async function rememberSentence(): Promise<void> {
   useSentence.setState({ isSaving: false })
 }
 
-function whatBecameOf({ action, description, name }: SavedMemory): string {
+function resultText({ action, description, name }: SavedMemory): string {
   const said = TEXTS[languageNow()][action]
   return action === 'noop' ? said : said + (description || name)
 }

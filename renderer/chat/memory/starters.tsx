@@ -3,7 +3,7 @@ import { useLanguage } from '../../app/interface-language.ts'
 import { IMPORT, importFiles } from './import-files.ts'
 import { useMemories } from './known-memories.ts'
 
-/** With fewer memories Ombrel knows hardly anything yet. */
+/** With fewer memories than this, Ombrel shows how to add some. */
 export const STARTER_UNDER = 5
 
 const TEXTS = {
@@ -21,7 +21,9 @@ const TEXTS = {
   },
 }
 
-/** `onTell` leads to the field below the list. */
+/**
+ * Suggestions for users with few memories: add files, or type something in the field below, to which `onTell` moves the focus.
+ */
 export function Starters({ onTell }: { onTell: () => void }) {
   const texts = TEXTS[useLanguage()]
   const isNeeded = useMemories(({ items }) => items !== null && items.length < STARTER_UNDER)

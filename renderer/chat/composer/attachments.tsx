@@ -5,8 +5,8 @@ import { PictureButton } from '../../ui/picture-button.tsx'
 import { Skeleton } from '../../ui/skeleton.tsx'
 import { changeDraft, type Draft } from '../chat-state.ts'
 
-/** What goes along with the next message. */
-export function Tray({ files, images, coming }: Draft) {
+/** The pictures and documents that will be sent with the next message. */
+export function Attachments({ files, images, coming }: Draft) {
   return (
     <div className="flex flex-wrap items-center gap-2 px-3 pt-3">
       {files.map((file) => (

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { splitBubbles } from './bubbles.ts'
+import { splitReply } from './split-reply.ts'
 
 const block = (beginning: string, length = 249) => beginning.padEnd(length, 'x')
 
@@ -10,7 +10,10 @@ test.each([
   ['a table with its introduction', [block('a'), block('b'), block('|c'), block('d')], 1],
   ['code with a blank line in it', [block('a'), block('```\nb'), block('c\n```'), block('d')], 1],
   ['a list with its paragraphs', [block('a'), block('- b'), block('    c'), block('d')], 1],
-])('%s', (_, blocks, first) => {
-  const parts = [blocks.slice(0, first), blocks.slice(first)].filter((part) => part.length > 0)
-  expect(splitBubbles(blocks.join('\n\n'))).toEqual(parts.map((part) => part.join('\n\n')))
-})
+])(
+  'a long reply is split near its middle, but not inside a table, code or a list: %s',
+  (_, blocks, first) => {
+    const parts = [blocks.slice(0, first), blocks.slice(first)].filter((part) => part.length > 0)
+    expect(splitReply(blocks.join('\n\n'))).toEqual(parts.map((part) => part.join('\n\n')))
+  },
+)

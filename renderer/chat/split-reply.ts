@@ -1,9 +1,9 @@
-// A long reply is read more easily in two parts.
+// Splits a long reply of the assistant into two parts, which are easier to read.
 
 const LONG_CHARS = 700
 
-/** One or two texts, parted between paragraphs as near to the middle as can be. */
-export function splitBubbles(text: string): string[] {
+/** Returns the reply in two parts, split between the two paragraphs nearest to its middle, or in one if it is short. */
+export function splitReply(text: string): string[] {
   if (text.length < LONG_CHARS) return [text]
   const blocks = text.split(/\n{2,}/)
   if (blocks.length < 3) return [text]
@@ -14,7 +14,7 @@ export function splitBubbles(text: string): string[] {
   for (const [at, block] of blocks.slice(0, -1).entries()) {
     position += block.length + 2
     if (block.split('```').length % 2 === 0) isInCode = !isInCode
-    // A table stays with the sentence that introduces it, and what is indented with its list.
+    // A table stays with the sentence before it, and an indented paragraph with its list.
     if (isInCode || /^[\s|]/.test(blocks[at + 1]!)) continue
     const distance = Math.abs(position - text.length / 2)
     if (!best || distance < best.distance) best = { after: at + 1, distance }
