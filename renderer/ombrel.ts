@@ -6,5 +6,5 @@ declare global {
   }
 }
 
-/** The only way from a page to the core; the window's bridge script puts it there before the page runs. */
+/** The bridge: the only way from a page to the core. A script of the window creates it before the page runs. */
 export const ombrel: Ombrel = window.ombrel

@@ -1,4 +1,4 @@
-// Everything in the pages that reads texts of other people and programs.
+// Checks that no text of other people or programs makes the page slow. Every function that reads such texts is listed here.
 
 import { describe } from 'vitest'
 import type { KnowledgeEntity } from '../src/shared/contract/knowledge.ts'

@@ -28,7 +28,7 @@ export interface Session {
   everSignedIn: boolean
   onboarded: boolean
   /** The onboarding is shown once more, because a permission has changed. */
-  regate: boolean
+  isOnboardingAgain: boolean
   team: { name: string; role: string } | null
   live: RecordingUpdate | null
   update: UpdateState | null
@@ -37,7 +37,7 @@ export interface Session {
   refreshTeam(): Promise<void>
   setTeamFromView(teamView: TeamView): void
   markSignedOut(): void
-  regateOnboarding(): void
+  repeatOnboarding(): void
   completeOnboarding(): void
   // Each subscription first asks for the current state, and returns a function that ends it.
   subscribeLive(): () => void
@@ -55,7 +55,7 @@ export const createSession: StateCreator<AppState, [], [], Session> = (set, get)
   authChecked: false,
   everSignedIn: readFlag(SIGNED_IN),
   onboarded: readFlag(ONBOARDED),
-  regate: readFlag(REGATE),
+  isOnboardingAgain: readFlag(REGATE),
   team: null,
   live: null,
   update: null,
@@ -110,10 +110,10 @@ export const createSession: StateCreator<AppState, [], [], Session> = (set, get)
     set({ identity: SIGNED_OUT, everSignedIn: false })
   },
 
-  regateOnboarding() {
+  repeatOnboarding() {
     writeFlag(ONBOARDED, false)
     writeFlag(REGATE, true)
-    set({ onboarded: false, regate: true })
+    set({ onboarded: false, isOnboardingAgain: true })
   },
 
   completeOnboarding() {
@@ -121,7 +121,7 @@ export const createSession: StateCreator<AppState, [], [], Session> = (set, get)
     writeFlag(REGATE, false)
     // If this fails, the main window tells the core again at its next start.
     ombrel.onboarding.complete().catch(() => {})
-    set({ onboarded: true, regate: false })
+    set({ onboarded: true, isOnboardingAgain: false })
   },
 
   subscribeLive() {

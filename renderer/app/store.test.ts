@@ -146,8 +146,8 @@ test('the onboarding counts as done, or to be repeated, even without storage and
   expect([stored.get('ombrel.onboarded'), core.asked]).toEqual(['1', ['onboarding:complete']])
 
   vi.stubGlobal('localStorage', undefined)
-  app.getState().regateOnboarding()
-  expect(app.getState()).toMatchObject({ onboarded: false, regate: true })
+  app.getState().repeatOnboarding()
+  expect(app.getState()).toMatchObject({ onboarded: false, isOnboardingAgain: true })
 })
 
 test('a screen opens another one with a meeting, messages for the chat or a tool to connect', async () => {

@@ -4,7 +4,7 @@ const ANIMAL_FILES = import.meta.glob<string>('./animals/*.png', {
   import: 'default',
 })
 
-/** The address of each animal's picture, by the animal's name. */
+/** Maps the name of each animal to the address of its picture. */
 export const ANIMAL_AVATARS = new Map(
   Object.entries(ANIMAL_FILES).map(([file, url]) => [file.replace(/^.*\/|\.png$/g, ''), url]),
 )

@@ -1,11 +1,12 @@
-// The assistant's face, wherever the assistant speaks or is spoken of.
-
 import { useSyncExternalStore } from 'react'
 import { classes } from '../ui/classes.ts'
 import { Logo } from '../ui/logo.tsx'
 import { currentFace, watchFace } from './face.ts'
 
-/** `size` is that of the mark in the middle; the circle is 6 px wider. It is not read aloud: the name stands beside it. */
+/**
+ * The face of the assistant. The circle around it is 6 px wider than `size`. A screen reader skips the face, since the name of the
+ * assistant stands beside it.
+ */
 export function BotAvatar({ size = 16, className }: { size?: number; className?: string }) {
   const face = useSyncExternalStore(watchFace, currentFace)
   if (face.kind === 'mark') return <Logo size={size} className={classes('shrink-0 text-accent', className)} />

@@ -15,7 +15,7 @@ async function faceFor(avatar: string) {
   return currentFace()
 }
 
-test('every stored form gets its drawing', async () => {
+test('every kind of avatar that can be stored gets its picture', async () => {
   const portrait = async (style: string, seed: string) => ({
     kind: 'portrait',
     src: await generatedAvatarUri(style, seed),
@@ -33,7 +33,7 @@ test('every stored form gets its drawing', async () => {
   expect(await faceFor('asset:animal:unicorn')).toEqual({ kind: 'mark' })
 })
 
-test('what cannot be read falls back without a word', async () => {
+test('without a readable picture the logo shows, and without settings the default face', async () => {
   core.answers['bot:avatarImage'] = () => ''
   expect(await faceFor('image')).toEqual({ kind: 'mark' })
 

@@ -1,5 +1,4 @@
-// The face that the user picked for the assistant, ready to be drawn. One for the page: every avatar on it shows the
-// same and changes at the same moment.
+// Loads the face that the user has chosen for the assistant. All avatars on a page share it, so they change at the same moment.
 
 import { ASSISTANT_DEFAULTS } from '../../src/shared/defaults.ts'
 import { newestOnly } from '../app/late-answers.ts'
@@ -11,10 +10,10 @@ type Face =
   | { kind: 'photo' | 'portrait' | 'animal'; src: string }
   | { kind: 'emoji'; text: string }
   | { kind: 'mark' }
-  /** Nothing is known yet: the moment before the page's first load has ended. */
+  /** The face is still being loaded for the first time. */
   | { kind: 'blank' }
 
-// The last portrait drawn, shared by all windows. Thanks to it the small ones never load the portrait generator.
+/** The last generated portrait is stored for all windows, so that the small ones need not load the code that generates it. */
 const PORTRAIT_KEY = 'ombrel.portrait'
 
 let portrait = recall<Portrait>(PORTRAIT_KEY)

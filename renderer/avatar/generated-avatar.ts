@@ -2,12 +2,12 @@ import { bottts, lorelei, notionists, openPeeps, pixelArt } from '@dicebear/coll
 import { createAvatar, type Style } from '@dicebear/core'
 import { portraitOptions } from './portraits.ts'
 
-// Each is a function that loads the style: it brings up to 120 KB of drawings.
+/** Functions that load a style when it is needed, since each has up to 120 KB of drawings. */
 const AVATAR_STYLES = new Map<string, () => Promise<unknown>>(
   Object.entries({ bottts, lorelei, notionists, openPeeps, pixelArt }),
 )
 
-/** A picture as a data address. The same style and seed always give the same one. */
+/** Returns a picture as a data URI. The same style and seed always give the same picture. */
 export async function generatedAvatarUri(style: string, seed: string, size = 64): Promise<string> {
   const load = AVATAR_STYLES.get(style) ?? lorelei
   const options = style === 'openPeeps' ? portraitOptions(seed) : {}

@@ -1,5 +1,5 @@
-// Which head, skin and beard a portrait gets. Seeds point into these tables by position, so their order is part of the
-// stored value and must not change.
+// Reads from the seed of a portrait which head, skin and beard it gets. The seed is stored in the settings and contains positions in
+// these tables, so their order must not change.
 
 const OPEN_PEEPS_SKIN_TONES = ['ffdbb4', 'edb98a', 'd08b5b', 'ae5d29', '694d3d']
 
@@ -24,12 +24,12 @@ export const MALE_HEADS = OPEN_PEEPS_M_HEADS.length
 interface PortraitOptions {
   head?: ((typeof OPEN_PEEPS_F_HEADS)[number] | (typeof OPEN_PEEPS_M_HEADS)[number])[]
   skinColor?: string[]
-  /** Percent. */
+  /** In percent. */
   facialHairProbability?: number
 }
 
-/** For seeds that only say woman or man and leave the rest to the generator. */
-const OPEN_PEEPS_PRESETS: Record<string, PortraitOptions> = {
+/** For seeds of earlier versions, which only stand for a woman or a man. The library chooses the rest. */
+const WOMAN_OR_MAN: Record<string, PortraitOptions> = {
   'f-': {
     // biome-ignore format: a list of words reads best as a paragraph
     head: [
@@ -50,8 +50,8 @@ const OPEN_PEEPS_PRESETS: Record<string, PortraitOptions> = {
   },
 }
 
-/** A seed such as "mh-4-2-22" names one head and one skin tone; every other man has a beard. */
-function coveragePreset(seed: string): PortraitOptions | undefined {
+/** Reads a seed such as "mh-4-2-22": man, head 4, skin tone 2. The last number counts the faces; men with an odd one get a beard. */
+function exactOptions(seed: string): PortraitOptions | undefined {
   const [, sex, head, tone, variant] = /^([fm])h-(\d+)-(\d+)-(\d+)$/.exec(seed) ?? []
   if (!sex) return
   const heads = sex === 'f' ? OPEN_PEEPS_F_HEADS : OPEN_PEEPS_M_HEADS
@@ -63,5 +63,5 @@ function coveragePreset(seed: string): PortraitOptions | undefined {
 }
 
 export function portraitOptions(seed: string): PortraitOptions {
-  return coveragePreset(seed) ?? OPEN_PEEPS_PRESETS[seed.slice(0, 2)] ?? {}
+  return exactOptions(seed) ?? WOMAN_OR_MAN[seed.slice(0, 2)] ?? {}
 }

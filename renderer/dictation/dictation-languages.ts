@@ -1,4 +1,4 @@
-// The spoken languages and translation targets of dictation, in the order in which they are offered.
+// The languages that can be spoken in a dictation, and those into which it can be translated, in the order of the lists.
 
 import type { Texts } from '../../src/shared/interface-language.ts'
 import { bothNames, englishName, languageName, ownName } from '../../src/shared/languages.ts'
@@ -6,11 +6,11 @@ import { bothNames, englishName, languageName, ownName } from '../../src/shared/
 interface Choice {
   value: string
   label: Texts
-  /** For places as narrow as a card. */
+  /** The name for narrow places, such as the card on Home. */
   short: string
 }
 
-/** Who reads Chinese needs no English names. */
+/** Returns a language under its English name and, for the Chinese interface, under its own name. */
 const named = (value: string, en = languageName(value)): Choice => ({
   value,
   label: { en, zh: ownName(value) },

@@ -1,12 +1,12 @@
 import { createSaved } from '../app/use-saved.ts'
 import { ombrel } from '../ombrel.ts'
 
-/** Home shows some of them too. */
+/** The settings of dictation, which the settings and Home share. */
 export const dictationSettings = createSaved({
   load: ombrel.settings.getDictation,
   save: ombrel.settings.setDictation,
 })
 
-/** As long as nothing else is known, they work. */
+/** Whether the keys for dictation are switched on. Assumes so until the settings are loaded. */
 export const useHasDictationKeys = () =>
   dictationSettings.use(({ settings }) => !settings || (settings.enabled && settings.toggleHotkey !== 'off'))

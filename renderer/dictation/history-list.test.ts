@@ -28,6 +28,9 @@ test.each([
   ['fix' as const, 'offer', [['a']]],
   ['ask' as const, 'mia', [['c']]],
   ['translate' as const, 'mia', []],
-])('filter "%s" with "%s"', (filter, query, expected) => {
-  expect(daysOf(entries, filter, query).map((day) => day.entries.map(({ id }) => id))).toEqual(expected)
-})
+])(
+  'the history shows only entries that match, grouped by day: filter "%s", search "%s"',
+  (filter, query, expected) => {
+    expect(daysOf(entries, filter, query).map((day) => day.entries.map(({ id }) => id))).toEqual(expected)
+  },
+)

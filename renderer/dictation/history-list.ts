@@ -1,4 +1,4 @@
-// What was dictated, as the Dictation view lists it.
+// The list of past dictations, and how the view "Dictation" filters and groups it.
 
 import type { DictationHistoryEntry, DictationMode } from '../../src/shared/contract/dictation.ts'
 import { dayLabel } from '../../src/shared/dates/day-labels.ts'
@@ -33,7 +33,7 @@ interface Day {
   entries: DictationHistoryEntry[]
 }
 
-/** The entries that are wanted, under their days. */
+/** Returns the entries that match the filter and the search, grouped by day. */
 export function daysOf(entries: readonly DictationHistoryEntry[], filter: Filter, query: string): Day[] {
   const needle = query.trim().toLowerCase()
   const days: Day[] = []

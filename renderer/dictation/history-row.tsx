@@ -20,7 +20,7 @@ export function HistoryRow({ entry }: { entry: DictationHistoryEntry }) {
   const { ts, mode, raw, result, status, error } = entry
   const [isExpanded, setExpanded] = useState(false)
   const details = useId()
-  // A question that went to the chat has its answer there.
+  // A question that was sent to the chat has its answer there, so here only the question can be copied.
   const text = mode === 'ask' && result.startsWith('→') ? raw : result || raw
 
   function press() {

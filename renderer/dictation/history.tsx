@@ -1,4 +1,4 @@
-// The view "Dictation": everything that was dictated and asked by voice.
+// The view "Dictation": everything that the user has dictated or asked by voice.
 
 import { useDeferredValue, useEffect, useMemo, useState } from 'react'
 import { useToday } from '../ui/behaviour/use-now.ts'
@@ -37,7 +37,7 @@ export function History() {
 function List({ filter, query }: { filter: Filter; query: string }) {
   const { items, hasFailed } = useHistory()
   const today = useToday()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each day has other names on the next one
+  // biome-ignore lint/correctness/useExhaustiveDependencies: "today" becomes "yesterday" at midnight
   const days = useMemo(() => daysOf(items ?? [], filter, query), [items, filter, query, today])
   if (!items) return hasFailed ? <p className="py-6 text-muted">Couldn't load history.</p> : <Loading />
   if (items.length === 0) {

@@ -1,6 +1,6 @@
 import type { DictationMode } from '../../src/shared/contract/dictation.ts'
 
-/** What is said of a dictation that does more than write down the words. */
+/** Marks translations and questions in the history. A plain dictation needs no mark. */
 export const MODE_LABELS: Record<DictationMode, string | null> = {
   fix: null,
   ask: 'Ask',

@@ -19,7 +19,7 @@ export function AccountMenu() {
   const hasUpdate = update?.phase === 'ready' || update?.phase === 'staging'
 
   useEffect(() => {
-    // Whoever has just signed in has their own.
+    // Another account has other settings, so they are loaded again after each sign-in.
     void assistantSettings.read()
     ombrel.account.takeSwitchNotice().then(
       (notice) => notice && showActionToast(notice, 'warning'),

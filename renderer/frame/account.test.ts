@@ -28,7 +28,7 @@ test.each<[AccountResult | null, RegExp | null]>([
   [{ ok: true, relaunching: true }, /^Switching accounts/],
   [{ ok: false }, /^Sign-in didn't complete/],
   [null, /^Sign-in didn't complete/],
-])('a sign-in that ends in %o', async (answer, said) => {
+])('the user is told how a sign-in ended, if there is anything to say: %o', async (answer, said) => {
   if (answer) core.answers['account:login'] = () => answer
   await account.signIn()
   if (said) expect(core.said).toEqual([expect.stringMatching(said)])
@@ -39,14 +39,14 @@ test.each<[AccountResult | null, RegExp]>([
   [{ ok: false, busy: true }, /^A recording is in progress/],
   [{ ok: false }, /^Couldn't log out/],
   [null, /^Couldn't log out/],
-])('a refused log-out, %o, leaves the account signed in', async (answer, said) => {
+])('the account stays signed in when logging out fails: %o', async (answer, said) => {
   if (answer) core.answers['account:logout'] = () => answer
   await account.logOut()
   expect(core.said).toEqual([expect.stringMatching(said)])
   expect(app.getState().identity.signedIn).toBe(true)
 })
 
-test('a log-out tells when the service went on with another account', async () => {
+test('after logging out, the user is told if the local service has signed in another account', async () => {
   core.answers['account:logout'] = () => ({ ok: true })
   await account.logOut()
   expect(app.getState()).toMatchObject({ identity: { signedIn: false }, everSignedIn: false })

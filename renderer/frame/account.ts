@@ -1,4 +1,5 @@
-// Signing in and out from the sidebar. What the core announces itself, a new account among it, needs no word here.
+// Signs the user in and out from the menu in the sidebar, and shows a toast when that fails. The core itself tells about a new
+// account.
 
 import { serviceProblem } from '../../src/shared/service-state.ts'
 import { useApp } from '../app/store.ts'
@@ -26,12 +27,12 @@ export async function logOut(): Promise<void> {
   }
   app.markSignedOut()
   if (answer.relaunching) {
-    // A sign-in that begins now would end with this run.
+    // Ombrel restarts now, which would interrupt a new sign-in. So the start screen shows instead of the one for signing in.
     useApp.setState({ startupComplete: false })
     return showActionToast('Logged out — Ombrel restarts in a moment.')
   }
 
-  // The service may go on with another account that is stored on this machine.
+  // The local service may now use another account that is stored on this machine.
   await app.refreshConnection()
   const now = await ombrel.daemon.identity().catch(() => null)
   if (now?.signedIn && now.email && now.email !== earlier) {

@@ -5,11 +5,11 @@ import { connectedApps } from './connected-apps.ts'
 const shown = (providers: string[], google: Parameters<typeof connectedApps>[2] = null) =>
   connectedApps(TOOLS, providers, google).map((app) => app.names)
 
-test('the tools of the Mac itself need no connection and share a tile', () => {
+test('the applications of macOS need no connection and share one tile', () => {
   expect(shown([])).toEqual([['Apple Calendar', 'Apple Reminders']])
 })
 
-test('tools that share a credential share a tile, in the catalogue order', () => {
+test('tools with the same credential share one tile, in the order of the catalogue', () => {
   expect(shown(['firecrawl', 'notion', 'unheard-of'])).toEqual([
     ['Notion'],
     ['Apple Calendar', 'Apple Reminders'],

@@ -2,7 +2,7 @@ import type { GoogleStatus } from '../../src/shared/contract/google.ts'
 import type { GoogleService } from '../../src/shared/google-services.ts'
 import type { ToolEntry } from '../tools/catalogue.ts'
 
-/** One tile of the sidebar: an outside service, with every tool that came with it. */
+/** A tile in the sidebar: a connected service, with the names of all tools that it brings. */
 export interface ConnectedApp {
   key: string
   name: string
@@ -10,7 +10,7 @@ export interface ConnectedApp {
   names: string[]
 }
 
-// They work on the Mac without a connection.
+/** Applications of macOS, which the assistant can use without a connection. */
 const LOCAL_PROVIDERS = ['apple-calendar', 'apple-reminders']
 
 export function connectedApps(

@@ -11,7 +11,7 @@ import { connectedApps } from './connected-apps.ts'
 
 const MAX_STRIP_LOGOS = 6
 
-/** The outside applications that the user has connected; everything here opens the Tools & Agents dialog. */
+/** The part of the sidebar that shows which services the user has connected. A click anywhere opens the dialog "Tools & agents". */
 export function ConnectedStrip() {
   const apps = useConnectedApps()
   const setToolsOpen = useApp((app) => app.setToolsOpen)
@@ -60,7 +60,7 @@ function useConnectedApps() {
 const readProviders = () => ombrel.tools.connections().catch(() => [])
 const readGoogle = async () => (hasLanded('google:status') ? ombrel.google.status() : null)
 
-/** What `read` finds now and after each change; null before the first answer. */
+/** Calls `read` now and after each change of the connections. Returns the last answer, or null before the first one. */
 function useConnections<Found>(read: () => Promise<Found>): Found | null {
   const [found, setFound] = useState<Found | null>(null)
   useEffect(() => {

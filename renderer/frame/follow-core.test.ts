@@ -20,12 +20,12 @@ beforeEach(async () => {
 
 const follow = async () => (await import('./follow-core.ts')).followCore()
 
-test('says that it is ready last, and that the onboarding was done', async () => {
+test('tells the core that the onboarding was done, and at the very end that the page is ready', async () => {
   const stop = await follow()
   expect(core.asked.at(-1)).toBe('renderer-ready')
   expect(core.asked).toContain('onboarding:complete')
   await vi.advanceTimersByTimeAsync(0)
-  expect(app.getState()).toMatchObject({ onboarded: false, regate: true })
+  expect(app.getState()).toMatchObject({ onboarded: false, isOnboardingAgain: true })
 
   await vi.advanceTimersByTimeAsync(15_000)
   expect(core.asked.filter((channel) => channel === 'daemon:status')).toHaveLength(1)
@@ -34,13 +34,13 @@ test('says that it is ready last, and that the onboarding was done', async () =>
   expect(core.asked.filter((channel) => channel === 'daemon:status')).toHaveLength(1)
 })
 
-test('a new user has no onboarding to tell of', async () => {
+test('before the onboarding, the core is not told that it was done', async () => {
   app.setState({ onboarded: false })
   await follow()
   expect(core.asked).not.toContain('onboarding:complete')
 })
 
-test('goes where the core sends it', async () => {
+test('opens what the core asks for', async () => {
   await follow()
   core.push('open-meeting-share', 'm1')
   expect(app.getState()).toMatchObject({ view: 'meetings', selectedMeetingId: 'm1', shareMeetingSeed: 'm1' })
@@ -54,12 +54,12 @@ test('goes where the core sends it', async () => {
   expect(app.getState()).toMatchObject({ toolsOpen: true, toolsTab: 'agents', handoff: { meetingId: 'm1' } })
 })
 
-test('an invitation to a team opens the settings, where it is confirmed', async () => {
+test('an invite link to a team opens the settings, where the user confirms it, also after a restart', async () => {
   await follow()
   core.push('team:join-link', 'token')
   expect(app.getState()).toMatchObject({ view: 'settings', pendingJoinToken: 'token' })
 
-  // The sign-in in between may have Ombrel start again.
+  // Ombrel may restart when the user signs in.
   vi.resetModules()
   app = (await import('../app/store.ts')).useApp
   expect(app.getState().view).toBe('home')
@@ -79,7 +79,7 @@ test.each([
   expect(app.getState()).toMatchObject(place)
 })
 
-test('a notice about nothing else offers the live window', async () => {
+test('a notice without an action or a meeting offers the live window', async () => {
   core.answers['live:open'] = () => {}
   await follow()
   core.push('recording:notice', { text: 'The microphone is silent.' })

@@ -1,4 +1,4 @@
-// What the main window asks the core for again and again, and what it does when the core pushes something to it.
+// Connects the main window to the core: loads the state of the connection every 15 seconds, and reacts to what the core sends.
 
 import type { RecordingNotice } from '../../src/shared/contract/recording.ts'
 import { SHARED_WIKI } from '../../src/shared/knowledge/page-place.ts'
@@ -10,7 +10,7 @@ import { ombrel } from '../ombrel.ts'
 
 const REFRESH_MS = 15_000
 
-/** Call it once the page's own listeners are in place; it answers the function that ends it. */
+/** Call this after the page has added its own listeners. Returns a function that stops everything. */
 export function followCore(): () => void {
   const app = useApp.getState()
   checkOnboarding()
@@ -38,14 +38,14 @@ export function followCore(): () => void {
       app.setPendingJoinToken(token)
       showSettings('settings-team')
     }),
-    ombrel.win.onRecordingNotice((notice) => showActionToast(notice.text, 'warning', answerTo(notice))),
+    ombrel.win.onRecordingNotice((notice) => showActionToast(notice.text, 'warning', actionFor(notice))),
     ombrel.win.onPermissionNudge((text) =>
       showActionToast(text, 'warning', { label: 'Review', run: () => app.setView('settings') }),
     ),
   )
-  // An invitation waits for the sign-in, for which Ombrel may have started again.
+  // An invite link that was opened before the sign-in. Ombrel may have restarted since.
   if (app.pendingJoinToken) showSettings('settings-team')
-  // Only now: until this message the core holds back what it pushes to the main window.
+  // This must come last: the core keeps its events for the main window until it gets this message.
   ombrel.win.ready()
 
   return () => {
@@ -54,19 +54,19 @@ export function followCore(): () => void {
   }
 }
 
-/** The core learns that the onboarding is done, and tells whether a grant has been lost since. */
+/** Tells the core that the onboarding is done, and shows it again if macOS has taken back a permission. */
 function checkOnboarding() {
-  const { onboarded, regateOnboarding } = useApp.getState()
+  const { onboarded, repeatOnboarding } = useApp.getState()
   if (!onboarded) return
   ombrel.onboarding.complete().catch(() => {})
   ombrel.onboarding.needsRegate().then(
-    (needed) => needed && regateOnboarding(),
+    (needed) => needed && repeatOnboarding(),
     () => {},
   )
 }
 
-/** What the user can do about a notice. */
-function answerTo({ action, meetingId }: RecordingNotice) {
+/** Returns the button of a notice, with which the user can do something about it. */
+function actionFor({ action, meetingId }: RecordingNotice) {
   const app = useApp.getState()
   if (action === 'knowledge') return { label: 'Open Knowledge', run: () => app.setView('wiki') }
   if (action === 'settings') return { label: 'Open Settings', run: () => showSettings('settings-iphone') }

@@ -12,20 +12,28 @@ const inside = {
 const down = { localService: { reachable: false }, identity: { signedIn: false } }
 
 test.each([
-  ['everything is well', {}, 'frame'],
-  ['the core still starts', { startupComplete: false, authChecked: false }, 'frame'],
-  ['the core still starts on a new machine', { startupComplete: false, everSignedIn: false }, 'starting'],
-  ['the connection was not looked at yet', { authChecked: false, everSignedIn: false }, 'starting'],
+  ['everything works', {}, 'frame'],
+  ['the core is still starting', { startupComplete: false, authChecked: false }, 'frame'],
   [
-    'the core still starts and the permissions are to be given',
+    'the core is still starting, on a new machine',
+    { startupComplete: false, everSignedIn: false },
+    'starting',
+  ],
+  [
+    'nobody has ever signed in and the account is unknown',
+    { authChecked: false, everSignedIn: false },
+    'starting',
+  ],
+  [
+    'the core is still starting and permissions are missing',
     { startupComplete: false, onboarded: false },
     'starting',
   ],
   ['nobody is signed in', { identity: { signedIn: false } }, 'sign-in'],
-  ['the service is down', down, 'frame'],
-  ['the service is down on a new machine', { ...down, everSignedIn: false }, 'sign-in'],
-  ['the permissions are still to be given', { onboarded: false }, 'onboarding'],
-  ['they are, and the service is down', { ...down, onboarded: false }, 'frame'],
-])('when %s', (_, change, screen) => {
+  ['the local service is down', down, 'frame'],
+  ['the local service is down, on a new machine', { ...down, everSignedIn: false }, 'sign-in'],
+  ['permissions are missing', { onboarded: false }, 'onboarding'],
+  ['permissions are missing and the local service is down', { ...down, onboarded: false }, 'frame'],
+])('what the main window shows when %s', (_, change, screen) => {
   expect(gate({ ...inside, ...change })).toBe(screen)
 })

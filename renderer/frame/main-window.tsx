@@ -11,7 +11,7 @@ import { DIALOGS, SCREENS, VIEWS } from './screens.tsx'
 import { Sidebar } from './sidebar.tsx'
 import { StartupLoadingScreen } from './startup-loading-screen.tsx'
 
-// Whoever uses Ombrel every day never sees these two.
+// These two screens are rarely needed, so their code is only loaded when it is.
 const LoginScreen = lateScreen(async () => (await import('../sign-in/login-screen.tsx')).LoginScreen)
 const PermissionsScreen = lateScreen(
   async () => (await import('../permissions/permissions-screen.tsx')).PermissionsScreen,

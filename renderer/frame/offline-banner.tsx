@@ -3,7 +3,7 @@ import { useApp } from '../app/store.ts'
 import { useServiceRestart } from '../app/use-service-restart.ts'
 import { Button } from '../ui/button.tsx'
 
-/** Stands over the view while the local service does not answer. */
+/** Shown above the view while the local service doesn't respond. */
 export function OfflineBanner() {
   const problem = useApp((app) => serviceProblem(app.localService))
   const isStarting = useApp((app) => app.localService.isStarting)
@@ -14,7 +14,7 @@ export function OfflineBanner() {
       <p role="status" className="min-w-0 flex-1 text-sm text-ink max-sm:basis-4/5 max-sm:py-1">
         {failure ?? problem}
       </p>
-      {/* Another start would only begin the wait anew. */}
+      {/* While the local service is starting, restarting it would only make the user wait longer. */}
       {(isRestarting || !isStarting) && (
         <Button size="sm" busy={isRestarting} onClick={restart}>
           {label}

@@ -1,5 +1,5 @@
-// The views and dialogs of the main window with their components. Whoever builds one names it in `app/built-screens.ts`
-// too; until then nothing leads there.
+// The views and dialogs of the main window with their components. A new one must also be added to `app/built-screens.ts`: other
+// screens only offer what is listed there.
 
 import {
   BookOpen,
@@ -35,13 +35,13 @@ export const VIEWS: readonly ViewEntry[] = [
   { view: 'history', label: 'Dictation', icon: History },
   { view: 'wiki', label: 'Knowledge', icon: BookOpen },
   { view: 'workspaces', label: 'Workspaces', icon: FolderOpen },
-  // Only for those who administer a team.
+  // Only shown to admins of a team.
   { view: 'admin', label: 'Admin', icon: Users },
   { view: 'settings', label: 'Settings', icon: Settings },
 ]
 
 const BUILT: Record<BuiltView, ComponentType | LateScreen> = {
-  // Home is what the window opens with: its code comes with the frame.
+  // The window opens with Home, so its code is loaded together with the window's.
   home: Home,
   chat: lateScreen(async () => (await import('../chat/chat.tsx')).Chat),
   todos: lateScreen(async () => (await import('../todos/todos.tsx')).Todos),

@@ -10,7 +10,7 @@ export function Sidebar() {
   const isTeamAdmin = useApp((app) => app.team?.role === 'admin')
   const shown = VIEWS.filter(({ view }) => hasScreen(view) && (view !== 'admin' || isTeamAdmin))
   return (
-    // The space at the top belongs to the window's own buttons.
+    // The space at the top is for the buttons with which macOS closes and minimises the window.
     <aside className="flex w-57 shrink-0 flex-col overflow-y-auto px-3 pt-9 pb-2 max-sm:w-18">
       <nav aria-label="Views" className="mt-2.5 flex flex-col gap-0.5">
         {shown.map(({ view: key, label, icon: Icon }) => (

@@ -9,12 +9,13 @@ import { Chip } from '../ui/chip.tsx'
 import { MenuControl } from '../ui/overlays/menu.tsx'
 import { Spinner } from '../ui/spinner.tsx'
 
-/** `queued`: the update is still being unpacked and the core restarts by itself afterwards. */
+/** What has become of a click on "Restart". When it is `queued`, the update is still being unpacked; Ombrel restarts afterwards. */
 type Restart = 'none' | 'asking' | 'quitting' | 'queued' | 'deferred' | 'failed'
 
+/** If Ombrel hasn't quit by then, something has failed. */
 const QUIT_MS = 30_000
 
-/** Offers to restart into a downloaded update; part of the account menu. */
+/** The part of the account menu that offers to restart Ombrel, so that a downloaded update is installed. */
 export function UpdateCard({ update }: { update: UpdateState }) {
   const recording = useApp(isRecording)
   const [restart, startRestart] = useRestart()
@@ -43,7 +44,7 @@ export function UpdateCard({ update }: { update: UpdateState }) {
           <span className="flex h-6 items-center px-1 text-sm text-faint">Restart after meeting</span>
         ) : (
           <MenuControl disabled={isBusy} onSelect={startRestart}>
-            {/* Not `busy`: a disabled button would lose the focus, and the menu its arrow keys. */}
+            {/* This doesn't use `busy`, which disables the button: it would lose the focus, and then the arrow keys stop working. */}
             <Button
               variant="primary"
               size="sm"

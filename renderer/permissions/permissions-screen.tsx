@@ -9,7 +9,7 @@ import type { PermissionSummary } from './permission-summary.ts'
 import { PermissionsPanel } from './permissions-panel.tsx'
 
 export function PermissionsScreen() {
-  const regate = useApp((app) => app.regate)
+  const isOnboardingAgain = useApp((app) => app.isOnboardingAgain)
   const completeOnboarding = useApp((app) => app.completeOnboarding)
   const [summary, setSummary] = useState<PermissionSummary | null>(null)
   const isDone = summary?.activeStep === null
@@ -34,7 +34,7 @@ export function PermissionsScreen() {
           <h1 className="mt-6 text-2xl font-semibold text-balance text-ink">
             {isDone ? 'Ready for your first meeting' : 'Let Ombrel hear your meetings'}
           </h1>
-          <p className="mt-2 mb-8 text-pretty text-muted">{explanation(regate, isDone)}</p>
+          <p className="mt-2 mb-8 text-pretty text-muted">{explanation(isOnboardingAgain, isDone)}</p>
           <PermissionsPanel compact onState={follow} />
           <footer className="mt-auto flex items-center justify-between gap-4 pt-10">
             <p className="text-sm text-muted">{footnote(summary)}</p>
@@ -62,8 +62,8 @@ function stepLabel({ activeStep, hasAudioPermission }: PermissionSummary): strin
   return `${steps.indexOf(activeStep) + 1} of ${steps.length}`
 }
 
-function explanation(regate: boolean, isDone: boolean): string {
-  if (regate) {
+function explanation(isOnboardingAgain: boolean, isDone: boolean): string {
+  if (isOnboardingAgain) {
     return 'Ombrel now asks for these under its own name. The “Ombrel-Assist” entries in System Settings are no longer used — allow “Ombrel” instead.'
   }
   if (isDone) return 'Ombrel offers to take notes when a call starts.'

@@ -1,7 +1,7 @@
 import { ombrel } from '../ombrel.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 
-/** What signing in agrees to. */
+/** Says to what the user agrees by signing in. */
 export function Agreement() {
   return (
     <>

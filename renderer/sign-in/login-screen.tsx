@@ -59,7 +59,7 @@ export function LoginScreen() {
         <p className="mt-5 text-sm text-muted">
           <Agreement />
         </p>
-        {/* Room for all that can stand here, so that nothing moves under the pointer. */}
+        {/* The height fits the longest content, so that buttons don't move when the text changes. */}
         <div className="mt-6 flex min-h-20 flex-col items-center gap-3">
           <p
             role="status"

@@ -1,4 +1,4 @@
-// The marks of the companies whose accounts can sign in, on a grid of 24 by 24.
+// The logos of the companies whose accounts can be used for signing in.
 
 export function GoogleMark({ size = 15 }: { size?: number }) {
   return (

@@ -2,7 +2,7 @@ import type { AccountResult } from '../../src/shared/contract/settings.ts'
 
 export const FAILED = "Sign-in didn't complete — try again."
 
-/** Why a sign-in has come to nothing; null when it has not, or when a newer attempt has taken over. */
+/** Says why a sign-in has failed. Returns null if it succeeded, or if the user has started a new one instead. */
 export function signInRefusal(answer: AccountResult | null): string | null {
   if (answer?.ok || answer?.cancelled) return null
   if (answer?.reason) return answer.reason

@@ -4,17 +4,17 @@ import { newestOnly } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 import { signInRefusal } from './refusal.ts'
 
-/** `onSettled` runs after every attempt, unless the application starts again for the new account. */
+/** Signs the user in with the browser. Calls `onSettled` after every attempt, unless Ombrel restarts for the new account. */
 export function useSignIn(onSettled: () => void) {
   const [isBusy, setBusy] = useState(false)
   const [phase, setPhase] = useState<SignInPhase | null>(null)
-  /** Why the last attempt has not signed anybody in. */
+  /** Says why the last attempt has failed. */
   const [refusal, setRefusal] = useState<string | null>(null)
   const [begin] = useState(newestOnly)
 
   useEffect(() => ombrel.account.onPhase(setPhase), [])
 
-  /** While an attempt waits for the browser, another one takes its place. */
+  /** Can be called again while an attempt is waiting for the browser. The new attempt then replaces it. */
   async function signIn() {
     const isNewest = begin()
     setBusy(true)
@@ -23,7 +23,7 @@ export function useSignIn(onSettled: () => void) {
     const answer = await ombrel.account.login().catch(() => null)
     if (answer?.relaunching) return
     onSettled()
-    // What became of an attempt that was given up says nothing about the one that still runs.
+    // The result of a replaced attempt must not be shown while the newer one is still running.
     if (!isNewest()) return
     setBusy(false)
     setRefusal(signInRefusal(answer))

@@ -1,4 +1,4 @@
-// A core for tests of page code: the real bridge, with answers that the test gives.
+// Stands in for the core in tests of page code. Uses the real bridge, and answers requests as the test says.
 
 import { createBridge } from '../../bridge/ombrel.ts'
 import type { EventName, PushedEvents } from '../../src/shared/contract/events.ts'
@@ -11,7 +11,7 @@ type Answers = {
   ) => ReturnType<Requests[C]> | Promise<ReturnType<Requests[C]>>
 }
 
-/** Puts the bridge on the page. Import the page's modules afterwards: they take it when they load. */
+/** Puts the bridge on the page. Import the page's modules after this call, since they look for the bridge when they load. */
 export function installFakeCore(answers: Answers) {
   const asked: string[] = []
   const listeners = new Map<string, Set<(...payload: unknown[]) => void>>()
@@ -24,9 +24,9 @@ export function installFakeCore(answers: Answers) {
       return answer(...args)
     },
     listen(channel, listener) {
-      const those = listeners.get(channel) ?? new Set()
-      listeners.set(channel, those.add(listener))
-      return () => those.delete(listener)
+      const ofChannel = listeners.get(channel) ?? new Set()
+      listeners.set(channel, ofChannel.add(listener))
+      return () => ofChannel.delete(listener)
     },
     tell: (channel) => void asked.push(channel),
     pathForFile: (file) => `/picked/${file.name}`,
@@ -42,13 +42,13 @@ export function installFakeCore(answers: Answers) {
   })
 
   return {
-    /** Change them at any time. */
+    /** The answers to requests. A test can change them at any time. */
     answers,
-    /** The requests made, oldest first. */
+    /** The channels of all requests so far, oldest first. */
     asked,
-    /** The toasts raised, oldest first. */
+    /** All toasts so far, oldest first. */
     toasts,
-    /** Their texts. */
+    /** The texts of all toasts so far, oldest first. */
     said,
     push<E extends EventName>(event: E, ...payload: PushedEvents[E]) {
       for (const listener of listeners.get(event) ?? []) listener(...payload)

@@ -1,6 +1,6 @@
 import { vi } from 'vitest'
 
-/** Gives the page a storage, and answers what is in it. */
+/** Gives the page a `localStorage` with these items. Returns its content, which the test can read and change. */
 export function installFakeStorage(items: Record<string, string> = {}): Map<string, string> {
   const stored = new Map(Object.entries(items))
   vi.stubGlobal('localStorage', {

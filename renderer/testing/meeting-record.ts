@@ -1,6 +1,6 @@
 import type { MeetingRecord } from '../../src/shared/contract/meetings.ts'
 
-/** A finished meeting of half an hour. */
+/** Returns a finished meeting of half an hour, with the given changes. */
 export function meetingRecord(changes: Partial<MeetingRecord> = {}): MeetingRecord {
   return {
     id: '2026-09-29/09-05-00_harbour',

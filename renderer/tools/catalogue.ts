@@ -1,16 +1,16 @@
-// The outside tools that the assistant can reach, in the order in which they are shown.
+// The tools of other services that the assistant can use, in the order in which they are shown.
 
 import { GOOGLE_SERVICES, type GoogleService } from '../../src/shared/google-services.ts'
 import calendar from './pictures/calendar.svg'
 
 export interface ToolEntry {
   name: string
-  /** The key of its credential in the vault; several tools may share one. */
+  /** The name under which the vault stores the tool's credential. Several tools may share one. */
   vaultProvider?: string
-  /** Tools that come with the Google sign-in instead. */
+  /** Set for the tools of Google Workspace, which have their own sign-in instead. */
   engine?: 'gws'
   service?: GoogleService
-  /** The address of its picture. */
+  /** The address of the tool's picture. */
   logo?: string
 }
 
