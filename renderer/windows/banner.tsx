@@ -1,4 +1,5 @@
-// The card in the corner of the screen: it offers one thing, and goes away by itself.
+// The small card in the corner of the screen. It offers something, such as recording a call that has just begun, and closes by
+// itself.
 
 import { AlarmClock, Check, Mic, Video, X } from 'lucide-react'
 import { type MouseEvent, type ReactNode, useEffect, useState } from 'react'
@@ -14,10 +15,10 @@ import { Countdown } from '../ui/countdown.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 
 const SHOWN_MS = 15_000
-/** An offer to send notes takes a moment's thought. */
+/** The offer to send notes stays longer, because the user has to think about it. */
 const NOTES_SHOWN_MS = 30_000
 
-/** The applications by the colour and the glyph that people know them by. */
+/** The colours and symbols by which people recognize the meeting applications. */
 const BRAND: Record<string, { color: string; glyph: ReactNode }> = {
   Zoom: { color: '#2D8CFF', glyph: <Video size={11} aria-hidden /> },
   'Google Meet': { color: '#00897B', glyph: 'M' },
@@ -28,29 +29,30 @@ const BRAND: Record<string, { color: string; glyph: ReactNode }> = {
 }
 
 export function BannerWindow() {
-  const { payload, number } = useLatest()
-  // Each card begins anew: it arrives visibly, and has its own time and its own start.
+  const { payload, number } = useNewestCard()
+  // A new `key` for each card, so that it slides in again and nothing of the last one's state is left.
   return payload && <BannerCard key={number} payload={payload} />
 }
 
 function BannerCard({ payload }: { payload: BannerPayload }) {
   const { starting, startError, start } = useStart()
 
-  const [showings, setShowings] = useState(1)
+  /** How often the time of this card has started. */
+  const [rounds, setRounds] = useState(1)
 
-  // Not while a recording starts; a start that failed leaves as much time again as a new card has.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each showing has its time
+  // The time starts again when a recording could not be started, and when the user was away while the card was shown.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each round starts the timer again
   useEffect(() => {
-    // The core takes the countdown away when it is over.
+    // The card with a countdown is closed by the core.
     if (starting || payload.kind === 'silence') return
     const expire = () =>
       ombrel.banner.expire().then(
-        (isOver) => isOver || setShowings((count) => count + 1),
+        (isOver) => isOver || setRounds((count) => count + 1),
         () => {},
       )
     const timer = setTimeout(expire, payload.kind === 'notes' ? NOTES_SHOWN_MS : SHOWN_MS)
     return () => clearTimeout(timer)
-  }, [payload, starting, showings])
+  }, [payload, starting, rounds])
 
   switch (payload.kind) {
     case 'notes':
@@ -73,13 +75,13 @@ function dismiss() {
 }
 
 interface Shown {
-  /** null until the core has told it. */
+  /** Null until the core has answered. */
   payload: BannerPayload | null
-  /** Counts the cards that the window has shown. */
+  /** The number of cards that this window has shown so far. */
   number: number
 }
 
-function useLatest(): Shown {
+function useNewestCard(): Shown {
   const [shown, setShown] = useState<Shown>({ payload: null, number: 0 })
   useEffect(() => {
     const show = (payload: BannerPayload) => setShown(({ number }) => ({ payload, number: number + 1 }))
@@ -91,7 +93,7 @@ function useLatest(): Shown {
 
 interface Start {
   starting: boolean
-  /** Why the last try failed; empty when none did. */
+  /** Why the last attempt has failed; otherwise empty. */
   startError: string
   start: () => void
 }
@@ -193,7 +195,7 @@ function EndedCard({ title, starting, startError, start }: { title: string } & S
 }
 
 function ReminderCard({ title, text }: { title: string; text: string }) {
-  // What only reminds of its title says it once, and whole.
+  // If the text ends with the title, the title is not shown a second time, and the text gets more room.
   const isTitleAll = text.endsWith(title)
   return (
     <Card
@@ -259,7 +261,10 @@ interface CardProps {
   children?: ReactNode
 }
 
-/** The second click of a double click comes before the next card does, and would take that away unseen. */
+/**
+ * Ignores the second click of a double click. The core replaces the card after the first one, so the second would close the next
+ * card before anybody has seen it.
+ */
 function once(act: () => void) {
   return (event: MouseEvent) => {
     if (event.detail < 2) act()
@@ -283,12 +288,12 @@ function Card({ badge, title, text, timeLeft, closeLabel, onOpen, children }: Ca
           <BotAvatar size={34} />
           {badge}
         </span>
-        {/* The card comes by itself, while the user looks at something else. */}
+        {/* An alert, so that screen readers read the card although the user is working elsewhere. */}
         <div role="alert" className="pointer-events-none relative min-w-0 flex-1">
           <div className="font-semibold text-ink">{title}</div>
           <p
             title={text}
-            // On a card that is a button, a press on its text presses the card.
+            // If the whole card is a button, a click on the text has to reach it.
             className={`line-clamp-2 text-sm wrap-anywhere text-muted ${onOpen ? '' : 'pointer-events-auto'}`}
           >
             {text} {timeLeft && <Countdown>{timeLeft}</Countdown>}

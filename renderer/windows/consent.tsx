@@ -1,4 +1,5 @@
-// The card that reminds the user to tell the others: before a recording starts, or when something else started one.
+// The card that reminds the user to tell the other participants about the recording. It appears before a recording starts, or
+// when another program has started one.
 
 import { Cloud, Mic, Monitor, Square, X } from 'lucide-react'
 import { type ComponentProps, useEffect, useRef, useState } from 'react'
@@ -48,7 +49,7 @@ export function ConsentNoticeWindow() {
   return (
     <div className="h-full px-2.5 pt-2 pb-3.5">
       <article
-        // Read out whole, as a warning: the focus alone would only tell of its button.
+        // With this role, screen readers read the whole card, and not only the button with the focus.
         role="alertdialog"
         aria-labelledby="title"
         aria-describedby="warning"
@@ -89,7 +90,7 @@ function useKeys(payload: ConsentPayload | null, everyTime: boolean) {
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
       if (event.key === 'Escape') decide(false)
-      // Enter on a button presses that button; it must not answer a second time.
+      // On a button, Enter already presses it and must not count twice.
       if (event.key !== 'Enter' || !payload || (event.target as Element).closest('button')) return
       if (payload.mode === 'pending') decide(true, { everyTime })
       else decide(true)
@@ -190,7 +191,7 @@ function External({ sessionId }: { sessionId: string }) {
   )
 }
 
-/** Has the focus when the card opens. */
+/** The button that confirms. It gets the focus when the card opens. */
 function ConfirmButton(props: ComponentProps<typeof Button>) {
   const button = useRef<HTMLButtonElement>(null)
   useEffect(() => button.current?.focus(), [])

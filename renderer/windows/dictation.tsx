@@ -1,4 +1,4 @@
-// What a running dictation shows at the bottom of the screen. The core decides when, and for how long.
+// The small bar at the bottom of the screen during a dictation. The core decides when it is shown, and for how long.
 
 import { Check, Lock, Mic, TriangleAlert, X } from 'lucide-react'
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
@@ -88,7 +88,7 @@ function Controls({ phase, mode, locked, text }: DictationOverlayState) {
   const label = MODE_LABELS[mode]
   const isProcessing = phase === 'processing'
   const hasText = phase === 'listening' && text.trim() !== ''
-  // Nothing leaves a pill that goes away under the pointer.
+  // When the bar disappears under the pointer, there is no "pointerleave" event.
   useEffect(() => () => setInteractive(false), [])
   return (
     <div
@@ -130,7 +130,7 @@ function setInteractive(interactive: boolean) {
   ombrel.dictation.setInteractive(interactive).catch(() => {})
 }
 
-/** Never takes the focus: the text belongs into the field that has it. */
+/** A button that never takes the focus, because the dictated text is inserted into the field that has it. */
 function RoundButton({
   label,
   isReady = false,
@@ -182,13 +182,13 @@ function ThinkingDots() {
 const TAIL_CHARS = 160
 const TAIL_FADE = 'linear-gradient(to right, transparent, #000 32px)'
 
-/** The newest words, as far as one line has room for them. */
+/** The last words of the dictation, as many as fit into one line. */
 function LiveLine({ text }: { text: string }) {
   const words = useRef<HTMLSpanElement>(null)
   const [isCut, setCut] = useState(false)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each text has its own width
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new text has another width
   useLayoutEffect(() => {
-    // The line itself can't tell: what sticks out before its beginning doesn't count as its content.
+    // `scrollWidth` of the line can't be used, because it doesn't include text that overflows at the beginning.
     const { offsetWidth, parentElement } = words.current!
     setCut(offsetWidth > parentElement!.clientWidth + 1)
   }, [text])

@@ -38,32 +38,32 @@ const answer = async (search: number, ...found: string[]) => {
   await vi.advanceTimersByTimeAsync(0)
 }
 
-test('looks only for what stands still, and keeps what it found until the newest answer comes', async () => {
-  for (const typed of ['p', 'pr', ' pri', ' pricing ']) palette.type(typed)
+test('the search starts when the user pauses, and the old results stay until the newest ones come', async () => {
+  for (const typed of ['p', 'pr', ' pri', ' pricing ']) palette.typeText(typed)
   await vi.advanceTimersByTimeAsync(150)
   expect(searches.map(({ query }) => query)).toEqual(['pricing'])
   await answer(0, 'Pricing')
 
-  palette.type('pilot')
+  palette.typeText('pilot')
   await vi.advanceTimersByTimeAsync(150)
-  palette.type('pilots')
+  palette.typeText('pilots')
   await vi.advanceTimersByTimeAsync(150)
   await answer(2, 'Pilots')
   await answer(1, 'Pilot')
   expect(titles()).toEqual(['Pilots'])
 
-  palette.type('pilots in')
+  palette.typeText('pilots in')
   expect(titles()).toEqual(['Pilots'])
-  palette.type(' p ')
+  palette.typeText(' p ')
   await vi.advanceTimersByTimeAsync(150)
   expect(titles()).toEqual([])
   expect(searches).toHaveLength(3)
 })
 
-test('begins afresh each time it is opened, whatever was under way', async () => {
-  palette.type('pricing')
+test('the palette is empty each time it opens, even if a search was still running', async () => {
+  palette.typeText('pricing')
   await vi.advanceTimersByTimeAsync(150)
-  palette.type('pricing of')
+  palette.typeText('pricing of')
   core.push('palette:show')
   await answer(0, 'Pricing')
   await vi.advanceTimersByTimeAsync(150)
@@ -71,21 +71,21 @@ test('begins afresh each time it is opened, whatever was under way', async () =>
   expect(searches).toHaveLength(1)
 })
 
-test('a second click, before the core has hidden the palette, does nothing more', () => {
-  palette.act({ kind: 'clipboard' })
-  palette.act({ kind: 'clipboard' })
+test('a second click before the palette is hidden is ignored', () => {
+  palette.runAction({ kind: 'clipboard' })
+  palette.runAction({ kind: 'clipboard' })
   core.push('palette:show')
-  palette.act({ kind: 'snap' })
+  palette.runAction({ kind: 'snap' })
   expect(actions).toEqual(['clipboard', 'snap'])
 })
 
-test('Enter right after the last letter opens the first page that is found for it, or asks when there is none', async () => {
+test('Enter during a search opens the first result when it comes, or asks Ombrel if there is none', async () => {
   const opened: unknown[] = []
   core.answers['palette:action'] = (action) => void opened.push(action)
   for (const found of [['Pricing'], []]) {
     core.push('palette:show')
-    palette.type('pricing')
-    expect([palette.press('Enter'), palette.press('Enter')]).toEqual([true, true])
+    palette.typeText('pricing')
+    expect([palette.pressKey('Enter'), palette.pressKey('Enter')]).toEqual([true, true])
     await answer(searches.length - 1, ...found)
     await vi.advanceTimersByTimeAsync(150)
   }
@@ -95,11 +95,11 @@ test('Enter right after the last letter opens the first page that is found for i
   ])
   expect(searches).toHaveLength(2)
 
-  // Whoever chooses a row means that row, and whoever types on means nothing yet.
+  // Typing on cancels the Enter. After an arrow key, Enter picks the highlighted row as usual.
   core.push('palette:show')
-  palette.type('gates')
-  palette.press('Enter')
-  palette.type('gates of')
+  palette.typeText('gates')
+  palette.pressKey('Enter')
+  palette.typeText('gates of')
   await answer(2, 'Gates')
-  expect([palette.press('ArrowDown'), palette.press('Enter'), opened.length]).toEqual([false, false, 2])
+  expect([palette.pressKey('ArrowDown'), palette.pressKey('Enter'), opened.length]).toEqual([false, false, 2])
 })

@@ -1,4 +1,4 @@
-// What is looked for in the palette, and what was found.
+// The state of the command palette: what the user has typed, and the pages that were found for it.
 
 import { create } from 'zustand'
 import type { PaletteAction, PaletteResult } from '../../src/shared/contract/knowledge.ts'
@@ -6,13 +6,13 @@ import { newestOnly } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 
 const TYPING_MS = 150
-/** With less in the field, the palette offers what it can do. */
+/** With a shorter text, the palette doesn't search and shows its actions instead. */
 const SHORTEST_QUERY = 2
 
 interface Palette {
   typed: string
   hits: PaletteResult[]
-  /** How often the palette was opened: each time it starts afresh. */
+  /** How often the palette was opened. Each time, it starts empty. */
   openings: number
 }
 
@@ -20,23 +20,23 @@ export const usePalette = create<Palette>()(() => ({ typed: '', hits: [], openin
 
 const begin = newestOnly()
 let waiting: ReturnType<typeof setTimeout> | undefined
-/** What is being looked for; null once the rows are those of what was typed. */
+/** The text whose results have not come yet; null if the results on the screen fit the typed text. */
 let sought: string | null = null
-/** The arrow keys have chosen a row of those that stand there. */
+/** The user has moved the highlight with the arrow keys. */
 let hasChosen = false
-/** Enter was pressed before there was anything to open. */
+/** Enter was pressed during the search, so the first result has to be opened when it comes. */
 let opensFirst = false
-/** Something was chosen, and the core is about to hide the palette. */
+/** The user has chosen an action, and the core is about to hide the palette. */
 let isAnswered = false
 
-/** What is being looked for; empty while nothing is. */
+/** Returns the text to search for; empty if the typed text is too short. */
 export function queryOf(typed: string): string {
   const query = typed.trim()
   return query.length < SHORTEST_QUERY ? '' : query
 }
 
-/** The hits of the search before stay until the new ones come. */
-export function type(typed: string): void {
+/** Starts a search when the user pauses. The results of the last one stay until the new ones come. */
+export function typeText(typed: string): void {
   dropSearch()
   const query = queryOf(typed)
   usePalette.setState(query ? { typed } : { typed, hits: [] })
@@ -46,10 +46,10 @@ export function type(typed: string): void {
 }
 
 /**
- * Whether a key was meant for what is still being looked for: Enter right after the last letter takes the first row that is found,
- * not the one that stood there before.
+ * Handles Enter during a search, which should open the first result of that search and not a row that is still there from the
+ * last one. Returns true if the key must do nothing else.
  */
-export function press(key: string): boolean {
+export function pressKey(key: string): boolean {
   if (key === 'ArrowDown' || key === 'ArrowUp') hasChosen = true
   if (key !== 'Enter' || sought === null || hasChosen) return false
   if (waiting) void search(sought)
@@ -57,7 +57,7 @@ export function press(key: string): boolean {
   return true
 }
 
-/** Answers the function that ends it. */
+/** Empties the palette each time it opens. Returns a function that stops this. */
 export function followOpenings(): () => void {
   return ombrel.palette.onShow(() => {
     dropSearch()
@@ -66,21 +66,23 @@ export function followOpenings(): () => void {
   })
 }
 
-/** Each opening has one answer: a busy core leaves the palette there for a second click, which would save twice. */
-export function act(action: PaletteAction): void {
+/**
+ * Runs an action, but only one until the palette opens again. A busy core may hide it late, and a second click would save twice.
+ */
+export function runAction(action: PaletteAction): void {
   if (isAnswered) return
   isAnswered = true
-  // The core hides the palette before it does anything, and tells by itself what became of it.
+  // The core hides the palette first, and then reports the result by itself.
   ombrel.palette.action(action).catch(() => {
     isAnswered = false
   })
 }
 
-export function hide(): void {
+export function hidePalette(): void {
   ombrel.palette.hide().catch(() => {})
 }
 
-/** Takes back the search that waits, and the answer of one that is under way. */
+/** Cancels a search that has not started yet, and ignores the answer of one that has. */
 function dropSearch(): void {
   begin()
   clearTimeout(waiting)
@@ -99,7 +101,7 @@ async function search(query: string): Promise<void> {
   if (hits) usePalette.setState({ hits })
   if (!opensFirst) return
   const [first] = hits ?? []
-  act(first ? openPage(first) : { kind: 'ask', query })
+  runAction(first ? openPage(first) : { kind: 'ask', query })
 }
 
 export const openPage = ({ wiki, relPath }: PaletteResult): PaletteAction => ({ kind: 'open', wiki, relPath })

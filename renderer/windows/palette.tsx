@@ -1,4 +1,4 @@
-// A search box over any application: it finds knowledge pages, and offers what else can be done from anywhere.
+// The command palette, which opens over any application. It finds knowledge pages, and has actions such as taking a screenshot.
 
 import { BookOpen, Camera, ClipboardPaste, FileText, Search } from 'lucide-react'
 import { type ReactNode, useEffect, useRef } from 'react'
@@ -9,7 +9,16 @@ import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { pageKind } from '../knowledge/page-kinds.ts'
 import { snippetText } from '../markdown/snippet-text.ts'
 import { SuggestPanel } from '../ui/fields/suggest-panel.tsx'
-import { act, followOpenings, hide, openPage, press, queryOf, type, usePalette } from './palette-state.ts'
+import {
+  followOpenings,
+  hidePalette,
+  openPage,
+  pressKey,
+  queryOf,
+  runAction,
+  typeText,
+  usePalette,
+} from './palette-state.ts'
 
 interface Row {
   key: string
@@ -47,11 +56,12 @@ export function PaletteView() {
   useEffect(() => window.current?.querySelector('input')?.focus(), [openings])
 
   return (
-    // The window is larger than a short list, and whoever clicks beside the list means what lies below.
+    // The window is larger than a short list. A click beside the list is meant for the application below, so it hides the
+    // palette.
     <div
       ref={window}
       className="h-full px-3 pt-2 pb-5"
-      onPointerDown={({ target, currentTarget }) => target === currentTarget && hide()}
+      onPointerDown={({ target, currentTarget }) => target === currentTarget && hidePalette()}
     >
       <SuggestPanel
         key={openings}
@@ -59,12 +69,12 @@ export function PaletteView() {
         placeholder="Search your memory, or pick an action…"
         icon={<Search size={16} aria-hidden />}
         text={typed}
-        onType={type}
-        items={query ? found(query, hits) : ACTIONS}
+        onType={typeText}
+        items={query ? resultRows(query, hits) : ACTIONS}
         keyOf={({ key }) => key}
-        onPick={({ action }) => act(action)}
-        onEscape={hide}
-        onKey={press}
+        onPick={({ action }) => runAction(action)}
+        onEscape={hidePalette}
+        onKey={pressKey}
         note={query && hits.length === 0 && (status?.unreadPages ? searchLine(status) : 'No matches yet…')}
         className="max-h-87 animate-appear overflow-hidden rounded-xl bg-surface shadow-float"
       >
@@ -82,7 +92,7 @@ export function PaletteView() {
   )
 }
 
-function found(query: string, hits: PaletteResult[]): Row[] {
+function resultRows(query: string, hits: PaletteResult[]): Row[] {
   const pages = hits.map((hit) => {
     const { wiki, relPath, title, section, snippet } = hit
     const Icon = section === DOC_SECTION ? FileText : BookOpen

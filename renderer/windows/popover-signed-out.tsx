@@ -4,11 +4,11 @@ import { useSignIn } from '../sign-in/use-sign-in.ts'
 import { Button } from '../ui/button.tsx'
 import { LinkButton } from '../ui/link-button.tsx'
 import { Logo } from '../ui/logo.tsx'
-import { probeAuth, usePopover } from './popover-state.ts'
+import { checkSignIn, usePopover } from './popover-state.ts'
 
 export function PopoverSignedOut() {
   const problem = usePopover((popover) => popover.problem)
-  const { signIn, isBusy, refusal } = useSignIn(probeAuth)
+  const { signIn, isBusy, refusal } = useSignIn(checkSignIn)
 
   return (
     <main className="flex h-full flex-col items-center justify-center bg-surface px-7 text-center">

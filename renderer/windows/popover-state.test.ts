@@ -34,10 +34,10 @@ const fail = (message: string) => () => {
   throw new Error(`Error invoking remote method 'recording:start': Error: ${message}`)
 }
 
-test('asks for the language at every start until the user wants no more questions', async () => {
+test('the language is asked for at each start, until the user makes one the default', async () => {
   settings = { defaultLanguage: 'tlh', meetingLanguagePromptSkipped: 'yes' }
   await popover.readLanguageSettings()
-  popover.start()
+  popover.startMeeting()
   expect(state()).toMatchObject({ view: 'languagePick', pickedLanguage: 'en' })
 
   popover.usePopover.setState({ pickedLanguage: 'zh' })
@@ -46,21 +46,21 @@ test('asks for the language at every start until the user wants no more question
   expect(started).toEqual([{ title: 'Untitled meeting', language: 'zh', source: 'popover' }])
   expect(settings.defaultLanguage).toBe('tlh')
 
-  popover.start()
+  popover.startMeeting()
   expect(state()).toMatchObject({ view: 'languagePick', pickedLanguage: 'en', dontAskAgain: false })
   popover.usePopover.setState({ pickedLanguage: 'ko', dontAskAgain: true })
   popover.startPicked()
   await finished()
   expect(settings).toEqual({ defaultLanguage: 'ko', meetingLanguagePromptSkipped: true })
 
-  popover.start()
+  popover.startMeeting()
   await finished()
   expect(started.at(-1)).toMatchObject({ language: 'ko' })
   expect(state().view).toBe('home')
 })
 
-test('a start that the user called off says nothing; one that failed says why and stays', async () => {
-  popover.start()
+test('the user is told why a recording did not start, but not if they have cancelled it', async () => {
+  popover.startMeeting()
   core.answers['recording:start'] = fail("offline: you're offline")
   popover.startPicked()
   popover.startPicked()
@@ -77,7 +77,7 @@ test('a start that the user called off says nothing; one that failed says why an
   expect(core.asked).not.toContain('win:hidePopover')
 })
 
-test('settings that can’t be saved don’t make a running recording a failed one', async () => {
+test('no error is shown when the recording runs and only the language could not be saved', async () => {
   delete core.answers['settings:setDefaultLanguage']
   vi.spyOn(console, 'error').mockImplementation(() => {})
   popover.usePopover.setState({ view: 'languagePick', dontAskAgain: true })
@@ -89,16 +89,16 @@ test('settings that can’t be saved don’t make a running recording a failed o
 test.each([
   ['nobody is signed in', { reachable: true }, false, { problem: null, signedIn: false }],
   ['somebody is signed in', { reachable: true }, true, { problem: null, signedIn: true }],
-  ['the service is away', { reachable: false }, false, { problem: SERVICE_OFFLINE, signedIn: true }],
-])('when %s', async (_, status, signedIn, expected) => {
+  ['the local service is down', { reachable: false }, false, { problem: SERVICE_OFFLINE, signedIn: true }],
+])('what the popover knows about the account when %s', async (_, status, signedIn, expected) => {
   popover.usePopover.setState({ signedIn: true })
   core.answers['daemon:status'] = () => status
   core.answers['daemon:identity'] = () => ({ signedIn })
-  await popover.probeAuth()
+  await popover.checkSignIn()
   expect(state()).toMatchObject(expected)
 })
 
-test('the reason goes once the service that a start has missed is back', async () => {
+test('an error because the local service is down disappears when the service is back', async () => {
   core.answers['daemon:status'] = () => ({ reachable: false })
   core.answers['daemon:identity'] = () => ({ signedIn: true })
   core.answers['recording:start'] = fail('fetch failed')
@@ -106,6 +106,6 @@ test('the reason goes once the service that a start has missed is back', async (
   await finished()
   expect(state()).toMatchObject({ problem: SERVICE_OFFLINE, startError: null })
   core.answers['daemon:status'] = () => ({ reachable: true })
-  await popover.probeAuth()
+  await popover.checkSignIn()
   expect(state()).toMatchObject({ problem: null, startError: null })
 })

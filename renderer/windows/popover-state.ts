@@ -1,4 +1,4 @@
-// What the menu-bar popover knows and does. Its page lives on while the window is hidden, and so does all of this.
+// The state and the actions of the panel below the menu-bar icon. The state is kept while the panel is hidden.
 
 import { create } from 'zustand'
 import { LANGS } from '../../src/shared/languages.ts'
@@ -10,15 +10,15 @@ import { inOrder, newestOnly } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 
 interface Popover {
-  /** As the local service said last; null until it did. */
+  /** What the local service has said last; null until it has answered. */
   signedIn: boolean | null
-  /** Why nothing can be recorded just now. */
+  /** Why recording is impossible at the moment. */
   problem: string | null
   view: 'home' | 'languagePick'
   meetingLanguagePromptSkipped: boolean
   /** The code of the default meeting language. */
   language: string
-  /** The one chosen for the next meeting. */
+  /** The code of the language that is chosen for the next meeting. */
   pickedLanguage: string
   dontAskAgain: boolean
   starting: boolean
@@ -39,11 +39,11 @@ export const usePopover = create<Popover>(() => ({
 
 const { getState: now, setState: set } = usePopover
 
-const beginProbe = inOrder()
+const beginCheck = inOrder()
 
-/** A service that is away signs nobody out. */
-export async function probeAuth(): Promise<void> {
-  const isInOrder = beginProbe()
+/** Asks whether the user is signed in. While the local service is down, the last answer stays. */
+export async function checkSignIn(): Promise<void> {
+  const isInOrder = beginCheck()
   try {
     const problem = serviceProblem(await ombrel.daemon.status())
     if (!isInOrder()) return
@@ -73,10 +73,10 @@ export function setLanguage(language: string): void {
   ombrel.settings.setDefaultLanguage(language).catch(() => {})
 }
 
-/** Asks for the meeting's language first, unless the user wants no more questions. */
-export function start(): void {
+/** Starts a recording, after a question about its language unless the user has switched that off. */
+export function startMeeting(): void {
   if (now().meetingLanguagePromptSkipped) void startWithLanguage(now().language, false)
-  else turnTo('languagePick')
+  else showView('languagePick')
 }
 
 export function startPicked(): void {
@@ -84,10 +84,10 @@ export function startPicked(): void {
 }
 
 export function closePicker(): void {
-  turnTo('home')
+  showView('home')
 }
 
-function turnTo(view: Popover['view']): void {
+function showView(view: Popover['view']): void {
   if (now().starting) return
   set({ view, pickedLanguage: now().language, dontAskAgain: false, startError: null })
 }
@@ -99,7 +99,7 @@ async function startWithLanguage(language: string, save: boolean): Promise<void>
     await ombrel.recording.start({ title: MANUAL_START_TITLE, language, source: 'popover' })
     if (save) await keepLanguage(language)
     set({ view: 'home', dontAskAgain: false })
-    hide()
+    hidePopover()
   } catch (error) {
     if (isStartCancelled(error)) set({ view: 'home' })
     else await tellWhy(error)
@@ -107,13 +107,13 @@ async function startWithLanguage(language: string, save: boolean): Promise<void>
   set({ starting: false })
 }
 
-/** The popover tells by itself that the service is away, for as long as it is. */
+/** Shows why the start has failed. If the local service is down, the panel already says so. */
 async function tellWhy(error: unknown): Promise<void> {
-  await probeAuth()
+  await checkSignIn()
   if (!now().problem) set({ startError: startErrorText(error) })
 }
 
-/** The recording runs by now: when this fails, the question only comes once more. */
+/** Stores the language as the default. The recording is already running, so a failure only means that the user is asked again. */
 async function keepLanguage(language: string): Promise<void> {
   try {
     await ombrel.settings.setDefaultLanguage(language)
@@ -125,6 +125,6 @@ async function keepLanguage(language: string): Promise<void> {
   }
 }
 
-export function hide(): void {
+export function hidePopover(): void {
   ombrel.win.hidePopover().catch(() => {})
 }

@@ -1,4 +1,4 @@
-// The panel under the menu-bar icon: it starts a recording and offers what else works from any application.
+// The panel below the menu-bar icon. It starts a recording, and has buttons for the features that work in any application.
 
 import {
   ArrowUpRight,
@@ -19,12 +19,19 @@ import { NativeSelect } from '../ui/fields/native-select.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { KeyCap } from '../ui/key-cap.tsx'
 import { shortcutHint } from '../ui/shortcut.ts'
-import { MeetingLanguagePicker } from './meeting-language-picker.tsx'
+import { MeetingLanguagePicker } from './popover-language-picker.tsx'
 import { PopoverSignedOut } from './popover-signed-out.tsx'
-import { hide, probeAuth, readLanguageSettings, setLanguage, start, usePopover } from './popover-state.ts'
-import { StartError } from './start-error.tsx'
+import { StartError } from './popover-start-error.tsx'
+import {
+  checkSignIn,
+  hidePopover,
+  readLanguageSettings,
+  setLanguage,
+  startMeeting,
+  usePopover,
+} from './popover-state.ts'
 
-/** The window's height for what fills it; Home is as high as what stands in it. */
+/** The window's height for the views that fill it. The height of the home view depends on its content. */
 const HEIGHTS = { signedOut: 340, languagePick: 480 }
 
 const LANGUAGES = LANGS.map(({ language, label }) => ({ value: language, label }))
@@ -33,7 +40,7 @@ interface Shortcut {
   label: string
   icon: LucideIcon
   keys: string[]
-  /** The same as the system knows them, which may have given them to another application. */
+  /** The shortcut as it is registered with the system, to find out whether another application has taken it. */
   registered?: string
   run: () => Promise<void>
 }
@@ -64,7 +71,7 @@ const FROM_ANY_APP: Shortcut[] = [
 
 export function PopoverWindow() {
   const screen = usePopover(({ signedIn, view }) => (signedIn === false ? 'signedOut' : view))
-  useEffect(attend, [])
+  useEffect(followPopover, [])
   useEffect(() => {
     if (screen !== 'home') askForHeight(HEIGHTS[screen])
   }, [screen])
@@ -73,25 +80,25 @@ export function PopoverWindow() {
   return screen === 'home' ? <Home /> : <MeetingLanguagePicker />
 }
 
-function attend() {
-  const look = () => {
-    void probeAuth()
+function followPopover() {
+  const refresh = () => {
+    void checkSignIn()
     void readLanguageSettings()
   }
-  look()
-  const lookAgain = () => {
+  refresh()
+  const onFocus = () => {
     usePopover.setState({ startError: null })
-    look()
+    refresh()
   }
-  const leave = (event: KeyboardEvent) => {
-    if (event.key === 'Escape') hide()
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key === 'Escape') hidePopover()
   }
-  window.addEventListener('focus', lookAgain)
-  window.addEventListener('keydown', leave)
-  const stopListening = ombrel.account.onConnectionsChanged(probeAuth)
+  window.addEventListener('focus', onFocus)
+  window.addEventListener('keydown', onKeyDown)
+  const stopListening = ombrel.account.onConnectionsChanged(checkSignIn)
   return () => {
-    window.removeEventListener('focus', lookAgain)
-    window.removeEventListener('keydown', leave)
+    window.removeEventListener('focus', onFocus)
+    window.removeEventListener('keydown', onKeyDown)
     stopListening()
   }
 }
@@ -119,7 +126,12 @@ function Home() {
             </h1>
             <p className="text-sm text-muted">With you in every meeting</p>
           </div>
-          <IconButton label="Close (Esc)" icon={<X size={16} />} onClick={hide} className="-mt-2 -mr-1.5" />
+          <IconButton
+            label="Close (Esc)"
+            icon={<X size={16} />}
+            onClick={hidePopover}
+            className="-mt-2 -mr-1.5"
+          />
         </header>
         <StartButton />
         <LanguageRow />
@@ -127,7 +139,7 @@ function Home() {
         <FromAnyApp />
         <button
           type="button"
-          onClick={() => leaveFor(ombrel.win.focusMain)}
+          onClick={() => runAndHide(ombrel.win.focusMain)}
           className="mt-3 -mb-1.5 flex h-7.5 w-full items-center justify-center gap-1 rounded-md text-muted transition-colors hover:bg-ink/6 hover:text-ink"
         >
           Open main window
@@ -138,9 +150,9 @@ function Home() {
   )
 }
 
-function leaveFor(request: () => Promise<unknown>) {
+function runAndHide(request: () => Promise<unknown>) {
   request().catch(() => {})
-  hide()
+  hidePopover()
 }
 
 function StartButton() {
@@ -150,7 +162,7 @@ function StartButton() {
     <button
       type="button"
       disabled={starting || problem !== null}
-      onClick={start}
+      onClick={startMeeting}
       className="mt-4 flex h-11 w-full items-center gap-2.5 rounded-lg bg-accent px-4 text-lg font-medium text-on-accent transition-colors enabled:hover:bg-accent/88 enabled:active:bg-accent/78 disabled:opacity-70"
     >
       <Play size={14} fill="currentColor" aria-hidden />
@@ -183,7 +195,7 @@ function FromAnyApp() {
             key={label}
             type="button"
             title={`${label} — works from any app`}
-            onClick={() => leaveFor(run)}
+            onClick={() => runAndHide(run)}
             className="flex items-start gap-2 rounded-md border border-line bg-card px-2.5 py-2 text-ink shadow-card transition-colors hover:bg-ink/4"
           >
             <Icon size={15} className="mt-0.5 shrink-0 text-muted" aria-hidden />

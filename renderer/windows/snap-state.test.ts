@@ -19,7 +19,7 @@ beforeEach(async () => {
 
 const shown = () => snap.useSnap.getState().preview?.thumb
 
-test('a page that came too late for its first snap asks for it, and each snap gets one answer', async () => {
+test('a page that has missed its first screenshot asks for it, and only the first answer to each one counts', async () => {
   snap.followSnaps()
   snap.answerSnap('cancel')
   await vi.waitFor(() => expect(shown()).toBe('first'))
@@ -30,7 +30,7 @@ test('a page that came too late for its first snap asks for it, and each snap ge
   expect(actions).toEqual(['copy', 'cancel'])
 })
 
-test('a snap that was just pushed is newer than the one that was asked for', async () => {
+test('a screenshot that the core pushes is not replaced by the late answer to an earlier request', async () => {
   snap.followSnaps()
   core.push('snap:show', preview('pushed'))
   await vi.waitFor(() => expect(core.asked).toEqual(['snap:info']))

@@ -1,4 +1,5 @@
-// The screenshot that waits for an answer. It gets one answer only, however often somebody presses.
+// The screenshot that the user has just taken, until they choose what to do with it. Only the first choice counts, even after a
+// double click.
 
 import { create } from 'zustand'
 import type { SnapAction, SnapPreview } from '../../src/shared/contract/knowledge.ts'
@@ -12,7 +13,7 @@ interface Snap {
 
 export const useSnap = create<Snap>()(() => ({ preview: null, isAnswered: false }))
 
-/** Answers the function that ends it. */
+/** Shows each new screenshot. Returns a function that stops this. */
 export function followSnaps(): () => void {
   const show = (preview: SnapPreview | null) => useSnap.setState({ preview, isAnswered: false })
   return followState(ombrel.snap.info, ombrel.snap.onShow, show)
@@ -22,6 +23,6 @@ export function answerSnap(action: SnapAction): void {
   const { preview, isAnswered } = useSnap.getState()
   if (!preview || isAnswered) return
   useSnap.setState({ isAnswered: true })
-  // The core tells by itself what became of it.
+  // The core reports the result by itself.
   ombrel.snap.action(action).catch(() => {})
 }

@@ -1,4 +1,4 @@
-// The card in the corner after a screenshot: what shall become of it?
+// The card in the corner of the screen after a screenshot, on which the user chooses what to do with it.
 
 import { BookOpen, Copy, X } from 'lucide-react'
 import { useEffect } from 'react'

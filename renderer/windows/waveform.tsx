@@ -1,4 +1,4 @@
-// Bars that show that somebody is listening: they leap when new words are understood, and calm down in between.
+// Moving bars that show that Ombrel is listening. They jump when new words are recognized, and calm down in between.
 
 import { useEffect, useRef, useState } from 'react'
 
@@ -10,7 +10,7 @@ export function Waveform({ live, text }: { live: boolean; text: string }) {
   const [levels, setLevels] = useState(RESTING)
   const energy = useRef(0.5)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: other words mean that somebody spoke
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new text means that somebody has spoken
   useEffect(() => {
     energy.current = 1
   }, [text])
@@ -30,7 +30,7 @@ export function Waveform({ live, text }: { live: boolean; text: string }) {
     <span aria-hidden className="flex h-7 items-center justify-center gap-[2.5px]">
       {levels.map((level, bar) => (
         <span
-          // biome-ignore lint/suspicious/noArrayIndexKey: a bar is its place
+          // biome-ignore lint/suspicious/noArrayIndexKey: the bars never change their order
           key={bar}
           className="w-[3px] rounded-full bg-current transition-[height] duration-100"
           style={{ height: Math.round(4 + 18 * level) }}

@@ -1,11 +1,11 @@
-// Asked before a recording starts, until the user wants no more questions.
+// The view of the menu-bar panel that asks for the language of a meeting before its recording starts. The user can switch it off.
 
 import { ChevronLeft } from 'lucide-react'
 import { LANGS, languageName } from '../../src/shared/languages.ts'
 import { Button } from '../ui/button.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
+import { StartError } from './popover-start-error.tsx'
 import { closePicker, startPicked, usePopover } from './popover-state.ts'
-import { StartError } from './start-error.tsx'
 
 export function MeetingLanguagePicker() {
   const { pickedLanguage, dontAskAgain, starting, problem } = usePopover()

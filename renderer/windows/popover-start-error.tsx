@@ -1,6 +1,6 @@
 import { usePopover } from './popover-state.ts'
 
-/** Why the recording did not start, or can't. */
+/** Says why the recording did not start, or why recording is impossible at the moment. */
 export function StartError() {
   const text = usePopover(({ problem, startError }) => problem ?? startError)
   if (!text) return null
