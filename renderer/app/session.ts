@@ -71,7 +71,7 @@ export const createSession: StateCreator<AppState, [], [], Session> = (set, get)
       remember(IDENTITY, identity.signedIn ? identity : null)
     }
 
-    // This runs every few seconds. A record with the same content stays the same object, so that no screen is drawn anew.
+    // This runs every few seconds. A record with the same content stays the same object, so that no screen is drawn again.
     const known = get()
     const identityChanged = differs(identity, known.identity)
     set({

@@ -115,7 +115,7 @@ async function ask(segments: TranscriptSegment[], index: number): Promise<void> 
     .catch(() => null)
   asked--
   if (suggestion && from === meeting) offer(suggestion)
-  // Also if another meeting has begun since: its lines may have waited for this answer.
+  // Goes on with the next lines, even if another meeting has begun since: its lines may have waited for this answer.
   if (meeting) scan()
 }
 

@@ -14,6 +14,7 @@ import { onNotesChange, useNotes } from './notes.ts'
 
 /** At most so many pictures are taken from one paste or drop. */
 const MOST_IMAGES = 4
+const TOO_MANY = `Only the first ${MOST_IMAGES} pictures were added — add the others separately.`
 const IMAGE_ERROR_MS = 10_000
 const UNDO_MS = 7000
 
@@ -34,6 +35,7 @@ export async function addNoteImages(files: File[]): Promise<void> {
       const { text, images } = splitNoteImages(useNotes.getState().notes)
       onNotesChange(joinNoteImages(text, [...images, noteImageMarkdown(path)]))
     }
+    if (files.length > MOST_IMAGES) tellImageError(TOO_MANY)
   } catch (error) {
     console.error('[live] note image failed:', error)
     const sentence =

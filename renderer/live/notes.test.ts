@@ -223,6 +223,7 @@ test('up to four pasted pictures are added after the text, and can be removed an
   await open(MONDAY)
   pad.onTextChange('Slides')
   await pictures.addNoteImages(Array.from({ length: 6 }, () => new File([], 'a.png')))
+  expect(pad.useNotes.getState().imageError).toMatch(/^Only the first 4 pictures/)
   const all = notes()
   expect(all).toBe(`Slides\n\n${[1, 2, 3, 4].map((n) => `![image](images/note-${n}.png)`).join('\n')}\n`)
   pictures.removeNoteImage('images/note-2.png')
