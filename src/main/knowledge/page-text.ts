@@ -3,8 +3,8 @@ import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import { resolveWikiPath } from './wikis.ts'
 
 /**
- * The whole text of a page, as search and index read it: a letter and its mark, which Macs write as two characters, are one
- * here. The file may have it otherwise. Null when the page is gone or can't be read.
+ * Returns the whole text of a page, or null when the file is missing or can't be read. Accented letters are single
+ * characters in the result, even if the file stores them as two, as Macs do.
  */
 export function pageText({ wiki, relPath }: PagePlace): string | null {
   return readPageText(resolveWikiPath(wiki, relPath))

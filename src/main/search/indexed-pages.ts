@@ -18,13 +18,13 @@ export interface IndexedPages {
   /** The latest change first. */
   all: WikiPageMeta[]
   at(place: PagePlace): WikiPageMeta | undefined
-  /** The best pages, the best first; all count unless some are `wanted`. */
+  /** Returns the best pages for a question, the best first. With `wanted`, only these pages count. */
   find(terms: Term[], limit: number, wanted?: WikiPageMeta[]): Promise<KeywordHit[]>
-  /** The pages in which all terms of one of these lists stand close together, the latest change first. */
+  /** Returns the pages in which all terms of one of these lists are close together, the latest first. */
   having(anyOf: Term[][]): Promise<WikiPageMeta[]>
 }
 
-/** What a thread knows of the pages. */
+/** The running index, and the pages that it knows. Each version of a page has its own number there. */
 interface Index {
   thread: IndexThread
   numbers: Map<WikiPageMeta, number>
@@ -90,7 +90,7 @@ async function takeInChanges(all: WikiPageMeta[]): Promise<IndexedPages> {
   return current.pages
 }
 
-/** Another one when that of the last search has ended, or when the data folder is another. */
+/** Starts the index unless it is running. */
 function openIndex(): Index {
   const file = dataPath('index', 'words')
   if (index && !index.thread.hasEnded() && index.thread.file === file) return index
@@ -101,7 +101,7 @@ function openIndex(): Index {
   return index
 }
 
-/** The next search opens it anew. */
+/** Ends the index. The next search starts it again. */
 function closeWordIndex(): void {
   index?.thread.end()
   index = null

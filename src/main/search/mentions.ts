@@ -1,4 +1,4 @@
-// Which pages speak of somebody or something. The index of words tells where it can be, and only those pages are read.
+// Finds the pages that contain a name or a title. Only those pages are read that can contain it according to the index.
 
 import type { KnowledgeEntity, WikiPageMeta } from '../../shared/contract/knowledge.ts'
 import { samePage } from '../../shared/knowledge/page-place.ts'
@@ -17,7 +17,7 @@ export interface Mention<Found> {
   found: Found
 }
 
-/** The latest of these pages in whose text something is found. */
+/** Returns the first of these pages in whose text `find` finds something, at most `limit`. */
 export async function latestWith<Found>(
   pages: WikiPageMeta[],
   limit: number,
@@ -35,7 +35,7 @@ export async function latestWith<Found>(
   return mentions
 }
 
-/** The latest pages of others that mention a person or project. */
+/** Returns the latest pages that mention a person or project, without their own page. */
 export async function pagesMentioning(
   entity: KnowledgeEntity,
   pages: IndexedPages,
@@ -46,22 +46,22 @@ export async function pagesMentioning(
   return latestWith(likely, limit, (text, page) => (samePage(page, entity) ? null : findName(text)))
 }
 
-/** The pages that may have one of these names, each by itself and not as a part of a word. */
+/** Returns the pages that can contain one of these names as separate words, the latest first. */
 export function pagesNaming(names: string[], pages: IndexedPages): Promise<WikiPageMeta[]> {
   const terms = names.map(termsWithin)
   return terms.some(({ length }) => length === 0) ? Promise.resolve(pages.all) : pages.having(terms)
 }
 
-/** What is no longer than this stands in one piece of the index. */
+/** A name of this length is always completely in one of the texts of a page. */
 const REACH = 70
 
 /**
- * The terms that the index has wherever a text has this name. There are none where words have no blanks between them, or where
- * they change beside others.
+ * Returns the terms that the index has for every text that contains this name. Empty for names in scripts that don't separate
+ * words, or that join them with prefixes.
  */
 export function termsWithin(name: string): Term[] {
   const start = name.length > REACH ? name.slice(0, REACH).replace(/[\p{L}\p{M}\p{N}_]+$/u, '') : name
-  // "Wi-Fi" counts as "wifi" too, but not in "x-Wi-Fi".
+  // The index also has "wifi" for "Wi-Fi", but not for "x-Wi-Fi".
   const terms = tokenize(start.replaceAll('-', ' '))
   return terms.filter((term) => typeof term === 'number' || WHOLE_WORD.test(term))
 }

@@ -108,7 +108,7 @@ function passagesOf(
   return new Map(found.filter((entry): entry is [WikiPageMeta, number] => !!entry[0] && isWanted(entry[0])))
 }
 
-/** None when the page is gone by now. */
+/** Empty when the page was deleted meanwhile. */
 function withBeginning(page: WikiPageMeta): WikiSearchHit[] {
   const content = pageText(page)
   if (content === null) return []
@@ -122,7 +122,7 @@ interface Place {
   hits?: number
 }
 
-/** Where the word that counts most stands, or where the best passage begins; the length is then 0. */
+/** Returns the position of the word that counts most. If it is missing, returns the beginning of the text, with length 0. */
 function placeOf({ word, begin, end, hits }: KeywordHit, content: string): Place {
   const at = findWord(lowerCase(content.slice(begin, end)), word)
   return at < 0 ? { at: begin, length: 0, hits } : { at: begin + at, length: word.length, hits }

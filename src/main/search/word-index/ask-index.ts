@@ -1,4 +1,4 @@
-// The core's end of the thread that has the index of words.
+// Starts the thread that runs the index of words, and sends it questions.
 
 import type { Worker } from 'node:worker_threads'
 import { startThread } from '../../foundation/start-thread.ts'
@@ -8,7 +8,7 @@ export interface IndexThread {
   /** The file that the index is kept in. */
   file: string
   ask<Question extends IndexQuestion>(question: Question): Promise<IndexAnswers[Question['ask']]>
-  /** Has no further use once it has ended, by itself or by a failure. */
+  /** True after `end` or a failure. Questions then fail, and a new thread is needed. */
   hasEnded(): boolean
   end(): void
 }
@@ -18,7 +18,7 @@ interface Waiting {
   reject(error: Error): void
 }
 
-/** `left` hears how many pages are still to be taken in, while there are many. */
+/** `left` is called with the number of pages that are still to be read, while there are many. */
 export function startIndexThread(file: string, left: (count: number) => void): IndexThread {
   const worker: Worker = startThread('search/word-index', 'index-thread', { workerData: file })
   worker.unref()

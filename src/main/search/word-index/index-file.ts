@@ -1,5 +1,6 @@
-// The file of the index of words. It holds the lists of all terms in the order of their characters, in blocks that are read
-// when a question needs them, and at its end what is needed for all questions. Everything has a checksum.
+// The file of the index of words. It begins with blocks that contain all terms and their places, sorted by term. A question
+// reads only the blocks that it needs. At the end of the file is what is always needed, such as the list of the pages. Every
+// part has a checksum.
 
 import { createHash } from 'node:crypto'
 import { closeSync, fstatSync, openSync, readSync } from 'node:fs'
@@ -9,7 +10,7 @@ import { wordOf } from '../words.ts'
 import { type IndexedPage, type IndexPart, isMixed, NO_PLACES, type Places } from './index-part.ts'
 import { textsOf } from './page-texts.ts'
 
-/** The file was cut off or changed by something else, or is of another version: it has to be made anew. */
+/** The file is damaged or was written by another version of Ombrel, and must be made again. */
 export class UselessIndex extends Error {}
 
 export interface IndexFile extends IndexPart {
@@ -20,24 +21,27 @@ interface Directory {
   version: string
   pages: Omit<IndexedPage, 'number'>[]
   texts: number
-  /** Where each block begins, with its first term. */
+  /** The first term of each block, its position and its checksum. */
   blocks: [word: string, position: number, checksum: number][]
   mixedWords: string[]
 }
 
-/** A longer list has a block of its own. */
+/** The size of a block. Only a block with a single term can be larger. */
 const BLOCK_BYTES = 4096
 const PIECE_BYTES = 1 << 20
-/** The lengths, begins and ends of all texts. */
+/** There are three tables: the lengths, begins and ends of all texts. */
 const TABLES = 3
-/** Where the blocks end, the lengths of the tables and of the directory, and the checksum of both. */
+/** The footer has the end of the blocks, the sizes of the tables and of the directory, and the checksum of both. */
 const FOOTER_BYTES = 20
 
 const FORM = 1
 const SAMPLE =
   '---\na: [x]\n---\n# Wi-Fi\nGröße İzmir ёлка e-mail ﬃ ２ 会议纪要 회의를 メールを送りました ประชุมพรุ่งนี้ والميزانية राम [[Ann]] '
 
-/** Another one whenever pages are cut into other words: by a change of Ombrel, or of the tables that come with Node. */
+/**
+ * Returns a version that changes when Ombrel splits texts into other words than before. This also happens when a new version of
+ * Node has other rules for languages without spaces.
+ */
 function versionOfWords(): string {
   const cut = JSON.stringify([...textsOf(SAMPLE.repeat(9))])
   return `${FORM} ${createHash('sha1').update(cut).digest('hex')}`
@@ -46,8 +50,8 @@ function versionOfWords(): string {
 // ── writing ──
 
 /**
- * Writes all that still counts in these parts into one file, and returns its pages as they stand in the parts. Others may ask
- * the parts meanwhile, and take pages away from them.
+ * Writes all pages of these parts into one file, without those that have changed or were deleted. Returns the pages in the order
+ * of the file. The parts can be used meanwhile, and pages can be removed from them.
  */
 export async function writeIndexFile(path: string, parts: IndexPart[]): Promise<IndexedPage[]> {
   const { kept, ...content } = renumbered(parts)
@@ -99,7 +103,7 @@ function* piecesOf(parts: IndexPart[], { pages, tables, numbers }: Content): Gen
 
 const GONE = 0xffffffff
 
-/** The pages that still count, their texts numbered anew: by part, the new number of each text. */
+/** Gives new numbers to the texts of the pages that stay. `numbers` has them for each part, by the earlier number. */
 function renumbered(parts: IndexPart[]) {
   const pages: Directory['pages'] = []
   const numbers = parts.map(({ lengths }) => new Uint32Array(lengths.length).fill(GONE))
@@ -123,7 +127,7 @@ function renumbered(parts: IndexPart[]) {
   return { kept, pages, tables, numbers }
 }
 
-/** Each term once, with its places in each part. */
+/** Returns each term once, with its places in each of the parts. */
 function* merged(parts: IndexPart[]): Generator<[word: string, lists: Places[]]> {
   const iterators = parts.map((part) => part.entries()[Symbol.iterator]())
   const heads = iterators.map((iterator) => iterator.next())
@@ -139,7 +143,7 @@ function* merged(parts: IndexPart[]): Generator<[word: string, lists: Places[]]>
   }
 }
 
-/** False when the term stands only in texts that are gone. */
+/** Returns false when only texts of removed pages contain the term. */
 function writeRecord(
   record: Bytes,
   places: Bytes,
@@ -171,12 +175,12 @@ function writeRecord(
 
 interface Bytes {
   length(): number
-  /** In seven bits a byte; the last byte has the eighth. */
+  /** Adds a number with seven bits in each byte. The eighth bit marks the last byte. */
   number(value: number): void
   text(text: string): void
-  /** Moves all bytes of another one here. */
+  /** Takes all bytes from another object. */
   addAll(other: Bytes): void
-  /** Returns all of them, which are good until the next change, and begins anew. */
+  /** Returns all bytes and begins again. The result is only valid until the next change. */
   take(): Buffer
 }
 
@@ -203,7 +207,7 @@ function createBytes(): Bytes {
       bytes[length++] = rest | 128
     },
     text(text) {
-      // A character of a string takes three bytes at most.
+      // UTF-8 needs at most three bytes for each character of a string.
       makeRoom(3 * text.length)
       length += bytes.write(text, length)
     },
@@ -221,7 +225,7 @@ function createBytes(): Bytes {
 
 // ── reading ──
 
-/** Throws `UselessIndex` when the file is damaged or of another version, and another error when there is none. */
+/** Throws `UselessIndex` when the file is damaged or has another version. */
 export function openIndexFile(path: string): IndexFile {
   const file = openSync(path, 'r')
   try {
@@ -300,7 +304,7 @@ function readBytes(file: number, position: number, length: number): Buffer {
   return bytes
 }
 
-/** The last block that begins with this word or one before it; -1 when there is none. */
+/** Returns the block that can contain a word, or -1 when the word comes before all blocks. */
 function blockOf(word: string, blocks: Directory['blocks']): number {
   let [from, to] = [0, blocks.length]
   while (from < to) {

@@ -1,39 +1,39 @@
-// The index of words has two parts: a file, and in memory what has changed since that was written.
+// What the file of the index of words and the part in memory have in common.
 
 import type { Term } from '../term-lists.ts'
 
-/** A page as it was when its words were taken in. */
+/** A version of a page whose words are in the index. */
 export interface IndexedPage {
-  /** By which those who ask know it; -1 once it has changed or is gone. */
+  /** The number by which the core knows this version of the page. -1 after the page has changed or was deleted. */
   number: number
   path: string
-  /** Another one for every state of the file. */
+  /** Differs after every change of the file. */
   version: string
-  /** When the user sees it to have changed. */
+  /** When the page was last changed, in milliseconds. */
   mtime: number
-  /** The numbers of its texts in the part. */
+  /** The texts of the page have the numbers from `first` up to, but without, `end`. */
   first: number
   end: number
 }
 
-/** The texts that hold a term, in their order, and how often it stands in each. */
+/** The numbers of the texts that contain a term, in ascending order, and how often each of them contains it. */
 export interface Places {
   texts: Uint32Array
   times: Uint32Array
 }
 
 export interface IndexPart {
-  /** In the order of their texts. */
+  /** Sorted by their texts. */
   pages: IndexedPage[]
-  /** Of each text, in terms; 0 where it doesn't count in a ranking, or no more. */
+  /** The length of each text in terms. 0 for texts that a question can't find, such as those of deleted pages. */
   lengths: { readonly length: number; [text: number]: number }
-  /** Where each text stands in its page. */
+  /** The position of each text in its page. */
   begins: ArrayLike<number>
   ends: ArrayLike<number>
   placesOf(term: Term): Places
-  /** Words that hold others, see `isMixed`. */
+  /** Returns all words for which `isMixed` is true. */
   mixedWords(): string[]
-  /** Every term as it is written, in the order of its characters. */
+  /** Returns all terms as they are written, sorted by their characters. */
   entries(): Iterable<[word: string, places: Places]>
 }
 
@@ -42,11 +42,11 @@ export const NO_PLACES: Places = { texts: new Uint32Array(0), times: new Uint32A
 const LATIN = 'a-z0-9\\u00c0-\\u024f\\u1e00-\\u1eff'
 const CYRILLIC = '\\u0400-\\u052f'
 const GREEK = '\\u0370-\\u03ff'
-/** A word that is always found by itself, unless it stands within a mixed one. */
+/** Matches words that the index has as a term wherever they occur, except within a mixed word. */
 export const WHOLE_WORD = new RegExp(`^(?:[${LATIN}]+|[${CYRILLIC}]+|[${GREEK}]+)$`)
 const HAS_LETTER = new RegExp(`[${LATIN}${CYRILLIC}${GREEK}]`)
 
-/** Who seeks "ann" also means the one in "_ann_", which counts as one word. */
+/** Whether a term can contain another word, such as "_ann_", which counts as a single word but names Ann. */
 export function isMixed(word: string): boolean {
   return HAS_LETTER.test(word) && !WHOLE_WORD.test(word) && !word.startsWith('[[')
 }

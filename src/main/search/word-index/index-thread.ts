@@ -1,4 +1,4 @@
-// The thread that has the index of words. Reading thousands of pages, and questions of many words, hold up nobody there.
+// The thread that runs the index of words, since reading thousands of pages or ranking by many words would block the core.
 
 import { parentPort, workerData } from 'node:worker_threads'
 import { errMsg } from '../../../shared/text.ts'
@@ -20,14 +20,14 @@ export interface IndexAnswers {
 export type IndexReply =
   | { id: number; answer: IndexAnswers[keyof IndexAnswers] }
   | { id: number; error: string }
-  /** So many pages are still to be taken in. */
+  /** How many pages are still to be read. */
   | { left: number }
 
 const port = parentPort!
 const say = (reply: IndexReply) => port.postMessage(reply)
 const index = openWordIndex(workerData as string)
 
-/** Changes of the index come one after the other; questions don't wait for them. */
+/** Changes of the index run one after the other. Questions don't wait for them. */
 let last: Promise<unknown> = Promise.resolve()
 
 function inTurn(change: () => Promise<void>): Promise<void> {

@@ -1,4 +1,4 @@
-// A page is searched in pieces, its texts: a page counts by its best one, whatever else stands in it.
+// Splits a page into the pieces that are searched, called its texts. A page ranks as high as its best text.
 
 import { splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
 import { lowerCase } from '../../../shared/text.ts'
@@ -7,13 +7,13 @@ import type { Term } from '../term-lists.ts'
 import { tokenize } from '../words.ts'
 
 export interface PageText {
-  /** Where in the page it stands. */
+  /** The position in the page. */
   begin: number
   end: number
   terms: Term[]
-  /** The marks of the links in it, see `linkMark`. */
+  /** What `linkMark` returns for each link in the text. */
   links: Term[]
-  /** Front matter is no answer to a question, but may name somebody. */
+  /** False for front matter: a question doesn't find it, but it can mention people. */
   isRanked: boolean
 }
 
@@ -31,7 +31,7 @@ function textAt(page: string, begin: number, end: number, isRanked: boolean): Pa
   return { begin, end, terms: tokenize(text), links: linksIn(text), isRanked }
 }
 
-/** The chunks, each with the headings right before it: who seeks a word that stands in a heading wants that page. */
+/** Returns the positions of the chunks. Each includes the headings right before it, so that their words can be found too. */
 function* passagesIn(page: string, start: number): Generator<[begin: number, end: number]> {
   let done = start
   for (const { offset, text } of chunkContent(page)) {
@@ -42,7 +42,7 @@ function* passagesIn(page: string, start: number): Generator<[begin: number, end
   if (done < page.length) yield [done, page.length]
 }
 
-/** What every text has in its index that links to a page of this title. */
+/** Returns the term that the index has for every text with a link to this title, and to others that begin alike. */
 export function linkMark(title: string): Term {
   return `[[${lowerCase(title).slice(0, 1)}`
 }

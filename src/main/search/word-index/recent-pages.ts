@@ -1,6 +1,7 @@
-// The words of the pages that have changed since the index was written to its file. Each place where a word stands is only
-// added to a list, and the list is sorted when somebody asks: for millions of places that takes a fraction of the time that
-// a list for each word would.
+// The part of the index of words that is in memory. It has the pages that have changed since the file was written.
+//
+// Each occurrence of a term is added to one long list, which is sorted by term before the next question. With millions of
+// occurrences this is several times faster than a separate list for each term.
 
 import { standingAlone, type Term } from '../term-lists.ts'
 import { wordOf } from '../words.ts'
@@ -12,7 +13,7 @@ export interface RecentPages extends IndexPart {
   add(page: Omit<IndexedPage, 'first' | 'end'>, content: string): IndexedPage
 }
 
-/** Above all numbers that are terms themselves. */
+/** Words get the keys from here on. Smaller keys are terms that are numbers themselves. */
 const FIRST_WORD = 2 ** 30
 
 export function createRecentPages(): RecentPages {
@@ -40,23 +41,25 @@ export function createRecentPages(): RecentPages {
     isSorted = false
   }
 
-  /** Pages come in the order of their texts, which the sorting keeps. */
+  /** Sorts by term. The texts of each term stay in ascending order. */
   function sort(): void {
     if (!isSorted) ({ keys, texts } = sortedByKey({ keys, texts }, count))
     isSorted = true
   }
 
+  /** Returns the places of the term whose occurrences begin here. */
   function placesFrom(start: number): Places {
-    const key = keys[start]
-    let end = start
-    while (end < count && keys[end] === key) end++
-    const places = { texts: new Uint32Array(end - start), times: new Uint32Array(end - start) }
+    let [end, distinct] = [start, 0]
+    for (const key = keys[start]; end < count && keys[end] === key; end++) {
+      if (end === start || texts[end] !== texts[end - 1]) distinct++
+    }
+    const places = { texts: new Uint32Array(distinct), times: new Uint32Array(distinct) }
     let last = -1
     for (let at = start; at < end; at++) {
       if (last < 0 || places.texts[last] !== texts[at]) places.texts[++last] = texts[at]!
       places.times[last]!++
     }
-    return { texts: places.texts.subarray(0, last + 1), times: places.times.subarray(0, last + 1) }
+    return places
   }
 
   return {
@@ -87,7 +90,7 @@ export function createRecentPages(): RecentPages {
       sort()
       const inOrder = [...words].sort(([one], [other]) => (one < other ? -1 : 1))
       let next = 0
-      // The numbers stand in the order of the characters that they are for.
+      // Ascending numbers stand for pairs of characters in ascending order.
       for (let at = 0; at < count && keys[at]! < FIRST_WORD; ) {
         const pair = wordOf(keys[at]!)
         for (; next < inOrder.length && inOrder[next]![0] < pair; next++) yield entryOf(inOrder[next]!)
@@ -109,7 +112,7 @@ function doubled(numbers: Uint32Array): Uint32Array<ArrayBuffer> {
   return more
 }
 
-/** Where a key begins in sorted ones. */
+/** Returns the first position of a key, or `count` if it is missing. */
 function firstOf(key: number, keys: Uint32Array, count: number): number {
   let [from, to] = [0, count]
   while (from < to) {
@@ -128,7 +131,7 @@ interface SortedPlaces {
   texts: Uint32Array<ArrayBuffer>
 }
 
-/** Sorts by one part of the key after the other, the last one first. Of equal keys the first stays first. */
+/** A radix sort: sorts by one group of bits after the other, beginning with the lowest. Equal keys keep their order. */
 function sortedByKey(places: SortedPlaces, count: number): SortedPlaces {
   let from = places
   let to = { keys: new Uint32Array(from.keys.length), texts: new Uint32Array(from.keys.length) }

@@ -1,4 +1,4 @@
-// The words of all knowledge pages: which pages there are, and the best ones for a question.
+// The index of the words of all knowledge pages. It is kept in a file, together with what has changed since in memory.
 
 import { existsSync, rmSync } from 'node:fs'
 import { errMsg } from '../../../shared/text.ts'
@@ -14,43 +14,45 @@ import { createRecentPages, type RecentPages } from './recent-pages.ts'
 export type PageFile = Pick<IndexedPage, 'number' | 'path' | 'version' | 'mtime'>
 
 export interface WordHit {
-  /** Of the page. */
+  /** The number of the page. */
   number: number
   score: number
-  /** How often the words stand in the page. */
+  /** How often the words of the question occur in the page. */
   hits: number
-  /** The word that counts most, and where the text stands in the page that has it. */
+  /** The word that adds most to the score. */
   word: string
+  /** The position of the best text in the page. */
   begin: number
   end: number
 }
 
 export interface WordIndex {
-  /** Takes in these pages and forgets others. The first time, `added` are all pages that there are. */
+  /**
+   * Adds pages, and removes those with the numbers in `gone`. The first call must pass all pages, since it compares them with
+   * the file. `progress` gets the number of pages that are still to be read.
+   */
   update(added: PageFile[], gone: number[], progress: (left: number) => void): Promise<void>
-  /** The best pages, the best first; of equal ones the latest. With `wanted`, only pages with these numbers. */
+  /** Returns the best pages for a question, the best first. With `wanted`, only pages with these numbers count. */
   find(terms: Term[], limit: number, wanted?: Set<number>): WordHit[]
-  /** The pages in which all terms of one of these lists stand close together. */
+  /** Returns the numbers of the pages in which all terms of one of these lists are close together. */
   pagesWith(anyOf: Term[][]): number[]
-  /** Reads anew what stood in a damaged file. Whoever asks for it finds out by a `UselessIndex`. */
+  /** Removes a damaged file and reads its pages again. Must be called when a question throws `UselessIndex`. */
   mend(): Promise<void>
-  /** Closes the file once all that goes there has been written. */
+  /** Closes the file, after what is being written there. */
   close(): Promise<void>
 }
 
-/** While thousands of pages are taken in, so many texts are held in memory, or this share of those in the file. */
-const MOST_RECENT = 200_000
-const MOST_RECENT_SHARE = 0.25
-/** Afterwards so many, or this share: the next start has to take them in anew. */
-const FEW_RECENT = 2000
-const FEW_RECENT_SHARE = 0.01
+/** The most texts that are held in memory, as a number or as a share of those in the file, whichever is more. */
+const MOST_IN_MEMORY = { count: 200_000, share: 0.25 }
+/** The most texts that the next start should have to read again, since the file lacks them. */
+const MOST_UNSAVED = { count: 2000, share: 0.01 }
 
 export function openWordIndex(file: string): WordIndex {
   let written: IndexFile | null = null
-  /** What the file doesn't have. Pages come into the last one; those before it are being written. */
+  /** The pages that the file lacks. New ones are added to the last part, while the others are being written. */
   let recent: RecentPages[] = [createRecentPages()]
   const pages = new Map<number, { page: IndexedPage; part: IndexPart }>()
-  /** Of all texts that count in a ranking. */
+  /** The number and the total length of all texts that can be found. */
   let [texts, totalLength] = [0, 0]
 
   const parts = (): IndexPart[] => (written ? [written, ...recent] : recent)
@@ -81,7 +83,7 @@ export function openWordIndex(file: string): WordIndex {
     pages.delete(number)
   }
 
-  /** Returns which of these pages the file doesn't have as they are now. */
+  /** Opens the file, and returns the pages that are missing there or have changed. */
   function open(present: PageFile[]): PageFile[] {
     if (!existsSync(file)) return present
     try {
@@ -108,17 +110,23 @@ export function openWordIndex(file: string): WordIndex {
       keep(part.add(page, readPageText(page.path) ?? ''), part)
       progress(added.length - at - 1)
       await giveWay()
-      if (isMore(MOST_RECENT, MOST_RECENT_SHARE)) await save()
+      const inMemory = recent.reduce((sum, { lengths }) => sum + lengths.length, 0)
+      if (isMore(inMemory, MOST_IN_MEMORY)) await save()
     }
   }
 
-  /** Whether there are more texts in memory alone than this, and than this share of those in the file. */
-  function isMore(most: number, share: number): boolean {
-    const inMemory = recent.reduce((sum, { lengths }) => sum + lengths.length, 0)
-    return inMemory > Math.max(most, share * (written?.lengths.length ?? 0), leastToSave)
+  function isMore(texts: number, most: { count: number; share: number }): boolean {
+    return texts > Math.max(most.count, most.share * (written?.lengths.length ?? 0), leastToSave)
+  }
+
+  /** Returns how many texts the file lacks, without earlier versions of pages that have changed again. */
+  function unsaved(): number {
+    const present = recent.flatMap((part) => part.pages).filter(({ number }) => number >= 0)
+    return present.reduce((sum, { first, end }) => sum + end - first, 0)
   }
 
   let saving: Promise<void> | null = null
+  /** More than 0 after the file could not be written, so that not every change tries it again. */
   let leastToSave = 0
   let isDamaged = false
   let isOpen = false
@@ -130,7 +138,7 @@ export function openWordIndex(file: string): WordIndex {
     return saving
   }
 
-  /** While it can't be written, what is new stays in memory, and the next start takes it in anew. */
+  /** Writes a new file with all pages. If that fails, the pages stay in memory, and the next start reads them again. */
   async function writeAll(): Promise<void> {
     const [leaving, before] = [recent.length, written]
     const all = parts()
@@ -154,7 +162,6 @@ export function openWordIndex(file: string): WordIndex {
     }
   }
 
-  /** Only reading a block shows that it is damaged. */
   async function mend(): Promise<void> {
     await saving
     const lost = [...pages.values()].filter(({ part }) => part === written).map(({ page }) => ({ ...page }))
@@ -167,7 +174,7 @@ export function openWordIndex(file: string): WordIndex {
     await takeIn(lost, () => {})
   }
 
-  /** By text: what the terms count there, and which of them counts most. */
+  /** Returns what is reckoned for each text: its score, and the term that adds most to it. */
   function scoresIn(part: IndexPart) {
     const count = part.lengths.length
     return {
@@ -227,7 +234,7 @@ export function openWordIndex(file: string): WordIndex {
       await takeIn(isOpen ? added : open(added), progress)
       isOpen = true
       if (isDamaged) await mend()
-      if (isMore(FEW_RECENT, FEW_RECENT_SHARE)) void save()
+      if (isMore(unsaved(), MOST_UNSAVED)) void save()
     },
     mend,
     find,
@@ -246,7 +253,7 @@ function placesThatCount({ placesOf, lengths }: IndexPart, term: Term): { places
   return { places, having }
 }
 
-/** The pages that have any of the terms, each with its best text. */
+/** Returns the pages that have a score, each with its best text. */
 function bestTexts({ pages }: IndexPart, scores: Float64Array, wanted?: Set<number>) {
   const best: { page: IndexedPage; text: number; score: number }[] = []
   for (const page of pages) {
@@ -261,7 +268,7 @@ function bestTexts({ pages }: IndexPart, scores: Float64Array, wanted?: Set<numb
 
 /** Returns the numbers of the pages with a text that has all of these terms. */
 function pagesIn(part: IndexPart, terms: Term[]): number[] {
-  /** How many of the terms a text has, of those that were looked at. */
+  /** For each text, how many of the terms so far it contains. */
   let having: Uint8Array | null = null
   let found: number[] = []
   for (const [before, term] of terms.entries()) {
@@ -281,7 +288,7 @@ function pagesIn(part: IndexPart, terms: Term[]): number[] {
   return [...pages].map(({ number }) => number).filter((number) => number >= 0)
 }
 
-/** The pages are in the order of their texts. */
+/** Returns the page that a text belongs to. The pages are sorted by their texts. */
 function pageOf(pages: IndexedPage[], text: number): IndexedPage {
   let [from, to] = [0, pages.length - 1]
   while (from < to) {
@@ -292,7 +299,7 @@ function pageOf(pages: IndexedPage[], text: number): IndexedPage {
   return pages[from]!
 }
 
-/** The word itself, and the mixed ones that hold it. */
+/** Returns a word together with the mixed words that contain it. */
 function formsIn(part: IndexPart, term: Term): Term[] {
   if (typeof term === 'number' || !WHOLE_WORD.test(term)) return [term]
   return [term, ...part.mixedWords().filter((word) => word.includes(term))]
