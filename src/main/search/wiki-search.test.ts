@@ -152,8 +152,8 @@ test('a page that says the same as the first makes room for another', async () =
 
 test('as long as pages must be read first, users and models are told', async () => {
   useDesktop(createDesk())
-  const text = Array.from({ length: 60_000 }, (_, at) => `budget${at}`).join(' ')
-  for (let at = 0; at < 30; at++) page(`work/wiki/${at}.md`, text)
+  const text = Array.from({ length: 80_000 }, (_, at) => `budget${at}`).join(' ')
+  for (let at = 0; at < 50; at++) page(`work/wiki/${at}.md`, text)
   let note = ''
   const search = found('budget7')
   const isFound = search.then(() => true)

@@ -64,12 +64,14 @@ function look(question: Exclude<IndexQuestion, { ask: 'update' }>): WordHit[] | 
     : index.pagesWith(question.anyOf)
 }
 
-const TELL_MS = 500
+const TELL_MS = 300
+/** Fewer pages are read before anybody could be told. */
+const MANY_LEFT = 5
 
 function tellLeft(): (left: number) => void {
   let told = performance.now()
   return (left) => {
-    if (left === 0 || performance.now() - told < TELL_MS) return
+    if (left < MANY_LEFT || performance.now() - told < TELL_MS) return
     told = performance.now()
     say({ left })
   }

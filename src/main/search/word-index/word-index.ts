@@ -174,21 +174,10 @@ export function openWordIndex(file: string): WordIndex {
     await takeIn(lost, () => {})
   }
 
-  /** Returns what is reckoned for each text: its score, and the term that adds most to it. */
-  function scoresIn(part: IndexPart) {
-    const count = part.lengths.length
-    return {
-      scores: new Float64Array(count),
-      occurrences: new Uint32Array(count),
-      largest: new Float64Array(count),
-      strongest: new Uint32Array(count),
-    }
-  }
-
   function find(sought: Term[], limit: number, wanted?: Set<number>): WordHit[] {
     const terms = [...new Set(sought)]
     const weigh = weighingFor(texts, totalLength)
-    const all = parts().map((part) => ({ part, ...scoresIn(part) }))
+    const all = parts().map((part) => ({ part, ...emptyScores(part) }))
     for (const [at, term] of terms.entries()) {
       const found = all.map((scored) => ({ ...scored, ...placesThatCount(scored.part, term) }))
       const rarity = rarityOf(
@@ -244,6 +233,35 @@ export function openWordIndex(file: string): WordIndex {
       written?.close()
     },
   }
+}
+
+interface Scores {
+  scores: Float64Array
+  occurrences: Uint32Array
+  /** The term that adds most to the score of a text, and how much it adds. */
+  strongest: Uint32Array
+  largest: Float64Array
+}
+
+/** Every question uses the same arrays, since new ones for each would soon fill the memory. */
+const usedScores = new WeakMap<IndexPart, Scores>()
+
+/** Returns arrays with a place for each text. */
+function emptyScores(part: IndexPart): Scores {
+  const count = part.lengths.length
+  const used = usedScores.get(part)
+  if (used?.scores.length === count) {
+    for (const array of Object.values(used)) array.fill(0)
+    return used
+  }
+  const scores = {
+    scores: new Float64Array(count),
+    occurrences: new Uint32Array(count),
+    strongest: new Uint32Array(count),
+    largest: new Float64Array(count),
+  }
+  usedScores.set(part, scores)
+  return scores
 }
 
 function placesThatCount({ placesOf, lengths }: IndexPart, term: Term): { places: Places; having: number } {
