@@ -8,8 +8,8 @@ import { useDesktop } from '../../src/platform/desktop.ts'
 import { type Figure, medians, timeOf } from './figure.ts'
 import { inFreshHome } from './fresh-home.ts'
 
-const PAGES = 1500
-const CHUNKS_A_PAGE = 60
+const PAGES = 4000
+const CHUNKS_A_PAGE = 50
 /** What a search over all pages asks for. */
 const NEAREST = 120
 

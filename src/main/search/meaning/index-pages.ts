@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import type { WikiPageMeta } from '../../../shared/contract/knowledge.ts'
 import { pageKey } from '../../../shared/knowledge/page-place.ts'
+import { givingWay } from '../../foundation/give-way.ts'
 import { fileOf } from '../../knowledge/page-list.ts'
 import { pageText } from '../../knowledge/page-text.ts'
 import { chunkContent } from '../chunks.ts'
@@ -16,9 +17,11 @@ interface Pass {
 
 /** Makes the vectors of what has changed and drops those of pages that are gone. */
 export async function indexPages(store: VectorStore, pages: WikiPageMeta[], pass: Pass): Promise<void> {
+  const giveWay = givingWay()
   const indexed = new Map((await store.call('pages')).map((page) => [pageKey(page), page]))
   const due: WikiPageMeta[] = []
   for (const page of pages) {
+    await giveWay()
     const key = pageKey(page)
     const before = indexed.get(key)
     indexed.delete(key)

@@ -53,7 +53,7 @@ interface HeldPage extends IndexedPage {
 }
 
 /** So many of the likely vectors are looked at whole: among them are nearly always the hundred nearest of all. */
-const LOOKS = 1000
+const LOOKS = 2000
 
 export function storedVectors(db: DatabaseSync, dims: number): StoredVectors {
   db.exec(`
