@@ -4,7 +4,7 @@
 import { createHash } from 'node:crypto'
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
 import { isRecord, record } from '../../shared/untrusted.ts'
-import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { writeFileInBackground } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { readJson } from '../foundation/read-text.ts'
@@ -114,17 +114,14 @@ async function updateVectors(): Promise<boolean> {
 
 async function store(vectors: Map<string, MemoryVector>): Promise<void> {
   const giveWay = givingWay()
-  const items: string[] = []
+  const { mark, dims } = activeEmbedModel()
+  const parts = [Buffer.from(`{"model":${JSON.stringify(mark)},"dims":${dims},"items":{`)]
   for (const [name, item] of vectors) {
     item.json ??= JSON.stringify({ hash: item.hash, vec: Array.from(item.vector, rounded) })
-    items.push(`${JSON.stringify(name)}:${item.json}`)
+    parts.push(Buffer.from(`${parts.length > 1 ? ',' : ''}${JSON.stringify(name)}:${item.json}`))
     await giveWay()
   }
-  const { mark, dims } = activeEmbedModel()
-  writeFileAtomicSync(
-    fileOf(),
-    `{"model":${JSON.stringify(mark)},"dims":${dims},"items":{${items.join(',')}}}`,
-  )
+  await writeFileInBackground(fileOf(), [...parts, Buffer.from('}}')])
 }
 
 /** Six digits are enough: more make no difference when vectors are compared. */
