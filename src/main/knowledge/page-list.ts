@@ -75,11 +75,18 @@ export function lastListedPages(): WikiPageMeta[] | null {
   return lastListing?.folder === dataPath('wiki') ? lastListing.pages : null
 }
 
-/** Returns the path of a listed page, its size, and a version that differs after every change of the file. */
-export function fileOf({ wiki, relPath }: WikiPageMeta): { path: string; size: number; version: string } {
-  const path = `${dataPath('wiki', wiki)}/${relPath}`
-  const { changed, size, inode } = known.get(path) ?? { changed: 0, size: 0, inode: 0 }
-  return { path, size, version: `${changed} ${size} ${inode}` }
+/** The file of a listed page. Its version differs after every change. */
+interface PageFile {
+  path: string
+  size: number
+  version: string
+}
+
+const files = new WeakMap<WikiPageMeta, PageFile>()
+
+/** Returns the file of a page as it was when the page was listed. */
+export function fileOf(page: WikiPageMeta): PageFile {
+  return files.get(page)!
 }
 
 /** Has the next call read this page again. Must be called by code that changes or deletes a page. */
@@ -98,6 +105,7 @@ function pageAt(path: string, place: Pick<WikiPageMeta, 'wiki' | 'section' | 're
   const meta = { ...place, mtime: Math.round(file.mtimeMs), ...readHead(path) }
   const page = { changed: file.ctimeMs, size: file.size, inode: file.ino, seenIn: 0, meta }
   known.set(path, page)
+  files.set(meta, { path, size: file.size, version: `${file.ctimeMs} ${file.size} ${file.ino}` })
   return page
 }
 

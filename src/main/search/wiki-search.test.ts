@@ -1,13 +1,9 @@
 import { rmSync, utimesSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createDesk } from '../../platform/desk/desk.ts'
-import { useDesktop } from '../../platform/desktop.ts'
 import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { delay } from '../foundation/delay.ts'
-import { unreadPagesNote } from './unread-pages.ts'
 import { searchWikiPages } from './wiki-search.ts'
 
 useFreshHome()
@@ -148,17 +144,4 @@ test('a page that says the same as the first makes room for another', async () =
     'Whoever tests the beta writes down what is missing, and tells the others on Monday at noon too.',
   )
   expect((await found('beta')).at(-1)).not.toBe('work/wiki/c.md')
-})
-
-test('as long as pages must be read first, users and models are told', async () => {
-  useDesktop(createDesk())
-  const text = Array.from({ length: 80_000 }, (_, at) => `budget${at}`).join(' ')
-  for (let at = 0; at < 50; at++) page(`work/wiki/${at}.md`, text)
-  let note = ''
-  const search = found('budget7')
-  const isFound = search.then(() => true)
-  while (!note && !(await Promise.race([isFound, delay(5)]))) note = unreadPagesNote()
-  expect(note).toMatch(/still reading them \(\d+ left\)/)
-  expect(await search).toHaveLength(30)
-  expect(unreadPagesNote()).toBe('')
 })

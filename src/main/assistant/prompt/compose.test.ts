@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createDesk } from '../../../platform/desk/desk.ts'
+import { useDesktop } from '../../../platform/desktop.ts'
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
@@ -6,6 +8,7 @@ import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { newTurn } from '../../../testing/turn.ts'
 import { setSource } from '../../calendar/upcoming.ts'
+import { changeStatus } from '../../search/meaning/index-status.ts'
 import { composePrompt } from './compose.ts'
 
 const MINUTE = 60_000
@@ -112,6 +115,15 @@ test('the model gets matching pages, but no shared pages or transcripts, after w
   expect(found).toContain('\nPages that other people shared')
   expect(found).not.toMatch(/Eve|mailed/)
   expect(turn.othersWords).toBe('atHand')
+})
+
+test('the model is told as long as Ombrel must read the pages before it can search them', async () => {
+  useDesktop(createDesk())
+  const question = [said('user', 'When does the kestrel contract end?')]
+  changeStatus({ unreadPages: 812 })
+  expect((await prompt(question)).context).toMatch(/can't be searched yet.* \(812 left\)/)
+  changeStatus({ unreadPages: undefined })
+  expect((await prompt(question)).context).not.toContain("can't be searched")
 })
 
 test.each(['thanks!', '继续', 'where were we with kestrel?'])(

@@ -64,7 +64,7 @@ function look(question: Exclude<IndexQuestion, { ask: 'update' }>): WordHit[] | 
     : index.pagesWith(question.anyOf)
 }
 
-const TELL_MS = 300
+const TELL_MS = 500
 /** Fewer pages are read before anybody could be told. */
 const MANY_LEFT = 5
 

@@ -97,7 +97,10 @@ test('only pages that have changed are read again after a start', async () => {
   const [gone, changed, ...others] = pages
   for (const { path } of others) rmSync(path)
   pages = [written(1, 500), ...others]
-  const index = await opened()
+  const index = openWordIndex(file())
+  const left: number[] = []
+  await index.update(pages, [], (count) => left.push(count))
+  expect(left).toEqual([0])
   const found = (word: string) => index.find([word], 99).map((hit) => hit.number)
   expect(found('beta').length).toBeGreaterThan(PAGES / 2)
   expect(found('w500')).toEqual([pages[0]!.number])
