@@ -79,11 +79,25 @@ function versionOf(path: string): number {
 }
 
 /** The new file takes the place of the earlier one in a single step, once it is whole and on the disk. */
-function carryOver({ path, dims, version }: VectorFile, isInExtension: boolean): void {
-  const unfinished = `${path}.new`
+function carryOver(file: VectorFile, isInExtension: boolean): void {
+  const unfinished = `${file.path}.new`
   removeVectorFile(unfinished)
+  try {
+    copyVectors(file, unfinished, isInExtension)
+    const written = openSync(unfinished, 'r+')
+    fsyncSync(written)
+    closeSync(written)
+    removeLogs(file.path)
+    renameSync(unfinished, file.path)
+  } finally {
+    // Half a copy would fill a disk that is full already.
+    removeVectorFile(unfinished)
+  }
+}
+
+function copyVectors({ path, dims, version }: VectorFile, target: string, isInExtension: boolean): void {
   const earlier = openDatabase(path)
-  const db = openDatabase(unfinished)
+  const db = openDatabase(target)
   try {
     db.exec(`pragma journal_mode = memory; pragma synchronous = off; pragma user_version = ${version}`)
     const { replacePage } = storedVectors(db, dims)
@@ -94,9 +108,4 @@ function carryOver({ path, dims, version }: VectorFile, isInExtension: boolean):
     db.close()
     earlier.close()
   }
-  const written = openSync(unfinished, 'r+')
-  fsyncSync(written)
-  closeSync(written)
-  removeLogs(path)
-  renameSync(unfinished, path)
 }
