@@ -1,9 +1,8 @@
 // Finds out which applications are in a call. Some start a program of their own for each call, and a call in a browser
 // can be recognised by the address of its tab.
 
-import { execFile } from 'node:child_process'
 import { basename } from 'node:path'
-import { promisify } from 'node:util'
+import { outputOf } from './standing-shell.ts'
 
 /** Browsers are asked for the addresses of their tabs in this order. */
 const BROWSERS = ['Google Chrome', 'Brave Browser', 'Microsoft Edge', 'Arc', 'Safari']
@@ -74,11 +73,4 @@ async function showsCall(browser: string): Promise<boolean | null> {
     `tell application "${browser}" to get URL of tabs of windows`,
   )
   return addresses === null ? null : MEET_CALL.test(addresses)
-}
-
-/** Returns what a program prints, or null when it fails or takes too long. */
-async function outputOf(program: string, ...args: string[]): Promise<string | null> {
-  const limits = { timeout: 4000, maxBuffer: 4 * 1024 * 1024, killSignal: 'SIGKILL' } as const
-  const ran = await promisify(execFile)(program, args, limits).catch(() => null)
-  return ran?.stdout ?? null
 }
