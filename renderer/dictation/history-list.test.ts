@@ -3,7 +3,7 @@ import type { DictationHistoryEntry } from '../../src/shared/contract/dictation.
 import { installFakeCore } from '../testing/fake-core.ts'
 
 installFakeCore({})
-const { daysOf } = await import('./history-list.ts')
+const { findEntries } = await import('./history-list.ts')
 
 const DAY_MS = 24 * 60 * 60 * 1000
 const entry = (id: string, daysAgo: number, changes: Partial<DictationHistoryEntry>) => ({
@@ -31,6 +31,11 @@ test.each([
 ])(
   'the history shows only entries that match, grouped by day: filter "%s", search "%s"',
   (filter, query, expected) => {
-    expect(daysOf(entries, filter, query).map((day) => day.entries.map(({ id }) => id))).toEqual(expected)
+    const days: string[][] = []
+    for (const { entry, day } of findEntries(entries, filter, query)) {
+      if (day) days.push([])
+      days.at(-1)!.push(entry.id)
+    }
+    expect(days).toEqual(expected)
   },
 )

@@ -2,6 +2,7 @@
 
 import type { DictationHistoryEntry, DictationMode } from '../../src/shared/contract/dictation.ts'
 import { dayLabel } from '../../src/shared/dates/day-labels.ts'
+import { dayOf } from '../../src/shared/dates/days.ts'
 import { createKnownList } from '../app/known-list.ts'
 import { ombrel } from '../ombrel.ts'
 
@@ -28,22 +29,28 @@ export const FILTERS: readonly { value: Filter; label: string }[] = [
   { value: 'ask', label: 'Ask' },
 ]
 
-interface Day {
-  label: string
-  entries: DictationHistoryEntry[]
+interface HistoryItem {
+  entry: DictationHistoryEntry
+  /** The name of its day, above the first entry of each day. */
+  day?: string
 }
 
-/** Returns the entries that match the filter and the search, grouped by day. */
-export function daysOf(entries: readonly DictationHistoryEntry[], filter: Filter, query: string): Day[] {
+/** Returns the entries that match the filter and the search, in the same order. */
+export function findEntries(
+  entries: readonly DictationHistoryEntry[],
+  filter: Filter,
+  query: string,
+): HistoryItem[] {
   const needle = query.trim().toLowerCase()
-  const days: Day[] = []
+  const found: HistoryItem[] = []
+  let lastDay: string | null = null
   for (const entry of entries) {
     const { mode, raw, result, ts } = entry
     if (filter !== 'all' && mode !== filter) continue
     if (needle && ![raw, result].some((text) => text.toLowerCase().includes(needle))) continue
-    const label = dayLabel(ts)
-    if (days.at(-1)?.label === label) days.at(-1)!.entries.push(entry)
-    else days.push({ label, entries: [entry] })
+    const day = dayOf(ts)
+    found.push(day === lastDay ? { entry } : { entry, day: dayLabel(ts) })
+    lastDay = day
   }
-  return days
+  return found
 }

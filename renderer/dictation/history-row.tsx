@@ -16,15 +16,20 @@ const NOT_PROCESSED = "Couldn't process this dictation"
 
 const clock = (ts: number) => timeOfDay(new Date(ts))
 
-export function HistoryRow({ entry }: { entry: DictationHistoryEntry }) {
+interface HistoryRowProps {
+  entry: DictationHistoryEntry
+  isExpanded: boolean
+  onToggle: () => void
+}
+
+export function HistoryRow({ entry, isExpanded, onToggle }: HistoryRowProps) {
   const { ts, mode, raw, result, status, error } = entry
-  const [isExpanded, setExpanded] = useState(false)
   const details = useId()
   // A question that was sent to the chat has its answer there, so here only the question can be copied.
   const text = mode === 'ask' && result.startsWith('→') ? raw : result || raw
 
   function press() {
-    setExpanded(!isExpanded)
+    onToggle()
     if (status !== 'ok' || !text) return
     ombrel.clipboard.write(text).then(
       () => showActionToast('Copied'),
@@ -33,7 +38,7 @@ export function HistoryRow({ entry }: { entry: DictationHistoryEntry }) {
   }
 
   return (
-    <li className="group flex items-start gap-1 rounded-md pr-2 transition-colors hover:bg-ink/4">
+    <div className="group flex items-start gap-1 rounded-md pr-2 transition-colors hover:bg-ink/4">
       <div className="min-w-0 flex-1">
         <button
           type="button"
@@ -81,7 +86,7 @@ export function HistoryRow({ entry }: { entry: DictationHistoryEntry }) {
           className="opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
         />
       </div>
-    </li>
+    </div>
   )
 }
 

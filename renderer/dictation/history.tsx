@@ -1,20 +1,22 @@
 // The view "Dictation": everything that the user has dictated or asked by voice.
 
-import { useDeferredValue, useEffect, useMemo, useState } from 'react'
+import { type RefObject, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
 import { useToday } from '../ui/behaviour/use-now.ts'
 import { EmptyState } from '../ui/empty-state.tsx'
 import { SearchField } from '../ui/fields/search-field.tsx'
+import { LongList } from '../ui/long-list.tsx'
 import { Segments } from '../ui/segments.tsx'
 import { Skeleton } from '../ui/skeleton.tsx'
-import { daysOf, FILTERS, type Filter, followHistory, useHistory } from './history-list.ts'
+import { FILTERS, type Filter, findEntries, followHistory, useHistory } from './history-list.ts'
 import { HistoryRow } from './history-row.tsx'
 
 export function History() {
   useEffect(followHistory, [])
   const [filter, setFilter] = useState<Filter>('all')
   const [query, setQuery] = useState('')
+  const scroller = useRef<HTMLDivElement>(null)
   return (
-    <div className="@container h-full overflow-y-auto">
+    <div ref={scroller} className="@container h-full overflow-y-auto">
       <div className="mx-auto max-w-250 px-8 pt-7 pb-12 max-sm:px-4 @3xl:px-12">
         <h1 className="text-2xl font-semibold text-ink">History</h1>
         <p className="mt-1 text-muted">Past dictations and voice answers. Click a row to copy it.</p>
@@ -28,17 +30,30 @@ export function History() {
           />
           <Segments label="Show" value={filter} options={FILTERS} onChange={setFilter} />
         </div>
-        <List filter={filter} query={useDeferredValue(query)} />
+        <List filter={filter} query={useDeferredValue(query)} scroller={scroller} />
       </div>
     </div>
   )
 }
 
-function List({ filter, query }: { filter: Filter; query: string }) {
+/** About the height of a row, in pixels. */
+const ROW_HEIGHT = 35
+
+interface ListProps {
+  filter: Filter
+  query: string
+  scroller: RefObject<HTMLElement | null>
+}
+
+function List({ filter, query, scroller }: ListProps) {
   const { items, hasFailed } = useHistory()
   const today = useToday()
   // biome-ignore lint/correctness/useExhaustiveDependencies: "today" becomes "yesterday" at midnight
-  const days = useMemo(() => daysOf(items ?? [], filter, query), [items, filter, query, today])
+  const found = useMemo(() => findEntries(items ?? [], filter, query), [items, filter, query, today])
+  /** The ids of the entries that show all of their text. */
+  const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set())
+  const toggle = (id: string) =>
+    setExpanded((ids) => new Set(ids.has(id) ? [...ids].filter((other) => other !== id) : [...ids, id]))
   if (!items) return hasFailed ? <p className="py-6 text-muted">Couldn't load history.</p> : <Loading />
   if (items.length === 0) {
     return (
@@ -53,18 +68,22 @@ function List({ filter, query }: { filter: Filter; query: string }) {
       />
     )
   }
-  if (days.length === 0) return <p className="py-6 text-muted">No entries match this filter.</p>
-  return days.map(({ label, entries }) => (
-    <section key={label} className="-mx-3 pt-4 [content-visibility:auto]" aria-label={label}>
-      <h2 className="mb-1 px-3 text-sm font-medium text-muted">{label}</h2>
-      <ul>
-        {entries.map((entry) => (
-          <HistoryRow key={entry.id} entry={entry} />
-        ))}
-      </ul>
-    </section>
-  ))
+  if (found.length === 0) return <p className="py-6 text-muted">No entries match this filter.</p>
+  return (
+    <div className="-mx-3">
+      <LongList as="ul" items={found} keyOf={keyOf} rowHeight={ROW_HEIGHT} scroller={scroller}>
+        {({ entry, day }) => (
+          <>
+            {day && <h2 className="px-3 pt-4 pb-1 text-sm font-medium text-muted">{day}</h2>}
+            <HistoryRow entry={entry} isExpanded={expanded.has(entry.id)} onToggle={() => toggle(entry.id)} />
+          </>
+        )}
+      </LongList>
+    </div>
+  )
 }
+
+const keyOf = ({ entry }: ReturnType<typeof findEntries>[number]) => entry.id
 
 const PLACEHOLDERS = ['w-4/5', 'w-3/5', 'w-2/3', 'w-1/2']
 

@@ -3,7 +3,7 @@ import { useCallName } from '../app/assistant-settings.ts'
 import { hasService } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
-import { StickyPad } from '../todos/sticky-pad.tsx'
+import { StickyStrip } from '../todos/sticky-pad.tsx'
 import { useNow } from '../ui/behaviour/use-now.ts'
 import { Commitments } from './commitments-list.tsx'
 import { DictationCard } from './dictation-card.tsx'
@@ -24,7 +24,7 @@ export function Home() {
         <Header />
         <ActionCards />
         {OFFERED.firstSteps && <FirstSteps />}
-        <StickyPad variant="strip" />
+        <StickyStrip />
         <Commitments />
         <RecentMeetings />
       </div>

@@ -1,7 +1,8 @@
 import { Bell, Calendar, CalendarClock, Check, X } from 'lucide-react'
-import { useId, useState } from 'react'
+import { type RefObject, useEffect, useId, useRef, useState } from 'react'
 import type { Todo } from '../../src/shared/contract/tasks.ts'
 import { type Edit, rememberEdits } from '../app/unsaved-edits.ts'
+import { onceNear } from '../ui/behaviour/once-near.ts'
 import { Chip } from '../ui/chip.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
@@ -78,6 +79,35 @@ export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: 
           />
         </span>
       </footer>
+    </article>
+  )
+}
+
+interface PadNoteProps {
+  todo: Todo
+  now: Date
+  /** Whether the note is in view when the pad opens. */
+  isAtTop: boolean
+  scroller: RefObject<HTMLElement | null>
+}
+
+/**
+ * A note of the whole pad. Far from the view it is its words alone: they can be found and read out, and cost a tenth of a note
+ * with its buttons.
+ */
+export function PadNote({ todo, now, isAtTop, scroller }: PadNoteProps) {
+  const note = useRef<HTMLElement>(null)
+  const [isNear, setNear] = useState(() => isAtTop || unsavedEdits(todo.id).note !== undefined)
+  useEffect(() => {
+    if (!isNear) return onceNear(note.current!, scroller.current!, () => setNear(true))
+  }, [isNear, scroller])
+  if (isNear) return <Note todo={todo} now={now} />
+  return (
+    <article
+      ref={note}
+      className={`min-h-28 min-w-0 rounded-lg p-3 [content-visibility:auto] ${NOTE_COLORS[todo.hue]}`}
+    >
+      <p className="whitespace-pre-wrap wrap-anywhere">{todo.text}</p>
     </article>
   )
 }

@@ -1,5 +1,5 @@
 import { ArrowRight, Plus, StickyNote } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { type RefObject, useDeferredValue, useEffect, useState } from 'react'
 import { create } from 'zustand'
 import type { Todo } from '../../src/shared/contract/tasks.ts'
 import { keepTyped } from '../app/account-drafts.ts'
@@ -8,23 +8,35 @@ import { useNow } from '../ui/behaviour/use-now.ts'
 import { NOTE_COLORS } from '../ui/note-colors.ts'
 import { Section } from '../ui/titled-section.tsx'
 import { Failure } from './failure.tsx'
-import { Note } from './note.tsx'
+import { Note, PadNote } from './note.tsx'
 import { NoteBox } from './note-box.tsx'
 import { stripNotes } from './note-labels.ts'
 import { addNote, followTodos, loadTodos, usePad } from './pad.ts'
 
 const GRID = 'grid grid-cols-[repeat(auto-fill,minmax(150px,1fr))] gap-2.5'
+const MOST_COLUMNS = 5
+const LEAST_NOTE_PX = 122
+/** The heading of the view and of the pad. */
+const ABOVE_PAD_PX = 170
+/** How many notes the window can show when the pad opens. */
+const notesInView = () => MOST_COLUMNS * Math.ceil((innerHeight - ABOVE_PAD_PX) / LEAST_NOTE_PX)
 /** The look of a button that has its place among the notes. */
 const BLANK_NOTE =
   'flex items-center justify-center gap-1.5 rounded-lg border border-dashed border-ink/20 text-muted transition-colors hover:border-ink/40 hover:text-ink'
 
-/** Shows the user's to-dos as sticky notes: all of them, or on Home only the most urgent. */
-export function StickyPad({ variant = 'full' }: { variant?: 'strip' | 'full' }) {
+/** Shows all of the user's to-dos as sticky notes; `scroller` is the area that scrolls them. */
+export function StickyPad({ scroller }: { scroller: RefObject<HTMLElement | null> }) {
+  const todos = usePad((pad) => pad.items)
+  const hasFailed = usePad((pad) => pad.hasFailed)
+  useEffect(followTodos, [])
+  return (todos || hasFailed) && <WholePad todos={todos} scroller={scroller} />
+}
+
+/** Shows the most urgent notes, for Home. */
+export function StickyStrip() {
   const todos = usePad((pad) => pad.items)
   useEffect(followTodos, [])
-  const hasFailed = usePad((pad) => pad.hasFailed)
-  if (variant === 'strip') return todos && <Strip todos={todos} />
-  return (todos || hasFailed) && <WholePad todos={todos} />
+  return todos && <Strip todos={todos} />
 }
 
 function Strip({ todos }: { todos: Todo[] }) {
@@ -52,9 +64,17 @@ function Strip({ todos }: { todos: Todo[] }) {
   )
 }
 
-/** `todos` is null when they could not be loaded; a new note can be written all the same. */
-function WholePad({ todos }: { todos: Todo[] | null }) {
+interface WholePadProps {
+  /** null when they could not be loaded; a new note can be written all the same. */
+  todos: Todo[] | null
+  scroller: RefObject<HTMLElement | null>
+}
+
+function WholePad({ todos, scroller }: WholePadProps) {
   const now = useNow()
+  const [inView] = useState(notesInView)
+  // The notes out of sight are drawn a moment after those in view.
+  const isOpen = useDeferredValue(true, false)
   return (
     <Section
       label="Pad"
@@ -63,8 +83,8 @@ function WholePad({ todos }: { todos: Todo[] | null }) {
     >
       {!todos && <Failure what="notes" onRetry={loadTodos} />}
       <div className={GRID}>
-        {todos?.map((todo) => (
-          <Note key={todo.id} todo={todo} now={now} />
+        {(isOpen ? todos : todos?.slice(0, inView))?.map((todo, index) => (
+          <PadNote key={todo.id} todo={todo} now={now} isAtTop={index < inView} scroller={scroller} />
         ))}
         <NewNote isFirst={todos?.length === 0} />
       </div>

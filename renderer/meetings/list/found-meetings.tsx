@@ -1,6 +1,7 @@
-import { type ReactNode, useCallback, useState } from 'react'
+import { type ReactNode, type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { useApp } from '../../app/store.ts'
+import { onceNear } from '../../ui/behaviour/once-near.ts'
 import { useToday } from '../../ui/behaviour/use-now.ts'
 import { groupByDate } from './date-groups.ts'
 import { filterMeetings, type Kind, textMatches } from './find-meetings.ts'
@@ -8,7 +9,7 @@ import { MeetingRow } from './meeting-row.tsx'
 import { useTextSearch } from './use-text-search.ts'
 
 /** Thousands of rows would take a while, so the list begins with this many, and gets as many more whenever its end comes near. */
-const ROWS_AT_ONCE = 200
+const ROWS_AT_ONCE = 100
 // Kept outside of the component, so that the list is as long as before when the user comes back from a meeting.
 let rowsDrawn = ROWS_AT_ONCE
 
@@ -16,10 +17,11 @@ interface FoundMeetingsProps {
   meetings: MeetingListItem[]
   kind: Kind
   query: string
+  scroller: RefObject<HTMLElement | null>
 }
 
 /** Lists the meetings of a kind that match a search; an empty query matches all. */
-export function FoundMeetings({ meetings, kind, query }: FoundMeetingsProps) {
+export function FoundMeetings({ meetings, kind, query, scroller }: FoundMeetingsProps) {
   const { hits, isSearching } = useTextSearch(query)
   useToday()
   const openMeeting = useApp((app) => app.openMeeting)
@@ -27,18 +29,10 @@ export function FoundMeetings({ meetings, kind, query }: FoundMeetingsProps) {
   const open = useCallback((id: string) => openMeeting(id, query.toLowerCase()), [openMeeting, query])
 
   const [most, setMost] = useState(rowsDrawn)
-  const drawMore = useCallback((end: HTMLElement | null) => {
-    const observer = new IntersectionObserver(
-      ([entry]) => {
-        if (!entry?.isIntersecting) return
-        rowsDrawn += ROWS_AT_ONCE
-        setMost(rowsDrawn)
-      },
-      { rootMargin: '1500px' },
-    )
-    if (end) observer.observe(end)
-    return () => observer.disconnect()
-  }, [])
+  const drawMore = () => {
+    rowsDrawn += ROWS_AT_ONCE
+    setMost(rowsDrawn)
+  }
 
   const found = filterMeetings(meetings, kind, query)
   const deep = query ? textMatches(hits, meetings, found) : []
@@ -62,10 +56,24 @@ export function FoundMeetings({ meetings, kind, query }: FoundMeetingsProps) {
           ))}
         </Group>
       )}
-      {/* Each time a new element: the observer reports an element only once while it stays in view. */}
-      {Math.max(found.length, deep.length) > most && <div key={most} ref={drawMore} />}
+      {/* Each time a new element: the end of the list is reported once. */}
+      {Math.max(found.length, deep.length) > most && (
+        <DrawnEnd key={most} scroller={scroller} onNear={drawMore} />
+      )}
     </>
   )
+}
+
+interface DrawnEndProps {
+  scroller: RefObject<HTMLElement | null>
+  onNear: () => void
+}
+
+function DrawnEnd({ scroller, onNear }: DrawnEndProps) {
+  const end = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each end is reached once
+  useEffect(() => onceNear(end.current!, scroller.current!, onNear), [])
+  return <div ref={end} />
 }
 
 const ROW_PX = 52

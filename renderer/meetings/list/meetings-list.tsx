@@ -52,7 +52,9 @@ export function MeetingsList() {
         <FilterBar kind={kind} hasKinds={hasVoiceNotes(meetings ?? [])} onKind={setKind} onQuery={setQuery} />
         {!meetings && (hasFailed ? <Failure /> : <Loading />)}
         {meetings?.length === 0 && <NoMeetings />}
-        {!!meetings?.length && <FoundMeetings meetings={meetings} kind={kind} query={query} />}
+        {!!meetings?.length && (
+          <FoundMeetings meetings={meetings} kind={kind} query={query} scroller={scroller} />
+        )}
       </div>
     </div>
   )
