@@ -23,7 +23,7 @@ export default defineConfig({
           name: 'journeys',
           include: ['e2e/**/*.journey.ts'],
           globalSetup: 'e2e/fresh-build.ts',
-          setupFiles: ['e2e/tell-failures.ts'],
+          setupFiles: ['e2e/report-failures.ts'],
           // Each runs a whole application and a browser, on several processors at once.
           maxWorkers: '50%',
           ...limits,

@@ -1,4 +1,4 @@
-// What people meet who use Ombrel by keyboard or by ear, enlarged, or in colours of their own.
+// Ombrel for people who use a screen reader, large text, the colours of their system, or an input method.
 
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
@@ -35,7 +35,7 @@ const DATA = `Promise.all([
 
 useOmbrel({ conversation: '7-first-call-brightwater' })
 beforeAll(async () => {
-  // Nothing is judged in the middle of its appearance.
+  // Without animations, so that nothing is examined while it is still fading in.
   await ombrel.page.emulateMedia({ reducedMotion: 'reduce' })
   makeMeetings(ombrel.home, 6)
   writeData('wiki/default/wiki/tasks.md', PAGE)
@@ -48,7 +48,7 @@ const button = (name: string | RegExp, window = main()) =>
   window.getByRole('button', { name, exact: true }).first()
 const press = (key: string) => ombrel.page.keyboard.press(key)
 
-/** What is wrong on the places that were seen, each with its place. */
+/** The problems found so far in the current test, each with the place where it was found. */
 let faults: string[]
 beforeEach(() => {
   faults = []
@@ -74,20 +74,20 @@ async function examine(place: string, window: FrameLocator): Promise<void> {
   }
 }
 
-/** Opens a place, and examines it once `sign` is there. */
+/** Opens a place, and examines it as soon as the text `sign` is there. */
 async function visit(place: string, open: () => Promise<unknown>, sign: string | RegExp, window = main()) {
   await open()
   await window.getByText(sign).first().waitFor()
   await examine(place, window)
 }
 
-/** What lies over a screen is closed again. */
+/** Examines something that opens over a screen, such as a menu or a dialog, and closes it with Escape. */
 async function peek(...place: Parameters<typeof visit>) {
   await visit(...place)
   await press('Escape')
 }
 
-test('axe-core finds nothing serious in the main window, whatever is open', async () => {
+test('axe-core finds no serious problem in Home, the chat, the to-dos and the meetings', async () => {
   await visit('Home', () => ombrel.goTo('Home'), 'Book the flight')
   await peek('the account', () => button(/Account menu/).click(), 'Log out')
   await visit('Chat', () => ombrel.goTo('Chat'), 'Ask Ombrel anything')
@@ -119,7 +119,7 @@ test('axe-core finds nothing serious in the main window, whatever is open', asyn
   expect(faults).toEqual([])
 })
 
-test('nor in Knowledge, the settings and what they open', async () => {
+test('axe-core finds no serious problem in Knowledge and the settings', async () => {
   await visit('Knowledge', () => ombrel.goTo('Knowledge'), 'Tasks')
   await visit('a page', () => button(/^Tasks/).click(), 'Two of')
   await visit('its properties', () => button(/^Properties/).click(), 'owner')
@@ -142,7 +142,7 @@ test('nor in Knowledge, the settings and what they open', async () => {
   expect(faults).toEqual([])
 })
 
-test('nor in the small windows', async () => {
+test('axe-core finds no serious problem in the small windows', async () => {
   const [palette, popover, banner] = [
     ombrel.window('palette'),
     ombrel.window('popover'),
@@ -168,18 +168,18 @@ test('nor in the small windows', async () => {
   await live.getByRole('log').waitFor()
   await ombrel.localService().say("I'll send Helen the floor plan tomorrow.", 'mic')
   await visit('a meeting that runs', () => live.getByLabel(/^Ask Ombrel/).click(), 'Send Helen', live)
-  // Only whole sentences are read out.
+  // A screen reader waits for whole sentences.
   expect(await live.getByRole('log').getAttribute('aria-live')).toBe('polite')
   await ombrel.gateway.say('About the floor plan.', 'QUESTION: ')
   await press('Tab')
   await visit('an answer in it', () => press('Enter'), 'About the floor plan.', live)
   await visit('Home meanwhile', () => ombrel.goTo('Home'), 'Recording now')
   await button('End', live).click()
-  await visit('its minutes', async () => {}, 'The minutes are ready.', live)
+  await visit('its summary', async () => {}, 'The minutes are ready.', live)
   expect(faults).toEqual([])
 })
 
-/** Controls that reach out of what shows them. */
+/** Finds buttons, links and fields of which a part is cut off. */
 const CUT_OFF = `[...document.querySelectorAll('button, a, input, select, textarea')].filter((control) => {
   const { left, right, width } = control.getBoundingClientRect()
   if (width < 2 || !control.checkVisibility()) return false
@@ -191,7 +191,7 @@ const CUT_OFF = `[...document.querySelectorAll('button, a, input, select, textar
   }
 }).map((control) => control.ariaLabel || control.textContent)`
 
-test('nothing is cut off at twice the size', async () => {
+test('no button or field is cut off when the page is shown at twice the size', async () => {
   await ombrel.page.setViewportSize({ width: 720, height: 450 })
   const cutOff: Record<string, unknown> = {}
   for (const view of [
@@ -212,7 +212,7 @@ test('nothing is cut off at twice the size', async () => {
   expect(Object.values(cutOff).flat()).toEqual([])
 })
 
-test('colours of the system show what is chosen and what is on', async () => {
+test('with the colours of the system, one still sees what is chosen and which switches are on', async () => {
   await ombrel.page.emulateMedia({ forcedColors: 'active' })
   await ombrel.goTo('Settings')
   const colorOf = (selector: string) =>
@@ -225,7 +225,7 @@ test('colours of the system show what is chosen and what is on', async () => {
   await ombrel.page.emulateMedia({ forcedColors: 'none' })
 })
 
-test('a key that an input method needs is nobody else’s', async () => {
+test('while an input method is composing, Escape and Enter belong to it and not to the page', async () => {
   await ombrel.goTo('To-dos')
   await main().getByTitle('Add a sticky note').click()
   const note = main().getByRole('textbox', { name: 'What needs doing?' })
@@ -234,7 +234,7 @@ test('a key that an input method needs is nobody else’s', async () => {
     devtools.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
   await compose('ni hao')
   await press('Escape')
-  // It writes nothing: that is up to the input method.
+  // This Enter confirms the composition. It must not save the note.
   await devtools.send('Input.dispatchKeyEvent', {
     type: 'rawKeyDown',
     key: 'Enter',

@@ -1,4 +1,5 @@
-// The assistant at work: it answers from what it knows, does what it is asked, and asks before it changes what matters.
+// What the assistant does for the user: answer from meetings, set reminders, save snaps, and ask before it changes something
+// important.
 
 import { beforeAll, expect, test } from 'vitest'
 import { makeMeetings } from '../scripts/bench/make-meetings.ts'
@@ -16,7 +17,7 @@ async function say(text: string): Promise<void> {
   await ombrel.page.keyboard.press('Enter')
 }
 
-test('a question is answered from a meeting, and a reminder that was asked for stands in To-dos', async () => {
+test('the assistant answers a question from a meeting, and sets a reminder that then appears in To-dos', async () => {
   await ombrel.goTo('Chat')
   await say('What did we decide in the design sync?')
   await row('From “Design sync 0”').getByText('I think we should move the beta by a wee').waitFor()
@@ -29,7 +30,7 @@ test('a question is answered from a meeting, and a reminder that was asked for s
   await row('Pay the rent').getByText('09:00').waitFor()
 })
 
-test('a snap of the screen becomes a page of Knowledge', async () => {
+test('a snap of the screen can be saved to Knowledge', async () => {
   const { page } = ombrel
   await page.keyboard.press('Control+s')
   await page.getByRole('dialog', { name: 'Picture of the screen' }).waitFor()
@@ -38,7 +39,7 @@ test('a snap of the screen becomes a page of Knowledge', async () => {
   await row('Saved to Knowledge, with the picture').waitFor()
 })
 
-test('a summary changes only once the user has agreed to the new one', async () => {
+test('the assistant changes the summary of a meeting only after the user has agreed', async () => {
   const main = ombrel.window()
   const yes = main.getByRole('button', { name: 'Yes, go ahead' })
   const summary = 'We start in May.'
@@ -56,7 +57,7 @@ test('a summary changes only once the user has agreed to the new one', async () 
   expect(await main.getByText('Nobody came.').count()).toBe(0)
 })
 
-test('a scheduled task does its work while the chat is closed, and leaves the result there', async () => {
+test('a scheduled task runs while the chat is closed, and its result can be read in the chat', async () => {
   await ombrel.goTo('Home')
   await ombrel
     .window()

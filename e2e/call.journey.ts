@@ -1,15 +1,15 @@
-// A call from the moment that Ombrel notices it until nobody has its notes any more.
+// A whole call: Ombrel notices and records it, the user sends the notes, and later stops sharing them.
 
 import { test } from 'vitest'
 import { ombrel, useOmbrel } from './journey.ts'
 
-/** A whole call takes its time, and notes wait for four seconds before they go. */
+/** Longer than usual: a whole call takes a while, and notes are only sent after four seconds. */
 const TIMEOUT_MS = 120_000
 
 useOmbrel({ conversation: '1-harborline-pilot' })
 
 test(
-  'a call is noticed, recorded with names and slides, asked about, followed up and shared',
+  'a call is noticed and recorded with names and slides; the user asks about it, and shares its notes for a while',
   async () => {
     const main = ombrel.window()
     const live = ombrel.window('live')

@@ -1,4 +1,4 @@
-// The conversation with the assistant, as somebody has it who does other things beside.
+// The chat with the assistant, while the user also does other things: writes a message, reads old ones, goes to another screen.
 
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -10,22 +10,22 @@ import { ombrel, useOmbrel } from './journey.ts'
 useOmbrel()
 
 const message = () => ombrel.window().getByRole('textbox', { name: 'Message' })
-/** Whoever comes to the chat can write at once. */
-const writing = () => message().and(ombrel.window().locator(':focus')).waitFor()
+/** Waits until the message field has the focus, so that the user can type at once. */
+const messageHasFocus = () => message().and(ombrel.window().locator(':focus')).waitFor()
 const row = (text: string) => ombrel.window().getByRole('listitem').filter({ hasText: text })
 
-test('what was begun to be written waits with its files while one looks at something else', async () => {
+test('a message that was begun is still there, with its files, after a look at another screen', async () => {
   const main = ombrel.window()
   const file = join(ombrel.home, 'boats.csv')
   writeFileSync(file, 'name,seats')
   await ombrel.goTo('Chat')
-  await writing()
+  await messageHasFocus()
   await ombrel.page.keyboard.type('How many boats')
   await main.locator('input[type=file]').setInputFiles(file)
   await main.getByText('boats.csv').waitFor()
   await ombrel.goTo('Home')
   await ombrel.goTo('Chat')
-  await writing()
+  await messageHasFocus()
   await ombrel.gateway.say('**Forty** boats.', 'are there?')
   await ombrel.page.keyboard.type(' are there?')
   await ombrel.page.keyboard.press('Enter')
@@ -33,7 +33,7 @@ test('what was begun to be written waits with its files while one looks at somet
   await row('Forty boats.').waitFor()
 })
 
-test('an answer names the pages that it was found in, and leads there', async () => {
+test('an answer lists the pages that it is based on, and the user can open them', async () => {
   const main = ombrel.window()
   writeData('wiki/default/wiki/harbour-pilot.md', '# Harbour pilot\n\nForty boats from May on.\n')
   await ombrel.gateway.say('In May.', 'harbour pilot begin')
@@ -45,7 +45,7 @@ test('an answer names the pages that it was found in, and leads there', async ()
   await ombrel.goTo('Chat')
 })
 
-test('nothing moves while one writes or an answer comes, and whoever comes back reads on where they left', async () => {
+test('the text stays in its place while the user writes, while an answer arrives, and after a look at another screen', async () => {
   const main = ombrel.window()
   const heightOf = async (text: string) => (await main.getByText(text, { exact: true }).boundingBox())!.y
   const ask = async (question: string, answer: string) => {
@@ -81,7 +81,7 @@ test('nothing moves while one writes or an answer comes, and whoever comes back 
   expect(await heightOf('Which boats are there?')).toBeCloseTo(left, -1)
 })
 
-test('a second message waits for the first, which is cancelled, and what stays unanswered can be sent again', async () => {
+test('a second message waits until the first is answered or cancelled, and a cancelled one can be sent again', async () => {
   const main = ombrel.window()
   const { page, gateway } = ombrel
   const send = async (text: string) => {
@@ -108,7 +108,7 @@ test('a second message waits for the first, which is cancelled, and what stays u
   expect(await retry.count()).toBe(0)
 })
 
-test('the assistant adds to the notes of a meeting while somebody writes in the middle of them', async () => {
+test('the assistant adds to the notes of a meeting while the user is writing in them, and nothing is lost', async () => {
   const main = ombrel.window()
   const { page, gateway } = ombrel
   await ombrel.goTo('Home')
@@ -135,7 +135,7 @@ test('the assistant adds to the notes of a meeting while somebody writes in the 
   await expect.poll(() => notes.inputValue(), { timeout: 20_000 }).toBe(all)
 })
 
-test('after a restart a conversation that was cleared is empty, and what was being written is still there', async () => {
+test('after a restart, a cleared conversation is still empty, and an unsent message is still there', async () => {
   const main = ombrel.window()
   await main.getByRole('button', { name: 'Clear conversation' }).click()
   await main.getByRole('button', { name: 'Clear', exact: true }).click()

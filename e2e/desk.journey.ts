@@ -1,4 +1,5 @@
-// The desk in a real browser: what a person can do with windows, files and links whatever they show.
+// The desk, which shows the windows of Ombrel in one browser page. These tests show a small page of their own in them, and check what
+// every window needs: moving, keys, the clipboard, files, links, and a lost connection.
 
 import { spawn } from 'node:child_process'
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
@@ -69,7 +70,7 @@ beforeEach(async () => {
   shown = page.frameLocator('iframe[data-route=""]')
 })
 
-test('a window is moved by its drag region, whose buttons still work, and closes when the core lets it', async () => {
+test('a window is moved by its drag region, where buttons still work, and the core can keep it from closing', async () => {
   await shown.locator('#ask').click()
   await shown.getByText('Ada,Ben').waitFor()
 
@@ -90,7 +91,7 @@ test('a window is moved by its drag region, whose buttons still work, and closes
   keep()
 })
 
-test('a window that lets clicks through still hears the pointer', async () => {
+test('a window that lets clicks through still notices the pointer over it', async () => {
   const { x, y } = main.bounds()
   const overlay = desk.windows.create({
     route: 'dictation',
@@ -111,7 +112,7 @@ test('a window that lets clicks through still hears the pointer', async () => {
   await vi.waitFor(async () => expect(await frame!.title()).toBe('hovered'))
 })
 
-test('a global shortcut works while somebody types in a window', async () => {
+test('a global shortcut works while the user is typing in a window', async () => {
   const pressed = vi.fn()
   desk.shortcuts.register('Control+M', pressed, 'Start notes')
   await page
@@ -121,7 +122,7 @@ test('a global shortcut works while somebody types in a window', async () => {
   await vi.waitFor(() => expect(pressed).toHaveBeenCalledOnce())
 })
 
-test('a page can not take the keys from another window, and has them again where it had or wanted them', async () => {
+test('a page cannot take the keyboard from another window, and gets it back when that window closes', async () => {
   const panel = desk.windows.create({ route: 'palette', width: 300, height: 200, panel: true, show: true })
   const field = shown.locator('#field')
   const other = page.frameLocator('iframe[data-route="palette"]').locator('#field')
@@ -145,7 +146,7 @@ test('a page can not take the keys from another window, and has them again where
   expect(await field.inputValue()).toMatch(/^c+e+$/)
 })
 
-test('Tab leads through all windows and back, whatever the core changes meanwhile', async () => {
+test('Tab goes through all windows and back to the first, also while the core changes them', async () => {
   const place = { width: 300, height: 200, panel: true, show: true }
   desk.windows.create({ route: 'live', ...place })
   desk.windows.create({ route: 'banner', ...place, x: 900, focusable: false })
@@ -155,7 +156,7 @@ test('Tab leads through all windows and back, whatever the core changes meanwhil
   const ways: string[] = []
   for (let tabs = 0; tabs < 30; tabs++) {
     await page.keyboard.press('Tab')
-    // As while a meeting runs, whose state comes several times a second.
+    // A running meeting changes windows like this several times a second.
     main.setBounds({ width: 800 + tabs })
     await page.waitForTimeout(40)
     const place = String(
@@ -166,7 +167,7 @@ test('Tab leads through all windows and back, whatever the core changes meanwhil
   expect(ways.join()).toMatch(/^Ombrel,Close,Minimise,Zoom,live,banner,.*,Ombrel,Close,/)
 })
 
-test('a click decides at once where the keys go, however late the core hears of it', async () => {
+test('after a click, typed text goes to that window at once, even if the core learns of the click late', async () => {
   const panel = desk.windows.create({ route: 'palette', width: 300, height: 200, panel: true, show: true })
   await context.routeWebSocket(/socket/, (socket) => {
     const core = socket.connectToServer()
@@ -187,7 +188,7 @@ test('a click decides at once where the keys go, however late the core hears of 
   await vi.waitFor(() => expect(main.isFocused()).toBe(true))
 })
 
-test('the only window that is shown has the keys again where its page wanted them while it was hidden', async () => {
+test('a field that a hidden page has focused gets the typed text when its window shows again', async () => {
   const field = shown.locator('#field')
   await field.press('a')
   main.hide()
@@ -203,7 +204,7 @@ test('the only window that is shown has the keys again where its page wanted the
   })
 })
 
-test('a text that is copied in a window reaches the core, and one of the core the page', async () => {
+test('text that is copied in a window reaches the core, and text from the core can be pasted in a window', async () => {
   await shown.locator('#field').fill('from the window')
   await shown.locator('#field').press('ControlOrMeta+a')
   await shown.locator('#field').press('ControlOrMeta+c')
@@ -213,7 +214,7 @@ test('a text that is copied in a window reaches the core, and one of the core th
   await vi.waitFor(async () => expect(await shown.locator('#field').inputValue()).toBe('from the core'))
 })
 
-test('a picture that was copied anywhere reaches the core, unless there is a text with it', async () => {
+test('the core can read and write a picture on the clipboard, and a text replaces it', async () => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write'])
   await shown.locator('#field').click()
   const png = await page.screenshot({ clip: { x: 0, y: 0, width: 40, height: 30 } })
@@ -224,8 +225,8 @@ test('a picture that was copied anywhere reaches the core, unless there is a tex
   expect(await desk.clipboard.read()).toEqual({ text: 'a text', image: null })
 })
 
-test('the person chooses a part of the screen, all of it or nothing', async () => {
-  // Browsers want a click before they show anything of the screen.
+test('for a picture of the screen, the user chooses a part of it, all of it, or cancels', async () => {
+  // A browser only allows pictures of the screen after a click.
   await shown.locator('#field').click()
   const taken = desk.pictures.take()
   const dialog = page.getByRole('dialog', { name: 'Picture of the screen' })
@@ -256,7 +257,7 @@ test('the person chooses a part of the screen, all of it or nothing', async () =
   expect(await none).toBeNull()
 })
 
-test('a link opens in a new tab after a click, and is offered in a notice without one', async () => {
+test('a link opens in a new tab after a click; without a click, a notice offers it', async () => {
   await context.route('https://example.com/**', (route) => route.fulfill({ body: 'outside' }))
   await desk.open.link('https://example.com/later')
   const offered = context.waitForEvent('page')
@@ -268,7 +269,7 @@ test('a link opens in a new tab after a click, and is offered in a notice withou
   expect((await opened).url()).toBe('https://example.com/')
 })
 
-test('a page can not leave for another site', async () => {
+test('a link in a page cannot replace the page with another site', async () => {
   const asked = vi.fn(() => false)
   desk.requests.guardNavigation(asked)
   await shown.locator('#leave').click()
@@ -277,7 +278,7 @@ test('a page can not leave for another site', async () => {
   await shown.getByText('Ada,Ben').waitFor()
 })
 
-test('a web page of another port learns no key and gets nothing, and the desk comes back after a reload', async () => {
+test('a web page from another port gets neither the secret key nor any data, and the desk still works after a reload', async () => {
   const heard: string[] = []
   const stranger = createServer((request, response) => {
     heard.push(JSON.stringify(request.headers))
@@ -309,12 +310,12 @@ test('a web page of another port learns no key and gets nothing, and the desk co
   expect(page.url()).toBe(`${origin}/`)
 })
 
-test('a question is answered by its buttons or left with Escape, and a notification hears its click', async () => {
+test('a dialog is answered by its buttons or by Escape, and the core learns of a click on a notification', async () => {
   const question = { message: 'Stop the recording?', buttons: ['Stop', 'Later'], cancelButton: 1 }
   const answered = desk.dialogs.ask(question)
   await page.getByRole('button', { name: 'Stop', exact: true }).click()
   expect(await answered).toBe(0)
-  // In other words: the question before may still be on its way out.
+  // This question has another text, because the first dialog may still be fading out.
   const left = desk.dialogs.ask({ ...question, message: 'Stop it now?' })
   await page.getByText('Stop it now?').waitFor()
   await page.keyboard.press('Escape')
@@ -326,7 +327,7 @@ test('a question is answered by its buttons or left with Escape, and a notificat
   await vi.waitFor(() => expect(clicked).toHaveBeenCalledOnce())
 })
 
-test('files are chosen with the keyboard, and a file from outside arrives as a copy', async () => {
+test('files can be chosen with the keyboard, and a file from the browser reaches the core as a copy', async () => {
   const chosen = desk.dialogs.openFiles({
     title: 'Attach',
     filters: [{ name: 'Documents', extensions: ['pdf'] }],
@@ -349,7 +350,7 @@ test('files are chosen with the keyboard, and a file from outside arrives as a c
   expect(readFileSync(copy!, 'utf8')).toBe('hello')
 })
 
-test('a file is saved in the folder that is named, and nowhere while there is none', async () => {
+test('a file is saved in the typed folder, and the user is told if there is no such folder', async () => {
   const saved = desk.dialogs.saveFile({ name: 'minutes.md' })
   const path = page.getByLabel('Folder', { exact: true })
   const save = page.getByRole('button', { name: 'Save', exact: true })
@@ -364,7 +365,7 @@ test('a file is saved in the folder that is named, and nowhere while there is no
   expect(await saved).toBe(join(folder, 'files', 'minutes.md'))
 })
 
-test('what is too large for the core is refused, and the page stays with all that was typed', async () => {
+test('a request that is too large is refused, and the page keeps what was typed', async () => {
   desk.requests.handle('recording:saveNoteImage', (_page, [, picture]) => String(picture).length)
   await shown.locator('#field').fill('typed before')
   const save = (letters: number) =>
@@ -376,7 +377,7 @@ test('what is too large for the core is refused, and the page stays with all tha
   expect(await shown.locator('#field').inputValue()).toBe('typed before')
 })
 
-test('the page comes back after a message that the core could not read', async () => {
+test('after an unreadable message to the core, the page connects again', async () => {
   await shown.locator('#field').fill('before')
   await page.evaluate(`{
     const { send } = WebSocket.prototype
@@ -386,7 +387,7 @@ test('the page comes back after a message that the core could not read', async (
   await vi.waitFor(async () => expect(await shown.locator('#field').inputValue()).toBe(''), 5000)
 })
 
-test('the page says that the core starts again, and comes back with it', async () => {
+test('the page says when the core is restarting or has quit, and connects again after a restart', async () => {
   const source = JSON.stringify(join(import.meta.dirname, '../src/platform/desk/desk.ts'))
   const program = `
     import { createDesk } from ${source}
@@ -409,7 +410,7 @@ test('the page says that the core starts again, and comes back with it', async (
   await page.getByText('Ombrel has quit').waitFor()
 })
 
-test('a program that takes the port while the core is away gets no key, and no page that it could read', async () => {
+test('a program that takes over the port after the core has quit does not get the secret key', async () => {
   const port = Number(new URL(page.url()).port)
   desk.application.relaunch()
   desk.application.quit()

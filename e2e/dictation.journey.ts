@@ -1,4 +1,4 @@
-// What is dictated lands where the user types, and nothing of it is lost when its end fails.
+// Dictation: the text is inserted where the user is typing, and is not lost when something fails.
 
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
@@ -9,7 +9,7 @@ useOmbrel()
 beforeAll(async () => {
   const keysHeard = join(ombrel.home, '.ombrel', 'stand-in', 'keys-heard')
   await vi.waitUntil(() => existsSync(keysHeard), 30_000)
-  // The core has taken in that somebody listens once it answers.
+  // The core answers this request after it has noticed that the program that listens to keys is running.
   await ombrel.window().locator('body').evaluate('ombrel.startup.status()')
 })
 
@@ -17,11 +17,11 @@ const view = (name: string) => ombrel.window().getByRole('button', { name, exact
 const pill = (text: string) => ombrel.window('dictation').getByText(text)
 const composer = () => ombrel.window().getByRole('textbox')
 
-test('taps of Control begin and end a dictation, whose words land at the cursor also when its end fails', async () => {
+test('a tap on Control begins and ends a dictation, and its text is inserted even if stopping it fails', async () => {
   const { keyboard } = ombrel.page
   await view('Chat').click()
   await composer().fill('Tell Lena: ')
-  // Part of a shortcut is no tap.
+  // Control as part of a shortcut doesn't count as a tap.
   await keyboard.press('Control+End')
   await keyboard.press('Control')
   await ombrel.localService().dictate('the offer is on its way')
@@ -35,7 +35,7 @@ test('taps of Control begin and end a dictation, whose words land at the cursor 
   await pill('Inserted').waitFor({ state: 'detached' })
 })
 
-test('words for which there is no field wait on the clipboard', async () => {
+test('when there is no field to type in, the text is copied to the clipboard', async () => {
   const { page } = ombrel
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
   await view('Home').click()
@@ -47,7 +47,7 @@ test('words for which there is no field wait on the clipboard', async () => {
   await pill('Copied to clipboard').waitFor({ state: 'detached' })
 })
 
-test('a translation that fails is kept, and is made from the list of what was dictated', async () => {
+test('a dictation whose translation has failed can be translated later, from the history', async () => {
   const { gateway } = ombrel
   await gateway.next({ path: '/v1/', having: 'transcribed from one language', status: 500, times: 2 })
   await view('Home').click()
@@ -58,7 +58,7 @@ test('a translation that fails is kept, and is made from the list of what was di
     .click()
   await ombrel.localService().dictate('When does the pilot start?')
   await pill('When does the pilot start?').waitFor()
-  // The pill takes clicks while the pointer is over it; elsewhere they reach what lies below.
+  // The window of the dictation only takes clicks while the pointer is over it, so the pointer must get there first.
   const insert = ombrel.window('dictation').getByRole('button', { name: 'Insert' })
   await insert.hover({ force: true })
   await insert.click()

@@ -1,4 +1,4 @@
-// What lies beside the conversation: what Ombrel remembers, and what it does at set times.
+// The drawers beside the chat: "Memory" with what Ombrel remembers, and "Scheduled" with its tasks.
 
 import { expect, test } from 'vitest'
 import { ombrel, useOmbrel } from './journey.ts'
@@ -14,7 +14,7 @@ async function open(drawer: string): Promise<void> {
   await button(drawer).click()
 }
 
-test('a memory is corrected by leaving its editor, and what was deleted by mistake comes back', async () => {
+test('a corrected memory is saved when its editor closes, and a deleted one can be restored', async () => {
   const { page } = ombrel
   const main = ombrel.window()
   await open('Memory')
@@ -25,7 +25,7 @@ test('a memory is corrected by leaving its editor, and what was deleted by mista
   await button('Edit').click()
   await page.keyboard.press('ControlOrMeta+A')
   await page.keyboard.type('I have a sister in Braga')
-  // Back to the list, and out of the drawer.
+  // The first Escape leads back to the list, the second one closes the drawer.
   await page.keyboard.press('Escape')
   await page.keyboard.press('Escape')
   await main.getByText('Saved').waitFor()
@@ -41,7 +41,7 @@ test('a memory is corrected by leaving its editor, and what was deleted by mista
   await page.keyboard.press('Escape')
 })
 
-test('a deletion is taken back in the middle of a correction, and what was typed outlives a crash', async () => {
+test('undoing a deletion does not disturb the editor of another memory, and typed text survives a crash', async () => {
   const { page } = ombrel
   const main = ombrel.window()
   await open('Memory')
@@ -68,7 +68,7 @@ test('a deletion is taken back in the middle of a correction, and what was typed
   await page.keyboard.press('Escape')
 })
 
-test('a task that comes monthly stays so when its name changes', async () => {
+test('a monthly task stays monthly when only its name is changed', async () => {
   const { page } = ombrel
   await open('Scheduled')
   const monthly = { kind: 'monthly', hh: 9, mm: 0, day: 1 }

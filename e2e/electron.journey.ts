@@ -1,4 +1,4 @@
-// The application as Electron runs it on a Mac, from `npm start` on.
+// Ombrel as an application on a Mac, started with `npm start`. A stand-in takes the place of Electron.
 
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
@@ -21,7 +21,7 @@ const PATIENCE_MS = 30_000
 const home = mkdtempSync(join(tmpdir(), 'ombrel-electron-'))
 let browser: Browser
 let mac: Mac
-/** A language model that thinks for as long as the journey lasts. */
+/** A language model that never answers, so that the summary is still being written when Ombrel quits. */
 let model: Server
 let command: ChildProcess
 
@@ -46,10 +46,10 @@ function start(...links: string[]): ChildProcess {
       OMBREL_MODEL_URL: `http://127.0.0.1:${(model.address() as AddressInfo).port}`,
       OMBREL_STAND_IN_CONVERSATION: '1-harborline-pilot',
       OMBREL_STAND_IN_PACE: '40',
-      // Coding agents that this machine has would write the minutes with their owner's account.
+      // Otherwise, coding agents on this machine would write the summary, with the account of their owner.
       OMBREL_FINALIZE_NO_CLI: '1',
     },
-    // As a terminal does, whose Ctrl+C then reaches every process of the command.
+    // Starts a process group as a terminal does, so that Ctrl+C reaches all processes of the command.
     detached: true,
     stdio: ['ignore', 'ignore', 'inherit'],
   })
@@ -89,19 +89,19 @@ async function atHome(): Promise<ShownWindow> {
 
 const seen = (window: ShownWindow, isSeen = true) => vi.waitUntil(() => window.isSeen === isSeen, PATIENCE_MS)
 
-test('who logs out can sign in again', async () => {
+test('the user can log out and sign in again', async () => {
   await signIn()
   const { page } = await atHome()
   await page.getByRole('button', { name: 'Account menu' }).click()
   await page.getByRole('menuitem', { name: 'Log out' }).click()
   await vi.waitUntil(() => mac.processes.length === 2, PATIENCE_MS)
   await signIn()
-  // Their data is there already, and Ombrel starts again with it.
+  // Ombrel restarts to open the data of this account.
   await vi.waitUntil(() => mac.processes.length === 3, PATIENCE_MS)
   await atHome()
 })
 
-test('the popover goes when one clicks elsewhere, and the dictation keys are heard in every application', async () => {
+test('the popover closes when the user clicks elsewhere, and the dictation keys work in every application', async () => {
   await mac.application('happens', 'app', 'open-url', 'ombrel://tray/toggle?x=1000&y=0&w=22&h=24')
   const popover = await mac.window('popover')
   await seen(popover)
@@ -116,10 +116,10 @@ test('the popover goes when one clicks elsewhere, and the dictation keys are hea
   await seen(dictation, false)
 })
 
-test('a meeting is recorded in the window that waits for it, and Ctrl+C asks before it breaks off the summary', async () => {
+test('a meeting opens the live window, and Ctrl+C asks before it interrupts the writing of the summary', async () => {
   const main = await atHome()
   const live = await mac.window('live')
-  // It would close by itself if its page believed that somebody sees it.
+  // The live window is loaded in advance, and hidden. If its page thought that it was visible, it would close the window.
   expect([live.isSeen, await live.page.evaluate('document.visibilityState')]).toEqual([false, 'hidden'])
   expect(await mac.application('press', 'Control+M')).toBe(true)
   const consent = await mac.window('consent')
@@ -130,7 +130,7 @@ test('a meeting is recorded in the window that waits for it, and Ctrl+C asks bef
 
   await mac.application('handleWindow', main.id, 'minimise')
   await seen(main, false)
-  // Who starts Ombrel once more gets the one that runs.
+  // Starting Ombrel a second time shows the one that is already running.
   await once(start('ombrel://shared'), 'exit')
   await seen(main)
 
@@ -139,7 +139,7 @@ test('a meeting is recorded in the window that waits for it, and Ctrl+C asks bef
   await close.waitFor()
   process.kill(-command.pid!, 'SIGINT')
   await answer('Wait')
-  // All is as before.
+  // After "Wait", everything still works.
   await close.click()
   await vi.waitUntil(() => live.page.isClosed(), PATIENCE_MS)
   const ended = once(command, 'exit')

@@ -1,4 +1,4 @@
-// One application for a whole journey: it runs before the first test and ends after the last.
+// Runs one application for all tests of a journey.
 
 import { afterAll, beforeAll } from 'vitest'
 import { type Ombrel, type Options, startOmbrel } from './ombrel.ts'
@@ -7,7 +7,7 @@ import { signIn } from './signing-in.ts'
 /** The application that `useOmbrel` has started. */
 export let ombrel: Ombrel
 
-/** Somebody is signed in, and nobody speaks unless a conversation is named. */
+/** Starts the application before the first test and signs a user in. Recordings are silent unless `conversation` names one. */
 export function useOmbrel(options?: Options): void {
   beforeAll(async () => {
     ombrel = await startOmbrel({ conversation: 'none', ...options })

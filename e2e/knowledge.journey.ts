@@ -1,4 +1,4 @@
-// Knowledge: what comes in, how it is found again, and how it is put right.
+// The view "Knowledge": adding documents, finding pages, and editing, renaming and deleting them.
 
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -14,7 +14,7 @@ function write(path: string, text: string): string {
   return file
 }
 
-test('a document is added, found by its words and by what it means, and corrected', async () => {
+test('a document is added, found by its words and by its meaning, and edited', async () => {
   const main = ombrel.window()
   await ombrel.goTo('Knowledge')
   await main.getByRole('button', { name: 'Add', exact: true }).click()
@@ -47,7 +47,7 @@ test('a document is added, found by its words and by what it means, and correcte
   await search.fill('')
 })
 
-test('all documents that are dropped at once become pages', async () => {
+test('when several documents are dropped at once, each becomes a page', async () => {
   const main = ombrel.window()
   await ombrel.goTo('Knowledge')
   const heading = main.getByRole('heading', { name: 'Knowledge', exact: true })
@@ -63,7 +63,7 @@ test('all documents that are dropped at once become pages', async () => {
     await main.getByRole('listitem').filter({ hasText: name }).waitFor()
 })
 
-test('a page gets a new name in its row, also for those that link to it, and goes only when that is confirmed', async () => {
+test('renaming a page changes the links to it, and deleting a page needs a confirmation', async () => {
   const { page } = ombrel
   const main = ombrel.window()
   write('.ombrel/wiki/default/wiki/pricing.md', '# Pricing\n\nFlat fee.\n')
@@ -91,7 +91,7 @@ test('a page gets a new name in its row, also for those that link to it, and goe
   expect(await row('Fees 2027').count()).toBe(0)
 })
 
-test('what is typed on a page outlives a jump and a crash, and joins what another program wrote there', async () => {
+test('unsaved text of a page survives a crash, and is merged with what another program has written there', async () => {
   const { page } = ombrel
   const main = ombrel.window()
   const file = write(
@@ -148,7 +148,7 @@ test('what is typed on a page outlives a jump and a crash, and joins what anothe
   await main.getByRole('heading', { name: 'Ann Lee', level: 1 }).waitFor()
 })
 
-test('somebody makes a space of their own, and begins to write in it', async () => {
+test('the user adds a space and writes a page in it, and sees what other programs add there', async () => {
   const { page, home } = ombrel
   const main = ombrel.window()
   await ombrel.goTo('Knowledge')
@@ -166,7 +166,7 @@ test('somebody makes a space of their own, and begins to write in it', async () 
   await main.getByRole('article').getByText('By train.').waitFor()
   expect(readFileSync(join(home, '.ombrel/wiki/travel/wiki/lisbon.md'), 'utf8')).toMatch(/\n\nBy train\.\n$/)
 
-  // What another program or window has written is there as soon as somebody looks at this one again.
+  // A page that another program has written appears as soon as the user comes back to this window.
   write('.ombrel/wiki/travel/wiki/porto.md', '# Porto\n')
   await page.mouse.click(700, 12)
   await main.getByRole('heading', { name: 'Knowledge', level: 1 }).click()

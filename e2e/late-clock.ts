@@ -1,5 +1,5 @@
-// Loaded before the application: its clock begins five minutes late. A signal sets it right, and for the application
-// five minutes have passed.
+// Makes the clock of the application five minutes slow. The signal SIGUSR2 corrects it, so that for the application five minutes pass
+// at once. Node loads this file before the application.
 
 const LATE_MS = 5 * 60_000
 

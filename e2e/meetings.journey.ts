@@ -1,4 +1,4 @@
-// The list of meetings: how one gets there, and how it is found again among many.
+// The list of meetings: recording a new one, finding it among many, reading and deleting it.
 
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -12,14 +12,14 @@ beforeAll(async () => {
   turnIntoVoiceNote(newest!)
 })
 
-/** As the phone leaves it. */
+/** Changes a meeting into a voice note, as the phone stores it. */
 function turnIntoVoiceNote(id: string): void {
   const file = join(ombrel.home, '.ombrel', 'data', 'note-taking', id, 'session.json')
   const session = JSON.parse(readFileSync(file, 'utf8'))
   writeFileSync(file, JSON.stringify({ ...session, kind: 'note', title: 'Idea on the train' }))
 }
 
-test('a meeting that was set up joins the others, gets its summary, and is found by its words, read and deleted', async () => {
+test('a recorded meeting appears in the list with its summary, and can be found by its words, read and deleted', async () => {
   const main = ombrel.window()
   await main.getByRole('button', { name: 'Meetings', exact: true }).click()
   await main.getByRole('button', { name: 'Start meeting notes' }).click()
@@ -32,9 +32,9 @@ test('a meeting that was set up joins the others, gets its summary, and is found
   await ombrel
     .localService()
     .say('Nobody reads weekly reports, so we leave them out of the offer. '.repeat(3))
-  // Whichever model is asked, and however often.
+  // `times: 0` means every time: several models may be asked, and more than once.
   await ombrel.gateway.say('{"summary": "An offer without reports."}', 'action_items', { times: 0 })
-  // The live window lies over the button.
+  // The live window covers the button, so a real click can't reach it.
   await stop.dispatchEvent('click')
   const row = main.getByRole('listitem').filter({ hasText: 'Harborline pilot' })
   await row.getByText('summarizing…').waitFor()

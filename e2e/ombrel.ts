@@ -1,4 +1,4 @@
-// Runs the whole application for a journey: a fresh home folder, the stand-ins, and a browser in front of the desk.
+// Starts the whole application for a journey, with an empty home folder, the stand-ins, and a browser that shows its windows.
 
 import { type ChildProcess, spawn } from 'node:child_process'
 import { mkdtempSync, readFileSync } from 'node:fs'
@@ -20,24 +20,24 @@ import {
 const root = join(import.meta.dirname, '..')
 
 export interface Ombrel {
-  /** The desk in the browser. */
+  /** The browser page that shows all windows of Ombrel. */
   page: Page
   home: string
   gateway: TestGateway
-  /** The page of a window, by its route; the main window has none. */
+  /** Returns the content of a window by its route. Without a route, that is the main window. */
   window(route?: string): FrameLocator
-  /** Chooses a view of the main window. */
+  /** Opens a view of the main window, by its name in the sidebar. */
   goTo(view: string): Promise<void>
-  /** The local service that serves now. */
+  /** Returns the local service that is running now. */
   localService(): TestLocalService
   start(): Promise<void>
-  /** Asks it to end as the terminal's Ctrl+C does, and waits until it has ended. */
+  /** Quits the application as Ctrl+C in a terminal does, and waits until it has ended. */
   quit(): Promise<void>
-  /** Ends it without any warning. */
+  /** Kills the application, so that it can't store anything more. */
   crash(): Promise<void>
-  /** Five minutes pass at once for the application, which has to be started with a late clock. */
+  /** Makes five minutes pass at once for the application. Needs the option `hasLateClock`. */
   skipFiveMinutes(): void
-  /** What its main window shows, and the end of its log. */
+  /** Returns what the main window shows, and the end of the log. */
   describe(): Promise<string>
   close(): Promise<void>
 }
@@ -49,19 +49,19 @@ export interface Options extends LocalServiceOptions {
   hasLateClock?: boolean
 }
 
-/** Who is asked what of the screen may be shown chooses the page of Ombrel. */
+/** When a page wants a picture of the screen, the browser asks which tab to show. This answers with the tab of Ombrel. */
 export const SHOW_OWN_TAB = ['--auto-select-tab-capture-source-by-title=Ombrel']
 
 export async function startOmbrel({ hasLateClock = false, ...options }: Options = {}): Promise<Ombrel> {
   const home = mkdtempSync(join(tmpdir(), 'ombrel-journey-'))
-  // The functions that speak to the local service look for it in this process's home folder.
+  // The tests also talk to the local service themselves, and look for it in the home folder of this process.
   process.env.HOME = home
   const gateway = await testGateway()
   const hub = await testModelHub()
   const browser = await chromium.launch({ executablePath: findBrowser()!, args: SHOW_OWN_TAB })
   const context = await browser.newContext({ viewport: { width: 1440, height: 900 } })
   let core: ChildProcess
-  /** What the desk says while nothing answers it. */
+  /** The message that the browser page shows while the application is not running. */
   const loss = () => ombrel.page.locator('.loss')
 
   const ombrel: Ombrel = {
@@ -77,7 +77,7 @@ export async function startOmbrel({ hasLateClock = false, ...options }: Options 
         ...hub.environment,
         ...localServiceEnvironment({ pace: 20, gatewayUrl: gateway.url, ...options }),
         OMBREL_RESOURCES: join(root, 'stand-ins', 'resources'),
-        // Coding agents that this machine has would write the minutes with their owner's account.
+        // Otherwise, coding agents on this machine would write the summary, with the account of their owner.
         OMBREL_FINALIZE_NO_CLI: '1',
         PATH: `${join(root, 'e2e', 'programs')}:${process.env.PATH}`,
         HOME: home,

@@ -1,4 +1,4 @@
-// What works from any application: a snap of the screen, and the command palette.
+// Snaps of the screen and the command palette, which the user can open from any application.
 
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -11,7 +11,7 @@ beforeAll(() => ombrel.page.context().grantPermissions(['clipboard-read', 'clipb
 
 const copiedTypes = () => ombrel.page.evaluate('navigator.clipboard.read().then(([item]) => item.types)')
 
-test('a part of the screen is copied, or thrown away with Escape', async () => {
+test('a snap can be copied, or discarded with Escape', async () => {
   const { page } = ombrel
   const dialog = page.getByRole('dialog', { name: 'Picture of the screen' })
   const snap = ombrel.window('snap')
@@ -31,7 +31,7 @@ test('a part of the screen is copied, or thrown away with Escape', async () => {
   await vi.waitFor(async () => expect(await snap.locator('body').isVisible()).toBe(false))
 })
 
-test('a page is found from the palette, and shown in the main window', async () => {
+test('the palette finds a page and opens it in the main window', async () => {
   const { page } = ombrel
   const palette = ombrel.window('palette')
   const field = palette.getByRole('combobox', { name: 'Search your memory' })
@@ -41,7 +41,7 @@ test('a page is found from the palette, and shown in the main window', async () 
   await page.keyboard.press('ControlOrMeta+Shift+Space')
   await palette.getByRole('option', { name: 'Save clipboard to Knowledge' }).waitFor()
   await page.keyboard.type('harbour pilot')
-  // Before anything was found.
+  // Enter is pressed before the search has finished.
   await page.keyboard.press('Enter')
   await ombrel.window().getByText('Forty boats from May on.').waitFor()
   expect(await field.isVisible()).toBe(false)
@@ -52,7 +52,7 @@ test('a page is found from the palette, and shown in the main window', async () 
   await field.waitFor({ state: 'hidden' })
 })
 
-test('what can be read in a copied picture becomes a page', async () => {
+test('a copied picture can be saved as a page, with the text that is in the picture', async () => {
   const { page } = ombrel
   const sheet = await page.context().newPage()
   await sheet.setContent('<h1>Berth 7 is free</h1><p>Ann Lee keeps it until Friday.')
@@ -73,7 +73,7 @@ test('what can be read in a copied picture becomes a page', async () => {
   expect(saved).toMatch(/!\[Screenshot\]\(assets\/.+\.png\)/)
 })
 
-test('a browser that keeps its clipboard to itself is told of once', async () => {
+test('when the browser refuses access to the clipboard, the user is told once', async () => {
   const { page } = ombrel
   await page.context().clearPermissions()
   await page.keyboard.press('ControlOrMeta+Shift+Space')
@@ -83,7 +83,7 @@ test('a browser that keeps its clipboard to itself is told of once', async () =>
   expect(await refusal.count()).toBe(1)
 })
 
-/** For the browser: it puts the picture where somebody's copy would be, beside a text that says nothing. */
+/** Returns a script for the browser that copies the picture, together with a blank text, as some programs do. */
 function copyPicture(png: Buffer): string {
   return `{
     const bytes = Uint8Array.from(atob('${png.toString('base64')}'), (letter) => letter.charCodeAt(0))

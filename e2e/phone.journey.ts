@@ -1,4 +1,4 @@
-// What the user records and saves on the phone is here a moment later.
+// Recordings and articles that the user sends from the phone arrive in Ombrel.
 
 import type { Page } from 'playwright-core'
 import { beforeAll, test } from 'vitest'
@@ -11,14 +11,14 @@ beforeAll(async () => {
   await phone.goto(`${ombrel.gateway.url}/phone`)
 })
 
-/** Looks at something else on the desk and comes back. */
+/** Leaves the window of Ombrel for a moment, since Ombrel looks for new things when the user comes back. */
 async function comeBackTo(view: string): Promise<void> {
   await ombrel.page.bringToFront()
   await ombrel.page.mouse.click(5, 880)
   await ombrel.goTo(view)
 }
 
-test('a recording on the phone becomes a meeting with minutes and photos, and an article a page', async () => {
+test('a recording from the phone becomes a meeting with a summary and photos, and an article becomes a page', async () => {
   const main = ombrel.window()
   await phone.getByLabel('Meeting').selectOption('Harborline pilot: scope, price and start')
   await phone.getByRole('button', { name: 'Send' }).click()

@@ -1,11 +1,11 @@
-// Ombrel ends in the middle of something, and the next start finds it in order.
+// Ombrel quits or crashes while a meeting is recorded or summarised, and goes on with it after the next start.
 
 import { expect, test, vi } from 'vitest'
 import { ombrel, useOmbrel } from './journey.ts'
 
 useOmbrel()
 
-test('a recording outlives the application, and notes outlive a crash in the middle of a word', async () => {
+test('after a crash, the recording is still running and unfinished notes are still there', async () => {
   const live = ombrel.window('live')
   const notes = live.getByRole('textbox', { name: 'Notes' })
   await ombrel.page.keyboard.press('Control+m')
@@ -20,7 +20,7 @@ test('a recording outlives the application, and notes outlive a crash in the mid
   expect(await notes.inputValue()).toBe('Bring the dep')
 })
 
-test('minutes that a quit interrupted are written after the next start', async () => {
+test('a summary that was interrupted by quitting is written after the next start', async () => {
   const { page, gateway } = ombrel
   await ombrel
     .localService()

@@ -1,4 +1,4 @@
-// A meeting while it runs: how it begins, and what the live window does for those who sit in it.
+// A running meeting: how a recording starts, and what the live window offers meanwhile.
 
 import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
@@ -12,7 +12,7 @@ const LAST_WORDS = listConversations()
 
 useOmbrel({ hasLateClock: true, conversation: CONVERSATION })
 
-test('a recording starts from Home, from Meetings and with Control+M, after a first reminder that can be refused', async () => {
+test('a recording starts from Home, from Meetings and with Control+M, the first time only after a reminder to tell everyone', async () => {
   const { page } = ombrel
   const main = ombrel.window()
   const liveWindow = page.locator('iframe[data-route="live"]')
@@ -49,7 +49,7 @@ test('a recording starts from Home, from Meetings and with Control+M, after a fi
   expect(await reminder.isVisible()).toBe(false)
 })
 
-test('the live window follows what is said, keeps notes and pictures, and tells of a lost service and of silence', async () => {
+test('the live window shows the transcript, keeps notes and pictures, and reports a lost local service and silence', async () => {
   const { page } = ombrel
   const live = ombrel.window('live')
   await live.locator('[aria-live] p').getByText('…').waitFor()
@@ -80,7 +80,7 @@ test('the live window follows what is said, keeps notes and pictures, and tells 
   await countdown.waitFor({ state: 'hidden' })
 })
 
-test('a service that dies in the middle of a meeting comes back with one click', async () => {
+test('when the local service crashes during a meeting, one click restarts it', async () => {
   const main = ombrel.window()
   process.kill(ombrel.localService().pid, 'SIGKILL')
   await main.getByText('Recording paused').waitFor()
@@ -88,7 +88,7 @@ test('a service that dies in the middle of a meeting comes back with one click',
   await main.getByText('Ready when you are').waitFor()
 })
 
-test('one click makes a reminder of what was promised, an answer leads to its source, and the chat has what the meeting came to', async () => {
+test('one click turns a promise into a reminder, an answer shows its source, and the chat tells what the meeting has brought', async () => {
   const main = ombrel.window()
   const live = ombrel.window('live')
   await ombrel.page.keyboard.press('Control+m')
@@ -108,7 +108,7 @@ test('one click makes a reminder of what was promised, an answer leads to its so
     const { y, height } = (await thing.boundingBox())!
     return y + height
   }
-  // However long the answer is.
+  // A long answer must not push the field out of the window.
   expect(await bottomOf(field)).toBeLessThan(await bottomOf(ombrel.page.locator('iframe[data-route="live"]')))
   await live.getByRole('button', { name: 'Hide transcript' }).click()
   await source.click()

@@ -1,4 +1,4 @@
-// Reminders ring, whether Ombrel runs when they are due or only later.
+// Reminders: they show a notice when they are due or, if Ombrel was closed then, after the next start.
 
 import { expect, test } from 'vitest'
 import { ombrel, useOmbrel } from './journey.ts'
@@ -13,7 +13,7 @@ const remindIn = (seconds: number, title: string) =>
       `ombrel.bot.scheduleCreate({ title: '${title}', spec: { kind: 'once', at: Date.now() + ${seconds * 1000} } })`,
     )
 
-test('two reminders of one moment are both seen, and a click leads to where they stand', async () => {
+test('two reminders at the same moment are both shown, and a click opens the chat, which lists them', async () => {
   const banner = ombrel.window('banner')
   await remindIn(2, 'Water the plants')
   await remindIn(2, 'Call Lena')
@@ -24,7 +24,7 @@ test('two reminders of one moment are both seen, and a click leads to where they
   await ombrel.window().getByText('⏰ Call Lena').waitFor()
 })
 
-test('a reminder that came due while Ombrel was closed rings after the next start, and no more after that', async () => {
+test('a reminder that was missed while Ombrel was closed is shown once, after the next start', async () => {
   const banner = ombrel.window('banner')
   await remindIn(1, 'Pay the rent')
   await ombrel.quit()

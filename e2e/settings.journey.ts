@@ -1,4 +1,4 @@
-// What the user sets is so at once, and still is after a restart.
+// The settings: a change works at once, is still there after a restart, and is taken back if it can't be stored.
 
 import { mkdirSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
@@ -14,13 +14,13 @@ const setting = (name: string, state?: { checked: boolean }) =>
 const choice = (name: string) => ombrel.window().getByRole('combobox', { name, exact: true })
 const field = (name: string) => ombrel.window().getByRole('textbox', { name })
 const button = (name: string) => ombrel.window().getByRole('button', { name })
-/** A screen that has just opened may still be reading its settings. */
+/** Waits for the text, since a screen that has just opened may still be loading its settings. */
 const showsText = (name: string, text: string) =>
   vi.waitFor(async () => expect(await field(name).inputValue()).toBe(text), 20_000)
 
 beforeEach(openSettings)
 
-test('a setting of each kind is found as it was left', async () => {
+test('settings of every kind are still the same after closing the window and after a restart', async () => {
   const { page } = ombrel
   const main = ombrel.window()
   await setting('Show the card before every recording').click()
@@ -42,10 +42,10 @@ test('a setting of each kind is found as it was left', async () => {
   await field('Your name in meetings').fill('  Maya L. ')
   await page.keyboard.press('Enter')
   await field('Persona notes').fill('Loves ')
-  // So a field hears that another window is in front now; whoever comes back goes on where they were.
+  // The field gets this event when the user switches to another window. They can go on typing when they come back.
   await field('Persona notes').dispatchEvent('focusout')
   await page.keyboard.type('analogies')
-  // Without the window that waits for a meeting it would be the last one, and Ombrel end with it.
+  // Ombrel quits with its last window. It stays open here because the hidden live window is there too.
   await page.locator('iframe[data-route="live"]').waitFor({ state: 'attached' })
   await page.getByRole('button', { name: 'Close' }).click()
   await page.getByRole('button', { name: 'Open Ombrel' }).click()
@@ -75,7 +75,7 @@ test('a setting of each kind is found as it was left', async () => {
   await button('Account menu').filter({ hasText: MAYA.email }).waitFor()
 })
 
-test('what can’t be stored is taken back with a sentence, and a text needn’t be typed again', async () => {
+test('a change that can’t be stored is taken back with a message, and a typed text stays in its field', async () => {
   const { page } = ombrel
   const main = ombrel.window()
   const file = join(ombrel.home, '.ombrel/bot/settings.json')
@@ -97,7 +97,7 @@ test('what can’t be stored is taken back with a sentence, and a text needn’t
   await showsText('Your name in meetings', 'Maya')
 })
 
-test('the account is deleted by a second thought only', async () => {
+test('deleting the account needs a separate confirmation, which neither a double click nor a second Enter gives', async () => {
   const { page, gateway } = ombrel
   const deleted = async () => (await gateway.asked('/v1/account')).length
   await button('Delete my account…').dblclick()

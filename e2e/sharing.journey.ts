@@ -1,4 +1,4 @@
-// What goes to other people and comes from them, seen from both sides.
+// Sharing pages with other people, and getting pages from them. A second browser page plays the other person.
 
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { ombrel, useOmbrel } from './journey.ts'
 
-/** Another person's browser. */
+/** The browser page of the other person. */
 let other: Page
 useOmbrel()
 beforeAll(async () => {
@@ -16,7 +16,7 @@ beforeAll(async () => {
   other = await ombrel.page.context().newPage()
 })
 
-test('what a colleague shares comes to Knowledge, and leaves when it is shared no more', async () => {
+test('a page that a colleague shares appears in Knowledge, and disappears when they stop sharing it', async () => {
   const main = ombrel.window()
   await other.goto(`${ombrel.gateway.url}/colleague`)
   await other.getByRole('button', { name: 'Share it' }).click()
@@ -28,16 +28,16 @@ test('what a colleague shares comes to Knowledge, and leaves when it is shared n
 
   await other.getByRole('button', { name: /^Stop sharing/ }).click()
   await other.getByText('Shared no more').waitFor()
-  // Ombrel looks again when its window is new.
+  // Ombrel looks for shared pages when its window loads.
   await ombrel.page.reload()
   await ombrel.goTo('Knowledge')
   await main.getByRole('button', { name: /^Launch plan/ }).waitFor()
   await page.waitFor({ state: 'hidden' })
 })
 
-test('a page is shared, opened by the link in the e-mail, and closed to everybody again', async () => {
+test('the other person opens a shared page with the link in the e-mail, until the user stops sharing it', async () => {
   const main = ombrel.window()
-  // A tab behind another draws once a second.
+  // A browser slows down a page that is hidden behind another tab.
   await ombrel.page.bringToFront()
   await ombrel.goTo('Knowledge')
   await main
@@ -65,7 +65,7 @@ test('a page is shared, opened by the link in the e-mail, and closed to everybod
   expect((await other.reload())?.status()).toBe(404)
 })
 
-test('what is shared can still be ended once its page was deleted', async () => {
+test('the user can stop sharing a page that they have already deleted', async () => {
   const main = ombrel.window()
   await ombrel.page.bringToFront()
   await main.getByRole('button', { name: 'Share', exact: true }).click()

@@ -3,14 +3,14 @@ import { expect, vi } from 'vitest'
 import { MAYA } from '../stand-ins/testing.ts'
 import type { Ombrel } from './ombrel.ts'
 
-/** Goes through the browser's sign-in page and comes back to Ombrel. */
+/** Clicks "Sign in with browser" and signs the person in on the page that opens. */
 export async function signInAs(ombrel: Ombrel, person: typeof MAYA): Promise<void> {
   const button = ombrel.window().getByRole('button', { name: 'Sign in with browser' })
   const [signInPage] = await Promise.all([ombrel.page.context().waitForEvent('page'), button.click()])
   await fillIn(signInPage, person)
 }
 
-/** What a person does on the sign-in page. */
+/** Fills in the sign-in page and closes it. */
 export async function fillIn(signInPage: Page, { name, email }: typeof MAYA): Promise<void> {
   await signInPage.getByLabel('Name').fill(name)
   await signInPage.getByLabel('E-mail').fill(email)
@@ -19,7 +19,7 @@ export async function fillIn(signInPage: Page, { name, email }: typeof MAYA): Pr
   await signInPage.close()
 }
 
-/** A new user, whose permissions are all granted, comes to Home without another step. */
+/** Signs in a new user and waits for Home. There is no onboarding, since all permissions are granted. */
 export async function signIn(ombrel: Ombrel): Promise<void> {
   await signInAs(ombrel, MAYA)
   await ombrel
@@ -28,13 +28,13 @@ export async function signIn(ombrel: Ombrel): Promise<void> {
     .waitFor()
 }
 
-/** Somebody whose data is on this machine comes back after another account: Ombrel starts again with it. */
+/** Signs in somebody whose data is already on this machine. Ombrel restarts to open it, and this waits for that. */
 export async function comeBack(ombrel: Ombrel, person: typeof MAYA): Promise<void> {
   const { page } = ombrel
   await ombrel.window().getByRole('button', { name: 'Sign in with browser' }).waitFor()
   await page.evaluate('window.isBeforeRestart = true')
   await signInAs(ombrel, person)
-  // What is opened before would be gone in a moment.
+  // The restart loads the page again. Whatever a test did before that would be lost.
   await vi.waitFor(async () => expect(await page.evaluate('window.isBeforeRestart')).toBeUndefined(), 30_000)
   await ombrel.window().getByText(person.email).first().waitFor()
 }

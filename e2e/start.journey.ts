@@ -1,4 +1,4 @@
-// What a person sees who starts Ombrel in a terminal.
+// Starting Ombrel in a terminal with `npm start`.
 
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
@@ -29,7 +29,7 @@ afterEach(async () => {
 async function startInTerminal(environment: Record<string, string> = {}): Promise<void> {
   start = spawn(process.execPath, ['scripts/start.ts', '--browser'], {
     cwd: join(import.meta.dirname, '..'),
-    // No browser opens where tests run by themselves.
+    // With CI set, no browser window opens.
     env: { ...process.env, ...environment, HOME: home, CI: '1' },
   })
   output = ''
@@ -43,20 +43,20 @@ async function end(): Promise<void> {
   await once(start, 'close')
 }
 
-test('a start says where Ombrel is running, and nothing else until it ends', async () => {
+test('the command prints only the address at which Ombrel is running', async () => {
   await startInTerminal()
   await end()
   expect(output).toMatch(/^Ombrel is running at http:\/\/127\.0\.0\.1:\d+\/\?key=[\w-]+\n$/)
 })
 
-test('a recording goes on while Ombrel is closed, and the next start finds it', async () => {
+test('a recording continues while Ombrel is closed, and Ombrel finds it after the next start', async () => {
   await startInTerminal()
   vi.stubEnv('HOME', home)
   const service = runningLocalService()
   try {
     const { session_id } = await service.startMeeting({ title: 'Depot' })
     await end()
-    // The service looks once a second whether somebody still needs it.
+    // The local service checks once a second whether it is still needed. It must not stop during a recording.
     await wait(2500)
     await startInTerminal()
     await vi.waitFor(() => expect(output).toContain('Ombrel is running'), 30_000)
@@ -68,7 +68,7 @@ test('a recording goes on while Ombrel is closed, and the next start finds it', 
   }
 })
 
-test('helper programs that the environment names are not replaced by the stand-ins', async () => {
+test('if OMBREL_RESOURCES names a folder of helper programs, these are used instead of the stand-ins', async () => {
   const resources = join(home, 'resources')
   writeProgram(join(resources, 'OmbrelInputMonitor'), 'echo denied')
   await startInTerminal({ OMBREL_RESOURCES: resources })

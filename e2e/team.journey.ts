@@ -1,4 +1,4 @@
-// Two people in one team: one creates it, the other joins by the link of an e-mail, and the first leaves it to them.
+// Two people in a team: Maya creates it, Jonas joins with the link in an e-mail, and Maya makes him an admin and leaves.
 
 import { expect, test } from 'vitest'
 import { MAYA, tokenOf } from '../stand-ins/testing.ts'
@@ -17,7 +17,7 @@ async function logOut() {
   await ombrel.window().getByRole('menuitem', { name: 'Log out' }).click()
 }
 
-/** Jonas does something without this machine. */
+/** Sends a request as Jonas, as if he used another machine. */
 async function elsewhere(path: string, fields: object = {}) {
   const headers = { Authorization: `Bearer ${tokenOf(JONAS)}` }
   const body = JSON.stringify(fields)
@@ -33,7 +33,7 @@ async function createTeam(name: string) {
   await ombrel.window().getByRole('heading', { name }).waitFor()
 }
 
-test('whoever is invited joins by the link of the e-mail, once they have seen where it leads', async () => {
+test('an invited person joins with the link in the e-mail, after Ombrel has shown them which team it is', async () => {
   await createTeam('Northpine')
   await card('Invite people').getByLabel('Email addresses').fill(JONAS.email)
   await ombrel.page.keyboard.press('Enter')
@@ -58,7 +58,7 @@ test('whoever is invited joins by the link of the e-mail, once they have seen wh
   expect(await ombrel.window().getByRole('button', { name: 'Admin', exact: true }).count()).toBe(0)
 })
 
-test('an admin hands the team over and leaves it, which takes more than two clicks at one place', async () => {
+test('an admin makes somebody else an admin and leaves the team, which careless double clicks cannot do', async () => {
   const main = ombrel.window()
   await logOut()
   await comeBack(ombrel, MAYA)
@@ -71,7 +71,7 @@ test('an admin hands the team over and leaves it, which takes more than two clic
   const leave = main.getByRole('button', { name: 'Leave the team…' })
   await leave.click()
   await leave.waitFor({ state: 'hidden' })
-  // The pointer is still where it was.
+  // Clicks once more at the same place, where another button may be now.
   await ombrel.page.mouse.down()
   await ombrel.page.mouse.up()
   await leave.dblclick()
@@ -80,7 +80,7 @@ test('an admin hands the team over and leaves it, which takes more than two clic
   await teamCard().getByRole('button', { name: 'Create a team' }).waitFor()
 })
 
-test('a team that has nobody else is closed, and whoever only meant to leave it is told so first', async () => {
+test('when the last member leaves, the team is closed, and they are told so before', async () => {
   const main = ombrel.window()
   await createTeam('Fir')
   const link = await card('Invite people').getByText('/join?token=').innerText()

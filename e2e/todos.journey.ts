@@ -1,4 +1,4 @@
-// What the user wants to be reminded of, from its making to its end, wherever it shows.
+// To-dos, reminders and routines: adding, changing, deleting and finishing them, on every screen that shows them.
 
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -14,7 +14,7 @@ useOmbrel({ hasLateClock: true })
 
 const row = (text: string) => ombrel.window().getByRole('listitem').filter({ hasText: text })
 
-/** The page's clock, which has to be as late as the core's. */
+/** Makes the clock of the page as slow as that of the core. */
 async function setPageBack(): Promise<void> {
   await ombrel
     .window()
@@ -25,7 +25,7 @@ async function setPageBack(): Promise<void> {
     })
 }
 
-test('a reminder is deleted, brought back and rings; a routine stays paused until it is resumed', async () => {
+test('a deleted reminder can be restored and then rings, and a paused routine stays paused until it is resumed', async () => {
   const { page } = ombrel
   const main = ombrel.window()
   await setPageBack()
@@ -56,10 +56,10 @@ test('a reminder is deleted, brought back and rings; a routine stays paused unti
   await row('喝水').getByText('last day 09:00 monthly · next').waitFor()
   await row('Morning brief').getByRole('button', { name: 'Delete' }).focus()
   await page.keyboard.press('Enter')
-  // The row that has come in its place: the next press of a key acts on none of its buttons.
+  // The focus goes to the next row as a whole, and not to its button "Delete", which another Enter would press.
   await main.locator('li:focus').waitFor()
   ombrel.skipFiveMinutes()
-  // With a change of its tasks the core looks at once what is due.
+  // The core notices the new time when a task changes, so one is paused here.
   await row('喝水').getByRole('button', { name: 'Pause' }).click()
   await ombrel.window('banner').getByText('Reminder: Call Lena').waitFor()
   await row('Call Lena').waitFor({ state: 'detached' })
@@ -83,7 +83,7 @@ test('a reminder is deleted, brought back and rings; a routine stays paused unti
   await row('喝水').getByText('last day 09:00 monthly · next').waitFor()
 })
 
-test('what was promised in a meeting is closed everywhere once its to-do is ticked', async () => {
+test('when the to-do for a promise from a meeting is done, the promise is done on all screens', async () => {
   const main = ombrel.window()
   const promise = 'Agree on the date of the migration'
   holdMeeting()
@@ -109,7 +109,7 @@ test('what was promised in a meeting is closed everywhere once its to-do is tick
   await item.getByTitle('Mark as not done').waitFor()
 })
 
-/** An hour ago, with minutes. */
+/** Stores a meeting with a summary that began an hour ago. */
 function holdMeeting(): void {
   const [id] = makeMeetings(ombrel.home, 1)
   const file = join(ombrel.home, '.ombrel', 'data', 'note-taking', id!, 'session.json')

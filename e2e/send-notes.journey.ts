@@ -1,17 +1,17 @@
-// The notes of a meeting go to those who were invited, once, whatever happens while they are on their way.
+// Sending the notes of a meeting to its participants: they are sent once, or not at all when the user or a crash interrupts that.
 
 import { expect, test } from 'vitest'
 import { ombrel, useOmbrel } from './journey.ts'
 
 useOmbrel({ conversation: '1-harborline-pilot', pace: 40 })
 
-/** The e-mails that people got, each with its subject. */
+/** Returns the e-mails that were sent, each as its recipient and subject. */
 async function mail(): Promise<string[][]> {
   const page = await (await fetch(`${ombrel.gateway.url}/mail`)).text()
   return [...page.matchAll(/>([^<>]+)<small>To ([^<]+)/g)].map(([, subject, to]) => [to!, subject!]).sort()
 }
 
-test('notes can be called back and outlive a quit and a crash without going out unseen or twice', async () => {
+test('sending notes can be undone, and after a quit or a crash they are not sent without the user', async () => {
   const { page } = ombrel
   const main = ombrel.window()
   const live = ombrel.window('live')
@@ -21,7 +21,7 @@ test('notes can be called back and outlive a quit and a crash without going out 
   await main.getByRole('button', { name: 'Join & record' }).first().waitFor()
   await page.keyboard.press('Control+m')
   await ombrel.window('consent').getByRole('button', { name: 'told them' }).click()
-  // Nobody named it: it is the event of this hour.
+  // The meeting got its name from the event in the calendar.
   const row = main.getByRole('listitem').filter({ hasText: 'Harborline pilot' })
   await row.waitFor()
   await live.getByText('Gdansk').first().waitFor()
@@ -38,7 +38,7 @@ test('notes can be called back and outlive a quit and a crash without going out 
   await send.waitFor()
   await review()
   await send.click()
-  // Each window that shows the meeting can call them back.
+  // The notes were sent from the live window. The main window can undo that too.
   await main.getByRole('button', { name: 'Undo' }).click()
   await send.click()
   const end = ombrel.quit()
@@ -60,7 +60,7 @@ test('notes can be called back and outlive a quit and a crash without going out 
   await main.getByRole('button', { name: 'Remove Priya Nair' }).click()
   await main.getByRole('button', { name: 'Send to 1 person' }).click()
   await main.getByText('Shared with Tomas').waitFor()
-  // The model that stands in knows no Chinese, and says so.
+  // The stand-in for the language model can't translate, so the subject says "not translated".
   const subject = '会议纪要: Harborline pilot: scope, price and start（未翻译）'
   expect(await mail()).toEqual([
     ['maya@northpine.example', subject],

@@ -1,12 +1,12 @@
-// From the end of a meeting to minutes that one works with.
+// The summary of a meeting: how it is written, and all that the user can do with it.
 
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { ombrel, useOmbrel } from './journey.ts'
 
-/** What every request for minutes holds. */
-const MINUTES = 'action_items'
+/** Every request for a summary contains this word. */
+const SUMMARY_REQUEST = 'action_items'
 const POINTS = Array.from(
   { length: 12 },
   (_, number) => `- **Depot ${number + 1}** gets its gates [@00:00]`,
@@ -19,13 +19,13 @@ const POLISHED = {
 
 useOmbrel()
 
-test('a draft gives way to the polished minutes, and what the user writes meanwhile stays', async () => {
+test('a better summary replaces the quick draft, and notes that the user is writing meanwhile stay', async () => {
   const { page, gateway } = ombrel
   const main = ombrel.window()
   const live = ombrel.window('live')
-  await gateway.next({ path: '/v1/claude', having: MINUTES, status: 503 })
-  await gateway.say('{"summary": "They talked about a pilot."}', MINUTES)
-  await gateway.say(JSON.stringify(POLISHED), MINUTES, { held: true })
+  await gateway.next({ path: '/v1/claude', having: SUMMARY_REQUEST, status: 503 })
+  await gateway.say('{"summary": "They talked about a pilot."}', SUMMARY_REQUEST)
+  await gateway.say(JSON.stringify(POLISHED), SUMMARY_REQUEST, { held: true })
 
   await page.keyboard.press('Control+m')
   await ombrel.window('consent').getByRole('button', { name: 'told them' }).click()
@@ -43,7 +43,7 @@ test('a draft gives way to the polished minutes, and what the user writes meanwh
   const notes = main.getByRole('textbox', { name: 'Notes' })
   await notes.fill('Bring the depot map')
   const place = await notes.boundingBox()
-  await vi.waitFor(async () => expect(await askedForMinutes()).toBe(3))
+  await vi.waitFor(async () => expect(await countSummaryRequests()).toBe(3))
   await gateway.reset()
   await main.getByText('Depot 12 gets its gates').waitFor()
   expect(await notes.boundingBox()).toEqual(place)
@@ -59,43 +59,43 @@ function storedSummary(): string {
   return JSON.parse(readFileSync(join(folder, file), 'utf8')).summary
 }
 
-async function askedForMinutes(): Promise<number> {
+async function countSummaryRequests(): Promise<number> {
   const requests = await ombrel.gateway.asked('/v1/')
-  return requests.filter(({ body }) => body.includes(MINUTES)).length
+  return requests.filter(({ body }) => body.includes(SUMMARY_REQUEST)).length
 }
 
-test('minutes are corrected, written again, put into to-dos, copied, saved and asked about', async () => {
+test('the user corrects the summary, has it written again, makes a to-do of it, copies, saves and asks about it', async () => {
   const { page, gateway, home } = ombrel
   const main = ombrel.window()
-  const minutes = main.getByRole('article')
+  const summary = main.getByRole('article')
 
-  await minutes.getByRole('button', { name: 'Transcript' }).first().click()
+  await summary.getByRole('button', { name: 'Transcript' }).first().click()
   await main.getByRole('button', { name: 'Tomas Berg', exact: true }).click()
   await main.getByLabel('Name of this speaker').fill('Tomas Bergman')
   await page.keyboard.press('Enter')
   await main.getByText('with Tomas Bergman').waitFor()
   await main.getByText('Tomas Bergman offers the pilot').waitFor()
-  expect(await minutes.getByText(/Tomas Berg\b/).count()).toBe(0)
+  expect(await summary.getByText(/Tomas Berg\b/).count()).toBe(0)
 
-  const point = minutes.getByText('Depot 7 gets its gates')
+  const point = summary.getByText('Depot 7 gets its gates')
   await point.click()
   const editor = main.getByRole('textbox', { name: 'Summary' })
   await editor.waitFor()
   await page.keyboard.press('End')
   await page.keyboard.type(' on Friday')
   await main.getByRole('button', { name: 'Save', exact: true }).click()
-  await minutes.getByText('Depot 7 gets its gates on Friday').waitFor()
+  await summary.getByText('Depot 7 gets its gates on Friday').waitFor()
   await vi.waitFor(() =>
     expect(storedSummary()).toContain('- **Depot 7** gets its gates on Friday [@00:00]\n- **Depot 8**'),
   )
   await point.click()
   await editor.fill('Signed on Monday.')
   await main.getByRole('button', { name: 'Cancel', exact: true }).click()
-  await minutes.getByText('Depot 7 gets its gates on Friday').waitFor()
-  await gateway.say(JSON.stringify({ ...POLISHED, summary: 'Written again.' }), MINUTES)
+  await summary.getByText('Depot 7 gets its gates on Friday').waitFor()
+  await gateway.say(JSON.stringify({ ...POLISHED, summary: 'Written again.' }), SUMMARY_REQUEST)
   await main.getByRole('button', { name: 'Regenerate' }).click()
   await main.getByRole('button', { name: 'Replace', exact: true }).click()
-  await minutes.getByText('Written again.').waitFor()
+  await summary.getByText('Written again.').waitFor()
 
   await main.getByRole('button', { name: '+ To-do' }).click()
   await main.getByRole('button', { name: 'In To-dos' }).waitFor()
@@ -109,7 +109,7 @@ test('minutes are corrected, written again, put into to-dos, copied, saved and a
   const file = readdirSync(home).find((name) => name.endsWith('.md'))!
   const saved = readFileSync(join(home, file), 'utf8')
   expect(saved).toContain('Bring the depot map')
-  // What is pasted somewhere else holds no more than its button says.
+  // The copied text contains only the summary, without the user's own notes.
   const copied = await page.evaluate<string>('navigator.clipboard.readText()')
   expect(copied).toContain('Written again.')
   expect(copied).not.toContain('depot map')

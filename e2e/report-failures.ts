@@ -1,4 +1,4 @@
-// When a journey fails: what the window showed and what the core logged, since both are gone afterwards.
+// When a journey fails, prints what the main window showed and the end of the log. Both are deleted afterwards.
 
 import { beforeEach } from 'vitest'
 import { lastOmbrel } from './ombrel.ts'

@@ -1,4 +1,4 @@
-// From the first start to a home that one returns to.
+// The basics: signing in, the onboarding, the menu bar, a lost local service, and a second account.
 
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { makeMeetings } from '../scripts/bench/make-meetings.ts'
@@ -13,7 +13,7 @@ beforeAll(async () => {
 })
 afterAll(() => ombrel?.close())
 
-test('a sign-in whose browser tab was closed gives way to another one without a word', async () => {
+test('after closing the browser tab of a sign-in, the user can start another one', async () => {
   const main = ombrel.window()
   const openTab = async (name: string) => {
     const button = main.getByRole('button', { name })
@@ -24,16 +24,16 @@ test('a sign-in whose browser tab was closed gives way to another one without a 
   await openTab('Sign in with browser')
   await openTab('Try again')
   await main.getByText('Opening your browser to sign in').waitFor()
-  // Back to the first button.
+  // Shows the button "Sign in with browser" again, for the next test.
   await ombrel.page.reload()
 })
 
-test('a new user signs in, allows the microphone that was refused, and comes home again after a restart', async () => {
+test('a new user signs in and allows the microphone, and is still signed in after a restart', async () => {
   const main = ombrel.window()
   setPermissions({ mic: 'denied', screen: 'granted', audio: 'granted' })
   await signInAs(ombrel, MAYA)
   await main.getByText('Turn on Ombrel under Microphone.').waitFor()
-  // Its picture shows the same, and not the question that macOS asks only once.
+  // The drawing beside it shows the macOS settings, since macOS asks only once and the user has refused.
   await main.getByRole('heading', { name: 'Turn on "Ombrel".' }).waitFor()
   await main.getByRole('button', { name: 'Continue', disabled: true }).waitFor()
 
@@ -45,11 +45,11 @@ test('a new user signs in, allows the microphone that was refused, and comes hom
   await ombrel.quit()
   await ombrel.start()
   await main.getByText(MAYA.email).first().waitFor()
-  // The window is there before the local service, which has to be asked for this.
+  // This line needs the local service, which starts after the window.
   await main.getByText('This month:').waitFor()
 })
 
-test('the chosen view stands out from the sidebar, by day and by night', async () => {
+test('the current view is easy to recognise in the sidebar, in light and dark mode', async () => {
   const entry = (await ombrel.window().locator('nav [aria-current]').boundingBox())!
   const y = entry.y + entry.height / 2
   for (const colorScheme of ['light', 'dark'] as const) {
@@ -60,7 +60,7 @@ test('the chosen view stands out from the sidebar, by day and by night', async (
   await ombrel.page.emulateMedia({ colorScheme: null })
 })
 
-/** Of two points of the screen, from 1 for the same brightness to 21 for black on white. */
+/** Returns the contrast between two points of the screen, from 1 for the same brightness to 21 for black and white. */
 async function contrastBetween(...points: [x: number, y: number][]): Promise<number> {
   const picture = JSON.stringify([...(await ombrel.page.screenshot())])
   const brightness = await ombrel.page.evaluate<number[]>(`(async () => {
@@ -75,7 +75,7 @@ async function contrastBetween(...points: [x: number, y: number][]): Promise<num
   return (Math.max(...brightness) + 0.05) / (Math.min(...brightness) + 0.05)
 }
 
-test('the menu-bar icon opens the popover, and Escape or a click elsewhere takes it away', async () => {
+test('the menu-bar icon opens the popover, and Escape or a click elsewhere closes it', async () => {
   const { page } = ombrel
   const popover = page.locator('iframe[data-route="popover"]')
   const icon = page.getByRole('button', { name: 'Ombrel in the menu bar' })
@@ -94,7 +94,7 @@ test('the menu-bar icon opens the popover, and Escape or a click elsewhere takes
   await popover.waitFor({ state: 'hidden' })
 })
 
-test('a lost local service is told in the same words everywhere, until one click brings it back', async () => {
+test('when the local service is lost, all windows say so in the same words, and one click restarts it', async () => {
   const { page } = ombrel
   const main = ombrel.window()
   const loss = "Ombrel's background service is offline — meeting notes are paused until it's back."
@@ -117,12 +117,12 @@ test('a lost local service is told in the same words everywhere, until one click
 
   await main.getByRole('button', { name: 'Restart background service' }).dispatchEvent('click')
   await main.getByText(loss).waitFor({ state: 'hidden' })
-  // What could not start for want of the service goes as well.
+  // The live window, which could not start a recording without the local service, closes too.
   await page.locator('iframe[data-route="live"]').waitFor({ state: 'hidden' })
   await start({ disabled: false }).waitFor()
 })
 
-test('a second account gets a space of its own, and the first finds its meetings, settings and drafts again', async () => {
+test('a second account sees none of the first one’s meetings, settings and drafts, which come back with the first account', async () => {
   const main = ombrel.window()
   const openMeetings = () => main.getByRole('button', { name: 'Meetings', exact: true }).click()
   const logOut = async () => {
@@ -131,7 +131,7 @@ test('a second account gets a space of its own, and the first finds its meetings
   }
   const ownName = main.getByRole('textbox', { name: 'Your name in meetings' })
   const teamName = main.getByLabel('Team name')
-  /** The team comes from the gateway, long after the settings. */
+  /** Opens the form for a new team, which appears later than the other settings because it needs the gateway. */
   const openTeamForm = async () => {
     await ombrel.goTo('Settings')
     await main.getByRole('button', { name: 'Create a team' }).click()
@@ -142,7 +142,7 @@ test('a second account gets a space of its own, and the first finds its meetings
   await main.getByText('Design sync').waitFor()
   await openTeamForm()
   await ownName.fill('Maya')
-  // Nothing stores this one yet.
+  // The name of the new team is only a draft, since the form is not sent.
   await teamName.fill('Northpine')
 
   await logOut()

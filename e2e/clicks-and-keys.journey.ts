@@ -1,4 +1,4 @@
-// What happens to a user's things under a careless hand, and whether the keyboard alone gets everywhere.
+// Clicks and keys: a careless double click destroys nothing, undo works, and everything can be reached with the keyboard alone.
 
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -16,13 +16,13 @@ beforeAll(async () => {
 const main = () => ombrel.window()
 const button = (name: string | RegExp) => main().getByRole('button', { name, exact: true })
 
-test('a double click deletes and replaces nothing', async () => {
+test('a double click on "Delete" or "Regenerate" does only what one click does', async () => {
   await button('Meetings').click()
   const row = main().getByRole('listitem').filter({ hasText: 'Warehouse weekly 1' })
   await row.hover()
   await row.getByRole('button', { name: 'Delete meeting' }).dblclick()
   await main().getByText('Delete this meeting?').waitFor()
-  // The next row comes under the pointer and must not open.
+  // The next row moves under the pointer, and the second click must not open it.
   await button('Delete').dblclick()
   await main().getByText('5 total').waitFor()
   expect(await main().getByRole('article').count()).toBe(0)
@@ -38,10 +38,10 @@ test('a double click deletes and replaces nothing', async () => {
   await button(/^Meetings \//).click()
 })
 
-test('a note is removed with one click, alone, and brought back as it was', async () => {
+test('a double click removes only one note, and it can be restored', async () => {
   await button('To-dos').click()
   for (const text of ['Book the flight tomorrow at 9am', 'Pay the rent', 'Call home']) {
-    // The second press lands beside the field that the first one has opened.
+    // The first click opens a field. The second one must not close it.
     await main().getByTitle('Add a sticky note').dblclick()
     await ombrel.page.keyboard.type(text)
     await ombrel.page.keyboard.press('Enter')
@@ -63,7 +63,7 @@ test('a note is removed with one click, alone, and brought back as it was', asyn
   expect(await editor.evaluate((field) => `${field.computedStyleMap().get('outline-style')}`)).toBe('solid')
   await editor.press('Escape')
 
-  // Whoever presses on after a double click means the note that has come under the pointer.
+  // A third click is meant for the note that has moved under the pointer.
   const rent = notes.filter({ hasText: 'Pay the rent' })
   await rent.hover()
   await rent.getByRole('button', { name: 'Remove' }).click({ clickCount: 3 })
@@ -71,7 +71,7 @@ test('a note is removed with one click, alone, and brought back as it was', asyn
   await button('Undo').click()
 })
 
-test('Ctrl+Z takes back what is written in a summary, and presses no toast there', async () => {
+test('Ctrl+Z in the editor of a summary undoes the typing, and not what a toast offers to undo', async () => {
   await button('Meetings').click()
   await button('Design sync 0').click()
   const editor = main().getByRole('textbox', { name: 'Summary' })
@@ -92,7 +92,7 @@ test('Ctrl+Z takes back what is written in a summary, and presses no toast there
   await button(/^Meetings \//).click()
 })
 
-test('points that are moved within a summary stay points, each with its moment', async () => {
+test('bullet points that are cut and pasted within a summary keep their form and their time in the meeting', async () => {
   const file = join(ombrel.home, '.ombrel', 'data', 'note-taking', ids[0]!, 'finalize.json')
   const points = () => JSON.parse(readFileSync(file, 'utf8')).summary.split('\n') as string[]
   const [heading, first, second, ...others] = points()
@@ -109,14 +109,14 @@ test('points that are moved within a summary stay points, each with its moment',
   await button(/^Meetings \//).click()
 })
 
-/** What has the focus in the main window. */
+/** Returns the label of the element that has the focus in the main window. */
 async function focused(): Promise<string> {
   return main()
     .locator(':focus')
     .evaluate((element) => element.getAttribute('aria-label') ?? element.textContent ?? '')
 }
 
-test('the keyboard goes on where a person would', async () => {
+test('after each step with the keyboard, the focus goes to what the user needs next', async () => {
   const { keyboard } = ombrel.page
   const press = async (key: string, next: string | RegExp) => {
     await keyboard.press(key)
@@ -147,7 +147,7 @@ test('the keyboard goes on where a person would', async () => {
   await keyboard.press('Escape')
 })
 
-test('the focus comes back to nothing that was left with a click, and to no button while somebody writes', async () => {
+test('the focus does not return to a field that the user has left, nor to a button when their field disappears', async () => {
   const search = main().getByLabel('Search meetings')
   const isAnywhere = async () => {
     await ombrel.page.waitForTimeout(100)
@@ -166,7 +166,7 @@ test('the focus comes back to nothing that was left with a click, and to no butt
   expect(await isAnywhere()).toBe(false)
 })
 
-test('a pasted picture is shown whole, and a toast keeps clear of the questions under it', async () => {
+test('a picture in the notes is shown whole, and a toast does not cover the field for questions', async () => {
   const folder = join(ombrel.home, '.ombrel', 'data', 'note-taking', ids[0]!)
   mkdirSync(join(folder, 'images'), { recursive: true })
   const shapes = { wide: [1400, 100], tall: [100, 850], tiny: [16, 16], screen: [1280, 800] }
@@ -191,7 +191,7 @@ test('a pasted picture is shown whole, and a toast keeps clear of the questions 
   expect(toast.y + toast.height).toBeLessThan(panel.y)
 })
 
-test('no button takes the focus from somebody who writes with an input method', async () => {
+test('when a field disappears while an input method is composing, no button gets the focus', async () => {
   const { page } = ombrel
   await button('Meetings').focus()
   await page.keyboard.press('Enter')
@@ -205,7 +205,7 @@ test('no button takes the focus from somebody who writes with an input method', 
   expect(await main().locator(':focus').count()).toBe(0)
 })
 
-test('a toast waits for whoever is not looking, who then has time to read it', async () => {
+test('a toast stays while the window is hidden, and long enough afterwards to be read', async () => {
   const { page } = ombrel
   const hide = (isHidden: boolean) =>
     page.evaluate(`{
@@ -232,7 +232,7 @@ test('a toast waits for whoever is not looking, who then has time to read it', a
   await toast.waitFor({ state: 'detached' })
 })
 
-/** It has its own shape, and nothing cuts it off on any side. */
+/** Checks that a picture has its original proportions and that no side of it is covered or cut off. */
 async function expectWhole(picture: Locator, [width, height]: number[]): Promise<void> {
   await picture.scrollIntoViewIfNeeded()
   const box = (await picture.boundingBox())!
