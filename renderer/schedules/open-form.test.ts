@@ -50,7 +50,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('a schedule that the form can not show is kept unless the user chooses another one', async () => {
+test('a schedule that the form cannot show is kept unless the user chooses another one', async () => {
   form.openForm(monthly)
   form.changeForm({ title: 'Pay the rent' })
   form.changeTiming({ repeat: 'daily' })
