@@ -24,7 +24,7 @@ export const MALE_HEADS = OPEN_PEEPS_M_HEADS.length
 interface PortraitOptions {
   head?: ((typeof OPEN_PEEPS_F_HEADS)[number] | (typeof OPEN_PEEPS_M_HEADS)[number])[]
   skinColor?: string[]
-  /** In percent. */
+  /** How likely a beard is, in percent. */
   facialHairProbability?: number
 }
 

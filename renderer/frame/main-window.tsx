@@ -11,7 +11,7 @@ import { DIALOGS, SCREENS, VIEWS } from './screens.tsx'
 import { Sidebar } from './sidebar.tsx'
 import { StartupLoadingScreen } from './startup-loading-screen.tsx'
 
-// These two screens are rarely needed, so their code is only loaded when it is.
+// These two screens are rarely needed, so the window doesn't load their code at its start.
 const LoginScreen = lateScreen(async () => (await import('../sign-in/login-screen.tsx')).LoginScreen)
 const PermissionsScreen = lateScreen(
   async () => (await import('../permissions/permissions-screen.tsx')).PermissionsScreen,

@@ -26,7 +26,7 @@ interface ViewEntry {
   icon: LucideIcon
 }
 
-/** In the order of the sidebar. */
+/** The views, in the order of the sidebar. */
 export const VIEWS: readonly ViewEntry[] = [
   { view: 'home', label: 'Home', icon: House },
   { view: 'chat', label: 'Chat', icon: MessageCircle },

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Schedule, ScheduleSpec } from '../../src/shared/contract/schedules.ts'
 import { nextRunLabel } from './next-run-label.ts'
 
-/** This is a Tuesday. */
+/** A Tuesday at ten in the morning. */
 const now = new Date(2026, 8, 29, 10, 0)
 const at = (month: number, day: number, hours: number) => new Date(2026, month - 1, day, hours, 5).getTime()
 const clock = { hh: 8, mm: 5 }

@@ -29,6 +29,8 @@ const TEXTS = {
     run: 'Run once now',
     started: 'Running once now — the result lands in the chat',
     delete: 'Delete task',
+    pause: 'Pause',
+    enable: 'Enable',
   },
   zh: {
     loading: '加载中…',
@@ -39,6 +41,8 @@ const TEXTS = {
     run: '现在跑一次',
     started: '已开始跑一次，结果会出现在聊天里',
     delete: '删除',
+    pause: '暂停',
+    enable: '启用',
   },
 }
 
@@ -129,7 +133,7 @@ function TaskRow({ task, now }: { task: Schedule; now: Date }) {
         />
       </span>
       {/* A reminder that has rung can't be switched on again. It needs a new time, which the form sets. */}
-      <span title={enabled ? 'Pause' : 'Enable'} className="mt-3 mr-2 w-7.5 shrink-0">
+      <span title={enabled ? texts.pause : texts.enable} className="mt-3 mr-2 w-7.5 shrink-0">
         {!isOver(task, now) && (
           <Toggle
             label={title}

@@ -1,4 +1,4 @@
-// What the sticky notes say about their due day, and which of them the strip on Home shows.
+// The texts on a sticky note about its due day and its date, and the choice of the notes that Home shows.
 
 import type { Todo } from '../../src/shared/contract/tasks.ts'
 import { shortDate } from '../../src/shared/dates/day-labels.ts'
