@@ -16,7 +16,7 @@ const CORE = [
   'recording',
   'dictation',
   'sharing',
-  'minutes',
+  'summaries',
   'memory',
   'followups',
   'calendar',

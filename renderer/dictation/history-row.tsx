@@ -4,13 +4,13 @@ import type { DictationHistoryEntry } from '../../src/shared/contract/dictation.
 import { timeOfDay } from '../../src/shared/dates/day-labels.ts'
 import { CopyIconButton } from '../app/copy-icon-button.tsx'
 import { showActionToast, showFailure } from '../app/toast.tsx'
-import { MODE_LABELS } from '../dictation/mode-labels.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { Chip } from '../ui/chip.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
 import { removeEntry } from './history-list.ts'
+import { MODE_LABELS } from './mode-labels.ts'
 
 const NOT_PROCESSED = "Couldn't process this dictation"
 

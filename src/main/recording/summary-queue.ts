@@ -1,8 +1,8 @@
 import { errMsg } from '../../shared/text.ts'
 import { delay } from '../foundation/delay.ts'
-import { whileWriting } from '../minutes/being-written.ts'
-import { ensureSummary } from '../minutes/ensure-summary.ts'
-import { markSummaryPending } from '../minutes/pending.ts'
+import { whileWriting } from '../summaries/being-written.ts'
+import { ensureSummary } from '../summaries/ensure-summary.ts'
+import { markSummaryPending } from '../summaries/pending.ts'
 
 /** The local service is still writing the last words of the transcript. */
 const SUMMARY_DELAY_MS = 4000

@@ -13,8 +13,8 @@ import {
   readSession,
   reopenSessionOnDisk,
 } from '../meetings/meeting-folders.ts'
-import { clearSummaryPending } from '../minutes/pending.ts'
 import { getActiveSession, isListed, markSessionEnded } from '../service/active-session.ts'
+import { clearSummaryPending } from '../summaries/pending.ts'
 import { currentHealthWatch, dropHealthWatch, type HealthWatch, updateHealthRecord } from './health-watch.ts'
 import { tellAboutRecording } from './notices.ts'
 import { recorder } from './recorder.ts'

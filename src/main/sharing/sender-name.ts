@@ -1,6 +1,6 @@
 import { CHINESE_CHARACTER } from '../../shared/words/east-asian.ts'
-import { ownNames, userNameFor } from '../minutes/prompt/user-name.ts'
 import { getIdentity } from '../service/local-service.ts'
+import { ownNames, userNameFor } from '../summaries/prompt/user-name.ts'
 
 /**
  * Returns the name with which the user signs the notes of a meeting: the one that they have typed, or the name that the

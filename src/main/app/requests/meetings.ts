@@ -18,10 +18,10 @@ import {
 } from '../../meetings/meeting-store.ts'
 import { renameSpeaker } from '../../meetings/speakers/rename-speaker.ts'
 import { meetingDefaults } from '../../memory/learning/habits.ts'
-import { ensureSummary } from '../../minutes/ensure-summary.ts'
-import { setMeetingSummary } from '../../minutes/summary-edit.ts'
 import { getActiveSession } from '../../service/active-session.ts'
 import { listShares } from '../../sharing/share-records.ts'
+import { ensureSummary } from '../../summaries/ensure-summary.ts'
+import { setMeetingSummary } from '../../summaries/summary-edit.ts'
 import {
   addActionTodo,
   getActionPicks,

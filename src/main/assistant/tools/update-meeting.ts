@@ -13,7 +13,7 @@ import {
   withNoteSectionReplaced,
 } from '../../meetings/note-sections.ts'
 import { changeNotes } from '../../meetings/notes.ts'
-import { setMeetingSummary } from '../../minutes/summary-edit.ts'
+import { setMeetingSummary } from '../../summaries/summary-edit.ts'
 import { pushToAll } from '../../windows/push.ts'
 import { isMentioned, isWordedByUser } from '../trust/asked-for.ts'
 import { speaksOf } from '../trust/speaks-of.ts'
