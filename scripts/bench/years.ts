@@ -1,3 +1,5 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { type Figure, medians } from './figure.ts'
 import { IN_PAGE } from './in-page.ts'
@@ -42,6 +44,9 @@ async function startUsed(use: Use): Promise<Subject> {
     environment: YEARS_ENVIRONMENT,
   })
   await search(subject, QUESTIONS[0]!)
+  // The index of words is still being written to its file.
+  while (readdirSync(join(subject.home, '.ombrel', 'index')).some((name) => name.includes('.tmp-')))
+    await wait(500)
   return subject
 }
 
