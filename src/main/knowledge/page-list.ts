@@ -10,21 +10,14 @@ import { dataPath } from '../foundation/data-folder.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { entriesOf, foldersIn } from '../foundation/read-folder.ts'
 import { readText } from '../foundation/read-text.ts'
+import { type ReadPage, readStoredList, storeList } from './stored-list.ts'
 
 /** Pages that the local service writes for its own use. They are left out. */
 const INTERNAL = ['wiki/index.md', 'wiki/log.md']
 
-interface KnownPage {
-  /**
-   * The file's `ctimeMs`, which every change moves, even one that keeps the modification time. Size and inode help to
-   * notice two changes at nearly the same time.
-   */
-  changed: number
-  size: number
-  inode: number
+interface KnownPage extends ReadPage {
   /** The number of the last listing that had this page. */
   seenIn: number
-  meta: WikiPageMeta
 }
 
 /**
@@ -34,8 +27,17 @@ interface KnownPage {
 const known = new Map<string, KnownPage>()
 let listings = 0
 
+/** How many pages were read that the stored list lacks. */
+let unstored = 0
+/** The list is stored again after so many changes. The next start reads the others again. */
+const MOST_UNSTORED = 100
+/** With fewer pages, reading them at the start is fast enough. */
+const MANY_PAGES = 1000
+
 /** The result of the last listing, until Ombrel changes a page. */
 let lastListing: { folder: string; pages: WikiPageMeta[] } | null = null
+/** How often Ombrel has changed a page. */
+let changes = 0
 
 /**
  * Returns every page of every wiki, the latest first. A page that has not changed is the same object as in the last
@@ -43,6 +45,8 @@ let lastListing: { folder: string; pages: WikiPageMeta[] } | null = null
  */
 export async function listWikiPages(): Promise<WikiPageMeta[]> {
   const listing = ++listings
+  const changesBefore = changes
+  if (known.size === 0) for (const page of readStoredList()) remember({ ...page, seenIn: 0 })
   const pages: WikiPageMeta[] = []
   const giveWay = givingWay()
   for (const wiki of foldersIn(dataPath('wiki'))) {
@@ -63,7 +67,12 @@ export async function listWikiPages(): Promise<WikiPageMeta[]> {
     for (const [path, { seenIn }] of known) if (seenIn < listing) known.delete(path)
   }
   pages.sort((one, other) => other.mtime - one.mtime)
-  lastListing = { folder: dataPath('wiki'), pages }
+  // A page that has changed during the listing may be there as it was before.
+  if (changes === changesBefore) lastListing = { folder: dataPath('wiki'), pages }
+  if (unstored > MOST_UNSTORED && pages.length > MANY_PAGES) {
+    void storeList([...known.values()])
+    unstored = 0
+  }
   return pages
 }
 
@@ -93,6 +102,7 @@ export function fileOf(page: WikiPageMeta): PageFile {
 export function invalidateWikiPage(wiki: string, relPath: string): void {
   known.delete(`${dataPath('wiki', wiki)}/${relPath}`)
   lastListing = null
+  changes++
 }
 
 /** Returns null when the file is missing or can't be accessed. */
@@ -103,9 +113,15 @@ function pageAt(path: string, place: Pick<WikiPageMeta, 'wiki' | 'section' | 're
   if (before?.changed === file.ctimeMs && before.size === file.size && before.inode === file.ino)
     return before
   const meta = { ...place, mtime: Math.round(file.mtimeMs), ...readHead(path) }
-  const page = { changed: file.ctimeMs, size: file.size, inode: file.ino, seenIn: 0, meta }
+  unstored++
+  return remember({ changed: file.ctimeMs, size: file.size, inode: file.ino, seenIn: 0, meta })
+}
+
+function remember(page: KnownPage): KnownPage {
+  const { changed, size, inode, meta } = page
+  const path = `${dataPath('wiki', meta.wiki)}/${meta.relPath}`
   known.set(path, page)
-  files.set(meta, { path, size: file.size, version: `${file.ctimeMs} ${file.size} ${file.ino}` })
+  files.set(meta, { path, size, version: `${changed} ${size} ${inode}` })
   return page
 }
 
