@@ -88,6 +88,28 @@ test('an approved action does not wait for a search for follow-ups', async () =>
   await vi.waitFor(() => expect(JSON.parse(readData('bot/inbox.json')).events).toEqual([]))
 })
 
+test('work that takes longer than 20 minutes is not done a second time beside the first', async () => {
+  vi.useFakeTimers({ now: new Date('2026-11-12T09:00:00Z'), toFake: ['Date', 'setTimeout', 'clearTimeout'] })
+  const reply = Promise.withResolvers<object>()
+  answer(IN_HOUSE, () => reply.promise)
+  startPump()
+  writeData('data/clips/2026-11-12/pricing/content.md', 'Two tiers are enough for everybody. '.repeat(5))
+  const payload = { id: '2026-11-12/pricing', title: 'Pricing', source: '', url: '', day: '2026-11-12' }
+  queueWork('clip-saved', 'clip:pricing', { payload })
+  const inbox = (expected: object) =>
+    vi.waitFor(() => expect(JSON.parse(readData('bot/inbox.json'))).toMatchObject(expected))
+  await vi.waitFor(() => expect(asked()).toBe(1))
+  vi.advanceTimersByTime(20 * MINUTE)
+  await inbox({ events: [{ status: 'pending', attempts: 1 }] })
+
+  vi.advanceTimersByTime(MINUTE)
+  void pump()
+  await inbox({ events: [{ status: 'running', attempts: 1 }] })
+  reply.resolve(saying({ gist: 'Two tiers are enough.', topic: 'work' }))
+  await inbox({ events: [], done: [{ key: 'clip:pricing' }] })
+  expect(asked()).toBe(1)
+})
+
 test('a clip that the model refuses does not hold back the other clips', async () => {
   const words = 'Two tiers are enough for everybody, and nobody needs a third one, says the study. '
   answer(IN_HOUSE, ({ body }) =>

@@ -96,10 +96,20 @@ async function workOnWaiting(kind: string, handler: Handler): Promise<void> {
   for (const batch of batches) finishWork(batch, await outcomeOf(kind, handler, batch))
 }
 
+/**
+ * Work that took too long and is still being done, by the ids of its events. The next try waits for it, since a second
+ * run beside it could do everything twice.
+ */
+const slowRuns = new Map<string, Promise<WorkOutcome>>()
+
 async function outcomeOf(kind: string, handler: Handler, events: QueuedWork[]): Promise<WorkOutcome> {
+  const ids = events.map(({ id }) => id).join()
   try {
-    const outcome = await Promise.race([handler(events), delay(LONGEST_WORK_MS)])
+    const run = slowRuns.get(ids) ?? handler(events)
+    slowRuns.delete(ids)
+    const outcome = await Promise.race([run, delay(LONGEST_WORK_MS)])
     if (outcome) return outcome
+    slowRuns.set(ids, run)
     throw new Error('no answer in 20 min')
   } catch (error) {
     console.error(`[queue] ${kind} failed: ${errMsg(error)}`)
