@@ -70,6 +70,17 @@ test('to-dos are only sent when they have changed, and the phone’s changes sta
   expect(listTodos()[0]!.doneAt).toBeUndefined()
 })
 
+test('a sync that is requested while to-dos are only being sent also fetches the phone’s changes', async () => {
+  const { id } = addTodo('Buy milk', 'manual')
+  await change({ type: 'todo.done', todo_id: id, done: true })
+  const sending = syncTodos({ pull: false })
+  void syncTodos()
+  void syncTodos({ pull: false })
+  await sending
+  await vi.waitFor(() => expect(listTodos()[0]!.doneAt).toBeTruthy())
+  await vi.waitFor(async () => expect((await onPhone()).waiting).toBe(0))
+})
+
 test('an action item that was added on both sides is ticked off, and a change for another computer stays on the gateway', async () => {
   storeMeeting(MEETING, { title: 'Pricing' }, { 'finalize.json': SUMMARY })
   await syncTodos()

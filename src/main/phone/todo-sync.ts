@@ -52,7 +52,8 @@ export function scheduleTodosPublish(): void {
 }
 
 let running: Promise<void> | null = null
-let isRequestedAgain = false
+/** The sync that was requested while another one was running, and follows it. */
+let next: { pull: boolean } | null = null
 
 /**
  * Applies the changes from the phone, and uploads the to-dos of this machine if they have changed. Never throws: the
@@ -60,16 +61,16 @@ let isRequestedAgain = false
  */
 export function syncTodos({ pull = true } = {}): Promise<void> {
   if (running) {
-    isRequestedAgain = true
+    next = { pull: pull || next?.pull === true }
     return running
   }
   running = syncOnce(pull)
     .catch((error) => console.warn(`[todosSync] ${errMsg(error)}`))
     .finally(() => {
       running = null
-      if (!isRequestedAgain) return
-      isRequestedAgain = false
-      void syncTodos({ pull: false })
+      const options = next
+      next = null
+      if (options) void syncTodos(options)
     })
   return running
 }
