@@ -3,6 +3,7 @@
 
 import { record, text, trimmed } from '../../shared/untrusted.ts'
 import { delay } from '../foundation/delay.ts'
+import { inTurn } from '../foundation/in-turn.ts'
 import { isAccountLeaving, runningWork } from '../foundation/running-work.ts'
 import { getDictationSettings } from '../foundation/settings.ts'
 import { readEvents } from '../service/event-stream.ts'
@@ -39,31 +40,29 @@ export async function startSession(dictation: Dictation): Promise<void> {
   if (runningWork.isRecording || runningWork.isStartInFlight)
     return refuseDictation(dictation, MEETING_ACTIVE)
   if (isAccountLeaving()) return refuseDictation(dictation, ACCOUNT_CHANGES)
-  let sessionId: string
   // After this time the user gets an error. The answer is still awaited, to close the microphone if the service has
   // opened it.
   const patience = setTimeout(() => failDictation(dictation, NO_ANSWER), LONGEST_WAIT_MS)
   try {
-    const begun = await requestSession(dictation)
-    if (!begun) return
-    sessionId = begun
+    // One after the other: the local service refuses a session while one from an earlier dictation is open.
+    await inTurn('start dictation', () => openSession(dictation))
   } catch {
     return failDictation(dictation, NO_ANSWER)
   } finally {
     clearTimeout(patience)
   }
-  lastSessionId = sessionId
-  if (!isCurrent(dictation)) return void endSession(sessionId)
-
-  dictation.sessionId = sessionId
+  if (!dictation.sessionId || !isCurrent(dictation)) return
   dictation.times.listening = Date.now()
   if (dictation.isFinishRequested) return finishDictation(dictation)
   showProgress(dictation)
   return followRecognition(dictation)
 }
 
-/** Returns the id of the new session, or null if there is none. In that case the user has already been told why. */
-async function requestSession(dictation: Dictation): Promise<string | null> {
+/**
+ * Gives the dictation its session, or tells the user why there is none. If the dictation has ended meanwhile, the
+ * session is closed again.
+ */
+async function openSession(dictation: Dictation): Promise<void> {
   const { language } = getDictationSettings()
   let response = await askForSession(language)
   let answer = await response.json().catch(() => null)
@@ -73,21 +72,23 @@ async function requestSession(dictation: Dictation): Promise<string | null> {
     const leftover = lastSessionId
     lastSessionId = null
     await endSession(leftover)
-    if (!isCurrent(dictation)) return null
+    if (!isCurrent(dictation)) return
     response = await askForSession(language)
     answer = await response.json().catch(() => null)
   }
   const { session_id, error, message } = record(answer)
   if (response.ok) {
-    if (!trimmed(session_id)) failDictation(dictation, NOT_STARTED)
-    return trimmed(session_id) || null
+    lastSessionId = trimmed(session_id) || null
+    if (!lastSessionId) failDictation(dictation, NOT_STARTED)
+    else if (isCurrent(dictation)) dictation.sessionId = lastSessionId
+    else await endSession(lastSessionId)
+    return
   }
   if (response.status === 404) failDictation(dictation, NEEDS_SERVICE)
   else if (response.status !== 409) {
     failDictation(dictation, trimmed(message) || "Dictation couldn't start — try again in a moment.")
   } else if (error === 'meeting_active') refuseDictation(dictation, MEETING_ACTIVE)
   else failDictation(dictation, ALREADY_RUNNING)
-  return null
 }
 
 /**

@@ -23,16 +23,10 @@ export function armService(enabled: boolean): void {
  */
 const LONGEST_START_MS = 5 * 60_000
 
-/** Asks for a new session. The requests run one after the other, so that a session from an earlier one is known. */
 export function askForSession(language: string): Promise<Response> {
-  return inTurn('start dictation', () =>
-    // The local service has no language for a mixture of Chinese and English, but its Chinese model understands both.
-    post(
-      'start',
-      { language: language === 'mixed' ? 'zh' : language },
-      AbortSignal.timeout(LONGEST_START_MS),
-    ),
-  )
+  // The local service has no language for a mixture of Chinese and English, but its Chinese model understands both.
+  const spoken = language === 'mixed' ? 'zh' : language
+  return post('start', { language: spoken }, AbortSignal.timeout(LONGEST_START_MS))
 }
 
 /** Closes the microphone and returns all recognized words. Empty if the local service doesn't answer. */
