@@ -119,6 +119,7 @@ test.each<[string, unknown]>([
   ['text beside an empty list of calls', { content: 'Done.', tool_calls: [] }],
   ['text beside no calls', { content: 'Done.', tool_calls: null, reasoning: 'Tea?' }],
   ['text after thoughts', { content: '<think>Tea?</think>\n\nDone.' }],
+  ['text after thoughts that only have the tag at their end', { content: 'Tea?\n</think>\n\nDone.' }],
   ['a refusal', { content: null, refusal: 'Done.' }],
 ])('an answer that comes as %s is understood', async (_, message) => {
   answer(IN_HOUSE, replying(message))

@@ -25,7 +25,7 @@ export function readModelReply(completion: unknown, earlier: readonly ChatMessag
   const { message, finish_reason } = record(list(record(completion).choices)[0])
   if (!isRecord(message)) return null
   const content = wordsIn(message.content)
-  const said = content.replace(THOUGHTS, '')
+  const said = withoutThoughts(content)
   const thoughts = THOUGHT_FIELDS.filter((field) => trimmed(message[field]))
   const calls = callsIn(message.tool_calls, idsIn(earlier))
   return {
@@ -44,8 +44,22 @@ export function readModelReply(completion: unknown, earlier: readonly ChatMessag
 }
 
 const THOUGHT_FIELDS = ['reasoning_content', 'reasoning']
-/** Thoughts that some servers leave in the text. */
-const THOUGHTS = /^\s*<think>[\s\S]*?(?:<\/think>|$)/
+const THOUGHTS_BEGIN = '<think>'
+const THOUGHTS_END = '</think>'
+
+/**
+ * Removes the thoughts that some servers leave in the text. Several servers leave out the tag before the thoughts, since
+ * it was the end of the request, so that only the one after them arrives.
+ */
+function withoutThoughts(content: string): string {
+  const end = content.indexOf(THOUGHTS_END)
+  const before = end < 0 ? content : content.slice(0, end)
+  const hasBegin = before.trimStart().startsWith(THOUGHTS_BEGIN)
+  // An answer about such tags writes them as code.
+  const isUnopened = end >= 0 && !before.includes(THOUGHTS_BEGIN) && !before.endsWith('`')
+  if (!hasBegin && !isUnopened) return content
+  return end < 0 ? '' : content.slice(end + THOUGHTS_END.length)
+}
 
 /** Returns the text of a reply, whose content is either a text or a list of parts. Some parts may be thoughts. */
 function wordsIn(content: unknown): string {
