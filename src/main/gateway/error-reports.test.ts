@@ -98,7 +98,8 @@ test('a report that could not be delivered is sent again for three days', async 
   answer(REPORT, { status: 204 })
   flushQueuedReports()
   await untilQueued(0)
-  expect(sent().at(-1).code).toBe('a')
+  // By this the gateway can tell that it has counted a report whose answer was lost: the log lines in it have their times.
+  expect(sent().at(-1)).toEqual(sent()[0])
 
   answer(REPORT, { status: 503 })
   reportError('start', 'c')
