@@ -1,10 +1,11 @@
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getUpcoming, setChosenCalendars, setSource } from '../src/main/calendar/upcoming.ts'
 import { useBareDesktop } from '../src/testing/bare-desktop.ts'
 import { useFreshHome } from '../src/testing/fresh-home.ts'
+import { removeHome } from '../src/testing/remove-home.ts'
 import {
   startLocalService,
   type TestGateway,
@@ -58,6 +59,13 @@ test('a second local service for the same data folder ends the first', async () 
   await expect(fetch(`${localService.url}/health`)).rejects.toThrow()
   expect((await fetch(`${second.url}/health`)).status).toBe(200)
   await second.stop()
+})
+
+test('a local service whose home folder is deleted during a meeting ends, and leaves nothing there', async () => {
+  await localService.startMeeting({ title: 'Pilot' })
+  removeHome(process.env.HOME!)
+  await vi.waitFor(() => expect(() => process.kill(localService.pid, 0)).toThrow())
+  expect(existsSync(process.env.HOME!)).toBe(false)
 })
 
 test('each scripted reply is used once, and every request is recorded', async () => {

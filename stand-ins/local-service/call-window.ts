@@ -1,7 +1,7 @@
 // Writes into a file what the window of a real call would show: who takes part, who is speaking and who shares their screen. The
 // file has one event on each line. The stand-in for the helper that reads such windows (../watch-speakers.ts) reads it.
 
-import { appendFileSync } from 'node:fs'
+import { appendFileSync, existsSync } from 'node:fs'
 import { inStandIn, writeWhole } from './data-folder.ts'
 
 const FILE = () => inStandIn('OmbrelActiveSpeakerMonitor')
@@ -30,6 +30,8 @@ export function shareScreen(who: string | null): void {
 }
 
 export function closeCallWindow(): void {
+  // A meeting also ends because its data folder was deleted, which this must not create again.
+  if (!existsSync(FILE())) return
   replace([
     { event: 'apps', running: [] },
     { event: 'windows', apps: {} },

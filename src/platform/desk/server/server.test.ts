@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { type RequestOptions, request } from 'node:http'
 import { createConnection } from 'node:net'
 import { homedir, tmpdir } from 'node:os'
@@ -12,12 +12,13 @@ import { MESSAGE_BYTES } from './wire.ts'
 
 useFreshHome()
 
+let folder: string
 let desk: Desk
 let origin: string
 let key: string
 
 beforeAll(async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'desk-test-'))
+  folder = mkdtempSync(join(tmpdir(), 'desk-test-'))
   const pagesFolder = join(folder, 'page')
   mkdirSync(pagesFolder)
   writeFileSync(join(pagesFolder, 'index.html'), '<html><head></head><body>interface</body></html>')
@@ -30,7 +31,10 @@ beforeAll(async () => {
   key = link.searchParams.get('key')!
 })
 
-afterAll(() => desk.close())
+afterAll(() => {
+  desk.close()
+  rmSync(folder, { recursive: true })
+})
 
 beforeEach(() => {
   for (const window of desk.windows.all()) window.destroy()
