@@ -4,11 +4,11 @@ import { useApp } from '../app/store.ts'
 import { loadSchedules, useSchedules } from '../schedules/known-schedules.ts'
 import { useNow } from '../ui/behaviour/use-now.ts'
 import { Button } from '../ui/button.tsx'
+import { ListFailure } from '../ui/list-failure.tsx'
 import { Skeleton } from '../ui/skeleton.tsx'
 import { Section } from '../ui/titled-section.tsx'
 import { type Kind, toggleForm, useAddForm } from './add-form.ts'
 import { AddSchedule } from './add-schedule.tsx'
-import { Failure } from './failure.tsx'
 import { ScheduleRow } from './schedule-row.tsx'
 import { reminders, routines } from './schedule-words.ts'
 
@@ -38,8 +38,10 @@ export function ScheduleSection({ kind }: { kind: Kind }) {
   const now = useNow()
 
   function list() {
-    if (!tasks)
-      return hasFailed ? <Failure what={label.toLowerCase()} onRetry={loadSchedules} /> : <Loading />
+    if (!tasks) {
+      const text = `Couldn't load your ${label.toLowerCase()}.`
+      return hasFailed ? <ListFailure text={text} onRetry={loadSchedules} /> : <Loading />
+    }
     const shown = choose(tasks, now)
     if (shown.length > 0) {
       return (

@@ -5,9 +5,9 @@ import type { Todo } from '../../src/shared/contract/tasks.ts'
 import { keepTyped } from '../app/account-drafts.ts'
 import { useApp } from '../app/store.ts'
 import { useNow } from '../ui/behaviour/use-now.ts'
+import { ListFailure } from '../ui/list-failure.tsx'
 import { NOTE_COLORS } from '../ui/note-colors.ts'
 import { Section } from '../ui/titled-section.tsx'
-import { Failure } from './failure.tsx'
 import { Note, PadNote } from './note.tsx'
 import { NoteBox } from './note-box.tsx'
 import { stripNotes } from './note-labels.ts'
@@ -81,7 +81,7 @@ function WholePad({ todos, scroller }: WholePadProps) {
       icon={<StickyNote size={15} aria-hidden className="text-muted" />}
       aside="Things you said you'd do. Tell Ombrel, or jot one here."
     >
-      {!todos && <Failure what="notes" onRetry={loadTodos} />}
+      {!todos && <ListFailure text="Couldn't load your notes." onRetry={loadTodos} />}
       <div className={GRID}>
         {(isOpen ? todos : todos?.slice(0, inView))?.map((todo, index) => (
           <PadNote key={todo.id} todo={todo} now={now} isAtTop={index < inView} scroller={scroller} />

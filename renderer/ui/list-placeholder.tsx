@@ -1,6 +1,6 @@
 // Takes the place of a list while it loads, and offers to try again when that has failed.
 
-import { Button } from './button.tsx'
+import { ListFailure } from './list-failure.tsx'
 
 interface ListPlaceholderProps {
   hasFailed: boolean
@@ -11,13 +11,6 @@ interface ListPlaceholderProps {
 }
 
 export function ListPlaceholder({ hasFailed, onRetry, loading, failed, retry }: ListPlaceholderProps) {
-  if (!hasFailed) return <p className="animate-late text-muted">{loading}</p>
-  return (
-    <div className="flex items-center gap-3 text-muted">
-      <p>{failed}</p>
-      <Button size="sm" onClick={() => void onRetry()}>
-        {retry}
-      </Button>
-    </div>
-  )
+  if (hasFailed) return <ListFailure text={failed} retry={retry} onRetry={onRetry} />
+  return <p className="animate-late py-2 text-muted">{loading}</p>
 }

@@ -63,6 +63,7 @@ export const DOC_EXTS = [...FORMATS.keys()]
 /** The accept list of a file picker in a page. */
 export const DOC_ACCEPT = DOC_EXTS.map((extension) => `.${extension}`).join(',')
 
+/** The formats as sentences name them to the user and to the model. */
 export const DOC_FORMATS_LABEL = 'PDF, Word, PowerPoint, Excel, EPUB, Markdown, TXT, CSV, HTML…'
 
 /** The pictures that a page can show, by their extension. */

@@ -2,7 +2,7 @@
 
 import { Image, Square } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef } from 'react'
-import { DOC_ACCEPT } from '../../../src/shared/documents.ts'
+import { DOC_ACCEPT, DOC_FORMATS_LABEL } from '../../../src/shared/documents.ts'
 import { Button } from '../../ui/button.tsx'
 import { putCaret } from '../../ui/fields/put-caret.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
@@ -80,7 +80,7 @@ function AttachButton() {
     <>
       <IconButton
         label="Attach files"
-        title="Attach images or documents (PDF, Word, PowerPoint, Excel, Markdown, TXT, CSV…) — they send together with your message."
+        title={`Attach images or documents (${DOC_FORMATS_LABEL}) — they send together with your message.`}
         icon={<Image size={16} />}
         onClick={() => picker.current!.click()}
       />

@@ -4,7 +4,7 @@
 import { readFile, stat } from 'node:fs/promises'
 import { basename, extname, isAbsolute } from 'node:path'
 import type { IngestSource } from '../../shared/contract/knowledge.ts'
-import { formatOf, isTextDoc } from '../../shared/documents.ts'
+import { DOC_FORMATS_LABEL, formatOf, isTextDoc } from '../../shared/documents.ts'
 import { errMsg } from '../../shared/text.ts'
 import { text, trimmed } from '../../shared/untrusted.ts'
 import { readStart } from '../foundation/read-text.ts'
@@ -74,7 +74,7 @@ async function extractFile(path: string): Promise<ExtractedSource> {
       )
     default:
       throw new Error(
-        `Unsupported file type "${extname(name).toLowerCase() || name}" — PDF, Word, PowerPoint, Excel, EPUB, Outlook messages, notebooks, Markdown, TXT, CSV, HTML and other text files can be ingested.`,
+        `Unsupported file type "${extname(name).toLowerCase() || name}" — try ${DOC_FORMATS_LABEL}`,
       )
   }
 }

@@ -3,7 +3,7 @@
 import type { ChatAttachment } from '../../../shared/contract/chat.ts'
 import type { IngestAttachment } from '../../../shared/contract/knowledge.ts'
 import { stampOf } from '../../../shared/dates/day-labels.ts'
-import { isDocFile } from '../../../shared/documents.ts'
+import { DOC_FORMATS_LABEL, isDocFile } from '../../../shared/documents.ts'
 import { errMsg, excerpt, inOneLine } from '../../../shared/text.ts'
 import { flag, trimmed } from '../../../shared/untrusted.ts'
 import { saveFileToKnowledge, saveTextToKnowledge } from '../../capture/save-to-knowledge.ts'
@@ -82,8 +82,7 @@ function attachmentOf(dataUrl: string): IngestAttachment {
 
 export const addFileToKnowledge: Tool = {
   name: 'add_file_to_knowledge',
-  description:
-    'File a document that the user attached, with this message or else the last one that came with any (PDF, Word, text, Markdown), into the knowledge wiki as a page. The full document is extracted, distilled into title, summary and key points, and saved; you yourself see only an excerpt of it. Use this whenever the user asks to add, save, import or remember an attached file.',
+  description: `File a document that the user attached, with this message or else the last one that came with any (${DOC_FORMATS_LABEL}), into the knowledge wiki as a page. The full document is extracted, distilled into title, summary and key points, and saved; you yourself see only an excerpt of it. Use this whenever the user asks to add, save, import or remember an attached file.`,
   parameters: {
     type: 'object',
     properties: {
@@ -141,7 +140,7 @@ function namedLike(wanted: string, documents: ChatAttachment[]): ChatAttachment[
 
 function nothingToFile(files: readonly ChatAttachment[]): string {
   return files.length > 0
-    ? `None of the attached files can be filed (${namesOf(files)}) — supported: PDF, Word, PowerPoint, Excel, Markdown, TXT, CSV, HTML and other text files.`
+    ? `None of the attached files can be filed (${namesOf(files)}) — supported: ${DOC_FORMATS_LABEL}`
     : 'No file is attached to this message. Ask the user to attach the document and send it again.'
 }
 
