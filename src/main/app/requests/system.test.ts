@@ -49,16 +49,17 @@ test('pages can open web addresses and the panes of the system settings', async 
   ])
 })
 
-test.each([{ isRecording: true }, { isStartInFlight: true }])(
-  'the local service is not restarted during a recording',
-  async (work) => {
-    answer('GET /health', {})
-    setRunningWork({ isRecording: false, isStartInFlight: false, ...work })
-    await expect(page.ask('daemon:restart')).rejects.toThrow(
-      'A meeting is being recorded — end it first, then restart.',
-    )
-  },
-)
+test.each([
+  [{ isRecording: true }, 'A meeting is being recorded'],
+  [{ isStartInFlight: true }, 'A meeting is being recorded'],
+  [{ isDictating: true }, 'A dictation is still running'],
+])('the local service is not restarted while it is needed: %j', async (work, running) => {
+  answer('GET /health', {})
+  setRunningWork(work)
+  const refusal = `${running} — end it first, then restart.`
+  await expect(page.ask('daemon:restart')).rejects.toThrow(refusal)
+  setRunningWork({ isRecording: false, isStartInFlight: false, isDictating: false })
+})
 
 test('work handed over from the popover reaches a main window that opens only now', async () => {
   await page.ask('win:openHandoff', { agent: 'writer' })

@@ -47,10 +47,11 @@ export const systemHandlers: HandlersOf<SystemRequests> = {
   'daemon:status': getServiceStatus,
   'daemon:identity': getIdentity,
   'daemon:restart': async () => {
-    const isBusy = runningWork.isRecording || runningWork.isStartInFlight
-    // A local service that doesn't answer can't end the recording either, so it may be restarted.
-    if (isBusy && (await getServiceStatus()).reachable) {
-      throw new Error('A meeting is being recorded — end it first, then restart.')
+    const isRecording = runningWork.isRecording || runningWork.isStartInFlight
+    // A local service that doesn't answer can't end such work either, so it may be restarted.
+    if ((isRecording || runningWork.isDictating) && (await getServiceStatus()).reachable) {
+      const running = isRecording ? 'A meeting is being recorded' : 'A dictation is still running'
+      throw new Error(`${running} — end it first, then restart.`)
     }
     await restartLocalService({ requireReachable: true })
   },
