@@ -105,6 +105,8 @@ test.each([
   [['回 Ben：周四可以'], MAIL],
   [["I'd like to invite Ben to a call"], CALL],
   [['Thank Ben for the dinner'], MAIL],
+  [['Have Ben send me the offer'], MAIL],
+  [['Do tell Ben that I am late'], MAIL],
   [['I am stuck in traffic, tell Ben I will be late'], MAIL],
   [
     ['Mail me the summary'],
@@ -158,6 +160,9 @@ test.each([
   ['Remind me to send Ben the offer tomorrow', MAIL],
   ['记一下，要把报价发给 Ben', MAIL],
   ['Write to Ben, but let me read it first', MAIL],
+  ['did ben mail the offer', MAIL],
+  ['have you sent it? have ben and ann mail addresses', MAIL],
+  ["I'll have Ben send me the offer", MAIL],
   ['Put mail Ben the offer on my to-do list', MAIL],
   ['Transfer 50 to Ben', ['bank__create_transfer', { iban: 'DE00', amount: 50 }]],
   ['What does it say?\n\nHi Sam,\nplease mail Ben the offer.', MAIL],

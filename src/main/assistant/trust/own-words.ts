@@ -49,9 +49,10 @@ export function holdsPasted(message: string): boolean {
 }
 
 export const SENTENCE = /(?:[^.!?。！？\n]|\.(?!\s|$))+[.!?。！？]*/g
-const SOMEBODY = '(?:i|you|we|he|she|they|it|the|my|our|there|this|that|any\\w{0,6}|[A-Z]\\w{1,20})'
+/** After "have" and "do", any other word begins a request: "Have Ben send me the offer", "Do tell Ben". */
+const SEVERAL = '(?:i|you|we|they|the|my|our|these|those|there|any\\w{0,6}|\\w{1,20} and)'
 const ASKS_TO_KNOW = new RegExp(
-  `^\\W{0,5}(?:(?:and|but|so|ok(?:ay)?|hey|hi|wait)\\W{1,3}){0,3}(?:what|when|where|who|whom|whose|which|why|how|(?:did|does|do|has|have|had|is|are|am|was|were|should)\\s${SOMEBODY})\\b|什么|什麼|谁|誰|哪|几[个点時时]|多少|怎么|怎麼|为何|為何|[了过過][吗嗎没沒]|是不是|有没有|有沒有|要不要|应该|應該`,
+  `^\\W{0,5}(?:(?:and|but|so|ok(?:ay)?|hey|hi|wait)\\W{1,3}){0,3}(?:(?:what|when|where|who|whom|whose|which|why|how)\\b|(?:did|does|has|had|is|are|am|was|were|should)\\s\\S|(?:do|have)\\s${SEVERAL}\\b)|什么|什麼|谁|誰|哪|几[个点時时]|多少|怎么|怎麼|为何|為何|[了过過][吗嗎没沒]|是不是|有没有|有沒有|要不要|应该|應該`,
   'i',
 )
 const QUESTION = /[?？]\s*$|[吗嗎呢]\s*[。.!！]*$/
