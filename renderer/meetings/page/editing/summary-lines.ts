@@ -2,8 +2,8 @@
 // "[@12:03]", which say where in the transcript it comes from, are hidden but kept. A line without changes is written back
 // exactly as it was.
 
-import { type Fragment, type Node, Schema } from 'prosemirror-model'
-import { anchorsOf, stripAnchors } from '../../../../src/shared/meetings/summary-anchors.ts'
+import { Fragment, type Node, Schema } from 'prosemirror-model'
+import { anchorsOf, NOTED, stripAnchors } from '../../../../src/shared/meetings/summary-anchors.ts'
 
 /** Everything before the text of a line: empty lines above it, its indentation, and the marks of a heading, item or quote. */
 const START = /^\s*(?:(?:#{1,6}|[-*+](?:[ \t]+\[[ xX]\])?|\d{1,9}[.)]|>)[ \t]+)*/
@@ -38,6 +38,12 @@ export const schema = new Schema({
     strong: {
       parseDOM: [{ tag: 'strong' }, { tag: 'b' }],
       toDOM: () => ['strong', { class: 'font-semibold text-ink' }, 0],
+    },
+    /** A text that only the user's own notes say. A line that it is copied into must not be sent to others either. */
+    noted: {
+      inclusive: false,
+      parseDOM: [{ tag: 'span[data-noted]' }],
+      toDOM: () => ['span', { 'data-noted': '' }, 0],
     },
   },
 })
@@ -84,7 +90,7 @@ export function pastedLines(text: string): Node[] {
 function lineOf(source: string): Node {
   const marks = marksOf(source)
   const text = stripAnchors(source.slice(marks.start.length)).trimEnd()
-  return schema.node('line', { ...marks, source }, inline(text))
+  return schema.node('line', { ...marks, source }, inline(text, marks.anchors.includes(NOTED)))
 }
 
 function marksOf(source: string): Omit<LineAttributes, 'source'> {
@@ -93,11 +99,14 @@ function marksOf(source: string): Omit<LineAttributes, 'source'> {
 
 const BOLD = /\*\*(?=\S)([^*]+)(?<=\S)\*\*/
 
-function inline(text: string): Node[] {
+function inline(text: string, isNoted: boolean): Node[] {
+  const noted = isNoted ? [schema.mark('noted')] : []
   // Pieces with an odd index were between the marks of bold text.
   return text
     .split(BOLD)
-    .flatMap((piece, at) => (piece ? schema.text(piece, at % 2 ? [schema.mark('strong')] : []) : []))
+    .flatMap((piece, at) =>
+      piece ? schema.text(piece, at % 2 ? [schema.mark('strong'), ...noted] : noted) : [],
+    )
 }
 
 export function markdownOf(doc: Node): string {
@@ -111,8 +120,12 @@ export function markdownOf(doc: Node): string {
 function markdownOfLine(line: Node): string {
   const { start, anchors, source } = line.attrs as LineAttributes
   if (source && line.eq(lineOf(source))) return source
-  const text = markdownIn(line.content).trimEnd()
-  return start + text + (anchors && ` ${anchors}`)
+  const { noted } = schema.marks
+  // Without the mark, bold text is in one piece again.
+  const pieces = line.children.map((piece) => piece.mark(noted.removeFromSet(piece.marks)))
+  const text = markdownIn(Fragment.from(pieces)).trimEnd()
+  const isNoted = line.rangeHasMark(0, line.content.size, noted) && !anchors.includes(NOTED)
+  return [start + text, anchors, isNoted && NOTED].filter(Boolean).join(' ')
 }
 
 function markdownIn(content: Fragment): string {
