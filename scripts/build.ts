@@ -18,6 +18,7 @@ const SOURCES = [
   'package-lock.json',
   'scripts/build.ts',
   'scripts/page-files.ts',
+  'scripts/window-styles.ts',
 ]
 
 export async function build(): Promise<void> {

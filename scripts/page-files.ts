@@ -2,12 +2,13 @@
 // default, the code of the main window would be in forty files, which the browser finds only one after the other.
 
 import { dirname, join } from 'node:path'
-import type { Plugin, Rolldown } from 'vite'
+import type { HtmlTagDescriptor, Plugin, Rolldown } from 'vite'
 
 const PAGE = join(import.meta.dirname, '..', 'renderer')
 const START = join(PAGE, 'start')
 const LIVE_WINDOW = join(PAGE, 'live', 'live-window.tsx')
 const MAIN_WINDOW = join(PAGE, 'frame', 'main-window.tsx')
+const POPOVER = join(PAGE, 'windows', 'popover.tsx')
 const DRAWING = join(START, 'draw-window.tsx')
 
 const ICONS = '/lucide-react.mjs'
@@ -16,7 +17,7 @@ const ICONS = '/lucide-react.mjs'
 const ONLY_MAIN_WINDOW = '(min-width: 800px)'
 
 /** The files that the main window needs at once, in addition to the one for all windows. */
-const MAIN_WINDOW_FILES = ['large-windows', 'later-elsewhere', 'main-window']
+const MAIN_WINDOW_FILES = ['popover-elsewhere', 'notices', 'large-windows', 'later-elsewhere', 'main-window']
 
 type Windows = Map<string, Set<string>>
 
@@ -24,9 +25,10 @@ type Windows = Map<string, Set<string>>
 let needed: { atOnce: Windows; ever: Windows } | undefined
 
 /**
- * The file that a module is put into, or null if the bundler decides. "windows" has what several small windows need, and every
- * window loads it. "large-windows" has what only the main window and the live window need. "later-elsewhere" has what the main
- * window needs at once and others only later, and "main-window" what no other window needs.
+ * The file that a module is put into, or null if the bundler decides. All windows load "windows", which has what the popover
+ * shares with other small windows. What the popover doesn't need but other small windows do is in "notices", and what it is the
+ * only small window to need is in "popover-elsewhere". "large-windows" has what only the main window and the live window need,
+ * "later-elsewhere" what the main window needs at once and others only later, and "main-window" what no other window needs.
  */
 export function fileOf(module: string, graph: Rolldown.ChunkingContext): string | null {
   needed ??= {
@@ -38,9 +40,14 @@ export function fileOf(module: string, graph: Rolldown.ChunkingContext): string 
   }
   const windows = needed.atOnce.get(module)
   if (!windows) return null
-  if (!windows.has(MAIN_WINDOW)) return windows.size === 1 ? null : 'windows'
-  if (windows.size === 1) return needed.ever.get(module)!.size === 1 ? 'main-window' : 'later-elsewhere'
-  return windows.size === 2 && windows.has(LIVE_WINDOW) ? 'large-windows' : 'windows'
+  if (windows.size === 1) {
+    if (!windows.has(MAIN_WINDOW)) return null
+    return needed.ever.get(module)!.size === 1 ? 'main-window' : 'later-elsewhere'
+  }
+  const small = [...windows].filter((window) => window !== MAIN_WINDOW && window !== LIVE_WINDOW)
+  if (small.length === 0) return 'large-windows'
+  if (!small.includes(POPOVER)) return 'notices'
+  return small.length === 1 ? 'popover-elsewhere' : 'windows'
 }
 
 function findWindows(graph: Rolldown.ChunkingContext, needs: (module: string) => string[]): Windows {
@@ -81,10 +88,15 @@ export const mainWindowAhead: Plugin = {
     handler: (_, { bundle = {} }) =>
       Object.values(bundle)
         .filter((file) => file.type === 'chunk' && MAIN_WINDOW_FILES.includes(file.name))
-        .map(({ fileName }) => ({
-          tag: 'link',
-          attrs: { rel: 'modulepreload', crossorigin: true, href: `./${fileName}`, media: ONLY_MAIN_WINDOW },
-          injectTo: 'head',
-        })),
+        .flatMap(({ fileName, viteMetadata }) => [
+          ahead({ rel: 'modulepreload', href: `./${fileName}` }),
+          ...[...viteMetadata!.importedCss].map((sheet) =>
+            ahead({ rel: 'preload', as: 'style', href: `./${sheet}` }),
+          ),
+        ]),
   },
+}
+
+function ahead(attrs: HtmlTagDescriptor['attrs']): HtmlTagDescriptor {
+  return { tag: 'link', attrs: { ...attrs, crossorigin: true, media: ONLY_MAIN_WINDOW }, injectTo: 'head' }
 }

@@ -1,4 +1,3 @@
-import '../ui/page.css'
 import { drawWindow } from './draw-window.tsx'
 import { routeOf } from './router.ts'
 
