@@ -1,7 +1,7 @@
 // Decides into which files the bundler puts the code of the pages, and which of these files a window loads at once. By
 // default, the code of the main window would be in forty files, which the browser finds only one after the other.
 
-import { dirname, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import type { HtmlTagDescriptor, Plugin, Rolldown } from 'vite'
 
 const PAGE = join(import.meta.dirname, '..', 'renderer')
@@ -26,9 +26,10 @@ let needed: { atOnce: Windows; ever: Windows } | undefined
 
 /**
  * The file that a module is put into, or null if the bundler decides. All windows load "windows", which has what the popover
- * shares with other small windows. What the popover doesn't need but other small windows do is in "notices", and what it is the
- * only small window to need is in "popover-elsewhere". "large-windows" has what only the main window and the live window need,
- * "later-elsewhere" what the main window needs at once and others only later, and "main-window" what no other window needs.
+ * shares with other small windows. What the popover doesn't need but other small windows do is in "notices". Files such as
+ * "popover-elsewhere" have what a single small window needs, and large windows too, or others later. "large-windows" has what
+ * only the main window and the live window need, "later-elsewhere" what the main window needs at once and others only later, and
+ * "main-window" what no other window needs.
  */
 export function fileOf(module: string, graph: Rolldown.ChunkingContext): string | null {
   needed ??= {
@@ -41,8 +42,10 @@ export function fileOf(module: string, graph: Rolldown.ChunkingContext): string 
   const windows = needed.atOnce.get(module)
   if (!windows) return null
   if (windows.size === 1) {
-    if (!windows.has(MAIN_WINDOW)) return null
-    return needed.ever.get(module)!.size === 1 ? 'main-window' : 'later-elsewhere'
+    const isOnlyHere = needed.ever.get(module)!.size === 1
+    if (windows.has(MAIN_WINDOW)) return isOnlyHere ? 'main-window' : 'later-elsewhere'
+    const [window = ''] = windows
+    return isOnlyHere || window === LIVE_WINDOW ? null : `${basename(window, '.tsx')}-elsewhere`
   }
   const small = [...windows].filter((window) => window !== MAIN_WINDOW && window !== LIVE_WINDOW)
   if (small.length === 0) return 'large-windows'

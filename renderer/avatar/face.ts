@@ -4,7 +4,6 @@ import { ASSISTANT_DEFAULTS } from '../../src/shared/defaults.ts'
 import { newestOnly } from '../app/late-answers.ts'
 import { recall, remember } from '../app/remembered.ts'
 import { ombrel } from '../ombrel.ts'
-import { ANIMAL_AVATARS } from './animals.ts'
 
 type Face =
   | { kind: 'photo' | 'portrait' | 'animal'; src: string }
@@ -50,6 +49,7 @@ async function faceOf(avatar: string): Promise<Face> {
   if (avatar.startsWith('emoji:')) return { kind: 'emoji', text: avatar.slice('emoji:'.length) }
   if (avatar === 'image') return pictureFace('photo', await ombrel.avatar.image())
   const [, animal] = /^asset:animal:(.*)$/.exec(avatar) ?? []
+  const { ANIMAL_AVATARS } = await import('./animals.ts')
   return pictureFace('animal', ANIMAL_AVATARS.get(animal ?? ''))
 }
 
