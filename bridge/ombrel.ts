@@ -395,7 +395,7 @@ export function createBridge(transport: Transport) {
     },
     onboarding: {
       complete: request('onboarding:complete'),
-      needsRegate: request('onboarding:needsRegate'),
+      isNeededAgain: request('onboarding:isNeededAgain'),
     },
     permissions: {
       status: request('permissions:status'),

@@ -97,10 +97,10 @@ import { groupBlock } from './main/summaries/prompt/group-meeting.ts'
 import { nameUser, speakersIn } from './main/summaries/prompt/model-transcript.ts'
 import { missingSections, transcriptMinutes } from './main/summaries/summary-length.ts'
 import { tooShortToSummarize } from './main/summaries/too-short.ts'
-import { isEvergreenCommitment } from './main/tasks/evergreen.ts'
+import { isEndlessCommitment } from './main/tasks/endless-commitments.ts'
 import { splitProgressNotes } from './main/tasks/schedules/progress-notes.ts'
-import { bannerText } from './main/turns/background/notify.ts'
-import { splitChips } from './shared/chat/action-chip.ts'
+import { bannerText } from './main/turns/background/result-banner.ts'
+import { splitChips } from './shared/chat/chips.ts'
 import type { MemoryEntry } from './shared/contract/memory.ts'
 import { dateWindow } from './shared/dates/date-window.ts'
 import { daysFromToday, dueDate } from './shared/dates/due-dates.ts'
@@ -114,7 +114,7 @@ import { withoutHidden, withoutTranscript } from './shared/knowledge/shown-text.
 import { withoutMailFilters } from './shared/link-hosts.ts'
 import { itemKey } from './shared/meetings/action-key.ts'
 import { callService } from './shared/meetings/call-services.ts'
-import { sanitizeHandoff } from './shared/meetings/handoff.ts'
+import { sanitizeHandoff } from './shared/meetings/hand-off.ts'
 import { normalizeInvitees } from './shared/meetings/invitees.ts'
 import { bigramSimilarity, looksVague, mayHoldAction } from './shared/meetings/live-actions.ts'
 import { noteImageRefs, notesWithoutImages, splitNoteImages } from './shared/meetings/note-images.ts'
@@ -188,7 +188,7 @@ describe('no text takes long to read as', () => {
     'an invitee': (text) => normalizeInvitees([text, { email: `a@${text}@` }]),
     "a calendar's refusal": (text) => [friendlyError(text), refusal(text)],
     'two versions of a text': (text) => mergeTexts(text, `${text}\n${text}`, `a\n${text}`),
-    'a commitment': (text) => [isEvergreenCommitment(text), isEvergreenCommitment(`take my ${text}`)],
+    'a commitment': (text) => [isEndlessCommitment(text), isEndlessCommitment(`take my ${text}`)],
     'notes on progress': (text) => [
       splitProgressNotes(`\`\`\`progress\n${text}`),
       splitProgressNotes(text.replaceAll(' ', '\n```progress\n')),

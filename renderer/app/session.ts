@@ -12,7 +12,7 @@ import type { AppState } from './store.ts'
 
 const SIGNED_IN = 'ombrel.signedIn'
 const ONBOARDED = 'ombrel.onboarded'
-const REGATE = 'ombrel.regate'
+const AGAIN_KEY = 'ombrel.regate'
 /** The account in the last answer. With it, the window can show the user's screens before the local service runs. */
 const IDENTITY = 'ombrel.identity'
 
@@ -55,7 +55,7 @@ export const createSession: StateCreator<AppState, [], [], Session> = (set, get)
   authChecked: false,
   everSignedIn: readFlag(SIGNED_IN),
   onboarded: readFlag(ONBOARDED),
-  isOnboardingAgain: readFlag(REGATE),
+  isOnboardingAgain: readFlag(AGAIN_KEY),
   team: null,
   live: null,
   update: null,
@@ -112,13 +112,13 @@ export const createSession: StateCreator<AppState, [], [], Session> = (set, get)
 
   repeatOnboarding() {
     writeFlag(ONBOARDED, false)
-    writeFlag(REGATE, true)
+    writeFlag(AGAIN_KEY, true)
     set({ onboarded: false, isOnboardingAgain: true })
   },
 
   completeOnboarding() {
     writeFlag(ONBOARDED, true)
-    writeFlag(REGATE, false)
+    writeFlag(AGAIN_KEY, false)
     // If this fails, the main window tells the core again at its next start.
     ombrel.onboarding.complete().catch(() => {})
     set({ onboarded: true, isOnboardingAgain: false })

@@ -1,7 +1,7 @@
 // A reply of the assistant in the conversation, with its sources and with buttons for the user's answer.
 
 import type { ReactNode } from 'react'
-import { splitChips } from '../../src/shared/chat/action-chip.ts'
+import { splitChips } from '../../src/shared/chat/chips.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { Markdown } from '../markdown/markdown.tsx'
 import { classes } from '../ui/classes.ts'

@@ -13,7 +13,7 @@ beforeEach(async () => {
     'startup:status': () => ({ complete: false }),
     'daemon:status': () => ({ reachable: false }),
     'onboarding:complete': () => {},
-    'onboarding:needsRegate': () => true,
+    'onboarding:isNeededAgain': () => true,
   })
   app = (await import('../app/store.ts')).useApp
 })

@@ -59,7 +59,7 @@ function checkOnboarding() {
   const { onboarded, repeatOnboarding } = useApp.getState()
   if (!onboarded) return
   ombrel.onboarding.complete().catch(() => {})
-  ombrel.onboarding.needsRegate().then(
+  ombrel.onboarding.isNeededAgain().then(
     (needed) => needed && repeatOnboarding(),
     () => {},
   )

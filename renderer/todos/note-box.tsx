@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { LONGEST_NOTE } from '../../src/shared/chat/message-limits.ts'
+import { LONGEST_NOTE } from '../../src/shared/tasks/longest-note.ts'
 
 /**
  * The box in which a note is written. Enter saves the note, and so does leaving the box; Escape cancels. When the core has refused

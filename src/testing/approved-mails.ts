@@ -2,7 +2,7 @@
 // "approve", it first approves two mails.
 
 import { fileProposals } from '../main/assistant/approvals/proposals.ts'
-import { startPump } from '../main/heartbeat/pump.ts'
+import { startQueueRunner } from '../main/heartbeat/queue-runner.ts'
 import { answerApprovalChip } from '../main/turns/background/approval-chips.ts'
 import { type Desktop, useDesktop } from '../platform/desktop.ts'
 
@@ -25,5 +25,5 @@ if (process.argv[2] === 'approve') {
   const ids = fileProposals([mailTo('ann'), mailTo('bob')], 'check-in').map(({ id }) => id)
   await answerApprovalChip('act_ok', ids.join('.'))
 }
-startPump()
+startQueueRunner()
 setInterval(() => {}, 1000)

@@ -1,7 +1,7 @@
 // Attaches pictures and documents to the next message. Pictures are made small enough for a model. Of a document only the path is
 // kept, and the core reads it from there.
 
-import { LARGEST_FILE_MB, MOST_FILES, MOST_IMAGES } from '../../../src/shared/chat/message-limits.ts'
+import { LARGEST_FILE_MB, MOST_FILES, MOST_IMAGES } from '../../../src/shared/chat/attachment-limits.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { isImage } from '../../ui/image-files.ts'

@@ -1,6 +1,6 @@
 // Sends the user's messages to the assistant, whether they were typed, chosen with a button or come from another screen.
 
-import { MOST_IMAGES } from '../../../src/shared/chat/message-limits.ts'
+import { MOST_IMAGES } from '../../../src/shared/chat/attachment-limits.ts'
 import { friendlyError } from '../../app/error-text.ts'
 import { ombrel } from '../../ombrel.ts'
 import {

@@ -1,4 +1,4 @@
-// The vault keeps the user's tokens and keys for outside services, such as GitHub. It is a backend of its own.
+// The vault keeps the user's tokens and keys for outside services, such as GitHub. It is a hosted service of its own.
 
 import type { WriteResult } from '../../shared/contract/connections.ts'
 import { errMsg } from '../../shared/text.ts'

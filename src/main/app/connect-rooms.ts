@@ -12,7 +12,7 @@ import {
   updateActionKeysOfLoops,
 } from '../followups/sync-with-meetings.ts'
 import { syncLoopsWithTodosSoon } from '../followups/sync-with-todos.ts'
-import { pump } from '../heartbeat/pump.ts'
+import { runQueue } from '../heartbeat/queue-runner.ts'
 import { checkTasksSoon, runNow } from '../heartbeat/schedule-runner.ts'
 import { invalidateEntities } from '../knowledge/entities.ts'
 import { pageDeleted, pageMoved, pagesChanged } from '../knowledge/pages.ts'
@@ -50,7 +50,7 @@ export function connectRooms(): void {
   actionTicked.on(scheduleTodosPublish)
   actionsReworded.on(updateActionKeys)
   actionsReworded.on(updateActionKeysOfLoops)
-  assistantFree.on(pump)
+  assistantFree.on(runQueue)
   connectionsChanged.on(broadcastConnectionsChanged)
   helperStreamOpened.on(rearmService)
   meetingDeleted.on(deleteMeetingNudges)
@@ -75,7 +75,7 @@ export function connectRooms(): void {
   todosChanged.on(syncLoopsWithTodosSoon)
   signInPhase.on((phase) => pushToAll('account:phase', phase))
   signInPhase.on(catchUpAfterSignIn)
-  workQueued.on(pump)
+  workQueued.on(runQueue)
 }
 
 /**

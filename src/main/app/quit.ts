@@ -3,11 +3,11 @@ import { stopDictationForQuit } from '../dictation/dictation.ts'
 import { removeUnfinishedExports } from '../foundation/export-data.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { endOtherReadings } from '../recording/screen/screen-reader.ts'
-import { stopActiveSpeakerMonitor } from '../recording/speakers/speaker-monitor.ts'
+import { stopMonitorForQuit } from '../recording/speakers/speaker-monitor.ts'
 import { closeLocalSearch } from '../search/local-search.ts'
 import { closeVectorIndex } from '../search/meaning/vector-index.ts'
 import { closeHelperStream } from '../service/audio-helper.ts'
-import { stopTrayAgent } from '../service/supervision/tray-agent.ts'
+import { stopMenuBarAgent } from '../service/supervision/menu-bar-agent.ts'
 import { beginQuit } from '../windows/quitting.ts'
 import { guardNotes, stay } from './quit-notes.ts'
 import { quitsAnyway } from './quit-question.ts'
@@ -27,7 +27,7 @@ export function watchQuit(): void {
   desktop.on('will-quit', closeLocalSearch)
   desktop.on('will-quit', closeHelperStream)
   desktop.on('will-quit', () => desktop.shortcuts.unregisterAll())
-  desktop.on('will-quit', stopActiveSpeakerMonitor)
+  desktop.on('will-quit', stopMonitorForQuit)
   desktop.on('will-quit', () => endOtherReadings(undefined, 'quit'))
   desktop.on('will-quit', closeVectorIndex)
   desktop.on('will-quit', removeUnfinishedExports)
@@ -42,7 +42,7 @@ function guardSummaries(attempt: QuitAttempt): void {
   if (attempt.prevented) return
   if (isConfirmed || runningWork.summariesBeingWritten.length === 0) {
     // A running recording goes on after the application has quit, and the icon in the menu bar stays with it.
-    if (!runningWork.isRecording) stopTrayAgent()
+    if (!runningWork.isRecording) stopMenuBarAgent()
     return
   }
   attempt.prevent()

@@ -16,7 +16,7 @@ import { getSemanticSearchEnabled } from '../foundation/settings.ts'
 import { listenForKeys } from '../foundation/system/global-keys.ts'
 import { watchScreenLock } from '../foundation/system/presence.ts'
 import { flushQueuedReports } from '../gateway/error-reports.ts'
-import { startPump } from '../heartbeat/pump.ts'
+import { startQueueRunner } from '../heartbeat/queue-runner.ts'
 import { startScheduleRunner } from '../heartbeat/schedule-runner.ts'
 import { tidyMemories } from '../memory/upkeep.ts'
 import { startPhoneImport } from '../phone/mailbox.ts'
@@ -27,7 +27,7 @@ import { startLocalSearch } from '../search/local-search.ts'
 import { initSemanticOnStartup } from '../search/meaning/vector-index.ts'
 import { openHelperStream } from '../service/audio-helper.ts'
 import { callSkill } from '../service/skills.ts'
-import { bootstrapBackend } from '../service/supervision/bootstrap.ts'
+import { installAndStartService } from '../service/supervision/install-and-start.ts'
 import { finishStartup, getStartupStatus } from '../service/supervision/startup-status.ts'
 import { mendEarlierCopies } from '../sharing/earlier-copies.ts'
 import { tellInterruptedNotes } from '../sharing/notes/outgoing-notes.ts'
@@ -44,8 +44,8 @@ import { beginAfterOnboarding } from './after-onboarding.ts'
 import { connectRooms } from './connect-rooms.ts'
 import { broadcastConnectionsChanged } from './connections-changed.ts'
 import { handleDeepLink, handleParkedLink, isDeepLink, isTrayLaunch } from './deep-links.ts'
+import { nudgeSpotlight, publishBundlePath, relocateToApplications } from './install-application.ts'
 import { openData } from './open-data.ts'
-import { nudgeSpotlight, publishBundlePath, relocateToApplications } from './placement.ts'
 import { quickRecord } from './quick-record.ts'
 import { watchQuit } from './quit.ts'
 import { guardNavigation } from './request-guard.ts'
@@ -111,7 +111,7 @@ function open(): void {
  * work of the core.
  */
 function startTheRest(): void {
-  void startBackend().then(checkWhoIsSignedIn).then(startClock)
+  void startLocalService().then(checkWhoIsSignedIn).then(startClock)
   beginAfterOnboarding()
   startLivePoll()
   initSemanticOnStartup(getSemanticSearchEnabled())
@@ -136,11 +136,11 @@ function tidyQuietly(): void {
   tidyMemories().catch((error) => console.warn('[memory] tidying is left to the next start:', error))
 }
 
-async function startBackend(): Promise<void> {
+async function startLocalService(): Promise<void> {
   try {
-    await bootstrapBackend()
+    await installAndStartService()
     finishStartup()
-    runWithBackend()
+    runWithLocalService()
   } catch (error) {
     console.error('[bootstrap] error:', error)
     finishStartup(error)
@@ -150,7 +150,7 @@ async function startBackend(): Promise<void> {
 }
 
 /** Starts what needs the local service. */
-function runWithBackend(): void {
+function runWithLocalService(): void {
   openHelperStream()
   flushQueuedReports()
   startTodosSync()
@@ -164,7 +164,7 @@ function runWithBackend(): void {
 /** Starts what happens by the clock. It doesn't need the local service, but it must be certain whose data is open. */
 function startClock(): void {
   startScheduleRunner()
-  startPump()
+  startQueueRunner()
   startSharePull()
   mendEarlierCopies().catch((error) => console.warn('[share] earlier copies were not told of:', error))
   tellInterruptedNotes().catch((error) => console.warn('[share] interrupted notes were not told:', error))

@@ -1,7 +1,7 @@
 // Answers a message of the user, or carries out a scheduled task: first what the user has just approved, then the
 // question to the model, which may call tools.
 
-import { MOST_CHIPS } from '../../shared/chat/action-chip.ts'
+import { MOST_CHIPS } from '../../shared/chat/chips.ts'
 import type { BotMessage, ChatSource } from '../../shared/contract/chat.ts'
 import { languageOfCode, type Texts, textIn } from '../../shared/interface-language.ts'
 import { errMsg, excerpt, inOneLine } from '../../shared/text.ts'

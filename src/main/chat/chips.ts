@@ -1,6 +1,6 @@
 // Chips are the suggestions below a message that the user can tap. In the text of a message they are its last lines.
 
-import { splitChips } from '../../shared/chat/action-chip.ts'
+import { splitChips } from '../../shared/chat/chips.ts'
 
 const LABEL_CHARS = 80
 const ACTION_CHARS = 140

@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { storeMeeting } from '../../testing/stored-meeting.ts'
-import { documentsFolder, storeContext } from './context.ts'
 import { storeHealth } from './health.ts'
+import { documentsFolder, storeDocumentTexts } from './meeting-documents.ts'
 import { folderForId } from './meeting-folders.ts'
 import { storeMeetingType } from './meeting-type.ts'
 import { saveNoteImage } from './notes.ts'
@@ -23,7 +23,7 @@ const ID = '2026-09-16/14-04-16_sync'
 
 const replaced: [file: string, write: (version: number) => unknown][] = [
   ['health.json', (stalls) => storeHealth(ID, { stalls })],
-  ['context.md', (version) => storeContext(ID, `# Version ${version}`)],
+  ['context.md', (version) => storeDocumentTexts(ID, `# Version ${version}`)],
   ['meeting-type.json', (version) => storeMeetingType(ID, version === 1 ? 'sales' : 'standup')],
 ]
 

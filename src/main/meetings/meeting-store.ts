@@ -27,7 +27,7 @@ import {
 } from './meeting-folders.ts'
 import { pagesOfMeeting } from './meeting-page.ts'
 import { retitleMeetingPage } from './meeting-page-blocks.ts'
-import { isNotesPromptDismissed } from './notes-prompt.ts'
+import { isNotesOfferDismissed } from './notes-offer.ts'
 import { readScreenText } from './screen-text.ts'
 import { shownSelfNames, storedSpeakers } from './speakers/shown-names.ts'
 import { applySpeakerNames, PLACEHOLDER_NAME, withSpeakerNames } from './speakers/speaker-names.ts'
@@ -147,7 +147,7 @@ function invitation(
   ])
   const invited = expected.filter((one) => one.email && !one.self && !one.resource && !one.declined).length
   if (invited === 0) return {}
-  return { invited, ...(isNotesPromptDismissed(folder) && { notesDismissed: true }) }
+  return { invited, ...(isNotesOfferDismissed(folder) && { notesDismissed: true }) }
 }
 
 const beingRemoved = new Set<string>()

@@ -5,7 +5,7 @@
 
 import { appendFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { CAPTURE_HEADER } from '../../shared/meetings/capture-header.ts'
+import { SCREEN_TEXT_HEADER } from '../../shared/meetings/screen-text-header.ts'
 import { inOneLine, NO_LETTERS } from '../../shared/text.ts'
 import { countEastAsian } from '../../shared/words/east-asian.ts'
 import { sizeOf } from '../foundation/read-folder.ts'
@@ -62,7 +62,7 @@ const WORD = /^[•–—*·-]*(?:[A-Z]?[a-z]{2,}(?:['’][a-z]+)?|(?:[A-Z][a-z]
 export function isReadableScreenLine(text: string): boolean {
   const line = normalizeLine(text)
   if (line.length < 2) return false
-  if (CAPTURE_HEADER.test(line)) return true
+  if (SCREEN_TEXT_HEADER.test(line)) return true
   if (isTabStrip(line)) return false
 
   const compact = line.replaceAll(' ', '')
@@ -90,7 +90,7 @@ function count(text: string, pattern: RegExp): number {
 /** Divides a document into the text above the first capture and the captures, each with its header and its lines. */
 function takeApart(document: string): { heading: string[]; captures: string[][] } {
   const blocks = document.split(/\n(?=\[\d{2,3}:\d{2}\])/).map((block) => block.split('\n'))
-  const isCapture = ([first]: string[]) => CAPTURE_HEADER.test(first!)
+  const isCapture = ([first]: string[]) => SCREEN_TEXT_HEADER.test(first!)
   return { heading: blocks.filter((block) => !isCapture(block)).flat(), captures: blocks.filter(isCapture) }
 }
 

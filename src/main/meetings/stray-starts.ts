@@ -5,7 +5,7 @@
 import { existsSync, statSync } from 'node:fs'
 import { readTextFile } from '../foundation/read-text.ts'
 import { mayBeRecorded } from '../service/active-session.ts'
-import { hasContext } from './context.ts'
+import { hasDocumentTexts } from './meeting-documents.ts'
 import { changeSession, hasSession, isRunning, readSession, type SessionMeta } from './meeting-folders.ts'
 import { hasNoteImages, notesPath } from './notes.ts'
 import { hasSound } from './sound.ts'
@@ -85,7 +85,7 @@ function hasUserContent(id: string, folder: string): boolean {
     mayHold(notesPath(id), /\S/) ||
     readSummaryFile(folder)?.userEdited === true ||
     hasNoteImages(folder) ||
-    hasContext(folder) ||
+    hasDocumentTexts(folder) ||
     hasSound(folder)
   )
 }

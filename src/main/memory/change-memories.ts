@@ -9,6 +9,7 @@ import { readTextFile } from '../foundation/read-text.ts'
 import { cleanAliases, cleanPeople } from './aliases-and-people.ts'
 import { allowLearningAgain, recordForgotten } from './forgotten.ts'
 import { keepVersion, logChange, type MemoryWriter } from './history.ts'
+import { mayWrite } from './may-write.ts'
 import { readMemory, writeMemory } from './memories.ts'
 import {
   coerceState,
@@ -21,9 +22,8 @@ import {
   withoutAbsent,
 } from './memory-file.ts'
 import { regenerateIndex } from './memory-index.ts'
-import { AGENT_SKILLS } from './own-names.ts'
 import { isSensitive, privacyAfter } from './private-topics.ts'
-import { mayWrite } from './write-gate.ts'
+import { AGENT_SKILLS } from './reserved-names.ts'
 
 export interface MemorySaveInput {
   name: string

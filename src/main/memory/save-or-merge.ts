@@ -14,8 +14,8 @@ import { readMemory } from './memories.ts'
 import { isIsoDate, normalizeName } from './memory-file.ts'
 import { decideMerge, type MergeDecision } from './merge-decision.ts'
 import { type Neighbour, nearestMemories, SAME_IN_WORDS } from './neighbours.ts'
-import { CONTACTS, SUMMARY_STYLE_PREFIX } from './own-names.ts'
 import { isSensitive } from './private-topics.ts'
+import { CONTACTS, SUMMARY_STYLE_PREFIX } from './reserved-names.ts'
 import { areAboutTwoPeople } from './same-person.ts'
 
 interface SaveOrMergeInput extends MemorySaveInput {

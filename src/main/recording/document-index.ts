@@ -4,7 +4,7 @@
 import { basename } from 'node:path'
 import { errMsg } from '../../shared/text.ts'
 import { extractSource } from '../documents/extract-text.ts'
-import { attachedDocuments } from '../meetings/context.ts'
+import { attachedDocuments } from '../meetings/meeting-documents.ts'
 import { chunkContent } from '../search/chunks.ts'
 import { createKeywordRanking, type KeywordRanking } from '../search/keyword-rank.ts'
 import { embedTexts } from '../search/meaning/embed.ts'

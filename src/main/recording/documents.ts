@@ -7,7 +7,7 @@ import { errMsg } from '../../shared/text.ts'
 import { assertReadable } from '../documents/extract-text.ts'
 import { fittingStem, freeName } from '../foundation/file-name.ts'
 import { isRefusedWrite } from '../foundation/system/system-errors.ts'
-import { documentsFolder, storeContext } from '../meetings/context.ts'
+import { documentsFolder, storeDocumentTexts } from '../meetings/meeting-documents.ts'
 import { indexDocs, indexOf } from './document-index.ts'
 
 /** The summary's prompt picks what it needs from this text. */
@@ -74,5 +74,5 @@ function storeTexts(id: string, texts: Map<string, string>): void {
     text.slice(0, CONTEXT_CHARS) || '_(binary document attached for reference)_',
     '',
   ])
-  storeContext(id, ['# Provided documents', '', ...sections].join('\n'))
+  storeDocumentTexts(id, ['# Provided documents', '', ...sections].join('\n'))
 }

@@ -29,11 +29,11 @@ import { stopLiveEvents, syncLiveEvents } from './live-events.ts'
 import { readSegments } from './live-transcript.ts'
 import { microphoneOf } from './microphone.ts'
 import { notifyBySystem } from './notices.ts'
+import { dismissFailedStart, forgetPendingStart, pendingStart } from './pending-start.ts'
 import { recorder } from './recorder.ts'
 import { autoStartScreenText, endOtherReadings } from './screen/screen-reader.ts'
 import { watchSilence } from './silence-watch.ts'
 import { areNamesMissing, nameSpeakers, trackSpeakers } from './speakers/track-speakers.ts'
-import { dismissFailedStart, forgetStartShell, startingShell } from './start-shell.ts'
 import { endedBeforeListed, handleUnexpectedEnd, reopenIfStillRunning } from './unexpected-end.ts'
 
 /** Unanswered polls in a row after which the local service counts as away. One alone may be chance. */
@@ -84,7 +84,7 @@ export async function pollOnce(): Promise<void> {
 function updateFor(running: ActiveSession | null): RecordingUpdate {
   if (running && !endedBeforeListed(running.id)) return updateWhileRecording(running)
 
-  const starting = startingShell()
+  const starting = pendingStart()
   stopLiveEvents()
   trackSpeakers(null)
   if (runningWork.isRecording) {
@@ -96,7 +96,7 @@ function updateFor(running: ActiveSession | null): RecordingUpdate {
 }
 
 function updateWhileRecording(running: ActiveSession): RecordingUpdate {
-  forgetStartShell()
+  forgetPendingStart()
   // Another recording may have ended, and this one begun, since the last poll.
   if (currentHealthWatch()?.sessionId !== running.id) handleUnexpectedEnd()
   syncLiveEvents(running.id)

@@ -8,7 +8,7 @@ import { delay } from '../foundation/delay.ts'
 import { waitForHelperStream } from '../service/audio-helper.ts'
 import { checkLocalService, localServiceFetch } from '../service/local-service.ts'
 import { waitForServiceStart } from '../service/supervision/service-start.ts'
-import { sayInStartShell } from './start-shell.ts'
+import { tellWhyStartWaits } from './pending-start.ts'
 
 const RUNTIME_POLL_MS = 2000
 const RUNTIME_WAIT_MS = 360_000
@@ -21,11 +21,11 @@ export async function waitForRecorderRuntime(): Promise<void> {
   if (!(await checkLocalService()).reachable) await waitForServiceStart()
   if (await isRuntimeReady()) return
   console.log('[recording] the recorder runtime is still being set up — waiting before start_session')
-  sayInStartShell('Setting up the recorder — a one-time download of about 50 MB. Hang on…')
+  tellWhyStartWaits('Setting up the recorder — a one-time download of about 50 MB. Hang on…')
   const deadline = Date.now() + RUNTIME_WAIT_MS
   do await delay(RUNTIME_POLL_MS)
   while (!(await isRuntimeReady()) && Date.now() < deadline)
-  sayInStartShell()
+  tellWhyStartWaits()
 }
 
 async function isRuntimeReady(): Promise<boolean> {

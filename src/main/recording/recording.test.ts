@@ -43,7 +43,7 @@ async function openOmbrel() {
     desk,
     ...(await import('./start-stop.ts')),
     ...(await import('./poll-once.ts')),
-    ...(await import('./start-shell.ts')),
+    ...(await import('./pending-start.ts')),
     ...(await import('./consent-notice.ts')),
     ...(await import('./silence-watch.ts')),
     ...(await import('./unexpected-end.ts')),
@@ -166,7 +166,7 @@ test('a recording starts only after the consent notice is confirmed, and closing
     .find(({ options }) => options.route === 'consent')!
     .close()
   await isCalledOff
-  expect(ombrel.startingShell()).toBeNull()
+  expect(ombrel.pendingStart()).toBeNull()
   expect(await localService.asked('/mcp')).toEqual([])
 
   const confirmed = ombrel.startRecording({ title: 'Pilot' })
@@ -199,7 +199,7 @@ test.each([
 ])('the user is told why a recording can’t start when $when', async ({ answer, thrown, shown }) => {
   await localService.answerTool('start_session', answer)
   await expect(ombrel.startRecording({ source: 'shortcut' })).rejects.toThrow(thrown)
-  expect(ombrel.startingShell()).toEqual({ title: 'Untitled meeting', error: shown })
+  expect(ombrel.pendingStart()).toEqual({ title: 'Untitled meeting', error: shown })
   expect(ombrel.notices()).toEqual([thrown])
   await later(1500)
   expect(ombrel.latest().starting?.error).toBe(shown)
@@ -279,9 +279,9 @@ test('a recording that another program started is announced once, and the notice
 test('a start waits until the recorder is set up, and says so all the time', async () => {
   await localService.next({ path: '/health', json: { python_ready: false }, times: 3 })
   const started = ombrel.startRecording({ title: 'Pilot' })
-  await vi.waitFor(() => expect(ombrel.startingShell()?.note).toContain('about 50 MB'))
+  await vi.waitFor(() => expect(ombrel.pendingStart()?.note).toContain('about 50 MB'))
   vi.setSystemTime(Date.now() + 100_000)
-  expect(ombrel.startingShell()?.note).toContain('about 50 MB')
+  expect(ombrel.pendingStart()?.note).toContain('about 50 MB')
   await vi.waitFor(() => {
     vi.advanceTimersByTime(2000)
     expect(ombrel.runningWork.isRecording).toBe(true)

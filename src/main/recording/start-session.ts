@@ -7,8 +7,8 @@ import { list, record, text } from '../../shared/untrusted.ts'
 import { reportError } from '../gateway/error-reports.ts'
 import { personalVocabulary } from '../knowledge/personal-vocabulary.ts'
 import { callSkill } from '../service/skills.ts'
+import { failPendingStart } from './pending-start.ts'
 import { recorder } from './recorder.ts'
-import { failStartShell } from './start-shell.ts'
 
 const START_SESSION_TIMEOUT_MS = 75_000
 /**
@@ -50,7 +50,7 @@ export async function startSession(title: string, options: RecordingStartOptions
     // The local service may start the recording all the same. The poll then recognises it by its title as our own.
     recorder.startUnanswered(title)
     const message = errMsg(error)
-    failStartShell(startFailureText(message))
+    failPendingStart(startFailureText(message))
     const isLate = /timed out/i.test(message)
     reportError('start', isLate ? 'skill_timeout' : 'skill_call_failed', message)
     throw error

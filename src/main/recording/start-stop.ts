@@ -4,7 +4,7 @@
 import type { RecordingSource, RecordingStartOptions } from '../../shared/contract/recording.ts'
 import { START_CANCELLED_PREFIX, startFailureText } from '../../shared/meetings/start-failure.ts'
 import { serviceProblem } from '../../shared/service-state.ts'
-import { captureInvite } from '../calendar/capture-invite.ts'
+import { findInvite } from '../calendar/find-invite.ts'
 import { runningWork, whyNothingBegins } from '../foundation/running-work.ts'
 import { reportError } from '../gateway/error-reports.ts'
 import { isOnlineQuick, probeGateway } from '../gateway/online.ts'
@@ -24,11 +24,11 @@ import { dropDocs } from './document-index.ts'
 import { currentHealthWatch, dropHealthWatch } from './health-watch.ts'
 import { markMicrophoneFailed } from './microphone.ts'
 import { startRefused } from './notices.ts'
+import { failPendingStart, forgetPendingStart, showFailedStart, showPendingStart } from './pending-start.ts'
 import { ensureDataSpace, waitForAudioHelper, waitForRecorderRuntime } from './readiness.ts'
 import { pollWanted, recorder } from './recorder.ts'
 import { autoStartScreenText, endOtherReadings } from './screen/screen-reader.ts'
 import { type StartAnswer, startSession } from './start-session.ts'
-import { failStartShell, forgetStartShell, openStartShell, showFailedStart } from './start-shell.ts'
 import { queueSummary } from './summary-queue.ts'
 
 const PROBE_MS = 2500
@@ -63,7 +63,7 @@ export async function startRecording(options: RecordingStartOptions): Promise<{ 
   }
 
   if (answer.status === 'existing_session') {
-    forgetStartShell()
+    forgetPendingStart()
     refuseSecondRecording()
   }
   if (answer.captureMode === 'not_recording') refuseWithoutCapture(answer, source)
@@ -87,7 +87,7 @@ async function prepare(title: string, source: RecordingSource = 'popover'): Prom
   if (!(await confirmRecordingStart(title, source))) {
     throw new Error(`${START_CANCELLED_PREFIX} recording not started — the consent notice was dismissed`)
   }
-  openStartShell(title)
+  showPendingStart(title)
   await waitForRecorderRuntime()
   await waitForAudioHelper()
   ensureDataSpace()
@@ -117,7 +117,7 @@ function refuseWithoutSession({ error }: StartAnswer, source: RecordingSource | 
 
 function refuse(message: string, cause: string, source: RecordingSource | undefined): never {
   startRefused(source, message)
-  failStartShell(startFailureText(cause))
+  failPendingStart(startFailureText(cause))
   throw new Error(message)
 }
 
@@ -135,7 +135,7 @@ function begin(answer: StartAnswer, title: string, options: RecordingStartOption
 
   recorder.begin({ id, title, language, systemAudioOk })
   void autoStartScreenText(id)
-  forgetStartShell()
+  forgetPendingStart()
   if (!systemAudioOk) {
     nudgePermission(
       'rec-system-audio',
@@ -143,7 +143,7 @@ function begin(answer: StartAnswer, title: string, options: RecordingStartOption
     )
   }
   if (meetingType && meetingType !== 'general') void storeMeetingType(id, meetingType)
-  if (meetingType !== 'memo') setTimeout(captureInvite, INVITE_DELAY_MS, id, title).unref()
+  if (meetingType !== 'memo') setTimeout(findInvite, INVITE_DELAY_MS, id, title).unref()
   recordActivity()
   // Only the setup form counts as a choice of the user: other starts reuse what was chosen before.
   if (source === 'setup') saveMeetingSetup(options)

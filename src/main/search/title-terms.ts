@@ -1,5 +1,5 @@
 import { lowerCase } from '../../shared/text.ts'
-import { hasCjk } from '../../shared/words/language-of-text.ts'
+import { hasChinese } from '../../shared/words/language-of-text.ts'
 
 const FILLER = new Set(
   `a an the of about on in at for to from with and or is are was were be been am do does did who whom whose what which
@@ -17,7 +17,7 @@ export function titleTerms(query: string): string[] {
   const pieces = lowerCase(query).split(/\s+/).filter(Boolean)
   const terms = pieces
     .map(bare)
-    .map((piece) => (hasCjk(piece) ? bare(piece.replace(CJK_FILLER, '')) : piece))
+    .map((piece) => (hasChinese(piece) ? bare(piece.replace(CJK_FILLER, '')) : piece))
     .filter((piece) => piece && !FILLER.has(piece))
   return terms.length > 0 ? terms : pieces
 }

@@ -5,7 +5,7 @@ import { errMsg } from '../../shared/text.ts'
 import { lastingWork } from '../foundation/lasting-work.ts'
 import { GATEWAY_UNREACHED } from '../gateway/online.ts'
 import { replyOf } from '../gateway/reply.ts'
-import { dismissNotesPrompt } from '../meetings/notes-prompt.ts'
+import { endNotesOffer } from '../meetings/notes-offer.ts'
 import { NOBODY_HAS_IT } from './send-share.ts'
 import { askGateway, refusalFrom, ShareEndedError, sendToGateway } from './share-gateway.ts'
 import { forgetShare, meetingOfShare, saveShare } from './share-records.ts'
@@ -68,7 +68,7 @@ async function revoke(id: string): Promise<void> {
 /** After the user has ended the share of a meeting, Ombrel doesn't offer to send its notes again. */
 function dismissNotesOffer(meetingId: string): void {
   try {
-    dismissNotesPrompt(meetingId)
+    endNotesOffer(meetingId)
   } catch (error) {
     // The meeting may have been deleted meanwhile.
     console.warn('[share] the notes of a meeting may be offered again:', errMsg(error))

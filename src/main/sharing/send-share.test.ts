@@ -13,7 +13,7 @@ const { followMovedPage, listShares, shareStatus } = await import('./share-recor
 const { moveWikiPage } = await import('../knowledge/move-page.ts')
 const { getShareSenderName } = await import('../foundation/settings.ts')
 const { folderForId } = await import('../meetings/meeting-folders.ts')
-const { isNotesPromptDismissed } = await import('../meetings/notes-prompt.ts')
+const { isNotesOfferDismissed } = await import('../meetings/notes-offer.ts')
 const { dataPath } = await import('../foundation/data-folder.ts')
 
 useBareDesktop()
@@ -97,7 +97,7 @@ test('a new copy of a meeting includes the notes or the transcript if the last o
 
   await revokeShare(more.id)
   // The user has just taken the meeting back, so Ombrel doesn't offer to send its notes.
-  expect(isNotesPromptDismissed(folderForId(ID))).toBe(true)
+  expect(isNotesOfferDismissed(folderForId(ID))).toBe(true)
   // The choices of the ended share don't count for a new one.
   expect(await sendShare(MEETING, [ANN])).not.toHaveProperty('includeNotes')
 })

@@ -9,7 +9,7 @@ import { flag, list, number, onlyText, record, rowsIn, text, texts } from '../..
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { pagesOfMeeting } from '../meetings/meeting-page.ts'
-import { lastSentNotes } from '../meetings/notes-prompt.ts'
+import { lastSentNotes } from '../meetings/notes-offer.ts'
 
 interface StoredShare extends ShareRecord {
   /** The key under which the gateway has this share, if that differs from `sourceKey`. */

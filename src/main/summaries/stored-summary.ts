@@ -1,7 +1,7 @@
 // Reads and writes the stored summary of a meeting. These functions don't wait for anything, so no change of the user
 // can get lost between reading and writing.
 
-import { sanitizeHandoff } from '../../shared/meetings/handoff.ts'
+import { sanitizeHandoff } from '../../shared/meetings/hand-off.ts'
 import { filledTexts, trimmed } from '../../shared/untrusted.ts'
 import { folderForId, hasSession } from '../meetings/meeting-folders.ts'
 import { readSummaryFile, type StoredSummary, summaryFile } from '../meetings/summary/summary-file.ts'

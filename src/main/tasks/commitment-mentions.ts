@@ -7,7 +7,7 @@ import { mentions } from '../../shared/words/terms.ts'
 import { isUnwelcome } from '../chat/unwelcome-words.ts'
 import { listOpenActions } from './action-items.ts'
 import { changeNudges, nudgeKey } from './commitment-nudges.ts'
-import { isEvergreenCommitment } from './evergreen.ts'
+import { isEndlessCommitment } from './endless-commitments.ts'
 
 /** Shorter messages, such as "Ok", mention nothing. */
 const SHORTEST_MESSAGE = 4
@@ -17,7 +17,7 @@ const NUDGE_KEPT_MS = 90 * 24 * 60 * 60 * 1000
 export async function recordCommitmentsInAssistantMessage(message: string): Promise<void> {
   const isMentioned = mentions(message)
   const open = await listOpenActions(12, 20)
-  const mentioned = open.filter(({ text }) => !isEvergreenCommitment(text) && isMentioned(text))
+  const mentioned = open.filter(({ text }) => !isEndlessCommitment(text) && isMentioned(text))
   if (mentioned.length === 0) return
 
   const today = localDateStamp()

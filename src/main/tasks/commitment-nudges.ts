@@ -4,7 +4,7 @@
 import { rowsIn, text, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
-import { isEvergreenCommitment } from './evergreen.ts'
+import { isEndlessCommitment } from './endless-commitments.ts'
 
 /** After reminders on this many days, a commitment is muted. */
 const MAX_NUDGES = 3
@@ -35,7 +35,7 @@ export function nudgeKey({ meetingId, key }: { meetingId: string; key: string })
 /** Returns the keys, as `nudgeKey` makes them, of the commitments that the assistant no longer mentions by itself. */
 export function mutedCommitmentKeys(): Set<string> {
   const muted = Object.entries(file.read()).filter(
-    ([, { days, text: words }]) => days.length >= MAX_NUDGES && !isEvergreenCommitment(words),
+    ([, { days, text: words }]) => days.length >= MAX_NUDGES && !isEndlessCommitment(words),
   )
   return new Set(muted.map(([key]) => key))
 }

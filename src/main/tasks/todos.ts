@@ -2,10 +2,10 @@
 // another one.
 
 import { randomUUID } from 'node:crypto'
-import { LONGEST_NOTE } from '../../shared/chat/message-limits.ts'
 import type { Todo } from '../../shared/contract/tasks.ts'
 import { isDay } from '../../shared/dates/days.ts'
 import { type DueReading, dueDate } from '../../shared/dates/due-dates.ts'
+import { LONGEST_NOTE } from '../../shared/tasks/longest-note.ts'
 import { excerpt } from '../../shared/text.ts'
 import { list, record, text } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'

@@ -1,4 +1,4 @@
-import { MOST_IMAGES } from '../../shared/chat/message-limits.ts'
+import { MOST_IMAGES } from '../../shared/chat/attachment-limits.ts'
 import type { BotMessage, BotSendRequest } from '../../shared/contract/chat.ts'
 import { isGoAhead } from '../assistant/trust/go-ahead.ts'
 import { persistAttachments } from '../chat/attachments.ts'

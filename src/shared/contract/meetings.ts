@@ -1,6 +1,6 @@
 // Stored meetings: their list, and the transcript, summary and action items of each.
 
-import type { HandoffSlots } from '../meetings/handoff.ts'
+import type { HandoffSlots } from '../meetings/hand-off.ts'
 import type { ModelFailure } from '../model-failure.ts'
 import type { MeetingType } from './recording.ts'
 import type { Todo } from './tasks.ts'

@@ -21,7 +21,7 @@ export interface RecordingStartOptions {
 }
 
 /** A recording that is being started, or whose start has just failed. The live window shows this until there is a session. */
-export interface StartShell {
+export interface PendingStart {
   title: string
   /** What the start is waiting for. */
   note?: string
@@ -57,7 +57,7 @@ export interface ActiveSession {
 
 /** The state of the recording, pushed whenever it changes. */
 export interface RecordingUpdate {
-  state: { recording: boolean; session?: ActiveSession; starting?: StartShell }
+  state: { recording: boolean; session?: ActiveSession; starting?: PendingStart }
   /** The transcript so far. */
   segments: TranscriptSegment[]
 }
@@ -194,7 +194,7 @@ export type ConsentPayload =
 export interface RecordingRequests {
   'recording:start': (options: RecordingStartOptions) => { sessionId: string }
   'recording:active': () => ActiveSession | null
-  'recording:starting': () => StartShell | null
+  'recording:starting': () => PendingStart | null
   'recording:stop': (id: string) => void
   /** The recording goes on although nobody speaks. */
   'recording:keepGoing': () => void

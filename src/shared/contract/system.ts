@@ -62,7 +62,7 @@ export interface SystemRequests {
   'update:state': () => UpdateState
   'update:relaunch': () => { status: RelaunchStatus }
   'onboarding:complete': () => void
-  'onboarding:needsRegate': () => boolean
+  'onboarding:isNeededAgain': () => boolean
   'permissions:status': () => PermissionsStatus
   'permissions:auxStatus': () => AuxiliaryPermissions
   'permissions:accessibilityStatus': () => { accessibility: 'granted' | 'denied' }

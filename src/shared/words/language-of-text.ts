@@ -9,7 +9,7 @@ const TELLING_CHARS = 400
 const CHINESE_OR_KANA = new RegExp(`[${KANA}${HAN}]`, 'g')
 
 /** Whether a text contains Chinese, and not only Japanese. */
-export function hasCjk(text: string): boolean {
+export function hasChinese(text: string): boolean {
   const first = text.search(CHINESE_CHARACTER)
   if (first < 0) return false
   const start = Math.max(0, first - TELLING_CHARS / 2)
@@ -19,7 +19,7 @@ export function hasCjk(text: string): boolean {
 
 /** The language in which to answer this text. */
 export function languageOfText(text: string): InterfaceLanguage {
-  return hasCjk(text) ? 'zh' : 'en'
+  return hasChinese(text) ? 'zh' : 'en'
 }
 
 const OPENING = new RegExp(`[${HAN}]|[a-z]{2}`)

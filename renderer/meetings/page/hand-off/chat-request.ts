@@ -3,7 +3,7 @@
 
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
 import { shortDate, timeOfDay } from '../../../../src/shared/dates/day-labels.ts'
-import { cleanSlot, sanitizeHandoff } from '../../../../src/shared/meetings/handoff.ts'
+import { safeToQuote, sanitizeHandoff } from '../../../../src/shared/meetings/hand-off.ts'
 
 export type ChatTask = 'meeting' | 'minutes' | 'email' | 'research'
 
@@ -31,7 +31,7 @@ const REQUESTS: Record<ChatTask, (name: string, meeting: MeetingRecord) => strin
  * sends an invitation.
  */
 function nameOf({ title, startedAt }: MeetingRecord): string {
-  const quoted = cleanSlot(title, 80) && `“${cleanSlot(title, 80)}”`
+  const quoted = safeToQuote(title, 80) && `“${safeToQuote(title, 80)}”`
   const start = new Date(startedAt)
   const when = Number.isNaN(start.getTime()) ? '' : `of ${shortDate(startedAt)}, ${timeOfDay(start)}`
   return [quoted, when].filter(Boolean).join(' ')

@@ -2,17 +2,17 @@
 
 import { counted } from '../../../../src/shared/counts.ts'
 import { momentLabel } from '../../../../src/shared/dates/day-labels.ts'
-import { CAPTURE_HEADER } from '../../../../src/shared/meetings/capture-header.ts'
+import { SCREEN_TEXT_HEADER } from '../../../../src/shared/meetings/screen-text-header.ts'
 import { anchorSeconds } from '../../../../src/shared/meetings/summary-anchors.ts'
 
-const EACH_CAPTURE = new RegExp(CAPTURE_HEADER, 'gm')
+const EACH_CAPTURE = new RegExp(SCREEN_TEXT_HEADER, 'gm')
 const PREVIEW_LENGTH = 90
 
 /** Returns the text in one line, such as "2 captures, 14 lines — Roadmap · Q4 goals". */
 export function screenTextPreview(text: string): string {
   const lines = text.split('\n').filter((line) => line.trim())
-  const captures = lines.filter((line) => CAPTURE_HEADER.test(line))
-  const content = lines.filter((line) => !/^[#_]/.test(line) && !CAPTURE_HEADER.test(line))
+  const captures = lines.filter((line) => SCREEN_TEXT_HEADER.test(line))
+  const content = lines.filter((line) => !/^[#_]/.test(line) && !SCREEN_TEXT_HEADER.test(line))
   const head = content.slice(0, 2).join(' · ').slice(0, PREVIEW_LENGTH)
   const counts = `${counted(captures.length, 'capture')}, ${counted(content.length, 'line')}`
   return head ? `${counts} — ${head}` : counts

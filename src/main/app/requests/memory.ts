@@ -4,7 +4,7 @@ import { readAbout, refreshAbout } from '../../memory/about-page.ts'
 import { deleteMemory, restoreMemory } from '../../memory/change-memories.ts'
 import { listMemories, readMemory } from '../../memory/memories.ts'
 import { readProfile } from '../../memory/profile.ts'
-import { rememberText, updateMemoryBody } from '../../memory/remember.ts'
+import { rememberText, updateMemoryBody } from '../../memory/typed-memories.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const memoryHandlers: HandlersOf<MemoryRequests> = {

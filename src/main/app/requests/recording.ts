@@ -9,12 +9,12 @@ import { readNoteImage, readNotes, saveNoteImage, saveNotes } from '../../meetin
 import { decideConsentNotice } from '../../recording/consent-notice.ts'
 import { searchSessionDocs } from '../../recording/document-search.ts'
 import { attachDocs } from '../../recording/documents.ts'
+import { dismissFailedStart, pendingStart } from '../../recording/pending-start.ts'
 import { allowScreenTextAndStart } from '../../recording/screen/screen-permission-watch.ts'
 import { screenTextState, setScreenText, setScreenTextFront } from '../../recording/screen/screen-reader.ts'
 import { snoozeSilenceWrapUp } from '../../recording/silence-watch.ts'
 import { currentSharing } from '../../recording/speakers/screen-sharing.ts'
 import { runSpeakerDiagnostic } from '../../recording/speakers/speaker-diagnosis.ts'
-import { dismissFailedStart, startingShell } from '../../recording/start-shell.ts'
 import { setLanguage, startRecording, stopRecording } from '../../recording/start-stop.ts'
 import { getActiveSession } from '../../service/active-session.ts'
 import { postMeetingWrapUp } from '../../summaries/afterwards/post-wrap-up.ts'
@@ -33,7 +33,7 @@ export const recordingHandlers: HandlersOf<RecordingRequests> = {
     return started
   },
   'recording:active': getActiveSession,
-  'recording:starting': startingShell,
+  'recording:starting': pendingStart,
   'recording:stop': (id) => stopRecording(text(id)),
   'recording:keepGoing': snoozeSilenceWrapUp,
   'recording:setLanguage': (id, language) => setLanguage(text(id), text(language)),

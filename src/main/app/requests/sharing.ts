@@ -7,7 +7,7 @@ import type {
 import { isInterfaceLanguage } from '../../../shared/interface-language.ts'
 import { flag, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
 import { getNotesOffer, getShareSenderName, setNotesOffer } from '../../foundation/settings.ts'
-import { dismissNotesPrompt } from '../../meetings/notes-prompt.ts'
+import { endNotesOffer } from '../../meetings/notes-offer.ts'
 import { removeRecipient, resendInvite, revokeShare } from '../../sharing/change-share.ts'
 import { getDiscoverable, searchPeople, setDiscoverable } from '../../sharing/colleagues.ts'
 import { notesPlan } from '../../sharing/notes/notes-plan.ts'
@@ -22,7 +22,7 @@ export const sharingHandlers: HandlersOf<SharingRequests> = {
   'notes:getOffer': getNotesOffer,
   'notes:setOffer': (on) => setNotesOffer(flag(on)),
   'notes:plan': (id) => notesPlan(text(id)),
-  'notes:dismiss': (id) => dismissNotesPrompt(text(id)),
+  'notes:dismiss': (id) => endNotesOffer(text(id)),
   'notes:send': (request) => queueNotes(asNotesRequest(request)),
   'notes:cancel': (pendingId) => cancelNotes(text(pendingId)),
   'notes:pending': (id) => pendingNotesOf(text(id)),

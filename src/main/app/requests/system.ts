@@ -29,7 +29,7 @@ import { getServiceStatus, restartLocalService } from '../../service/supervision
 import { focusMainWindow, sendToMainWindow } from '../../windows/main-window.ts'
 import { hidePopover, setPopoverHeight } from '../../windows/popover.ts'
 import { completeOnboarding } from '../after-onboarding.ts'
-import { needsPermissionsRegate } from '../permissions-regate.ts'
+import { needsOnboardingAgain } from '../repeat-onboarding.ts'
 import { getUpdateState, relaunchForUpdate } from '../updater.ts'
 import type { HandlersOf } from './handlers.ts'
 
@@ -60,7 +60,7 @@ export const systemHandlers: HandlersOf<SystemRequests> = {
   'update:relaunch': relaunchForUpdate,
 
   'onboarding:complete': completeOnboarding,
-  'onboarding:needsRegate': needsPermissionsRegate,
+  'onboarding:isNeededAgain': needsOnboardingAgain,
 
   'permissions:status': getPermissionsStatus,
   'permissions:auxStatus': async () => ({

@@ -3,7 +3,7 @@
 // few new words are allowed.
 
 import { withoutHidden } from '../../../shared/knowledge/shown-text.ts'
-import { hasCjk } from '../../../shared/words/language-of-text.ts'
+import { hasChinese } from '../../../shared/words/language-of-text.ts'
 import { terms } from '../../../shared/words/terms.ts'
 import { sensitiveQuery } from '../../memory/private-topics.ts'
 import type { ToolCall, Turn } from '../turn.ts'
@@ -34,7 +34,7 @@ export function isKnownToUser(call: ToolCall, turn: Turn): boolean {
   const known = new Set(terms(said))
   const news = [...new Set(terms(unread))].filter((term) => !known.has(term))
   // In texts without spaces, each pair of neighbouring characters is a term, so there are about twice as many of them.
-  return news.reduce((sum, term) => sum + (hasCjk(term) ? 0.5 : 1), 0) <= MOST_NEW_WORDS
+  return news.reduce((sum, term) => sum + (hasChinese(term) ? 0.5 : 1), 0) <= MOST_NEW_WORDS
 }
 
 const sentencesIn = (text: string): string[] => text.match(SENTENCE) ?? []

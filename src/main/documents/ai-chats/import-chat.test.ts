@@ -7,7 +7,7 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { ensureJournalPage } from '../../knowledge/journal.ts'
 import { resolveWikiPath } from '../../knowledge/wikis.ts'
-import { listAiSessions } from './agent-sessions.ts'
+import { listAiSessions } from './claude-code-chats.ts'
 import { importAiSession, pickClaudeExport } from './import-chat.ts'
 import { listElements } from './long-json.ts'
 

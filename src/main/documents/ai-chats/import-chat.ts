@@ -6,8 +6,8 @@ import { getKnowledgeWiki } from '../../foundation/settings.ts'
 import { assistChat } from '../../gateway/models.ts'
 import { appendTimelineEvent } from '../../knowledge/journal.ts'
 import { ingestDocument } from '../ingest.ts'
-import { readAgentSession } from './agent-sessions.ts'
-import { CHAT_SERVICE, isExportId, listExport, readExportedChat } from './chat-export.ts'
+import { readAgentSession } from './claude-code-chats.ts'
+import { CHAT_SERVICE, isExportId, listExport, readExportedChat } from './claude-export.ts'
 import { dialogueOf } from './dialogue.ts'
 
 /**

@@ -1,7 +1,7 @@
 // Works out what the planning of reminders needs to know about a loop: how important it is, and how often the user has
 // ignored it.
 
-import { isEvergreenCommitment } from '../../tasks/evergreen.ts'
+import { isEndlessCommitment } from '../../tasks/endless-commitments.ts'
 import type { FollowUpLoop, RaiseRow } from '../loop.ts'
 import type { FollowUpMode } from '../mode.ts'
 import type { PlanContext } from './plan-context.ts'
@@ -63,7 +63,7 @@ export interface AssessedLoop {
    * Whether the matter never ends, such as caring for somebody. The reminders then go on even if the user doesn't
    * react.
    */
-  isEvergreen: boolean
+  isEndless: boolean
 }
 
 export function assessLoop(loop: FollowUpLoop, { now, mode, drops }: PlanContext): AssessedLoop {
@@ -73,7 +73,7 @@ export function assessLoop(loop: FollowUpLoop, { now, mode, drops }: PlanContext
     grade: gradeLoop(loop, drops?.[loop.kind]),
     raises: countedRaises(loop, mode),
     unansweredDays: countUnansweredDays(loop, mode),
-    isEvergreen: isEvergreenCommitment(loop.what),
+    isEndless: isEndlessCommitment(loop.what),
   }
 }
 

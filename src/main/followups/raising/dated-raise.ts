@@ -29,8 +29,8 @@ export function datedRaise(assessed: AssessedLoop): RaisePlan | null {
   return isNew ? overdue(loop, dayOf(loop.createdAt)) : null
 }
 
-function isLastCall({ slot }: RaisePlan, { unansweredDays, isEvergreen }: AssessedLoop): boolean {
-  return /^(?:overdue|promised):/.test(slot) && unansweredDays >= LAST_CALL_AFTER && !isEvergreen
+function isLastCall({ slot }: RaisePlan, { unansweredDays, isEndless }: AssessedLoop): boolean {
+  return /^(?:overdue|promised):/.test(slot) && unansweredDays >= LAST_CALL_AFTER && !isEndless
 }
 
 /**

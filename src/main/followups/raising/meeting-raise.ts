@@ -45,8 +45,8 @@ function isTaken({ loop, raises }: AssessedLoop, slot: string, midnight: number)
   return raises.some((raise) => raise.slot === slot || (loop.kind !== 'prep' && raise.at >= midnight))
 }
 
-function isSpent({ grade, raises, unansweredDays, isEvergreen }: AssessedLoop): boolean {
-  if (isEvergreen) return false
+function isSpent({ grade, raises, unansweredDays, isEndless }: AssessedLoop): boolean {
+  if (isEndless) return false
   return (
     unansweredDays >= STOP_AFTER || (grade !== 'full' && raises.some(({ slot }) => slot.startsWith('event:')))
   )

@@ -28,10 +28,10 @@ export function parkIgnoredLoops(events: PlanEvent[]): void {
 /** Returns why a loop should be parked now, or null when it should stay open. */
 export function reasonToPark(loop: FollowUpLoop, context: PlanContext): string | null {
   if (loop.status !== 'open') return null
-  const { isEvergreen, grade, raises, unansweredDays } = assessLoop(loop, context)
+  const { isEndless, grade, raises, unansweredDays } = assessLoop(loop, context)
   // A loop with a reminder to come stays open: the user may ignore it before three meetings and still need the
   // deadline.
-  if (isEvergreen || planRaise(loop, context)) return null
+  if (isEndless || planRaise(loop, context)) return null
 
   const quietSince = Math.max(raises.at(-1)?.at ?? 0, loop.touchedAt ?? 0, loop.updatedAt)
   const idleDays = (context.now - quietSince) / DAY_MS

@@ -32,14 +32,14 @@ export function firstRaise({ loop, raises }: AssessedLoop): RaisePlan | null {
 
 /** Plans the next reminder after the first. */
 export function quietRaise(assessed: AssessedLoop): RaisePlan | null {
-  const { loop, grade, raises, unansweredDays, isEvergreen } = assessed
-  if (grade !== 'full' || (unansweredDays >= STOP_AFTER && !isEvergreen)) return null
+  const { loop, grade, raises, unansweredDays, isEndless } = assessed
+  if (grade !== 'full' || (unansweredDays >= STOP_AFTER && !isEndless)) return null
   const { touchedAt = 0, createdAt } = loop
   const quietSince = dayOf(Math.max(raises.at(-1)?.at ?? 0, touchedAt, createdAt))
   const gap = QUIET_DAYS[Math.min(unansweredDays, QUIET_DAYS.length - 1)]!
   const plan = { at: atLocal(shiftDay(quietSince, gap), MORNING), solo: false }
 
-  if (unansweredDays >= LAST_CALL_AFTER && !isEvergreen) {
+  if (unansweredDays >= LAST_CALL_AFTER && !isEndless) {
     const first = raises.find(({ at }) => at > touchedAt)
     const since = dayWords(first ? dayOf(first.at) : quietSince)
     const why = `raised ${unansweredDays} times since ${since} with no response — ask once whether it is still needed`

@@ -3,7 +3,7 @@
 
 import { existsSync } from 'node:fs'
 import type { ResolvedSummary } from '../../../shared/contract/meetings.ts'
-import { sanitizeHandoff } from '../../../shared/meetings/handoff.ts'
+import { sanitizeHandoff } from '../../../shared/meetings/hand-off.ts'
 import { filledTexts, onlyText, record, texts, trimmed } from '../../../shared/untrusted.ts'
 import { readJson, readText } from '../../foundation/read-text.ts'
 import { folderForId } from '../meeting-folders.ts'

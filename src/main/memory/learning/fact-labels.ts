@@ -11,7 +11,7 @@ import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { filledTexts, isRecord, list, trimmed } from '../../../shared/untrusted.ts'
 import { mentionsName } from '../../../shared/words/mentions.ts'
 import { coerceTopic, normalizeName } from '../memory-file.ts'
-import { SUMMARY_STYLE_PREFIX } from '../own-names.ts'
+import { SUMMARY_STYLE_PREFIX } from '../reserved-names.ts'
 
 export const MEETING_FACTS_MAX = 3
 

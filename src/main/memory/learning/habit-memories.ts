@@ -8,7 +8,7 @@ import { errMsg } from '../../../shared/text.ts'
 import { saveMemory } from '../change-memories.ts'
 import { lastWriter } from '../history.ts'
 import { readMemory } from '../memories.ts'
-import { CONTACTS } from '../own-names.ts'
+import { CONTACTS } from '../reserved-names.ts'
 import { activeSpan, agreed, usualReminderSlot } from './habit-rules.ts'
 import { type Contact, changeHabits, readHabits, type Series } from './habits-ledger.ts'
 

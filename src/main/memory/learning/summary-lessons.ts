@@ -12,7 +12,7 @@ import { assistJson } from '../../gateway/models.ts'
 import { addVocabularyTerm } from '../../knowledge/vocabulary.ts'
 import { keepsWhatWasSaid, type MemoryText, saysAllOf } from '../kept-words.ts'
 import { loadMemories } from '../memories.ts'
-import { SUMMARY_STYLE_PREFIX } from '../own-names.ts'
+import { SUMMARY_STYLE_PREFIX } from '../reserved-names.ts'
 import { saveOrMergeMemory } from '../save-or-merge.ts'
 
 const EDIT_SYSTEM = `A user edited an AI-written meeting summary by hand. Compare BEFORE and AFTER and report what the edit teaches, as JSON only:

@@ -12,8 +12,8 @@ import { setRunningWork } from '../../foundation/running-work.ts'
 import { meetingDefaults } from '../../memory/learning/habits.ts'
 import { closeBanner, getBannerPayload, isBannerVisible, showBanner } from '../../windows/banner-window.ts'
 import { hideLiveWindow, isLiveWindowVisible } from '../../windows/live-window.ts'
+import { pendingStart } from '../pending-start.ts'
 import { recorder } from '../recorder.ts'
-import { startingShell } from '../start-shell.ts'
 import { startRecording } from '../start-stop.ts'
 import { recordEvent, startFromBanner } from './offered-starts.ts'
 
@@ -123,14 +123,14 @@ test('no recording begins while the account changes', async () => {
 test('after a shortcut, the live window says why nothing can be recorded', async () => {
   answer('GET /health', { status: 503 })
   await expect(startRecording({ title: 'Pilot', source: 'setup' })).rejects.toThrow('background service')
-  expect(startingShell()).toBeNull()
+  expect(pendingStart()).toBeNull()
   await quickRecord()
-  expect(startingShell()?.error).toContain('background service')
+  expect(pendingStart()?.error).toContain('background service')
   expect(isLiveWindowVisible()).toBe(true)
   answer('GET /health', {})
   setRunningWork({ isAccountChanging: true })
   await quickRecord()
   setRunningWork({ isAccountChanging: false })
-  expect(startingShell()?.error).toContain('changing accounts')
+  expect(pendingStart()?.error).toContain('changing accounts')
   expect(starts()).toEqual([])
 })

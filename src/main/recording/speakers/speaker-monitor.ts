@@ -119,7 +119,7 @@ export function stopMonitor(): void {
   if (monitor) end(monitor)
 }
 
-export function stopActiveSpeakerMonitor(): void {
+export function stopMonitorForQuit(): void {
   isQuitting = true
   stopMonitor()
 }

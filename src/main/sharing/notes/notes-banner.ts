@@ -1,5 +1,5 @@
 import { somebodyComesBack } from '../../foundation/system/presence.ts'
-import { claimNotesBanner } from '../../meetings/notes-prompt.ts'
+import { claimNotesBanner } from '../../meetings/notes-offer.ts'
 import { isBannerVisible, showBanner } from '../../windows/banner-window.ts'
 import { isLiveWindowVisible } from '../../windows/live-window.ts'
 import { notesPlan } from './notes-plan.ts'

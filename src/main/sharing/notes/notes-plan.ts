@@ -6,7 +6,7 @@ import { getNotesOffer } from '../../foundation/settings.ts'
 import { expectedInvitees, readInvite } from '../../meetings/invite.ts'
 import { folderForId } from '../../meetings/meeting-folders.ts'
 import { getMeeting } from '../../meetings/meeting-store.ts'
-import { isNotesPromptDismissed } from '../../meetings/notes-prompt.ts'
+import { isNotesOfferDismissed } from '../../meetings/notes-offer.ts'
 import { getIdentity } from '../../service/local-service.ts'
 import { shareStatus } from '../share-records.ts'
 import { notesLanguage } from './notes-language.ts'
@@ -23,7 +23,7 @@ export async function notesPlan(meetingId: string): Promise<NotesPlan> {
   const hasSummary = Boolean(meeting?.summary?.trim()) && !meeting?.summaryDraft
   // A meeting without a valid date counts as recent: the comparison with NaN is false.
   const isRecent = !(Date.now() - Date.parse(meeting?.startedAt ?? '') >= NOTES_OFFERED_MS)
-  const isWanted = getNotesOffer() && !isNotesPromptDismissed(folder)
+  const isWanted = getNotesOffer() && !isNotesOfferDismissed(folder)
   return {
     meetingId,
     title: meeting?.title || invite.title,

@@ -5,7 +5,7 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { setNotesOffer } from '../../foundation/settings.ts'
-import { dismissNotesPrompt } from '../../meetings/notes-prompt.ts'
+import { endNotesOffer } from '../../meetings/notes-offer.ts'
 import { closeBanner, getBannerPayload, isBannerVisible, showBanner } from '../../windows/banner-window.ts'
 import { hideLiveWindow, showLiveWindow } from '../../windows/live-window.ts'
 import { offerNotes } from './notes-banner.ts'
@@ -78,7 +78,7 @@ test.each<[string, () => void, object?]>([
     'for which the user has dismissed the offer',
     () => {
       storeFinishedMeeting()
-      dismissNotesPrompt(ID)
+      endNotesOffer(ID)
     },
   ],
   [

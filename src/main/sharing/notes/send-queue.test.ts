@@ -3,7 +3,7 @@ import type { NotesSent } from '../../../shared/contract/sharing.ts'
 import { gateway, ID, request, sends, useNotesToSend } from '../../../testing/notes-to-send.ts'
 import { readData } from '../../../testing/stored-meeting.ts'
 import { setRunningWork } from '../../foundation/running-work.ts'
-import { lastSentNotes } from '../../meetings/notes-prompt.ts'
+import { lastSentNotes } from '../../meetings/notes-offer.ts'
 import { createMainWindow } from '../../windows/main-window.ts'
 import { cancelNotes, pendingNotesOf, queueNotes } from './send-queue.ts'
 

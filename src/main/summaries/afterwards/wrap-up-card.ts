@@ -1,7 +1,7 @@
 // The card in the chat with the summary of a meeting that has ended. A card that was posted before the summary was
 // final is updated once it is, so that the chat has one card for each meeting.
 
-import { splitChips } from '../../../shared/chat/action-chip.ts'
+import { splitChips } from '../../../shared/chat/chips.ts'
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { inOneLine } from '../../../shared/text.ts'

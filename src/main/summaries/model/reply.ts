@@ -1,6 +1,6 @@
 // Reads the reply of a model that was asked for a summary. Parts with a wrong type are left out.
 
-import { type HandoffSlots, sanitizeHandoff } from '../../../shared/meetings/handoff.ts'
+import { type HandoffSlots, sanitizeHandoff } from '../../../shared/meetings/hand-off.ts'
 import { keyPointsFirst } from '../../../shared/meetings/summary-anchors.ts'
 import { filledTexts, list, onlyText, record, trimmed } from '../../../shared/untrusted.ts'
 import { summaryText } from '../summary-text.ts'

@@ -1,4 +1,4 @@
-import { HANDOFF_CONTRACT } from '../../../shared/meetings/handoff.ts'
+import { HANDOFF_CONTRACT } from '../../../shared/meetings/hand-off.ts'
 
 // The instructions for writing a good summary and the form of the reply. They are the same for every meeting and model,
 // so that the gateway can cache them: whatever depends on the meeting belongs in the `tail` of `prompt.ts`. The words

@@ -3,7 +3,7 @@
 
 import { notesWithoutImages } from '../../../shared/meetings/note-images.ts'
 import { passagesFor } from '../../../shared/words/passages.ts'
-import { readContext } from '../../meetings/context.ts'
+import { readDocumentTexts } from '../../meetings/meeting-documents.ts'
 import { folderForId } from '../../meetings/meeting-folders.ts'
 import { readNotes } from '../../meetings/notes.ts'
 import { readScreenText } from '../../meetings/screen-text.ts'
@@ -26,7 +26,7 @@ export function userContent(
   const blocks = [
     attendees(participants),
     isFromRoom(transcript) ? IN_ROOM : '',
-    documents(relevantPassages(transcript, readContext(folder), most.documents)),
+    documents(relevantPassages(transcript, readDocumentTexts(folder), most.documents)),
     notes(readNotes(id)),
     screenTerms(screenText),
     // When there is too much screen text, passages from the whole meeting are picked.

@@ -7,7 +7,7 @@ import { errMsg } from '../../../shared/text.ts'
 import { conversation, type NewMessage } from '../../chat/conversation.ts'
 import { type AssistantWords, assistantRow, postRow } from '../../chat/post-row.ts'
 import { recordRunDelivered } from '../../tasks/schedules/schedule-retries.ts'
-import { notifyScheduled } from './notify.ts'
+import { showResultBanner } from './result-banner.ts'
 
 /** Delivers a result and marks the run as done. Returns the row in the chat, or null when the chat could not be read. */
 export async function deliver(
@@ -16,7 +16,7 @@ export async function deliver(
   title = schedule.title,
 ): Promise<BotMessage | null> {
   // The banner comes first: after a crash, `wasDelivered` takes a row in the chat as proof that the user was told.
-  notifyScheduled(title, words.content)
+  showResultBanner(title, words.content)
   // The row also repeats the title or the text of the task, which other people may have written.
   const quotesOthers = words.quotesOthers || schedule.quotesOthers === true
   const row = await postResult(title, assistantRow({ ...words, quotesOthers })).catch((error) => {

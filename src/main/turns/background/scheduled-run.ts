@@ -24,8 +24,8 @@ import { quietly } from '../quietly.ts'
 import { CANCELLED, knownReason, mayPass } from '../turn-failure.ts'
 import { isTurnTaken, type SlotTurn, takeTurn, wasDropped } from '../turn-slot.ts'
 import { deliver, postResult, wasDelivered } from './deliver.ts'
-import { notifyScheduled } from './notify.ts'
 import { remind } from './remind.ts'
+import { showResultBanner } from './result-banner.ts'
 import { dueText, failureText, offlineText } from './scheduled-fallback.ts'
 import { scheduledPrompt } from './scheduled-prompt.ts'
 import { messageFrom } from './scheduled-reply.ts'
@@ -99,7 +99,7 @@ async function handleFailure(
   const failure = failureText(schedule, spoken, error)
   if (wasDropped(signal)) {
     // The user has cleared the chat and perhaps didn't want to cancel the task, so they are told outside of the chat.
-    notifyScheduled(title, failure)
+    showResultBanner(title, failure)
     recordRunDelivered(id)
   } else if (signal.aborted) {
     await postResult(title, { role: 'system', content: CANCELLED[spoken] })
@@ -114,7 +114,7 @@ async function handleFailure(
 async function tryLater(schedule: Schedule, lastWords: string, spoken: InterfaceLanguage): Promise<void> {
   if (!requestRetry(schedule.id, Date.now())) return giveUp(schedule, lastWords)
   // Most failures are over within half a minute. If the second try fails too, the user must know that the task is due.
-  if (schedule.retryCount === 1) notifyScheduled(schedule.title, dueText(schedule, spoken))
+  if (schedule.retryCount === 1) showResultBanner(schedule.title, dueText(schedule, spoken))
 }
 
 async function giveUp(schedule: Schedule, content: string): Promise<void> {

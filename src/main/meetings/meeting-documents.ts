@@ -23,16 +23,16 @@ export function attachedDocuments(id: string): string[] {
     .map((name) => join(documents, name))
 }
 
-export function storeContext(id: string, markdown: string): void {
+export function storeDocumentTexts(id: string, markdown: string): void {
   writeFileAtomicSync(contextPath(existingFolder(id)), markdown)
 }
 
 /** Returns the texts of all documents; empty when there are none. */
-export function readContext(folder: string): string {
+export function readDocumentTexts(folder: string): string {
   return readText(contextPath(folder))
 }
 
-export function hasContext(folder: string): boolean {
+export function hasDocumentTexts(folder: string): boolean {
   return existsSync(contextPath(folder))
 }
 

@@ -27,13 +27,13 @@ const promptIn = (folder: string) =>
   )
 
 /** Whether the user has dismissed the offer to send the notes of a meeting to its invitees. */
-export function isNotesPromptDismissed(folder: string): boolean {
+export function isNotesOfferDismissed(folder: string): boolean {
   // Every listing checks this for all meetings with invitees, and most have no such file: `readJson` first looks
   // whether it exists.
   return Boolean(record(readJson(fileIn(folder))).dismissedAt)
 }
 
-export function dismissNotesPrompt(id: string): void {
+export function endNotesOffer(id: string): void {
   changePrompt(id, (prompt) => {
     prompt.dismissedAt = new Date().toISOString()
   })

@@ -6,8 +6,8 @@ import { desktop } from '../../../platform/desktop.ts'
 
 const VERSION_TIMEOUT_MS = 5000
 
-/** Returns the version of the backend that this build contains. */
-export async function bundledBackendVersion(resources: string): Promise<string> {
+/** Returns the version of the local service that this build contains. */
+export async function bundledServiceVersion(resources: string): Promise<string> {
   const stamp = readStamp(join(resources, 'bin', 'VERSION'))?.replace(/^v/, '')
   return stamp || (await execVersion(join(resources, 'bin', 'ombrel-daemon'))) || desktop.application.version
 }

@@ -4,8 +4,8 @@
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
 import { isForgotten } from './forgotten.ts'
 import { type MemoryWriter, wasDeletedByHand } from './history.ts'
-import { AGENT_SKILLS } from './own-names.ts'
 import { isSensitive } from './private-topics.ts'
+import { AGENT_SKILLS } from './reserved-names.ts'
 
 /** `old` is the memory as it is now, if there is one. */
 export function mayWrite(proposed: MemoryEntry, by: MemoryWriter, old?: MemoryEntry): boolean {

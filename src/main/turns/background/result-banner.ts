@@ -7,7 +7,7 @@ import { showBanner } from '../../windows/banner-window.ts'
 const CARD_CHARS = 200
 
 /** Shows the result of a scheduled task in a banner on the screen, whatever the user is doing. */
-export function notifyScheduled(title: string, body: string): void {
+export function showResultBanner(title: string, body: string): void {
   const text = bannerText(body)
   try {
     showBanner({ kind: 'reminder', title, text })

@@ -46,14 +46,14 @@ async function findFollowUps([meeting]: QueuedWork[]): Promise<WorkOutcome> {
   return found === 'retry' ? { retryInMs: SEARCH_AGAIN_MS } : 'done'
 }
 
-/** No work begins before `startPump` has recovered what the last run of the application left unfinished. */
+/** No work begins before `startQueueRunner` has recovered what the last run of the application left unfinished. */
 let isStarted = false
 /** The kinds of which work may be waiting. */
 const wanted = new Set<string>()
 /** The kinds that are being worked on now. */
 const underWay = new Set<string>()
 
-export function startPump(): void {
+export function startQueueRunner(): void {
   try {
     recoverWork()
   } catch (error) {
@@ -61,17 +61,17 @@ export function startPump(): void {
   }
   isStarted = true
   setInterval(checkAgain, MINUTE_MS).unref()
-  void pump()
+  void runQueue()
 }
 
 /** Finds work whose time has come or that waited for the network, and meetings that are missing in the queue. */
 function checkAgain(): void {
-  void pump()
+  void runQueue()
   if (isOnlineQuick()) void searchMissedMeetings()
 }
 
 /** Does all the work that can be done now, including what is queued meanwhile. */
-export async function pump(): Promise<void> {
+export async function runQueue(): Promise<void> {
   if (!isStarted) return
   await Promise.all(Object.entries(HANDLERS).map(([kind, handler]) => workThroughQueue(kind, handler)))
 }

@@ -21,11 +21,8 @@ const ENGLISH = [
   `(?:${LESSONS}|chinese|english|math) (?:lessons?|class|classes|practice)`,
 ]
 
-const EVERGREEN = new RegExp(
-  `${CHINESE.join('|')}|\\b(?:${ENGLISH.join('|').replaceAll(' ', '\\s+')})\\b`,
-  'i',
-)
+const ENDLESS = new RegExp(`${CHINESE.join('|')}|\\b(?:${ENGLISH.join('|').replaceAll(' ', '\\s+')})\\b`, 'i')
 
-export function isEvergreenCommitment(text: string): boolean {
-  return EVERGREEN.test(text)
+export function isEndlessCommitment(text: string): boolean {
+  return ENDLESS.test(text)
 }

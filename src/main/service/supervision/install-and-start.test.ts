@@ -4,7 +4,7 @@ import { createDesk } from '../../../platform/desk/desk.ts'
 import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { checkLocalService } from '../local-service.ts'
-import { bootstrapBackend } from './bootstrap.ts'
+import { installAndStartService } from './install-and-start.ts'
 import { restartLocalService } from './supervision.ts'
 
 useFreshHome()
@@ -18,10 +18,10 @@ afterEach(async () => {
 })
 
 test('the local service is started once, and restarted on request', async () => {
-  await bootstrapBackend()
+  await installAndStartService()
   const { pid, reachable } = await checkLocalService()
   expect(reachable).toBe(true)
-  await bootstrapBackend()
+  await installAndStartService()
   expect((await checkLocalService()).pid).toBe(pid)
 
   await restartLocalService({ requireReachable: true })

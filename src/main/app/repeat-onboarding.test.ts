@@ -6,7 +6,7 @@ import { useDesktop } from '../../platform/desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { useMac, writeProgram } from '../../testing/mac.ts'
 import { setOnboarded } from '../foundation/settings.ts'
-import { needsPermissionsRegate } from './permissions-regate.ts'
+import { needsOnboardingAgain } from './repeat-onboarding.ts'
 
 useFreshHome()
 useMac()
@@ -15,12 +15,12 @@ test('the permissions screen is shown once more, as soon as it is known what the
   useDesktop(createDesk({ resourcesFolder: join(homedir(), 'resources') }))
   const helper = join(homedir(), '.ombrel/bin/Ombrel-Assist.app/Contents/MacOS/Ombrel-Assist')
   writeProgram(helper, 'echo "mic: denied"; echo "screen: granted"')
-  expect(await needsPermissionsRegate()).toBe(false)
+  expect(await needsOnboardingAgain()).toBe(false)
 
   setOnboarded()
   writeProgram(helper, 'echo "mic: denied"')
-  expect(await needsPermissionsRegate()).toBe(false)
+  expect(await needsOnboardingAgain()).toBe(false)
   writeProgram(helper, 'echo "mic: denied"; echo "screen: granted"')
-  expect(await needsPermissionsRegate()).toBe(true)
-  expect(await needsPermissionsRegate()).toBe(false)
+  expect(await needsOnboardingAgain()).toBe(true)
+  expect(await needsOnboardingAgain()).toBe(false)
 })

@@ -6,7 +6,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
-import { captureInvite } from './capture-invite.ts'
+import { findInvite } from './find-invite.ts'
 import { setSource } from './upcoming.ts'
 
 useFreshHome()
@@ -45,7 +45,7 @@ test('a recording without a title gets that of its event, and its invitees are s
     { display_name: ' ', email: '' },
   ]
   playCalendar([{ ...on('e1', 'x'.repeat(200)), location: 'Lotus; Blue room' }], { e1: attendees })
-  await captureInvite(id, 'Zoom meeting')
+  await findInvite(id, 'Zoom meeting')
   expect(readSession(folderForId(id))?.title).toBe('x'.repeat(120))
   expect(JSON.parse(readData(`data/note-taking/${id}/invite.json`))).toMatchObject({
     eventId: 'e1',
@@ -62,7 +62,7 @@ test('a recording without a title gets that of its event, and its invitees are s
 test('a title that the user enters while the calendar is being asked stays', async () => {
   storeMeeting(id, { title: 'Meeting' })
   playCalendar([on('e1', 'Design sync')], { e1: [bo] }, () => storeMeeting(id, { title: 'Budget with Bo' }))
-  await captureInvite(id, 'Meeting')
+  await findInvite(id, 'Meeting')
   expect(readSession(folderForId(id))?.title).toBe('Budget with Bo')
   expect(readData(`data/note-taking/${id}/invite.json`)).toContain('bo@a.example')
 })
@@ -72,7 +72,7 @@ test('only a few events are asked for their invitees, and a deleted meeting does
     Array.from({ length: 6 }, (_, number) => on(`e${number}`, `Event ${number}`)),
     { e3: [bo], e4: [bo] },
   )
-  await captureInvite(id, 'Event 4')
+  await findInvite(id, 'Event 4')
   expect(requests.filter(({ body }) => body.includes('list_attendees'))).toHaveLength(4)
   expect(existsSync(`${homedir()}/.ombrel/data/note-taking`)).toBe(false)
 })

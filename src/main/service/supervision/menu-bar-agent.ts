@@ -10,7 +10,7 @@ const INSTALLED_APPLICATION = '/Applications/Ombrel.app'
  * Makes launchd keep the menu-bar agent running, which shows Ombrel's icon there. launchd restarts it after a crash,
  * but not after its own "Quit", which removes it from launchd.
  */
-export function ensureTrayAgent(): void {
+export function ensureMenuBarAgent(): void {
   const uid = userId()
   const program = dataPath('bin', 'ombrel-tray')
   if (process.platform !== 'darwin' || !uid) return
@@ -31,7 +31,7 @@ export function ensureTrayAgent(): void {
   console.log('[backend] tray LaunchAgent installed')
 }
 
-export function stopTrayAgent(): void {
+export function stopMenuBarAgent(): void {
   if (process.platform !== 'darwin') return
   const uid = userId()
   if (uid) runCommand('launchctl', 'bootout', `gui/${uid}/${LABEL}`)

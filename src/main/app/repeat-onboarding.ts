@@ -7,7 +7,7 @@ const OWN_IDENTITY = 'ombrel'
  * Returns whether to show the permissions screen once more. Earlier versions recorded with the permissions of another
  * application, so users who completed the onboarding then may still have to allow Ombrel itself.
  */
-export async function needsPermissionsRegate(): Promise<boolean> {
+export async function needsOnboardingAgain(): Promise<boolean> {
   if (!getOnboarded() || getPermissionsIdentity() === OWN_IDENTITY) return false
   const { mic, screen } = await getPermissionsStatus()
   if (!mic || !screen) return false

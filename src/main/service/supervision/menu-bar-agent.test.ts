@@ -3,7 +3,7 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { launchdRefuses, systemCalls, useLaunchd } from '../../../testing/launchd.ts'
 import { writeProgram } from '../../../testing/mac.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
-import { ensureTrayAgent, stopTrayAgent } from './tray-agent.ts'
+import { ensureMenuBarAgent, stopMenuBarAgent } from './menu-bar-agent.ts'
 
 const mac = vi.hoisted(() => ({ hasApplication: false }))
 vi.mock('node:fs', async (original) => {
@@ -18,12 +18,12 @@ useLaunchd()
 
 test('the menu-bar agent runs only for an installed application', () => {
   writeProgram(dataPath('bin', 'ombrel-tray'), '')
-  ensureTrayAgent()
+  ensureMenuBarAgent()
   expect(systemCalls()).toEqual([])
 
   mac.hasApplication = true
   launchdRefuses()
-  ensureTrayAgent()
+  ensureMenuBarAgent()
   const bootstrap = 'launchctl bootstrap gui/501 ~/Library/LaunchAgents/app.ombrel.ombrel.tray.plist'
   expect(systemCalls()).toEqual([
     'launchctl bootout gui/501/app.ombrel.ombrel.tray',
@@ -31,9 +31,9 @@ test('the menu-bar agent runs only for an installed application', () => {
     bootstrap,
     'launchctl kickstart -k gui/501/app.ombrel.ombrel.tray',
   ])
-  ensureTrayAgent()
+  ensureMenuBarAgent()
   expect(systemCalls()).toEqual([bootstrap])
 
-  stopTrayAgent()
+  stopMenuBarAgent()
   expect(systemCalls()).toEqual(['launchctl bootout gui/501/app.ombrel.ombrel.tray', 'pkill -x ombrel-tray'])
 })

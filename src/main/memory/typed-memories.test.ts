@@ -5,7 +5,7 @@ import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../testing/models.ts'
 import { restoreMemory, saveMemory } from './change-memories.ts'
 import { loadMemories, readMemory } from './memories.ts'
-import { rememberText, updateMemoryBody } from './remember.ts'
+import { rememberText, updateMemoryBody } from './typed-memories.ts'
 
 useFreshHome()
 useLocalPrograms()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { splitChips } from './action-chip.ts'
+import { splitChips } from './chips.ts'
 
 test.each([
   [

@@ -7,12 +7,12 @@ import { ASSIST_EXECUTABLE } from '../../foundation/system/permissions.ts'
 import { compareVersions } from '../../foundation/versions.ts'
 import { getActiveSession } from '../active-session.ts'
 import { syncSkillsCatalog } from '../skills-catalog.ts'
-import { bundledBackendVersion, execVersion, readStamp } from './backend-version.ts'
+import { ensureMenuBarAgent } from './menu-bar-agent.ts'
 import { ensureServiceAgent, supervisingUser } from './service-agent.ts'
+import { bundledServiceVersion, execVersion, readStamp } from './service-version.ts'
 import { startServiceWatchdog } from './service-watchdog.ts'
 import { endEndpointProcess } from './serving-process.ts'
 import { restartLocalService, restoreSupervisedService } from './supervision.ts'
-import { ensureTrayAgent } from './tray-agent.ts'
 
 interface Copied {
   /** A new version of the local service was copied to the data folder. */
@@ -26,10 +26,10 @@ const ASSIST_APP = 'Ombrel-Assist.app'
 const PYTHON = join('bin', 'python3.12')
 
 /**
- * Installs the backend of an installed build, which is the local service with its helper, Python and skills, and lets
- * launchd run it. Everything is copied first, so that a failed copy doesn't affect the running local service.
+ * Installs the local service that comes with an installed build, with its helper, Python and skills, and lets launchd
+ * run it. Everything is copied first, so that a failed copy doesn't affect the running local service.
  */
-export async function ensureBackendInstalled(): Promise<void> {
+export async function installService(): Promise<void> {
   const resources = desktop.application.resourcesFolder
   if (!desktop.application.isPackaged || !existsSync(join(resources, 'bin'))) return
 
@@ -38,7 +38,7 @@ export async function ensureBackendInstalled(): Promise<void> {
   if (copied.newSkills && !copied.newService) await restartForSkills()
   await attempt('daemon reconcile failed', restoreSupervisedService)
   startServiceWatchdog()
-  await attempt('tray agent setup failed', ensureTrayAgent)
+  await attempt('tray agent setup failed', ensureMenuBarAgent)
 }
 
 /** Runs one step of the installation. Its failure is logged and doesn't prevent the next steps. */
@@ -53,11 +53,11 @@ async function attempt(failure: string, step: () => void | Promise<void>): Promi
 async function copyFromBundle(resources: string): Promise<Copied> {
   const copied: Copied = { newService: false, newSkills: false }
   await attempt('install failed', async () => {
-    const bundled = await bundledBackendVersion(resources)
+    const bundled = await bundledServiceVersion(resources)
     const installed = await execVersion(dataPath('bin', 'ombrel-daemon'))
     if (!installed || compareVersions(installed, bundled) < 0) {
       console.log(`[backend] installing backend v${bundled} (had ${installed ?? 'none'})`)
-      await installBackendFromBundle(resources)
+      await installFromBundle(resources)
       copied.newService = true
       return
     }
@@ -68,7 +68,7 @@ async function copyFromBundle(resources: string): Promise<Copied> {
   return copied
 }
 
-async function installBackendFromBundle(resources: string): Promise<void> {
+async function installFromBundle(resources: string): Promise<void> {
   mkdirSync(dataPath('bin'), { recursive: true })
   for (const program of PROGRAMS) {
     const bundled = join(resources, 'bin', program)

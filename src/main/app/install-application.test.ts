@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type Desktop, useDesktop } from '../../platform/desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { useMac, writeProgram } from '../../testing/mac.ts'
-import { nudgeSpotlight, publishBundlePath, relocateToApplications } from './placement.ts'
+import { nudgeSpotlight, publishBundlePath, relocateToApplications } from './install-application.ts'
 
 let isInstalled = false
 vi.mock('node:fs', async (load) => {

@@ -16,8 +16,8 @@ import {
 } from './change-memories.ts'
 import { loadMemories, readMemory } from './memories.ts'
 import { isSensitive, sensitiveQuery } from './private-topics.ts'
-import { updateMemoryBody } from './remember.ts'
 import { saveOrMergeMemory } from './save-or-merge.ts'
+import { updateMemoryBody } from './typed-memories.ts'
 
 useFreshHome()
 useLocalPrograms()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isEvergreenCommitment } from './evergreen.ts'
+import { isEndlessCommitment } from './endless-commitments.ts'
 
 test.each([
   '每天早上提醒妈妈吃药',
@@ -14,7 +14,7 @@ test.each([
   'Piano lesson every Saturday',
   "Ask about the doctor's appointment",
 ])('"%s" never ends', (text) => {
-  expect(isEvergreenCommitment(text)).toBe(true)
+  expect(isEndlessCommitment(text)).toBe(true)
 })
 
 test.each([
@@ -28,5 +28,5 @@ test.each([
   'Share the best-practice document',
   'Send the pricing deck to Lena by Thursday',
 ])('"%s" ends once it is done', (text) => {
-  expect(isEvergreenCommitment(text)).toBe(false)
+  expect(isEndlessCommitment(text)).toBe(false)
 })

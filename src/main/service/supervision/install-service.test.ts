@@ -9,7 +9,7 @@ import { systemCalls, useLaunchd } from '../../../testing/launchd.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { writeProgram } from '../../../testing/mac.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
-import { ensureBackendInstalled } from './backend-install.ts'
+import { installService } from './install-service.ts'
 
 useFreshHome()
 useLocalPrograms()
@@ -38,9 +38,9 @@ beforeEach(() => {
   write(bundle('skills/gmail/manifest.json'), { id: 'gmail', version: 1 })
 })
 
-test('a first start installs the whole backend and hands it to launchd', async () => {
+test('a first start installs the local service with all that it needs, and hands it to launchd', async () => {
   write(dataPath('skills/mine/manifest.json'), { id: 'mine', version: 1 })
-  await ensureBackendInstalled()
+  await installService()
   expect(installed('bin/ombrel-daemon')).toContain('1.4.2')
   expect(statSync(dataPath('bin/uv')).mode & 0o777).toBe(0o755)
   expect(installed('bin/Ombrel-Assist.app/Contents/MacOS/Ombrel-Assist')).toBe('assist 1')
@@ -53,12 +53,12 @@ test('a first start installs the whole backend and hands it to launchd', async (
 })
 
 test('a newer local service stays, while its helper, Python and skills are those of the build', async () => {
-  await ensureBackendInstalled()
+  await installService()
   writeProgram(dataPath('bin/ombrel-daemon'), reportsVersion('2.0.0'))
   write(bundle('bin/Ombrel-Assist.app/Contents/MacOS/Ombrel-Assist'), 'assist 2')
   write(bundle('bin/python/VERSION'), '3.12.0')
   systemCalls()
-  await ensureBackendInstalled()
+  await installService()
   expect(installed('bin/ombrel-daemon')).toContain('2.0.0')
   expect(installed('bin/Ombrel-Assist.app/Contents/MacOS/Ombrel-Assist')).toBe('assist 2')
   expect(installed('python-rt/current/VERSION')).toBe('3.12.0')
@@ -66,22 +66,22 @@ test('a newer local service stays, while its helper, Python and skills are those
 
   // The local service reads its skills only when it starts.
   write(bundle('skills/notes/manifest.json'), { id: 'notes', version: 2 })
-  await ensureBackendInstalled()
+  await installService()
   expect(systemCalls().some((call) => call.includes('bootout'))).toBe(true)
 })
 
 test('a new local service does not interrupt a recording', async () => {
-  await ensureBackendInstalled()
+  await installService()
   systemCalls()
   write(bundle('bin/VERSION'), '1.5.0')
   answer('GET /v1/note-taker/audio/active', { body: { sessions: [{ session_id: 'm1' }] } })
-  await ensureBackendInstalled()
+  await installService()
   expect(systemCalls().some((call) => call.includes('bootout'))).toBe(false)
 })
 
 test('a copy that fails does not prevent the rest of the installation', async () => {
   write(dataPath('bin'), 'a file where the folder belongs')
-  await ensureBackendInstalled()
+  await installService()
   expect(installed('bin')).toBe('a file where the folder belongs')
   expect(systemCalls().some((call) => call.includes('bootstrap'))).toBe(true)
 })

@@ -11,7 +11,7 @@ import { loadMemories } from '../memory/memories.ts'
 import { listTodos } from '../tasks/todos.ts'
 import { queueWork, takeWork, workQueued } from '../tasks/work-queue.ts'
 import { answerApprovalChip } from '../turns/background/approval-chips.ts'
-import { pump, startPump } from './pump.ts'
+import { runQueue, startQueueRunner } from './queue-runner.ts'
 
 const network = { isOnline: true }
 useFreshHome()
@@ -22,7 +22,7 @@ useBareDesktop({
 })
 useLocalPrograms()
 
-workQueued.on(pump)
+workQueued.on(runQueue)
 
 const ID = '2026-11-11/15-00-00_offer'
 const MINUTE = 60_000
@@ -55,14 +55,14 @@ test('a finished meeting is searched for follow-ups until a model has read it', 
   takeWork('meeting-finalized')
 
   network.isOnline = false
-  startPump()
+  startQueueRunner()
   await setImmediate()
   await inbox({ events: [{ status: 'pending', attempts: 1 }] })
   expect(asked()).toBe(0)
 
   network.isOnline = true
   answer(IN_HOUSE, { status: 500 })
-  await pump()
+  await runQueue()
   await inbox({ events: [{ status: 'pending', attempts: 2, notBefore: Date.now() + 10 * MINUTE }] })
 
   answer(IN_HOUSE, saying({ loops: [{ what: 'Send the offer', kind: 'mine', confidence: 1 }], resolved: [] }))
@@ -77,7 +77,7 @@ test('a finished meeting is searched for follow-ups until a model has read it', 
 test('an approved action does not wait for a search for follow-ups', async () => {
   const search = Promise.withResolvers<object>()
   answer(IN_HOUSE, () => search.promise)
-  startPump()
+  startQueueRunner()
   queueWork('meeting-finalized', `meeting:${ID}`, { payload: { id: ID } })
   await vi.waitFor(() => expect(asked()).toBe(1))
 
@@ -115,7 +115,7 @@ test('a clip that the model refuses does not hold back the other clips', async (
   answer(IN_HOUSE, ({ body }) =>
     body.includes('forbidden') ? { status: 400 } : saying({ gist: 'Two tiers are enough.', topic: 'work' }),
   )
-  startPump()
+  startQueueRunner()
   for (const name of ['forbidden', 'pricing']) {
     writeData(`data/clips/2026-11-12/${name}/content.md`, `${words.repeat(2)} (${name})`)
     const payload = { id: `2026-11-12/${name}`, title: name, source: '', url: '', day: '2026-11-12' }

@@ -29,29 +29,29 @@ const MOST_ACTIONS = 20
 
 export function sanitizeHandoff(raw: unknown): HandoffSlots {
   const { next, decisions, emails, research, actions } = record(raw)
-  const nextStep = cleanSlot(next, 140)
+  const nextStep = safeToQuote(next, 140)
   const question = record(research)
-  const topic = cleanSlot(question.topic, 80)
-  const context = cleanSlot(question.context, 200)
+  const topic = safeToQuote(question.topic, 80)
+  const context = safeToQuote(question.context, 200)
   return {
     ...(nextStep && { next: nextStep }),
     decisions: list(decisions)
-      .map((decision) => cleanSlot(decision, 100))
+      .map((decision) => safeToQuote(decision, 100))
       .filter((decision) => decision)
       .slice(0, MOST_DECISIONS),
     emails: list(emails)
       .map(record)
-      .map((email) => ({ contact: cleanSlot(email.contact, 60), recap: cleanSlot(email.recap, 200) }))
+      .map((email) => ({ contact: safeToQuote(email.contact, 60), recap: safeToQuote(email.recap, 200) }))
       .filter(({ contact, recap }) => contact || recap)
       .slice(0, MOST_EMAILS),
     ...((topic || context) && { research: { topic, context } }),
     actions: list(actions)
       .map(record)
       .map((action) => ({
-        ref: cleanSlot(action.ref, 80),
-        owner: cleanSlot(action.owner, 40),
+        ref: safeToQuote(action.ref, 80),
+        owner: safeToQuote(action.owner, 40),
         due: cleanDue(action.due),
-        needed: cleanSlot(action.needed, 120),
+        needed: safeToQuote(action.needed, 120),
       }))
       .filter(({ ref, needed }) => ref || needed)
       .slice(0, MOST_ACTIONS),
@@ -63,8 +63,11 @@ function cleanDue(value: unknown): string {
   return /^\d{4}-\d{2}-\d{2}$/.test(date) ? date : ''
 }
 
-/** The value in one line, without quotation marks; empty if it could be taken for an order or an address. */
-export function cleanSlot(value: unknown, maxLength: number): string {
+/**
+ * Returns a text so that it can be quoted in a prompt: in one line and without quotation marks, or empty if a model could take it
+ * for an order or an address.
+ */
+export function safeToQuote(value: unknown, maxLength: number): string {
   const text = (onlyText(value) ?? '')
     .normalize('NFKC')
     .replace(/[\u00ad\u200b-\u200d\u2060\ufeff]/g, '')
