@@ -92,7 +92,7 @@ test('work that takes longer than 20 minutes is not done a second time beside th
   vi.useFakeTimers({ now: new Date('2026-11-12T09:00:00Z'), toFake: ['Date', 'setTimeout', 'clearTimeout'] })
   const reply = Promise.withResolvers<object>()
   answer(IN_HOUSE, () => reply.promise)
-  startPump()
+  startQueueRunner()
   writeData('data/clips/2026-11-12/pricing/content.md', 'Two tiers are enough for everybody. '.repeat(5))
   const payload = { id: '2026-11-12/pricing', title: 'Pricing', source: '', url: '', day: '2026-11-12' }
   queueWork('clip-saved', 'clip:pricing', { payload })
@@ -103,7 +103,7 @@ test('work that takes longer than 20 minutes is not done a second time beside th
   await inbox({ events: [{ status: 'pending', attempts: 1 }] })
 
   vi.advanceTimersByTime(MINUTE)
-  void pump()
+  void runQueue()
   await inbox({ events: [{ status: 'running', attempts: 1 }] })
   reply.resolve(saying({ gist: 'Two tiers are enough.', topic: 'work' }))
   await inbox({ events: [], done: [{ key: 'clip:pricing' }] })
