@@ -10,6 +10,9 @@ const LAST_WORDS = listConversations()
   .find(({ id }) => id === CONVERSATION)!
   .utterances.at(-1)!.text
 
+const ENOUGH_WORDS =
+  'The office has two floors with large windows, a small kitchen and a garden behind the house. The upper floor is quiet, and the lower one has a room for visitors and a wide door to the street.'
+
 useOmbrel({ hasLateClock: true, conversation: CONVERSATION })
 
 test('a recording starts from Home, from Meetings and with Control+M, the first time only after a reminder to tell everyone', async () => {
@@ -114,6 +117,8 @@ test('one click turns a promise into a reminder, an answer shows its source, and
   await source.click()
   await live.getByRole('region', { name: 'Transcript' }).getByText("I'll send Helen").waitFor()
 
+  // A meeting in which hardly anything was said gets no summary, and the conversation may have only begun.
+  await ombrel.localService().say(ENOUGH_WORDS)
   await live.getByRole('button', { name: 'End', exact: true }).click()
   await live.getByRole('button', { name: 'Copy', exact: true }).waitFor()
   await live.getByRole('button', { name: 'Save & close' }).click()
