@@ -5,9 +5,6 @@ import { useEffect } from 'react'
 import { create } from 'zustand'
 import { ombrel } from '../ombrel.ts'
 
-/** Start a dictation whose text is sent to the chat as a question. */
-export const ASK_KEYS = 'Control+Space'
-
 const useHeldByOthers = create<{ keys: string[] }>(() => ({ keys: [] }))
 
 let question: Promise<string[] | null> | undefined

@@ -1,9 +1,8 @@
-import { ASK_KEYS, useKeysHeldByOthers } from '../app/global-keys.ts'
+import { ASK_KEYS, PALETTE_KEYS } from '../../src/shared/global-keys.ts'
+import { useKeysHeldByOthers } from '../app/global-keys.ts'
 import { useHasDictationKeys } from '../dictation/dictation-settings.ts'
 import { KeyCap } from '../ui/key-cap.tsx'
 import { shortcut, shortcutHint } from '../ui/shortcut.ts'
-
-const PALETTE_KEYS = 'CommandOrControl+Shift+Space'
 
 export function KeysToRemember() {
   const hasDictationKeys = useHasDictationKeys()

@@ -1,5 +1,6 @@
 import { SquareDashedMousePointer } from 'lucide-react'
 import { useState } from 'react'
+import { SNAP_KEYS } from '../../src/shared/global-keys.ts'
 import { GlobalKeyCap } from '../app/global-key-cap.tsx'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
@@ -29,7 +30,7 @@ export function SnapCard() {
         <Button disabled={isSnapping} onClick={snap}>
           Take a snap
         </Button>
-        <GlobalKeyCap keys="Control+S" />
+        <GlobalKeyCap keys={SNAP_KEYS} />
       </div>
     </ActionCard>
   )

@@ -3,6 +3,7 @@ import { useEffect } from 'react'
 import type { CalendarEvent } from '../../src/shared/contract/calendar.ts'
 import type { ActiveSession } from '../../src/shared/contract/recording.ts'
 import { timeOfDay } from '../../src/shared/dates/day-labels.ts'
+import { RECORD_KEYS } from '../../src/shared/global-keys.ts'
 import { GlobalKeyCap } from '../app/global-key-cap.tsx'
 import { recordEvent } from '../app/recording/record-event.ts'
 import { useStartButton } from '../app/recording/starting.ts'
@@ -76,7 +77,7 @@ function Ready() {
           <Button variant="primary" {...startButton} onClick={() => setSetupOpen(true)}>
             Start meeting notes
           </Button>
-          <GlobalKeyCap keys="Control+M" />
+          <GlobalKeyCap keys={RECORD_KEYS} />
         </div>
       </div>
     </>

@@ -1,4 +1,5 @@
 import { Plus } from 'lucide-react'
+import { PALETTE_KEYS, SNAP_KEYS } from '../../src/shared/global-keys.ts'
 import { useKeysWork } from '../app/global-keys.ts'
 import { Button } from '../ui/button.tsx'
 import { KeyCap } from '../ui/key-cap.tsx'
@@ -15,8 +16,8 @@ export function EmptyInbox({ space }: { space: string | null }) {
         Everything you save lands here{space && space !== ALL_SPACES && ` in ${wikiLabel(space)}`}:
       </p>
       <ul className="mt-3 grid gap-2">
-        <KeysFor keys="Control+S" purpose="snap what's on screen" />
-        <KeysFor keys="CommandOrControl+Shift+Space" purpose="save what you have copied" />
+        <KeysFor keys={SNAP_KEYS} purpose="snap what's on screen" />
+        <KeysFor keys={PALETTE_KEYS} purpose="save what you have copied" />
         <li>Tell Ask Ombrel “save this to Knowledge”.</li>
         <li>Add knowledge → import an AI chat.</li>
       </ul>

@@ -1,5 +1,6 @@
 import { Square } from 'lucide-react'
 import type { ActiveSession } from '../../src/shared/contract/recording.ts'
+import { RECORD_KEYS } from '../../src/shared/global-keys.ts'
 import { GlobalKeyCap } from '../app/global-key-cap.tsx'
 import { useStartButton } from '../app/recording/starting.ts'
 import { useStop } from '../app/recording/use-stop.ts'
@@ -39,7 +40,7 @@ function Start() {
   return (
     <>
       <span className="flex max-sm:hidden">
-        <GlobalKeyCap keys="Control+M" />
+        <GlobalKeyCap keys={RECORD_KEYS} />
       </span>
       <Button
         variant="primary"

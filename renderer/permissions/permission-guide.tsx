@@ -2,6 +2,7 @@
 // the list in the macOS settings where the permission has to be turned on.
 
 import type { ReactNode } from 'react'
+import { RECORD_KEYS } from '../../src/shared/global-keys.ts'
 import { shortcut } from '../ui/shortcut.ts'
 import { LiveWindowMock } from './live-window-mock.tsx'
 import { MacDialog, MacList } from './mac-mocks.tsx'
@@ -20,7 +21,7 @@ export function PermissionGuide({ summary }: { summary: PermissionSummary | null
         <Shell
           cap="What happens next"
           title="Nothing, until a call starts."
-          line={`Then a small card offers to take notes. ${shortcut('Control+M')} records anything else.`}
+          line={`Then a small card offers to take notes. ${shortcut(RECORD_KEYS)} records anything else.`}
         >
           <LiveWindowMock />
         </Shell>

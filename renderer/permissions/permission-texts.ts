@@ -1,9 +1,10 @@
 // The texts of the list of permissions in Ombrel's settings. The shorter ones of the onboarding stand in `permission-rows.ts`.
 
+import { SNAP_KEYS } from '../../src/shared/global-keys.ts'
 import type { Texts } from '../../src/shared/interface-language.ts'
 import { shortcut } from '../ui/shortcut.ts'
 
-const SNAP_KEYS = shortcut('Control+S')
+const SNAP_SHORTCUT = shortcut(SNAP_KEYS)
 
 export const TEXTS = {
   en: {
@@ -16,7 +17,7 @@ export const TEXTS = {
       'System Audio Recording — the sound of the call, transcribed in the cloud and returned as text. No video, nothing kept.',
     audioDenied:
       'Denied earlier — allow Ombrel under Privacy & Security → Screen & System Audio Recording → System Audio Recording Only.',
-    screenMore: `Screen Recording — how Ombrel hears the other side of a call on this macOS, reads shared slides as text (Apple's on-device recognition, image discarded) and takes ${SNAP_KEYS} snaps. No video is ever recorded.`,
+    screenMore: `Screen Recording — how Ombrel hears the other side of a call on this macOS, reads shared slides as text (Apple's on-device recognition, image discarded) and takes ${SNAP_SHORTCUT} snaps. No video is ever recorded.`,
     screenAsked:
       'In the Screen Recording list that just opened, turn on "Ombrel" — and Quit & Reopen if macOS asks. This row turns green by itself.',
     screenOpens:
@@ -29,7 +30,7 @@ export const TEXTS = {
       'Accessibility — read the speaker names Zoom and Teams show, and drop dictated text where your cursor is',
     speakersAsked: 'Toggle Ombrel on under Accessibility in System Settings, then it turns green here.',
     slides: 'Read the shared screen',
-    slidesMore: `Screen Recording — read shared slides with Apple's on-device text recognition (the image is discarded on this Mac; only the text joins the notes) and take ${SNAP_KEYS} snaps. No video is ever recorded.`,
+    slidesMore: `Screen Recording — read shared slides with Apple's on-device text recognition (the image is discarded on this Mac; only the text joins the notes) and take ${SNAP_SHORTCUT} snaps. No video is ever recorded.`,
     slidesAsked: 'Turn on Ombrel in the list that opened.',
     browsers: 'Spot meetings in your browser',
     browsersMore:
@@ -49,7 +50,7 @@ export const TEXTS = {
     calls: '听到通话的另一侧',
     audioMore: '系统录音——通话的声音，在云端转写后以文字返回。没有视频，也不保留任何内容。',
     audioDenied: '之前被拒绝了——请在“隐私与安全性 → 屏幕与系统录音 → 仅系统录音”中允许 Ombrel。',
-    screenMore: `屏幕录制——在这个 macOS 版本上，Ombrel 靠它听到通话的另一侧、把共享的幻灯片读成文字（Apple 本机识别，图像随即丢弃），以及用 ${SNAP_KEYS} 截图。从不录制视频。`,
+    screenMore: `屏幕录制——在这个 macOS 版本上，Ombrel 靠它听到通话的另一侧、把共享的幻灯片读成文字（Apple 本机识别，图像随即丢弃），以及用 ${SNAP_SHORTCUT} 截图。从不录制视频。`,
     screenAsked:
       '在刚打开的“屏幕录制”列表里打开“Ombrel”——如果 macOS 提示，请退出并重新打开。这一行会自动变绿。',
     screenOpens: '会打开“系统设置 → 屏幕录制”。在那里打开“Ombrel”——这一行会自动更新。',
@@ -60,7 +61,7 @@ export const TEXTS = {
     speakersMore: '辅助功能——读取 Zoom 和 Teams 显示的说话人名字，并把听写的文字放到光标处',
     speakersAsked: '请在系统设置的“辅助功能”中打开 Ombrel，这里随后会变绿。',
     slides: '读取共享屏幕',
-    slidesMore: `屏幕录制——用 Apple 本机文字识别读取共享的幻灯片（图像在这台 Mac 上丢弃，只有文字进入笔记），以及用 ${SNAP_KEYS} 截图。从不录制视频。`,
+    slidesMore: `屏幕录制——用 Apple 本机文字识别读取共享的幻灯片（图像在这台 Mac 上丢弃，只有文字进入笔记），以及用 ${SNAP_SHORTCUT} 截图。从不录制视频。`,
     slidesAsked: '请在打开的列表里打开 Ombrel。',
     browsers: '发现浏览器里的会议',
     browsersMore: '自动化——询问浏览器哪个标签页是通话（Meet、Zoom 网页版），以便提议开始做笔记',

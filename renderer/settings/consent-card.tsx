@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { RECORDING_CONSENT_DEFAULTS } from '../../src/shared/defaults.ts'
+import { RECORD_KEYS } from '../../src/shared/global-keys.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { recordingConsent } from '../app/recording/recording-consent.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
@@ -33,7 +34,7 @@ const TEXTS = {
       ],
       consentEveryTime: [
         'Show the card before every recording',
-        `Instead of once. Adds a click to ${shortcut('Control+M')}, the menu bar, Setup and the call banner every time.`,
+        `Instead of once. Adds a click to ${shortcut(RECORD_KEYS)}, the menu bar, Setup and the call banner every time.`,
       ],
       readScreen: [
         'Read the shared screen during meetings',
@@ -66,7 +67,7 @@ const TEXTS = {
       ],
       consentEveryTime: [
         '每次录音前都显示卡片',
-        `不只第一次。用 ${shortcut('Control+M')}、菜单栏、会议设置或通话横幅开始时，每次都要多点一下。`,
+        `不只第一次。用 ${shortcut(RECORD_KEYS)}、菜单栏、会议设置或通话横幅开始时，每次都要多点一下。`,
       ],
       readScreen: [
         '会议中读取共享屏幕',

@@ -1,6 +1,7 @@
 import { DICTATION_DEFAULTS } from '../../src/shared/defaults.ts'
+import { ASK_KEYS } from '../../src/shared/global-keys.ts'
 import type { InterfaceLanguage, Texts } from '../../src/shared/interface-language.ts'
-import { ASK_KEYS, useKeysWork } from '../app/global-keys.ts'
+import { useKeysWork } from '../app/global-keys.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
 import { useSaved } from '../app/use-saved.ts'

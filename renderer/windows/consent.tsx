@@ -4,6 +4,7 @@
 import { Cloud, Mic, Monitor, Square, X } from 'lucide-react'
 import { type ComponentProps, useEffect, useRef, useState } from 'react'
 import type { ConsentPayload, RecordingSource } from '../../src/shared/contract/recording.ts'
+import { RECORD_KEYS } from '../../src/shared/global-keys.ts'
 import { followState } from '../app/late-answers.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { ombrel } from '../ombrel.ts'
@@ -12,7 +13,7 @@ import { IconButton } from '../ui/icon-button.tsx'
 import { shortcut } from '../ui/shortcut.ts'
 
 const SOURCE_LABEL: Record<RecordingSource, string> = {
-  shortcut: `Started with ${shortcut('Control+M')}`,
+  shortcut: `Started with ${shortcut(RECORD_KEYS)}`,
   popover: 'Started from the menu bar',
   setup: 'Started from Setup',
   banner: 'Started from the call banner',

@@ -11,8 +11,9 @@ import {
   X,
 } from 'lucide-react'
 import { useEffect, useRef } from 'react'
+import { ASK_KEYS, RECORD_KEYS, SNAP_KEYS } from '../../src/shared/global-keys.ts'
 import { LANGS } from '../../src/shared/languages.ts'
-import { ASK_KEYS, useKeysHeldByOthers, useKeysWork } from '../app/global-keys.ts'
+import { useKeysHeldByOthers, useKeysWork } from '../app/global-keys.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { ombrel } from '../ombrel.ts'
 import { NativeSelect } from '../ui/fields/native-select.tsx'
@@ -64,7 +65,7 @@ const FROM_ANY_APP: Shortcut[] = [
     label: 'Snap',
     icon: Scissors,
     keys: ['Ctrl', 'S'],
-    registered: 'Control+S',
+    registered: SNAP_KEYS,
     run: () => ombrel.snap.start(),
   },
 ]
@@ -157,7 +158,7 @@ function runAndHide(request: () => Promise<unknown>) {
 
 function StartButton() {
   const { starting, problem } = usePopover()
-  const hasKeys = useKeysWork('Control+M')
+  const hasKeys = useKeysWork(RECORD_KEYS)
   return (
     <button
       type="button"
@@ -167,7 +168,7 @@ function StartButton() {
     >
       <Play size={14} fill="currentColor" aria-hidden />
       <span className="flex-1 text-left">{starting ? 'Starting…' : 'Start meeting notes'}</span>
-      {hasKeys && <span className="text-sm font-normal opacity-90">{shortcutHint('Control+M')}</span>}
+      {hasKeys && <span className="text-sm font-normal opacity-90">{shortcutHint(RECORD_KEYS)}</span>}
     </button>
   )
 }

@@ -1,5 +1,6 @@
 // What is shown in place of the list while there are no meetings: because there are none, they are loading, or that has failed.
 
+import { RECORD_KEYS } from '../../../src/shared/global-keys.ts'
 import { useKeysWork } from '../../app/global-keys.ts'
 import { recordingConsent } from '../../app/recording/recording-consent.ts'
 import { useStartButton } from '../../app/recording/starting.ts'
@@ -14,7 +15,7 @@ import { loadMeetings } from './known-meetings.ts'
 export function NoMeetings() {
   const setSetupOpen = useApp((app) => app.setSetupOpen)
   const startButton = useStartButton('Start meeting notes')
-  const hasKeys = useKeysWork('Control+M')
+  const hasKeys = useKeysWork(RECORD_KEYS)
   const noticesCalls = useSaved(recordingConsent).settings?.autoDetect
   return (
     <EmptyState
@@ -26,7 +27,7 @@ export function NoMeetings() {
             Start meeting notes
           </Button>
           <p className="mt-4 max-w-95 text-balance text-muted">
-            {hasKeys && `Or press ${shortcut('Control+M')} anytime. `}
+            {hasKeys && `Or press ${shortcut(RECORD_KEYS)} anytime. `}
             {noticesCalls && 'When you join a call in Zoom, Meet, or Teams, Ombrel offers to start for you.'}
           </p>
         </>

@@ -4,6 +4,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
+import { PALETTE_KEYS, RECORD_KEYS, SNAP_KEYS } from '../../shared/global-keys.ts'
 import { checkWhoIsSignedIn } from '../account/change-account.ts'
 import { pruneAgentLogs } from '../agents/run-log.ts'
 import { sweepOldPictures } from '../capture/pictures-folder.ts'
@@ -189,9 +190,9 @@ function logUnfinished(error: unknown): void {
 }
 
 function registerShortcuts(): void {
-  listenForKeys('Control+M', 'Start meeting notes', quickRecord)
-  listenForKeys('Control+S', 'Take a snap', startSnapCapture)
-  listenForKeys('CommandOrControl+Shift+Space', 'Search or ask anything', togglePaletteWindow)
+  listenForKeys(RECORD_KEYS, 'Start meeting notes', quickRecord)
+  listenForKeys(SNAP_KEYS, 'Take a snap', startSnapCapture)
+  listenForKeys(PALETTE_KEYS, 'Search or ask anything', togglePaletteWindow)
 }
 
 function showDevelopmentIcon(): void {

@@ -3,6 +3,7 @@
 
 import { desktop, type QuitAttempt } from '../../platform/desktop.ts'
 import type { DictationSettings } from '../../shared/contract/settings.ts'
+import { ASK_KEYS } from '../../shared/global-keys.ts'
 import { delay } from '../foundation/delay.ts'
 import { getDictationSettings, getOnboarded, setDictationSettings } from '../foundation/settings.ts'
 import { ignoreKeys, listenForKeys } from '../foundation/system/global-keys.ts'
@@ -16,7 +17,6 @@ import { hasKeyMonitor, isKeyMonitorRunning, startKeyMonitor, stopKeyMonitor } f
 import { ERROR_MS, hideOverlay, showEnd } from './overlay-state.ts'
 import { armService } from './service-calls.ts'
 
-const ASK_KEYS = 'Control+Space'
 const TURNED_OFF = 'Dictation turned off'
 const PERMISSION_MS = 5000
 /** How long a quit waits for the last words of a dictation. */
