@@ -3,8 +3,8 @@
 
 import type { StateCreator } from 'zustand'
 import type { RecordingUpdate } from '../../src/shared/contract/recording.ts'
-import type { TeamView } from '../../src/shared/contract/settings.ts'
 import type { Identity, LocalServiceStatus, UpdateState } from '../../src/shared/contract/system.ts'
+import type { TeamView } from '../../src/shared/contract/team.ts'
 import { ombrel } from '../ombrel.ts'
 import { followState, inOrder } from './late-answers.ts'
 import { readFlag, recall, remember, writeFlag } from './remembered.ts'

@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import type { SettingsRequests, TeamView } from '../../src/shared/contract/settings.ts'
+import type { SettingsRequests } from '../../src/shared/contract/settings.ts'
+import type { TeamView } from '../../src/shared/contract/team.ts'
 import { friendlyError } from '../app/error-text.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { useApp } from '../app/store.ts'

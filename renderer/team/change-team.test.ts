@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { TeamMember, TeamResult, TeamView } from '../../src/shared/contract/settings.ts'
+import type { TeamMember, TeamResult, TeamView } from '../../src/shared/contract/team.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
 import { installFakeStorage } from '../testing/fake-storage.ts'
 

@@ -2,7 +2,7 @@
 // change is refused.
 
 import { create } from 'zustand'
-import type { TeamMember, TeamResult, TeamView } from '../../src/shared/contract/settings.ts'
+import type { TeamMember, TeamResult, TeamView } from '../../src/shared/contract/team.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { forgetTeam, readTeam, resultOf, useKnownTeam } from './known-team.ts'
 import { readMembers } from './member-pages.ts'

@@ -1,7 +1,7 @@
 // A card in the view "Admin" with the three ways to invite people: by e-mail, with a link, and by the domain of their e-mail address.
 
 import { useState } from 'react'
-import type { TeamView } from '../../src/shared/contract/settings.ts'
+import type { TeamView } from '../../src/shared/contract/team.ts'
 import { domainOf, workDomainOf } from '../../src/shared/work-domain.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { SettingsCard } from '../app/settings-card.tsx'

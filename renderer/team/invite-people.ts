@@ -1,6 +1,6 @@
 // Finds the addresses in a typed text, sends invites to them, and tells the user which ones failed.
 
-import type { SentInvites } from '../../src/shared/contract/settings.ts'
+import type { SentInvites } from '../../src/shared/contract/team.ts'
 import { isEmailAddress } from '../../src/shared/meetings/invitees.ts'
 import { languageNow } from '../app/interface-language.ts'
 import { showActionToast } from '../app/toast.tsx'

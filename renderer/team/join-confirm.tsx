@@ -1,7 +1,7 @@
 // Shows to which team an invite link belongs, and asks the user before they join it.
 
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import type { TeamOffer, TeamResult } from '../../src/shared/contract/settings.ts'
+import type { TeamOffer, TeamResult } from '../../src/shared/contract/team.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { takeAnswer } from '../app/late-answers.ts'
 import { useApp } from '../app/store.ts'

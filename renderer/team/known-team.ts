@@ -1,7 +1,7 @@
 // Keeps the user's team as the gateway described it last, so that the screens can show it at once while they load it again.
 
 import { create } from 'zustand'
-import type { TeamResult, TeamView } from '../../src/shared/contract/settings.ts'
+import type { TeamResult, TeamView } from '../../src/shared/contract/team.ts'
 import { friendlyError } from '../app/error-text.ts'
 import { languageNow } from '../app/interface-language.ts'
 import { newestOnly } from '../app/late-answers.ts'

@@ -1,4 +1,4 @@
-import type { TeamView } from '../../src/shared/contract/settings.ts'
+import type { TeamView } from '../../src/shared/contract/team.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'

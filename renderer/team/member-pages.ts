@@ -2,7 +2,7 @@
 // of a search are loaded here.
 
 import { create } from 'zustand'
-import type { TeamMember, TeamMembersPage, TeamView } from '../../src/shared/contract/settings.ts'
+import type { TeamMember, TeamMembersPage, TeamView } from '../../src/shared/contract/team.ts'
 import { newestOnly } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 import { resultOf } from './known-team.ts'

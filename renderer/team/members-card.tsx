@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import type { TeamMember, TeamView } from '../../src/shared/contract/settings.ts'
+import type { TeamMember, TeamView } from '../../src/shared/contract/team.ts'
 import { calendarDateIn } from '../../src/shared/dates/day-labels.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { SettingsCard } from '../app/settings-card.tsx'

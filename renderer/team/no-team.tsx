@@ -1,7 +1,7 @@
 // For a user who is in no team: create one, use an invite link, or join the team of their company.
 
 import { type ReactNode, useState } from 'react'
-import type { TeamView } from '../../src/shared/contract/settings.ts'
+import type { TeamView } from '../../src/shared/contract/team.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'

@@ -1,4 +1,4 @@
-import type { PendingInvite } from '../../src/shared/contract/settings.ts'
+import type { PendingInvite } from '../../src/shared/contract/team.ts'
 import { calendarDateIn } from '../../src/shared/dates/day-labels.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { ombrel } from '../ombrel.ts'

@@ -1,6 +1,6 @@
 // A card in the view "Admin" with which an admin renames the team, leaves it or, as its last member, closes it.
 
-import type { TeamView } from '../../src/shared/contract/settings.ts'
+import type { TeamView } from '../../src/shared/contract/team.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
 import { ombrel } from '../ombrel.ts'

@@ -1,7 +1,7 @@
 // The card "Team" in the settings: the user's team, or how to get into one. Admins manage their team in the view "Admin".
 
 import type { ReactNode } from 'react'
-import type { TeamView } from '../../src/shared/contract/settings.ts'
+import type { TeamView } from '../../src/shared/contract/team.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
 import { useApp } from '../app/store.ts'

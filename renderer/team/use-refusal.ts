@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import type { TeamResult } from '../../src/shared/contract/settings.ts'
+import type { TeamResult } from '../../src/shared/contract/team.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { changeTeam } from './change-team.ts'
 

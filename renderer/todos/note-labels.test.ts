@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Todo } from '../../src/shared/contract/tasks.ts'
+import type { Todo } from '../../src/shared/contract/todos.ts'
 import { noteDue, stickyDate, stripNotes } from './note-labels.ts'
 
 const now = new Date(2026, 8, 29, 10, 0)

@@ -1,6 +1,6 @@
 // The texts on a sticky note about its due day and its date, and the choice of the notes that Home shows.
 
-import type { Todo } from '../../src/shared/contract/tasks.ts'
+import type { Todo } from '../../src/shared/contract/todos.ts'
 import { shortDate } from '../../src/shared/dates/day-labels.ts'
 import { type DueBadge, dueLabel } from '../../src/shared/dates/due-dates.ts'
 import { localDateStamp } from '../../src/shared/text.ts'

@@ -1,6 +1,6 @@
 import { Bell, Calendar, CalendarClock, Check, X } from 'lucide-react'
 import { type RefObject, useEffect, useId, useRef, useState } from 'react'
-import type { Todo } from '../../src/shared/contract/tasks.ts'
+import type { Todo } from '../../src/shared/contract/todos.ts'
 import { type Edit, rememberEdits } from '../app/unsaved-edits.ts'
 import { onceNear } from '../ui/behaviour/once-near.ts'
 import { Chip } from '../ui/chip.tsx'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { Todo } from '../../src/shared/contract/tasks.ts'
+import type { Todo } from '../../src/shared/contract/todos.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
 
 const note = (id: string, text: string, more: Partial<Todo> = {}): Todo => ({

@@ -1,6 +1,6 @@
 // The to-dos that the pad shows as sticky notes, and what the user can do with them.
 
-import type { Todo } from '../../src/shared/contract/tasks.ts'
+import type { Todo } from '../../src/shared/contract/todos.ts'
 import { whenLabel } from '../../src/shared/dates/day-labels.ts'
 import { localDateStamp } from '../../src/shared/text.ts'
 import { mergeTexts } from '../../src/shared/words/merge-texts.ts'

@@ -1,7 +1,7 @@
 import { ArrowRight, Plus, StickyNote } from 'lucide-react'
 import { type RefObject, useDeferredValue, useEffect, useState } from 'react'
 import { create } from 'zustand'
-import type { Todo } from '../../src/shared/contract/tasks.ts'
+import type { Todo } from '../../src/shared/contract/todos.ts'
 import { keepTyped } from '../app/account-drafts.ts'
 import { useApp } from '../app/store.ts'
 import { useNow } from '../ui/behaviour/use-now.ts'

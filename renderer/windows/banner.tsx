@@ -3,7 +3,8 @@
 
 import { AlarmClock, Check, Mic, Video, X } from 'lucide-react'
 import { type MouseEvent, type ReactNode, useEffect, useState } from 'react'
-import type { BannerPayload, StartResult } from '../../src/shared/contract/calendar.ts'
+import type { BannerPayload } from '../../src/shared/contract/banner.ts'
+import type { StartResult } from '../../src/shared/contract/calendar.ts'
 import { timeLeft } from '../../src/shared/dates/day-labels.ts'
 import { followState } from '../app/late-answers.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'

@@ -2,7 +2,7 @@
 
 import { BookOpen, Camera, ClipboardPaste, FileText, Search } from 'lucide-react'
 import { type ReactNode, useEffect, useRef } from 'react'
-import type { PaletteAction, PaletteResult } from '../../src/shared/contract/knowledge.ts'
+import type { PaletteAction, PaletteResult } from '../../src/shared/contract/capture.ts'
 import { DOC_SECTION, pageKey, spaceName } from '../../src/shared/knowledge/page-place.ts'
 import { searchLine, useSearchState } from '../app/search-state.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'

@@ -1,6 +1,6 @@
 // What the user reads when something about their team could not be done.
 
-import type { TeamResult } from '../../shared/contract/settings.ts'
+import type { TeamResult } from '../../shared/contract/team.ts'
 import type { Texts } from '../../shared/interface-language.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { GATEWAY_UNREACHED } from '../gateway/online.ts'

@@ -6,7 +6,7 @@ import type {
   TeamOffer,
   TeamResult,
   TeamView,
-} from '../../shared/contract/settings.ts'
+} from '../../shared/contract/team.ts'
 import { gatewayFetch } from '../gateway/gateway.ts'
 import { replyOf } from '../gateway/reply.ts'
 import { gatewayRefusal, refusal } from './team-refusals.ts'

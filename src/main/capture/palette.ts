@@ -1,7 +1,7 @@
 // The command palette is a small search window that the user can open over any application. This module finds pages for
 // it and carries out what the user chooses.
 
-import type { PaletteAction, PaletteResult } from '../../shared/contract/knowledge.ts'
+import type { PaletteAction, PaletteResult } from '../../shared/contract/capture.ts'
 import { notify } from '../foundation/system/notify.ts'
 import { reasonForUser } from '../foundation/system/system-errors.ts'
 import { searchWikiPages } from '../search/wiki-search.ts'

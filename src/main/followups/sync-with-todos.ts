@@ -1,6 +1,6 @@
 // Makes an open loop of each to-do with a date, and keeps the two in line with each other.
 
-import type { Todo } from '../../shared/contract/tasks.ts'
+import type { Todo } from '../../shared/contract/todos.ts'
 import { clip, errMsg, excerpt, inOneLine } from '../../shared/text.ts'
 import { listTodos, todosAreWhole } from '../tasks/todos.ts'
 import { closeLoop, isUnsettled, reopenLoop } from './close-loop.ts'

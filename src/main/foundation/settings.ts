@@ -10,7 +10,7 @@ import type {
   UiLanguage,
   WhoIsSpeakingSettings,
 } from '../../shared/contract/settings.ts'
-import type { HeartbeatSettings } from '../../shared/contract/tasks.ts'
+import type { HeartbeatSettings } from '../../shared/contract/todos.ts'
 import {
   DICTATION_DEFAULTS,
   RECORDING_CONSENT_DEFAULTS,

@@ -1,7 +1,7 @@
 // Cards for a recording that ends because nobody speaks: one with a countdown before the end, while the live window is
 // closed, and one after the end. With both, the user can go on recording.
 
-import type { BannerPayload } from '../../shared/contract/calendar.ts'
+import type { BannerPayload } from '../../shared/contract/banner.ts'
 import { MEETING_TYPES } from '../../shared/meetings/meeting-type-labels.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { storedMeetingType } from '../meetings/meeting-type.ts'

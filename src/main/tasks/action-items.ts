@@ -3,7 +3,7 @@
 
 import { randomUUID } from 'node:crypto'
 import type { ActionPicks, MeetingListItem, OpenAction, PickedTodo } from '../../shared/contract/meetings.ts'
-import type { Todo } from '../../shared/contract/tasks.ts'
+import type { Todo } from '../../shared/contract/todos.ts'
 import { itemKey } from '../../shared/meetings/action-key.ts'
 import { isLive } from '../../shared/meetings/meeting-status.ts'
 import { stripAnchors } from '../../shared/meetings/summary-anchors.ts'

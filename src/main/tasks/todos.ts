@@ -2,7 +2,7 @@
 // another one.
 
 import { randomUUID } from 'node:crypto'
-import type { Todo } from '../../shared/contract/tasks.ts'
+import type { Todo } from '../../shared/contract/todos.ts'
 import { isDay } from '../../shared/dates/days.ts'
 import { type DueReading, dueDate } from '../../shared/dates/due-dates.ts'
 import { LONGEST_NOTE } from '../../shared/tasks/longest-note.ts'

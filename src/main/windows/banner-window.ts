@@ -1,7 +1,7 @@
 // The banner in the corner of the screen, which shows offers to record and reminders as cards.
 
 import type { DesktopWindow } from '../../platform/desktop.ts'
-import type { BannerPayload } from '../../shared/contract/calendar.ts'
+import type { BannerPayload } from '../../shared/contract/banner.ts'
 import { openPanel, whenLoaded } from './page-window.ts'
 import { BANNER, bannerPlace } from './window-places.ts'
 import { workAreaAt } from './work-area.ts'

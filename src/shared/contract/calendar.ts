@@ -1,17 +1,7 @@
-// The calendar, and the banner, which offers to record events and calls and shows what needs the user.
+// The events of the user's calendars.
 
 import type { LinkedCalendar } from '../linked-calendars.ts'
 import type { Invitee } from '../meetings/invitees.ts'
-
-export type BannerPayload =
-  | { kind: 'meeting'; app: string }
-  | { kind: 'reminder'; title: string; text: string }
-  | { kind: 'calendar'; title: string; participants: string[]; meetingUrl?: string }
-  /** The recording will end by itself at this time, because nobody speaks. */
-  | { kind: 'silence'; title: string; endsAt: number }
-  /** The recording has ended by itself. */
-  | { kind: 'ended'; meetingId: string; title: string }
-  | { kind: 'notes'; meetingId: string; title: string; count: number }
 
 export interface CalendarEvent {
   id?: string
@@ -56,13 +46,6 @@ export interface StartResult {
 }
 
 export interface CalendarRequests {
-  'banner:info': () => BannerPayload
-  'banner:openChat': () => void
-  'banner:openNotes': () => void
-  'banner:start': () => StartResult
-  'banner:dismiss': () => void
-  /** The card's time is over. Returns false if the user was away: then the time begins again, now that they are back. */
-  'banner:expire': () => boolean
   'calendar:getSource': () => CalendarSource
   'calendar:setSource': (input: { source: CalendarSource }) => CalendarSource
   'calendar:upcoming': () => UpcomingResult
@@ -70,8 +53,4 @@ export interface CalendarRequests {
   'calendar:calendars': () => CalendarChoice[]
   'calendar:setCalendars': (ids: string[]) => CalendarChoice[]
   'calendar:record': (input: { title: string; meetingUrl?: string }) => StartResult
-}
-
-export interface BannerEvents {
-  'banner:payload': [payload: BannerPayload]
 }

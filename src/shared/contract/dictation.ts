@@ -1,15 +1,4 @@
-// The vocabulary and dictation.
-
-/** A name or term that transcripts and summaries spell as the user does. */
-export interface VocabularyListItem {
-  term: string
-  /** In how many meetings the term was said. */
-  meetings: number
-  lastSeen: string
-  manual?: true
-  /** The term is certain enough to be used for corrections of what was heard. */
-  trusted: boolean
-}
+// Dictation: speaking into any application, and the history of what was said.
 
 /** What is done with the words: "fix" types them, "ask" answers them, "translate" translates them. */
 export type DictationMode = 'fix' | 'ask' | 'translate'
@@ -42,10 +31,6 @@ export interface DictationHistoryEntry {
 }
 
 export interface DictationRequests {
-  'vocab:list': () => VocabularyListItem[]
-  'vocab:add': (term: string) => boolean
-  'vocab:remove': (term: string) => boolean
-  'vocab:restore': (removedTerm: string) => void
   'dictation:setInteractive': (interactive: boolean) => void
   'dictation:trigger': (mode: DictationMode) => void
   'dictation:state': () => DictationOverlayState

@@ -1,6 +1,7 @@
 // The table of all events that the core pushes to pages, each with its payload.
 
-import type { BannerEvents } from './calendar.ts'
+import type { BannerEvents } from './banner.ts'
+import type { CaptureEvents } from './capture.ts'
 import type { ChatEvents } from './chat.ts'
 import type { DictationEvents } from './dictation.ts'
 import type { KnowledgeEvents } from './knowledge.ts'
@@ -11,7 +12,7 @@ import type { ScheduleEvents } from './schedules.ts'
 import type { SettingsEvents } from './settings.ts'
 import type { SharingEvents } from './sharing.ts'
 import type { SystemEvents } from './system.ts'
-import type { TaskEvents } from './tasks.ts'
+import type { TodoEvents } from './todos.ts'
 
 export interface PushedEvents
   extends SystemEvents,
@@ -21,9 +22,10 @@ export interface PushedEvents
     BannerEvents,
     DictationEvents,
     KnowledgeEvents,
+    CaptureEvents,
     ChatEvents,
     MemoryEvents,
-    TaskEvents,
+    TodoEvents,
     ScheduleEvents,
     SettingsEvents {}
 

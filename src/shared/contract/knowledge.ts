@@ -1,4 +1,4 @@
-// Knowledge pages, search, snaps and the palette.
+// Knowledge pages and the search.
 
 import type { CaptureVia } from '../knowledge/capture-vias.ts'
 import type { KnowledgeScope } from './meetings.ts'
@@ -115,23 +115,6 @@ export interface RetrievalReport {
   error?: string
 }
 
-export type ExportResult = { ok: true; path: string } | { ok: false; error: string }
-
-/** The screenshot that waits for an answer. */
-export interface SnapPreview {
-  /** A small picture as a data URL. */
-  thumb: string
-  width: number
-  height: number
-}
-
-export type SnapAction = 'cancel' | 'copy' | 'memory' | 'ask'
-
-export type PaletteResult = Pick<WikiSearchHit, 'wiki' | 'relPath' | 'title' | 'section' | 'snippet'>
-
-export type PaletteAction =
-  { kind: 'snap' | 'clipboard' } | { kind: 'ask'; query?: string } | ({ kind: 'open' } & PagePlace)
-
 export interface KnowledgeRequests {
   'wiki:list': () => WikiPageMeta[]
   'wiki:wikis': () => string[]
@@ -173,22 +156,9 @@ export interface KnowledgeRequests {
   'ai:sessions': () => AiSessionRow[]
   'ai:pickExport': () => AiSessionRow[]
   'ai:importSession': (id: string) => IngestResult
-  'settings:exportData': () => ExportResult
-  'snap:start': () => void
-  /** What the snap window shows; null while no screenshot waits. */
-  'snap:info': () => SnapPreview | null
-  'snap:action': (action: SnapAction) => void
-  'palette:search': (query: string) => PaletteResult[]
-  'palette:action': (action: PaletteAction) => void
-  'palette:hide': () => void
 }
 
 export interface KnowledgeEvents {
-  /** A message for the chat: text, or text with pictures as data URLs. */
-  'snap:ask': [ask: string | { text: string; images?: string[] }]
-  'snap:show': [preview: SnapPreview]
-  'palette:show': []
-  'palette:openPage': [page: PagePlace]
   /** Pages were added, removed or changed, other than by what the user types in a page. */
   'wiki:changed': []
   'wiki:semantic-status': [status: SemanticStatus]

@@ -3,7 +3,7 @@
 import type { HandoffSlots } from '../meetings/hand-off.ts'
 import type { ModelFailure } from '../model-failure.ts'
 import type { MeetingType } from './recording.ts'
-import type { Todo } from './tasks.ts'
+import type { Todo } from './todos.ts'
 
 export interface MeetingListItem {
   id: string

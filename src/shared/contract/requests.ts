@@ -4,7 +4,9 @@
 import type { AgentRequests } from './agents.ts'
 import type { AiAppRequests } from './ai-apps.ts'
 import type { AssistantRequests } from './assistant.ts'
+import type { BannerRequests } from './banner.ts'
 import type { CalendarRequests } from './calendar.ts'
+import type { CaptureRequests } from './capture.ts'
 import type { ChatRequests } from './chat.ts'
 import type { ConnectionRequests } from './connections.ts'
 import type { DictationRequests } from './dictation.ts'
@@ -17,9 +19,11 @@ import type { ScheduleRequests } from './schedules.ts'
 import type { SettingsRequests } from './settings.ts'
 import type { SharingRequests } from './sharing.ts'
 import type { SystemRequests } from './system.ts'
-import type { TaskRequests } from './tasks.ts'
+import type { TeamRequests } from './team.ts'
 import type { requestsToCome } from './to-come.ts'
+import type { TodoRequests } from './todos.ts'
 import type { ToolServerRequests } from './tool-servers.ts'
+import type { VocabularyRequests } from './vocabulary.ts'
 import type { WorkspaceRequests } from './workspaces.ts'
 
 export interface Requests
@@ -28,14 +32,18 @@ export interface Requests
     SharingRequests,
     RecordingRequests,
     CalendarRequests,
+    BannerRequests,
     DictationRequests,
+    VocabularyRequests,
     KnowledgeRequests,
+    CaptureRequests,
     AssistantRequests,
     ChatRequests,
     MemoryRequests,
-    TaskRequests,
+    TodoRequests,
     ScheduleRequests,
     SettingsRequests,
+    TeamRequests,
     ConnectionRequests,
     ToolServerRequests,
     AiAppRequests,

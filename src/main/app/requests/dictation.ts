@@ -6,21 +6,10 @@ import { confirmDictation, triggerDictation } from '../../dictation/gestures.ts'
 import { listHistory, removeHistoryEntry, restoreHistoryEntry } from '../../dictation/history.ts'
 import { getDictationOverlayState } from '../../dictation/overlay-state.ts'
 import { retryDictation } from '../../dictation/retry-dictation.ts'
-import { entityNames } from '../../knowledge/personal-vocabulary.ts'
-import {
-  addVocabularyTerm,
-  removeVocabularyTerm,
-  restoreVocabularyTerm,
-  vocabularyItems,
-} from '../../knowledge/vocabulary.ts'
 import { setDictationInteractive } from '../../windows/dictation-overlay.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const dictationHandlers: HandlersOf<DictationRequests> = {
-  'vocab:list': async () => vocabularyItems(await entityNames()),
-  'vocab:add': (term) => addVocabularyTerm(text(term)) !== null,
-  'vocab:remove': (term) => removeVocabularyTerm(text(term)),
-  'vocab:restore': (term) => restoreVocabularyTerm(text(term)),
   'dictation:trigger': (mode) => {
     if (isDictationMode(mode)) triggerDictation(mode)
   },

@@ -3,18 +3,14 @@ import type {
   IngestPhase,
   IngestSource,
   KnowledgeRequests,
-  PaletteAction,
   SemanticStatus,
 } from '../../../shared/contract/knowledge.ts'
 import { COMMON_WIKI } from '../../../shared/knowledge/page-place.ts'
-import { list, onlyText, record, text, texts, trimmed } from '../../../shared/untrusted.ts'
-import { handlePaletteAction, paletteSearch } from '../../capture/palette.ts'
-import { handleSnapAction, startSnapCapture } from '../../capture/snap.ts'
+import { list, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
 import { listAiSessions } from '../../documents/ai-chats/claude-code-chats.ts'
 import { importAiSession, pickClaudeExport } from '../../documents/ai-chats/import-chat.ts'
 import { chooseDecoding } from '../../documents/choose-decoding.ts'
 import { ingestDocument } from '../../documents/ingest.ts'
-import { exportUserData } from '../../foundation/export-data.ts'
 import { getKnowledgeWiki, setKnowledgeWiki, setSemanticSearchEnabled } from '../../foundation/settings.ts'
 import { assistChat } from '../../gateway/models.ts'
 import { listEntities } from '../../knowledge/entities.ts'
@@ -33,9 +29,7 @@ import { renameWikiPage } from '../../search/rename-page.ts'
 import { cleanScope } from '../../search/search-scope.ts'
 import { evalRetrieval } from '../../search/search-score.ts'
 import { searchWikiPages } from '../../search/wiki-search.ts'
-import { hidePaletteWindow } from '../../windows/palette-window.ts'
 import { pushToPage } from '../../windows/push.ts'
-import { getSnapPreview } from '../../windows/snap-window.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const knowledgeHandlers: HandlersOf<KnowledgeRequests> = {
@@ -89,26 +83,11 @@ export const knowledgeHandlers: HandlersOf<KnowledgeRequests> = {
   'ai:importSession': (id) => importAiSession(text(id)),
   'wiki:semanticStatus': getSemanticStatus,
   'wiki:setSemantic': (input) => chooseSemanticSearch(record(input).enabled === true),
-  'snap:start': startSnapCapture,
-  'snap:info': getSnapPreview,
-  'snap:action': (action) => handleSnapAction(text(action)),
-  'palette:search': (query) => paletteSearch(text(query)),
-  'palette:action': (action) => handlePaletteAction(readPaletteAction(action)),
-  'settings:exportData': exportUserData,
-  'palette:hide': hidePaletteWindow,
 }
 
 function chooseSemanticSearch(enabled: boolean): SemanticStatus {
   setSemanticSearchEnabled(enabled)
   return setSemanticEnabled(enabled)
-}
-
-/** Reads an action of the command palette; null when it is unknown. */
-function readPaletteAction(sent: unknown): PaletteAction | null {
-  const { kind, query, wiki, relPath } = record(sent)
-  if (kind === 'snap' || kind === 'clipboard') return { kind }
-  if (kind === 'ask') return { kind, query: trimmed(query) }
-  return kind === 'open' ? { kind, wiki: text(wiki), relPath: text(relPath) } : null
 }
 
 /** Reads where a page is: its wiki, and its path there. */

@@ -3,7 +3,9 @@ import { handle } from '../request-guard.ts'
 import { agentHandlers } from './agents.ts'
 import { aiAppHandlers } from './ai-apps.ts'
 import { assistantHandlers } from './assistant.ts'
+import { bannerHandlers } from './banner.ts'
 import { calendarHandlers } from './calendar.ts'
+import { captureHandlers } from './capture.ts'
 import { chatHandlers } from './chat.ts'
 import { connectionHandlers } from './connections.ts'
 import { dictationHandlers } from './dictation.ts'
@@ -17,8 +19,10 @@ import { scheduleHandlers } from './schedules.ts'
 import { settingsHandlers } from './settings.ts'
 import { sharingHandlers } from './sharing.ts'
 import { systemHandlers } from './system.ts'
-import { taskHandlers } from './tasks.ts'
+import { teamHandlers } from './team.ts'
+import { todoHandlers } from './todos.ts'
 import { toolServerHandlers } from './tool-servers.ts'
+import { vocabularyHandlers } from './vocabulary.ts'
 import { workspaceHandlers } from './workspaces.ts'
 
 const handlers: HandlersOf<Requests> = {
@@ -27,14 +31,18 @@ const handlers: HandlersOf<Requests> = {
   ...sharingHandlers,
   ...recordingHandlers,
   ...calendarHandlers,
+  ...bannerHandlers,
   ...dictationHandlers,
+  ...vocabularyHandlers,
   ...knowledgeHandlers,
+  ...captureHandlers,
   ...assistantHandlers,
   ...chatHandlers,
   ...memoryHandlers,
-  ...taskHandlers,
+  ...todoHandlers,
   ...scheduleHandlers,
   ...settingsHandlers,
+  ...teamHandlers,
   ...connectionHandlers,
   ...toolServerHandlers,
   ...aiAppHandlers,

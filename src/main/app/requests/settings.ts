@@ -1,24 +1,12 @@
-import type { SettingsRequests, TeamResult, UiLanguage } from '../../../shared/contract/settings.ts'
-import { flag, number, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
+import type { SettingsRequests, UiLanguage } from '../../../shared/contract/settings.ts'
+import { flag, record, text } from '../../../shared/untrusted.ts'
 import { openConnect } from '../../account/connect-flow.ts'
 import { deleteAccount } from '../../account/delete-account.ts'
 import { login, logout } from '../../account/sign-in.ts'
 import { ensureSyncKey, syncKeyStatus } from '../../account/sync-key.ts'
-import {
-  createTeam,
-  getTeam,
-  inviteToTeam,
-  joinTeam,
-  leaveTeam,
-  peekTeam,
-  removeMember,
-  revokeInvite,
-  setMemberRole,
-  teamMembers,
-  updateTeam,
-} from '../../account/team.ts'
 import { getAssistantSettings, setAssistantSettings } from '../../assistant/assistant-settings.ts'
 import { applyDictationSettings } from '../../dictation/dictation.ts'
+import { exportUserData } from '../../foundation/export-data.ts'
 import { openSitePage } from '../../foundation/network/links.ts'
 import {
   getDictationSettings,
@@ -39,7 +27,6 @@ import { getSettings } from '../../foundation/settings-file.ts'
 import { dropQueuedReports } from '../../gateway/error-reports.ts'
 import { getUsage } from '../../gateway/gateway.ts'
 import { applyScreenReading } from '../../recording/screen/screen-reader.ts'
-import { sendToMainWindowQuiet } from '../../windows/main-window.ts'
 import { pushToAll } from '../../windows/push.ts'
 import type { HandlersOf } from './handlers.ts'
 
@@ -69,6 +56,7 @@ export const settingsHandlers: HandlersOf<SettingsRequests> = {
     return settings
   },
 
+  'settings:exportData': exportUserData,
   'data:getErrorReports': getErrorReports,
   'data:setErrorReports': async (on) => {
     setErrorReports(flag(on))
@@ -87,29 +75,8 @@ export const settingsHandlers: HandlersOf<SettingsRequests> = {
     return syncKeyStatus()
   },
   'account:takeSwitchNotice': takeAccountSwitchNotice,
-
-  'team:get': getTeam,
-  'team:create': (input) => {
-    const { name, autoJoinDomain } = record(input)
-    return createTeam(text(name), text(autoJoinDomain) || undefined)
-  },
-  'team:join': async (linkOrToken) => tellTeamChanged(await joinTeam(onlyText(linkOrToken) ?? '')),
-  'team:peek': (linkOrToken) => peekTeam(onlyText(linkOrToken) ?? ''),
-  'team:revokeInvite': (id) => revokeInvite(text(id)),
-  'team:members': (input) => teamMembers(text(record(input).q), number(record(input).offset)),
-  'team:update': (patch) => updateTeam(record(patch)),
-  'team:invite': (emails) => inviteToTeam(texts(emails)),
-  'team:setRole': (input) => setMemberRole(text(record(input).userId), text(record(input).role)),
-  'team:remove': (userId) => removeMember(text(userId)),
-  'team:leave': async () => tellTeamChanged(await leaveTeam()),
 }
 
 function uiLanguage(): UiLanguage {
   return { setting: getUiLanguage(), effective: resolveUiLanguage() }
-}
-
-/** Makes the main window read the team and the account again, without bringing it forward. */
-function tellTeamChanged<T>(result: TeamResult<T>): TeamResult<T> {
-  if (result.ok) sendToMainWindowQuiet('connections-changed')
-  return result
 }

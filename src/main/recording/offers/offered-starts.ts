@@ -1,7 +1,8 @@
 // Starts recordings that Ombrel has offered: of a call that it noticed, of an event in the calendar, or of a meeting
 // that goes on after its recording ended.
 
-import type { BannerPayload, StartResult } from '../../../shared/contract/calendar.ts'
+import type { BannerPayload } from '../../../shared/contract/banner.ts'
+import type { StartResult } from '../../../shared/contract/calendar.ts'
 import { recordingTitle } from '../../../shared/meetings/meeting-titles.ts'
 import { isStartCancelled, startFailureText } from '../../../shared/meetings/start-failure.ts'
 import { errMsg } from '../../../shared/text.ts'

@@ -1,4 +1,4 @@
-// To-dos, scheduled tasks and the heartbeat's settings.
+// To-dos, and when the heartbeat does the work that comes up by itself.
 
 export interface Todo {
   id: string
@@ -31,7 +31,7 @@ export interface HeartbeatSettings {
   quietEnd: number
 }
 
-export interface TaskRequests {
+export interface TodoRequests {
   'todos:list': () => Todo[]
   'todos:add': (text: string) => Todo
   'todos:setDone': (input: { id: string; done: boolean }) => void
@@ -44,6 +44,6 @@ export interface TaskRequests {
   'heartbeat:set': (patch: Record<string, unknown>) => HeartbeatSettings
 }
 
-export interface TaskEvents {
+export interface TodoEvents {
   'todos:changed': []
 }

@@ -1,4 +1,4 @@
-import type { TaskRequests } from '../../../shared/contract/tasks.ts'
+import type { TodoRequests } from '../../../shared/contract/todos.ts'
 import { flag, record, text } from '../../../shared/untrusted.ts'
 import { getHeartbeatSettings, setHeartbeatSettings } from '../../foundation/settings.ts'
 import { remindOfTodo } from '../../tasks/remind-of-todo.ts'
@@ -13,7 +13,7 @@ import {
 } from '../../tasks/todos.ts'
 import type { HandlersOf } from './handlers.ts'
 
-export const taskHandlers: HandlersOf<TaskRequests> = {
+export const todoHandlers: HandlersOf<TodoRequests> = {
   'todos:list': listWholeTodos,
   'todos:add': (words) => addTodo(text(words), 'manual'),
   'todos:setDone': (input) => setTodoDone(text(record(input).id), flag(record(input).done)),

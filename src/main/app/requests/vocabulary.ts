@@ -1,0 +1,17 @@
+import type { VocabularyRequests } from '../../../shared/contract/vocabulary.ts'
+import { text } from '../../../shared/untrusted.ts'
+import { entityNames } from '../../knowledge/personal-vocabulary.ts'
+import {
+  addVocabularyTerm,
+  removeVocabularyTerm,
+  restoreVocabularyTerm,
+  vocabularyItems,
+} from '../../knowledge/vocabulary.ts'
+import type { HandlersOf } from './handlers.ts'
+
+export const vocabularyHandlers: HandlersOf<VocabularyRequests> = {
+  'vocab:list': async () => vocabularyItems(await entityNames()),
+  'vocab:add': (term) => addVocabularyTerm(text(term)) !== null,
+  'vocab:remove': (term) => removeVocabularyTerm(text(term)),
+  'vocab:restore': (term) => restoreVocabularyTerm(text(term)),
+}

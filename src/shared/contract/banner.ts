@@ -1,0 +1,27 @@
+// The banner, the small card in the corner of the screen: it offers to record, reminds the user, and says when notes can be sent.
+
+import type { StartResult } from './calendar.ts'
+
+export type BannerPayload =
+  | { kind: 'meeting'; app: string }
+  | { kind: 'reminder'; title: string; text: string }
+  | { kind: 'calendar'; title: string; participants: string[]; meetingUrl?: string }
+  /** The recording will end by itself at this time, because nobody speaks. */
+  | { kind: 'silence'; title: string; endsAt: number }
+  /** The recording has ended by itself. */
+  | { kind: 'ended'; meetingId: string; title: string }
+  | { kind: 'notes'; meetingId: string; title: string; count: number }
+
+export interface BannerRequests {
+  'banner:info': () => BannerPayload
+  'banner:openChat': () => void
+  'banner:openNotes': () => void
+  'banner:start': () => StartResult
+  'banner:dismiss': () => void
+  /** The card's time is over. Returns false if the user was away: then the time begins again, now that they are back. */
+  'banner:expire': () => boolean
+}
+
+export interface BannerEvents {
+  'banner:payload': [payload: BannerPayload]
+}
