@@ -1,7 +1,7 @@
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
-import { fileOf, mainWindowAhead } from './scripts/page-files.ts'
+import { fileOf, mainWindowAhead } from './scripts/split-pages.ts'
 import { windowStyles } from './scripts/window-styles.ts'
 
 export default defineConfig({

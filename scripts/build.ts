@@ -17,7 +17,7 @@ const SOURCES = [
   'vite.config.ts',
   'package-lock.json',
   'scripts/build.ts',
-  'scripts/page-files.ts',
+  'scripts/split-pages.ts',
   'scripts/window-styles.ts',
 ]
 

@@ -2,9 +2,9 @@
 // everywhere at once.
 
 import { ombrel } from '../ombrel.ts'
-import { createSaved } from './use-saved.ts'
+import { createSavedSettings } from './saved-settings.ts'
 
-export const assistantSettings = createSaved({
+export const assistantSettings = createSavedSettings({
   load: ombrel.settings.getAssistant,
   save: ombrel.settings.setAssistant,
 })

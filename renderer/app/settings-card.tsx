@@ -1,7 +1,7 @@
 import { type ReactNode, useId } from 'react'
 import { useLanguage } from './interface-language.ts'
+import { PROBLEMS, type SavedProblem } from './saved-settings.ts'
 import { type SettingsPlace, useSettingsPlace } from './show-settings.ts'
-import { PROBLEMS, type SavedProblem } from './use-saved.ts'
 
 interface SettingsCardProps {
   title: string

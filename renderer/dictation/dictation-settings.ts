@@ -1,8 +1,8 @@
-import { createSaved } from '../app/use-saved.ts'
+import { createSavedSettings } from '../app/saved-settings.ts'
 import { ombrel } from '../ombrel.ts'
 
 /** The settings of dictation, which the settings and Home share. */
-export const dictationSettings = createSaved({
+export const dictationSettings = createSavedSettings({
   load: ombrel.settings.getDictation,
   save: ombrel.settings.setDictation,
 })

@@ -5,10 +5,10 @@ import type { DictationSettings } from '../../src/shared/contract/settings.ts'
 import type { PermissionPane } from '../../src/shared/contract/system.ts'
 import { ASK_KEYS } from '../../src/shared/global-keys.ts'
 import { useKeysWork } from '../app/global-keys.ts'
+import { useSavedSettings } from '../app/saved-settings.ts'
 import { isRecording } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
-import { useSaved } from '../app/use-saved.ts'
 import { DICTATION_LANGS, TRANSLATE_TARGETS } from '../dictation/dictation-languages.ts'
 import { dictationSettings, useHasDictationKeys } from '../dictation/dictation-settings.ts'
 import { ombrel } from '../ombrel.ts'
@@ -21,7 +21,7 @@ const LANGUAGES = DICTATION_LANGS.map(({ value, short }) => ({ value, label: sho
 const TARGETS = TRANSLATE_TARGETS.map(({ value, short }) => ({ value, label: `→ ${short}` }))
 
 export function DictationCard() {
-  const { settings, store } = useSaved(dictationSettings)
+  const { settings, store } = useSavedSettings(dictationSettings)
   const setView = useApp((app) => app.setView)
   const recording = useApp(isRecording)
   const { accessibility, lacksInputMonitoring } = useHotkeyPermissions()

@@ -3,15 +3,15 @@ import { RECORDING_CONSENT_DEFAULTS } from '../../src/shared/defaults.ts'
 import { RECORD_KEYS } from '../../src/shared/global-keys.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { recordingConsent } from '../app/recording/recording-consent.ts'
+import { createSavedSettings, useSavedSettings } from '../app/saved-settings.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
-import { createSaved, useSaved } from '../app/use-saved.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { Dialog } from '../ui/overlays/dialog.tsx'
 import { shortcut } from '../ui/shortcut.ts'
 import { ToggleRow } from './toggle-row.tsx'
 
-const notesOffer = createSaved({
+const notesOffer = createSavedSettings({
   load: async () => ({ offer: await ombrel.notes.getOffer() }),
   async save(changes: { offer?: boolean }) {
     const offer = changes.offer ?? true
@@ -94,8 +94,8 @@ const TEXTS = {
 export function ConsentCard() {
   const language = useLanguage()
   const texts = TEXTS[language]
-  const { settings, problem, change } = useSaved(recordingConsent)
-  const notes = useSaved(notesOffer)
+  const { settings, problem, change } = useSavedSettings(recordingConsent)
+  const notes = useSavedSettings(notesOffer)
   const [isAsking, setAsking] = useState(false)
   const shown = settings ?? RECORDING_CONSENT_DEFAULTS
 

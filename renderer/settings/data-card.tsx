@@ -1,14 +1,14 @@
 import { useState } from 'react'
 import { friendlyError } from '../app/error-text.ts'
 import { useLanguage } from '../app/interface-language.ts'
+import { createSavedSettings, useSavedSettings } from '../app/saved-settings.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
-import { createSaved, useSaved } from '../app/use-saved.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { DeleteAccount } from './delete-account.tsx'
 import { ToggleRow } from './toggle-row.tsx'
 
-const errorReports = createSaved({
+const errorReports = createSavedSettings({
   load: async () => ({ on: await ombrel.data.getErrorReports() }),
   async save({ on = false }: { on?: boolean }) {
     await ombrel.data.setErrorReports(on)
@@ -46,7 +46,7 @@ const TEXTS = {
 
 export function DataCard() {
   const texts = TEXTS[useLanguage()]
-  const { settings, problem, change } = useSaved(errorReports)
+  const { settings, problem, change } = useSavedSettings(errorReports)
   return (
     <SettingsCard title={texts.title} intro={texts.intro} problem={problem}>
       <Export />

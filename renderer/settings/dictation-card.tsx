@@ -3,8 +3,8 @@ import { ASK_KEYS } from '../../src/shared/global-keys.ts'
 import type { InterfaceLanguage, Texts } from '../../src/shared/interface-language.ts'
 import { useKeysWork } from '../app/global-keys.ts'
 import { useLanguage } from '../app/interface-language.ts'
+import { useSavedSettings } from '../app/saved-settings.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
-import { useSaved } from '../app/use-saved.ts'
 import { DICTATION_LANGS, TRANSLATE_TARGETS } from '../dictation/dictation-languages.ts'
 import { dictationSettings } from '../dictation/dictation-settings.ts'
 import { classes } from '../ui/classes.ts'
@@ -73,7 +73,7 @@ const namedFor = (language: InterfaceLanguage, choices: typeof DICTATION_LANGS) 
 export function DictationCard() {
   const language = useLanguage()
   const texts = TEXTS[language]
-  const { settings, problem, change } = useSaved(dictationSettings)
+  const { settings, problem, change } = useSavedSettings(dictationSettings)
   const hasAskKeys = useKeysWork(ASK_KEYS)
   const shown = settings ?? DICTATION_DEFAULTS
   const keyLabel = (key: string) => KEY_LABEL[language][key] ?? key

@@ -2,8 +2,8 @@ import { useState } from 'react'
 import type { Discoverable } from '../../src/shared/contract/sharing.ts'
 import { ipcReason } from '../app/error-text.ts'
 import { useLanguage } from '../app/interface-language.ts'
+import { createSavedSettings, useSavedSettings } from '../app/saved-settings.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
-import { createSaved, useSaved } from '../app/use-saved.ts'
 import { ombrel } from '../ombrel.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 import { SharedList } from './shared-list.tsx'
@@ -12,7 +12,7 @@ import { ToggleRow } from './toggle-row.tsx'
 /** This setting is stored by the gateway. `lack` says why it could not be loaded. */
 type Sharing = Discoverable & { lack?: 'signed-out' | 'offline' }
 
-const sharing = createSaved<Sharing>({
+const sharing = createSavedSettings<Sharing>({
   isRemote: true,
   load: () => ombrel.share.getDiscoverable().catch(lackOf),
   save: ({ on = false }) => ombrel.share.setDiscoverable(on),
@@ -50,7 +50,7 @@ const TEXTS = {
 
 export function SharingCard() {
   const texts = TEXTS[useLanguage()]
-  const { settings, problem, change } = useSaved(sharing)
+  const { settings, problem, change } = useSavedSettings(sharing)
   const [isChecking, setChecking] = useState(false)
 
   async function checkAgain() {

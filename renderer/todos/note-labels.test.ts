@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Todo } from '../../src/shared/contract/todos.ts'
-import { noteDue, stickyDate, stripNotes } from './note-labels.ts'
+import { noteDue, stickyDate } from './note-labels.ts'
 
 const now = new Date(2026, 8, 29, 10, 0)
 const note = (id: number, more: Partial<Todo> = {}): Todo => ({
@@ -10,18 +10,6 @@ const note = (id: number, more: Partial<Todo> = {}): Todo => ({
   hue: 0,
   source: 'manual',
   ...more,
-})
-
-test('the strip shows what is due soon, then the newest open notes, and counts the others', () => {
-  const open = [1, 2, 3, 4].map((id) => note(id))
-  const others = [note(5, { doneAt: 1 }), note(6, { dueDate: '2026-09-26' })]
-  const overdue = note(7, { dueDate: '2026-09-27' })
-
-  expect(stripNotes([...open, ...others], now)).toMatchObject({ more: 0 })
-  const { shown, more } = stripNotes([...open, ...others, overdue], now)
-  expect([shown.map((todo) => todo.id), more]).toEqual([['7', '4', '3', '2'], 1])
-  const due = ['2027-05-01', '2026-10-02', '2026-09-30'].map((dueDate, at) => note(20 - at, { dueDate }))
-  expect(stripNotes([...due, note(1)], now).shown.map((todo) => todo.id)).toEqual(['18', '19', '1', '20'])
 })
 
 test('the due day of a note is written in the language of the note', () => {

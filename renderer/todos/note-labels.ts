@@ -1,4 +1,4 @@
-// The texts on a sticky note about its due day and its date, and the choice of the notes that Home shows.
+// What the sticky notes say about the day on which they are due or were written.
 
 import type { Todo } from '../../src/shared/contract/todos.ts'
 import { shortDate } from '../../src/shared/dates/day-labels.ts'
@@ -15,19 +15,4 @@ export function noteDue({ dueDate, dueTime, text }: Todo, now: Date): DueBadge |
 export function stickyDate(ts: number, now: Date): string {
   const written = new Date(ts)
   return localDateStamp(written) === localDateStamp(now) ? 'today' : shortDate(written.toISOString())
-}
-
-const STRIP_NOTES = 4
-const LONG_OVERDUE_DAYS = -3
-
-/** A note without a due day is sorted as if it were due in this many days. */
-const SOON_DAYS = 7.5
-
-/** Returns the most urgent open notes, and how many others there are. Leaves out notes that have been overdue for days. */
-export function stripNotes(todos: Todo[], now: Date): { shown: Todo[]; more: number } {
-  const daysTo = (todo: Todo) => noteDue(todo, now)?.days ?? SOON_DAYS
-  const eligible = todos
-    .filter((todo) => !todo.doneAt && daysTo(todo) > LONG_OVERDUE_DAYS)
-    .sort((one, other) => daysTo(one) - daysTo(other) || other.createdAt - one.createdAt)
-  return { shown: eligible.slice(0, STRIP_NOTES), more: Math.max(0, eligible.length - STRIP_NOTES) }
 }

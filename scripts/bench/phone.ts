@@ -81,7 +81,7 @@ const waitsUntil = (isOver: string) => `
   waits.sort((one, other) => one - other)
   return { longest: waits.at(-1), most: waits[Math.floor(waits.length * 0.99)] }`
 
-/** Answers at its end by how much a process had grown when it was largest. */
+/** Watches the memory of a process. `end` returns by how much it had grown when it was largest. */
 function watchMemory(pid: number): { end(): Promise<number> } {
   const before = memoryOf(pid)
   let isWatching = true

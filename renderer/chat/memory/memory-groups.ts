@@ -27,22 +27,22 @@ const BY_TYPE: Partial<Record<MemoryType, Group>> = {
   lesson: 'ombrel',
 }
 
-/** The groups of further types, for memories that are not about how the user works with Ombrel. */
-const BY_TYPE_UNLESS_OF_USE: Partial<Record<MemoryType, Group>> = {
+/** The groups of further types, except for memories about how the user works with Ombrel. */
+const BY_TYPE_UNLESS_ABOUT_OMBREL: Partial<Record<MemoryType, Group>> = {
   user: 'about',
   preference: 'prefs',
   decision: 'decisions',
 }
 
 /** Memories with these sources were learned from how the user works with Ombrel. */
-const SOURCES_OF_USE = ['usage', 'summary edit']
+const SOURCES_ABOUT_OMBREL = ['usage', 'summary edit']
 
 /** `namesPerson` tells whether a text contains the name of a person whom the user knows. */
 export function groupOf(memory: MemoryMeta, namesPerson: (text: string) => boolean): Group {
   const { type, source = '', topic, name, description, aliases = [] } = memory
   if (BY_TYPE[type]) return BY_TYPE[type]
-  if (SOURCES_OF_USE.includes(source) || topic === 'ombrel') return 'ombrel'
-  if (BY_TYPE_UNLESS_OF_USE[type]) return BY_TYPE_UNLESS_OF_USE[type]
+  if (SOURCES_ABOUT_OMBREL.includes(source) || topic === 'ombrel') return 'ombrel'
+  if (BY_TYPE_UNLESS_ABOUT_OMBREL[type]) return BY_TYPE_UNLESS_ABOUT_OMBREL[type]
   if (namesPerson([name, description, ...aliases].join(' '))) return 'people'
   return type === 'project' ? 'work' : 'other'
 }

@@ -4,8 +4,8 @@ import { RECORD_KEYS } from '../../../src/shared/global-keys.ts'
 import { useKeysWork } from '../../app/global-keys.ts'
 import { recordingConsent } from '../../app/recording/recording-consent.ts'
 import { useStartButton } from '../../app/recording/starting.ts'
+import { useSavedSettings } from '../../app/saved-settings.ts'
 import { useApp } from '../../app/store.ts'
-import { useSaved } from '../../app/use-saved.ts'
 import { Button } from '../../ui/button.tsx'
 import { EmptyState } from '../../ui/empty-state.tsx'
 import { shortcut } from '../../ui/shortcut.ts'
@@ -16,7 +16,7 @@ export function NoMeetings() {
   const setSetupOpen = useApp((app) => app.setSetupOpen)
   const startButton = useStartButton('Start meeting notes')
   const hasKeys = useKeysWork(RECORD_KEYS)
-  const noticesCalls = useSaved(recordingConsent).settings?.autoDetect
+  const noticesCalls = useSavedSettings(recordingConsent).settings?.autoDetect
   return (
     <EmptyState
       title="No meetings yet."

@@ -6,9 +6,9 @@ import { ownName } from '../../../src/shared/languages.ts'
 import { assistantSettings } from '../../app/assistant-settings.ts'
 import { followLanguage, useLanguage } from '../../app/interface-language.ts'
 import { lateScreen } from '../../app/late-screen.tsx'
+import { createSavedSettings, TEXT_NOT_SAVED, useSavedSettings } from '../../app/saved-settings.ts'
 import { SettingsCard } from '../../app/settings-card.tsx'
 import { showFailure } from '../../app/toast.tsx'
-import { createSaved, TEXT_NOT_SAVED, useSaved } from '../../app/use-saved.ts'
 import { BotAvatar } from '../../avatar/bot-avatar.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
@@ -19,7 +19,7 @@ import { SettingRow } from '../../ui/setting-row.tsx'
 /** Chinese comes first, so that people who can't read the English label above find it. */
 const LANGUAGES = INTERFACE_LANGUAGES.toReversed()
 
-const uiLanguage = createSaved<UiLanguage>({
+const uiLanguage = createSavedSettings<UiLanguage>({
   load: async () => followLanguage(await ombrel.settings.getUiLanguage()),
   save: async ({ setting }) => followLanguage(await ombrel.settings.setUiLanguage(setting!)),
 })
@@ -84,8 +84,8 @@ const TEXTS = {
 export function AssistantCard() {
   const language = useLanguage()
   const texts = TEXTS[language]
-  const { settings, problem, change, store } = useSaved(assistantSettings)
-  const speech = useSaved(uiLanguage)
+  const { settings, problem, change, store } = useSavedSettings(assistantSettings)
+  const speech = useSavedSettings(uiLanguage)
   const [isPicking, setPicking] = useState(false)
   const shown = settings ?? ASSISTANT_DEFAULTS
 

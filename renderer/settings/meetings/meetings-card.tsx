@@ -1,7 +1,7 @@
 import { WHO_IS_SPEAKING_DEFAULTS } from '../../../src/shared/defaults.ts'
 import { useLanguage } from '../../app/interface-language.ts'
+import { createSavedSettings, TEXT_NOT_SAVED, useSavedSettings } from '../../app/saved-settings.ts'
 import { SettingsCard } from '../../app/settings-card.tsx'
-import { createSaved, TEXT_NOT_SAVED, useSaved } from '../../app/use-saved.ts'
 import { ombrel } from '../../ombrel.ts'
 import { SavedField } from '../../ui/fields/saved-field.tsx'
 import { SettingRow } from '../../ui/setting-row.tsx'
@@ -9,7 +9,7 @@ import { ToggleRow } from '../toggle-row.tsx'
 import { SpeakerCheckRow } from './speaker-check-row.tsx'
 import { VocabularyRow } from './vocabulary-row.tsx'
 
-const whoIsSpeaking = createSaved({
+const whoIsSpeaking = createSavedSettings({
   load: ombrel.settings.getWhoIsSpeaking,
   save: ombrel.settings.setWhoIsSpeaking,
 })
@@ -48,7 +48,7 @@ const TEXTS = {
 export function MeetingsCard() {
   const language = useLanguage()
   const texts = TEXTS[language]
-  const { settings, problem, change, store } = useSaved(whoIsSpeaking)
+  const { settings, problem, change, store } = useSavedSettings(whoIsSpeaking)
   const shown = settings ?? WHO_IS_SPEAKING_DEFAULTS
   return (
     <SettingsCard title={texts.title} intro={texts.intro} problem={problem}>

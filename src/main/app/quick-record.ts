@@ -9,7 +9,7 @@ import { hidePopover } from '../windows/popover.ts'
 
 let quickStartInFlight = false
 
-/** Starts a recording at once, or shows the one that is running. For the keys Control+M. */
+/** Starts a recording at once, or shows the one that is running. For the shortcut `RECORD_KEYS`. */
 export async function quickRecord(): Promise<void> {
   if ((await getActiveSession()) || runningWork.isRecording) return showLiveWindow()
   if (quickStartInFlight) return

@@ -1,5 +1,5 @@
-// Ranks texts by the words of a question (BM25): a word says the more the rarer it is, and the more the larger a part of
-// the text it makes up. A question costs only what it finds.
+// Ranks texts by the words of a question (BM25): rare words count more than common ones, and a word counts more in a
+// short text than in a long one. Only texts with a word of the question are looked at.
 
 import { createTermLists, type Term, textIn, timesIn } from './term-lists.ts'
 
@@ -28,7 +28,7 @@ interface TextScores {
 
 /** Texts that are known by a number each, from 0 on. */
 export interface KeywordRanking {
-  /** Answers the number of the text. */
+  /** Returns the number of the text. */
   add(terms: Term[]): number
   remove(text: number): void
   score(terms: Term[]): TextScores

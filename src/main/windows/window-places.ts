@@ -1,4 +1,5 @@
-// The sizes of the windows and their places on the screen, in points.
+// The sizes of the small windows and their places on the screen, in points. The size of the main window stands in
+// `main-window.ts`.
 
 import type { Display, Point, Rectangle } from '../../platform/desktop.ts'
 

@@ -6,7 +6,10 @@ type Formats = ConstructorParameters<typeof ClipboardItem>[0]
 /** The user is waiting for the paste, so reading the old content must not take longer. */
 const READING_MS = 500
 
-/** See `clipboard.lendText` of the desktop. */
+/**
+ * Copies a text for a short time. Returns a function that puts back what was on the clipboard before, unless something
+ * else has been copied since.
+ */
 export async function lendText(text: string): Promise<() => Promise<void>> {
   const before = await copiedItems()
   await clipboard.writeText(text)

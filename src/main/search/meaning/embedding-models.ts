@@ -1,5 +1,5 @@
-// The models that turn texts into vectors. Ombrel begins with the small one and changes to the large one at a start,
-// once that lies on this machine and has shown that it works here.
+// The models that turn texts into vectors. Ombrel begins with the small model. The first start after the large one was
+// downloaded and has worked once on this machine changes to that.
 
 import { existsSync } from 'node:fs'
 import { dataPath } from '../../foundation/data-folder.ts'
@@ -8,16 +8,16 @@ export type Pooling = 'first' | 'mean'
 
 export interface EmbedModel {
   id: 'e5' | 'bge-m3'
-  /** Where the hub has it. */
+  /** The name of the model on the hub from which it is downloaded. */
   repository: string
-  /** The numbers of one vector. */
+  /** How many numbers a vector has. */
   dims: number
   databaseFile: string
   /** Which vector stands for a text, where the hub doesn't say: that of its first token, or the mean of all. */
   pooling: Pooling
   /** Tells kept vectors from those that were made by another model or in another way. */
   mark: string
-  /** It has learned with "query: " before questions and "passage: " before what answers them. */
+  /** Whether the model was trained with "query: " before questions and "passage: " before the texts that answer them. */
   hasPrefixes: boolean
 }
 

@@ -131,7 +131,7 @@ function saveFailureCount(count: number): void {
   }
 }
 
-/** Those of the small model stay. */
+/** The files of the small model stay. */
 function purgeFiles(): void {
   const files = readManifest(MODEL_BGE.repository)
   for (const file of files) {

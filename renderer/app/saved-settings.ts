@@ -41,7 +41,7 @@ interface Source<Settings> {
   isRemote?: boolean
 }
 
-export function createSaved<Settings extends object>({ load, save, isRemote }: Source<Settings>) {
+export function createSavedSettings<Settings extends object>({ load, save, isRemote }: Source<Settings>) {
   const use = create<Known<Settings>>(() => ({ settings: null, problem: null }))
 
   let stored: Settings | null = null
@@ -116,12 +116,12 @@ export function createSaved<Settings extends object>({ load, save, isRemote }: S
 }
 
 /** Returns the settings for a screen, and reads them again whenever the screen opens. */
-export function useSaved<Settings extends object>({
+export function useSavedSettings<Settings extends object>({
   use,
   follow,
   change,
   store,
-}: ReturnType<typeof createSaved<Settings>>) {
+}: ReturnType<typeof createSavedSettings<Settings>>) {
   useEffect(follow, [follow])
   return { ...use(), change, store }
 }

@@ -15,7 +15,7 @@ beforeEach(() => {
 })
 
 async function show() {
-  const { createSaved } = await import('./use-saved.ts')
+  const { createSavedSettings } = await import('./saved-settings.ts')
   const answers: PromiseWithResolvers<Settings>[] = []
   const save = vi.fn((_: Partial<Settings>) => {
     const answer = Promise.withResolvers<Settings>()
@@ -23,7 +23,7 @@ async function show() {
     return answer.promise
   })
   const load = vi.fn(async () => ({ isLoud: false, name: 'Kim' }))
-  const saved = createSaved<Settings>({ load, save })
+  const saved = createSavedSettings<Settings>({ load, save })
   return { ...saved, shown: saved.use.getState, leave: saved.follow(), load, save, answers }
 }
 const settle = () => vi.advanceTimersByTimeAsync(0)

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { evalRetrieval } from './search-score.ts'
+import { evalRetrieval } from './search-quality.ts'
 
 useFreshHome()
 

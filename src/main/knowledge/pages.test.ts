@@ -1,0 +1,113 @@
+import { existsSync, rmSync, symlinkSync, utimesSync } from 'node:fs'
+import { afterEach, expect, test, vi } from 'vitest'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { readData, writeData } from '../../testing/stored-meeting.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { listWikiPages } from './page-list.ts'
+import { pageText } from './page-text.ts'
+import { deleteWikiPage, newWikiPage, pagesChanged, readWikiPage, writePageBody } from './pages.ts'
+
+useFreshHome()
+afterEach(() => vi.useRealTimers())
+
+test('the list has every page with its title and the properties from its beginning', async () => {
+  expect(await listWikiPages()).toEqual([])
+  const front = (lines: string, rest = '') => `---\n${lines}\n---\n${rest}`
+  const pages: [path: string, text: string, shown: object][] = [
+    ['work/wiki/a.md', front('title: A', 'Intro\n## C\n# B \n'), { section: 'wiki', title: 'B' }],
+    ['work/wiki/people/index.md', '## only a small heading', { section: 'wiki', title: 'index' }],
+    [
+      'work/raw/doc/a/Plan.MD',
+      front('source: "a \\"b\\".pdf"\nvia: "snap"\ntags: ["a", \'b, c\',]'),
+      { section: 'raw/doc', title: 'Plan', source: 'a "b".pdf', via: 'snap', tags: ['a', 'b, c'] },
+    ],
+    [
+      'home/raw/notes/x.md',
+      front('via: web\ntags:\n  - x\n  - y z\nother: 1'),
+      { title: 'x', tags: ['x', 'y z'] },
+    ],
+    ['home/raw/notes/y.md', front('tags:\n- x\nsource:'), { title: 'y', tags: ['x'] }],
+    [
+      'home/raw/notes/z.md',
+      front(`tags: [far]\nlong: ${'x'.repeat(9000)}`, '# Z'),
+      { title: 'z', tags: ['far'] },
+    ],
+  ]
+  for (const [at, [path, text]] of pages.entries()) {
+    writeData(`wiki/${path}`, text)
+    utimesSync(dataPath('wiki', path), 1000 - at, 1000 - at)
+  }
+  for (const path of [
+    'notes.md',
+    'raw/notes.md',
+    'raw/doc/assets/plan.md',
+    'wiki/index.md',
+    'wiki/log.md',
+    'wiki/.a.md',
+    'wiki/a.txt',
+  ])
+    writeData(`wiki/work/${path}`, '# Hidden')
+  symlinkSync(dataPath('wiki', 'work', 'wiki', 'a.md'), dataPath('wiki', 'home', 'raw', 'notes', 'link.md'))
+
+  const expected = pages.map(([path, , shown], at) => {
+    const [wiki, ...rest] = path.split('/')
+    return { wiki, section: 'raw/notes', relPath: rest.join('/'), mtime: (1000 - at) * 1000, ...shown }
+  })
+  expect(await listWikiPages()).toEqual(expected)
+})
+
+test('a new page gets a file name that is free and that the list does not leave out', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-10-01T08:00:00.000Z') })
+  expect(await newWikiPage('work', ' ')).toBe('wiki/untitled.md')
+  expect(await newWikiPage('work', 'Untitled')).toBe('wiki/untitled-2.md')
+  expect(await newWikiPage('work', 'Log')).toBe('wiki/log-2.md')
+  expect((await newWikiPage('work', 'x'.repeat(200))).length).toBe('wiki/.md'.length + 60)
+  await newWikiPage('work', 'Say "hi"')
+  expect(await readWikiPage('work', 'wiki/say-hi.md')).toEqual({
+    content: '---\ntitle: "Say \\"hi\\""\ncreated: "2026-10-01T08:00:00.000Z"\n---\n\n',
+  })
+  expect(await listWikiPages()).toHaveLength(5)
+  await expect(newWikiPage('..', 'x')).rejects.toThrow('Invalid wiki name')
+})
+
+test('writing the text of a page leaves its front matter as it is, and the next listing has the new text', async () => {
+  const front = '---\r\ntitle:   "A"\r\ncustom: [x]\r\n---\r\n'
+  writeData('wiki/work/wiki/a.md', `${front}old`)
+  utimesSync(dataPath('wiki/work/wiki/a.md'), 1000, 1000)
+  const contents = async () => (await listWikiPages()).map(pageText)
+  expect(await contents()).toEqual([`${front}old`])
+  await writePageBody('work', 'wiki/a.md', '# New\n\n \n')
+  expect(readData('wiki/work/wiki/a.md')).toBe(`${front}# New\r\n`)
+  expect(await contents()).toEqual([`${front}# New\r\n`])
+
+  // The editor sends the next text without waiting for the last one to be stored.
+  await Promise.all(
+    ['long '.repeat(1_000_000), 'short'].map((body) => writePageBody('work', 'wiki/a.md', body)),
+  )
+  expect(readData('wiki/work/wiki/a.md')).toBe(`${front}short\r\n`)
+
+  await writePageBody('work', 'wiki/a.md', 'next', 'short\r\n')
+  await expect(writePageBody('work', 'wiki/a.md', 'late', 'short\r\n')).rejects.toThrow('has just changed')
+  expect(readData('wiki/work/wiki/a.md')).toBe(`${front}next\r\n`)
+
+  writeData('wiki/work/wiki/a.md', '---\r\nx: 1\r\n---\r\none\r\ntwo\r\n')
+  await writePageBody('work', 'wiki/a.md', 'one\n2\n')
+  expect(readData('wiki/work/wiki/a.md')).toBe('---\r\nx: 1\r\n---\r\none\r\n2\r\n')
+
+  await expect(writePageBody('work', 'wiki/a.MD', '')).rejects.toThrow('Only .md pages are writable')
+  await expect(writePageBody('work', 'wiki/none.md', '')).rejects.toThrow('ENOENT')
+  expect(existsSync(dataPath('wiki/work/wiki/none.md'))).toBe(false)
+})
+
+test('a deleted page is no longer listed, and deleting it again does not fail', async () => {
+  const changed = vi.fn()
+  const forget = pagesChanged.on(changed)
+  writeData('wiki/work/wiki/a.md', 'x')
+  await deleteWikiPage('work', 'wiki/a.md')
+  await deleteWikiPage('work', 'wiki/a.md')
+  expect(await listWikiPages()).toEqual([])
+  expect(changed).toHaveBeenCalledTimes(2)
+  forget()
+  rmSync(dataPath('wiki'), { recursive: true })
+  expect(await listWikiPages()).toEqual([])
+})
