@@ -57,14 +57,14 @@ export function createSavedSettings<Settings extends object>({ load, save, isRem
   async function read(): Promise<void> {
     // Requests can overtake each other. Asked for now, the settings might come without a change that was sent just before.
     await allStored
-    const isNews = begin()
+    const isInOrder = begin()
     const answer = await load().catch(() => null)
-    if (answer) take(isNews(), answer)
+    if (answer) take(isInOrder(), answer)
     else if (!stored && viewers > 0) use.setState({ problem: 'unread' })
   }
 
-  function take(isNews: boolean, answer: Settings) {
-    if (isNews) stored = answer
+  function take(isInOrder: boolean, answer: Settings) {
+    if (isInOrder) stored = answer
     if (use.getState().problem === 'unread') use.setState({ problem: null })
     show()
   }
@@ -72,14 +72,14 @@ export function createSavedSettings<Settings extends object>({ load, save, isRem
   /** Returns whether the core has stored the changes. If not, the screen tells the user, or a toast if the screen is closed. */
   async function store(changes: Partial<Settings>): Promise<boolean> {
     if (!stored) return false
-    const isNews = begin()
+    const isInOrder = begin()
     waiting.push(changes)
     show()
     const answering = save(changes).catch(() => null)
     allStored = Promise.all([allStored, answering])
     const answer = await answering
     waiting = waiting.filter((other) => other !== changes)
-    if (answer) take(isNews(), answer)
+    if (answer) take(isInOrder(), answer)
     else show()
     if (!answer && viewers === 0) tellInToast(changes)
     return answer !== null

@@ -114,10 +114,11 @@ export interface KnowledgeScope {
 
 export interface RenameSpeakerResult {
   /** A label such as "Others" was replaced by a name, which changes only this meeting's transcript. */
-  generic: boolean
-  summaryRewritten: boolean
+  isOnlyInTranscript: boolean
+  /** The name was also replaced in the summary. */
+  isInSummary: boolean
   /** The new spelling is used in all meetings. */
-  global: boolean
+  isEverywhere: boolean
 }
 
 /** The state of a meeting's summary, after the core has written it if it was missing. */

@@ -17,36 +17,44 @@ beforeEach(async () => {
 })
 
 test.each<[Partial<RenameSpeakerResult>, string]>([
-  [{ generic: true }, 'Renamed to Mia — regenerate the summary to use the name?'],
+  [{ isOnlyInTranscript: true }, 'Renamed to Mia — regenerate the summary to use the name?'],
   [
-    { global: true, summaryRewritten: true },
+    { isEverywhere: true, isInSummary: true },
     'Mya → Mia everywhere: transcript, summary, Knowledge, and future meetings.',
   ],
-  [{ global: true }, 'Mya → Mia across all meetings, Knowledge, and future transcripts.'],
-  [{ summaryRewritten: true }, "Mya → Mia in this meeting's transcript and summary."],
+  [{ isEverywhere: true }, 'Mya → Mia across all meetings, Knowledge, and future transcripts.'],
+  [{ isInSummary: true }, "Mya → Mia in this meeting's transcript and summary."],
   [{}, 'Mya → Mia in this meeting.'],
 ])('says where a speaker has been renamed: %j', async (result, expected) => {
   core.answers['meetings:renameSpeaker'] = () => ({
-    generic: false,
-    global: false,
-    summaryRewritten: false,
+    isOnlyInTranscript: false,
+    isEverywhere: false,
+    isInSummary: false,
     ...result,
   })
   await renameSpeaker('Mya', ' Mia ')
   expect(core.said).toEqual([expected])
-  expect(core.toasts[0]!.action?.label).toBe(result.generic ? 'Regenerate' : 'Undo')
+  expect(core.toasts[0]!.action?.label).toBe(result.isOnlyInTranscript ? 'Regenerate' : 'Undo')
 })
 
 test('does not offer to replace a summary that the user has edited', async () => {
   core.answers['meetings:get'] = () => ({ ...meeting, summaryEdited: true })
-  core.answers['meetings:renameSpeaker'] = () => ({ generic: true, global: false, summaryRewritten: false })
+  core.answers['meetings:renameSpeaker'] = () => ({
+    isOnlyInTranscript: true,
+    isEverywhere: false,
+    isInSummary: false,
+  })
   await renameSpeaker('You', 'Mia')
   expect(core.toasts).toEqual([{ text: 'Renamed to Mia', tone: 'success' }])
 })
 
 test('regenerates the summary of the right meeting when another one is shown by then', async () => {
   const regenerated: string[] = []
-  core.answers['meetings:renameSpeaker'] = () => ({ generic: true, global: false, summaryRewritten: false })
+  core.answers['meetings:renameSpeaker'] = () => ({
+    isOnlyInTranscript: true,
+    isEverywhere: false,
+    isInSummary: false,
+  })
   core.answers['meetings:ensureFinalize'] = (id) => {
     regenerated.push(id)
     return { source: 'none', generated: false }
@@ -58,7 +66,11 @@ test('regenerates the summary of the right meeting when another one is shown by 
 })
 
 test('says when a new name cannot be undone, also while another meeting is shown', async () => {
-  core.answers['meetings:renameSpeaker'] = () => ({ generic: false, global: false, summaryRewritten: false })
+  core.answers['meetings:renameSpeaker'] = () => ({
+    isOnlyInTranscript: false,
+    isEverywhere: false,
+    isInSummary: false,
+  })
   await renameSpeaker('Mya', 'Mia')
   usePage.setState({ id: 'other' })
   core.answers['meetings:renameSpeaker'] = () => {

@@ -19,12 +19,12 @@ export async function renameSpeaker(label: string, typed: string, id = usePage.g
     if (meeting) showMeeting(meeting)
     // A new summary would overwrite what the user has changed in it.
     const isReplaceable = meeting?.summary && !meeting.summaryEdited && !isLive(meeting)
-    if (result.generic && isReplaceable) {
+    if (result.isOnlyInTranscript && isReplaceable) {
       showActionToast(`Renamed to ${name} — regenerate the summary to use the name?`, 'success', {
         label: 'Regenerate',
         run: () => void regenerateSummary(id),
       })
-    } else if (result.generic) showActionToast(reach(result, label, name))
+    } else if (result.isOnlyInTranscript) showActionToast(reach(result, label, name))
     else showUndoToast(reach(result, label, name), { undo: () => renameSpeaker(name, label, id) })
   } catch {
     if (shows(id)) showSaveError("Couldn't rename the speaker — try again.")
@@ -32,12 +32,16 @@ export async function renameSpeaker(label: string, typed: string, id = usePage.g
   }
 }
 
-function reach({ generic, global, summaryRewritten }: RenameSpeakerResult, label: string, name: string) {
-  if (generic) return `Renamed to ${name}`
-  if (global && summaryRewritten) {
+function reach(
+  { isOnlyInTranscript, isEverywhere, isInSummary }: RenameSpeakerResult,
+  label: string,
+  name: string,
+) {
+  if (isOnlyInTranscript) return `Renamed to ${name}`
+  if (isEverywhere && isInSummary) {
     return `${label} → ${name} everywhere: transcript, summary, Knowledge, and future meetings.`
   }
-  if (global) return `${label} → ${name} across all meetings, Knowledge, and future transcripts.`
-  if (summaryRewritten) return `${label} → ${name} in this meeting's transcript and summary.`
+  if (isEverywhere) return `${label} → ${name} across all meetings, Knowledge, and future transcripts.`
+  if (isInSummary) return `${label} → ${name} in this meeting's transcript and summary.`
   return `${label} → ${name} in this meeting.`
 }

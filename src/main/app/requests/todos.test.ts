@@ -56,7 +56,7 @@ test('a page can rename speakers, pick action items and limit which knowledge a 
   writeFileSync(`${folder}/transcript.md`, '## mic\n\nHi\n')
   writeFileSync(`${folder}/finalize.json`, '{"summary": "Marta pays.", "actionItems": ["Ask Marta"]}')
 
-  expect(await ombrel.meetings.renameSpeaker(id, 'Marta', 'Martha')).toMatchObject({ summaryRewritten: true })
+  expect(await ombrel.meetings.renameSpeaker(id, 'Marta', 'Martha')).toMatchObject({ isInSummary: true })
   const key = itemKey('Ask Martha')
   const { id: todo } = (await ombrel.meetings.addActionTodo(id, key))!
   await ombrel.meetings.setActionChecked(id, key, true)

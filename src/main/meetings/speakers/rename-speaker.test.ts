@@ -38,9 +38,9 @@ test('a corrected spelling is used everywhere', async () => {
   writeData(person('marta'), '---\ntags: [person]\n---\n\n# Marta\n\nMeetings with Marta:\n\n- Sync\n')
 
   expect(await renameSpeaker(ID, 'Marta', ' Martha ')).toEqual({
-    generic: false,
-    summaryRewritten: true,
-    global: true,
+    isOnlyInTranscript: false,
+    isInSummary: true,
+    isEverywhere: true,
   })
   expect(readObject(inMeeting('finalize.json'))).toEqual({
     source: 'deepseek',
@@ -74,9 +74,9 @@ test('a corrected spelling is used everywhere', async () => {
 test('a name for a label such as "Others" is used in this meeting only', async () => {
   addMeeting({ summary: 'Others agreed.' })
   expect(await renameSpeaker(ID, 'Others', 'x'.repeat(80))).toEqual({
-    generic: true,
-    summaryRewritten: false,
-    global: false,
+    isOnlyInTranscript: true,
+    isInSummary: false,
+    isEverywhere: false,
   })
   await renameSpeaker(ID, 'x'.repeat(60), 'Ann')
   await renameSpeaker(ID, 'Room', 'Bo')
@@ -103,9 +103,9 @@ test('the name of another person replaces the old one in the summary of this mee
   addMeeting({ summary: 'Oliver pays.' })
   writeData(person('oliver'), '# Oliver\n')
   expect(await renameSpeaker(ID, 'Oliver', 'Sandra')).toEqual({
-    generic: false,
-    summaryRewritten: true,
-    global: false,
+    isOnlyInTranscript: false,
+    isInSummary: true,
+    isEverywhere: false,
   })
   expect(readObject(inMeeting('finalize.json')).summary).toBe('Sandra pays.')
   expect([isThere(ALIASES), isThere(person('oliver')), isThere(person('sandra'))]).toEqual([
@@ -165,7 +165,7 @@ test('two people with similar names stay two when both are known', async () => {
     ['Jon', 'John'],
     ['王小明', '王小华'],
   ] as const) {
-    expect(await renameSpeaker(ID, from, to)).toMatchObject({ global: false })
+    expect(await renameSpeaker(ID, from, to)).toMatchObject({ isEverywhere: false })
     expect(isThere(person(from.toLowerCase()))).toBe(true)
   }
   expect(isThere(ALIASES)).toBe(false)
@@ -173,11 +173,11 @@ test('two people with similar names stay two when both are known', async () => {
   // Sara and Sarah were never at the same meeting, and their names sound the same.
   const log = '- 2026-09-01 — Kickoff\n- 2026-09-08 — Review\n'
   for (const name of ['Sara', 'Sarah']) writeData(person(name.toLowerCase()), `# ${name}\n\n${log}`)
-  expect(await renameSpeaker(ID, 'Sara', 'Sarah')).toMatchObject({ global: false })
+  expect(await renameSpeaker(ID, 'Sara', 'Sarah')).toMatchObject({ isEverywhere: false })
   expect(readData(person('sara'))).toBe(`# Sara\n\n${log}`)
 
   // Nobody is known by the first name, which sounds like the second.
-  expect(await renameSpeaker(ID, '王晓明', '王小明')).toMatchObject({ global: true })
+  expect(await renameSpeaker(ID, '王晓明', '王小明')).toMatchObject({ isEverywhere: true })
 })
 
 test('the pages of people are found after the user has moved or renamed them', async () => {
@@ -188,8 +188,8 @@ test('the pages of people are found after the user has moved or renamed them', a
   writeData('wiki/work/wiki/people/sara.md', `# Sara\n\n${log}`)
   writeData(person('sarah'), `# Sarah\n\n${log}`)
   writeData(person('marta'), `# Martha\n\n${log}`)
-  expect(await renameSpeaker(ID, 'Sara', 'Sarah')).toMatchObject({ global: false })
-  expect(await renameSpeaker(ID, 'Marta', 'Martha')).toMatchObject({ global: true })
+  expect(await renameSpeaker(ID, 'Sara', 'Sarah')).toMatchObject({ isEverywhere: false })
+  expect(await renameSpeaker(ID, 'Marta', 'Martha')).toMatchObject({ isEverywhere: true })
   expect(readData(person('marta'))).toBe(`---\naliases: [Marta]\n---\n\n# Martha\n\n${log}`)
   expect(isThere(person('martha'))).toBe(false)
 })
@@ -200,7 +200,7 @@ test('a name from only one meeting is joined with the similar name of somebody t
   writeData(person('helen'), `# Helen\n\n- 2026-09-01 — Kickoff\n- 2026-09-08 — Review\n${sync}`)
   const current = '## Current\n\n- Hele pays [[Hele 1:1]]\n- Sails [[Sync]]'
   writeData(person('hele'), `# Hele\n\n${current}\n\n## Log\n\n${sync}`)
-  expect(await renameSpeaker(ID, 'Hele', 'Helen')).toMatchObject({ global: true })
+  expect(await renameSpeaker(ID, 'Hele', 'Helen')).toMatchObject({ isEverywhere: true })
   expect(isThere(person('hele'))).toBe(false)
   const log = '- 2026-09-01 — Kickoff\n- 2026-09-08 — Review\n- 2026-09-16 — Sync: Helen pays\n'
   expect(readData(person('helen'))).toBe(
@@ -317,7 +317,7 @@ test('text that was written after a wrong name was given stays when the name is 
   // a newer one.
   await renameSpeaker(ID, 'Tomas', 'Priya Nair')
   writeData(inMeeting('finalize.json'), JSON.stringify({ summary: 'Priya Nair pays.' }))
-  expect(await renameSpeaker(ID, 'Priya Nair', 'Tomas')).toMatchObject({ generic: true })
+  expect(await renameSpeaker(ID, 'Priya Nair', 'Tomas')).toMatchObject({ isOnlyInTranscript: true })
   expect(readObject(inMeeting('finalize.json')).summary).toBe('Priya Nair pays.')
 })
 

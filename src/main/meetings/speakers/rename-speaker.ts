@@ -65,7 +65,11 @@ export async function renameSpeaker(id: string, from: string, to: string): Promi
 }
 
 /** The result when the summary doesn't contain the name, or when nobody can tell whom it means there. */
-const NOT_IN_TEXTS: RenameSpeakerResult = { generic: true, summaryRewritten: false, global: false }
+const NOT_IN_TEXTS: RenameSpeakerResult = {
+  isOnlyInTranscript: true,
+  isInSummary: false,
+  isEverywhere: false,
+}
 
 /** Replaces the name wherever it is used, and records in `change` what it has changed. */
 async function renameEverywhere(id: string, change: NameChange): Promise<RenameSpeakerResult> {
@@ -75,12 +79,12 @@ async function renameEverywhere(id: string, change: NameChange): Promise<RenameS
   const rename = renamingOf(id, change)
   if (!rename) return NOT_IN_TEXTS
 
-  const summaryRewritten = renameInSummary(id, recordingLines(rename, to, change.lines))
-  if (!isOne) return { generic: false, summaryRewritten, global: false }
+  const isInSummary = renameInSummary(id, recordingLines(rename, to, change.lines))
+  if (!isOne) return { isOnlyInTranscript: false, isInSummary, isEverywhere: false }
   // If the wrong spelling stayed in the vocabulary, transcripts would still be corrected to it.
   quietly(() => removeVocabularyTerm(from))
   change.page = await renamePersonPage(from, to, rename).catch(warn)
-  return { generic: false, summaryRewritten, global: isGlobal }
+  return { isOnlyInTranscript: false, isInSummary, isEverywhere: isGlobal }
 }
 
 /**
@@ -113,11 +117,11 @@ async function takeBack(id: string, change: NameChange): Promise<RenameSpeakerRe
   const hadName = change.lines.some(([, before]) => replaceName(before, to, '', [from]) !== before)
   const isOfOthers = hadName || isCalled(id, to)
   const rename = linesBefore(change, isOfOthers ? (line) => line : renaming(id, to, from))
-  const summaryRewritten = renameInSummary(id, rename)
+  const isInSummary = renameInSummary(id, rename)
   if (page) await restorePersonPage(page).catch(warn)
   // A summary that was written since then takes the two people for one.
-  if (isOfOthers && !summaryRewritten) return NOT_IN_TEXTS
-  return { generic: false, summaryRewritten, global: Object.keys(spellings).length > 0 }
+  if (isOfOthers && !isInSummary) return NOT_IN_TEXTS
+  return { isOnlyInTranscript: false, isInSummary, isEverywhere: Object.keys(spellings).length > 0 }
 }
 
 /** Whether a speaker in the transcript has this name. */
