@@ -2,13 +2,13 @@ import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 import { fileOf, mainWindowAhead } from './scripts/split-pages.ts'
-import { windowStyles } from './scripts/window-styles.ts'
+import { noOldBrowsers, windowStyles } from './scripts/window-styles.ts'
 
 export default defineConfig({
   root: 'renderer',
   // The page is loaded from a file as well as from the browser desk, so its addresses are relative.
   base: './',
-  plugins: [react(), windowStyles, tailwindcss(), mainWindowAhead],
+  plugins: [react(), windowStyles, tailwindcss(), noOldBrowsers, mainWindowAhead],
   build: {
     outDir: '../dist/page',
     emptyOutDir: true,

@@ -41,3 +41,12 @@ function importsOf(file: string): string[] {
   const imports = readFileSync(file, 'utf8').matchAll(/(?:from|import)\s*\(?\s*'(\.[^']+\.tsx?)'/g)
   return [...imports].map(([, target]) => join(dirname(file), target!))
 }
+
+/** Removes what Tailwind adds for browsers without `@property`, in which Ombrel's pages don't run. */
+export const noOldBrowsers: Plugin = {
+  name: 'no-old-browsers',
+  transform: {
+    filter: { id: /page\.css\?window=/ },
+    handler: (css) => css.replace(/@layer properties\{@supports.*?\}\}\}/s, ''),
+  },
+}
