@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { AccountResult } from '../../src/shared/contract/settings.ts'
+import type { AccountResult } from '../../src/shared/contract/account.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
 
 let core: ReturnType<typeof installFakeCore>

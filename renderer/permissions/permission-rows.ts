@@ -1,7 +1,7 @@
 // The rows of the list of permissions: what each says, and what its button does. In the onboarding (`compact`) the texts are short,
 // since the screen explains the permissions beside the list.
 
-import type { PermissionPane } from '../../src/shared/contract/system.ts'
+import type { PermissionPane } from '../../src/shared/contract/permissions.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { hearsCalls, isRefused, type Permissions, supportsAudioPermission } from './permission-summary.ts'
 import { TEXTS } from './permission-texts.ts'

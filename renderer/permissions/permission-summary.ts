@@ -1,6 +1,6 @@
 // Decides from the macOS permissions whether Ombrel can record, and which permission the onboarding asks for next.
 
-import type { PermissionsStatus } from '../../src/shared/contract/system.ts'
+import type { PermissionsStatus } from '../../src/shared/contract/permissions.ts'
 
 /** The state of each permission in one word. Those for recording are missing if the helper program that reads them doesn't run. */
 export type Permissions = Partial<Record<keyof PermissionsStatus, string>>

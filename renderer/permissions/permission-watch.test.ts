@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { PermissionsStatus } from '../../src/shared/contract/system.ts'
+import type { PermissionsStatus } from '../../src/shared/contract/permissions.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
 import type { Permissions } from './permission-summary.ts'
 

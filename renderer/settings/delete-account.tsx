@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { SettingsRequests } from '../../src/shared/contract/settings.ts'
+import type { AccountRequests } from '../../src/shared/contract/account.ts'
 import type { TeamView } from '../../src/shared/contract/team.ts'
 import { friendlyError } from '../app/error-text.ts'
 import { useLanguage } from '../app/interface-language.ts'
@@ -10,7 +10,7 @@ import { useKnownTeam } from '../team/known-team.ts'
 import { ConfirmRow } from '../ui/confirm-row.tsx'
 import { SettingRow } from '../ui/setting-row.tsx'
 
-type Answer = ReturnType<SettingsRequests['account:delete']>
+type Answer = ReturnType<AccountRequests['account:delete']>
 
 const TEXTS = {
   en: {

@@ -1,6 +1,6 @@
 import { Mail } from 'lucide-react'
 import { useEffect } from 'react'
-import type { SignInPhase } from '../../src/shared/contract/settings.ts'
+import type { SignInPhase } from '../../src/shared/contract/account.ts'
 import { serviceProblem } from '../../src/shared/service-state.ts'
 import { useApp } from '../app/store.ts'
 import { useServiceRestart } from '../app/use-service-restart.ts'

@@ -1,4 +1,4 @@
-import type { AccountResult } from '../../src/shared/contract/settings.ts'
+import type { AccountResult } from '../../src/shared/contract/account.ts'
 
 export const FAILED = "Sign-in didn't complete — try again."
 

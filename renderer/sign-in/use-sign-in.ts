@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import type { SignInPhase } from '../../src/shared/contract/settings.ts'
+import type { SignInPhase } from '../../src/shared/contract/account.ts'
 import { newestOnly } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 import { signInRefusal } from './refusal.ts'

@@ -4,7 +4,7 @@
 // the middle of a change.
 
 import { desktop } from '../../platform/desktop.ts'
-import type { AccountResult } from '../../shared/contract/settings.ts'
+import type { AccountResult } from '../../shared/contract/account.ts'
 import type { Identity } from '../../shared/contract/system.ts'
 import { delay } from '../foundation/delay.ts'
 import { createHook } from '../foundation/hook.ts'

@@ -1,7 +1,7 @@
 // Deletes the user's account: the gateway deletes its data, and this machine is signed out. The files on this machine
 // stay.
 
-import type { AccountResult, SettingsRequests } from '../../shared/contract/settings.ts'
+import type { AccountRequests, AccountResult } from '../../shared/contract/account.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { gatewayFetch } from '../gateway/gateway.ts'
 import { GATEWAY_UNREACHED } from '../gateway/online.ts'
@@ -9,7 +9,7 @@ import { replyOf } from '../gateway/reply.ts'
 import { changeAccount } from './change-account.ts'
 import { signOut } from './sign-in.ts'
 
-type Answer = ReturnType<SettingsRequests['account:delete']>
+type Answer = ReturnType<AccountRequests['account:delete']>
 
 const DELETION_MS = 60_000
 

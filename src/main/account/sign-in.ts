@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { desktop } from '../../platform/desktop.ts'
-import type { AccountResult, SignInPhase } from '../../shared/contract/settings.ts'
+import type { AccountResult, SignInPhase } from '../../shared/contract/account.ts'
 import type { Identity } from '../../shared/contract/system.ts'
 import { errMsg } from '../../shared/text.ts'
 import { number, record } from '../../shared/untrusted.ts'

@@ -1,7 +1,7 @@
 // Connects the rooms. A room tells through a hook that something has happened, without knowing who is listening. The
 // list below says what then happens in other rooms.
 
-import type { SignInPhase } from '../../shared/contract/settings.ts'
+import type { SignInPhase } from '../../shared/contract/account.ts'
 import { accountSettled, accountWaits, followIdentity } from '../account/change-account.ts'
 import { connectionsChanged } from '../account/connect-flow.ts'
 import { signInPhase } from '../account/sign-in.ts'

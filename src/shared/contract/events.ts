@@ -1,5 +1,6 @@
 // The table of all events that the core pushes to pages, each with its payload.
 
+import type { AccountEvents } from './account.ts'
 import type { BannerEvents } from './banner.ts'
 import type { CaptureEvents } from './capture.ts'
 import type { ChatEvents } from './chat.ts'
@@ -7,6 +8,7 @@ import type { DictationEvents } from './dictation.ts'
 import type { KnowledgeEvents } from './knowledge.ts'
 import type { MeetingEvents } from './meetings.ts'
 import type { MemoryEvents } from './memory.ts'
+import type { PermissionEvents } from './permissions.ts'
 import type { RecordingEvents } from './recording.ts'
 import type { ScheduleEvents } from './schedules.ts'
 import type { SettingsEvents } from './settings.ts'
@@ -16,6 +18,7 @@ import type { TodoEvents } from './todos.ts'
 
 export interface PushedEvents
   extends SystemEvents,
+    PermissionEvents,
     MeetingEvents,
     SharingEvents,
     RecordingEvents,
@@ -27,6 +30,7 @@ export interface PushedEvents
     MemoryEvents,
     TodoEvents,
     ScheduleEvents,
-    SettingsEvents {}
+    SettingsEvents,
+    AccountEvents {}
 
 export type EventName = keyof PushedEvents

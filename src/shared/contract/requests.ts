@@ -1,6 +1,7 @@
 // The table of all requests that a page can send to the core. The bridge, the handlers and the pages take their types from it.
 // A new request needs one line in the file of its family here, one in the bridge, and a handler.
 
+import type { AccountRequests } from './account.ts'
 import type { AgentRequests } from './agents.ts'
 import type { AiAppRequests } from './ai-apps.ts'
 import type { AssistantRequests } from './assistant.ts'
@@ -14,6 +15,7 @@ import type { GoogleRequests } from './google.ts'
 import type { KnowledgeRequests } from './knowledge.ts'
 import type { MeetingRequests } from './meetings.ts'
 import type { MemoryRequests } from './memory.ts'
+import type { PermissionRequests } from './permissions.ts'
 import type { RecordingRequests } from './recording.ts'
 import type { ScheduleRequests } from './schedules.ts'
 import type { SettingsRequests } from './settings.ts'
@@ -28,6 +30,7 @@ import type { WorkspaceRequests } from './workspaces.ts'
 
 export interface Requests
   extends SystemRequests,
+    PermissionRequests,
     MeetingRequests,
     SharingRequests,
     RecordingRequests,
@@ -43,6 +46,7 @@ export interface Requests
     TodoRequests,
     ScheduleRequests,
     SettingsRequests,
+    AccountRequests,
     TeamRequests,
     ConnectionRequests,
     ToolServerRequests,

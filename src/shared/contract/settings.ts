@@ -1,4 +1,4 @@
-// Settings, and the account.
+// The settings, and what is used of the gateway.
 
 import type { InterfaceLanguage } from '../interface-language.ts'
 
@@ -51,20 +51,6 @@ export interface Usage {
   providers?: Record<string, { used?: number; limit?: number; unit?: string } | undefined>
 }
 
-export interface AccountResult {
-  ok: boolean
-  /** The change was refused because a meeting is being recorded, or because of other work that `reason` names. */
-  busy?: boolean
-  /** Why the change was refused or failed, if there is more to say. */
-  reason?: string
-  /** A newer attempt to sign in has replaced this one. */
-  cancelled?: boolean
-  /** The application is about to restart with the data of another account. */
-  relaunching?: boolean
-}
-
-export type SignInPhase = 'browser' | 'settling' | 'done' | 'failed'
-
 export type ExportResult = { ok: true; path: string } | { ok: false; error: string }
 
 export interface SettingsRequests {
@@ -87,16 +73,8 @@ export interface SettingsRequests {
   'gateway:usage': () => Usage | null
   'gateway:openWeb': (pathOrUrl: string) => void
   'gateway:connect': (appId: string) => void
-  'account:login': () => AccountResult
-  'account:logout': () => AccountResult
-  'account:delete': () => { ok: boolean; message?: string; relaunching?: true }
-  'account:syncKeyStatus': () => { present: boolean; kid?: string }
-  'account:takeSwitchNotice': () => string | null
 }
 
 export interface SettingsEvents {
-  'account:phase': [phase: SignInPhase]
-  /** A sentence about the work that must finish before the account can change. */
-  'account:waits': [sentence: string]
   'avatar:changed': []
 }

@@ -1,4 +1,4 @@
-// The application itself: start-up, the local service, updates, permissions, windows.
+// The application itself: start-up, the local service, updates, windows.
 
 export interface StartupStatus {
   complete: boolean
@@ -34,23 +34,6 @@ export interface UpdateState {
 
 export type RelaunchStatus = 'not-ready' | 'deferred' | 'staging' | 'quitting'
 
-export interface AuxiliaryPermissions {
-  accessibility: 'granted' | 'denied'
-  inputMonitoring: 'granted' | 'denied' | 'undetermined'
-  automation: 'granted' | 'denied' | 'undetermined' | 'not_running'
-}
-
-/** The permissions in the words that the assist helper prints. Those that it doesn't mention are absent. */
-export interface CaptureGrants {
-  mic?: string
-  screen?: string
-  audio?: string
-}
-
-export type PermissionsStatus = CaptureGrants & AuxiliaryPermissions
-
-export type PermissionPane = 'mic' | 'screen' | 'audio' | 'input' | 'automation' | 'ax'
-
 /** What the Tools & Agents dialog has to know to complete a hand-off to an agent. */
 export type HandoffContext = Record<string, unknown>
 
@@ -63,16 +46,6 @@ export interface SystemRequests {
   'update:relaunch': () => { status: RelaunchStatus }
   'onboarding:complete': () => void
   'onboarding:isNeededAgain': () => boolean
-  'permissions:status': () => PermissionsStatus
-  'permissions:auxStatus': () => AuxiliaryPermissions
-  'permissions:accessibilityStatus': () => { accessibility: 'granted' | 'denied' }
-  'permissions:requestMic': () => CaptureGrants
-  'permissions:requestScreen': () => CaptureGrants
-  'permissions:requestSystemAudio': () => CaptureGrants
-  'permissions:requestAccessibility': () => { accessibility: 'granted' | 'system_settings_opened' }
-  'permissions:requestInputMonitoring': () => { inputMonitoring: AuxiliaryPermissions['inputMonitoring'] }
-  'permissions:requestAutomation': () => { automation: AuxiliaryPermissions['automation'] }
-  'permissions:openPane': (pane: PermissionPane) => void
   'win:focusMain': () => void
   'win:openMeeting': (id: string) => void
   'win:openHandoff': (context: HandoffContext) => void
@@ -91,7 +64,6 @@ export interface SystemEvents {
   /** The account or its connections have changed, or the local service has started or stopped answering. */
   'connections-changed': []
   'update:state': [state: UpdateState]
-  'permissions:nudge': [text: string]
   'open-chat': []
   'chat-preset': [text: string]
   'open-shared': []

@@ -1,5 +1,6 @@
 import type { Requests } from '../../../shared/contract/requests.ts'
 import { handle } from '../request-guard.ts'
+import { accountHandlers } from './account.ts'
 import { agentHandlers } from './agents.ts'
 import { aiAppHandlers } from './ai-apps.ts'
 import { assistantHandlers } from './assistant.ts'
@@ -14,6 +15,7 @@ import type { HandlersOf } from './handlers.ts'
 import { knowledgeHandlers } from './knowledge.ts'
 import { meetingHandlers } from './meetings.ts'
 import { memoryHandlers } from './memory.ts'
+import { permissionHandlers } from './permissions.ts'
 import { recordingHandlers } from './recording.ts'
 import { scheduleHandlers } from './schedules.ts'
 import { settingsHandlers } from './settings.ts'
@@ -27,6 +29,7 @@ import { workspaceHandlers } from './workspaces.ts'
 
 const handlers: HandlersOf<Requests> = {
   ...systemHandlers,
+  ...permissionHandlers,
   ...meetingHandlers,
   ...sharingHandlers,
   ...recordingHandlers,
@@ -42,6 +45,7 @@ const handlers: HandlersOf<Requests> = {
   ...todoHandlers,
   ...scheduleHandlers,
   ...settingsHandlers,
+  ...accountHandlers,
   ...teamHandlers,
   ...connectionHandlers,
   ...toolServerHandlers,

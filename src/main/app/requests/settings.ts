@@ -1,9 +1,6 @@
 import type { SettingsRequests, UiLanguage } from '../../../shared/contract/settings.ts'
 import { flag, record, text } from '../../../shared/untrusted.ts'
 import { openConnect } from '../../account/connect-flow.ts'
-import { deleteAccount } from '../../account/delete-account.ts'
-import { login, logout } from '../../account/sign-in.ts'
-import { ensureSyncKey, syncKeyStatus } from '../../account/sync-key.ts'
 import { getAssistantSettings, setAssistantSettings } from '../../assistant/assistant-settings.ts'
 import { applyDictationSettings } from '../../dictation/dictation.ts'
 import { exportUserData } from '../../foundation/export-data.ts'
@@ -21,7 +18,6 @@ import {
   setRecordingConsentSettings,
   setUiLanguage,
   setWhoIsSpeakingSettings,
-  takeAccountSwitchNotice,
 } from '../../foundation/settings.ts'
 import { getSettings } from '../../foundation/settings-file.ts'
 import { dropQueuedReports } from '../../gateway/error-reports.ts'
@@ -66,15 +62,6 @@ export const settingsHandlers: HandlersOf<SettingsRequests> = {
   'gateway:usage': getUsage,
   'gateway:openWeb': (pathOrUrl) => openSitePage(text(pathOrUrl)),
   'gateway:connect': (appId) => openConnect(text(appId)),
-
-  'account:login': login,
-  'account:logout': logout,
-  'account:delete': deleteAccount,
-  'account:syncKeyStatus': async () => {
-    await ensureSyncKey().catch(() => null)
-    return syncKeyStatus()
-  },
-  'account:takeSwitchNotice': takeAccountSwitchNotice,
 }
 
 function uiLanguage(): UiLanguage {

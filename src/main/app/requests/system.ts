@@ -9,20 +9,7 @@ import { mainLogPath } from '../../foundation/log/file-log.ts'
 import { openExternalSafe } from '../../foundation/network/links.ts'
 import { runningWork } from '../../foundation/running-work.ts'
 import { keysHeldByOthers } from '../../foundation/system/global-keys.ts'
-import {
-  automationStatus,
-  getAccessibilityStatus,
-  getPermissionsStatus,
-  inputMonitoringStatus,
-  openPrivacyPane,
-  type PrivacyPane,
-  requestAccessibility,
-  requestAutomation,
-  requestInputMonitoring,
-  requestMic,
-  requestScreen,
-  requestSystemAudio,
-} from '../../foundation/system/permissions.ts'
+import type { PrivacyPane } from '../../foundation/system/permissions.ts'
 import { getIdentity } from '../../service/local-service.ts'
 import { getStartupStatus } from '../../service/supervision/startup-status.ts'
 import { getServiceStatus, restartLocalService } from '../../service/supervision/supervision.ts'
@@ -33,7 +20,7 @@ import { needsOnboardingAgain } from '../repeat-onboarding.ts'
 import { getUpdateState, relaunchForUpdate } from '../updater.ts'
 import type { HandlersOf } from './handlers.ts'
 
-const PANES = new Map<unknown, PrivacyPane>([
+const _PANES = new Map<unknown, PrivacyPane>([
   ['mic', 'Microphone'],
   ['screen', 'ScreenCapture'],
   // System audio has no pane of its own.
@@ -61,21 +48,6 @@ export const systemHandlers: HandlersOf<SystemRequests> = {
 
   'onboarding:complete': completeOnboarding,
   'onboarding:isNeededAgain': needsOnboardingAgain,
-
-  'permissions:status': getPermissionsStatus,
-  'permissions:auxStatus': async () => ({
-    ...getAccessibilityStatus(),
-    inputMonitoring: await inputMonitoringStatus(),
-    automation: await automationStatus(),
-  }),
-  'permissions:accessibilityStatus': getAccessibilityStatus,
-  'permissions:requestMic': requestMic,
-  'permissions:requestScreen': requestScreen,
-  'permissions:requestSystemAudio': requestSystemAudio,
-  'permissions:requestAccessibility': requestAccessibility,
-  'permissions:requestInputMonitoring': requestInputMonitoring,
-  'permissions:requestAutomation': requestAutomation,
-  'permissions:openPane': (pane) => openPrivacyPane(PANES.get(pane) ?? 'Accessibility'),
 
   'win:focusMain': focusMainWindow,
   'win:openMeeting': (id) => sendToMainWindow('open-meeting', text(id)),

@@ -9,7 +9,7 @@ import type {
   AuxiliaryPermissions,
   CaptureGrants,
   PermissionsStatus,
-} from '../../../shared/contract/system.ts'
+} from '../../../shared/contract/permissions.ts'
 import { dataPath } from '../data-folder.ts'
 import { findHelperProgram } from '../helper-program.ts'
 
