@@ -1,9 +1,10 @@
 // Starts the whole application for a journey, with an empty home folder, the stand-ins, and a browser that shows its windows.
 
 import { type ChildProcess, spawn } from 'node:child_process'
-import { mkdtempSync, readFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { chromium, type FrameLocator, type Page } from 'playwright-core'
 import { findBrowser } from '../scripts/browser.ts'
 import { removeHome } from '../src/testing/remove-home.ts'
@@ -37,6 +38,8 @@ export interface Ombrel {
   crash(): Promise<void>
   /** Makes five minutes pass at once for the application. Needs the option `hasLateClock`. */
   skipFiveMinutes(): void
+  /** Counts what the application holds open and has left on the disk, by kind. Needs the option `countsOpen`. */
+  countOpen(): Promise<Record<string, number>>
   /** Returns what the main window shows, and the end of the log. */
   describe(): Promise<string>
   close(): Promise<void>
@@ -47,12 +50,18 @@ export const lastOmbrel = () => last
 
 export interface Options extends LocalServiceOptions {
   hasLateClock?: boolean
+  countsOpen?: boolean
 }
 
 /** When a page wants a picture of the screen, the browser asks which tab to show. This answers with the tab of Ombrel. */
 export const SHOW_OWN_TAB = ['--auto-select-tab-capture-source-by-title=Ombrel']
 
-export async function startOmbrel({ hasLateClock = false, ...options }: Options = {}): Promise<Ombrel> {
+export async function startOmbrel({
+  hasLateClock = false,
+  countsOpen = false,
+  ...options
+}: Options = {}): Promise<Ombrel> {
+  const preloaded = [...(hasLateClock ? ['late-clock.ts'] : []), ...(countsOpen ? ['count-open.ts'] : [])]
   const home = mkdtempSync(join(tmpdir(), 'ombrel-journey-'))
   // The tests also talk to the local service themselves, and look for it in the home folder of this process.
   process.env.HOME = home
@@ -82,7 +91,7 @@ export async function startOmbrel({ hasLateClock = false, ...options }: Options 
         PATH: `${join(root, 'e2e', 'programs')}:${process.env.PATH}`,
         HOME: home,
       }
-      const running = await startCore(environment, hasLateClock)
+      const running = await startCore(environment, preloaded)
       core = running.core
       await ombrel.page.goto(running.link)
     },
@@ -95,6 +104,16 @@ export async function startOmbrel({ hasLateClock = false, ...options }: Options 
       await loss().waitFor()
     },
     skipFiveMinutes: () => void core.kill('SIGUSR2'),
+    async countOpen() {
+      const counts = join(home, 'open.json')
+      rmSync(counts, { force: true })
+      core.kill('SIGUSR2')
+      for (;;) {
+        await wait(100)
+        const told = existsSync(counts) && readFileSync(counts, 'utf8')
+        if (told) return JSON.parse(told)
+      }
+    },
     async describe() {
       const shown = ombrel.window().locator('body').innerText({ timeout: 5000 })
       const log = readFileSync(join(home, '.ombrel', 'logs', 'main.log'), 'utf8')
@@ -116,10 +135,10 @@ export async function startOmbrel({ hasLateClock = false, ...options }: Options 
 
 export async function startCore(
   environment: Record<string, string>,
-  hasLateClock = false,
+  preloaded: string[] = [],
 ): Promise<{ core: ChildProcess; link: string }> {
-  const clock = hasLateClock ? ['--import', join(import.meta.dirname, 'late-clock.ts')] : []
-  const core = spawn(process.execPath, [...clock, 'dist/core/ombrel.cjs'], {
+  const imports = preloaded.flatMap((name) => ['--import', join(import.meta.dirname, name)])
+  const core = spawn(process.execPath, [...imports, 'dist/core/ombrel.cjs'], {
     cwd: root,
     env: { ...process.env, ...environment },
     stdio: ['ignore', 'pipe', 'inherit'],

@@ -25,19 +25,17 @@ export async function measureYears(_: Subject, rows: string[]): Promise<Figure[]
   const unknown = rows.filter((row) => !(row in ROWS))
   if (unknown.length > 0) throw new Error(`There are the rows ${Object.keys(ROWS).join(', ')}.`)
   const homeBefore = process.env.HOME
-  const month = await startUsed('month')
-  const years = await startUsed('years')
+  const ombrels = { month: await startUsed('month'), years: await startUsed('years') }
+  await Promise.all(Object.values(ombrels).map(rest))
   const figures: Figure[] = []
   for (const [name, measure] of Object.entries(ROWS)) {
-    if (rows.length === 0 || rows.includes(name)) figures.push(...(await measure({ month, years })))
+    if (rows.length === 0 || rows.includes(name)) figures.push(...(await measure(ombrels)))
   }
-  await month.close()
-  await years.close()
+  for (const subject of Object.values(ombrels)) await subject.close()
   process.env.HOME = homeBefore
   return figures
 }
 
-/** What Ombrel makes once of all that is there, it has made long ago. */
 async function startUsed(use: Use): Promise<Subject> {
   const subject = await startSubject({
     fill: (home) => makeYears(home, use),
@@ -50,11 +48,26 @@ async function startUsed(use: Use): Promise<Subject> {
   return subject
 }
 
+/** All that is made once, such as the vectors of the memories, was made long ago: the work of the first start doesn't count. */
+async function rest({ pid }: Subject): Promise<void> {
+  await wait(FIRST_WORK_MS)
+  for (let before = -1, now = 0; now - before > QUIET_SECONDS; ) {
+    before = processorSecondsOf(pid())
+    await wait(LOOK_MS)
+    now = processorSecondsOf(pid())
+  }
+}
+
 async function restart(subject: Subject): Promise<void> {
   await subject.quit()
   await subject.start()
   await subject.tab.until(windowShows('nav'))
 }
+
+/** By then Ombrel has begun everything that a start has it do. */
+const FIRST_WORK_MS = 15_000
+const LOOK_MS = 2000
+const QUIET_SECONDS = 0.2
 
 const QUESTIONS = makeQuestions(12)
 
