@@ -55,8 +55,9 @@ function withoutThoughts(content: string): string {
   const end = content.indexOf(THOUGHTS_END)
   const before = end < 0 ? content : content.slice(0, end)
   const hasBegin = before.trimStart().startsWith(THOUGHTS_BEGIN)
-  // An answer about such tags writes them as code.
-  const isUnopened = end >= 0 && !before.includes(THOUGHTS_BEGIN) && !before.endsWith('`')
+  // An answer about such tags writes them as code, and one in JSON may quote them in its texts.
+  const isAnswer = before.endsWith('`') || /^\s*(?:```\w*\s*)?\{/.test(before)
+  const isUnopened = end >= 0 && !before.includes(THOUGHTS_BEGIN) && !isAnswer
   if (!hasBegin && !isUnopened) return content
   return end < 0 ? '' : content.slice(end + THOUGHTS_END.length)
 }

@@ -80,13 +80,15 @@ test('a raw completion is returned as it came, and its request is written to a f
   expect(readFileSync(dataPath('logs', 'prompt-1.json'), 'utf8')).toBe(requests.at(-1)!.body)
 })
 
-test.each(['The thoughts end with `</think>`.', 'Write this:\n```\n<think>\nHm.\n</think>\n```'])(
-  'an answer about the tags of thoughts stays whole',
-  async (content) => {
-    answer(IN_HOUSE, said(content))
-    expect(await assistChat(messages)).toBe(content)
-  },
-)
+test.each([
+  'The thoughts end with `</think>`.',
+  'Write this:\n```\n<think>\nHm.\n</think>\n```',
+  '{"summary":"We look for </think> in each reply."}',
+  '```json\n{"summary":"We look for </think> in each reply."}\n```',
+])('an answer about the tags of thoughts stays whole', async (content) => {
+  answer(IN_HOUSE, said(content))
+  expect(await assistChat(messages)).toBe(content)
+})
 
 test('only the text of a reply is returned, without the thoughts, whatever form it has', async () => {
   const forms = [

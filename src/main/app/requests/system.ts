@@ -9,7 +9,6 @@ import { mainLogPath } from '../../foundation/log/file-log.ts'
 import { openExternalSafe } from '../../foundation/network/links.ts'
 import { runningWork } from '../../foundation/running-work.ts'
 import { keysHeldByOthers } from '../../foundation/system/global-keys.ts'
-import type { PrivacyPane } from '../../foundation/system/permissions.ts'
 import { getIdentity } from '../../service/local-service.ts'
 import { getStartupStatus } from '../../service/supervision/startup-status.ts'
 import { getServiceStatus, restartLocalService } from '../../service/supervision/supervision.ts'
@@ -19,15 +18,6 @@ import { completeOnboarding } from '../after-onboarding.ts'
 import { needsOnboardingAgain } from '../repeat-onboarding.ts'
 import { getUpdateState, relaunchForUpdate } from '../updater.ts'
 import type { HandlersOf } from './handlers.ts'
-
-const _PANES = new Map<unknown, PrivacyPane>([
-  ['mic', 'Microphone'],
-  ['screen', 'ScreenCapture'],
-  // System audio has no pane of its own.
-  ['audio', 'ScreenCapture'],
-  ['input', 'ListenEvent'],
-  ['automation', 'Automation'],
-])
 
 export const systemHandlers: HandlersOf<SystemRequests> = {
   'startup:status': getStartupStatus,

@@ -5,11 +5,15 @@ import type { Turn } from '../turn.ts'
 import { isGoAhead } from './go-ahead.ts'
 import { agreedRequests, asksTo, requestIn } from './own-words.ts'
 
+/** After these words, "mail" and "answer" are no verbs. */
+const BEFORE_NOUNS = 'my|your|his|her|our|their|the|an?|any|no|new|unread|last|this|that|which|of|in'
+
 /** Verbs for sending, in several languages, but not "my mail", "the message" or "tell me". */
 const SENDS = new RegExp(
   [
-    "(?<!['’]s |\\b(?:my|your|his|her|our|their|the|an?|any|no|new|unread|last|this|that|which|of|in) )\\b(?:e-?mail|mail|dm|slack|send|forward|reply|answer|write|message|text|ping|tell|ask|thank|remind|follow up with|check with|invite|share|publish|post|cc|notify|let|set up|drop \\w+ a line|arrange|organi[sz]e|book|schedule)\\b(?! (?:me|us|the user)\\b)",
-    '\\b(?:have (?!i |you |we |they )|get (?=\\w+ to ))\\w+ (?:to )?(?:e-?mail|send|forward|reply|answer|write|tell|share)\\b',
+    `(?<!['’]s |\\b(?:${BEFORE_NOUNS}) )\\b(?:e-?mail|mail|dm|slack|send|forward|reply|answer|write|message|text|ping|tell|ask|thank|remind|follow up with|check with|invite|share|publish|post|cc|notify|let|set up|drop \\w+ a line|arrange|organi[sz]e|book|schedule)\\b(?! (?:me|us|the user)\\b)`,
+    // "Have Ben send me the offer", but not "we have no answer" or "you have to tell me".
+    `\\b(?:have (?!(?:i|you|we|they|to|${BEFORE_NOUNS}) )\\w+ (?:to )?|get \\w+ to )(?:e-?mail|send|forward|reply|answer|write|tell|share)\\b`,
     '\\b(?:schick|schreib|antworte|teile?|lade?|envoie|envoyer|[ée]cris|r[ée]ponds|partage|env[íi]a|manda|escribe|responde|comparte|invita|invia|scrivi|rispondi|condividi|envie|mande|responda|compartilhe)\\b(?! (?:mir|uns)\\b)',
     '[发發](?:[给給送到往吧]|出去|[过過]去|一?[下封个個条條份句]|[邮郵]件|消息|信)(?!我)|寄(?!我|[给給]我)|[转轉][给給发發告](?!我)',
     '[说說]一[声聲下]|[跟和].{1,12}[说說](?![过過了好的什])|回(?:[个個封]|一[下个個封])?(?:[邮郵]件|信|消息)|回\\s?\\S{1,12}[:：]|[写寫](?:一?[封个個条條]|信|[邮郵]件)|[约約](?![定束翰等莫])|[问問](?:一?[下问問]|[问問])(?!我)',
