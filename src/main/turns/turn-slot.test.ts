@@ -115,4 +115,8 @@ test('a turn that nobody asked for is not shown, and is cancelled when there is 
   expect(await takeUnaskedTurn(async () => expect.fail('ran beside it'))).toBe('busy')
   answering.resolve()
   await expect.poll(runningTurn).toBeNull()
+
+  const third = expect(lookAround()).rejects.toThrow('wanted for something else')
+  await new Promise<void>((begin) => beginWhenFree(begin))
+  await third
 })

@@ -124,6 +124,7 @@ export function answerWhenFree(message: BotMessage, answerAll: (messages: BotMes
 /** Queues a task. It begins when no turn is running, no message is waiting and no other task has waited longer. */
 export function beginWhenFree(begin: () => void): void {
   tasks.add(begin)
+  endUnaskedTurn()
   if (!running) beginNextTurn()
 }
 
