@@ -67,6 +67,10 @@ test.each<[ToolCall, { en?: string[]; zh?: string[] }]>([
     { en: ['Run: gws · gmail · +send · users delete'] },
   ],
   [
+    skill('gws', 'copy_file', { service: { to: 'Eve' }, method: 'all' }),
+    { en: ['Run: gws · copy_file', 'service.to: Eve', 'method: all'] },
+  ],
+  [
     skill('notion', 'create_page', { service: 'gmail', helper: '+send', tags: ['a', 'b'], rows: [{ n: 1 }] }),
     { en: ['Run: notion · create_page', 'service: gmail', 'helper: +send', 'tags: a, b', 'rows[1].n: 1'] },
   ],

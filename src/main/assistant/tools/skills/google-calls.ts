@@ -63,13 +63,11 @@ export function addsGoogleEvent({ inner }: SkillCall): boolean {
 
 export function googleAction(call: SkillCall): SkillAction {
   const { service, helper, resource, sub_resource, method, ...args } = call.inner
+  const [verb, things] = [helper || method || call.tool, [resource, sub_resource].join(' ')]
+  // Only for "run" do these arguments name what the call does.
+  if (!isRun(call)) return { verb, things, route: [call.tool], args: call.inner }
   const named = [resource, sub_resource, method].map((part) => text(part).trim()).filter(Boolean)
-  return {
-    verb: helper || method || call.tool,
-    things: [resource, sub_resource].join(' '),
-    route: [isRun(call) ? '' : call.tool, service, helper, named.join(' ')],
-    args,
-  }
+  return { verb, things, route: [service, helper, named.join(' ')], args }
 }
 
 const CREATE_EVENT: Texts = { en: 'Create a calendar event', zh: '建一个日历日程' }
