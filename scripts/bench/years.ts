@@ -166,19 +166,23 @@ async function measureMemoryInUse(ombrels: Ombrels): Promise<Figure[]> {
   return figureOf('Memory of the core in use', 'MB', megabytes, 500)
 }
 
-/** Each view with what shows that its list is there. */
-const VIEWS = { 'To-dos': 'article', Dictation: 'section li', Meetings: 'section li' }
+/** Each view with its heading and what shows that its list is there. */
+const VIEWS = {
+  'To-dos': ['To-dos', 'article'],
+  Dictation: ['History', 'li[data-row]'],
+  Meetings: ['Meetings', 'section li'],
+}
 
 async function measureScreens(ombrels: Ombrels): Promise<Figure[]> {
   const figures: Figure[] = []
-  for (const [view, row] of Object.entries(VIEWS)) {
+  for (const [view, [heading, row]] of Object.entries(VIEWS)) {
     const times = await afterBoth(ombrels, 5, ({ run }) =>
       run(`
         ${IN_PAGE}
         const view = (name) => [...document.querySelectorAll('nav[aria-label="Views"] button')]
           .find((button) => button.textContent === name)
-        const shows = (name, selector) => () =>
-          view(name).ariaCurrent === 'page' && document.querySelector('h1') && document.querySelector(selector)
+        const shows = (heading, row) => () =>
+          document.querySelector('h1')?.textContent === heading && document.querySelector(row)
         return timeToOpen(
           () => {
             view('Knowledge').click()
@@ -186,7 +190,7 @@ async function measureScreens(ombrels: Ombrels): Promise<Figure[]> {
           },
           () => {
             view('${view}').click()
-            return until(shows('${view}', '${row}'))
+            return until(shows('${heading}', '${row}'))
           },
         )`),
     )
