@@ -63,6 +63,8 @@ export async function startSession(dictation: Dictation): Promise<void> {
  * session is closed again.
  */
 async function openSession(dictation: Dictation): Promise<void> {
+  // The dictation may have ended while an earlier one was still starting. Then the microphone stays closed.
+  if (!isCurrent(dictation)) return
   const { language } = getDictationSettings()
   let response = await askForSession(language)
   let answer = await response.json().catch(() => null)

@@ -280,6 +280,8 @@ test('if the local service starts too late, that session is stopped and the next
   vi.advanceTimersByTime(10_000)
   expect(shown()).toMatchObject({ phase: 'error', message: ombrel.NO_ANSWER })
   ombrel.triggerDictation('fix')
+  ombrel.cancelDictation()
+  ombrel.triggerDictation('fix')
   await untilShown('listening')
   const steps = (await asked()).map((request) => request.split(' ')[0])
   expect(steps.filter((step) => step === 'start')).toHaveLength(2)

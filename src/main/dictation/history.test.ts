@@ -25,7 +25,7 @@ test('the history contains the latest 2000 entries, ignores invalid ones, and ca
     entry('latest', 5000),
     { ...entry('unknown mode', 1), mode: 'sing' },
     { ...entry('wordless', 1), raw: undefined },
-    'unreadableChars',
+    'nonsense',
   ])
   expect(listHistory().map(({ id }) => id)).toEqual([
     'latest',

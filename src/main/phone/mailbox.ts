@@ -170,9 +170,7 @@ async function deleteFromMailbox({ kind, id }: MailboxItem): Promise<void> {
     const response = await gatewayFetch(`/v1/sync/${kind}/${id}`, { method: 'DELETE' }, REQUEST_MS)
     if (!(await wasDone(response))) throw new Error(`HTTP ${response.status}`)
   } catch (error) {
-    console.warn(
-      `[mobileSync] ${logId(id)}: server copy not deleted (${errMsg(error)}); next importAll retries`,
-    )
+    console.warn(`[mobileSync] ${logId(id)}: server copy not deleted (${errMsg(error)}); next import retries`)
   }
 }
 
