@@ -13,6 +13,7 @@ test.each([
   ['The operation was aborted due to timeout', SLOW],
   ['helper handshake timed out at stage ready', SLOW],
   ['daemon MCP HTTP 502', SERVICE_OFFLINE],
+  ['daemon MCP HTTP 500: Traceback: /usr/lib/python3/asyncio/author.py', SERVICE_OFFLINE],
   ["Ombrel's background service timed out — try again in a moment.", SLOW],
   [
     "[Errno 13] Permission denied: '/Users/maya/.ombrel/data/note-taking/2026-10-02'",

@@ -15,6 +15,8 @@ const TEXTS: [about: RegExp, text: string | ((message: string) => string)][] = [
   [/service is still starting/i, (message) => message],
   [/background service timed out/i, SLOW],
   [/background service/i, SERVICE_OFFLINE],
+  // Such a message goes on with the beginning of the answer, in which any word may stand.
+  [/\bHTTP (?!401|403)\d{3}/, SERVICE_OFFLINE],
   [/^offline/i, "You're offline — Ombrel needs a connection to transcribe. Reconnect and start again."],
   [/sign|auth|identity|401|403/i, "You're signed out — sign in and try again."],
   [
