@@ -6,7 +6,7 @@ import { nameCase } from '../../shared/words/name-case.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { readText } from '../foundation/read-text.ts'
 import { displayName } from './entity-layout.ts'
-import { listWikiPages } from './page-list.ts'
+import { justListedPages } from './page-list.ts'
 import { earlierSlug, resolveWikiPath, slugify } from './wikis.ts'
 
 const REGISTRY_TTL_MS = 60_000
@@ -37,13 +37,13 @@ export function isEntityPage({ relPath }: PagePlace): boolean {
   return ENTITY_PAGE.test(relPath)
 }
 
-/** What was read from each page. `listWikiPages` returns a new object for a page when the page has changed. */
+/** What was read from each page. The list of the pages has a new object for a page when the page has changed. */
 const read = new WeakMap<WikiPageMeta, KnowledgeEntity>()
 
 async function readEntities(): Promise<KnowledgeEntity[]> {
   const entities: KnowledgeEntity[] = []
   const giveWay = givingWay()
-  for (const page of (await listWikiPages()).filter(isEntityPage)) {
+  for (const page of (await justListedPages()).filter(isEntityPage)) {
     const entity = read.get(page) ?? entityOf(page)
     read.set(page, entity)
     if (entity.name) entities.push(entity)

@@ -35,7 +35,7 @@ const MOST_UNSTORED = 100
 const MANY_PAGES = 1000
 
 /** The result of the last listing, until Ombrel changes a page. */
-let lastListing: { folder: string; pages: WikiPageMeta[] } | null = null
+let lastListing: { folder: string; pages: WikiPageMeta[]; listedAt: number } | null = null
 /** How often Ombrel has changed a page. */
 let changes = 0
 
@@ -68,7 +68,7 @@ export async function listWikiPages(): Promise<WikiPageMeta[]> {
   }
   pages.sort((one, other) => other.mtime - one.mtime)
   // A page that has changed during the listing may be there as it was before.
-  if (changes === changesBefore) lastListing = { folder: dataPath('wiki'), pages }
+  if (changes === changesBefore) lastListing = { folder: dataPath('wiki'), pages, listedAt: Date.now() }
   if (unstored > MOST_UNSTORED && pages.length > MANY_PAGES) {
     void storeList([...known.values()])
     unstored = 0
@@ -82,6 +82,14 @@ export async function listWikiPages(): Promise<WikiPageMeta[]> {
  */
 export function lastListedPages(): WikiPageMeta[] | null {
   return lastListing?.folder === dataPath('wiki') ? lastListing.pages : null
+}
+
+const JUST_NOW_MS = 1000
+
+/** Works like `listWikiPages`, but can lack what other programs have changed within the last second. */
+export async function justListedPages(): Promise<WikiPageMeta[]> {
+  const isNew = lastListing && Math.abs(Date.now() - lastListing.listedAt) < JUST_NOW_MS
+  return (isNew && lastListedPages()) || listWikiPages()
 }
 
 /** The file of a listed page. Its version differs after every change. */
