@@ -13,8 +13,9 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { type FileHandle, open } from 'node:fs/promises'
-import { dirname, resolve } from 'node:path'
+import { basename, dirname, join, resolve } from 'node:path'
 import { dataPath } from './data-folder.ts'
+import { entriesOf } from './read-folder.ts'
 import { notSaved } from './system/system-errors.ts'
 
 // Folders that other software protects or synchronises may refuse renames and still allow writes.
@@ -233,6 +234,14 @@ function removeQuietly(path: string): void {
   try {
     rmSync(path, { force: true })
   } catch {}
+}
+
+/** Removes what interrupted writes of this file have left. Only for a file that nobody is writing. */
+export function removeUnfinished(path: string): void {
+  const beginning = `${basename(path)}.tmp-`
+  for (const { name } of entriesOf(dirname(path))) {
+    if (name.startsWith(beginning)) removeQuietly(join(dirname(path), name))
+  }
 }
 
 /** Returns a name in the folder of the target, so that the later rename never crosses a file system. */

@@ -1,4 +1,4 @@
-import { readFileSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync, statSync, truncateSync, utimesSync, writeFileSync } from 'node:fs'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { writeData } from '../../../testing/stored-meeting.ts'
@@ -129,6 +129,37 @@ test.each<[string, () => void]>([
   await index.update([], [], nothing)
   await index.close()
   expect(readFileSync(file()).length).toBeCloseTo(whole.length, -3)
+})
+
+test('the words of a deleted page leave the file within hours, also after a restart', async () => {
+  const hasWord = (word: string) => readFileSync(file()).includes(word)
+  const isGone = (word: string) => vi.waitFor(() => expect(hasWord(word)).toBe(false))
+  let index = await opened()
+  await index.close()
+  writeFileSync(`${file()}.tmp-1-1-abc`, 'an interrupted write')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  index = await opened()
+  expect(existsSync(`${file()}.tmp-1-1-abc`)).toBe(false)
+
+  const [first, second] = pages.splice(0, 2)
+  await index.update([], [first!.number], nothing)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(hasWord('w0')).toBe(true)
+  await vi.advanceTimersByTimeAsync(4 * 60 * 60_000)
+  vi.useRealTimers()
+  await isGone('w0')
+  expect(hasWord(`w${second!.version}`)).toBe(true)
+  await index.close()
+
+  const yesterday = Date.now() / 1000 - 24 * 60 * 60
+  utimesSync(file(), yesterday, yesterday)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  index = await opened()
+  await vi.advanceTimersByTimeAsync(15_000)
+  vi.useRealTimers()
+  await isGone(`${second!.path}`)
+  expect(await answers(index)).toEqual(await expectedAnswers())
+  await index.close()
 })
 
 function damage(at: number): void {

@@ -1,7 +1,8 @@
 // The index of the words of all knowledge pages. It is kept in a file, together with what has changed since in memory.
 
-import { existsSync, rmSync } from 'node:fs'
+import { existsSync, rmSync, statSync } from 'node:fs'
 import { errMsg } from '../../../shared/text.ts'
+import { removeUnfinished } from '../../foundation/atomic-write.ts'
 import { givingWay } from '../../foundation/give-way.ts'
 import { readPageText } from '../../knowledge/page-text.ts'
 import { rarityOf, weighingFor } from '../keyword-rank.ts'
@@ -42,10 +43,19 @@ export interface WordIndex {
   close(): Promise<void>
 }
 
-/** The most texts that are held in memory, as a number or as a share of those in the file, whichever is more. */
-const MOST_IN_MEMORY = { count: 200_000, share: 0.25 }
+/**
+ * The most texts that are held in memory, as a number or as a share of those in the file, whichever is more. When Ombrel quits
+ * while it reads all pages for the first time, the next start reads only these again.
+ */
+const MOST_IN_MEMORY = { count: 100_000, share: 0.25 }
 /** The most texts that the next start should have to read again, since the file lacks them. */
 const MOST_UNSAVED = { count: 2000, share: 0.01 }
+/** When the file lacks more than this, it is written at once. */
+const MANY_UNSAVED = { count: 2000, share: 0.1 }
+/** Otherwise it is written when the question has been answered for which the pages were taken in. */
+const SETTLED_MS = 15_000
+/** The file has the words of deleted and changed pages until it is written again. That happens when it is this old. */
+const OLD_WORDS_MS = 4 * 60 * 60 * 1000
 
 export function openWordIndex(file: string): WordIndex {
   let written: IndexFile | null = null
@@ -71,6 +81,7 @@ export function openWordIndex(file: string): WordIndex {
   }
 
   function leaveOut(page: IndexedPage, part: IndexPart): void {
+    if (part === written) hasOldWords = true
     for (let text = page.first; text < page.end; text++) part.lengths[text] = 0
     page.number = -1
   }
@@ -85,9 +96,11 @@ export function openWordIndex(file: string): WordIndex {
 
   /** Opens the file, and returns the pages that are missing there or have changed. */
   function open(present: PageFile[]): PageFile[] {
+    removeUnfinished(file)
     if (!existsSync(file)) return present
     try {
       written = openIndexFile(file)
+      writtenAt = statSync(file).mtimeMs
     } catch (error) {
       console.warn(`[search] the pages are read anew: ${errMsg(error)}`)
       return present
@@ -130,10 +143,31 @@ export function openWordIndex(file: string): WordIndex {
   let leastToSave = 0
   let isDamaged = false
   let isOpen = false
+  /** Whether the file has words of pages that were deleted or have changed. */
+  let hasOldWords = false
+  /** When the file was last written, or when that failed. */
+  let writtenAt = 0
+  let nextSave: NodeJS.Timeout | undefined
+
+  /** Writes the file now or later, if it needs that. */
+  function saveInTime(): void {
+    clearTimeout(nextSave)
+    if (!isOpen) return
+    const lacking = unsaved()
+    if (isMore(lacking, MANY_UNSAVED)) return void save()
+    if (isMore(lacking, MOST_UNSAVED)) saveAfter(SETTLED_MS)
+    else if (hasOldWords) saveAfter(Math.max(SETTLED_MS, writtenAt + OLD_WORDS_MS - Date.now()))
+  }
+
+  function saveAfter(ms: number): void {
+    nextSave = setTimeout(() => void save(), ms).unref()
+  }
 
   function save(): Promise<void> {
+    clearTimeout(nextSave)
     saving ??= writeAll().finally(() => {
       saving = null
+      saveInTime()
     })
     return saving
   }
@@ -146,12 +180,13 @@ export function openWordIndex(file: string): WordIndex {
     try {
       const kept = await writeIndexFile(file, all)
       const next = openIndexFile(file)
+      written = next
+      hasOldWords = false
       for (const [at, page] of next.pages.entries()) {
         page.number = kept[at]!.number
         if (page.number < 0) leaveOut(page, next)
         else pages.set(page.number, { page, part: next })
       }
-      written = next
       recent = recent.slice(leaving)
       before?.close()
       leastToSave = 0
@@ -160,6 +195,7 @@ export function openWordIndex(file: string): WordIndex {
       console.warn(`[search] the index of words can't be stored: ${errMsg(error)}`)
       leastToSave = 2 * recent.reduce((sum, { lengths }) => sum + lengths.length, 0)
     }
+    writtenAt = Date.now()
   }
 
   async function mend(): Promise<void> {
@@ -170,6 +206,7 @@ export function openWordIndex(file: string): WordIndex {
     written?.close()
     written = null
     isDamaged = false
+    hasOldWords = false
     rmSync(file, { force: true })
     await takeIn(lost, () => {})
   }
@@ -223,12 +260,14 @@ export function openWordIndex(file: string): WordIndex {
       await takeIn(isOpen ? added : open(added), progress)
       isOpen = true
       if (isDamaged) await mend()
-      if (isMore(unsaved(), MOST_UNSAVED)) void save()
+      saveInTime()
     },
     mend,
     find,
     pagesWith: (anyOf) => parts().flatMap((part) => anyOf.flatMap((terms) => pagesIn(part, terms))),
     async close() {
+      isOpen = false
+      clearTimeout(nextSave)
       await saving
       written?.close()
     },
