@@ -11,20 +11,21 @@ interface Call {
 }
 
 type Reply = { id: number; value: unknown } | { id: number; error: unknown }
+type Report = { report: unknown }
 
 /**
- * To be called in the thread. Runs the calls of the core one after the other. `failed` gets each error before the core
- * does.
+ * Must be called in the thread. Runs the functions that the core calls. Each call begins as soon as it arrives, even while an
+ * earlier one waits for something. `failed` gets each error before the core does.
  */
 export function answerCalls<Called extends Functions<Called>>(
   functions: Called,
-  failed: (error: unknown) => void,
+  failed: (error: unknown) => void = () => {},
 ): void {
   const port = parentPort!
-  port.on('message', ({ id, name, given }: Call) => {
+  port.on('message', async ({ id, name, given }: Call) => {
     let reply: Reply
     try {
-      reply = { id, value: functions[name as keyof Called](...(given as never[])) }
+      reply = { id, value: await functions[name as keyof Called](...(given as never[])) }
     } catch (error) {
       failed(error)
       reply = { id, error }
@@ -33,19 +34,28 @@ export function answerCalls<Called extends Functions<Called>>(
   })
 }
 
+/** Must be called in the thread. Tells the core something that isn't the result of a call, such as the progress. */
+export function reportToCore(report: unknown): void {
+  parentPort!.postMessage({ report } satisfies Report)
+}
+
 /** A worker thread whose functions the core can call. */
 export interface CalledThread<Called extends Functions<Called>> {
   call<Name extends keyof Called & string>(
     name: Name,
     ...given: Parameters<Called[Name]>
-  ): Promise<ReturnType<Called[Name]>>
+  ): Promise<Awaited<ReturnType<Called[Name]>>>
   /** Returns whether the thread has ended, for whatever reason. */
   hasEnded(): boolean
   /** Ends the thread. Calls that still wait for their result are rejected with `reason`. */
   close(reason?: Error): void
 }
 
-export function callThread<Called extends Functions<Called>>(worker: Worker): CalledThread<Called> {
+/** `reported` gets what the thread passes to `reportToCore`. */
+export function callThread<Called extends Functions<Called>>(
+  worker: Worker,
+  reported: (report: never) => void = () => {},
+): CalledThread<Called> {
   const waiting = new Map<number, PromiseWithResolvers<never>>()
   let lastId = 0
   let endedFor: Error | null = null
@@ -59,7 +69,8 @@ export function callThread<Called extends Functions<Called>>(worker: Worker): Ca
     void worker.terminate()
   }
 
-  worker.on('message', (reply: Reply) => {
+  worker.on('message', (reply: Reply | Report) => {
+    if ('report' in reply) return reported(reply.report as never)
     const call = waiting.get(reply.id)
     waiting.delete(reply.id)
     if (waiting.size === 0) worker.unref()

@@ -1,13 +1,16 @@
-// The knowledge pages as the search sees them. Other programs write pages too, so each search first takes in what changed.
+// Keeps the index of words up to date with the knowledge pages. Other programs write pages too, so each search first passes to
+// the index what has changed.
 
 import type { PagePlace, WikiPageMeta } from '../../shared/contract/knowledge.ts'
 import { pageKey } from '../../shared/knowledge/page-place.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { startThread } from '../foundation/start-thread.ts'
+import { type CalledThread, callThread } from '../foundation/thread-calls.ts'
 import { fileOf, listWikiPages } from '../knowledge/page-list.ts'
 import { changeStatus, getSemanticStatus } from './meaning/index-status.ts'
 import { scheduleSemanticIndex } from './meaning/vector-index.ts'
 import type { Term } from './term-lists.ts'
-import { type IndexThread, startIndexThread } from './word-index/ask-index.ts'
+import type { IndexCalls } from './word-index/index-thread.ts'
 import type { WordHit } from './word-index/word-index.ts'
 
 export interface KeywordHit extends Omit<WordHit, 'number'> {
@@ -15,7 +18,7 @@ export interface KeywordHit extends Omit<WordHit, 'number'> {
 }
 
 export interface IndexedPages {
-  /** The latest change first. */
+  /** All pages, the latest change first. */
   all: WikiPageMeta[]
   at(place: PagePlace): WikiPageMeta | undefined
   /** Returns the best pages for a question, the best first. With `wanted`, only these pages count. */
@@ -26,7 +29,9 @@ export interface IndexedPages {
 
 /** The running index, and the pages that it knows. Each version of a page has its own number there. */
 interface Index {
-  thread: IndexThread
+  thread: CalledThread<IndexCalls>
+  /** The file that the thread keeps the index in. */
+  file: string
   numbers: Map<WikiPageMeta, number>
   byNumber: Map<number, WikiPageMeta>
   pages: IndexedPages
@@ -39,8 +44,8 @@ let running: Promise<unknown> = Promise.resolve()
 let waiting: Promise<IndexedPages> | null = null
 
 /**
- * All pages as they are now; the same object as before when nothing has changed. Searches that come while another one
- * takes in the pages share the next turn: somebody types faster than ten thousand pages are read for the first time.
+ * Returns all pages as they are now, or the same object as before when nothing has changed. Searches that begin while an earlier
+ * one is still updating the index wait for the next update together. Otherwise the updates would pile up while somebody types.
  */
 export function currentPages(): Promise<IndexedPages> {
   if (!waiting) {
@@ -74,7 +79,11 @@ async function takeInChanges(all: WikiPageMeta[]): Promise<IndexedPages> {
   }
   const files = added.map((page) => ({ ...fileOf(page), number: numbers.get(page)!, mtime: page.mtime }))
   try {
-    await thread.ask({ ask: 'update', added: files, gone: gone.map(([, number]) => number) })
+    await thread.call(
+      'update',
+      files,
+      gone.map(([, number]) => number),
+    )
   } catch (error) {
     closeWordIndex()
     throw error
@@ -93,21 +102,25 @@ async function takeInChanges(all: WikiPageMeta[]): Promise<IndexedPages> {
 /** Starts the index unless it is running. */
 function openIndex(): Index {
   const file = dataPath('index', 'words')
-  if (index && !index.thread.hasEnded() && index.thread.file === file) return index
+  if (index && !index.thread.hasEnded() && index.file === file) return index
   closeWordIndex()
-  const thread = startIndexThread(file, (unreadPages) => changeStatus({ unreadPages }))
-  const known = { thread, numbers: new Map(), byNumber: new Map() }
+  const worker = startThread('search/word-index', 'index-thread', { workerData: file })
+  const thread = callThread<IndexCalls>(worker, (unreadPages: number) => changeStatus({ unreadPages }))
+  const known = { thread, file, numbers: new Map(), byNumber: new Map() }
   index = { ...known, pages: indexed([], known) }
   return index
 }
 
 /** Ends the index. The next search starts it again. */
 function closeWordIndex(): void {
-  index?.thread.end()
+  index?.thread.close()
   index = null
 }
 
-function indexed(all: WikiPageMeta[], { thread, numbers, byNumber }: Omit<Index, 'pages'>): IndexedPages {
+function indexed(
+  all: WikiPageMeta[],
+  { thread, numbers, byNumber }: Omit<Index, 'pages' | 'file'>,
+): IndexedPages {
   let byPlace: Map<string, WikiPageMeta> | undefined
   return {
     all,
@@ -117,15 +130,15 @@ function indexed(all: WikiPageMeta[], { thread, numbers, byNumber }: Omit<Index,
     },
     async find(terms, limit, wanted) {
       const numbersWanted = wanted && new Set(wanted.map((page) => numbers.get(page)!))
-      const hits = await thread.ask({ ask: 'find', terms, limit, wanted: numbersWanted })
+      const hits = await thread.call('find', terms, limit, numbersWanted)
       return hits.flatMap(({ number, ...hit }) => {
         const page = byNumber.get(number)
-        // A page that has changed meanwhile is left to the next search.
+        // The page is unknown when it has changed in the meantime. The next search then finds it.
         return page ? [{ page, ...hit }] : []
       })
     },
     async having(anyOf) {
-      const found = new Set(await thread.ask({ ask: 'pagesWith', anyOf }))
+      const found = new Set(await thread.call('pagesWith', anyOf))
       return all.filter((page) => found.has(numbers.get(page)!))
     },
   }

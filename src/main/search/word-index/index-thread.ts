@@ -1,78 +1,55 @@
 // The thread that runs the index of words, since reading thousands of pages or ranking by many words would block the core.
 
-import { parentPort, workerData } from 'node:worker_threads'
-import { errMsg } from '../../../shared/text.ts'
-import type { Term } from '../term-lists.ts'
+import { workerData } from 'node:worker_threads'
+import { answerCalls, reportToCore } from '../../foundation/thread-calls.ts'
 import { UselessIndex } from './index-file.ts'
-import { openWordIndex, type PageFile, type WordHit } from './word-index.ts'
+import { openWordIndex, type PageFile, type WordHit, type WordIndex } from './word-index.ts'
 
-export type IndexQuestion =
-  | { ask: 'update'; added: PageFile[]; gone: number[] }
-  | { ask: 'find'; terms: Term[]; limit: number; wanted?: Set<number> }
-  | { ask: 'pagesWith'; anyOf: Term[][] }
-
-export interface IndexAnswers {
-  update: null
-  find: WordHit[]
-  pagesWith: number[]
+export interface IndexCalls {
+  /** Adds pages, and removes those with the numbers in `gone`. The first call must pass all pages. */
+  update(added: PageFile[], gone: number[]): Promise<void>
+  find(...question: Parameters<WordIndex['find']>): Promise<WordHit[]>
+  pagesWith(...question: Parameters<WordIndex['pagesWith']>): Promise<number[]>
 }
 
-export type IndexReply =
-  | { id: number; answer: IndexAnswers[keyof IndexAnswers] }
-  | { id: number; error: string }
-  /** How many pages are still to be read. */
-  | { left: number }
-
-const port = parentPort!
-const say = (reply: IndexReply) => port.postMessage(reply)
 const index = openWordIndex(workerData as string)
 
 /** Changes of the index run one after the other. Questions don't wait for them. */
-let last: Promise<unknown> = Promise.resolve()
+let lastChange: Promise<unknown> = Promise.resolve()
 
 function inTurn(change: () => Promise<void>): Promise<void> {
-  const changed = last.then(change)
-  last = changed.catch(() => {})
+  const changed = lastChange.then(change)
+  lastChange = changed.catch(() => {})
   return changed
 }
 
-port.on('message', async ({ id, ...question }: IndexQuestion & { id: number }) => {
-  try {
-    say({ id, answer: await answer(question) })
-  } catch (error) {
-    say({ id, error: errMsg(error) })
-  }
+answerCalls<IndexCalls>({
+  update: (added, gone) => inTurn(() => index.update(added, gone, createProgressReport())),
+  find: (...question) => mendIfDamaged(() => index.find(...question)),
+  pagesWith: (...question) => mendIfDamaged(() => index.pagesWith(...question)),
 })
 
-async function answer(question: IndexQuestion): Promise<IndexAnswers[keyof IndexAnswers]> {
-  if (question.ask === 'update') {
-    await inTurn(() => index.update(question.added, question.gone, tellLeft()))
-    return null
-  }
+/** Answers a question. If the file of the index turns out to be damaged, mends it and tries again. */
+async function mendIfDamaged<Answer>(answer: () => Answer): Promise<Answer> {
   try {
-    return look(question)
+    return answer()
   } catch (error) {
     if (!(error instanceof UselessIndex)) throw error
     await inTurn(index.mend)
-    return look(question)
+    return answer()
   }
 }
 
-function look(question: Exclude<IndexQuestion, { ask: 'update' }>): WordHit[] | number[] {
-  return question.ask === 'find'
-    ? index.find(question.terms, question.limit, question.wanted)
-    : index.pagesWith(question.anyOf)
-}
-
-const TELL_MS = 500
-/** Fewer pages are read before anybody could be told. */
+const REPORT_MS = 500
+/** Fewer pages than this are read before anybody could see the number. */
 const MANY_LEFT = 5
 
-function tellLeft(): (left: number) => void {
-  let told = performance.now()
+/** Returns a function that tells the core now and then how many pages are still to be read. */
+function createProgressReport(): (left: number) => void {
+  let reportedAt = performance.now()
   return (left) => {
-    if (left < MANY_LEFT || performance.now() - told < TELL_MS) return
-    told = performance.now()
-    say({ left })
+    if (left < MANY_LEFT || performance.now() - reportedAt < REPORT_MS) return
+    reportedAt = performance.now()
+    reportToCore(left)
   }
 }
