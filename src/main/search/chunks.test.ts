@@ -4,7 +4,7 @@ import { chunkContent } from './chunks.ts'
 const spans = (content: string) =>
   chunkContent(content).map(({ offset, text }) => [offset, offset + text.length])
 
-test('pieces begin at headings and know the one above them', () => {
+test('a page is cut at its headings, and each chunk knows the heading above it', () => {
   const page = '---\ntags: [a]\n---\nIntro\n# Plan  \r\nBody\n#tag\n####### seven\n## Empty\n \n## Last'
   const chunks = chunkContent(page)
   expect(chunks).toEqual([
@@ -15,14 +15,14 @@ test('pieces begin at headings and know the one above them', () => {
   expect(chunkContent('---\ntitle: a\n---\n')).toEqual([])
 })
 
-test('long sections are cut into pieces that overlap', () => {
+test('a long section is cut into chunks that overlap', () => {
   expect(spans('x'.repeat(500))).toEqual([[0, 500]])
   expect(spans('x'.repeat(920))).toEqual([
     [0, 500],
     [420, 920],
   ])
   expect(spans('x'.repeat(921)).at(-1)).toEqual([840, 921])
-  // Blank stretches are left out, and what follows them keeps its place.
+  // A chunk with nothing but spaces is left out.
   expect(spans(`x${' '.repeat(1000)}y`)).toEqual([
     [0, 500],
     [840, 1002],

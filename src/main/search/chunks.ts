@@ -1,12 +1,12 @@
-// Pages are searched in pieces, so that a long one is found by the passage that answers.
+// Cuts pages into chunks, so that a search can find the passage of a long page that answers the question.
 
 import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 
 export interface KnowledgeChunk {
   text: string
-  /** The nearest one above it. */
+  /** The nearest heading above the chunk. */
   heading?: string
-  /** Where it begins in the page, front matter included. */
+  /** The position of the chunk in the page, front matter included. */
   offset: number
 }
 

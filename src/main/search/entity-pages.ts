@@ -1,4 +1,4 @@
-// Who asks for a person or a project wants their page, and the latest pages that speak of them.
+// Finds pages about the people and projects that a question names: their own page, and the latest pages that mention them.
 
 import type { KnowledgeEntity, WikiPageMeta } from '../../shared/contract/knowledge.ts'
 import { entitiesInText } from '../knowledge/entity-links.ts'
@@ -8,11 +8,11 @@ import { pagesMentioning } from './mentions.ts'
 
 const MAX_ENTITIES = 3
 const MAX_MENTIONS = 5
-/** The places in a ranking that these pages count as. */
+/** These pages get the score that a ranking gives for these places. */
 const OWN_PAGE_PLACE = 1
 const FIRST_MENTION_PLACE = 5
 
-/** The pages of whom a question names, and what each is worth. Empty when the names can't be looked up. */
+/** Returns these pages, and what each adds to its score. Empty when the people and projects can't be read. */
 export async function pagesAbout(
   question: string,
   pages: IndexedPages,
@@ -32,17 +32,17 @@ export async function pagesAbout(
   return found
 }
 
-/** A search runs at each key press. */
-const known = new WeakMap<IndexedPages, Map<KnowledgeEntity, WikiPageMeta[]>>()
+/** The mentions that were found already, since a search runs at each key press. */
+const knownMentions = new WeakMap<IndexedPages, Map<KnowledgeEntity, WikiPageMeta[]>>()
 
-/** The latest pages of others that mention somebody. */
+/** Returns the latest pages that mention a person or project, without their own page. */
 async function mentionsOf(entity: KnowledgeEntity, pages: IndexedPages): Promise<WikiPageMeta[]> {
-  const ofThese = known.get(pages) ?? new Map<KnowledgeEntity, WikiPageMeta[]>()
-  known.set(pages, ofThese)
-  const before = ofThese.get(entity)
+  const known = knownMentions.get(pages) ?? new Map<KnowledgeEntity, WikiPageMeta[]>()
+  knownMentions.set(pages, known)
+  const before = known.get(entity)
   if (before) return before
   const mentions = await pagesMentioning(entity, pages, MAX_MENTIONS)
   const found = mentions.map(({ page }) => page)
-  ofThese.set(entity, found)
+  known.set(entity, found)
   return found
 }

@@ -1,11 +1,14 @@
+// Combines several rankings into one by reciprocal rank fusion.
+
+/** The usual constant of this method. With a larger one, the first places count less. */
 const RRF_K = 60
 
-/** What a place in a ranking is worth, from 0 for the first. */
+/** Returns what a place in a ranking adds to the score. The first place is 0. */
 export function placeValue(place: number): number {
   return 1 / (RRF_K + place + 1)
 }
 
-/** One score out of several rankings: what stands high in any of them gets a high one. */
+/** Returns a score for each item. An item gets a high score when it has a high place in any of the rankings. */
 export function fuse<Item>(rankings: Iterable<Item>[]): Map<Item, number> {
   const scores = new Map<Item, number>()
   for (const ranking of rankings) {

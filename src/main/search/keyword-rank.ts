@@ -1,44 +1,47 @@
 // Ranks texts by the words of a question (BM25): rare words count more than common ones, and a word counts more in a
-// short text than in a long one. Only texts with a word of the question are looked at.
+// short text than in a long one.
 
 import { createTermLists, type Term, textIn, timesIn } from './term-lists.ts'
 
 const K1 = 1.2
 const B = 0.75
 
-/** How much more a term says than one that stands in every text. */
+/** Returns how much a term counts. It occurs in `having` of all `texts`: the fewer these are, the more it counts. */
 export function rarityOf(having: number, texts: number): number {
   return Math.log(1 + (texts - having + 0.5) / (having + 0.5))
 }
 
-/** What a term counts in a text: more occurrences count less and less, and more in a short text. */
+/**
+ * Returns a function that says how much a term counts in a text, by its occurrences and by the length of the text. Each further
+ * occurrence adds less than the one before.
+ */
 export function weighingFor(texts: number, totalLength: number): (times: number, length: number) => number {
   const perTerm = (K1 * B * texts) / totalLength
   return (times, length) => (times * (K1 + 1)) / (times + K1 * (1 - B) + perTerm * length)
 }
 
 interface TextScores {
-  /** By text, 0 where no term occurs. */
+  /** The score of each text. 0 where no term occurs. */
   scores: Float64Array
   /** How often the terms occur in each text. */
   occurrences: Uint32Array
-  /** The term that adds most to the score of a text. Good until the next text is added. */
+  /** Returns the term that adds most to the score of a text. Must be called before the next text is added. */
   strongest(text: number): Term
 }
 
-/** Texts that are known by a number each, from 0 on. */
+/** Ranks texts. Each text has a number, and the first is 0. */
 export interface KeywordRanking {
   /** Returns the number of the text. */
   add(terms: Term[]): number
   remove(text: number): void
   score(terms: Term[]): TextScores
-  /** How many texts there are, and how many have been removed but still take room. */
+  /** Returns how many texts there are, and how many were removed but still take up memory. */
   size(): { present: number; removed: number }
 }
 
 export function createKeywordRanking(): KeywordRanking {
   const lists = createTermLists()
-  /** In terms; 0 for a text that was removed, which still stands in the lists. */
+  /** The length of each text in terms. 0 for a removed text, which is still in the lists. */
   const lengths: number[] = []
   let removed = 0
   let totalLength = 0
@@ -49,7 +52,7 @@ export function createKeywordRanking(): KeywordRanking {
     return rarityOf(having, lengths.length - removed)
   }
 
-  /** What an entry counts. */
+  /** Returns a function that says how much an entry of a list counts. */
   function weighing(): (entry: number) => number {
     const weigh = weighingFor(lengths.length - removed, totalLength)
     return (entry) => weigh(timesIn(entry), lengths[textIn(entry)]!)
@@ -58,7 +61,7 @@ export function createKeywordRanking(): KeywordRanking {
   return {
     add(terms) {
       const text = lengths.length
-      for (const term of terms) lists.note(term, text)
+      for (const term of terms) lists.add(term, text)
       lengths.push(terms.length)
       totalLength += terms.length
       return text
@@ -100,7 +103,7 @@ export function createKeywordRanking(): KeywordRanking {
   }
 }
 
-/** The lists are in the order of the texts. */
+/** Returns the entry for a text. The entries are sorted by text. */
 function entryOf(entries: Uint32Array, text: number): number | undefined {
   let from = 0
   let to = entries.length

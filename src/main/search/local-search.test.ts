@@ -19,14 +19,14 @@ afterEach(closeLocalSearch)
 const file = () => dataPath('app.endpoint.json')
 const endpoint = () => JSON.parse(readFileSync(file(), 'utf8'))
 
-interface Asked {
+interface SearchRequest {
   method?: string
   path?: string
   headers?: Record<string, string | undefined>
   body?: string
 }
 
-function ask({ method = 'POST', path = '/v1/search', headers = {}, body = '' }: Asked) {
+function ask({ method = 'POST', path = '/v1/search', headers = {}, body = '' }: SearchRequest) {
   const { url, token } = endpoint()
   const usual = { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' }
   const sent = Object.entries({ ...usual, ...headers }).filter(([, value]) => value !== undefined)
@@ -44,7 +44,7 @@ function ask({ method = 'POST', path = '/v1/search', headers = {}, body = '' }: 
   })
 }
 
-test('a program that may read the file finds pages', async () => {
+test('a program can search with the address and the token from the endpoint file', async () => {
   writeData('wiki/研究/wiki/a.md', '---\nsource: "x"\n---\n# Budget\n\nThe new budget.')
   writeData('wiki/home/wiki/b.md', 'The budget of the holidays.')
   expect(statSync(file()).mode & 0o777).toBe(0o600)
@@ -63,7 +63,7 @@ test('a program that may read the file finds pages', async () => {
 
 const QUERY = '{"query":"budget"}'
 
-test.each<[status: number, error: string, asked: Asked]>([
+test.each<[status: number, error: string, asked: SearchRequest]>([
   [403, 'host', { body: QUERY, headers: { Host: 'evil.example' } }],
   [403, 'host', { body: QUERY, headers: { Host: 'localhost:1' } }],
   [403, 'origin', { body: QUERY, headers: { Origin: 'null' } }],
@@ -79,17 +79,17 @@ test.each<[status: number, error: string, asked: Asked]>([
   [400, 'query too long', { body: JSON.stringify({ query: 'x'.repeat(2001) }) }],
   [400, 'bad wiki', { body: '{"query":"budget","wiki":"../etc"}' }],
   [400, 'bad wiki', { body: '{"query":"budget","wiki":7}' }],
-])('%i %s', async (status, error, asked) => {
+])('a request is refused with %i, "%s"', async (status, error, asked) => {
   expect(await ask(asked)).toEqual({ status, reply: { error } })
   expect(search).not.toHaveBeenCalled()
 })
 
-test('what went wrong stays here', async () => {
+test('a program is not told why a search has failed', async () => {
   search.mockRejectedValueOnce(new Error('budget is secret'))
   expect(await ask({ body: QUERY })).toEqual({ status: 500, reply: { error: 'search failed' } })
 })
 
-test('the file goes with its server, and another one stays', async () => {
+test('the endpoint file is removed with the server, but not the file of another Ombrel', async () => {
   closeLocalSearch()
   expect(existsSync(file())).toBe(false)
   await startLocalSearch()
@@ -98,7 +98,7 @@ test('the file goes with its server, and another one stays', async () => {
   expect(endpoint()).toEqual({ token: 'another' })
 })
 
-test('without its file nothing listens', async () => {
+test('the server does not run when the endpoint file cannot be written', async () => {
   closeLocalSearch()
   mkdirSync(file())
   const warned = vi.spyOn(console, 'warn').mockReturnValue()

@@ -1,4 +1,5 @@
-// The search for programs of the user, over the loopback. A file that only the user may read tells them where and how.
+// Lets other programs of the user search the knowledge pages, through a server that only this computer can reach. They find its
+// address and its token in the endpoint file, which only the user can read.
 
 import { randomBytes } from 'node:crypto'
 import { rmSync } from 'node:fs'
@@ -15,7 +16,7 @@ const endpointFile = () => dataPath('app.endpoint.json')
 
 let running: { listener: LoopbackListener; token: string } | null = null
 
-/** Everything else works without it. */
+/** Starts the server. A failure is only logged, since everything else works without the server. */
 export async function startLocalSearch(search: SearchEndpoint['search'] = searchWikiPages): Promise<void> {
   const token = randomBytes(32).toString('hex')
   const failed = (error: unknown) => console.warn('[local-search]', errMsg(error))
@@ -34,10 +35,10 @@ export async function startLocalSearch(search: SearchEndpoint['search'] = search
   }
 }
 
-/** In one go, since the process may end right after it. */
+/** Removes the file and closes the server. Doesn't wait for anything, since the process may end right afterwards. */
 export function closeLocalSearch(): void {
   if (!running) return
-  // Another Ombrel may have started since, and the file is then its own.
+  // If another Ombrel has started in the meantime, the file now belongs to that one.
   if (record(readJson(endpointFile())).token === running.token) rmSync(endpointFile(), { force: true })
   running.listener.close()
   running = null

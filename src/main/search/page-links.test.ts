@@ -51,7 +51,7 @@ test('the backlinks of a person’s page are the pages that mention the person o
     expect(await mentionsToLink('work', `wiki/people/${name}.md`)).toEqual([])
 })
 
-test('the latest pages that mention somebody, each with the words around the mention', async () => {
+test('backlinks come with the words around the mention, the latest page first', async () => {
   let written = 0
   const page = (path: string, content: string) => {
     writeData(`wiki/${path}`, content)

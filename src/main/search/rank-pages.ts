@@ -1,4 +1,4 @@
-// Makes one list of the pages that several rankings found.
+// Sorts the pages that a search has found, and chooses which of them are shown.
 
 import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import { freshness, pageTime, sourceTime } from '../../shared/dates/source-day.ts'
@@ -7,17 +7,19 @@ import { tokenize } from './words.ts'
 
 export interface Candidate {
   hit: WikiSearchHit
-  /** The sum of what its places in the rankings are worth. */
+  /** The sum of what `placeValue` returns for the places of the page in the rankings. */
   score: number
-  /** Its title holds all that was asked for. */
+  /** Whether the title has all words of the question. */
   isTitled: boolean
 }
 
 export const SEARCH_LIMIT = 40
+/** The most that is added to the score of a recent page, as a share of the score. */
 const RECENCY_TILT = 0.12
+/** The share of its score that a page loses when it repeats another one. */
 const MMR_LAMBDA = 0.5
 
-/** The best pages: those with the title that was asked for, then by score, with a little more for recent ones. */
+/** Returns the best pages: first those whose title was asked for, then the others by score, with a bonus for recent ones. */
 export function rankPages(candidates: Candidate[], now = Date.now()): WikiSearchHit[] {
   const tilted = candidates.map((candidate) => {
     const { relPath, title } = candidate.hit
@@ -33,12 +35,12 @@ export function rankPages(candidates: Candidate[], now = Date.now()): WikiSearch
   return diversified(tilted.slice(0, 2 * SEARCH_LIMIT))
 }
 
-/** Puts a page that says the same as one above it further down, so that the first results don't repeat each other. */
+/** Moves pages down that say the same as a page above them, so that the first results don't repeat each other. */
 function diversified(candidates: Candidate[]): WikiSearchHit[] {
   const pool = candidates.map((candidate) => ({
     ...candidate,
     words: new Set(tokenize(`${candidate.hit.title} ${candidate.hit.snippet}`)),
-    /** How like it is to the page above that is most like it. */
+    /** How similar the page is to the most similar of the pages above it. */
     likeness: 0,
   }))
   const worth = ({ isTitled, score, likeness }: (typeof pool)[number]) =>

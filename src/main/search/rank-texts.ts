@@ -4,10 +4,10 @@ import { terms } from '../../shared/words/terms.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { createKeywordRanking } from './keyword-rank.ts'
 
-/** The items that have words of a question, the best first. All items come along each time. */
+/** Returns the items that have words of the question, the best first. Each call must pass all items. */
 type RankTexts<Item> = (question: string, items: Item[]) => Promise<Item[]>
 
-/** Reads the text of an item once, as long as the item is the same object. */
+/** Returns a function that ranks items by their texts. It calls `textOf` only once for the same object. */
 export function createTextRanking<Item extends object>(textOf: (item: Item) => string): RankTexts<Item> {
   let ranking = createKeywordRanking()
   let known = new Map<Item, number>()
@@ -36,7 +36,7 @@ export function createTextRanking<Item extends object>(textOf: (item: Item) => s
   return async (question, items) => {
     await takeIn(items)
     const { scores } = ranking.score(terms(question))
-    // Another question may have come with other items meanwhile.
+    // An item is missing when another question has passed other items in the meantime.
     const scoreOf = (item: Item) => scores[known.get(item) ?? -1] ?? 0
     return items.filter((item) => scoreOf(item) > 0).sort((one, other) => scoreOf(other) - scoreOf(one))
   }

@@ -1,4 +1,5 @@
-// What programs of the user, such as coding agents and scripts, may ask of the search, and who may ask.
+// Answers the searches of other programs, such as coding agents and scripts. Checks whether a program may search, and what it
+// may send.
 
 import { timingSafeEqual } from 'node:crypto'
 import type { IncomingMessage, ServerResponse } from 'node:http'
@@ -19,7 +20,7 @@ export interface SearchEndpoint {
 
 type Reply = [status: number, body: object]
 
-/** Answers one request. Neither the question nor what went wrong with it is ever sent back. */
+/** Answers one request. The reply contains neither the question nor the reason why a search has failed. */
 export async function answerSearch(
   endpoint: SearchEndpoint,
   request: IncomingMessage,
@@ -46,7 +47,7 @@ async function replyTo({ token, search }: SearchEndpoint, request: IncomingMessa
   const { headers, method, url, socket } = request
   const hosts = [`127.0.0.1:${socket.localPort}`, `localhost:${socket.localPort}`]
   if (!hosts.includes(headers.host ?? '')) return [403, { error: 'host' }]
-  // Only pages of the web send one, and none of them is meant.
+  // Only web pages send an origin, and they may not search.
   if (headers.origin !== undefined) return [403, { error: 'origin' }]
   if (!isSame(headers.authorization ?? '', `Bearer ${token}`)) return [401, { error: 'token' }]
   if (url !== '/v1/search') return [404, { error: 'not found' }]
@@ -74,7 +75,7 @@ function shown({ wiki, relPath, title, mtime, snippet, matchStart, matchLen }: W
   return { wiki, relPath, title, mtime, snippet, matchStart, matchLen }
 }
 
-/** Takes the same time however much of it is right. */
+/** Takes the same time for every wrong token, so that nobody can find out the token by measuring the time. */
 function isSame(given: string, wanted: string): boolean {
   const [one, other] = [Buffer.from(given), Buffer.from(wanted)]
   return one.length === other.length && timingSafeEqual(one, other)
@@ -82,7 +83,7 @@ function isSame(given: string, wanted: string): boolean {
 
 const WIKI_NAME = /^[a-z0-9][a-z0-9_-]{0,63}$/
 
-/** A wiki that is still to come has a plain name; one that is there may have any. */
+/** Whether a wiki exists, or could be created with this name. The name of an existing wiki may have any characters. */
 async function isWikiName(name: string): Promise<boolean> {
   return WIKI_NAME.test(name) || (await listWikiNames()).includes(name)
 }

@@ -8,7 +8,7 @@ useFreshHome()
 
 const GOLDEN = 'eval/retrieval-golden.json'
 
-test('the first run writes a file to fill in, and no run changes it', async () => {
+test('the first run writes a template for the questions, and no later run changes that file', async () => {
   const path = dataPath(GOLDEN)
   expect(await evalRetrieval()).toMatchObject({
     total: 0,

@@ -1,4 +1,4 @@
-// How good the search is, by questions that the user wrote down with the pages that they expect. For developers.
+// Measures how good the search is, for developers. They write questions into a file, each with the pages that should be found.
 
 import { existsSync } from 'node:fs'
 import type { RetrievalReport, WikiSearchHit } from '../../shared/contract/knowledge.ts'

@@ -3,7 +3,7 @@ import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
 import { COMMON_WIKI, pageKey, samePage } from '../../shared/knowledge/page-place.ts'
 import { list, record, text, trimmed } from '../../shared/untrusted.ts'
 
-/** The pages that a scope lists are in it, and so are those that pass all of its filters. */
+/** Whether a search with this scope includes a page: one that the scope lists, or one that passes all of its filters. */
 export function inScope(page: PagePlace & { tags?: string[] }, scope: KnowledgeScope = {}): boolean {
   const { wiki, tags = [], pages = [] } = scope
   if (pages.some((listed) => samePage(listed, page))) return true
@@ -16,7 +16,7 @@ export function inScope(page: PagePlace & { tags?: string[] }, scope: KnowledgeS
 const MAX_TAGS = 12
 const MAX_PAGES = 24
 
-/** Leaves out what doesn't narrow the search. */
+/** Reads a scope that comes from elsewhere. Leaves out empty filters, and limits the number of tags and pages. */
 export function cleanScope(scope: Record<string, unknown>): KnowledgeScope {
   const wiki = trimmed(scope.wiki)
   const tags = list(scope.tags)

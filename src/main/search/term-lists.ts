@@ -1,18 +1,18 @@
-// Which texts hold a term, for millions of places where one stands. With a map and an array for each term, the garbage
-// collector and each growth of the map would halt everything for a tenth of a second and more. So all of it lies in blocks
-// of numbers, which the collector never looks into and of which only small ones ever grow.
+// Remembers which texts contain which terms, for millions of occurrences. With a map and an array for each term, the garbage
+// collector and each growth of the map would stop everything for a tenth of a second or longer. So everything is stored in
+// blocks of numbers. The collector doesn't look into them, and only small ones have to grow.
 
-/** A word, or a number below 2³⁰ that stands for one. */
+/** A word as text, or as a number below 2³⁰. `wordOf` returns the text for both. */
 export type Term = string | number
 
 export interface TermLists {
-  /** Notes that a term stands once more in a text. The texts come in the order of their numbers, up to four million. */
-  note(term: Term, text: number): void
-  /** An entry for each text that holds the term. Good until the next note. */
+  /** Adds one occurrence of a term in a text. Texts must be added in the order of their numbers, which end at four million. */
+  add(term: Term, text: number): void
+  /** Returns an entry for each text that contains the term. The result is only valid until the next call of `add`. */
   entriesOf(term: Term): Uint32Array
 }
 
-/** An entry has the number of a text and how often the term stands in it, as far as that can be counted. */
+/** An entry is the number of a text, followed by how often the term occurs there. These bits count up to 1023. */
 const TIMES_BITS = 10
 const MOST_TIMES = 2 ** TIMES_BITS - 1
 export const textIn = (entry: number) => entry >>> TIMES_BITS
@@ -24,7 +24,7 @@ export function createTermLists(): TermLists {
   const room = createRoom()
 
   return {
-    note(term, text) {
+    add(term, text) {
       let key = typeof term === 'number' ? term : words.get(term)
       if (key === undefined) {
         key = FIRST_WORD + words.size
@@ -47,7 +47,7 @@ export function createTermLists(): TermLists {
           if (timesIn(last) < MOST_TIMES) room.write(rows[row + PLACE]!, length - 1, last + 1)
           return
         }
-        // A list has room up to the next power of two.
+        // A list always has room for a power of two, so at such a length it is full.
         if ((length & (length - 1)) === 0) rows[row + PLACE] = room.larger(rows[row + PLACE]!, length)
       }
       room.write(rows[row + PLACE]!, length, text * 2 ** TIMES_BITS + 1)
@@ -64,21 +64,21 @@ export function createTermLists(): TermLists {
   }
 }
 
-/** A long word that was cut out of a text would keep that whole text in memory. */
+/** Copies a word. A long word that was cut out of a text would otherwise keep the whole text in memory. */
 export function standingAlone(word: string): string {
   return ` ${word}`.slice(1)
 }
 
-// ── where the list of a term begins, and its length ──
+// ── hash tables that say where the list of each term begins, and how long it is ──
 
 const TABLES = 1024
 const FIRST_WORD = 2 ** 30
-/** Key, place, length. */
+/** A row has three numbers: the key plus 1, the place of the list, and its length. */
 const ROW = 3
 const PLACE = 1
 const LENGTH = 2
 
-/** The row of a key, or the free one where it belongs. */
+/** Returns the position of the row for a key, or of the free row where it belongs. */
 function rowOf(rows: Uint32Array, key: number): number {
   const count = rows.length / ROW
   let row = (Math.imul(key, 0x9e3779b1) >>> 8) & (count - 1)
@@ -96,21 +96,22 @@ function doubled(rows: Uint32Array): Uint32Array<ArrayBuffer> {
   return more
 }
 
-// ── room for the lists ──
+// ── memory for the lists ──
 
 const BLOCK_BITS = 16
 const BLOCK = 2 ** BLOCK_BITS
 
-/** Gives out places for 1, 2, 4… numbers, also those that lists have grown out of. A place lies in one block. */
+/** Gives out places for 1, 2, 4… numbers, each within one block. Places that lists no longer need are used again. */
 function createRoom() {
   const blocks: Uint32Array[] = []
-  const left: number[][] = Array.from({ length: 32 }, () => [])
+  /** The unused places, by the logarithm of their size. */
+  const unused: number[][] = Array.from({ length: 32 }, () => [])
   let free = 0
   let end = 0
 
   function take(logarithm: number): number {
-    const known = left[logarithm]!.pop()
-    if (known !== undefined) return known
+    const place = unused[logarithm]!.pop()
+    if (place !== undefined) return place
     const size = 2 ** logarithm
     if (free + size > end) {
       const begin = blocks.length * BLOCK
@@ -134,7 +135,7 @@ function createRoom() {
       const logarithm = 31 - Math.clz32(length)
       const larger = take(logarithm + 1)
       slice(larger, length).set(slice(place, length))
-      left[logarithm]!.push(place)
+      unused[logarithm]!.push(place)
       return larger
     },
     read: (place: number, at: number) => blocks[place >>> BLOCK_BITS]![(place % BLOCK) + at]!,

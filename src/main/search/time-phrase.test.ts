@@ -21,11 +21,11 @@ test.each([
   ['上个月', at(2025, 12, 1), at(2026, 1, 1), ''],
   ['plans this month', at(2026, 1, 1), at(2026, 2, 1), 'plans'],
   ['recently added', at(2026, 1, 1), at(2026, 1, 9), 'added'],
-])('%s', (query, start, end, cleaned) => {
+])('the time that is meant by "%s"', (query, start, end, cleaned) => {
   expect(parseTemporalWindow(query, NOW)).toEqual({ start, end, cleaned })
 })
 
-test('a question without a time has no window, and a Monday begins its week', () => {
+test('only whole words name a time, and a week begins on Monday', () => {
   for (const query of ['成本月报', '线上周会', 'blast week', 'todayish'])
     expect(parseTemporalWindow(query, NOW)).toBeNull()
   expect(parseTemporalWindow('成本月报 本月', NOW)?.cleaned).toBe('成本月报')
@@ -33,7 +33,7 @@ test('a question without a time has no window, and a Monday begins its week', ()
   expect(parseTemporalWindow('this week', at(2026, 1, 5))?.start).toBe(at(2026, 1, 5))
 })
 
-test('a window begins at midnight also when the clocks changed since', () => {
+test('a time begins and ends at midnight, even if the clocks have changed since', () => {
   vi.stubEnv('TZ', 'Europe/Berlin')
   // The clocks went forward in the night to Sunday the 29th.
   const window = parseTemporalWindow('last week', at(2026, 3, 31, 9))

@@ -1,18 +1,21 @@
+// Finds phrases such as "last week" in a question, which say when something was written rather than what it says.
+
 import { startOf } from '../../shared/dates/days.ts'
 import { inOneLine } from '../../shared/text.ts'
 import { chineseSegments } from '../../shared/words/word-edges.ts'
 
-// Phrases such as "last week" in a question, which say when something was written rather than what it says.
-
 interface TemporalWindow {
-  /** In milliseconds; the end is no part of it. */
+  /** The first millisecond, and the one after the last. */
   start: number
   end: number
   /** The question without the phrase. */
   cleaned: string
 }
 
-/** What a phrase spans, counted from today's day, week or month. The longer phrases stand before those they contain. */
+/**
+ * Where the time of each phrase begins and ends, counted from the current day, week or month. A phrase that contains another one
+ * comes before it.
+ */
 const RULES: [phrase: RegExp, unit: 'day' | 'week' | 'month', from: number, to: number][] = [
   [/上上周|\bthe week before last\b/gi, 'week', -2, -1],
   [/上周|上星期|\blast week\b/gi, 'week', -1, 0],
@@ -25,13 +28,13 @@ const RULES: [phrase: RegExp, unit: 'day' | 'week' | 'month', from: number, to: 
   [/最近|\b(?:recently|recent)\b/gi, 'day', -7, 1],
 ]
 
-/** Null when the question says nothing about the time. */
+/** Returns the time that a question names, or null. */
 export function parseTemporalWindow(query: string, now = Date.now()): TemporalWindow | null {
   for (const [phrase, unit, from, to] of RULES) {
     const found = [...query.matchAll(phrase)].find(({ index }) => !isWithinWord(query, index))
     if (!found) continue
     const today = new Date(now)
-    // "Yesterday's notes" are notes.
+    // For "yesterday's notes", only "notes" is left.
     const after = query.slice(found.index + found[0].length).replace(/^['’]s(?!\p{L})/u, '')
     const rest = `${query.slice(0, found.index)} ${after}`
     return { start: startOf(unit, from, today), end: startOf(unit, to, today), cleaned: inOneLine(rest) }
@@ -39,13 +42,13 @@ export function parseTemporalWindow(query: string, now = Date.now()): TemporalWi
   return null
 }
 
-/** So many characters before a phrase tell whether a word goes on into it. */
-const BEFORE = 6
+/** How many characters before and after a position are split into words, to see whether it is inside one of them. */
+const REACH = 6
 
-/** 成本月报 is a report of costs (成本), not of this month (本月). */
+/** Whether a position is inside a word. 成本月报 is a report of costs (成本), not of this month (本月). */
 function isWithinWord(text: string, at: number): boolean {
-  const start = Math.max(0, at - BEFORE)
-  const around = text.slice(start, at + BEFORE)
+  const start = Math.max(0, at - REACH)
+  const around = text.slice(start, at + REACH)
   return chineseSegments(around).some(
     ({ segment, index }) => start + index < at && start + index + segment.length > at,
   )

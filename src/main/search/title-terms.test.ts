@@ -10,6 +10,6 @@ test.each([
   ['Kestrel 是什么', ['kestrel']],
   ['how to', ['how', 'to']],
   ['  ', []],
-])('%s', (query, terms) => {
+])('the words that a title must have for "%s"', (query, terms) => {
   expect(titleTerms(query)).toEqual(terms)
 })

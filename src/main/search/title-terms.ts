@@ -1,6 +1,7 @@
 import { lowerCase } from '../../shared/text.ts'
 import { hasChinese } from '../../shared/words/language-of-text.ts'
 
+/** English words that a title doesn't need. */
 const FILLER = new Set(
   `a an the of about on in at for to from with and or is are was were be been am do does did who whom whose what which
   when where why how who's what's whats whos tell me my our we us i you your any anything there please know`.split(
@@ -8,11 +9,11 @@ const FILLER = new Set(
   ),
 )
 
-/** The longer phrase stands before the one that it begins with. */
+/** Chinese phrases that a title doesn't need. A phrase comes before another one that is its beginning. */
 const CJK_FILLER =
   /是谁|是什么|是啥|什么|怎么样|怎么|如何|哪些|哪个|有没有|请问|告诉我|一下|关于|吗|呢|吧|啊|的|了/g
 
-/** The words of a question that a page's title must hold to be what was asked for: "who is Ann?" gives "ann". */
+/** Returns the words that the title of the wanted page must have. For "who is Ann?", this is "ann". */
 export function titleTerms(query: string): string[] {
   const pieces = lowerCase(query).split(/\s+/).filter(Boolean)
   const terms = pieces
@@ -22,7 +23,7 @@ export function titleTerms(query: string): string[] {
   return terms.length > 0 ? terms : pieces
 }
 
-/** Without what stands around the first and the last letter or digit. */
+/** Removes everything before the first and after the last letter or digit. */
 function bare(piece: string): string {
   return /[\p{L}\p{N}](?:.*[\p{L}\p{M}\p{N}])?/su.exec(piece)?.[0] ?? ''
 }

@@ -1,7 +1,7 @@
 import { getSemanticStatus } from './meaning/index-status.ts'
 
 /**
- * Returns a sentence for a model that has got no pages, since Ombrel must read them first. This happens after an update that
+ * Returns a sentence that tells a model why no pages were found: Ombrel is still reading them. This happens after an update that
  * changes how pages are searched, or when thousands of pages are new. Empty when pages can be searched.
  */
 export function unreadPagesNote(): string {

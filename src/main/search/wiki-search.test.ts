@@ -9,7 +9,7 @@ import { searchWikiPages } from './wiki-search.ts'
 useFreshHome()
 const NOW = new Date(2026, 9, 8, 15).getTime()
 const DAY = 86_400_000
-// The list of people is read anew after a minute, which must not be the same for two tests.
+// The list of people is kept for a minute. Each test begins a minute later, so that it doesn't get the list of the one before.
 let started = NOW
 beforeEach(() => {
   started += 60_000
@@ -27,7 +27,7 @@ async function found(query: string, scope?: Parameters<typeof searchWikiPages>[1
   return (await searchWikiPages(query, scope)).map(({ wiki, relPath }) => `${wiki}/${relPath}`)
 }
 
-test('finds pages by words in any language, the title that was asked for first', async () => {
+test('pages are found by words in any language, and the page whose title was asked for comes first', async () => {
   page('work/wiki/a.md', '# Warehouse\nThe new quote of the budget budget budget came in.')
   page('work/wiki/b.md', '# Budget\n## Numbers\nNothing yet.', 300)
   page('work/raw/doc/c.md', '# 季度规划\n\n王芳说项目进展顺利。')
@@ -36,7 +36,7 @@ test('finds pages by words in any language, the title that was asked for first',
   expect(await found('what is the budget?')).toEqual(['work/wiki/b.md', 'work/wiki/a.md'])
   expect(await found('项目进展')).toEqual(['work/raw/doc/c.md'])
   expect(await found('numbers')).toEqual(['work/wiki/b.md'])
-  // While somebody types, and where nothing is written yet.
+  // Also finds a page without text, by the beginning of its title.
   expect(await found('kest')).toEqual(['work/wiki/d.md'])
   for (const query of ['', ' ?! ', 'nowhere']) expect(await found(query)).toEqual([])
 
@@ -45,7 +45,7 @@ test('finds pages by words in any language, the title that was asked for first',
   expect(hit!.snippet.slice(hit!.matchStart, hit!.matchStart + hit!.matchLen)).toBe('进展')
 })
 
-test('finds words in languages that write them without blanks, with endings or with marks', async () => {
+test('words are found in languages that write them without spaces, with endings or with marks', async () => {
   const pages = {
     ja: '先週のメールを送りました。次は来月です。',
     ko: '어제 회의록을 보냈습니다.',
@@ -64,7 +64,7 @@ test('finds words in languages that write them without blanks, with endings or w
   }
 })
 
-test('finds what looks the same, however a program has stored its letters', async () => {
+test('words that look the same are found, in whatever way their letters are stored', async () => {
   // Macs write a letter and its mark as two characters, in names of files too.
   page('work/wiki/Müller.md'.normalize('NFD'), 'Größe der Räume'.normalize('NFD'))
   page('work/wiki/plan.md', '# İSTANBUL PLANI\nKIŞ')
@@ -128,14 +128,14 @@ test('a scope is its listed pages and those that pass its filters; the common wi
   expect(await inScope({ pages, tags: ['q3'] })).toEqual(['home/wiki/c.md', 'work/wiki/b.md'])
 })
 
-test('who asks for a person finds their page and those that speak of them', async () => {
+test('a question about a person finds their own page and pages that mention them', async () => {
   page('work/wiki/people/priya-nair.md', '---\naliases: [PN]\n---\n# Priya Nair\n\nDesigns the app.')
   page('work/raw/doc/a.md', 'PN wants the beta a week later.')
   page('work/raw/doc/b.md', 'Nothing about anybody.')
   expect(await found('who is Priya?')).toEqual(['work/wiki/people/priya-nair.md', 'work/raw/doc/a.md'])
 })
 
-test('a page that says the same as the first makes room for another', async () => {
+test('a page that repeats the first result comes after another page', async () => {
   const same = 'The beta moves by a week since the importer drops a column.'
   page('work/wiki/a.md', same)
   page('work/wiki/b.md', same)

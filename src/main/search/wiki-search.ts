@@ -1,4 +1,4 @@
-// The one search over all knowledge pages: for the user, for the assistant and for other programs.
+// Searches all knowledge pages, for the user, for the assistant and for other programs.
 
 import type { WikiPageMeta, WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
@@ -19,35 +19,35 @@ import { parseTemporalWindow } from './time-phrase.ts'
 import { titleTerms } from './title-terms.ts'
 import { findWord, tokenize, wordOf } from './words.ts'
 
-/** So many pages are taken from each ranking. */
+/** How many pages are taken from each ranking. */
 const FUSE_TOP = 30
-/** No more of a page is looked at for its snippet: a document may be as long as a book. */
+/** How many characters of a page are searched for its snippet, since a document can be as long as a book. */
 const PASSAGE_REACH = 10_000
 
 /**
- * At most 40 pages, the best first. A time in the question, such as "last week", leaves only the pages from then; alone it
- * lists them, whatever the scope.
+ * Returns at most 40 pages, the best first. If the question names a time, such as "last week", only pages from that time are
+ * found. If it contains nothing else, all of these pages are listed, and the scope is ignored.
  */
 export async function searchWikiPages(asked: string, scope?: KnowledgeScope): Promise<WikiSearchHit[]> {
   const query = asked.normalize('NFC')
   const window = parseTemporalWindow(query)
-  // "Recent hires" is also the title of a page, whenever that was written.
-  const isCalledSo = titleTest(query)
-  const isFromThen = (page: WikiPageMeta) =>
-    !window || (window.start <= pageTime(page) && pageTime(page) < window.end) || isCalledSo(page)
+  // A page with the title "Recent hires" is found by these words even if it is old.
+  const hasWholeTitle = titleTest(query)
+  const isFromThatTime = (page: WikiPageMeta) =>
+    !window || (window.start <= pageTime(page) && pageTime(page) < window.end) || hasWholeTitle(page)
   const question = window ? window.cleaned : query
   const terms = tokenize(question)
   if (terms.length === 0) {
     const { all } = window ? await currentPages() : { all: [] }
-    const fromThen = Map.groupBy(all.filter(isFromThen), isCalledSo)
-    const listed = [...(fromThen.get(true) ?? []), ...(fromThen.get(false) ?? [])]
+    const fromThatTime = Map.groupBy(all.filter(isFromThatTime), hasWholeTitle)
+    const listed = [...(fromThatTime.get(true) ?? []), ...(fromThatTime.get(false) ?? [])]
     return listed.slice(0, SEARCH_LIMIT).flatMap(withBeginning)
   }
 
-  // The model thinks about the question while the pages are taken in.
+  // Isn't awaited yet: the model works on the question while the index of words is updated.
   const nearest = nearestPages(question, scope)
   const pages = await currentPages()
-  const isWanted = (page: WikiPageMeta) => isFromThen(page) && inScope(page, scope)
+  const isWanted = (page: WikiPageMeta) => isFromThatTime(page) && inScope(page, scope)
   const isTitled = titleTest(question)
   const wanted = window || scope ? pages.all.filter(isWanted) : undefined
   const byWords = new Map((await pages.find(terms, FUSE_TOP, wanted)).map((hit) => [hit.page, hit]))
@@ -57,7 +57,7 @@ export async function searchWikiPages(asked: string, scope?: KnowledgeScope): Pr
   for (const { page, value } of await pagesAbout(question, pages)) {
     if (isWanted(page)) scores.set(page, (scores.get(page) ?? 0) + value)
   }
-  // Somebody who types the beginning of a title, or that of a page without a text, wants that page.
+  // The rankings don't find a page by the beginning of a word in its title, or a page that has no text.
   const titled = pages.all.filter((page) => isTitled(page) && isWanted(page)).slice(0, FUSE_TOP)
   for (const page of titled) if (!scores.has(page)) scores.set(page, placeValue(FUSE_TOP))
 
@@ -79,7 +79,7 @@ export async function searchWikiPages(asked: string, scope?: KnowledgeScope): Pr
   return rankPages(candidates)
 }
 
-/** Whether the title of a page has all that a question asks for. */
+/** Returns a function that says whether the title of a page has all important words of a question. */
 function titleTest(question: string): (page: WikiPageMeta) => boolean {
   const sought = titleTerms(question)
   return (page) => {
@@ -88,17 +88,17 @@ function titleTest(question: string): (page: WikiPageMeta) => boolean {
   }
 }
 
-/** A question may have to wait until the thread has done with a page. Then the words alone decide. */
+/** The search by meaning may be busy with a page. After this time, pages are found by their words alone. */
 const PATIENCE_MS = 500
 
-/** The pages that mean the same as a question; none while that can't be told. */
+/** Returns the pages that are closest to a question in meaning. Empty while the search by meaning can't be used. */
 async function nearestPages(question: string, scope?: KnowledgeScope): Promise<SemanticHit[]> {
   if (!semanticAvailable()) return []
   const hits = semanticQuery(question, FUSE_TOP, scope).catch(() => [])
   return Promise.race([hits, delay(PATIENCE_MS).then(() => [])])
 }
 
-/** Where the passage begins in each of these pages. */
+/** Returns the position of the best passage in each of these pages. */
 function passagesOf(
   nearest: SemanticHit[],
   pages: IndexedPages,
@@ -108,7 +108,7 @@ function passagesOf(
   return new Map(found.filter((entry): entry is [WikiPageMeta, number] => !!entry[0] && isWanted(entry[0])))
 }
 
-/** Empty when the page was deleted meanwhile. */
+/** Returns a result that shows the beginning of the page. Empty when the page was deleted in the meantime. */
 function withBeginning(page: WikiPageMeta): WikiSearchHit[] {
   const content = pageText(page)
   if (content === null) return []
@@ -128,10 +128,10 @@ function placeOf({ word, begin, end, hits }: KeywordHit, content: string): Place
   return at < 0 ? { at: begin, length: 0, hits } : { at: begin + at, length: word.length, hits }
 }
 
-/** So many words of a question are looked for in pages that were found otherwise: it may be a whole letter. */
+/** The most words of a question that a snippet is chosen by, since a question can be a whole letter. */
 const MARKED_WORDS = 50
 
-/** The first place from the passage on that has one of the words, or where the passage begins. */
+/** Returns the first word of the question after the beginning of the passage. If there is none, returns that beginning. */
 function firstOf(words: string[], content: string, from = splitFrontmatter(content).head.length): Place {
   const text = lowerCase(content.slice(from, from + PASSAGE_REACH))
   const places = words.map((word) => ({ at: findWord(text, word), length: word.length }))

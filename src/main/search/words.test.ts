@@ -21,7 +21,7 @@ test.each([
   ],
   ['Ｑ３ ﾐｰﾃｨﾝｸﾞ oﬃce', ['q3', 'ミーティング', 'office']],
   ['… !', []],
-])('%s', (text, words) => {
+])('the words of "%s"', (text, words) => {
   expect(tokenize(text).map(wordOf)).toEqual(words)
   expect(lowerCase(text)).toHaveLength(text.length)
 })

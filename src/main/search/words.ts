@@ -1,13 +1,15 @@
+// Splits texts into the words that the search knows, in all languages.
+
 import { lowerCase } from '../../shared/text.ts'
 import { isWithoutBlanks, wordsWithin } from '../../shared/words/word-edges.ts'
 import type { Term } from './term-lists.ts'
 
-/** The vowels of many scripts are marks on their letters: without them राम and रीमा are the same. */
+/** Includes marks, since the vowels of many scripts are marks on their letters. Without them, राम and रीमा would be the same. */
 const WORD = /[\p{L}\p{N}_][\p{L}\p{M}\p{N}_]*/gu
-/** Begins below the scripts whose words have no blanks between them, and above those of most texts. */
+/** Matches most words of scripts with spaces between words. All scripts without them begin at U+0E00 or later. */
 const PLAIN = /^[\0-\u0dff]+$/
 
-/** Characters of which each two neighbours count as one word, and as a number from `base` on: all are below 2³⁰. */
+/** A script in which each pair of neighbouring characters counts as a word. A pair becomes a number from `base` up, below 2³⁰. */
 interface Pairs {
   first: number
   count: number
@@ -18,15 +20,15 @@ const KOREAN: Pairs = { first: 0xac00, count: 0x2ba4, base: CHINESE.count ** 2 }
 const IN_PAIRS = /[\u3400-\u9fff\uac00-\ud7a3]/
 const PARTS = /[\u3400-\u9fff]+|[\uac00-\ud7a3]+|[^\u3400-\u9fff\uac00-\ud7a3]+/g
 
-/** Japanese has letters of two widths, and PDFs have an "ffi" that is one letter. */
+/** Matches characters that are other forms of usual ones: full-width and half-width letters, and the "ﬃ" of PDFs. */
 const OTHER_WIDTH = /[\ufb00-\ufb06\uff01-\uffee]+/g
 
-/** "And", "with", "for" and "the" are written together with the next word. */
+/** Matches the Arabic words for "and", "with", "for" and "the", which are written together with the next word. */
 const ARABIC_PREFIX = /^(?:[وف]?(?:[بك]?ال|لل)|و)(?=.{3})/
 
 /**
- * The words that a text is searched by, in its order. Chinese has no blanks between words, and a Korean word takes on endings
- * (회의, 회의를), so both are cut into pairs. As numbers these are found in a fraction of the time.
+ * Returns the words of a text in their order. Chinese has no spaces between words, and Korean words have endings (회의, 회의를), so
+ * both are split into pairs of characters. Pairs are numbers, since these are found much faster.
  */
 export function tokenize(text: string): Term[] {
   const lower = lowerCase(text.normalize('NFC').replace(OTHER_WIDTH, (run) => run.normalize('NFKC')))
@@ -49,7 +51,7 @@ export function tokenize(text: string): Term[] {
 const LETTERS_BEFORE = /(?<![a-z\d-])[a-z]{1,12}$/
 const LETTERS_AFTER = /^[a-z]{1,12}(?![a-z\d-])/
 
-/** Some write "wifi" and "email", others "Wi-Fi" and "e-mail". */
+/** Returns words with a hyphen as one word, since some people write "wifi" and others "Wi-Fi". */
 function joinedWords(lower: string): string[] {
   const words: string[] = []
   for (let at = lower.indexOf('-'); at >= 0; at = lower.indexOf('-', at + 1)) {
@@ -70,7 +72,7 @@ function pairAt(part: string, at: number, { first, count, base }: Pairs): number
   return base + (part.charCodeAt(at - 1) - first) * count + part.charCodeAt(at) - first
 }
 
-/** A term as it stands in the text in lower case. */
+/** Returns a term as it is written in the text, in lower case. */
 export function wordOf(term: Term): string {
   if (typeof term === 'string') return term
   const { first, count, base } = term < KOREAN.base ? CHINESE : KOREAN
@@ -80,12 +82,12 @@ export function wordOf(term: Term): string {
 const WORD_CHARACTER = /[\p{L}\p{M}\p{N}_]/u
 
 /**
- * Where a word stands in a text, both in lower case: by itself if it does so anywhere, so that "ann" is marked in no
- * "planning". -1 when it is nowhere.
+ * Returns the position of a word in a text, or -1. Both must be in lower case. Prefers a separate word, so that "ann" isn't found
+ * in "planning" when it also occurs by itself.
  */
 export function findWord(text: string, word: string): number {
   const first = text.indexOf(word)
-  if (isWrittenOn(word)) return first
+  if (needsNoSpace(word)) return first
   for (let at = first; at >= 0; at = text.indexOf(word, at + 1)) {
     const [before = '', after = ''] = [text[at - 1], text[at + word.length]]
     if (!isWithinWord(before) && !isWithinWord(after)) return at
@@ -93,9 +95,9 @@ export function findWord(text: string, word: string): number {
   return first
 }
 
-/** Whether other words may stand right beside it. */
-const isWrittenOn = (word: string) => IN_PAIRS.test(word) || isWithoutBlanks(word)
+/** Whether this word can be written without a space between it and the next word. */
+const needsNoSpace = (word: string) => IN_PAIRS.test(word) || isWithoutBlanks(word)
 
 function isWithinWord(neighbour: string): boolean {
-  return WORD_CHARACTER.test(neighbour) && !isWrittenOn(neighbour)
+  return WORD_CHARACTER.test(neighbour) && !needsNoSpace(neighbour)
 }
