@@ -14,6 +14,8 @@ const isRunning = (pid: string) =>
 
 test('programs get their arguments as they are, and one that fails or hangs keeps no other from running', async () => {
   expect(await outputOf('printf', '%s|', `it's "$HOME"`, '`ls` *')).toBe(`it's "$HOME"|\`ls\` *|`)
+  const lines = `two\necho "lines'; echo '`
+  expect(await outputOf('printf', '%s|', lines, '$newline')).toBe(`${lines}|$newline|`)
   expect(await outputOf('false')).toBeNull()
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   const hung = outputOf('sleep', '600')

@@ -7,8 +7,11 @@ import type { Readable, Writable } from 'node:stream'
 
 const LIMIT_MS = 4000
 
-/** After the output of each program come a zero byte and the program's exit code. */
-const LOOP = `while IFS= read -r command; do eval "$command" </dev/null; printf '\\0%d\\n' $?; done`
+/**
+ * After the output of each program come a zero byte and the program's exit code. Each command has one line, so a line break
+ * inside an argument is written as `$newline`.
+ */
+const LOOP = `newline='\n'; while IFS= read -r command; do eval "$command" </dev/null; printf '\\0%d\\n' $?; done`
 const END = /\0(\d+)\n$/
 
 let shell: ChildProcessByStdio<Writable, Readable, null> | null = null
@@ -32,7 +35,13 @@ export function outputOf(program: string, ...args: string[]): Promise<string | n
       if (end) finish(code === '0' ? output.slice(0, -end.length) : null)
     }
     const fail = () => finish(null)
-    const timer = setTimeout(() => endGroup(running), LIMIT_MS)
+    const giveUp = () => {
+      endGroup(running)
+      // A program that waits for a broken disk can't be ended. Nobody waits for it, and the next program gets another shell.
+      if (shell === running) shell = null
+      finish(null)
+    }
+    const timer = setTimeout(giveUp, LIMIT_MS)
     running.stdout.on('data', read)
     running.on('exit', fail)
     running.on('error', fail)
@@ -40,7 +49,7 @@ export function outputOf(program: string, ...args: string[]): Promise<string | n
   })
 }
 
-const quoted = (word: string) => `'${word.replaceAll("'", `'\\''`)}'`
+const quoted = (word: string) => `'${word.replaceAll("'", `'\\''`).replaceAll('\n', `'"$newline"'`)}'`
 
 function startShell(): NonNullable<typeof shell> {
   // A shell with a process group of its own can be ended together with the program that it waits for.
