@@ -3,12 +3,12 @@ import { inOneStep } from './in-one-step.ts'
 import { signsOf } from './likely-vectors.ts'
 import { lengthened, shortened } from './short-vectors.ts'
 
-/** The mean of so many vectors changes little with more of them. */
+/** How many vectors the mean is calculated from. With more of them, it would hardly change. */
 export const SAMPLE = 1000
 
 /**
- * What all vectors of a database have in common, to which their signs are relative. The first call that finds enough of them
- * learns it, for good; until then it is nothing.
+ * Returns the mean of the vectors in a database, since `signsOf` needs what all of them have in common. The first call that
+ * finds enough vectors stores their mean for good. Until then, all its numbers are 0.
  */
 export function commonVector(db: DatabaseSync, dims: number): Float32Array {
   const stored = db.prepare('select vector from common').get()
@@ -27,6 +27,7 @@ export function commonVector(db: DatabaseSync, dims: number): Float32Array {
   return common
 }
 
+/** Calculates the signs of all pages again, now that the mean is known. */
 function renewSigns(db: DatabaseSync, common: Float32Array): void {
   const size = common.length / 8
   const pages = db.prepare('select rowid as id, first, length(signs) as bytes from pages').all()

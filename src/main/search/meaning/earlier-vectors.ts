@@ -1,14 +1,14 @@
-// Reads the files in which earlier versions of Ombrel kept the vectors of pages, with four bytes for each number. Making
-// them again would take hours.
+// Reads the files in which earlier versions of Ombrel stored the vectors of pages, with four bytes for each number. To make
+// the vectors again would take hours.
 
 import type { DatabaseSync } from 'node:sqlite'
 import type { ChunkPlace, IndexedPage } from './stored-vectors.ts'
 
-/** What such a file says of its form. */
+/** The version numbers of these files in their two forms. */
 export interface EarlierVersions {
-  /** In the tables of sqlite-vec, an extension of the database. */
+  /** The vectors are in the tables of sqlite-vec, an extension of the database. */
   inExtension: number
-  /** One vector a row, on machines for which there was no extension. */
+  /** Each vector has its own row. This form was used on machines for which there was no extension. */
   inRows: number
 }
 
@@ -35,7 +35,7 @@ export function* earlierPages(
   let current = null as EarlierPage | null
   for (const [row, vector] of isInExtension ? rowsOfExtension(db, dims) : plainRows(db, dims)) {
     const { wiki, rel_path: relPath, mtime, heading, offset } = row
-    // A page was always written in one go.
+    // All rows of a page follow each other.
     if (current?.page.wiki !== wiki || current.page.relPath !== relPath) {
       if (current) yield current
       const tags = row.tags ? row.tags.split(',') : []
@@ -54,7 +54,10 @@ function* plainRows(db: DatabaseSync, dims: number): Generator<[Row, Float32Arra
   for (const row of rows.iterate()) yield [row as never, vectorIn(row.embedding as Uint8Array, 0, dims)]
 }
 
-/** The extension keeps a thousand vectors in one value, and those of neighbours mostly in the same. */
+/**
+ * The extension stores a thousand vectors in one block. Each block is kept until a row needs another one, since neighbours
+ * mostly share it.
+ */
 function* rowsOfExtension(db: DatabaseSync, dims: number): Generator<[Row, Float32Array]> {
   const rows = db.prepare(
     `select ${COLUMNS}, place.chunk_id as block, place.chunk_offset as place

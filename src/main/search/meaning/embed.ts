@@ -1,4 +1,5 @@
-// Vectors for whoever compares texts by their meaning: pages, questions, documents, memories. One thread serves all.
+// Returns vectors for texts that are compared by their meaning: pages, questions, documents and memories. One thread makes all
+// of them.
 
 import type { SemanticStatus } from '../../../shared/contract/knowledge.ts'
 import { type Embedder, startEmbedder } from './embedder.ts'
@@ -7,19 +8,22 @@ import { changeStatus, getSemanticStatus, reportFailure } from './index-status.t
 
 let embedder: Embedder | null = null
 let phaseBeforeDownload: SemanticStatus['phase'] = 'off'
-/** Ends the waits for questions. */
-const hurried = new Set<(error: Error) => void>()
+/** Functions that reject the questions which still wait for their vectors. */
+const waitingQuestions = new Set<(error: Error) => void>()
 
-/** A passage also waits for the model to be fetched, which may take hours; behind a question somebody waits. */
+/**
+ * Returns the vector of a text. A question fails while the model is being downloaded, since somebody waits for the answer. A
+ * passage waits for the download, even for hours.
+ */
 export function embed(kind: TextKind, text: string): Promise<Float32Array> {
   const vector = vectorOf(withPrefix(activeModel(), kind, text))
-  return kind === 'query' ? unlessFetching(vector) : vector
+  return kind === 'query' ? unlessDownloading(vector) : vector
 }
 
 async function vectorOf(text: string): Promise<Float32Array> {
   embedder ??= startEmbedder(activeModel(), {
     downloading(percent) {
-      for (const giveUp of hurried) giveUp(new Error('The model is still being fetched.'))
+      for (const giveUp of waitingQuestions) giveUp(new Error('The model is still being fetched.'))
       const { phase, download = 0 } = getSemanticStatus()
       if (phase === 'error') return
       if (phase !== 'downloading') phaseBeforeDownload = phase
@@ -37,11 +41,11 @@ async function vectorOf(text: string): Promise<Float32Array> {
   return vector
 }
 
-function unlessFetching(vector: Promise<Float32Array>): Promise<Float32Array> {
+function unlessDownloading(vector: Promise<Float32Array>): Promise<Float32Array> {
   const { promise, resolve, reject } = Promise.withResolvers<Float32Array>()
-  hurried.add(reject)
+  waitingQuestions.add(reject)
   vector.then(resolve, reject)
-  return promise.finally(() => hurried.delete(reject))
+  return promise.finally(() => waitingQuestions.delete(reject))
 }
 
 export function stopEmbedding(reason: Error): void {
@@ -54,7 +58,7 @@ export function embedAvailable(): boolean {
   return enabled && phase !== 'error'
 }
 
-/** One vector of length 1 a text; null while there are none to be had. */
+/** Returns a vector of length 1 for each text, or null while vectors can't be made. */
 export async function embedTexts(kind: TextKind, texts: string[]): Promise<Float32Array[] | null> {
   if (texts.length === 0 || !embedAvailable()) return null
   try {
@@ -66,7 +70,7 @@ export async function embedTexts(kind: TextKind, texts: string[]): Promise<Float
   }
 }
 
-/** Vectors that are kept belong to the model that made them. */
+/** Says which model makes the vectors. Stored vectors can only be compared with vectors of the same model. */
 export function activeEmbedModel(): Pick<EmbedModel, 'id' | 'dims' | 'mark'> {
   const { id, dims, mark } = activeModel()
   return { id, dims, mark }

@@ -39,7 +39,7 @@ test.each([
   const [one, other] = await Promise.all(['Cat', 'Car'].map(embedder.embed))
   expect(isDeepStrictEqual(one, other)).toBe(isFirst)
 
-  // With all that the hub has, the next start needs no network.
+  // All files have been downloaded, so the next start doesn't ask the hub.
   const asked = (await hub.asked('/')).length
   embedder.end(new Error('the next start'))
   embedder = startEmbedder(model, heard)
@@ -47,17 +47,17 @@ test.each([
   expect(await hub.asked('/')).toHaveLength(asked)
 })
 
-test('a model with vectors of another length is of no use', async () => {
+test('a vector of the wrong length is refused', async () => {
   embedder = startEmbedder({ ...MODEL_E5, dims: 100 }, heard)
   await expect(embedder.embed('text')).rejects.toThrow('unexpected embedding dims 384')
 })
 
-test('a silent thread is given up after two minutes, and all that wait for it hear so', async () => {
+test('a thread that does not answer for two minutes is ended, and all waiting calls fail', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
   await hub.next({ path: '/', does: 'hang', times: 0 })
   embedder = startEmbedder(MODEL_E5, heard)
   const first = embedder.embed('one').catch((error: Error) => error.message)
-  // The machine sleeps over night, and the thread with it.
+  // The computer sleeps during the night, and so does the thread.
   vi.setSystemTime(Date.now() + 8 * 3_600_000)
   vi.advanceTimersByTime(120_000)
   expect(heard.ended).not.toHaveBeenCalled()

@@ -1,4 +1,4 @@
-// The core's end of an embedding thread: sends texts, and hears when the thread hangs or dies.
+// Starts the thread that turns texts into vectors, sends it the texts, and notices when it hangs or ends.
 
 import { startThread } from '../../foundation/start-thread.ts'
 import type { EmbedModel } from './embedding-models.ts'
@@ -6,7 +6,7 @@ import type { EmbedderOrder, EmbedReply } from './embedding-thread.ts'
 
 /** The model could not be loaded. */
 export class ModelNotLoaded extends Error {
-  /** All its files are here, and at least one of them is of no use. */
+  /** Whether all files of the model were downloaded, and at least one of them can't be used. */
   readonly isDamaged: boolean
 
   constructor(message: string, isDamaged: boolean) {
@@ -16,28 +16,31 @@ export class ModelNotLoaded extends Error {
 }
 
 export interface Embedder {
-  /** A vector of length 1. Texts are taken one by one: together they need as long, and a question waits for all. */
+  /**
+   * Returns the vector of a text, which has the length 1. There is no call for several texts: it wouldn't be faster, and a
+   * question would have to wait for all of them.
+   */
   embed(text: string): Promise<Float32Array>
-  /** Ends the thread; whoever still waits for vectors hears this reason. */
+  /** Ends the thread. Calls that still wait for their vectors are rejected with `reason`. */
   end(reason: Error): void
 }
 
 interface Listeners {
-  /** How many percent of one of the model's files are here. */
+  /** Gets how many percent of a file of the model have been downloaded. */
   downloading(percent: number): void
-  /** The thread has ended by itself; nothing more comes of it. */
+  /** Is called when the thread has failed or was ended because it didn't answer, but not after `end`. */
   ended(error: Error): void
 }
 
 interface Job {
-  /** Gives the thread its whole time again. */
+  /** Restarts the time limit. */
   touch(): void
   resolve(vector: Float32Array): void
   reject(error: Error): void
 }
 
 const JOB_TIMEOUT_MS = 120_000
-/** A timer that comes later than this by the clock has slept with the machine, and so has the thread. */
+/** When a timer runs later than this, the computer was asleep, and so was the thread. */
 const SLEPT_MS = JOB_TIMEOUT_MS + 10_000
 
 export function startEmbedder(model: EmbedModel, listeners: Listeners): Embedder {

@@ -1,5 +1,5 @@
-// The models that turn texts into vectors. Ombrel begins with the small model. The first start after the large one was
-// downloaded and has worked once on this machine changes to that.
+// The models that turn texts into vectors. Ombrel begins with the small one. When the large one has been downloaded and has
+// worked once on this computer, the next start uses that.
 
 import { existsSync } from 'node:fs'
 import { dataPath } from '../../foundation/data-folder.ts'
@@ -13,9 +13,9 @@ export interface EmbedModel {
   /** How many numbers a vector has. */
   dims: number
   databaseFile: string
-  /** Which vector stands for a text, where the hub doesn't say: that of its first token, or the mean of all. */
+  /** The vector of a text is either that of its first token or the mean of all tokens. Used when the hub doesn't say which. */
   pooling: Pooling
-  /** Tells kept vectors from those that were made by another model or in another way. */
+  /** Changes when the model makes other vectors than before, so that the stored ones are made again. */
   mark: string
   /** Whether the model was trained with "query: " before questions and "passage: " before the texts that answer them. */
   hasPrefixes: boolean
@@ -37,24 +37,24 @@ export const MODEL_BGE: EmbedModel = {
   dims: 1024,
   databaseFile: 'knowledge-bge-m3.db',
   pooling: 'first',
-  // Earlier versions of Ombrel took the mean of all.
+  // Earlier versions of Ombrel used the mean of all tokens, with the mark "bge-m3".
   mark: 'bge-m3-first',
   hasPrefixes: false,
 }
 
-/** All accounts of the machine share the models. */
+/** Returns the folder of the models, which all accounts on this computer share. */
 export function modelsFolder(): string {
   return dataPath('models')
 }
 
-/** Exists once the large model has shown that it works. */
+/** Returns the path of a file that exists once the large model has worked on this computer. */
 export function bgeMarker(): string {
   return dataPath('models', 'bge-m3.ready')
 }
 
 let active: EmbedModel | null = null
 
-/** Stays the same while Ombrel runs: vectors of two models can't be compared. */
+/** Returns the model in use, which stays the same while Ombrel runs, since vectors of two models can't be compared. */
 export function activeModel(): EmbedModel {
   active ??= existsSync(bgeMarker()) ? MODEL_BGE : MODEL_E5
   return active

@@ -1,5 +1,4 @@
-// The thread in which an embedding model runs. It loads the model at the first request and answers one request after
-// the other.
+// The thread that turns texts into vectors. It loads the model for the first text, and handles one text after the other.
 
 import { existsSync, readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
@@ -17,9 +16,9 @@ export interface EmbedRequest {
 
 export type EmbedReply =
   | { id: number; ok: true; vector: Float32Array }
-  /** `init`: the model could not be loaded. `isDamaged`: although all its files are here. */
+  /** `init`: the model couldn't be loaded. `isDamaged`: this happened although all its files were downloaded. */
   | { id: number; ok: false; error: string; init?: boolean; isDamaged?: boolean }
-  /** The percent that is here of one file. */
+  /** How many percent of a file have been downloaded. */
   | { type: 'download'; progress: number; file: string }
 
 export type EmbedderOrder = Pick<EmbedModel, 'repository' | 'pooling'>
@@ -53,7 +52,7 @@ async function answer({ id, text }: EmbedRequest): Promise<void> {
   }
 }
 
-/** All files are here, and yet they make no model. */
+/** All files of the model were downloaded, but it can't be loaded from them. */
 class DamagedModel extends Error {}
 
 async function load() {
@@ -64,7 +63,7 @@ async function load() {
   })
 }
 
-/** The network comes first: it is by far the largest, so its progress is that of all. */
+/** Downloads missing files. The network comes first: it is by far the largest file, so users see its progress. */
 async function fetchFiles() {
   const fetched = (file: string, options?: { needed: boolean }) =>
     modelFile(repository, file, (progress) => say({ type: 'download', progress, file }), options)
@@ -72,12 +71,12 @@ async function fetchFiles() {
     network: await fetched('onnx/model_quantized.onnx'),
     tokenizer: await fetched('tokenizer.json'),
     limits: await fetched('tokenizer_config.json'),
-    // Not every hub has it, and without a network the model can do without.
+    // The model works without this file, which not every hub has.
     pooling: await fetched('1_Pooling/config.json', { needed: false }).catch(() => null),
   }
 }
 
-/** A build lays the runtime beside this script. */
+/** Returns the path of the runtime. A build puts it beside this script. */
 function runtimePath(): string {
   const name = 'ort-wasm-simd-threaded.wasm'
   const built = join(import.meta.dirname, name)

@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
 
-/** Changes a database wholly or not at all. */
+/** Runs a change of a database in a transaction, so that it happens completely or not at all. */
 export function inOneStep(db: DatabaseSync, change: () => void): void {
   db.exec('begin')
   try {

@@ -23,7 +23,7 @@ function writePage(text: string, time: number): void {
   utimesSync(path, time, time)
 }
 
-/** Points the way of the text's length, so that each text here has a vector of its own. */
+/** Returns a vector that depends on the length of the text, which differs between the texts of these tests. */
 const vectorOf = (text: string) =>
   Float32Array.from({ length: MODEL_E5.dims }, (_, at) => Number(at === text.length))
 
@@ -39,7 +39,7 @@ async function index(): Promise<string[]> {
   return embedded
 }
 
-test('only texts that have changed get new vectors, also on a page that keeps its time', async () => {
+test('only texts that have changed get new vectors, even if the page keeps its date', async () => {
   writePage('# Plan\nBudget\n## People\n[[Anna]]\n', 1000)
   expect(await index()).toEqual(['Plan\nBudget\n', 'People\n[[Anna]]\n'])
   expect(await index()).toEqual([])
@@ -55,7 +55,7 @@ test('only texts that have changed get new vectors, also on a page that keeps it
   ])
 })
 
-test('a page that an earlier version of Ombrel indexed is taken as it is until it changes', async () => {
+test('a page that an earlier version of Ombrel has indexed keeps its vectors until it changes', async () => {
   writePage('# Plan\nBudget\n', 1000)
   const page = { wiki: 'default', relPath: 'wiki/plan.md', mtime: 1_000_000, size: null, tags: [] }
   await store.call('replacePage', page, [{ offset: 7 }], [vectorOf('')])

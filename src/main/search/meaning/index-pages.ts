@@ -1,3 +1,5 @@
+// Makes the vectors of pages for the search by meaning.
+
 import { createHash } from 'node:crypto'
 import type { WikiPageMeta } from '../../../shared/contract/knowledge.ts'
 import { pageKey } from '../../../shared/knowledge/page-place.ts'
@@ -10,12 +12,12 @@ import type { VectorStore } from './vector-store.ts'
 
 interface Pass {
   embed(text: string): Promise<Float32Array>
-  /** So many pages have changed. */
+  /** Gets the number of pages that have changed. */
   began?(due: number): void
   pageDone?(): void
 }
 
-/** Makes the vectors of what has changed and drops those of pages that are gone. */
+/** Makes the vectors of pages that have changed, and removes those of deleted pages. */
 export async function indexPages(store: VectorStore, pages: WikiPageMeta[], pass: Pass): Promise<void> {
   const giveWay = givingWay()
   const indexed = new Map((await store.call('pages')).map((page) => [pageKey(page), page]))
@@ -26,7 +28,7 @@ export async function indexPages(store: VectorStore, pages: WikiPageMeta[], pass
     const before = indexed.get(key)
     indexed.delete(key)
     const { size } = fileOf(page)
-    // A page whose links follow a rename keeps its time.
+    // The size is compared too, since a page keeps its date when only its links were changed after a rename.
     if (before?.mtime !== page.mtime || (before.size ?? size) !== size) due.push(page)
     else if (before.size === null) await store.call('recordSize', page, size)
   }
@@ -38,20 +40,20 @@ export async function indexPages(store: VectorStore, pages: WikiPageMeta[], pass
   }
 }
 
-/** Of a page that was only edited, most texts have their vectors already. */
+/** Makes the vectors of a page, except for texts that have not changed. */
 async function indexPage(store: VectorStore, page: WikiPageMeta, { embed }: Pass): Promise<void> {
   const { size } = fileOf(page)
   const content = pageText(page)
-  // The page is gone by now, which the next pass sees.
+  // The page was deleted in the meantime. The next pass removes its vectors.
   if (content === null) return
   const known = new Set(await store.call('hashesOf', page))
   const places: ChunkPlace[] = []
   const vectors: (Float32Array | null)[] = []
   for (const { heading, offset, text } of chunkContent(content)) {
-    const told = heading ? `${heading}\n${text}` : text
-    const hash = createHash('sha1').update(told).digest('hex').slice(0, 16)
+    const passage = heading ? `${heading}\n${text}` : text
+    const hash = createHash('sha1').update(passage).digest('hex').slice(0, 16)
     places.push({ heading, offset, hash })
-    vectors.push(known.has(hash) ? null : await embed(told))
+    vectors.push(known.has(hash) ? null : await embed(passage))
   }
   const { wiki, relPath, mtime, tags = [] } = page
   await store.call('replacePage', { wiki, relPath, mtime, size, tags }, places, vectors)

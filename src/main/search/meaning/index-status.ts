@@ -1,4 +1,4 @@
-// How far the search by meaning is, for the pages that show it and for whoever asks whether it can be used.
+// The status of the search by meaning: whether it can be used, and how many pages it knows. The settings show it.
 
 import { rm } from 'node:fs/promises'
 import type { SemanticStatus } from '../../../shared/contract/knowledge.ts'
@@ -9,7 +9,7 @@ import { modelsFolder } from './embedding-models.ts'
 
 const status: SemanticStatus = { enabled: false, phase: 'off', indexedFiles: 0, totalFiles: 0, chunks: 0 }
 
-/** Something went wrong that a later attempt may mend. */
+/** Is emitted when something has failed that may work at a later attempt. */
 export const indexFailed = createHook()
 
 export function getSemanticStatus(): SemanticStatus {
@@ -26,18 +26,18 @@ export function reportFailure(error: Error): void {
   const isInit = error instanceof ModelNotLoaded
   console.error(`[semantic] ${isInit ? 'init' : 'index'} failed: ${error.message}`)
   changeStatus({ phase: 'error', error: error.message, download: undefined })
-  if (isInit && error.isDamaged) void fetchAnew()
+  if (isInit && error.isDamaged) void removeModels()
   indexFailed.emit()
 }
 
-let hasWiped = false
+let hasRemovedModels = false
 
 /**
- * Files that make no model are fetched again, once in a run: a model that this machine can't hold would otherwise be
- * fetched for ever. Without a network nothing is damaged, and half a download is kept.
+ * Removes the files of a damaged model, so that the next attempt downloads them again. Does so only once while Ombrel runs:
+ * a model that is too large for this computer would otherwise be downloaded again and again.
  */
-async function fetchAnew(): Promise<void> {
-  if (hasWiped) return
-  hasWiped = true
+async function removeModels(): Promise<void> {
+  if (hasRemovedModels) return
+  hasRemovedModels = true
   await rm(modelsFolder(), { recursive: true, force: true }).catch(() => {})
 }

@@ -1,9 +1,10 @@
-// Finds the vectors that may be near to a question, by a single bit of each of their numbers. So hundreds of thousands fit
-// into memory and are looked through in an instant. Which of the likely ones are the nearest, only the whole vectors tell.
+// Finds the vectors that are probably similar to that of a question. Only one bit of each number is compared, so hundreds of
+// thousands of vectors fit into memory and are searched in an instant. The caller then compares the whole vectors that are
+// left.
 
 /**
- * One bit for each number, 1 where it is larger than in the `common` vector. A model gives all texts much the same direction:
- * without it, most bits would be the same for all.
+ * Returns one bit for each number of a vector: 1 if it is larger than the number in the `common` vector. All vectors of a model
+ * have similar directions, so without `common` most bits would be the same in all of them.
  */
 export function signsOf(vector: Float32Array, common: Float32Array): Uint8Array {
   const signs = new Uint8Array(vector.length / 8)
@@ -17,13 +18,16 @@ export function signsOf(vector: Float32Array, common: Float32Array): Uint8Array 
 
 export interface LikelyVector<Group> {
   group: Group
-  /** Its place among the vectors of the group. */
+  /** The position of the vector in its group. */
   place: number
-  /** Of use only for comparing two of them. */
+  /** The larger, the more similar. Can only be compared with other results of the same call. */
   likeness: number
 }
 
-/** The `count` vectors that are most likely to be near, in any order. Those of a group lie one after the other in its signs. */
+/**
+ * Returns the `count` vectors that are most likely to be similar. `signs` has the signs of all vectors of a group, one after
+ * the other.
+ */
 export function likelyVectors<Group extends { signs: Uint8Array }>(
   question: Float32Array,
   common: Float32Array,
@@ -41,7 +45,7 @@ export function likelyVectors<Group extends { signs: Uint8Array }>(
   for (const group of groups) {
     const { signs } = group
     for (let start = 0; start < signs.length; start += size) {
-      // Two sums run side by side in the processor, which one sum can't.
+      // The processor can calculate two sums at the same time, which is faster than a single one.
       let even = 0
       let odd = 0
       for (let at = 0; at < size; at += 2) {
@@ -60,7 +64,10 @@ export function likelyVectors<Group extends { signs: Uint8Array }>(
   return likely
 }
 
-/** What each value of each byte of signs adds to the likeness: the numbers of the question with these signs. */
+/**
+ * Returns what each possible value of each byte adds to the likeness. A number of the question counts as negative where its bit
+ * is 0.
+ */
 function worthOfBytes(question: Float32Array): Float32Array {
   const worth = new Float32Array(question.length * 32)
   for (let at = 0; at < worth.length; at++) {

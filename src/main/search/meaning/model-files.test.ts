@@ -17,7 +17,7 @@ afterEach(() => void vi.useRealTimers())
 
 const fetched = () => modelFile(MODEL_E5.repository, NETWORK, () => {})
 
-test('a server that sends the whole file, though only its end is missing, is taken at its word', async () => {
+test('the whole file is stored when the server sends it instead of the missing end', async () => {
   const address = `${hub.url}/${MODEL_E5.repository}/resolve/main/${NETWORK}`
   const kept = createHash('sha1').update(address).digest('hex')
   mkdirSync(dataPath('models'), { recursive: true })
@@ -27,14 +27,14 @@ test('a server that sends the whole file, though only its end is missing, is tak
   expect(await hub.asked('/store/')).toMatchObject([{ headers: { range: 'bytes=1000-' } }])
 })
 
-test('a page of the network that answers in the place of the hub is no model', async () => {
+test('the login page of a public network is not stored as a model', async () => {
   const headers = { 'Content-Type': 'text/html; charset=utf-8' }
   await hub.next({ path: '/', times: 0, headers, text: '<h1>Please log in</h1>' })
   await expect(fetched()).rejects.toThrow(/127\.0\.0\.1:\d+ answers with a web page/)
   expect(readdirSync(dataPath('models'))).toEqual([])
 })
 
-test('a silent hub is named', async () => {
+test('the error names a hub that does not answer', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   await hub.next({ path: '/', does: 'hang', times: 0 })
   const failed = expect(fetched()).rejects.toThrow(/127\.0\.0\.1:\d+ does not answer \(30 seconds\)/)

@@ -1,5 +1,5 @@
-// The files of a model come from a hub of models and are kept under the SHA-1 of their address. A download that broke
-// off goes on where it stopped, and nothing is used that is not, to the last byte, what the hub says it is.
+// Downloads the files of models from a hub. The name of a stored file is the SHA-1 of its address. An interrupted download
+// continues where it stopped. A file is only used if it has the size and the checksum that the hub names.
 
 import { createHash } from 'node:crypto'
 import { createReadStream, createWriteStream, existsSync } from 'node:fs'
@@ -21,8 +21,8 @@ class NotOffered extends Error {}
 type Report = (percent: number) => void
 
 /**
- * The path of a model's file, which is fetched first when it is not here yet. One that isn't `needed` is empty when the hub
- * has none.
+ * Returns the path of a model's file, and downloads the file first if it is missing. If the hub doesn't have it, throws an
+ * error, or stores an empty file when it isn't `needed`.
  */
 export async function modelFile(
   repository: string,
@@ -45,7 +45,7 @@ export async function modelFile(
   return path
 }
 
-/** The list of the kept files that belong to a model. */
+/** Returns the path of the list of files that belong to a model. */
 export function manifestPath(repository: string): string {
   return join(modelsFolder(), `${repository.replaceAll('/', '-')}.manifest.json`)
 }
@@ -61,18 +61,18 @@ function addToManifest(repository: string, kept: string): void {
 
 async function download(address: string, path: string, report: Report): Promise<void> {
   const part = `${path}.part`
-  const { size, sha256 } = await describe(address)
+  const { size, sha256 } = await askAbout(address)
   const begun = size === null ? 0 : sizeOf(part)
   if (begun === 0 || begun < size!) await fetchRest(address, part, begun, size, report)
   const isRight = [null, sizeOf(part)].includes(size) && (!sha256 || (await sha256Of(part)) === sha256)
   if (isRight) return rename(part, path)
   await rm(part)
-  // The first half may have been of an older model than the second.
+  // Tries once more from the beginning: the first part may belong to an earlier version of the model.
   if (begun) return download(address, path, report)
   throw new Error(`${CANT_FETCH}: ${address} is not what the hub says it is.`)
 }
 
-/** What the hub says of a file; it knows the checksums of large ones. */
+/** What the hub says about a file. It has checksums for large files only. */
 interface Offered {
   size: number | null
   sha256: string | null
@@ -80,8 +80,11 @@ interface Offered {
 
 const MAX_REDIRECTS = 5
 
-/** Large files lie in a store of their own: what they are stands in the answer that leads there. */
-async function describe(address: string): Promise<Offered> {
+/**
+ * Asks the hub for size and checksum. The hub redirects requests for large files to another server, and names both in that
+ * redirect.
+ */
+async function askAbout(address: string): Promise<Offered> {
   let url = address
   for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
     const { status, headers } = await ask(url, { method: 'HEAD', redirect: 'manual' })
@@ -97,10 +100,10 @@ async function describe(address: string): Promise<Offered> {
   throw new Error(`${CANT_FETCH}: ${address} leads nowhere.`)
 }
 
-/** Reports also on a slow line, where one percent takes minutes: a silent thread counts as hung. */
+/** Progress is reported this often, even if the percentage is the same: a thread that reports nothing counts as hung. */
 const REPORT_MS = 1000
 
-/** What has come stays: the next attempt goes on from there. */
+/** Downloads the rest of a file. Keeps what has arrived if it is interrupted, so that the next attempt can continue. */
 async function fetchRest(
   address: string,
   part: string,
@@ -109,9 +112,9 @@ async function fetchRest(
   report: Report,
 ): Promise<void> {
   const answer = await ask(address, begun ? { headers: { range: `bytes=${begun}-` } } : {})
-  // A server that knows no ranges sends all of it again.
-  const goesOn = answer.status === 206
-  let done = goesOn ? begun : 0
+  // A server that doesn't support ranges sends the whole file again.
+  const isRest = answer.status === 206
+  let done = isRest ? begun : 0
   let reported = 0
   let hasBrokenOff = false
 
@@ -125,24 +128,24 @@ async function fetchRest(
         report(Math.floor((100 * done) / size))
       }
     } catch {
-      // Ended in order, the file holds all that has come.
+      // The error is thrown later, since the file must first be closed with everything that has arrived.
       hasBrokenOff = true
     }
   }
 
-  await pipeline(answer.body!, counted, createWriteStream(part, { flags: goesOn ? 'a' : 'w' }))
+  await pipeline(answer.body!, counted, createWriteStream(part, { flags: isRest ? 'a' : 'w' }))
   if (hasBrokenOff || (size && done < size)) {
     throw new Error(`${CANT_FETCH}: it broke off after ${done} of ${size ?? 'unknown'} bytes.`)
   }
   report(100)
 }
 
-/** For an answer to begin; the file itself may take hours. */
+/** The longest wait for the beginning of an answer. The file itself may take hours. */
 const ANSWER_MS = 30_000
 
 async function ask(url: string, init: RequestInit): Promise<Response> {
   const { host } = new URL(url)
-  // Compressed on the way, a file would have another length than the hub says.
+  // A compressed answer would have another length than the file.
   const headers = { 'accept-encoding': 'identity', ...init.headers }
   const patience = new AbortController()
   const timer = setTimeout(() => patience.abort(new Error(`${ANSWER_MS / 1000} seconds`)), ANSWER_MS)
@@ -152,7 +155,7 @@ async function ask(url: string, init: RequestInit): Promise<Response> {
       throw new Error(`${CANT_FETCH}: ${host} does not answer (${code}).`)
     })
     .finally(() => clearTimeout(timer))
-  // The network of a hotel or an office may answer in the hub's place.
+  // The network of a hotel or an office may send its login page instead.
   const isPage = answer.ok && answer.headers.get('content-type')?.startsWith('text/html')
   if (answer.status < 400 && !isPage) return answer
   await answer.body?.cancel()

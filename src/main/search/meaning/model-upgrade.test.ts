@@ -48,22 +48,22 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-/** What the log says after some minutes. */
-async function hear(words: string, minutes = 1.5): Promise<void> {
+/** Lets some minutes pass, and waits until the log has these words. */
+async function untilLogged(words: string, minutes = 1.5): Promise<void> {
   vi.advanceTimersByTime(minutes * 60_000)
   await vi.waitUntil(() => said.some((line) => line.includes(words)), { timeout: 20_000 })
 }
 
 const asked = async () => (await hub.asked('/Xenova/bge-m3')).length
 
-test('the large model and its index are made while the user is away, and serve from the next start on', async () => {
+test('the large model is prepared while the user is away, and used from the next start on', async () => {
   await start()
   vi.advanceTimersByTime(30 * 60_000)
   expect(await asked()).toBe(0)
   expect(embedding.activeEmbedModel()).toMatchObject({ id: 'e5', dims: 384 })
 
   idleSeconds = 600
-  await hear('bge-m3 ready')
+  await untilLogged('bge-m3 ready')
   expect(said).toContain('[semantic] bge-m3 download 100%')
   expect(Date.parse(readFileSync(dataPath('models', 'bge-m3.ready'), 'utf8'))).toBeGreaterThan(0)
   expect(embedding.activeEmbedModel().id).toBe('e5')
@@ -80,21 +80,21 @@ test('the large model and its index are made while the user is away, and serve f
   ])
 })
 
-test('it stops when the user comes back, and that is no failure', async () => {
+test('the download stops when the user comes back, which does not count as a failure', async () => {
   idleSeconds = 600
   await hub.next({ path: '/Xenova/bge-m3', does: 'hang' })
   await start()
-  await hear('shadow-downloading')
+  await untilLogged('shadow-downloading')
   await vi.waitUntil(async () => (await asked()) === 1)
   idleSeconds = 0
   vi.advanceTimersByTime(10_000)
   await new Promise((resume) => realSetTimeout(resume, 50))
   idleSeconds = 600
-  await hear('bge-m3 ready')
+  await untilLogged('bge-m3 ready')
   expect(said.filter((line) => line.includes('failed'))).toEqual([])
 })
 
-test('failures are counted over all starts, and after three the files are fetched anew', async () => {
+test('after three failures, even in different runs of Ombrel, the files are downloaded again', async () => {
   idleSeconds = 600
   const kept = 'a'.repeat(40)
   mkdirSync(dataPath('models'), { recursive: true })
@@ -106,9 +106,9 @@ test('failures are counted over all starts, and after three the files are fetche
   for (const name of [kept, 'other']) writeFileSync(dataPath('models', name), '')
   await hub.next({ path: '/Xenova/bge-m3', status: 500 })
   await start()
-  await hear('retrying in 10min')
+  await untilLogged('retrying in 10min')
   expect(readFileSync(dataPath('models', 'bge-m3.failures.json'), 'utf8')).toBe('{"count":3}')
-  await hear('bge-m3 ready', 10)
+  await untilLogged('bge-m3 ready', 10)
   expect(said).toContain('[semantic] purged 3 bge-m3 cache entries for a clean retry')
   expect([kept, 'other', 'bge-m3.failures.json'].map((name) => existsSync(dataPath('models', name)))).toEqual(
     [false, true, false],

@@ -1,7 +1,7 @@
-// Changes from the small model to the large one, which understands more and needs 2 GB of memory and hours of one
-// processor core for the pages that are there. So it works only while the user is away: it fetches the model, tries it
-// and makes an index with it. The next start then changes to both, and search is never without an index. Another account
-// of this machine makes its own index once it is used.
+// Prepares the change from the small model to the large one, which finds more. The large model needs 2 GB of memory, and hours
+// to make the vectors of all pages. So it is downloaded, tried and used for a new index only while the user is away. The next
+// start of Ombrel then uses the new model and its index. Other accounts on this computer get their own index when they are
+// used.
 
 import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
@@ -27,7 +27,7 @@ const AWAY_SECONDS = 5 * 60
 const LOOK_MS = 60_000
 const WATCH_MS = 2000
 
-/** The user is back: what is done so far stays, and nothing went wrong. */
+/** The user is back. This isn't a failure, and the next attempt continues from here. */
 class Interrupted extends Error {}
 
 let isRunning = false
@@ -57,13 +57,13 @@ function isWanted(): boolean {
   return getSemanticStatus().enabled && activeModel().id !== MODEL_BGE.id && !existsSync(bgeMarker())
 }
 
-/** False when there is nothing to wait for. */
+/** Waits until the user is away. Returns false if the large model is no longer wanted. */
 async function userGoesAway(): Promise<boolean> {
   while (isWanted() && !isUserAway()) await delay(LOOK_MS)
   return isWanted()
 }
 
-/** Nobody types during a meeting either. */
+/** Whether the user is away. During a meeting nobody types either, so idle time alone doesn't say it. */
 function isUserAway(): boolean {
   return desktop.power.idleSeconds() >= AWAY_SECONDS && !isUserBusy()
 }
@@ -81,7 +81,7 @@ async function tryLargeModel(attempt: number): Promise<void> {
       logged = percent
       console.log(`[semantic] bge-m3 download ${percent}%`)
     },
-    // Whoever waits for vectors hears why.
+    // The calls that wait for vectors are rejected with the reason, so nothing has to be done here.
     ended: () => {},
   })
   const watch = setInterval(() => {
@@ -103,7 +103,7 @@ async function tryLargeModel(attempt: number): Promise<void> {
 }
 
 async function makeIndex({ embed }: Embedder): Promise<void> {
-  // Shows that the model works here, also when there are no pages.
+  // Checks that the model works on this computer, even if there are no pages.
   await embed('warmup')
   const store = openVectorStore(MODEL_BGE)
   try {
@@ -117,7 +117,10 @@ function failuresPath(): string {
   return dataPath('models', 'bge-m3.failures.json')
 }
 
-/** Counted over all runs: a broken file among those that are here would fail for ever. */
+/**
+ * Returns the number of failures in all runs of Ombrel. After several, the files are downloaded again, since one may be
+ * damaged.
+ */
 function failureCount(): number {
   return number(record(readJson(failuresPath())).count)
 }
@@ -127,11 +130,11 @@ function saveFailureCount(count: number): void {
     if (count > 0) writeFileAtomicSync(failuresPath(), JSON.stringify({ count }))
     else rmSync(failuresPath(), { force: true })
   } catch {
-    // A full disk may be why it failed at all.
+    // The disk may be full, which may also be the reason for the failure.
   }
 }
 
-/** The files of the small model stay. */
+/** Removes the files of the large model only. */
 function purgeFiles(): void {
   const files = readManifest(MODEL_BGE.repository)
   for (const file of files) {

@@ -1,6 +1,6 @@
 import { rmSync } from 'node:fs'
 
-/** What a database has beside it while it is open. */
+/** The endings of the log files that a database has while it is open. */
 const LOGS = ['-wal', '-shm']
 
 export function removeVectorFile(path: string): void {

@@ -1,5 +1,5 @@
-// Vectors as they are stored. The numbers of a vector of length 1 lie between -1 and 1; two bytes keep four digits of each,
-// and nobody finds anything else by the digits behind them.
+// Converts vectors for their storage. Each number of a vector of length 1 is between -1 and 1, and is stored in two bytes. That
+// keeps four digits, and more would not change what is found.
 
 const LARGEST = 2 ** 15 - 1
 
@@ -9,7 +9,7 @@ export function shortened(vector: Float32Array): Int16Array {
   return short
 }
 
-/** From the bytes in which the database has it. */
+/** Returns the vector that the database has in these bytes. */
 export function lengthened(stored: Uint8Array): Float32Array {
   const short = numbersIn(stored)
   const vector = new Float32Array(short.length)
@@ -17,7 +17,7 @@ export function lengthened(stored: Uint8Array): Float32Array {
   return vector
 }
 
-/** 1 for the same meaning. */
+/** Returns how similar a vector is to a stored one. 1 means the same direction. */
 export function likeness(vector: Float32Array, stored: Uint8Array): number {
   const short = numbersIn(stored)
   let sum = 0

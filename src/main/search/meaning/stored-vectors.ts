@@ -1,4 +1,4 @@
-// The vectors of all pages in their database, one for each chunk, and the search among them.
+// Stores the vectors of all pages in a database, one for each chunk, and finds those that are closest to a question.
 
 import type { DatabaseSync } from 'node:sqlite'
 import type { PagePlace } from '../../../shared/contract/knowledge.ts'
@@ -13,23 +13,23 @@ import { lengthened, likeness, shortened } from './short-vectors.ts'
 export interface IndexedPage extends PagePlace {
   /** When the page was last changed as it was indexed, in milliseconds. */
   mtime: number
-  /** Of its file then; null where an earlier version of Ombrel indexed it. */
+  /** The size of the file at that time. Null if an earlier version of Ombrel has indexed the page. */
   size: number | null
   tags: string[]
 }
 
-/** Where in its page a vector belongs. */
+/** The part of a page that a vector belongs to. */
 export interface ChunkPlace {
   heading?: string | null
   offset: number
-  /** Of the text that the vector was made from. */
+  /** The hash of the text that the vector was made from. */
   hash?: string | null
 }
 
 export interface NearChunk extends PagePlace {
   heading: string | null
   offset: number
-  /** 1 for the same meaning. */
+  /** How similar the vectors are. 1 is the most. */
   score: number
 }
 
@@ -37,23 +37,26 @@ export interface StoredVectors {
   pages(): IndexedPage[]
   countChunks(): number
   hashesOf(page: PagePlace): string[]
-  /** Whole or not at all. A chunk whose hash the page already had needs no vector. */
+  /**
+   * Replaces all chunks of a page, or none if that fails. A vector can be null if the page already has a chunk with the same
+   * hash.
+   */
   replacePage(page: IndexedPage, chunks: ChunkPlace[], vectors: (Float32Array | null)[]): void
   recordSize(page: PagePlace, size: number): void
   removePage(page: PagePlace): void
-  /** The nearest first. */
+  /** Returns the chunks that are closest to a question, the closest first. */
   nearest(question: Float32Array, count: number, scope?: KnowledgeScope): NearChunk[]
 }
 
-/** What is held in memory of a page. */
+/** What is kept in memory for each page. */
 interface HeldPage extends IndexedPage {
-  /** The id of its first chunk; those of the others follow. */
+  /** The id of the page's first chunk. The ids of the others follow. */
   first: number
   signs: Uint8Array
 }
 
-/** So many of the likely vectors are looked at whole: among them are nearly always the hundred nearest of all. */
-const LOOKS = 2000
+/** How many likely vectors are compared completely. These nearly always include the hundred closest of all vectors. */
+const LIKELY_COUNT = 2000
 
 export function storedVectors(db: DatabaseSync, dims: number): StoredVectors {
   db.exec(`
@@ -87,11 +90,11 @@ export function storedVectors(db: DatabaseSync, dims: number): StoredVectors {
 
   let common = commonVector(db, dims)
   let held = heldPages(db)
-  /** The end of a page's chunks, whose ids follow each other. */
+  /** Returns the id after the page's last chunk. */
   const endOf = ({ first, signs }: HeldPage) => first + (8 * signs.length) / dims
   let next = [...held.values()].reduce((end, page) => Math.max(end, endOf(page)), 1)
 
-  /** The vectors of a page by the hashes of their texts. */
+  /** Returns the stored vectors of a page by the hashes of their texts. */
   function hashedVectors(place: PagePlace): Map<string, Uint8Array> {
     const page = held.get(pageKey(place))
     const rows = page ? readHashed.all(page.first, endOf(page)) : []
@@ -140,7 +143,7 @@ export function storedVectors(db: DatabaseSync, dims: number): StoredVectors {
     },
     nearest(question, count, scope) {
       const pages = [...held.values()].filter((page) => inScope(page, scope))
-      const near = likelyVectors(question, common, pages, LOOKS).map(({ group, place }): NearChunk => {
+      const near = likelyVectors(question, common, pages, LIKELY_COUNT).map(({ group, place }): NearChunk => {
         const { heading, offset, vector } = readChunk.get(group.first + place) as unknown as StoredChunk
         const { wiki, relPath } = group
         return { wiki, relPath, heading, offset, score: likeness(question, vector) }

@@ -1,5 +1,5 @@
-// The file with the vectors of all pages. They can be made again, if only in hours: a file that can't be read, or whose
-// vectors another model has made, begins anew.
+// Opens the file with the vectors of all pages. A file that is damaged, or that has the vectors of another model, is replaced
+// by an empty one. Its vectors are then made again, which can take hours.
 
 import { closeSync, existsSync, fsyncSync, openSync, renameSync } from 'node:fs'
 import { DatabaseSync } from 'node:sqlite'
@@ -11,16 +11,16 @@ import { type StoredVectors, storedVectors } from './stored-vectors.ts'
 
 export interface VectorFile {
   path: string
-  /** The numbers of one vector. */
+  /** How many numbers a vector has. */
   dims: number
-  /** Who made the vectors, and in which form they lie in the file. */
+  /** Stands for the model that has made the vectors, and for the form of the file. */
   version: number
   earlierVersions: EarlierVersions
 }
 
 export interface OpenVectorFile {
   vectors: StoredVectors
-  /** What was wrong with the file that had to begin anew. */
+  /** What was wrong with a damaged file that was replaced, or null. */
   damage: string | null
   remove(): void
 }
@@ -53,7 +53,8 @@ function open(file: VectorFile): Omit<OpenVectorFile, 'damage'> {
     return {
       vectors: storedVectors(db, dims),
       remove() {
-        // A database takes its logs away when it is closed: later, these would be those of the next one.
+        // Must be closed first: a database removes its log files when it is closed, and these could already belong to the next
+        // one.
         db.close()
         removeVectorFile(path)
       },
@@ -64,7 +65,7 @@ function open(file: VectorFile): Omit<OpenVectorFile, 'damage'> {
   }
 }
 
-/** The thread that had the file before may still be ending. */
+/** Waits up to five seconds, since an earlier thread may still be closing the file. */
 function openDatabase(path: string): DatabaseSync {
   return new DatabaseSync(path, { timeout: 5000 })
 }
@@ -78,7 +79,10 @@ function versionOf(path: string): number {
   }
 }
 
-/** The new file takes the place of the earlier one in a single step, once it is whole and on the disk. */
+/**
+ * Copies the vectors of an earlier version into a new file. Replaces the earlier file only when the new one is complete on the
+ * disk.
+ */
 function carryOver(file: VectorFile, isInExtension: boolean): void {
   const unfinished = `${file.path}.new`
   removeVectorFile(unfinished)
@@ -90,7 +94,7 @@ function carryOver(file: VectorFile, isInExtension: boolean): void {
     removeLogs(file.path)
     renameSync(unfinished, file.path)
   } finally {
-    // Half a copy would fill a disk that is full already.
+    // An incomplete copy may be the result of a full disk, and must not take up space there.
     removeVectorFile(unfinished)
   }
 }

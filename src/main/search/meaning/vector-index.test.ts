@@ -10,7 +10,7 @@ import { dataPath } from '../../foundation/data-folder.ts'
 
 useFreshHome()
 
-/** By their names, the latest of each. */
+/** The latest thread with each name. */
 const threads = vi.hoisted(() => new Map<string, Worker>())
 vi.mock('../../foundation/start-thread.ts', async (original) => {
   const { startThread } = await original<typeof import('../../foundation/start-thread.ts')>()
@@ -32,7 +32,7 @@ const desktop = {
   windows: { all: () => [window] },
 }
 
-/** As after a start of Ombrel. */
+/** Loads the modules again, as a start of Ombrel does. */
 async function start(): Promise<void> {
   vi.resetModules()
   const { useDesktop } = await import('../../../platform/desktop.ts')
@@ -54,12 +54,12 @@ function writePage(wiki: string, name: string, text: string, tags: string[] = []
   const path = dataPath('wiki', wiki, 'wiki', `${name}.md`)
   mkdirSync(dirname(path), { recursive: true })
   writeFileSync(path, `---\ntags: [${tags.join(', ')}]\n---\n\n# ${name}\n\n${text}\n`)
-  // Two changes within a millisecond are two changes.
+  // Two changes within the same millisecond would count as one.
   written += 1000
   utimesSync(path, new Date(1.8e12 + written), new Date(1.8e12 + written))
 }
 
-/** The status that is next pushed to the pages with this phase. */
+/** Waits for a status with this phase, and returns it. */
 async function status(phase: SemanticStatus['phase']): Promise<SemanticStatus> {
   for (;;) {
     const found = pushed.find((each) => each.phase === phase)
@@ -79,7 +79,7 @@ function writePages(): void {
   writePage('work', 'Printer', 'The new printer is on the second floor.', ['office_2'])
 }
 
-test('a question finds the page that means the same, in whatever words', async () => {
+test('a question finds pages with the same meaning, even without a common word', async () => {
   writePages()
   index.initSemanticOnStartup(true, 0)
   expect(index.semanticAvailable()).toBe(false)
@@ -97,7 +97,7 @@ test('a question finds the page that means the same, in whatever words', async (
   const page = readFileSync(dataPath('wiki', 'work', hit!.relPath), 'utf8')
   expect(page.slice(hit!.chunkOffset).trim()).toMatch(/^The new printer/)
 
-  // The one search shows the passage, though no word of the question stands in it.
+  // The result shows the passage, although it has no word of the question.
   const { searchWikiPages } = await import('../wiki-search.ts')
   const [first] = await searchWikiPages('预算是多少')
   expect(first).toMatchObject({ title: 'Marketing', hits: 0, matchLen: 0, isOnlyNear: true })
@@ -109,13 +109,13 @@ test('a question finds the page that means the same, in whatever words', async (
     (await found('printer', 9, scope)).sort()
   expect(await inScope({ wiki: 'home' })).toEqual(['Anna', 'Cat', 'Marketing'])
   expect(await inScope({ tags: ['Family', 'none'] })).toEqual(['Anna'])
-  // No wildcard.
+  // "_" and "%" in a tag are not wildcards.
   expect(await inScope({ tags: ['office-2', 'office%'] })).toEqual([])
   const pages = [{ wiki: 'work', relPath: 'wiki/会议.md' }]
   expect(await inScope({ wiki: 'home', tags: ['Family'], pages })).toEqual(['Anna', '会议'])
 })
 
-test('the index follows the pages, and embeds again only what has changed', async () => {
+test('only pages that have changed are indexed again', async () => {
   writePages()
   index.initSemanticOnStartup(true, 0)
   await status('ready')
@@ -130,7 +130,7 @@ test('the index follows the pages, and embeds again only what has changed', asyn
   expect(await found('dog')).toEqual(['Cat'])
   expect(await found('Anna', 9)).not.toContain('Anna')
 
-  // After a start, the index is where it was.
+  // The index is still there after a restart.
   index.closeVectorIndex()
   await start()
   pushed.length = 0
@@ -139,7 +139,7 @@ test('the index follows the pages, and embeds again only what has changed', asyn
   expect(await found('dog')).toEqual(['Cat'])
 })
 
-test('a download goes on where it broke off, and nothing is used that is not what the hub says', async () => {
+test('an interrupted download continues, and begins again when its first part is wrong', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   writePages()
   const broken = { 'Content-Length': '2257', Connection: 'close' }
@@ -150,7 +150,7 @@ test('a download goes on where it broke off, and nothing is used that is not wha
   expect(await embedding.embedTexts('query', ['x'])).toBe(null)
   expect(readdirSync(dataPath('models'))).toEqual([expect.stringMatching(/^[0-9a-f]{40}\.part$/)])
 
-  // The first half was of another file: all of it comes again.
+  // The first part belongs to another file, so the whole file is downloaded again.
   index.setSemanticEnabled(true)
   await status('ready')
   const ranges = (await hub.asked('/store/')).map(({ headers }) => headers.range)
@@ -160,7 +160,7 @@ test('a download goes on where it broke off, and nothing is used that is not wha
   expect(readdirSync(dataPath('models')).sort()).toEqual([...files, MANIFEST].sort())
 })
 
-test('a model that is not what the hub says is never run', async () => {
+test('a model with the wrong checksum is never used', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   writePages()
   await hub.next({ path: '/store/', text: 'x'.repeat(2257) })
@@ -169,7 +169,7 @@ test('a model that is not what the hub says is never run', async () => {
   expect(readdirSync(dataPath('models'))).toEqual([])
 })
 
-test('without a hub the status says so, and what is here of the model stays', async () => {
+test('when the hub cannot be reached, the status says so, and an incomplete download is kept', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   writePages()
   mkdirSync(dataPath('models'), { recursive: true })
@@ -182,7 +182,7 @@ test('without a hub the status says so, and what is here of the model stays', as
   expect(await index.semanticQuery('cat', 1)).toEqual([])
 })
 
-test('files that make no model are fetched again', async () => {
+test('damaged files of a model are downloaded again', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   writePages()
   index.initSemanticOnStartup(true, 0)
@@ -202,7 +202,7 @@ test('files that make no model are fetched again', async () => {
   expect(await found('dog')).toEqual(['Cat'])
 })
 
-test('an index that can no longer be read is made anew', async () => {
+test('a damaged index is made again', async () => {
   vi.spyOn(console, 'warn').mockReturnValue()
   writePages()
   index.initSemanticOnStartup(true, 0)
@@ -219,7 +219,7 @@ test('an index that can no longer be read is made anew', async () => {
   expect(await found('cat', 9)).toHaveLength(5)
 })
 
-test('when the thread of the vectors dies, the next question starts another one', async () => {
+test('when the thread of the vectors has ended, the next question starts it again', async () => {
   writePages()
   index.initSemanticOnStartup(true, 0)
   await status('ready')
@@ -230,7 +230,7 @@ test('when the thread of the vectors dies, the next question starts another one'
   expect(threads.get('vector-thread')).not.toBe(thread)
 })
 
-test('nobody who searches waits for a download', async () => {
+test('a search does not wait for a download', async () => {
   writePages()
   index.initSemanticOnStartup(true, 0)
   await status('ready')
@@ -250,7 +250,7 @@ test('nobody who searches waits for a download', async () => {
   expect(await found('cat')).toEqual(['Cat'])
 })
 
-test('switched off in the middle of a pass, it stops, and goes on when it is switched on', async () => {
+test('indexing stops when it is switched off, and continues when it is switched on', async () => {
   vi.spyOn(console, 'error')
   writePages()
   index.initSemanticOnStartup(true, 0)
@@ -265,7 +265,7 @@ test('switched off in the middle of a pass, it stops, and goes on when it is swi
   expect(index.setSemanticEnabled(true)).toMatchObject({ enabled: true, phase: 'indexing' })
   expect(await status('ready')).toMatchObject({ indexedFiles: 5 })
 
-  // A pass that had just begun says nothing more either.
+  // Indexing that has only just begun stops as well.
   writePage('default', 'Cat', 'The dog barks at the postman.')
   index.setSemanticEnabled(true)
   index.setSemanticEnabled(false)

@@ -1,4 +1,5 @@
-// Finds pages by what they mean. Everything works without it: search then goes by words alone.
+// Finds pages by their meaning, and keeps the vectors for that up to date. Without it, the search finds pages by their words
+// alone.
 
 import type { PagePlace, SemanticStatus } from '../../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../../shared/contract/meetings.ts'
@@ -13,12 +14,13 @@ import type { NearChunk } from './stored-vectors.ts'
 import { openVectorStore, removeIndex, type VectorStore } from './vector-store.ts'
 import type { VectorCalls } from './vector-thread.ts'
 
-/** A page that is near to a question. */
+/** A page whose meaning is close to that of a question. */
 export interface SemanticHit extends PagePlace {
-  /** 1 for the same meaning. */
+  /** How similar the vectors are. 1 is the most. */
   score: number
-  /** Where its best passage begins, and the heading above it. */
+  /** The position of the best passage in the page. */
   chunkOffset: number
+  /** The heading above that passage. */
   heading?: string
 }
 
@@ -28,7 +30,9 @@ const QUIET_MS = 3000
 const EXTRA_PASS_MS = 500
 const RETRY_MS = 30 * 60_000
 
-/** The user has switched the search by meaning off, quits or changes the account: nothing went wrong. */
+/**
+ * The search by meaning was switched off, which isn't a failure. This also happens when Ombrel quits or changes the account.
+ */
 class SwitchedOff extends Error {}
 
 const isEnabled = () => getSemanticStatus().enabled
@@ -39,7 +43,10 @@ function stopUnlessWanted(): void {
 
 let store: VectorStore | null = null
 
-/** The start waits for no index: its first use opens it, and so does the next one after its thread has died. */
+/**
+ * Returns the vectors. Opens them for the first use, since the start of Ombrel shouldn't wait for that, and again if their
+ * thread has ended.
+ */
 async function openStore(): Promise<VectorStore> {
   if (store && !store.hasEnded()) return store
   if (activeModel().id === MODEL_BGE.id) removeIndex(MODEL_E5)
@@ -63,7 +70,7 @@ export function semanticAvailable(): boolean {
 const MIN_CHUNKS = 64
 const CHUNKS_A_PAGE = 4
 
-/** The pages that are nearest to a text, the best first. */
+/** Returns the pages whose meaning is closest to a question, the best first. */
 export async function semanticQuery(
   query: string,
   topK: number,
@@ -73,7 +80,7 @@ export async function semanticQuery(
   const vector = await embed('query', query)
   const near = await nearestChunks(vector, Math.max(CHUNKS_A_PAGE * topK, MIN_CHUNKS), scope)
   const best = new Map<string, SemanticHit>()
-  // The nearest come first, so the first of a page is its best.
+  // The closest chunks come first, so the first chunk of a page is its best.
   for (const { wiki, relPath, score, offset, heading } of near) {
     const key = pageKey({ wiki, relPath })
     if (best.has(key)) continue
@@ -95,7 +102,7 @@ async function nearestChunks(...question: Parameters<VectorCalls['nearest']>): P
 
 let nextPass: NodeJS.Timeout | undefined
 
-/** For whoever changes pages: many changes within the delay make one pass. */
+/** Must be called when pages have changed. Several calls within the delay are handled together. */
 export function scheduleSemanticIndex(delayMs = QUIET_MS): void {
   if (!isEnabled()) return
   clearTimeout(nextPass)
@@ -184,7 +191,7 @@ export function initSemanticOnStartup(enabled: boolean, delayMs = FIRST_PASS_MS)
   if (enabled) setTimeout(upgradeModel, UPGRADE_MS).unref()
 }
 
-/** For the end of Ombrel. */
+/** Must be called when Ombrel quits. */
 export function closeVectorIndex(): void {
   setSemanticEnabled(false)
 }

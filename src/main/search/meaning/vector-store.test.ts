@@ -32,7 +32,7 @@ function ofLengthOne(vector: Float32Array): Float32Array {
 }
 
 const randomVector = () => Float32Array.from({ length: MODEL_E5.dims }, random)
-/** A model gives all texts much the same direction, and less of the vector tells what a text is about. */
+/** As with a real model, the vectors of all texts have much in common, and a smaller part depends on the topic. */
 const common = randomVector()
 const topics = Array.from({ length: 50 }, randomVector)
 function vectorAbout(topic: number): Float32Array {
@@ -44,7 +44,7 @@ const question = vectorAbout(3)
 const likeness = (one: Float32Array, other: Float32Array) =>
   one.reduce((sum, value, at) => sum + value * other[at]!, 0)
 
-/** Ten chunks a page; every third page lies in another wiki, and every second has a tag. */
+/** Pages with ten chunks each. Every third page is in another wiki, and every second has tags. */
 const pages = Array.from({ length: 600 }, (_, number) => ({
   wiki: number % 3 ? 'work' : 'home',
   relPath: `wiki/${number}.md`,
@@ -58,13 +58,13 @@ const chunksOf = (number: number) =>
 
 async function fill(): Promise<void> {
   for (const [number, page] of pages.entries()) {
-    // Each comes a second time.
+    // Each page is stored twice, so that the second version replaces the first.
     await store.call('replacePage', page, [{ offset: 5 }], [question])
     await store.call('replacePage', page, chunksOf(number), vectorsOf(number))
   }
 }
 
-/** What comparing the question with every vector finds. */
+/** Returns the result that the search must have, by comparing the question with every vector. */
 function nearestOfAll(isWanted: (page: (typeof pages)[number]) => boolean) {
   return pages
     .flatMap((page, number) =>
@@ -92,7 +92,7 @@ async function expectAllFound(): Promise<void> {
   )
 }
 
-test('finds the chunks that comparing all vectors finds, also after the next start', async () => {
+test('the search finds the same chunks as a comparison with all vectors, also after a restart', async () => {
   open()
   await fill()
   await expectAllFound()
@@ -104,12 +104,12 @@ test('finds the chunks that comparing all vectors finds, also after the next sta
 })
 
 test.each(['in the extension', 'in rows'])(
-  'carries over the vectors of an earlier file, %s',
+  'the vectors of an earlier version of Ombrel are kept, stored %s',
   async (form) => {
     store.close()
     const isInExtension = form === 'in the extension'
     writeEarlierFile(isInExtension)
-    // A start that was ended in the middle of this.
+    // An earlier start was interrupted while it copied the vectors.
     writeFileSync(dataPath('index', 'knowledge.db.new'), 'unfinished')
     open()
     await expectAllFound()
@@ -147,7 +147,7 @@ function writeEarlierFile(isInExtension: boolean): void {
       insertVector.run(id, vector)
       return id
     }
-    // The page was changed once, so that its chunks take the places of others.
+    // The page was changed once, so its chunks use the places of deleted ones.
     const before = chunksOf(number).map((chunk) => insert(chunk, question))
     for (const id of before) for (const deletion of deletions) deletion.run(id)
     for (const [at, chunk] of chunksOf(number).entries()) insert(chunk, vectorsOf(number)[at]!)
@@ -156,7 +156,7 @@ function writeEarlierFile(isInExtension: boolean): void {
   db.close()
 }
 
-test('a page is replaced whole or not at all', async () => {
+test('a page keeps its earlier vectors when the new ones cannot be stored', async () => {
   open()
   const page = { wiki: 'w', relPath: 'wiki/p.md', mtime: 1, size: 9, tags: [] }
   await store.call('replacePage', page, [{ offset: 0 }], [question])
@@ -167,7 +167,7 @@ test('a page is replaced whole or not at all', async () => {
   expect(await store.call('nearest', question, 5)).toMatchObject([{ offset: 0, score: expect.closeTo(1, 3) }])
 })
 
-test('a damaged index begins anew', async () => {
+test('a damaged index is replaced by an empty one', async () => {
   mkdirSync(dataPath('index'), { recursive: true })
   const path = dataPath('index', 'knowledge.db')
   writeFileSync(path, 'no database, but long enough to be taken for one'.repeat(100))
@@ -175,16 +175,16 @@ test('a damaged index begins anew', async () => {
   expect(await store.call('countChunks')).toBe(0)
   expect(console.warn).toHaveBeenCalledWith(expect.stringContaining('begins anew'))
 
-  // Only a question reads whole vectors.
+  // Damaged vectors are only noticed by a question, which is the first to read them.
   await fill()
-  await closed()
+  await close()
   open()
   await expectAllFound()
-  await closed()
+  await close()
   const database = readFileSync(path)
   for (let at = 0; at < database.length; at += 4096) {
     const page = database.subarray(at, at + 4096)
-    // The headings lie beside the vectors.
+    // Parts of the file with headings also have vectors.
     if (page.includes('Part ')) page.fill(7)
   }
   writeFileSync(path, database)
@@ -196,8 +196,8 @@ test('a damaged index begins anew', async () => {
   expect(await store.call('countChunks')).toBe(0)
 })
 
-/** All of the index then lies in one file. */
-async function closed(): Promise<void> {
+/** Closes the index, and waits until everything is in one file. */
+async function close(): Promise<void> {
   store.close()
   await vi.waitUntil(() => !existsSync(dataPath('index', 'knowledge.db-wal')))
 }

@@ -1,4 +1,4 @@
-// The core's end of the thread that has the vectors of all pages.
+// Starts the thread that has the vectors of all pages, so that the core can call it.
 
 import { createHash } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
@@ -17,7 +17,7 @@ export function openVectorStore(model: EmbedModel): VectorStore {
   mkdirSync(dataPath('index'), { recursive: true })
   const thread = startThread('search/meaning', 'vector-thread', {
     workerData: fileOf(model),
-    // Each question reads thousands of vectors and drops them at once: with more room, more of them would pile up.
+    // Each question reads thousands of vectors that are not needed afterwards. With more room, they would pile up in memory.
     resourceLimits: { maxYoungGenerationSizeMb: 4 },
   })
   const store = callThread<VectorCalls>(thread)
@@ -33,7 +33,7 @@ export function removeIndex(model: EmbedModel): void {
 }
 
 function fileOf({ id, mark, databaseFile, dims }: EmbedModel): VectorFile {
-  // Vectors that another hub's model made, or the same model in another way, are of no use.
+  // Vectors can't be compared if they come from the model of another hub, or were made in another way.
   const maker = MODEL_HUB_URL + (mark === id ? '' : mark)
   const number = createHash('sha1').update(maker).digest().readUInt32BE() >>> 2
   return {
