@@ -1,4 +1,5 @@
-// The yardstick for the core: a Node process that does nothing but serve an empty page and echo what a socket hears.
+// Starts what the core is compared with: a Node process that only serves an empty page, and that can send back what it receives
+// on a socket.
 
 import { type ChildProcess, spawn } from 'node:child_process'
 import { join } from 'node:path'

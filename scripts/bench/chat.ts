@@ -1,10 +1,12 @@
+// Measures the chat after years of use.
+
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type Figure, medians, timeOf } from './figure.ts'
 import { IN_PAGE } from './in-page.ts'
 import { makeMeetings } from './make-meetings.ts'
+import { makeMemories } from './make-memories.ts'
 import { makePages } from './make-pages.ts'
-import { makeMemories } from './many-memories.ts'
 import { type Subject, windowShows } from './subject.ts'
 
 const THINKING_MS = 2000
@@ -18,7 +20,6 @@ const CHAT = `
     .find((button) => button.textContent === 'Chat').click()
 `
 
-/** The chat after years of use: how soon it answers, and how soon it is there. */
 export async function measureChat(subject: Subject): Promise<Figure[]> {
   makeMeetings(subject.home, 2000)
   makePages(subject.home, 10_000)
@@ -26,7 +27,7 @@ export async function measureChat(subject: Subject): Promise<Figure[]> {
   return [await measureAnswer(subject), await measureOpening(subject)]
 }
 
-/** From Enter until the answer stands there, beside the time of the model alone. */
+/** Measures the time from Enter until the answer is shown. The model alone is the yardstick. */
 async function measureAnswer({ gateway, run }: Subject): Promise<Figure> {
   const message = { role: 'assistant', content: 'The second quote was lower.' }
   await gateway.next({
@@ -68,7 +69,7 @@ async function measureAnswer({ gateway, run }: Subject): Promise<Figure> {
   }
 }
 
-/** For the first time after a start. */
+/** Measures how long the chat takes to open for the first time after a start. */
 async function measureOpening(subject: Subject): Promise<Figure> {
   const open = async (count: number) => {
     await subject.quit()
@@ -77,7 +78,7 @@ async function measureOpening(subject: Subject): Promise<Figure> {
     await subject.tab.until(windowShows('nav'))
     return subject.run<number>(`
       ${CHAT}
-      // The code of the screens comes once the page is idle.
+      // The page loads the code of its screens when it is idle.
       await new Promise((later) => setTimeout(later, 1000))
       const begin = performance.now()
       openChat()

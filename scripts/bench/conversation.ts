@@ -11,7 +11,7 @@ const PICTURES = 100
 const PICTURE_BYTES = 150_000
 const ROUNDS = 25
 
-/** Adds rows to a conversation with many pictures, beside plainly writing the same file. */
+/** Measures how long it takes to add a row to a conversation with many pictures. Writing the same file is the yardstick. */
 export function measureConversation(): Promise<Figure[]> {
   return inFreshHome(measure)
 }
@@ -21,14 +21,14 @@ async function measure(home: string): Promise<Figure[]> {
   mkdirSync(join(home, '.ombrel', 'bot'), { recursive: true })
   writeFileSync(file, JSON.stringify({ messages: Array.from({ length: ROWS }, row) }, null, 2))
 
-  const waitAtOpening = await waitOfOthers(conversation)
+  const blockAtOpening = await longestBlock(conversation)
   const chat = await conversation()
   const content = readFileSync(file)
   const addRow = () => chat.add({ role: 'user', content: 'And then?' })
   const times = await medians(ROUNDS, {
     ours: timeOf(addRow),
     plain: timeOf(() => writeFile(join(home, 'plain.json'), content)),
-    wait: () => waitOfOthers(addRow),
+    block: () => longestBlock(addRow),
   })
   const megabytes = Math.round(statSync(file).size / 1e6)
   return [
@@ -39,8 +39,8 @@ async function measure(home: string): Promise<Figure[]> {
       yardstick: { name: 'plainly writing the file', value: times.plain },
       limit: 1.5,
     },
-    { name: 'The longest that others wait for it', value: times.wait, unit: 'ms' },
-    { name: 'The longest that others wait while it is opened', value: waitAtOpening, unit: 'ms' },
+    { name: 'Longest wait for everything else while a row is added', value: times.block, unit: 'ms' },
+    { name: 'Longest wait for everything else while it is opened', value: blockAtOpening, unit: 'ms' },
   ]
 }
 
@@ -54,8 +54,8 @@ function row(_: unknown, number: number) {
   }
 }
 
-/** The longest time for which nothing else could run. */
-async function waitOfOthers(run: () => Promise<unknown>): Promise<number> {
+/** Returns the longest time for which nothing else in this process could run. */
+async function longestBlock(run: () => Promise<unknown>): Promise<number> {
   let longest = 0
   let last = performance.now()
   let isOver = false

@@ -9,7 +9,7 @@ import type { Subject } from './subject.ts'
 const ROUNDS = 5
 const EARLIER = 2000
 
-/** From the moment when the user is done speaking until the text stands at the cursor. The model answers at once. */
+/** Measures the time from the end of a dictation until its text is at the cursor. The model answers immediately. */
 export async function measureDictation({ gateway, home, run, tab }: Subject): Promise<Figure[]> {
   writeHistory(home)
   await tab.focus()
@@ -39,14 +39,14 @@ export async function measureDictation({ gateway, home, run, tab }: Subject): Pr
       void dictation.confirm()
       await until(() => box.value !== before)
       const took = performance.now() - begin
-      // The clipboard is given back before another one can begin.
+      // The next dictation can only begin when the user's clipboard has been restored.
       await reaches(({ phase }) => phase === 'hidden')
       return took`)
   const times = await medians(ROUNDS, { typed: dictate('fix'), translated: dictate('translate') })
   await gateway.reset()
   return [
-    { name: 'Dictated words stand in their place', value: times.typed, unit: 'ms', limit: 100 },
-    { name: 'The same, with a model that translates them', value: times.translated, unit: 'ms', limit: 100 },
+    { name: 'Dictated words appear at the cursor', value: times.typed, unit: 'ms', limit: 100 },
+    { name: 'Dictated words appear, translated by a model', value: times.translated, unit: 'ms', limit: 100 },
   ]
 }
 

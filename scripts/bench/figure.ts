@@ -1,19 +1,21 @@
-// A figure stands beside its yardstick, measured at the same time: on a busy machine both get slower together.
+// The results of measurements. Most have a yardstick: similar work without Ombrel, measured at the same time. On a busy
+// computer both are slower, so their ratio stays comparable.
 
 export interface Figure {
   name: string
   value: number
   unit: 'ms' | 'MB' | 'KB' | '%'
   yardstick?: { name: string; value: number }
-  /** The most that is fine: times the yardstick, or in the figure's own unit where it has none. */
+  /** The most that is allowed: a multiple of the yardstick, or an amount in `unit` if there is no yardstick. */
   limit?: number
 }
 
-/** Null for a figure that is only told. */
+/** Whether a figure is within its limit. Null if it has none. */
 export function isWithinLimit({ value, yardstick, limit }: Figure): boolean | null {
   return limit === undefined ? null : value / (yardstick?.value ?? 1) <= limit
 }
 
+/** Returns the line that the console shows for a figure. */
 export function lineOf(figure: Figure): string {
   const { name, value, unit, yardstick, limit } = figure
   const isWithin = isWithinLimit(figure)
@@ -40,14 +42,14 @@ function median(values: number[]): number {
   return values.toSorted((one, other) => one - other)[Math.floor(values.length / 2)]!
 }
 
-/** Runs the measurements in turn, again and again, and answers the median of each. */
+/** Runs all measurements one after the other, for several rounds, and returns the median of each. */
 export async function medians<Name extends string>(
   rounds: number,
   measurements: Record<Name, () => Promise<number>>,
 ): Promise<Record<Name, number>> {
   const names = Object.keys(measurements) as Name[]
   const taken = Object.fromEntries(names.map((name) => [name, [] as number[]])) as Record<Name, number[]>
-  // The first round is for the caches.
+  // The first round doesn't count, since it fills the caches.
   for (let round = 0; round <= rounds; round++) {
     for (const name of names) {
       const value = await measurements[name]()
@@ -57,7 +59,7 @@ export async function medians<Name extends string>(
   return Object.fromEntries(names.map((name) => [name, median(taken[name])])) as Record<Name, number>
 }
 
-/** For `medians`: how long a run takes, in milliseconds. */
+/** Returns a measurement for `medians`: how many milliseconds a function takes. */
 export function timeOf(run: () => unknown): () => Promise<number> {
   return async () => {
     const began = performance.now()

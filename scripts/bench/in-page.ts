@@ -1,4 +1,6 @@
-/** Functions for what a measurement runs in a window's page. */
+/**
+ * Functions for scripts that a measurement runs in the page of a window. They must be placed at the beginning of the script.
+ */
 export const IN_PAGE = `
   const painted = () => new Promise((done) => requestAnimationFrame(() => {
     const { port1, port2 } = new MessageChannel()
@@ -14,8 +16,8 @@ export const IN_PAGE = `
   }
   const appears = (selector) => until(() => document.querySelector(selector))
   const disappears = (selector) => until(() => !document.querySelector(selector))
-  // What is opened shows with the next frame, which may be due at once or in 16 ms: begun at each part of a frame in
-  // turn, that wait is the same for all.
+  // Returns the average time that "open" takes. Its result is shown with the next frame, which comes within 16 ms. To make this
+  // wait the same for all measurements, each of them begins at four different moments of a frame.
   const timeToOpen = async (close, open) => {
     const parts = [0, 4, 8, 12]
     let total = 0

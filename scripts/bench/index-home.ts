@@ -1,5 +1,6 @@
-// Gives the home folder of this process what Ombrel makes of its files over the years: the pages of the meetings, the model
-// for the search by meaning, and the vectors of all pages. These are made up, since a model would need hours.
+// Adds to the home folder of this process what Ombrel would make from its files over the years: the pages of the meetings, the
+// model for the search by meaning, and the vectors of all pages. The vectors are random, since a model would need hours.
+// make-used-home.ts starts this script.
 
 import { utimesSync } from 'node:fs'
 import { listWikiPages } from '../../src/main/knowledge/page-list.ts'
@@ -24,7 +25,7 @@ for (const { id, endedAt } of await listMeetings()) {
 
 const pages = await listWikiPages()
 const { dims } = MODEL_E5
-/** Every piece of it is another vector, and all have about the same length. */
+/** Each part of these numbers is used as a vector. All vectors have about the length 1. */
 const numbers = Float32Array.from({ length: 1_000_000 }, () => (Math.random() - 0.5) * Math.sqrt(12 / dims))
 const randomVector = () => {
   const start = Math.floor(Math.random() * (numbers.length - dims))
@@ -34,7 +35,10 @@ const store = await openVectorStore(MODEL_E5)
 await indexPages(store, pages, { embed: async () => randomVector() })
 store.close()
 
-/** The hub is needed once: from then on its files lie here. Another Ombrel that was started for trying out may run one. */
+/**
+ * Downloads the model from a stand-in for the hub. If that can't be started, another Ombrel on this computer is already running
+ * one.
+ */
 async function fetchModel(): Promise<void> {
   const hub = await startModelHub({ port: HUB_PORT }).catch(() => null)
   const embedder = startEmbedder(MODEL_E5, { downloading() {}, ended() {} })

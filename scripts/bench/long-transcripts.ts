@@ -8,24 +8,24 @@ import type { Subject } from './subject.ts'
 const LONG = 5000
 const SHORT = 200
 const ROUNDS = 13
-/** Both should be the same work: what is left is the noise of the machine. */
+/** For the same work with a long and a short transcript. Only the computer makes their times differ. */
 const NO_LONGER = 1.2
-/** The core reads and sends all that was said, and the page draws what is seen of it. */
+/** For the page of a meeting. The core reads and sends the whole transcript, although the page only draws what is visible. */
 const LITTLE_LONGER = 1.5
-/** A frame that comes late makes the average longer: less than two in a hundred may. */
+/** For the average time of a frame, which grows when frames are late. Less than two in a hundred may be late. */
 const NO_DROPPED_FRAMES = 1.02
 const FRAMES = 60
-/** The core has read a changed transcript after this time. */
+/** After this time, the core has noticed that a transcript has changed. */
 const POLLS_MS = 2000
 const SETTLING_MS = 300
 
-/** A long transcript beside a short one, on the meeting's page and in the live window. */
+/** Compares a long transcript with a short one, on the page of a meeting and in the live window. */
 export async function measureLongTranscripts(subject: Subject): Promise<Figure[]> {
   return [...(await measurePage(subject)), ...(await measureLiveWindow(subject))]
 }
 
 async function measurePage(subject: Subject): Promise<Figure[]> {
-  // A meeting that was shown before comes from the page's memory, so each is opened once.
+  // Each meeting is opened only once, since the page remembers those that it has shown.
   const meetings = makeMeetings(subject.home, 2 * (ROUNDS + 1) + 1)
   const open = async (blocks: number) => {
     const id = meetings.shift()!
@@ -41,7 +41,7 @@ async function measurePage(subject: Subject): Promise<Figure[]> {
       const title = await appears('#meeting-transcript h2 button')
       await painted()
       const page = performance.now() - begin
-      // What the page asks for once it stands.
+      // The page requests some more after it is shown.
       await new Promise((later) => setTimeout(later, ${SETTLING_MS}))
       const transcript = await timeToOpen(
         () => {
@@ -138,13 +138,13 @@ function timesOfFrames(subject: Subject, route: string) {
   })
 }
 
-/** The average over some seconds in which the lines go by. */
+/** Returns the average time of a frame while the transcript scrolls by `step` pixels in each frame. */
 function timeOfFrame(subject: Subject, route: string, step: number): Promise<number> {
   return subject.run(
     `
     let area = document.querySelector('[data-row]')
     while (getComputedStyle(area).overflowY !== 'auto') area = area.parentElement
-    // Towards the end that is farther away.
+    // Scrolls towards the end that is farther away.
     const direction = area.scrollTop > area.scrollHeight / 2 ? -1 : 1
     await new Promise(requestAnimationFrame)
     const begin = performance.now()

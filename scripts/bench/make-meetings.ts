@@ -1,4 +1,4 @@
-// Fills a home folder with meetings as a few years of use leave them, the same ones at every run:
+// Fills a home folder with the meetings of a few years, which are the same each time. To run it:
 // node scripts/bench/make-meetings.ts <home> [count]
 
 import { mkdirSync, writeFileSync } from 'node:fs'
@@ -26,16 +26,16 @@ const SENTENCES = [
 ]
 
 interface MeetingOptions {
-  /** When the nth began. */
+  /** Returns when a meeting began, in milliseconds. */
   startOf?(number: number): number
   wiki?: string
-  /** What is said in the nth, one turn after the other. */
+  /** Returns what somebody says in a meeting when it is their turn. */
   say?(number: number, turn: number): string
-  /** Else every tenth has no minutes yet, which Ombrel then writes. */
-  haveAllMinutes?: boolean
+  /** Without this, every tenth meeting has no summary, which Ombrel then writes. */
+  haveAllSummaries?: boolean
 }
 
-/** Writes `count` meetings under `<home>/.ombrel` and answers their ids, newest first. */
+/** Writes `count` meetings under `<home>/.ombrel` and returns their ids, the newest first. */
 export function makeMeetings(home: string, count: number, options: MeetingOptions = {}): string[] {
   return Array.from({ length: count }, (_, number) => makeMeeting(home, number, options))
 }
@@ -48,7 +48,7 @@ function usualStart(number: number): number {
 function makeMeeting(
   home: string,
   number: number,
-  { startOf = usualStart, wiki = 'work', say, haveAllMinutes }: MeetingOptions,
+  { startOf = usualStart, wiki = 'work', say, haveAllSummaries }: MeetingOptions,
 ): string {
   const start = startOf(number)
   const utterances = 60 + ((number * 37) % 300)
@@ -73,12 +73,12 @@ function makeMeeting(
     participants: [pick(PEOPLE, number), pick(PEOPLE, number + 1)],
   })
   write('transcript.md', transcript(number, utterances, say))
-  if (haveAllMinutes || number % 10 !== 9) write('finalize.json', minutes(number))
+  if (haveAllSummaries || number % 10 !== 9) write('finalize.json', summary(number))
   if (number % 3 === 0) write('invite.json', invite(number))
   return id
 }
 
-/** The transcript of a meeting, as the local service writes it. */
+/** Returns the transcript of a meeting in the form in which the local service writes it. */
 export function transcript(number: number, utterances: number, say = usualWords): string {
   const blocks = Array.from({ length: utterances }, (_, at) => {
     const channel = (number + at) % 3 === 0 ? 'mic' : 'system'
@@ -91,7 +91,7 @@ function usualWords(number: number, at: number): string {
   return `${pick(SENTENCES, number + at)} ${pick(SENTENCES, number + at * 5 + 1)}`
 }
 
-function minutes(number: number) {
+function summary(number: number) {
   const points = Array.from(
     { length: 12 },
     (_, at) => `- ${pick(SENTENCES, number + at)} [@${clock(at * 60)}]`,

@@ -1,4 +1,5 @@
-// Fills a home folder with knowledge pages, the same ones at every run: node scripts/bench/make-pages.ts <home> [count]
+// Fills a home folder with knowledge pages, which are the same each time. To run it:
+// node scripts/bench/make-pages.ts <home> [count]
 
 import { mkdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -26,16 +27,17 @@ const TEXT =
   'The importer still drops the last column, so the beta moves by a week. 下周三之前把合同发给法务。\n'
 
 interface PageOptions {
-  /** What stands on the nth, under its title; `titleAt` tells those of others. */
+  /** Returns the text of a page below its title. `titleAt` returns the title of any page. */
   write?(number: number, titleAt: (number: number) => string): string
-  /** Where they lie, in turn. */
+  /** The folders of the pages, which are used in turn. */
   folders?: string[]
-  /** In seconds. */
+  /** When the newest page was changed, in seconds. */
   newest?: number
+  /** The time between the changes of two pages, in seconds. */
   between?: number
 }
 
-/** Replaces the wiki "default" by one with so many pages; the newest is called "Newest of <count>". */
+/** Replaces the wiki "default" with one that has `count` pages. The title of the newest is "Newest of <count>". */
 export function makePages(home: string, count: number, options: PageOptions = {}): void {
   const { write = () => TEXT.repeat(10), folders = FOLDERS, newest = NEWEST, between = DAY / 10 } = options
   const wiki = join(home, '.ombrel', 'wiki', 'default')
@@ -51,7 +53,7 @@ export function makePages(home: string, count: number, options: PageOptions = {}
   }
 }
 
-/** People and projects each have a name of their own, as far as there are names. */
+/** Returns the title of a page. People and projects have different names, as long as there are enough names. */
 function titleOf(folders: string[], number: number): string {
   const folder = pick(folders, number)
   const nth = Math.floor(number / folders.length)

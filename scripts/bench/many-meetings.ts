@@ -7,11 +7,11 @@ import { makeMeetings } from './make-meetings.ts'
 import type { Subject } from './subject.ts'
 
 const MEETINGS = 2000
-/** As many as the list shows and the search looks through. */
+/** How many meetings the list shows, and how many the search reads. */
 const SHOWN = 200
 const ROUNDS = 11
 
-/** The list and a search that finds nothing, beside the plain reading of the folders that they need. */
+/** Measures the list of meetings, and a search that finds nothing. Reading the same folders is the yardstick. */
 export async function measureManyMeetings(subject: Subject): Promise<Figure[]> {
   makeMeetings(subject.home, MEETINGS)
   const ask = (request: string) =>
@@ -40,7 +40,7 @@ export async function measureManyMeetings(subject: Subject): Promise<Figure[]> {
       yardstick: reading(times.records),
       limit: 1.5,
     },
-    { name: 'The same until the page has it', value: times.listInPage, unit: 'ms' },
+    { name: 'List of meetings until the page has it', value: times.listInPage, unit: 'ms' },
     {
       name: 'Search through their transcripts',
       value: times.search,
@@ -51,7 +51,7 @@ export async function measureManyMeetings(subject: Subject): Promise<Figure[]> {
   ]
 }
 
-/** Goes from the newest meeting to older ones; of files that nobody wants to read it takes the size. */
+/** Returns how long it takes to read the wanted files of the newest meetings, and to get the size of the others. */
 function timeToRead(isWanted: (name: string) => boolean): number {
   const begin = performance.now()
   let left = SHOWN

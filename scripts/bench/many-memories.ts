@@ -1,16 +1,9 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { memoryPromptBlock } from '../../src/main/memory/prompt/prompt-block.ts'
-import { MEMORY_TYPES } from '../../src/shared/contract/memory.ts'
 import { type Figure, medians } from './figure.ts'
 import { inFreshHome } from './fresh-home.ts'
+import { makeMemories } from './make-memories.ts'
 
 const MEMORIES = 2000
-const WORDS =
-  'kestrel osprey pricing renewal launch budget supplier designer prefers meets every second Monday office client roadmap tea'.split(
-    ' ',
-  )
-const CHINESE = '产品定位客户合同价格预算会议安排项目进展同事团队学习旅行计划决定喜欢喝茶每周例会'
 
 const QUESTIONS = [
   'what did we decide about the kestrel renewal last week?',
@@ -19,16 +12,11 @@ const QUESTIONS = [
   'what am I working on?',
 ]
 
-/** What the assistant is told with each question, out of many memories; the vector of the question is left aside. */
+/**
+ * Measures how long it takes to choose what the assistant gets of many memories with a question, without the search by meaning.
+ */
 export function measureManyMemories(): Promise<Figure[]> {
   return inFreshHome(measure)
-}
-
-export function makeMemories(home: string, count: number): void {
-  const folder = join(home, '.ombrel', 'memory')
-  mkdirSync(folder, { recursive: true })
-  for (let number = 0; number < count; number++)
-    writeFileSync(join(folder, `memory-${number}.md`), memory(number))
 }
 
 async function measure(home: string): Promise<Figure[]> {
@@ -42,25 +30,10 @@ async function measure(home: string): Promise<Figure[]> {
   })
   return [
     {
-      name: `What the assistant is told out of ${MEMORIES} memories`,
+      name: `Choosing from ${MEMORIES} memories for a question`,
       value: times.block,
       unit: 'ms',
       limit: 50,
     },
   ]
-}
-
-/** Every third is in Chinese. */
-function memory(number: number): string {
-  const text = (length: number) =>
-    Array.from({ length }, () =>
-      number % 3 === 0 ? CHINESE[random(CHINESE.length)] : `${WORDS[random(WORDS.length)]} `,
-    ).join('')
-  const name = JSON.stringify([text(3).trim()])
-  const type = MEMORY_TYPES[number % MEMORY_TYPES.length]
-  return `---\nname: "memory-${number}"\ndescription: "${text(12)}"\ntype: ${type}\naliases: ${name}\n---\n\n${text(60)}\n`
-}
-
-function random(below: number): number {
-  return Math.floor(Math.random() * below)
 }

@@ -7,7 +7,7 @@ const MANY = 10_000
 const FEW = 100
 const ROUNDS = 5
 
-/** The Knowledge screen with many pages beside the same with few. */
+/** Compares how long the Knowledge screen takes to open with many and with few pages. */
 export async function measureManyPages(subject: Subject): Promise<Figure[]> {
   const open = (count: number) => {
     makePages(subject.home, count)
@@ -19,7 +19,7 @@ export async function measureManyPages(subject: Subject): Promise<Figure[]> {
         view('Home').click()
         return disappears('[data-row]')
       }
-      // The list of these pages has to come first.
+      // Waits until the screen has the list of these pages.
       await leave()
       view('Knowledge').click()
       await until(() => document.body.textContent.includes('Newest of ${count}'))

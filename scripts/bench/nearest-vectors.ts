@@ -10,10 +10,13 @@ import { inFreshHome } from './fresh-home.ts'
 
 const PAGES = 4000
 const CHUNKS_A_PAGE = 50
-/** What a search over all pages asks for. */
+/** How many vectors a search for pages asks for. */
 const NEAREST = 120
 
-/** Looks into the index of a large knowledge base, beside sqlite-vec, which compares the question with every whole vector. */
+/**
+ * Measures the search among the vectors of many pages. The yardstick is sqlite-vec, which compares the question with every
+ * whole vector.
+ */
 export function measureNearestVectors(): Promise<Figure[]> {
   return inFreshHome(measure)
 }
@@ -37,7 +40,7 @@ async function measure(home: string): Promise<Figure[]> {
 
   const times = await medians(25, {
     ours: timeOf(() => store.call('nearest', randomVector(), NEAREST)),
-    alone: timeOf(() => nearest.all(randomVector(), NEAREST)),
+    theirs: timeOf(() => nearest.all(randomVector(), NEAREST)),
   })
   bare.close()
   store.close()
@@ -46,7 +49,7 @@ async function measure(home: string): Promise<Figure[]> {
       name: `Nearest vectors of ${(PAGES * CHUNKS_A_PAGE).toLocaleString('en')}`,
       value: times.ours,
       unit: 'ms',
-      yardstick: { name: 'sqlite-vec alone', value: times.alone },
+      yardstick: { name: 'sqlite-vec alone', value: times.theirs },
       limit: 0.5,
     },
   ]

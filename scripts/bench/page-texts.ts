@@ -1,5 +1,5 @@
-// Texts of knowledge pages, the same ones at every run. The words are made up, but some are frequent and most are rare, as
-// in a language.
+// Makes texts of knowledge pages, and questions about them. They are the same each time. The words are made up, but as in a
+// real language, some are frequent and most are rare.
 
 const SYLLABLES =
   'ba ce di fo gu ha je ki lo mu na pe ri so tu va we xi yo za bra cle dri flo gru sta tre pli sho qua'.split(
@@ -15,9 +15,10 @@ function random(): number {
   return seed / 2_147_483_647
 }
 
-/** A number below `count`, and a small one far more often than a large one. */
-export const often = (count: number) => Math.floor(count ** random()) - 1
+/** Returns a random number below `count`. Small numbers are much more frequent than large ones. */
+export const mostlySmall = (count: number) => Math.floor(count ** random()) - 1
 
+/** Returns the made-up word with this number. */
 export function word(number: number): string {
   const rest = Math.floor(number / SYLLABLES.length)
   return (rest > 0 ? word(rest) : '') + SYLLABLES[number % SYLLABLES.length]
@@ -25,26 +26,26 @@ export function word(number: number): string {
 
 function chineseWords(): string {
   const length = 3 + Math.floor(random() * 12)
-  return Array.from({ length }, () => String.fromCharCode(0x4e00 + often(CHINESE_CHARACTERS))).join('')
+  return Array.from({ length }, () => String.fromCharCode(0x4e00 + mostlySmall(CHINESE_CHARACTERS))).join('')
 }
 
-/** A third of them are Chinese. */
+/** Returns the texts of `count` pages. A third of them are in Chinese. */
 export function pageTexts(count: number): string[] {
   return Array.from({ length: count }, (_, number) => {
     let text = `---\ntitle: "Page ${number}"\ntags: [t${number % 9}]\n---\n# ${word(number)}\n\n`
     while (text.length < PAGE_LENGTH) {
-      text += number % 3 === 0 ? `${chineseWords()}，` : `${word(often(WORDS))} `
-      if (random() < 0.004) text += `\n## ${word(often(WORDS))}\n`
+      text += number % 3 === 0 ? `${chineseWords()}，` : `${word(mostlySmall(WORDS))} `
+      if (random() < 0.004) text += `\n## ${word(mostlySmall(WORDS))}\n`
     }
-    // In one piece, as a file is read.
+    // Copies the text into a single string, as it is after reading a file.
     return Buffer.from(text).toString()
   })
 }
 
-/** Questions of two to four words, a third of them Chinese. */
+/** Returns questions of a few words. A third of them are in Chinese. */
 export function makeQuestions(count: number): string[] {
   return Array.from({ length: count }, (_, number) => {
     if (number % 3 === 0) return chineseWords().slice(0, 5)
-    return Array.from({ length: 2 + (number % 3) }, () => word(20 + often(WORDS / 2))).join(' ')
+    return Array.from({ length: 2 + (number % 3) }, () => word(20 + mostlySmall(WORDS / 2))).join(' ')
   })
 }

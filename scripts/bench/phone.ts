@@ -9,14 +9,14 @@ const LOOK_MS = 20
 
 interface Waits {
   longest: number
-  /** 99 of 100 are shorter. */
-  most: number
+  /** 99 of 100 waits are not longer than this. */
+  usual: number
 }
 
-/** A long recording comes from the phone while somebody uses the application. */
+/** Measures how long requests wait, and how much memory is needed, while a long recording arrives from the phone. */
 export async function measurePhone(subject: Subject): Promise<Figure[]> {
   const lookInMailbox = 'void ombrel.live.open()'
-  // The first time, the window's page has to load.
+  // Loads the page of this window, so that later it only has to be shown.
   await subject.run('await ombrel.live.open()')
   await wait(3000)
   await subject.run('await ombrel.live.hide()')
@@ -26,7 +26,7 @@ export async function measurePhone(subject: Subject): Promise<Figure[]> {
   await subject.run('await ombrel.live.hide()')
   const id = await sendRecording(subject)
   const memory = watchMemory(subject.pid())
-  // A window that gets the focus has the mailbox looked at.
+  // The core looks for new recordings when a window gets the focus.
   const busy = await subject.run<Waits>(`
     ${lookInMailbox}
     let isHere = false
@@ -45,14 +45,14 @@ export async function measurePhone(subject: Subject): Promise<Figure[]> {
       limit: RECORDING_MB * 1.5,
     },
     {
-      name: 'Wait of a request meanwhile, 99 of 100',
-      value: busy.most,
+      name: 'Wait of 99 in 100 requests meanwhile',
+      value: busy.usual,
       unit: 'ms',
-      // Nobody notices less, on a busy machine either.
+      // Nobody notices a shorter wait. This limit also holds on a busy computer.
       limit: 100,
     },
     {
-      name: 'The longest of them',
+      name: 'The longest wait of a request meanwhile',
       value: busy.longest,
       unit: 'ms',
       yardstick: { name: 'with nothing to fetch', value: quiet.longest },
@@ -69,6 +69,7 @@ async function sendRecording({ gateway }: Subject): Promise<string> {
   return ((await answer.json()) as { id: string }).id
 }
 
+/** Returns the end of a script that sends one request after the other, and measures how long each of them waits. */
 const waitsUntil = (isOver: string) => `
   const begin = performance.now()
   const waits = []
@@ -79,7 +80,7 @@ const waitsUntil = (isOver: string) => `
     await new Promise((later) => setTimeout(later, 1))
   }
   waits.sort((one, other) => one - other)
-  return { longest: waits.at(-1), most: waits[Math.floor(waits.length * 0.99)] }`
+  return { longest: waits.at(-1), usual: waits[Math.floor(waits.length * 0.99)] }`
 
 /** Watches the memory of a process. `end` returns by how much it had grown when it was largest. */
 function watchMemory(pid: number): { end(): Promise<number> } {

@@ -1,5 +1,5 @@
-// A browser that nobody looks over the shoulder of. The one of the journeys reports every request and every message to
-// the test, which takes longer than the page itself.
+// Controls a browser for measurements. The browser of the journeys can't be used for them: it reports every request and message
+// to the test, which takes longer than the page itself.
 
 import { type ChildProcess, spawn } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
@@ -18,14 +18,17 @@ export interface PlainBrowser {
 
 export interface Tab {
   go(url: string): Promise<void>
-  /** Runs an expression in the page and answers its value, or that of its promise. */
+  /** Runs an expression in the page and returns its value. If that is a promise, waits for its result. */
   run<Value = void>(expression: string): Promise<Value>
-  /** Runs it again and again until its value is truthy; a page that is just loading counts as false. */
+  /**
+   * Runs an expression again and again until its value is truthy, and returns that. Errors are ignored, since the page may be
+   * loading.
+   */
   until<Value>(expression: string): Promise<Value>
-  /** Runs a script in every page and frame before their own; answers the function that ends it. */
+  /** Runs a script in every page and frame before their own scripts. Returns a function that stops this. */
   beforeEachPage(script: string): Promise<() => Promise<void>>
   resize(width: number, height: number): Promise<void>
-  /** The page believes that the person looks at it, and has the keys. */
+  /** Makes the page behave as if its window had the focus. */
   focus(): Promise<void>
   close(): Promise<void>
 }
@@ -37,7 +40,7 @@ export async function openPlainBrowser(): Promise<PlainBrowser> {
     '--remote-debugging-port=0',
     `--user-data-dir=${profile}`,
     '--window-size=1440,900',
-    // All pages then come to the same process, which is warm.
+    // Without this cache, all pages use the same process, which has already started.
     '--disable-back-forward-cache',
     '--disable-field-trial-config',
     '--no-first-run',

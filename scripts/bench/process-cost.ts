@@ -1,16 +1,17 @@
-// What a running process costs, as the system counts it.
+// Asks the operating system how much memory and processor time a process uses.
 
 import { execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 
+/** Returns the memory of a process in MB. */
 export function memoryOf(pid: number): number {
   return Number(askSystem(pid, 'rss')) / 1024
 }
 
-/** Seconds of one processor core that it has used since its start. */
+/** Returns how many seconds of processor time a process has used since its start. */
 export function processorSecondsOf(pid: number): number {
   if (process.platform === 'linux') {
-    // The system's own program knows full seconds only.
+    // Here, `ps` only returns whole seconds.
     const fields = readFileSync(`/proc/${pid}/stat`, 'utf8')
       .replace(/^.*\) /s, '')
       .split(' ')

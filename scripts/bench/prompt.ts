@@ -4,8 +4,8 @@ import type { BotMessage } from '../../src/shared/contract/chat.ts'
 import { type Figure, medians } from './figure.ts'
 import { inFreshHome } from './fresh-home.ts'
 import { makeMeetings } from './make-meetings.ts'
+import { makeMemories } from './make-memories.ts'
 import { makePages } from './make-pages.ts'
-import { makeMemories } from './many-memories.ts'
 
 const ROWS = 400
 const MESSAGES = [
@@ -15,7 +15,7 @@ const MESSAGES = [
   'remind me to write to the warehouse',
 ]
 
-/** All that the model is told for a message, after years of use. */
+/** Measures how long it takes to put together the request to the model for a message, after years of use. */
 export function measurePrompt(): Promise<Figure[]> {
   return inFreshHome(async (home) => {
     makeMeetings(home, 2000)
@@ -30,8 +30,8 @@ export function measurePrompt(): Promise<Figure[]> {
       },
     })
     return [
-      { name: 'What the model is told for a message', value: times.prompt, unit: 'ms', limit: 300 },
-      { name: 'The same for the first one', value: first, unit: 'ms' },
+      { name: 'Request to the model for a message', value: times.prompt, unit: 'ms', limit: 300 },
+      { name: 'Request to the model for the first message', value: first, unit: 'ms' },
     ]
   })
 }

@@ -5,11 +5,11 @@ import { endMeeting, startMeeting } from './running-meeting.ts'
 import type { Subject } from './subject.ts'
 
 const WATCHED_MS = 60_000
-/** The first minute of the application costs as much without a meeting: code is compiled, and data is fetched. */
+/** The first minute isn't measured. It needs much processor time even without a meeting. */
 const SETTLING_MS = 60_000
 const PROMISE = 'I will send Jonas the revised offer tomorrow morning.'
 
-/** Everything that the core does while a meeting runs, with all that surrounds a recording switched on. */
+/** Measures the processor time of the core during a meeting, with speaker names, screen text and suggestions. */
 export async function measureRecordingCost(subject: Subject): Promise<Figure[]> {
   const id = await startMeeting(subject)
   await wait(SETTLING_MS)
@@ -25,7 +25,7 @@ export async function measureRecordingCost(subject: Subject): Promise<Figure[]> 
   return [{ name: 'Processor time of the core in a meeting', value: share, unit: '%', limit: 1.5 }]
 }
 
-/** A figure without them would say too little. */
+/** Returns which parts of a recording didn't work. The figure would then be too low. */
 async function whatIsMissing({ run, gateway }: Subject, id: string): Promise<string[]> {
   const { screen, speakers } = await run<{ screen: { lines: number }; speakers: string[] }>(`
     const { segments } = await ombrel.meetings.get(${JSON.stringify(id)})

@@ -5,7 +5,7 @@ import type { Subject } from './subject.ts'
 const ROUNDS = 9
 const CALLS = 400
 
-/** A request that the core answers from memory, and one that a socket sends back as it is. */
+/** Measures a request that the core answers from memory. The yardstick is a socket that sends back each message. */
 export async function measureRoundTrip(subject: Subject): Promise<Figure[]> {
   const node = await startBareNode({ echoes: true })
   const tab = await subject.browser.newTab()

@@ -1,13 +1,16 @@
+// Starts and ends a meeting in the application that is measured.
+
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { transcript } from './make-meetings.ts'
 import { type Subject, windowShows } from './subject.ts'
 
+/** Replaces the transcript of a meeting by one with `blocks` blocks. */
 export function writeTranscript({ home }: Subject, id: string, blocks: number): void {
   writeFileSync(join(home, '.ombrel', 'data', 'note-taking', id, 'transcript.md'), transcript(0, blocks))
 }
 
-/** Starts a meeting, whose live window opens, and answers its id. */
+/** Starts a meeting, waits for its live window, and returns the id of the meeting. */
 export async function startMeeting(subject: Subject): Promise<string> {
   const { sessionId } = await subject.run<{ sessionId: string }>(`
     await ombrel.settings.setRecordingConsent({ consentNotice: false })

@@ -11,12 +11,12 @@ import { inFreshHome } from './fresh-home.ts'
 import { makeQuestions, pageTexts } from './page-texts.ts'
 import type { Subject } from './subject.ts'
 
-/** The yardstick takes more than a minute for ten thousand. */
+/** The number can be changed, but minisearch needs more than a minute for ten thousand pages. */
 const PAGES = Number(process.env.OMBREL_BENCH_PAGES ?? 2000)
 const QUESTIONS = 60
 const ROUNDS = 9
 
-/** Words in knowledge pages: our index beside a library that does the same, and the search as pages have it. */
+/** Compares the index of words with the library minisearch, and measures the whole search as the user has it. */
 export async function measureSearch(subject: Subject): Promise<Figure[]> {
   const pages = pageTexts(PAGES)
   return [
@@ -36,7 +36,7 @@ async function compareIndexes(pages: string[], home: string): Promise<Figure[]> 
     await index.update(files, [], () => {})
   })
 
-  // Both find passages by the same words.
+  // The library gets the same chunks and words as the index.
   const library = new MiniSearch({
     fields: ['text'],
     tokenize: (text) => tokenize(text).map(wordOf),
@@ -61,21 +61,21 @@ async function compareIndexes(pages: string[], home: string): Promise<Figure[]> 
   const minisearch = (value: number) => ({ name: 'minisearch', value })
   return [
     {
-      name: `Question to the words of ${PAGES} pages`,
+      name: `Question to the index of words of ${PAGES} pages`,
       value: times.ours,
       unit: 'ms',
       yardstick: minisearch(times.theirs),
       limit: 0.2,
     },
     {
-      name: 'Making their index',
+      name: 'Making the index of words',
       value: ours.time,
       unit: 'ms',
       yardstick: minisearch(theirs.time),
       limit: 0.1,
     },
     {
-      name: 'Memory of that index',
+      name: 'Memory of the index of words',
       value: ours.memory,
       unit: 'MB',
       yardstick: minisearch(theirs.memory),
@@ -95,7 +95,7 @@ async function costOf(work: () => unknown): Promise<{ time: number; memory: numb
   return { time, memory: memoryInUse() - before }
 }
 
-/** In MB. */
+/** Returns the memory of this process in MB, without what is no longer needed. */
 function memoryInUse(): number {
   collectGarbage()
   const { heapUsed, arrayBuffers } = process.memoryUsage()
@@ -134,7 +134,7 @@ async function searchInCore(subject: Subject, pages: string[]): Promise<Figure[]
   rmSync(folder, { recursive: true })
   return [
     {
-      name: 'Longest that others wait while the first search reads them',
+      name: 'Longest wait of a request while the first search reads pages',
       value: longestWait,
       unit: 'ms',
       limit: 50,

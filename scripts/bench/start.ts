@@ -4,10 +4,10 @@ import { type Figure, medians } from './figure.ts'
 import type { Subject } from './subject.ts'
 
 const ROUNDS = 15
-/** Nothing looks at the page before it has answered. */
+/** A pause before and after each start, in which the measurement itself uses no processor time. */
 const QUIET_MS = 500
 
-/** Presses the first control that leads elsewhere, as soon as it is there, and notes when the press shows. */
+/** A script that presses the first button for another view as soon as it appears, and stores when the page shows the result. */
 const PRESS = `(() => {
   const painted = (then) => requestAnimationFrame(() => {
     const { port1, port2 } = new MessageChannel()
@@ -27,7 +27,7 @@ const PRESS = `(() => {
   watch.observe(document, { childList: true, subtree: true })
 })()`
 
-/** From the start of the process to a page that answers clicks, for a user who has signed in before. */
+/** Measures the time from the start of the process until the page reacts to clicks, for a user who is signed in. */
 export async function measureStart(subject: Subject): Promise<Figure[]> {
   const { tab, localService } = subject
   await subject.quit()
@@ -58,7 +58,7 @@ export async function measureStart(subject: Subject): Promise<Figure[]> {
       return time
     },
     ombrel: startOmbrel,
-    async alone() {
+    async withoutService() {
       await localService.next({ path: '/', does: 'hang', times: 0 })
       const time = await startOmbrel()
       await localService.reset()
@@ -71,6 +71,12 @@ export async function measureStart(subject: Subject): Promise<Figure[]> {
   const yardstick = { name: 'empty page of bare Node', value: times.empty }
   return [
     { name: 'Start to a main window that answers', value: times.ombrel, unit: 'ms', yardstick, limit: 1.6 },
-    { name: 'The same while the local service hangs', value: times.alone, unit: 'ms', yardstick, limit: 1.6 },
+    {
+      name: 'Start while the local service hangs',
+      value: times.withoutService,
+      unit: 'ms',
+      yardstick,
+      limit: 1.6,
+    },
   ]
 }

@@ -1,4 +1,4 @@
-// The application that is measured, with somebody signed in and its desk in a plain browser.
+// Starts the application that is measured. A user is signed in, and the desk is open in a browser.
 
 import type { ChildProcess } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
@@ -18,20 +18,23 @@ import { openPlainBrowser, type PlainBrowser, type Tab } from './plain-browser.t
 export interface Subject {
   home: string
   browser: PlainBrowser
-  /** The desk. */
+  /** The tab that shows the desk with all windows. */
   tab: Tab
   localService: TestLocalService
   gateway: TestGateway
-  /** The process of the core. */
+  /** Returns the id of the core's process. */
   pid(): number
   start(): Promise<void>
   quit(): Promise<void>
-  /** Runs the body of a function in a window's page; \`ombrel\` and \`document\` are its own. */
+  /**
+   * Runs a script in the page of a window, and returns what the script returns. `ombrel` and `document` are those of that page.
+   */
   run<Value = void>(body: string, route?: string): Promise<Value>
   close(): Promise<void>
 }
 
 interface SubjectOptions {
+  /** Fills the home folder before the start. */
   fill?(home: string): void
   environment?: Record<string, string>
 }
@@ -39,7 +42,7 @@ interface SubjectOptions {
 export async function startSubject({ fill, environment }: SubjectOptions = {}): Promise<Subject> {
   const home = mkdtempSync(join(tmpdir(), 'ombrel-bench-'))
   fill?.(home)
-  // The functions that speak to the local service look for it in this process's home folder.
+  // Functions in this process also look for the local service in the home folder.
   process.env.HOME = home
   const gateway = await testGateway()
   const hub = await testModelHub()
@@ -90,7 +93,7 @@ export async function startSubject({ fill, environment }: SubjectOptions = {}): 
   return subject
 }
 
-/** An expression that is true once a window's page has what a selector finds. */
+/** Returns an expression that is true when the page of a window has an element for this selector. */
 export function windowShows(selector: string, route = ''): string {
   const frame = `document.querySelector('iframe[data-route="${route}"]')`
   return `Boolean(${frame}.contentDocument.querySelector(${JSON.stringify(selector)}))`

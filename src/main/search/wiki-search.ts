@@ -38,10 +38,9 @@ export async function searchWikiPages(asked: string, scope?: KnowledgeScope): Pr
   const question = window ? window.cleaned : query
   const terms = tokenize(question)
   if (terms.length === 0) {
-    const { all } = window ? await currentPages() : { all: [] }
-    const fromThatTime = Map.groupBy(all.filter(isFromThatTime), hasWholeTitle)
-    const listed = [...(fromThatTime.get(true) ?? []), ...(fromThatTime.get(false) ?? [])]
-    return listed.slice(0, SEARCH_LIMIT).flatMap(withBeginning)
+    if (!window) return []
+    const { all } = await currentPages()
+    return listPages(all.filter(isFromThatTime), hasWholeTitle)
   }
 
   // Isn't awaited yet: the model works on the question while the index of words is updated.
@@ -77,6 +76,12 @@ export async function searchWikiPages(asked: string, scope?: KnowledgeScope): Pr
     await giveWay()
   }
   return rankPages(candidates)
+}
+
+/** Returns the first of these pages with their beginnings. Pages with the wanted title come before the others. */
+function listPages(pages: WikiPageMeta[], isTitled: (page: WikiPageMeta) => boolean): WikiSearchHit[] {
+  const { titled = [], others = [] } = Object.groupBy(pages, (page) => (isTitled(page) ? 'titled' : 'others'))
+  return [...titled, ...others].slice(0, SEARCH_LIMIT).flatMap(withBeginning)
 }
 
 /** Returns a function that says whether the title of a page has all important words of a question. */

@@ -1,8 +1,8 @@
-// Fills a home folder with what a busy person has after three years, or after one month:
-// node scripts/bench/make-years.ts <home> [years|month]
+// Fills a home folder with what a busy person has after using Ombrel for three years, or for one month:
+// node scripts/bench/make-used-home.ts <home> [years|month]
 //
-// Each is made once, which takes up to a minute, and copied from then on until something changes that it is made with.
-// To use Ombrel there, name the model hub to which the vectors of the pages belong; nothing has to serve there:
+// Making such a folder takes up to a minute. It is then kept and copied, until the day ends or the code that makes it changes.
+// To start Ombrel with this folder, name the model hub that its vectors belong to. The hub doesn't have to run:
 // HOME=<home> OMBREL_MODEL_HUB_URL=http://127.0.0.1:8791 npm start
 
 import { execFileSync } from 'node:child_process'
@@ -26,16 +26,16 @@ import type { DictationHistoryEntry } from '../../src/shared/contract/dictation.
 import type { Todo } from '../../src/shared/contract/todos.ts'
 import { HUB_PORT, hubEnvironment } from '../../stand-ins/model-hub.ts'
 import { makeMeetings } from './make-meetings.ts'
+import { makeMemories } from './make-memories.ts'
 import { makePages } from './make-pages.ts'
 import { makeProse } from './make-prose.ts'
-import { makeMemories } from './many-memories.ts'
 
 /** How long Ombrel has been used. */
 export type Use = 'month' | 'years'
 
-/** Three thousand pages more are those of the meetings. */
+/** The meetings have another three thousand pages of their own. */
 const AFTER_THREE_YEARS = { meetings: 3000, pages: 7000, memories: 2000, todos: 1000, dictations: 30_000 }
-/** As many as the chat keeps: a month has more. */
+/** As many messages as the chat keeps. Even a month has more. */
 const MESSAGES = 500
 const SHARE: Record<Use, number> = { month: 1 / 36, years: 1 }
 
@@ -57,14 +57,14 @@ const FOLDERS = [
 
 const KEPT = join(tmpdir(), 'ombrel-bench-homes')
 const root = join(import.meta.dirname, '..', '..')
-/** Whatever changes there makes other files or other vectors. */
+/** The code that the content of the folders depends on. */
 const MAKERS = [
   ...[
-    'make-years',
+    'make-used-home',
     'make-meetings',
     'make-pages',
     'make-prose',
-    'many-memories',
+    'make-memories',
     'index-home',
     'page-texts',
   ].map((name) => `scripts/bench/${name}.ts`),
@@ -72,10 +72,10 @@ const MAKERS = [
   ...readdirSync(join(root, 'src/main/search/meaning')).map((name) => `src/main/search/meaning/${name}`),
 ]
 
-/** The vectors belong to the models of this hub: with another one, Ombrel makes all of them anew. */
-export const YEARS_ENVIRONMENT = hubEnvironment(`http://127.0.0.1:${HUB_PORT}`)
+/** The vectors belong to the models of this hub. With another one, Ombrel would make all of them again. */
+export const USED_HOME_ENVIRONMENT = hubEnvironment(`http://127.0.0.1:${HUB_PORT}`)
 
-export function makeYears(home: string, use: Use): void {
+export function makeUsedHome(home: string, use: Use): void {
   const kept = keptHome(use)
   const now = new Date()
   utimesSync(kept, now, now)
@@ -87,7 +87,7 @@ function keptHome(use: Use): string {
   for (const path of MAKERS) hash.update(readFileSync(join(root, path)))
   const kept = join(KEPT, `${use}-${hash.digest('hex').slice(0, 12)}`)
   if (existsSync(kept)) return kept
-  forgetUnused()
+  removeUnused()
   const unfinished = join(KEPT, `making-${randomUUID()}`)
   try {
     fill(unfinished, use)
@@ -98,8 +98,11 @@ function keptHome(use: Use): string {
   return kept
 }
 
-/** The days in a home count from the day on which it was made. */
-function forgetUnused(): void {
+/**
+ * Removes folders that were not used for a day. Their newest content is from the day on which they were made, so they are
+ * outdated.
+ */
+function removeUnused(): void {
   mkdirSync(KEPT, { recursive: true })
   for (const name of readdirSync(KEPT)) {
     const path = join(KEPT, name)
@@ -113,7 +116,7 @@ function fill(home: string, use: Use): void {
   ) as typeof AFTER_THREE_YEARS
   const lastMidnight = Math.floor(Date.now() / DAY_MS) * DAY_MS
   const span = THREE_YEARS_MS * SHARE[use]
-  /** The times of so many things, the newest first. */
+  /** Spreads `count` things over the whole time. The result returns the time of each, the newest first. */
   const spread = (count: number) => (number: number) => Math.floor(lastMidnight - (number * span) / count)
 
   makePages(home, counts.pages, {
@@ -127,7 +130,7 @@ function fill(home: string, use: Use): void {
   })
   makeMeetings(home, counts.meetings, {
     wiki: 'default',
-    haveAllMinutes: true,
+    haveAllSummaries: true,
     startOf: (number) => lastMidnight - timeBefore(number),
     say: (number) => makeProse(TURN_CHARS, isChinese(number)),
   })
@@ -135,16 +138,16 @@ function fill(home: string, use: Use): void {
   writeTodos(home, counts.todos, spread(counts.todos))
   writeDictations(home, counts.dictations, spread(counts.dictations))
   writeConversation(home, spread(MESSAGES * (span / (30 * DAY_MS))))
-  // The addresses of the services are read once by a process, so this needs one of its own.
+  // Needs a process of its own, since a process reads the address of the hub only once.
   execFileSync(process.execPath, [join(import.meta.dirname, 'index-home.ts')], {
-    env: { ...process.env, ...YEARS_ENVIRONMENT, HOME: home },
+    env: { ...process.env, ...USED_HOME_ENVIRONMENT, HOME: home },
     stdio: ['ignore', 'inherit', 'inherit'],
   })
 }
 
 const isChinese = (number: number) => number % 3 === 0
 
-/** Four meetings a working day, each at another minute. */
+/** Returns how long before the last midnight a meeting began. There are four on each working day. */
 function timeBefore(number: number): number {
   const workday = Math.floor(number / MEETINGS_A_DAY)
   const days = Math.floor(workday / WORKDAYS_A_WEEK) * 7 + (workday % WORKDAYS_A_WEEK)
@@ -184,8 +187,8 @@ function write(home: string, folder: string, name: string, content: object): voi
 if (import.meta.main) {
   const [home, use = 'years'] = process.argv.slice(2)
   if (!home || !(use in SHARE)) {
-    console.error('node scripts/bench/make-years.ts <home> [years|month]')
+    console.error('node scripts/bench/make-used-home.ts <home> [years|month]')
     process.exit(1)
   }
-  makeYears(home, use as Use)
+  makeUsedHome(home, use as Use)
 }

@@ -4,9 +4,10 @@ import type { Figure } from './figure.ts'
 import { memoryOf } from './process-cost.ts'
 import type { Subject } from './subject.ts'
 
-/** Long enough for everything that follows the start. */
+/** After this time, the work that follows the start is done. */
 const REST_MS = 8000
 
+/** Measures how much memory the core uses when nothing happens. An empty Node process is the yardstick. */
 export async function measureMemory(subject: Subject): Promise<Figure[]> {
   const node = await startBareNode()
   await wait(REST_MS)

@@ -3,14 +3,15 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { type Figure, medians } from './figure.ts'
 import { IN_PAGE } from './in-page.ts'
-import { makeYears, type Use, YEARS_ENVIRONMENT } from './make-years.ts'
+import { makeUsedHome, USED_HOME_ENVIRONMENT, type Use } from './make-used-home.ts'
 import { makeQuestions } from './page-texts.ts'
 import { memoryOf, processorSecondsOf } from './process-cost.ts'
 import { type Subject, startSubject, windowShows } from './subject.ts'
 
+/** Two running applications: one that was used for a month, and one that was used for years. */
 type Ombrels = Record<Use, Subject>
 
-/** By the names that choose them: `npm run bench -- years:rename`. */
+/** Each measurement can be chosen by its name: `npm run bench -- years:rename`. */
 const ROWS: Record<string, (ombrels: Ombrels) => Promise<Figure[]>> = {
   search: measureFirstSearch,
   answer: measureFirstAnswer,
@@ -20,7 +21,7 @@ const ROWS: Record<string, (ombrels: Ombrels) => Promise<Figure[]>> = {
   rename: measureRename,
 }
 
-/** Ombrel after three years of use, beside the same after one month. */
+/** Compares Ombrel after three years of use with Ombrel after one month. */
 export async function measureYears(_: Subject, rows: string[]): Promise<Figure[]> {
   const unknown = rows.filter((row) => !(row in ROWS))
   if (unknown.length > 0) throw new Error(`There are the rows ${Object.keys(ROWS).join(', ')}.`)
@@ -38,17 +39,20 @@ export async function measureYears(_: Subject, rows: string[]): Promise<Figure[]
 
 async function startUsed(use: Use): Promise<Subject> {
   const subject = await startSubject({
-    fill: (home) => makeYears(home, use),
-    environment: YEARS_ENVIRONMENT,
+    fill: (home) => makeUsedHome(home, use),
+    environment: USED_HOME_ENVIRONMENT,
   })
   await search(subject, QUESTIONS[0]!)
-  // The index of words is still being written to its file.
+  // Waits until the index of words has been written to its file.
   while (readdirSync(join(subject.home, '.ombrel', 'index')).some((name) => name.includes('.tmp-')))
     await wait(500)
   return subject
 }
 
-/** All that is made once, such as the vectors of the memories, was made long ago: the work of the first start doesn't count. */
+/**
+ * Waits until the work of the first start is done, such as making the vectors of the memories. A real user has had that long
+ * ago.
+ */
 async function rest({ pid }: Subject): Promise<void> {
   await wait(FIRST_WORK_MS)
   for (let before = -1, now = 0; now - before > QUIET_SECONDS; ) {
@@ -64,9 +68,10 @@ async function restart(subject: Subject): Promise<void> {
   await subject.tab.until(windowShows('nav'))
 }
 
-/** By then Ombrel has begun everything that a start has it do. */
+/** After this time, Ombrel has begun all work that follows a start. */
 const FIRST_WORK_MS = 15_000
 const LOOK_MS = 2000
+/** Ombrel is at rest when it uses less processor time than this between two looks. */
 const QUIET_SECONDS = 0.2
 
 const QUESTIONS = makeQuestions(12)
@@ -75,7 +80,7 @@ function search({ run }: Subject, query: string): Promise<unknown> {
   return run(`await ombrel.wiki.search({ query: ${JSON.stringify(query)} })`)
 }
 
-/** Measures the same after a month and after years, in turn. */
+/** Runs a measurement in both applications, and returns both results. */
 function afterBoth(
   { month, years }: Ombrels,
   rounds: number,
@@ -84,8 +89,8 @@ function afterBoth(
   return medians(rounds, { month: () => measure(month), years: () => measure(years) })
 }
 
-/** Beside the month, which is told only: the limit is in the figure's own unit. */
-function figureOf(name: string, unit: Figure['unit'], times: Record<Use, number>, limit: number): Figure[] {
+/** Returns both results as figures. Only the one after three years has a limit. */
+function figuresOf(name: string, unit: Figure['unit'], times: Record<Use, number>, limit: number): Figure[] {
   return [
     { name: `${name} after a month`, value: times.month, unit },
     { name: `${name} after three years`, value: times.years, unit, limit },
@@ -99,10 +104,10 @@ async function measureFirstSearch(ombrels: Ombrels): Promise<Figure[]> {
     await search(subject, QUESTIONS[1]!)
     return (processorSecondsOf(subject.pid()) - before) * 1000
   })
-  return figureOf('Processor time of the first search', 'ms', times, 1000)
+  return figuresOf('Processor time of the first search', 'ms', times, 1000)
 }
 
-/** Asked as soon as the window is there, and again until what the model is told holds pages of the user. */
+/** Measures the time from the start until the model gets pages of the user with a question. Asks again and again until then. */
 async function measureFirstAnswer(ombrels: Ombrels): Promise<Figure[]> {
   const times = await afterBoth(ombrels, 3, async (subject) => {
     await subject.quit()
@@ -112,7 +117,7 @@ async function measureFirstAnswer(ombrels: Ombrels): Promise<Figure[]> {
     while (!(await isAnsweredWithPages(subject))) await wait(100)
     return Date.now() - begin
   })
-  return figureOf("Start to an answer that knows the user's pages", 'ms', times, 2000)
+  return figuresOf("Start to an answer that knows the user's pages", 'ms', times, 2000)
 }
 
 let asked = 0
@@ -134,7 +139,7 @@ async function isAnsweredWithPages({ run, gateway }: Subject): Promise<boolean> 
   return told!.includes('AUTO-RETRIEVED')
 }
 
-/** The longest that a request waits for its answer while somebody else searches and asks. */
+/** Measures the longest wait of a request while the user searches and asks the assistant. */
 async function measureWaits(ombrels: Ombrels): Promise<Figure[]> {
   for (const subject of Object.values(ombrels)) await isAnsweredWithPages(subject)
   const times = await afterBoth(ombrels, 5, async (subject) => {
@@ -152,7 +157,7 @@ async function measureWaits(ombrels: Ombrels): Promise<Figure[]> {
     await subject.run('window.isSearching = false')
     return watching
   })
-  return figureOf('The longest that a search or question holds others up', 'ms', times, 50)
+  return figuresOf('Longest wait of a request during a search or question', 'ms', times, 50)
 }
 
 async function measureMemoryInUse(ombrels: Ombrels): Promise<Figure[]> {
@@ -163,10 +168,10 @@ async function measureMemoryInUse(ombrels: Ombrels): Promise<Figure[]> {
     await wait(5000)
     return memoryOf(subject.pid())
   })
-  return figureOf('Memory of the core in use', 'MB', megabytes, 500)
+  return figuresOf('Memory of the core in use', 'MB', megabytes, 500)
 }
 
-/** Each view with its heading and what shows that its list is there. */
+/** The heading of each view, and a selector for the rows of its list. */
 const VIEWS = {
   'To-dos': ['To-dos', 'article'],
   Dictation: ['History', 'li[data-row]'],
@@ -214,5 +219,5 @@ async function measureRename(ombrels: Ombrels): Promise<Figure[]> {
       await ombrel.wiki.rename({ wiki, relPath, title: 'Renamed ${++title}' })
       return performance.now() - begin`),
   )
-  return figureOf('Renaming a page', 'ms', times, 20)
+  return figuresOf('Renaming a page', 'ms', times, 20)
 }
