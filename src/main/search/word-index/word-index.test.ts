@@ -109,6 +109,18 @@ test('only pages that have changed are read again after a start', async () => {
   await index.close()
 })
 
+test('pages that have been read are stored while others are still being read', async () => {
+  let now = 0
+  vi.spyOn(performance, 'now').mockImplementation(() => (now += 1000))
+  const index = openWordIndex(file())
+  let isStoredBefore = false
+  await index.update(pages, [], (left) => {
+    if (left === 0) isStoredBefore = existsSync(file())
+  })
+  expect(isStoredBefore).toBe(true)
+  await index.close()
+})
+
 test.each<[string, () => void]>([
   ['was cut off', () => truncateSync(file(), Math.floor(statSync(file()).size / 2))],
   ['is empty', () => writeFileSync(file(), '')],

@@ -43,11 +43,13 @@ export interface WordIndex {
   close(): Promise<void>
 }
 
+/** The most texts that are held in memory, as a number or as a share of those in the file, whichever is more. */
+const MOST_IN_MEMORY = { count: 200_000, share: 0.25 }
 /**
- * The most texts that are held in memory, as a number or as a share of those in the file, whichever is more. When Ombrel quits
- * while it reads all pages for the first time, the next start reads only these again.
+ * After so much reading the file is written, since Ombrel may quit at any time. Somebody who opens it for a minute at a time
+ * would otherwise begin again with the same pages.
  */
-const MOST_IN_MEMORY = { count: 100_000, share: 0.25 }
+const READING_MS = 8000
 /** The most texts that the next start should have to read again, since the file lacks them. */
 const MOST_UNSAVED = { count: 2000, share: 0.01 }
 /** When the file lacks more than this, it is written at once. */
@@ -118,13 +120,17 @@ export function openWordIndex(file: string): WordIndex {
 
   async function takeIn(added: PageFile[], progress: (left: number) => void): Promise<void> {
     const giveWay = givingWay()
+    let began = performance.now()
     for (const [at, page] of added.entries()) {
       const part = recent.at(-1)!
       keep(part.add(page, readPageText(page.path) ?? ''), part)
       progress(added.length - at - 1)
       await giveWay()
       const inMemory = recent.reduce((sum, { lengths }) => sum + lengths.length, 0)
-      if (isMore(inMemory, MOST_IN_MEMORY)) await save()
+      const most = performance.now() - began > READING_MS ? MOST_UNSAVED : MOST_IN_MEMORY
+      if (!isMore(inMemory, most)) continue
+      await save()
+      began = performance.now()
     }
   }
 
