@@ -1,6 +1,6 @@
 import type { SessionDocHit } from '../../shared/contract/recording.ts'
 import { delay } from '../foundation/delay.ts'
-import { fuse } from '../search/fuse.ts'
+import { combineRankings } from '../search/combine-rankings.ts'
 import { embedTexts } from '../search/meaning/embed.ts'
 import { tokenize } from '../search/words.ts'
 import { type DocumentIndex, indexOf } from './document-index.ts'
@@ -19,7 +19,7 @@ const PATIENCE_MS = 3000
 export async function searchSessionDocs(id: string, question: string): Promise<SessionDocHit[]> {
   const index = indexOf(id)
   await Promise.race([index.whole, delay(PATIENCE_MS)])
-  const scores = fuse([byKeywords(index, question), await byMeaning(index, question)])
+  const scores = combineRankings([byKeywords(index, question), await byMeaning(index, question)])
   return [...scores]
     .sort(([, one], [, other]) => other - one)
     .slice(0, HITS)

@@ -2,13 +2,13 @@
 
 import type { KnowledgeEntity, WikiPageMeta } from '../../shared/contract/knowledge.ts'
 import { entitiesInText } from '../knowledge/entity-links.ts'
-import { placeValue } from './fuse.ts'
+import { placeValue } from './combine-rankings.ts'
 import type { IndexedPages } from './indexed-pages.ts'
 import { pagesMentioning } from './mentions.ts'
 
 const MAX_ENTITIES = 3
 const MAX_MENTIONS = 5
-/** These pages get the score that a ranking gives for these places. */
+/** The pages of a person or project count as if a ranking had them in these places. */
 const OWN_PAGE_PLACE = 1
 const FIRST_MENTION_PLACE = 5
 

@@ -94,7 +94,7 @@ test('the next search sees each change of a page', async () => {
   expect(await found('another')).toEqual([])
 })
 
-test('a time in the question leaves only the pages from then, and alone it lists them', async () => {
+test('a question with a time finds only pages from that time, and a time alone lists them', async () => {
   for (let at = 0; at < 40; at++) page(`work/wiki/new-${at}.md`, 'budget budget budget')
   page('work/wiki/old.md', '---\ntags: [x]\n---\n# Old\n\nThe budget   of May', 9)
   page('work/wiki/older.md', 'holidays', 10)

@@ -8,8 +8,8 @@ import { excerpt, inOneLine, lowerCase } from '../../shared/text.ts'
 import { delay } from '../foundation/delay.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { pageText } from '../knowledge/page-text.ts'
+import { combineRankings, placeValue } from './combine-rankings.ts'
 import { pagesAbout } from './entity-pages.ts'
-import { fuse, placeValue } from './fuse.ts'
 import { currentPages, type IndexedPages, type KeywordHit } from './indexed-pages.ts'
 import { type SemanticHit, semanticAvailable, semanticQuery } from './meaning/vector-index.ts'
 import { type Candidate, rankPages, SEARCH_LIMIT } from './rank-pages.ts'
@@ -20,7 +20,7 @@ import { titleTerms } from './title-terms.ts'
 import { findWord, tokenize, wordOf } from './words.ts'
 
 /** How many pages are taken from each ranking. */
-const FUSE_TOP = 30
+const TAKEN_FROM_EACH = 30
 /** How many characters of a page are searched for its snippet, since a document can be as long as a book. */
 const PASSAGE_REACH = 10_000
 
@@ -49,16 +49,16 @@ export async function searchWikiPages(asked: string, scope?: KnowledgeScope): Pr
   const isWanted = (page: WikiPageMeta) => isFromThatTime(page) && inScope(page, scope)
   const isTitled = titleTest(question)
   const wanted = window || scope ? pages.all.filter(isWanted) : undefined
-  const byWords = new Map((await pages.find(terms, FUSE_TOP, wanted)).map((hit) => [hit.page, hit]))
+  const byWords = new Map((await pages.find(terms, TAKEN_FROM_EACH, wanted)).map((hit) => [hit.page, hit]))
   const byMeaning = passagesOf(await nearest, pages, isWanted)
 
-  const scores = fuse([byWords.keys(), byMeaning.keys()])
+  const scores = combineRankings([byWords.keys(), byMeaning.keys()])
   for (const { page, value } of await pagesAbout(question, pages)) {
     if (isWanted(page)) scores.set(page, (scores.get(page) ?? 0) + value)
   }
   // The rankings don't find a page by the beginning of a word in its title, or a page that has no text.
-  const titled = pages.all.filter((page) => isTitled(page) && isWanted(page)).slice(0, FUSE_TOP)
-  for (const page of titled) if (!scores.has(page)) scores.set(page, placeValue(FUSE_TOP))
+  const titled = pages.all.filter((page) => isTitled(page) && isWanted(page)).slice(0, TAKEN_FROM_EACH)
+  for (const page of titled) if (!scores.has(page)) scores.set(page, placeValue(TAKEN_FROM_EACH))
 
   const words = [...new Set(terms)].slice(0, MARKED_WORDS).map(wordOf)
   const candidates: Candidate[] = []
@@ -99,7 +99,7 @@ const PATIENCE_MS = 500
 /** Returns the pages that are closest to a question in meaning. Empty while the search by meaning can't be used. */
 async function nearestPages(question: string, scope?: KnowledgeScope): Promise<SemanticHit[]> {
   if (!semanticAvailable()) return []
-  const hits = semanticQuery(question, FUSE_TOP, scope).catch(() => [])
+  const hits = semanticQuery(question, TAKEN_FROM_EACH, scope).catch(() => [])
   return Promise.race([hits, delay(PATIENCE_MS).then(() => [])])
 }
 

@@ -3,7 +3,7 @@
 
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
 import type { DateWindow } from '../../../shared/dates/date-window.ts'
-import { placeValue } from '../../search/fuse.ts'
+import { placeValue } from '../../search/combine-rankings.ts'
 import { createTextRanking } from '../../search/rank-texts.ts'
 import { asksForTopicOf, isSensitive } from '../private-topics.ts'
 

@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite'
-import { inOneStep } from './in-one-step.ts'
+import { inTransaction } from './in-transaction.ts'
 import { signsOf } from './likely-vectors.ts'
 import { lengthened, shortened } from './short-vectors.ts'
 
@@ -20,7 +20,7 @@ export function commonVector(db: DatabaseSync, dims: number): Float32Array {
     const vector = lengthened(row.vector as Uint8Array)
     for (let at = 0; at < dims; at++) common[at]! += vector[at]! / SAMPLE
   }
-  inOneStep(db, () => {
+  inTransaction(db, () => {
     db.prepare('insert into common values (?)').run(shortened(common))
     renewSigns(db, common)
   })

@@ -25,7 +25,7 @@ export async function loadModel(
   usualPooling: Pooling,
 ): Promise<(text: string) => Promise<Float32Array<ArrayBuffer>>> {
   env.wasm.numThreads = 1
-  // Otherwise the library would look for this program beside its own script, or download it.
+  // Without this, the library would look for the program beside its own script, or download it.
   env.wasm.wasmBinary = runtime
   const limits = JSON.parse(await readFile(paths.limits, 'utf8'))
   const tokenizer = new Tokenizer(JSON.parse(await readFile(paths.tokenizer, 'utf8')), limits)

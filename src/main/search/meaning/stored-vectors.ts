@@ -6,7 +6,7 @@ import type { KnowledgeScope } from '../../../shared/contract/meetings.ts'
 import { pageKey } from '../../../shared/knowledge/page-place.ts'
 import { inScope } from '../search-scope.ts'
 import { commonVector, SAMPLE } from './common-vector.ts'
-import { inOneStep } from './in-one-step.ts'
+import { inTransaction } from './in-transaction.ts'
 import { likelyVectors, signsOf } from './likely-vectors.ts'
 import { lengthened, likeness, shortened } from './short-vectors.ts'
 
@@ -116,7 +116,7 @@ export function storedVectors(db: DatabaseSync, dims: number): StoredVectors {
       const signs = new Uint8Array((chunks.length * dims) / 8)
       const page = { wiki, relPath, mtime, size, tags, first: next, signs }
       const before = hashedVectors(page)
-      inOneStep(db, () => {
+      inTransaction(db, () => {
         deleteRows(page)
         for (const [place, { heading = null, offset, hash = null }] of chunks.entries()) {
           const vector = vectors[place] ?? lengthened(before.get(hash!)!)
@@ -138,7 +138,7 @@ export function storedVectors(db: DatabaseSync, dims: number): StoredVectors {
       if (known) known.size = size
     },
     removePage(page) {
-      inOneStep(db, () => deleteRows(page))
+      inTransaction(db, () => deleteRows(page))
       held.delete(pageKey(page))
     },
     nearest(question, count, scope) {

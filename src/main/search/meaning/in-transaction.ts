@@ -1,7 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite'
 
 /** Runs a change of a database in a transaction, so that it happens completely or not at all. */
-export function inOneStep(db: DatabaseSync, change: () => void): void {
+export function inTransaction(db: DatabaseSync, change: () => void): void {
   db.exec('begin')
   try {
     change()

@@ -9,7 +9,7 @@ export function placeValue(place: number): number {
 }
 
 /** Returns a score for each item. An item gets a high score when it has a high place in any of the rankings. */
-export function fuse<Item>(rankings: Iterable<Item>[]): Map<Item, number> {
+export function combineRankings<Item>(rankings: Iterable<Item>[]): Map<Item, number> {
   const scores = new Map<Item, number>()
   for (const ranking of rankings) {
     for (const [place, item] of [...ranking].entries()) {
