@@ -11,18 +11,18 @@ useFreshHome()
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
 
 const WORDS = 'beta budget quote ann_lee Größe Wi-Fi 会议 纪要 报价单 회의를 [[Plan]] 季度'.split(' ')
-/** Enough for the index to be stored. */
+/** With so many pages, the index is written to its file. */
 const PAGES = 30
 const SECTIONS = 80
 
 let number = 0
 let pages: PageFile[] = []
 beforeEach(() => {
-  pages = Array.from({ length: PAGES }, (_, at) => written(at, at))
+  pages = Array.from({ length: PAGES }, (_, at) => writePage(at, at))
 })
 
-/** Its words are others with each seed. */
-function written(at: number, seed: number): PageFile {
+/** Writes a page whose words depend on the seed. */
+function writePage(at: number, seed: number): PageFile {
   const word = (of: number) => WORDS[(seed * 7 + of * of + (of % 5) * seed) % WORDS.length]!
   const sections = Array.from(
     { length: SECTIONS },
@@ -59,7 +59,7 @@ async function answers(index: WordIndex): Promise<unknown> {
   return [found, near, index.find(['beta'], 3, wanted)]
 }
 
-/** What an index says that has just read all pages. */
+/** Returns the answers of a new index that has just read all pages. */
 async function expectedAnswers(): Promise<unknown> {
   const index = await opened(dataPath('index', 'other'))
   const expected = await answers(index)
@@ -68,14 +68,14 @@ async function expectedAnswers(): Promise<unknown> {
   return expected
 }
 
-test('it answers the same whether the words come from its file, from memory or from both', async () => {
+test('questions get the same answers from the file, from memory and from both', async () => {
   let index = await opened()
   expect(JSON.stringify(await answers(index))).toContain('"word":"会议"')
   expect(await answers(index)).toEqual(await expectedAnswers())
   for (let round = 1; round <= 4; round++) {
-    // While the file is written, pages change and go.
+    // Pages are changed and deleted while the file is being written.
     const changed = pages.splice(round, 4)
-    const added = changed.slice(1).map(({ mtime }) => written(mtime, 100 * round + mtime))
+    const added = changed.slice(1).map(({ mtime }) => writePage(mtime, 100 * round + mtime))
     pages.push(...added)
     await index.update(
       added,
@@ -96,7 +96,7 @@ test('only pages that have changed are read again after a start', async () => {
   await (await opened()).close()
   const [gone, changed, ...others] = pages
   for (const { path } of others) rmSync(path)
-  pages = [written(1, 500), ...others]
+  pages = [writePage(1, 500), ...others]
   const index = openWordIndex(file())
   const left: number[] = []
   await index.update(pages, [], (count) => left.push(count))
@@ -125,9 +125,9 @@ test.each<[string, () => void]>([
   ['was cut off', () => truncateSync(file(), Math.floor(statSync(file()).size / 2))],
   ['is empty', () => writeFileSync(file(), '')],
   ['has another end', () => writeFileSync(file(), `${readFileSync(file(), 'latin1')}x`, 'latin1')],
-  ['is damaged where the words stand', () => damage(0.2)],
-  ['is damaged where the pages stand', () => damage(0.98)],
-])('a file that %s is made anew', async (_, spoil) => {
+  ['is damaged where the words are', () => damage(0.2)],
+  ['is damaged where the list of the pages is', () => damage(0.98)],
+])('a file that %s is made again', async (_, spoil) => {
   await (await opened()).close()
   const whole = readFileSync(file())
   spoil()
@@ -143,7 +143,7 @@ test.each<[string, () => void]>([
   expect(readFileSync(file()).length).toBeCloseTo(whole.length, -3)
 })
 
-test('the words of a deleted page leave the file within hours, also after a restart', async () => {
+test('the words of a deleted page are removed from the file within hours, also after a restart', async () => {
   const hasWord = (word: string) => readFileSync(file()).includes(word)
   const isGone = (word: string) => vi.waitFor(() => expect(hasWord(word)).toBe(false))
   let index = await opened()

@@ -1,4 +1,5 @@
-// The index of the words of all knowledge pages. It is kept in a file, together with what has changed since in memory.
+// The index of the words of all knowledge pages. Most of it is in a file. Pages that have changed since the file was written
+// are in memory.
 
 import { existsSync, rmSync, statSync } from 'node:fs'
 import { errMsg } from '../../../shared/text.ts'
@@ -39,36 +40,48 @@ export interface WordIndex {
   pagesWith(anyOf: Term[][]): number[]
   /** Removes a damaged file and reads its pages again. Must be called when a question throws `UselessIndex`. */
   mend(): Promise<void>
-  /** Closes the file, after what is being written there. */
+  /** Closes the file. If it is being written, waits for that first. */
   close(): Promise<void>
 }
 
 /** The most texts that are held in memory, as a number or as a share of those in the file, whichever is more. */
 const MOST_IN_MEMORY = { count: 200_000, share: 0.25 }
 /**
- * After so much reading the file is written, since Ombrel may quit at any time. Somebody who opens it for a minute at a time
- * would otherwise begin again with the same pages.
+ * While many pages are read, the file is written this often, since Ombrel may quit at any time. If somebody always used it only
+ * for a minute, it would otherwise begin with the same pages each time.
  */
 const READING_MS = 8000
 /** The most texts that the next start should have to read again, since the file lacks them. */
 const MOST_UNSAVED = { count: 2000, share: 0.01 }
 /** When the file lacks more than this, it is written at once. */
 const MANY_UNSAVED = { count: 2000, share: 0.1 }
-/** Otherwise it is written when the question has been answered for which the pages were taken in. */
+/** When the file lacks fewer texts, it is written after this time, so that the current question is answered first. */
 const SETTLED_MS = 15_000
-/** The file has the words of deleted and changed pages until it is written again. That happens when it is this old. */
+/** A file that still has the words of deleted or changed pages is written again when it is this old. */
 const OLD_WORDS_MS = 4 * 60 * 60 * 1000
 
 export function openWordIndex(file: string): WordIndex {
   let written: IndexFile | null = null
-  /** The pages that the file lacks. New ones are added to the last part, while the others are being written. */
+  /** The pages that the file lacks. While the file is being written, new pages are added to another part, the last one. */
   let recent: RecentPages[] = [createRecentPages()]
   const pages = new Map<number, { page: IndexedPage; part: IndexPart }>()
   /** The number and the total length of all texts that can be found. */
   let [texts, totalLength] = [0, 0]
 
+  let saving: Promise<void> | null = null
+  /** More than 0 after the file could not be written, so that not every change tries it again. */
+  let leastToSave = 0
+  let isDamaged = false
+  let isOpen = false
+  /** Whether the file has words of pages that were deleted or have changed. */
+  let hasOldWords = false
+  /** When the file was last written, or when that failed. */
+  let writtenAt = 0
+  let nextSave: NodeJS.Timeout | undefined
+
   const parts = (): IndexPart[] => (written ? [written, ...recent] : recent)
 
+  /** Adds the texts of a page to the totals, or subtracts them. */
   function count({ lengths }: IndexPart, { first, end }: IndexedPage, sign: 1 | -1): void {
     for (let text = first; text < end; text++) {
       if (lengths[text] === 0) continue
@@ -77,22 +90,23 @@ export function openWordIndex(file: string): WordIndex {
     }
   }
 
-  function keep(page: IndexedPage, part: IndexPart): void {
+  function include(page: IndexedPage, part: IndexPart): void {
     pages.set(page.number, { page, part })
     count(part, page, 1)
   }
 
-  function leaveOut(page: IndexedPage, part: IndexPart): void {
+  /** Makes sure that no question finds this version of a page. Its words stay until the file is written again. */
+  function exclude(page: IndexedPage, part: IndexPart): void {
     if (part === written) hasOldWords = true
     for (let text = page.first; text < page.end; text++) part.lengths[text] = 0
     page.number = -1
   }
 
-  function forget(number: number): void {
+  function remove(number: number): void {
     const known = pages.get(number)
     if (!known) return
     count(known.part, known.page, -1)
-    leaveOut(known.page, known.part)
+    exclude(known.page, known.part)
     pages.delete(number)
   }
 
@@ -112,18 +126,18 @@ export function openWordIndex(file: string): WordIndex {
       const now = left.get(page.path)
       if (now?.version === page.version) {
         left.delete(page.path)
-        keep(Object.assign(page, now), written)
-      } else leaveOut(page, written)
+        include(Object.assign(page, now), written)
+      } else exclude(page, written)
     }
     return [...left.values()]
   }
 
-  async function takeIn(added: PageFile[], progress: (left: number) => void): Promise<void> {
+  async function readPages(added: PageFile[], progress: (left: number) => void): Promise<void> {
     const giveWay = givingWay()
     let began = performance.now()
     for (const [at, page] of added.entries()) {
       const part = recent.at(-1)!
-      keep(part.add(page, readPageText(page.path) ?? ''), part)
+      include(part.add(page, readPageText(page.path) ?? ''), part)
       progress(added.length - at - 1)
       await giveWay()
       const inMemory = recent.reduce((sum, { lengths }) => sum + lengths.length, 0)
@@ -144,18 +158,7 @@ export function openWordIndex(file: string): WordIndex {
     return present.reduce((sum, { first, end }) => sum + end - first, 0)
   }
 
-  let saving: Promise<void> | null = null
-  /** More than 0 after the file could not be written, so that not every change tries it again. */
-  let leastToSave = 0
-  let isDamaged = false
-  let isOpen = false
-  /** Whether the file has words of pages that were deleted or have changed. */
-  let hasOldWords = false
-  /** When the file was last written, or when that failed. */
-  let writtenAt = 0
-  let nextSave: NodeJS.Timeout | undefined
-
-  /** Writes the file now or later, if it needs that. */
+  /** Writes the file now or later if it lacks many texts or has old words. */
   function saveInTime(): void {
     clearTimeout(nextSave)
     if (!isOpen) return
@@ -190,7 +193,7 @@ export function openWordIndex(file: string): WordIndex {
       hasOldWords = false
       for (const [at, page] of next.pages.entries()) {
         page.number = kept[at]!.number
-        if (page.number < 0) leaveOut(page, next)
+        if (page.number < 0) exclude(page, next)
         else pages.set(page.number, { page, part: next })
       }
       recent = recent.slice(leaving)
@@ -208,13 +211,13 @@ export function openWordIndex(file: string): WordIndex {
     await saving
     const lost = [...pages.values()].filter(({ part }) => part === written).map(({ page }) => ({ ...page }))
     console.warn(`[search] the index of words is damaged: ${lost.length} pages are read anew`)
-    for (const { number } of lost) forget(number)
+    for (const { number } of lost) remove(number)
     written?.close()
     written = null
     isDamaged = false
     hasOldWords = false
     rmSync(file, { force: true })
-    await takeIn(lost, () => {})
+    await readPages(lost, () => {})
   }
 
   function find(sought: Term[], limit: number, wanted?: Set<number>): WordHit[] {
@@ -262,8 +265,8 @@ export function openWordIndex(file: string): WordIndex {
 
   return {
     async update(added, gone, progress) {
-      for (const number of gone) forget(number)
-      await takeIn(isOpen ? added : open(added), progress)
+      for (const number of gone) remove(number)
+      await readPages(isOpen ? added : open(added), progress)
       isOpen = true
       if (isDamaged) await mend()
       saveInTime()
