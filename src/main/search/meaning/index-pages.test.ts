@@ -1,4 +1,4 @@
-import { mkdirSync, utimesSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
@@ -62,4 +62,21 @@ test('a page that an earlier version of Ombrel has indexed keeps its vectors unt
   expect(await index()).toEqual([])
   writePage('# Plan\nBudgets\n', 1000)
   expect(await index()).toEqual(['Plan\nBudgets\n'])
+})
+
+test('the headings of deleted and changed pages leave the disk', async () => {
+  const stored = () =>
+    readdirSync(dataPath('index'))
+      .map((name) => readFileSync(dataPath('index', name), 'latin1'))
+      .join()
+  writePage('# Severance\nAnna\n', 1000)
+  await index()
+  expect(stored()).toContain('Severance')
+  writePage('# Holidays\nAnna\n', 2000)
+  await index()
+  expect(stored()).toContain('Holidays')
+  expect(stored()).not.toContain('Severance')
+  rmSync(dataPath('wiki', 'default'), { recursive: true })
+  await index()
+  expect(stored()).not.toContain('Holidays')
 })

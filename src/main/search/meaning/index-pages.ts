@@ -34,10 +34,13 @@ export async function indexPages(store: VectorStore, pages: WikiPageMeta[], pass
   }
   pass.began?.(due.length)
   for (const vanished of indexed.values()) await store.call('removePage', vanished)
+  // New vectors may take hours, and those of deleted pages don't wait for them.
+  if (indexed.size > 0) await store.call('eraseDeleted')
   for (const page of due) {
     await indexPage(store, page, pass)
     pass.pageDone?.()
   }
+  if (due.length > 0) await store.call('eraseDeleted')
 }
 
 /** Makes the vectors of a page, except for texts that have not changed. */

@@ -4,6 +4,7 @@ import type { DatabaseSync } from 'node:sqlite'
 import type { PagePlace } from '../../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../../shared/contract/meetings.ts'
 import { pageKey } from '../../../shared/knowledge/page-place.ts'
+import { parsedJson } from '../../../shared/untrusted.ts'
 import { inScope } from '../search-scope.ts'
 import { commonVector, SAMPLE } from './common-vector.ts'
 import { inTransaction } from './in-transaction.ts'
@@ -44,9 +45,14 @@ export interface StoredVectors {
   replacePage(page: IndexedPage, chunks: ChunkPlace[], vectors: (Float32Array | null)[]): void
   recordSize(page: PagePlace, size: number): void
   removePage(page: PagePlace): void
+  /** Removes from the disk what was deleted or replaced: the headings of pages are there too. */
+  eraseDeleted(): void
   /** Returns the chunks that are closest to a question, the closest first. */
   nearest(question: Float32Array, count: number, scope?: KnowledgeScope): NearChunk[]
 }
+
+/** The file can be read, but something is missing or makes no sense. */
+export class DamagedVectors extends Error {}
 
 /** What is kept in memory for each page. */
 interface HeldPage extends IndexedPage {
@@ -60,6 +66,7 @@ const LIKELY_COUNT = 2000
 
 export function storedVectors(db: DatabaseSync, dims: number): StoredVectors {
   db.exec(`
+    pragma secure_delete = on;
     create table if not exists pages (
       wiki text not null,
       rel_path text not null,
@@ -141,10 +148,16 @@ export function storedVectors(db: DatabaseSync, dims: number): StoredVectors {
       inTransaction(db, () => deleteRows(page))
       held.delete(pageKey(page))
     },
+    eraseDeleted() {
+      // The log keeps earlier contents until it is emptied.
+      db.exec('pragma wal_checkpoint(truncate)')
+    },
     nearest(question, count, scope) {
       const pages = [...held.values()].filter((page) => inScope(page, scope))
       const near = likelyVectors(question, common, pages, LIKELY_COUNT).map(({ group, place }): NearChunk => {
-        const { heading, offset, vector } = readChunk.get(group.first + place) as unknown as StoredChunk
+        const chunk = readChunk.get(group.first + place)
+        if (!chunk) throw new DamagedVectors('a vector is missing')
+        const { heading, offset, vector } = chunk as unknown as StoredChunk
         const { wiki, relPath } = group
         return { wiki, relPath, heading, offset, score: likeness(question, vector) }
       })
@@ -163,7 +176,9 @@ function heldPages(db: DatabaseSync): Map<string, HeldPage> {
   const pages = new Map<string, HeldPage>()
   const columns = 'wiki, rel_path as relPath, mtime, size, tags, first, signs'
   for (const row of db.prepare(`select ${columns} from pages`).iterate()) {
-    const page = { ...(row as unknown as HeldPage), tags: JSON.parse(row.tags as string) }
+    const tags = parsedJson(row.tags as string)
+    if (!Array.isArray(tags)) throw new DamagedVectors('the tags of a page make no sense')
+    const page = { ...(row as unknown as HeldPage), tags }
     pages.set(pageKey(page), page)
   }
   return pages

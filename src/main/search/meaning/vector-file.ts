@@ -7,7 +7,7 @@ import { errMsg } from '../../../shared/text.ts'
 import { record } from '../../../shared/untrusted.ts'
 import { type EarlierVersions, earlierPages } from './earlier-vectors.ts'
 import { removeLogs, removeVectorFile } from './remove-vector-file.ts'
-import { type StoredVectors, storedVectors } from './stored-vectors.ts'
+import { DamagedVectors, type StoredVectors, storedVectors } from './stored-vectors.ts'
 
 export interface VectorFile {
   path: string
@@ -39,7 +39,8 @@ const SQLITE_CORRUPT = 11
 const SQLITE_NOTADB = 26
 
 export function isDamaged(error: unknown): boolean {
-  return [SQLITE_CORRUPT, SQLITE_NOTADB].includes(Number(record(error).errcode))
+  const isUnreadable = [SQLITE_CORRUPT, SQLITE_NOTADB].includes(Number(record(error).errcode))
+  return isUnreadable || error instanceof DamagedVectors
 }
 
 function open(file: VectorFile): Omit<OpenVectorFile, 'damage'> {

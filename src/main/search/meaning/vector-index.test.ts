@@ -224,8 +224,8 @@ test('when the thread of the vectors has ended, the next question starts it agai
   index.initSemanticOnStartup(true, 0)
   await status('ready')
   const thread = threads.get('vector-thread')!
-  const asked = found('cat')
-  await Promise.all([thread.terminate(), expect(asked).rejects.toThrow('has ended')])
+  thread.postMessage = () => void thread.terminate()
+  await expect(found('cat')).rejects.toThrow('has ended')
   expect(await found('cat')).toEqual(['Cat'])
   expect(threads.get('vector-thread')).not.toBe(thread)
 })

@@ -196,6 +196,20 @@ test('a damaged index is replaced by an empty one', async () => {
   expect(await store.call('countChunks')).toBe(0)
 })
 
+test('an index in which a vector is missing is replaced, too', async () => {
+  open()
+  await store.call('replacePage', pages[0]!, chunksOf(0), vectorsOf(0))
+  await close()
+  const database = new DatabaseSync(dataPath('index', 'knowledge.db'))
+  database.exec('delete from chunks where id = 5')
+  database.close()
+  open()
+  await expect(store.call('nearest', question, 40)).rejects.toThrow('missing')
+  store.close()
+  open()
+  expect(await store.call('countChunks')).toBe(0)
+})
+
 /** Closes the index, and waits until everything is in one file. */
 async function close(): Promise<void> {
   store.close()
