@@ -1,17 +1,14 @@
-import { existsSync } from 'node:fs'
-import { setTimeout as wait } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import '../../testing/model-hub.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
-import { dataPath } from '../foundation/data-folder.ts'
 import { embed } from '../search/meaning/embed.ts'
 import { closeVectorIndex, setSemanticEnabled } from '../search/meaning/vector-index.ts'
 import { deleteMemory, saveMemory } from './change-memories.ts'
 import { memoriesChanged } from './memories.ts'
-import { memoryVectors, scheduleVectorUpdate } from './memory-vectors.ts'
+import { scheduleVectorUpdate } from './memory-vectors.ts'
 
 useFreshHome()
 useBareDesktop({
@@ -43,10 +40,11 @@ test('vectors are made for new memories, renewed for changed ones and deleted wi
   expect(stored()).toMatchObject({ model: 'e5', dims: 384 })
 
   const question = await embed('query', 'How much money can we spend on marketing?')
+  vi.resetModules()
+  const afterRestart = await import('./memory-vectors.ts')
+  const vectors = await afterRestart.memoryVectors()
   const likeness = (name: string) =>
-    memoryVectors()
-      .get(name)!
-      .vector.reduce((sum, value, at) => sum + value * question[at]!, 0)
+    vectors.get(name)!.vector.reduce((sum, value, at) => sum + value * question[at]!, 0)
   expect(likeness('marketing-budget')).toBeGreaterThan(likeness('cat'))
 
   const before = hashes()
@@ -71,12 +69,12 @@ test.each([
   expect(isDeepStrictEqual(stored().items['likes-tea'].vec, VECTOR)).toBe(areKept)
 })
 
-test('memories that were saved without a model get their vectors once there is one', async () => {
+test('without a model, deleted memories lose their vectors, and new ones get theirs once there is one', async () => {
+  const items = { deleted: { hash: '1f9634f32df2e56c', vec: VECTOR } }
+  writeData('memory/.vectors.json', { model: 'e5', dims: 384, items })
   setSemanticEnabled(false)
   await saveMemory({ name: 'x' })
-  // The vectors are updated 1.5 seconds after a change.
-  await wait(1700)
-  expect(existsSync(dataPath('memory/.vectors.json'))).toBe(false)
+  await once(() => expect(hashes()).toEqual({}))
   setSemanticEnabled(true)
   await saveMemory({ name: 'y' })
   await once(() => expect(Object.keys(hashes()).sort()).toEqual(['x', 'y']))

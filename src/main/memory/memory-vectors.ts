@@ -3,11 +3,11 @@
 
 import { createHash } from 'node:crypto'
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
-import { isRecord, record } from '../../shared/untrusted.ts'
+import { isRecord, parsedJson, record } from '../../shared/untrusted.ts'
 import { writeFileInBackground } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { givingWay } from '../foundation/give-way.ts'
-import { readJson } from '../foundation/read-text.ts'
+import { readText } from '../foundation/read-text.ts'
 import { activeEmbedModel, embedAvailable, embedTexts } from '../search/meaning/embed.ts'
 import { loadMemories } from './memories.ts'
 
@@ -21,28 +21,43 @@ interface MemoryVector {
 
 const fileOf = () => dataPath('memory', '.vectors.json')
 
-let loaded: { path: string; vectors: Map<string, MemoryVector> } | null = null
+let loaded: { path: string; vectors: Promise<Map<string, MemoryVector>> } | null = null
 
-/** Returns the vectors by the name of the memory. Some may still be missing, or belong to an earlier text. */
-export function memoryVectors(): ReadonlyMap<string, Pick<MemoryVector, 'vector'>> {
+/** By the name of the memory. */
+export type MemoryVectors = ReadonlyMap<string, Pick<MemoryVector, 'vector'>>
+
+/** Some vectors may still be missing, or belong to an earlier text. */
+export function memoryVectors(): Promise<MemoryVectors> {
   return load()
 }
 
-function load(): Map<string, MemoryVector> {
+function load(): Promise<Map<string, MemoryVector>> {
   const path = fileOf()
   if (loaded?.path !== path) loaded = { path, vectors: storedVectors(path) }
   return loaded.vectors
 }
 
-/** Returns no vectors when the file has those of another model, since they can't be compared. */
-function storedVectors(path: string): Map<string, MemoryVector> {
+/**
+ * Returns no vectors when the file has those of another model, since they can't be compared. Each vector has its own line and is
+ * read by itself, since reading thousands at once would block the core. Earlier versions of Ombrel wrote everything in one line.
+ */
+async function storedVectors(path: string): Promise<Map<string, MemoryVector>> {
   const { mark, dims } = activeEmbedModel()
-  const stored = record(readJson(path))
   const vectors = new Map<string, MemoryVector>()
+  const [first = '', ...lines] = readText(path).trim().split('\n')
+  const stored = record(parsedJson(lines.length > 0 ? `${first}}}` : first))
   if (stored.model !== mark || stored.dims !== dims) return vectors
-  for (const [name, item] of Object.entries(record(stored.items))) {
-    if (!isRecord(item) || !Array.isArray(item.vec) || item.vec.length !== dims) continue
-    vectors.set(name, { hash: String(item.hash), vector: Float32Array.from(item.vec) })
+  const add = (items: unknown) => {
+    for (const [name, item] of Object.entries(record(items))) {
+      if (!isRecord(item) || !Array.isArray(item.vec) || item.vec.length !== dims) continue
+      vectors.set(name, { hash: String(item.hash), vector: Float32Array.from(item.vec) })
+    }
+  }
+  add(stored.items)
+  const giveWay = givingWay()
+  for (const line of lines) {
+    add(parsedJson(`{${line.replace(/,$/, '')}}`))
+    await giveWay()
   }
   return vectors
 }
@@ -87,17 +102,17 @@ async function runPass(): Promise<void> {
 /** Vectors are stored after each portion, so that little work is lost when the user quits in the middle. */
 const PORTION = 100
 
-/** Returns false when there is no model that could make vectors. */
+/** Returns false when there is no model that could make vectors. Those of deleted memories are removed all the same. */
 async function updateVectors(): Promise<boolean> {
-  if (!embedAvailable()) return false
-  const vectors = load()
+  const vectors = await load()
   const texts = new Map((await loadMemories()).map((entry) => [entry.name, memoryText(entry)]))
   const gone = [...vectors.keys()].filter((name) => !texts.has(name))
   for (const name of gone) vectors.delete(name)
+  if (gone.length > 0) await store(vectors)
+  if (!embedAvailable()) return false
   const due = [...texts]
     .map(([name, text]) => ({ name, text, hash: hashOf(text) }))
     .filter(({ name, hash }) => vectors.get(name)?.hash !== hash)
-  if (due.length === 0 && gone.length > 0) await store(vectors)
 
   for (let at = 0; at < due.length; at += PORTION) {
     const portion = due.slice(at, at + PORTION)
@@ -115,13 +130,13 @@ async function updateVectors(): Promise<boolean> {
 async function store(vectors: Map<string, MemoryVector>): Promise<void> {
   const giveWay = givingWay()
   const { mark, dims } = activeEmbedModel()
-  const parts = [Buffer.from(`{"model":${JSON.stringify(mark)},"dims":${dims},"items":{`)]
+  const parts = [Buffer.from(`{"model":${JSON.stringify(mark)},"dims":${dims},"items":{\n`)]
   for (const [name, item] of vectors) {
     item.json ??= JSON.stringify({ hash: item.hash, vec: Array.from(item.vector, rounded) })
-    parts.push(Buffer.from(`${parts.length > 1 ? ',' : ''}${JSON.stringify(name)}:${item.json}`))
+    parts.push(Buffer.from(`${parts.length > 1 ? ',\n' : ''}${JSON.stringify(name)}:${item.json}`))
     await giveWay()
   }
-  await writeFileInBackground(fileOf(), [...parts, Buffer.from('}}')])
+  await writeFileInBackground(fileOf(), [...parts, Buffer.from('\n}}')])
 }
 
 /** Six digits are enough: more make no difference when vectors are compared. */

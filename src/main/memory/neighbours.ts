@@ -7,7 +7,7 @@ import { embedTexts } from '../search/meaning/embed.ts'
 import { getSemanticStatus } from '../search/meaning/index-status.ts'
 import { likenessTo } from './likeness.ts'
 import { loadMemories, readMemory } from './memories.ts'
-import { memoryText, memoryVectors } from './memory-vectors.ts'
+import { type MemoryVectors, memoryText, memoryVectors } from './memory-vectors.ts'
 
 export interface Neighbour {
   memory: MemoryEntry
@@ -30,7 +30,7 @@ export async function nearestMemories(candidate: MemoryEntry, most: number): Pro
   const byMeaning = await nearestByMeaning(memoryText(candidate), memories, SAVE_PATIENCE_MS)
   if (!byMeaning) return nearestByWords(candidate, memories).slice(0, most)
   // Memories that were saved a moment ago have no vector yet, so their words are compared.
-  const vectors = memoryVectors()
+  const vectors = await memoryVectors()
   const newest = memories.filter(({ name }) => !vectors.has(name))
   const same = nearestByWords(candidate, newest).filter(({ score }) => score >= SAME_IN_WORDS)
   return [...same, ...byMeaning].slice(0, most)
@@ -44,8 +44,9 @@ export async function memoryNeighborsOf(name: string, most = 3): Promise<Neighbo
   const memory = readMemory(name)
   if (!memory) return []
   const others = (await loadMemories()).filter((other) => other.name !== memory.name)
-  const vector = memoryVectors().get(memory.name)?.vector
-  return (vector ? nearestTo(vector, others) : nearestByWords(memory, others)).slice(0, most)
+  const vectors = await memoryVectors()
+  const vector = vectors.get(memory.name)?.vector
+  return (vector ? nearestTo(vector, others, vectors) : nearestByWords(memory, others)).slice(0, most)
 }
 
 /**
@@ -57,16 +58,15 @@ export async function nearestByMeaning(
   memories: MemoryEntry[],
   patienceMs: number,
 ): Promise<Neighbour[] | null> {
-  const vectors = memoryVectors()
+  const vectors = await memoryVectors()
   const known = memories.filter(({ name }) => vectors.has(name)).length
   const isFetching = getSemanticStatus().phase === 'downloading'
   if (known === 0 || known < MIN_COVERAGE * memories.length || isFetching) return null
   const made = await Promise.race([embedTexts('query', [text]), delay(patienceMs).then(() => null)])
-  return made && nearestTo(made[0]!, memories)
+  return made && nearestTo(made[0]!, memories, vectors)
 }
 
-function nearestTo(vector: Float32Array, memories: MemoryEntry[]): Neighbour[] {
-  const vectors = memoryVectors()
+function nearestTo(vector: Float32Array, memories: MemoryEntry[], vectors: MemoryVectors): Neighbour[] {
   const scored = memories.flatMap((memory) => {
     const other = vectors.get(memory.name)?.vector
     return other ? { memory, score: cosine(vector, other), isSemantic: true } : []
