@@ -48,6 +48,13 @@ test('the palette finds a page and opens it in the main window', async () => {
 
   await page.keyboard.press('ControlOrMeta+Shift+Space')
   await vi.waitFor(async () => expect(await field.inputValue()).toBe(''))
+  const option = palette.getByRole('option')
+  const selected = palette.getByRole('option', { selected: true })
+  await field.press('ArrowDown')
+  await option.nth(1).and(selected).waitFor()
+  // With each letter the highlight starts again, also while the list stays the same.
+  await field.press('h')
+  await option.first().and(selected).waitFor()
   await field.press('Escape')
   await field.waitFor({ state: 'hidden' })
 })

@@ -82,7 +82,8 @@ export function useSuggestions<Item>({
     const { key, shiftKey } = event
     const item = isOpen ? items[highlighted] : undefined
     const isPick = picksOnTab && key === 'Tab' && !shiftKey && item !== undefined
-    const step = STEPS[key]
+    // In a closed list, the page keys scroll the page.
+    const step = isOpen || key.startsWith('Arrow') ? STEPS[key] : undefined
     if (onKey?.(key)) event.preventDefault()
     else if (step) {
       event.preventDefault()
@@ -118,7 +119,9 @@ export function useSuggestions<Item>({
       placeholder,
       value: text,
       onChange: ({ currentTarget }: { currentTarget: HTMLInputElement }) => {
-        open()
+        // An item that was highlighted before must not be picked in place of the new text.
+        setHighlighted(first)
+        setOpen?.(true)
         onType(currentTarget.value)
       },
       onClick: open,
