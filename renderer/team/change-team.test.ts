@@ -30,16 +30,20 @@ function held<T>() {
   return { waiting, ask: () => new Promise<TeamResult<T>>((resolve) => waiting.push(resolve)) }
 }
 
-test('an answer about the team is ignored when a later request was answered before it', async () => {
+test('an answer about the team is ignored only when a later request was answered before it', async () => {
   const { readTeam, useKnownTeam } = await import('./known-team.ts')
   const { waiting, ask } = held<TeamView>()
   core.answers['team:get'] = ask
-  const both = [readTeam(), readTeam()]
-  waiting[1]!(ok(teamOf('Pine and Fir')))
-  await both[1]
-  waiting[0]!(ok(teamOf('Pine')))
-  await both[0]
-  expect(useKnownTeam.getState().view?.team?.name).toBe('Pine and Fir')
+  const requests = [readTeam(), readTeam(), readTeam()]
+  for (const [place, answer, shown] of [
+    [1, 'Pine and Fir', 'Pine and Fir'],
+    [0, 'Pine', 'Pine and Fir'],
+    [2, 'Fir', 'Fir'],
+  ] as const) {
+    waiting[place]!(ok(teamOf(answer)))
+    await requests[place]
+    expect(useKnownTeam.getState().view?.team?.name).toBe(shown)
+  }
 })
 
 test('after a change of the account, the team of the previous one is never shown', async () => {

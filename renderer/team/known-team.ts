@@ -4,7 +4,7 @@ import { create } from 'zustand'
 import type { TeamResult, TeamView } from '../../src/shared/contract/team.ts'
 import { friendlyError } from '../app/error-text.ts'
 import { languageNow } from '../app/interface-language.ts'
-import { newestOnly } from '../app/late-answers.ts'
+import { inOrder } from '../app/late-answers.ts'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
 
@@ -32,19 +32,19 @@ const TEXTS = {
 
 export const useKnownTeam = create(() => NOTHING)
 
-const begin = newestOnly()
+const begin = inOrder()
 
 useApp.subscribe(({ identity }, before) => {
   if (identity.userId === before.identity.userId) return
   // A request that is still running belongs to the previous account, so its answer must be ignored.
-  begin()
+  begin()()
   useKnownTeam.setState(NOTHING)
 })
 
 export async function readTeam(): Promise<void> {
-  const isNewest = begin()
+  const isInOrder = begin()
   const answer = await resultOf(ombrel.team.get())
-  if (!isNewest()) return
+  if (!isInOrder()) return
   if (answer.ok) {
     useKnownTeam.setState({ view: answer.value, problem: null })
     useApp.getState().setTeamFromView(answer.value)

@@ -3,7 +3,7 @@
 
 import { create } from 'zustand'
 import type { TeamMember, TeamMembersPage, TeamView } from '../../src/shared/contract/team.ts'
-import { newestOnly } from '../app/late-answers.ts'
+import { inOrder } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 import { resultOf } from './known-team.ts'
 
@@ -25,7 +25,7 @@ const FIRST_PAGE: MemberSearch = { typed: '', offset: 0, answer: null, hasFailed
 
 export const useMemberSearch = create(() => FIRST_PAGE)
 
-const begin = newestOnly()
+const begin = inOrder()
 let resting: ReturnType<typeof setTimeout> | undefined
 
 export function searchMembers(typed: string): void {
@@ -33,7 +33,6 @@ export function searchMembers(typed: string): void {
   const isSame = search === useMemberSearch.getState().typed.trim()
   useMemberSearch.setState(isSame ? { typed } : { typed, offset: 0, hasFailed: false })
   if (isSame) return
-  begin()
   clearTimeout(resting)
   // When the user empties the field, everybody shows again at once.
   if (search) resting = setTimeout(() => void readMembers(), REST_MS)
@@ -48,19 +47,19 @@ export function turnPage(by: 1 | -1): void {
 
 export function showFirstPage(): void {
   clearTimeout(resting)
-  begin()
   useMemberSearch.setState(FIRST_PAGE)
 }
 
 /** Loads the members that the search and the page number ask for. */
 export async function readMembers(): Promise<void> {
   clearTimeout(resting)
-  const isNewest = begin()
+  const isInOrder = begin()
   const { search, offset } = placeOf(useMemberSearch.getState())
   if (!search && offset === 0) return useMemberSearch.setState({ answer: null, hasFailed: false })
 
   const result = await resultOf(ombrel.team.members(search, offset))
-  if (!isNewest()) return
+  const now = placeOf(useMemberSearch.getState())
+  if (now.search !== search || now.offset !== offset || !isInOrder()) return
   if (!result.ok) return useMemberSearch.setState({ hasFailed: true })
   const { items, total } = result.value
   if (items.length === 0 && offset > 0) {
