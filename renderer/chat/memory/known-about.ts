@@ -41,8 +41,9 @@ export async function refreshAbout(): Promise<void> {
   useAbout.setState({ isRefreshing: true })
   try {
     const about = await ombrel.bot.aboutRefresh()
-    begin()
     if (about) useAbout.setState({ about })
+    // A summary that was requested earlier must not replace the new one.
+    void loadAbout()
   } catch (error) {
     showFailure(error, NOT_REFRESHED[languageNow()])
   }
