@@ -58,6 +58,7 @@ const FIRST_PAGE_MS = 1000
 const WARM_LIVE_WINDOW_MS = 4000
 const CATCH_UP_MS = 15_000
 const WARM_SEARCH_MS = 5000
+const WARM_SEARCH_AGAIN_MS = 4 * 60 * 60_000
 const BACKFILL_MS = 20_000
 const TIDY_MEMORIES_MS = 30_000
 const SWEEP_MS = 60_000
@@ -121,6 +122,7 @@ function startTheRest(): void {
   publishBundlePath()
   void startLocalSearch()
   setTimeout(warmSearch, WARM_SEARCH_MS).unref()
+  setInterval(warmSearch, WARM_SEARCH_AGAIN_MS).unref()
   setTimeout(() => copyMissingSummaries().catch(logUnfinished), BACKFILL_MS).unref()
   setTimeout(tidyQuietly, TIDY_MEMORIES_MS).unref()
   setTimeout(sweepLeftovers, SWEEP_MS).unref()
@@ -128,7 +130,10 @@ function startTheRest(): void {
   setTimeout(deleteOrphanedProgress, SWEEP_MS).unref()
 }
 
-/** Reads the Knowledge pages ahead of time. With thousands of them, the first search would take too long. */
+/**
+ * Reads the Knowledge pages ahead of time. With thousands of them, the first search would take too long. The
+ * index of words also learns here which pages were deleted, even if nobody searches for days.
+ */
 function warmSearch(): void {
   currentPages().catch((error) => console.warn('[search] the pages are left to the first search:', error))
 }
