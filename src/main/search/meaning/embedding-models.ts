@@ -37,7 +37,7 @@ export const MODEL_BGE: EmbedModel = {
   dims: 1024,
   databaseFile: 'knowledge-bge-m3.db',
   pooling: 'first',
-  // Earlier versions of Ombrel used the mean of all tokens, with the mark "bge-m3".
+  // Says "first", since earlier versions of Ombrel stored vectors that were the mean of all tokens.
   mark: 'bge-m3-first',
   hasPrefixes: false,
 }
