@@ -271,5 +271,17 @@ test('indexing stops when it is switched off, and continues when it is switched 
   index.setSemanticEnabled(false)
   await wait(100)
   expect(pushed.at(-1)).toMatchObject({ enabled: false, phase: 'off' })
+
+  // A deleted page is removed from the index all the same.
+  const stored = () =>
+    readdirSync(dataPath('index'))
+      .map((name) => readFileSync(dataPath('index', name), 'latin1'))
+      .join()
+  expect(stored()).toContain('Printer')
+  rmSync(dataPath('wiki', 'work', 'wiki', 'Printer.md'))
+  index.scheduleSemanticIndex(0)
+  await expect.poll(stored).not.toContain('Printer')
+  expect(stored()).toContain('Marketing')
+  expect(pushed.at(-1)).toMatchObject({ enabled: false, phase: 'off' })
   expect(console.error).not.toHaveBeenCalled()
 })

@@ -11,7 +11,7 @@ import { indexPages } from './index-pages.ts'
 import { changeStatus, getSemanticStatus, indexFailed, reportFailure } from './index-status.ts'
 import { upgradeModel } from './model-upgrade.ts'
 import type { NearChunk } from './stored-vectors.ts'
-import { openVectorStore, removeIndex, type VectorStore } from './vector-store.ts'
+import { hasIndex, openVectorStore, removeIndex, type VectorStore } from './vector-store.ts'
 import type { VectorCalls } from './vector-thread.ts'
 
 /** A page whose meaning is close to that of a question. */
@@ -104,7 +104,6 @@ let nextPass: NodeJS.Timeout | undefined
 
 /** Must be called when pages have changed. Several calls within the delay are handled together. */
 export function scheduleSemanticIndex(delayMs = QUIET_MS): void {
-  if (!isEnabled()) return
   clearTimeout(nextPass)
   nextPass = setTimeout(runPass, delayMs).unref()
 }
@@ -113,14 +112,13 @@ let isRunning = false
 let wantsAnother = false
 
 async function runPass(): Promise<void> {
-  if (!isEnabled()) return
   if (isRunning) {
     wantsAnother = true
     return
   }
   isRunning = true
   try {
-    await followPages()
+    await (isEnabled() ? followPages() : removeDeletedPages())
   } catch (error) {
     if (!(error instanceof SwitchedOff)) {
       closeStore()
@@ -130,6 +128,18 @@ async function runPass(): Promise<void> {
   isRunning = false
   if (wantsAnother) scheduleSemanticIndex(EXTRA_PASS_MS)
   wantsAnother = false
+}
+
+/** While the search by meaning is switched off, the index only loses what the user has deleted. */
+async function removeDeletedPages(): Promise<void> {
+  if (!hasIndex(activeModel())) return
+  const open = openVectorStore(activeModel())
+  const embed = () => Promise.reject(new SwitchedOff())
+  try {
+    await indexPages(open, await listWikiPages(), { embed })
+  } finally {
+    open.close()
+  }
 }
 
 async function followPages(): Promise<void> {
@@ -194,4 +204,5 @@ export function initSemanticOnStartup(enabled: boolean, delayMs = FIRST_PASS_MS)
 /** Must be called when Ombrel quits. */
 export function closeVectorIndex(): void {
   setSemanticEnabled(false)
+  clearTimeout(nextPass)
 }

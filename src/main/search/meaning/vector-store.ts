@@ -1,7 +1,7 @@
 // Starts the thread that has the vectors of all pages, so that the core can call it.
 
 import { createHash } from 'node:crypto'
-import { mkdirSync } from 'node:fs'
+import { existsSync, mkdirSync } from 'node:fs'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { MODEL_HUB_URL } from '../../foundation/network/addresses.ts'
 import { startThread } from '../../foundation/start-thread.ts'
@@ -26,6 +26,10 @@ export function openVectorStore(model: EmbedModel): VectorStore {
     () => {},
   )
   return store
+}
+
+export function hasIndex(model: EmbedModel): boolean {
+  return existsSync(fileOf(model).path)
 }
 
 export function removeIndex(model: EmbedModel): void {
