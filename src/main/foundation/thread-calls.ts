@@ -12,6 +12,11 @@ interface Call {
 
 type Reply = { id: number; value: unknown } | { id: number; error: unknown }
 type Report = { report: unknown }
+const SIGN_OF_LIFE = 'alive'
+
+/** How often a thread shows that it still works, and after how many such times without a message it counts as hanging. */
+const SIGN_MS = 10_000
+const MOST_SILENT = 6
 
 /**
  * Must be called in the thread. Runs the functions that the core calls. Each call begins as soon as it arrives, even while an
@@ -22,7 +27,10 @@ export function answerCalls<Called extends Functions<Called>>(
   failed: (error: unknown) => void = () => {},
 ): void {
   const port = parentPort!
+  let running = 0
+  let signs: NodeJS.Timeout | undefined
   port.on('message', async ({ id, name, given }: Call) => {
+    if (running++ === 0) signs = setInterval(showLife, SIGN_MS)
     let reply: Reply
     try {
       reply = { id, value: await functions[name as keyof Called](...(given as never[])) }
@@ -30,8 +38,17 @@ export function answerCalls<Called extends Functions<Called>>(
       failed(error)
       reply = { id, error }
     }
+    if (--running === 0) clearInterval(signs)
     port.postMessage(reply)
   })
+}
+
+/**
+ * Must be called in the thread. Tells the core that the thread isn't hanging. Only needed now and then in synchronous work that
+ * can take minutes.
+ */
+export function showLife(): void {
+  parentPort!.postMessage(SIGN_OF_LIFE)
 }
 
 /** Must be called in the thread. Tells the core something that isn't the result of a call, such as the progress. */
@@ -51,7 +68,9 @@ export interface CalledThread<Called extends Functions<Called>> {
   close(reason?: Error): void
 }
 
-/** `reported` gets what the thread passes to `reportToCore`. */
+/**
+ * `reported` gets what the thread passes to `reportToCore`. A thread that hangs is ended, so that nobody waits for it forever.
+ */
 export function callThread<Called extends Functions<Called>>(
   worker: Worker,
   reported: (report: never) => void = () => {},
@@ -59,21 +78,37 @@ export function callThread<Called extends Functions<Called>>(
   const waiting = new Map<number, PromiseWithResolvers<never>>()
   let lastId = 0
   let endedFor: Error | null = null
+  /** Counted in steps, since a single long timer would also run out while the computer sleeps or the core is busy. */
+  let silentSteps = 0
+  let watch: NodeJS.Timeout | undefined
   worker.unref()
+
+  function watchSilence(): void {
+    silentSteps = 0
+    watch = setInterval(() => {
+      if (++silentSteps > MOST_SILENT) close(new Error('The thread hangs.'))
+    }, SIGN_MS).unref()
+  }
 
   function close(reason = new Error('The thread is closed.')): void {
     if (endedFor) return
     endedFor = reason
+    clearInterval(watch)
     for (const { reject } of waiting.values()) reject(reason)
     waiting.clear()
     void worker.terminate()
   }
 
-  worker.on('message', (reply: Reply | Report) => {
+  worker.on('message', (reply: Reply | Report | typeof SIGN_OF_LIFE) => {
+    silentSteps = 0
+    if (reply === SIGN_OF_LIFE) return
     if ('report' in reply) return reported(reply.report as never)
     const call = waiting.get(reply.id)
     waiting.delete(reply.id)
-    if (waiting.size === 0) worker.unref()
+    if (waiting.size === 0) {
+      worker.unref()
+      clearInterval(watch)
+    }
     if ('error' in reply) call?.reject(reply.error)
     else call?.resolve(reply.value as never)
   })
@@ -85,6 +120,7 @@ export function callThread<Called extends Functions<Called>>(
       if (endedFor) return Promise.reject(endedFor)
       const call = Promise.withResolvers<never>()
       const id = ++lastId
+      if (waiting.size === 0) watchSilence()
       waiting.set(id, call)
       // Keeps the process alive while a call waits for its result.
       worker.ref()

@@ -5,6 +5,7 @@ import { closeSync, existsSync, fsyncSync, openSync, renameSync } from 'node:fs'
 import { DatabaseSync } from 'node:sqlite'
 import { errMsg } from '../../../shared/text.ts'
 import { record } from '../../../shared/untrusted.ts'
+import { showLife } from '../../foundation/thread-calls.ts'
 import { type EarlierVersions, earlierPages } from './earlier-vectors.ts'
 import { removeLogs, removeVectorFile } from './remove-vector-file.ts'
 import { DamagedVectors, type StoredVectors, storedVectors } from './stored-vectors.ts'
@@ -108,6 +109,7 @@ function copyVectors({ path, dims, version }: VectorFile, target: string, isInEx
     const { replacePage } = storedVectors(db, dims)
     for (const { page, chunks, vectors } of earlierPages(earlier, isInExtension, dims)) {
       replacePage(page, chunks, vectors)
+      showLife()
     }
   } finally {
     db.close()
