@@ -36,8 +36,9 @@ export function History() {
   )
 }
 
-/** About the height of a row, in pixels. */
-const ROW_HEIGHT = 35
+// In pixels. With these, the view reaches the end of the list when the user jumps there.
+const ROW_HEIGHT = 36
+const DAY_HEIGHT = 37
 
 interface ListProps {
   filter: Filter
@@ -71,7 +72,7 @@ function List({ filter, query, scroller }: ListProps) {
   if (found.length === 0) return <p className="py-6 text-muted">No entries match this filter.</p>
   return (
     <div className="-mx-3">
-      <LongList as="ul" items={found} keyOf={keyOf} rowHeight={ROW_HEIGHT} scroller={scroller}>
+      <LongList as="ul" items={found} keyOf={keyOf} rowHeight={heightOf} scroller={scroller}>
         {({ entry, day }) => (
           <>
             {day && <h2 className="px-3 pt-4 pb-1 text-sm font-medium text-muted">{day}</h2>}
@@ -83,7 +84,10 @@ function List({ filter, query, scroller }: ListProps) {
   )
 }
 
-const keyOf = ({ entry }: ReturnType<typeof findEntries>[number]) => entry.id
+type Item = ReturnType<typeof findEntries>[number]
+
+const keyOf = ({ entry }: Item) => entry.id
+const heightOf = ({ day }: Item) => (day ? DAY_HEIGHT + ROW_HEIGHT : ROW_HEIGHT)
 
 const PLACEHOLDERS = ['w-4/5', 'w-3/5', 'w-2/3', 'w-1/2']
 

@@ -44,7 +44,7 @@ export function RecentMeetings() {
 }
 
 function MeetingList({ meetings }: { meetings: MeetingListItem[] }) {
-  if (meetings.length === 0) return <NoMeetings />
+  if (meetings.length === 0) return <NoMeetings isBrief />
   return (
     <ul>
       {meetings.map((meeting) => (

@@ -4,7 +4,7 @@ import { useEffect, useRef, useState } from 'react'
 import type { TranscriptSegment } from '../../src/shared/contract/meetings.ts'
 import { LANGS } from '../../src/shared/languages.ts'
 import { displaySpeaker } from '../../src/shared/meetings/display-speaker.ts'
-import { SEGMENT_HEIGHT, transcriptSegmentKey } from '../transcript/segment-key.ts'
+import { segmentHeight, transcriptSegmentKey } from '../transcript/segment-key.ts'
 import { momentOf } from '../transcript/segment-times.ts'
 import { useFollowEnd } from '../ui/behaviour/follow-end.ts'
 import { classes } from '../ui/classes.ts'
@@ -105,7 +105,7 @@ function Lines({ segments }: { segments: TranscriptSegment[] }) {
           ref={lines}
           items={segments}
           keyOf={transcriptSegmentKey}
-          rowHeight={SEGMENT_HEIGHT}
+          rowHeight={segmentHeight}
           scroller={scroller}
           startsAtEnd
         >

@@ -1,6 +1,7 @@
 import { Bell, Calendar, CalendarClock, Check, X } from 'lucide-react'
-import { type RefObject, useEffect, useId, useRef, useState } from 'react'
+import { type ReactNode, type Ref, type RefObject, useEffect, useId, useRef, useState } from 'react'
 import type { Todo } from '../../src/shared/contract/todos.ts'
+import type { DueBadge } from '../../src/shared/dates/due-dates.ts'
 import { type Edit, rememberEdits } from '../app/unsaved-edits.ts'
 import { onceNear } from '../ui/behaviour/once-near.ts'
 import { Chip } from '../ui/chip.tsx'
@@ -15,26 +16,9 @@ import { editNote, moveNoteToToday, remindOfNote, removeNote, tickOffNote, toggl
 export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: boolean }) {
   const due = noteDue(todo, now)
   const isDone = todo.doneAt !== undefined
-  const isPast = !isDone && due !== null && due.days < 0
   const textId = useId()
   return (
-    <article
-      className={classes(
-        'group flex min-h-28 min-w-0 flex-col items-start rounded-lg p-3',
-        // Notes that are done or overdue get a paler paper. Their text keeps its colour, so that it stays legible.
-        isDone ? 'bg-ink/4' : isPast ? 'border border-line' : NOTE_COLORS[todo.hue],
-      )}
-    >
-      {due && (
-        <Chip
-          tone={due.overdue && !isDone ? 'danger' : 'neutral'}
-          icon={<Calendar size={11} aria-hidden className="shrink-0" />}
-          title={[todo.dueDate, todo.dueTime].filter(Boolean).join(' ')}
-          className="mb-1.5"
-        >
-          {due.text}
-        </Chip>
-      )}
+    <Paper todo={todo} due={due}>
       <NoteText id={textId} todo={todo} isBrief={isBrief} />
       <footer className="relative mt-auto flex h-8 w-full items-end text-xs text-muted">
         <span title={todo.origin} className="min-w-0 truncate group-focus-within:hidden group-hover:hidden">
@@ -45,7 +29,7 @@ export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: 
               : stickyDate(todo.createdAt, now)}
         </span>
         <span className="absolute -right-1.5 -bottom-1.5 flex opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
-          {isPast && (
+          {isPast(todo, due) && (
             <IconButton
               size="sm"
               label="Move to today"
@@ -79,8 +63,45 @@ export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: 
           />
         </span>
       </footer>
+    </Paper>
+  )
+}
+
+interface PaperProps {
+  todo: Todo
+  due: DueBadge | null
+  ref?: Ref<HTMLElement>
+  children: ReactNode
+}
+
+function Paper({ todo, due, ref, children }: PaperProps) {
+  const isDone = todo.doneAt !== undefined
+  return (
+    <article
+      ref={ref}
+      className={classes(
+        'group flex min-h-28 min-w-0 flex-col items-start rounded-lg p-3',
+        // Notes that are done or overdue get a paler paper. Their text keeps its colour, so that it stays legible.
+        isDone ? 'bg-ink/4' : isPast(todo, due) ? 'border border-line' : NOTE_COLORS[todo.hue],
+      )}
+    >
+      {due && (
+        <Chip
+          tone={due.overdue && !isDone ? 'danger' : 'neutral'}
+          icon={<Calendar size={11} aria-hidden className="shrink-0" />}
+          title={[todo.dueDate, todo.dueTime].filter(Boolean).join(' ')}
+          className="mb-1.5"
+        >
+          {due.text}
+        </Chip>
+      )}
+      {children}
     </article>
   )
+}
+
+function isPast({ doneAt }: Todo, due: DueBadge | null): boolean {
+  return doneAt === undefined && due !== null && due.days < 0
 }
 
 interface PadNoteProps {
@@ -92,8 +113,8 @@ interface PadNoteProps {
 }
 
 /**
- * A note of the whole pad. Far from the view it is its words alone: they can be found and read out, and cost a tenth of a note
- * with its buttons.
+ * A note of the whole pad. Far from the view, it has no buttons yet, which take the most time to draw. It already has its full
+ * height, so that the view reaches the end of the pad when the user jumps there.
  */
 export function PadNote({ todo, now, isAtTop, scroller }: PadNoteProps) {
   const note = useRef<HTMLElement>(null)
@@ -103,12 +124,9 @@ export function PadNote({ todo, now, isAtTop, scroller }: PadNoteProps) {
   }, [isNear, scroller])
   if (isNear) return <Note todo={todo} now={now} />
   return (
-    <article
-      ref={note}
-      className={`min-h-28 min-w-0 rounded-lg p-3 [content-visibility:auto] ${NOTE_COLORS[todo.hue]}`}
-    >
-      <p className="whitespace-pre-wrap wrap-anywhere">{todo.text}</p>
-    </article>
+    <Paper ref={note} todo={todo} due={noteDue(todo, now)}>
+      <p className="w-full pb-8 whitespace-pre-wrap wrap-anywhere">{todo.text}</p>
+    </Paper>
   )
 }
 

@@ -1,7 +1,7 @@
 import type { TranscriptSegment } from '../../src/shared/contract/meetings.ts'
 
-/** About how high a line of a transcript is, in pixels. */
-export const SEGMENT_HEIGHT = 28
+/** Returns about how high a line of a transcript is, in pixels. */
+export const segmentHeight = () => 28
 
 /**
  * Identifies a line of a transcript in a long list, which remembers how high each line is. The key changes when the speaker

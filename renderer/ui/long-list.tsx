@@ -29,8 +29,8 @@ interface LongListProps<Item> {
   items: readonly Item[]
   /** Returns a name for the row. A row that may get another height needs another name, because heights are kept by name. */
   keyOf: (item: Item, index: number) => string
-  /** The usual height of a row in pixels, for rows that were not drawn yet. */
-  rowHeight: number
+  /** Returns the usual height of a row in pixels, for rows that were not drawn yet. */
+  rowHeight: (item: Item) => number
   /** The area around the list that scrolls. */
   scroller: RefObject<HTMLElement | null>
   /** Set when the view begins at the end of the list. */
@@ -62,8 +62,8 @@ export function LongList<Item>({
     held: new Set() as ReadonlySet<string>,
   })
   const heights = useMemo(() => {
-    if (measured.size === 0) return new Float64Array(items.length).fill(rowHeight)
-    return Float64Array.from(items, (item, index) => measured.get(keyOf(item, index)) ?? rowHeight)
+    if (measured.size === 0) return Float64Array.from(items, rowHeight)
+    return Float64Array.from(items, (item, index) => measured.get(keyOf(item, index)) ?? rowHeight(item))
   }, [items, keyOf, rowHeight, measured])
   const held = useMemo(() => placesOf(view.held, items, keyOf), [view.held, items, keyOf])
   const { rows, gap } = rowsToDraw(heights, view, held)

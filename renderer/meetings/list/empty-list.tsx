@@ -12,7 +12,8 @@ import { shortcut } from '../../ui/shortcut.ts'
 import { Skeleton } from '../../ui/skeleton.tsx'
 import { loadMeetings } from './known-meetings.ts'
 
-export function NoMeetings() {
+/** With `isBrief`, as on Home, the hints below the button are shorter. */
+export function NoMeetings({ isBrief }: { isBrief?: boolean }) {
   const setSetupOpen = useApp((app) => app.setSetupOpen)
   const startButton = useStartButton('Start meeting notes')
   const hasKeys = useKeysWork(RECORD_KEYS)
@@ -26,9 +27,12 @@ export function NoMeetings() {
           <Button {...startButton} onClick={() => setSetupOpen(true)}>
             Start meeting notes
           </Button>
-          <p className="mt-4 max-w-95 text-balance text-muted">
+          <p className={isBrief ? 'mt-3 text-sm text-muted' : 'mt-4 max-w-95 text-balance text-muted'}>
             {hasKeys && `Or press ${shortcut(RECORD_KEYS)} anytime. `}
-            {noticesCalls && 'When you join a call in Zoom, Meet, or Teams, Ombrel offers to start for you.'}
+            {noticesCalls &&
+              (isBrief
+                ? 'Ombrel also offers to start when a call begins.'
+                : 'When you join a call in Zoom, Meet, or Teams, Ombrel offers to start for you.')}
           </p>
         </>
       }

@@ -4,7 +4,7 @@ import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
 import { displaySpeaker } from '../../../../src/shared/meetings/display-speaker.ts'
 import { lowerCase } from '../../../../src/shared/text.ts'
 import { CopyIconButton } from '../../../app/copy-icon-button.tsx'
-import { SEGMENT_HEIGHT, transcriptSegmentKey } from '../../../transcript/segment-key.ts'
+import { segmentHeight, transcriptSegmentKey } from '../../../transcript/segment-key.ts'
 import { momentOf } from '../../../transcript/segment-times.ts'
 import { classes } from '../../../ui/classes.ts'
 import { TextField } from '../../../ui/fields/field.tsx'
@@ -103,7 +103,7 @@ function OpenTranscript({ meeting, scroller }: TranscriptProps) {
           ref={lines}
           items={segments}
           keyOf={transcriptSegmentKey}
-          rowHeight={SEGMENT_HEIGHT}
+          rowHeight={segmentHeight}
           scroller={scroller}
         >
           {(segment, index) => {
