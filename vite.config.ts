@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
@@ -8,6 +9,14 @@ export default defineConfig({
   root: 'renderer',
   // The page is loaded from a file as well as from the browser desk, so its addresses are relative.
   base: './',
+  resolve: {
+    alias: [
+      {
+        find: /^\.\.\/createLucideIcon\.mjs$/,
+        replacement: join(import.meta.dirname, 'renderer/ui/draw-icon.ts'),
+      },
+    ],
+  },
   plugins: [react(), windowStyles, tailwindcss(), noOldBrowsers, mainWindowAhead],
   build: {
     outDir: '../dist/page',

@@ -218,7 +218,7 @@ test('with the colours of the system, one still sees what is chosen and which sw
   const colorOf = (selector: string) =>
     main().locator('html').evaluate(`getComputedStyle(document.querySelector('${selector}')).backgroundColor`)
   const looks = async (selectors: string[]) => new Set(await Promise.all(selectors.map(colorOf))).size
-  const [on, off] = ['[role=switch][data-state=checked]', '[role=switch][data-state=unchecked]']
+  const [on, off] = ['[role=switch][aria-checked=true]', '[role=switch][aria-checked=false]']
   expect(await looks(['[aria-current]', 'nav button:not([aria-current])'])).toBe(2)
   expect(await looks([on, `${on} > *`])).toBe(2)
   expect(await looks([off, `${off} > *`])).toBe(2)

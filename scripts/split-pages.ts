@@ -17,7 +17,15 @@ const ICONS = '/lucide-react.mjs'
 const ONLY_MAIN_WINDOW = '(min-width: 800px)'
 
 /** The files that the main window needs at once, in addition to the one for all windows. */
-const MAIN_WINDOW_FILES = ['popover-elsewhere', 'notices', 'large-windows', 'later-elsewhere', 'main-window']
+const MAIN_WINDOW_FILES = [
+  'later-everywhere',
+  'small-windows',
+  'popover-elsewhere',
+  'notices',
+  'large-windows',
+  'later-elsewhere',
+  'main-window',
+]
 
 type Windows = Map<string, Set<string>>
 
@@ -25,11 +33,13 @@ type Windows = Map<string, Set<string>>
 let needed: { atOnce: Windows; ever: Windows } | undefined
 
 /**
- * The file that a module is put into, or null if the bundler decides. All windows load "windows", which has what the popover
- * shares with other small windows. What the popover doesn't need but other small windows do is in "notices". Files such as
- * "popover-elsewhere" have what a single small window needs, and large windows too, or others later. "large-windows" has what
- * only the main window and the live window need, "later-elsewhere" what the main window needs at once and others only later, and
- * "main-window" what no other window needs.
+ * The file that a module is put into, or null if the bundler decides. By the windows that need the module at once:
+ * - "windows": the live window and small ones, or all. Every window loads this file.
+ * - "small-windows": the popover and other small windows. "notices": other small windows, but not the popover.
+ * - "large-windows": only the main window and the live window.
+ * - "popover-elsewhere" and others like it: a single small window, and also the main window, or others later.
+ * - "main-window" and "live-meeting": only this window. The main window's modules that others need later are in "later-elsewhere",
+ *   and in "later-everywhere" if all do.
  */
 export function fileOf(module: string, graph: Rolldown.ChunkingContext): string | null {
   needed ??= {
@@ -41,16 +51,22 @@ export function fileOf(module: string, graph: Rolldown.ChunkingContext): string 
   }
   const windows = needed.atOnce.get(module)
   if (!windows) return null
+  const inAll = needed.ever.get(DRAWING)!.size
+  const later = needed.ever.get(module)!.size
   if (windows.size === 1) {
-    const isOnlyHere = needed.ever.get(module)!.size === 1
-    if (windows.has(MAIN_WINDOW)) return isOnlyHere ? 'main-window' : 'later-elsewhere'
     const [window = ''] = windows
-    return isOnlyHere || window === LIVE_WINDOW ? null : `${basename(window, '.tsx')}-elsewhere`
+    if (window === MAIN_WINDOW) {
+      if (later === inAll) return 'later-everywhere'
+      return later > 1 ? 'later-elsewhere' : 'main-window'
+    }
+    if (later > 1) return `${basename(window, '.tsx')}-elsewhere`
+    return window === LIVE_WINDOW && module !== LIVE_WINDOW ? 'live-meeting' : null
   }
   const small = [...windows].filter((window) => window !== MAIN_WINDOW && window !== LIVE_WINDOW)
   if (small.length === 0) return 'large-windows'
+  if (windows.has(LIVE_WINDOW)) return 'windows'
   if (!small.includes(POPOVER)) return 'notices'
-  return small.length === 1 ? 'popover-elsewhere' : 'windows'
+  return small.length === 1 ? 'popover-elsewhere' : 'small-windows'
 }
 
 function findWindows(graph: Rolldown.ChunkingContext, needs: (module: string) => string[]): Windows {

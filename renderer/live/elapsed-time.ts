@@ -1,4 +1,4 @@
-import { momentLabel } from '../../src/shared/dates/day-labels.ts'
+import { momentLabel } from '../../src/shared/meetings/moments.ts'
 
 /** Returns how long a meeting has been running: "04:07". */
 export function elapsedTime(startedAt: string | undefined, now: number): string {

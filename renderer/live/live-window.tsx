@@ -2,55 +2,60 @@
 // the meeting. Afterwards it shows the summary.
 
 import { ChevronDown, ChevronUp, Square, X } from 'lucide-react'
-import { useEffect } from 'react'
+import { Suspense, useEffect } from 'react'
+import { AfterDrawing } from '../app/after-drawing.tsx'
+import { lateScreen } from '../app/late-screen.tsx'
+import { whenDrawn } from '../app/when-drawn.ts'
 import { useNow } from '../ui/behaviour/use-now.ts'
-import { useVisible } from '../ui/behaviour/use-visible.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
-import { Countdown } from '../ui/countdown.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
-import { Lightbox } from '../ui/overlays/lightbox.tsx'
-import { ActionCards } from './action-cards.tsx'
-import { type Banner, bannersOf } from './banners.ts'
 import { elapsedTime } from './elapsed-time.ts'
 import { followNotes, keepSavingNotes } from './notes.ts'
 import { NotesPad } from './notes-pad.tsx'
-import { AnswerCard } from './questions/answer-card.tsx'
-import { AskBox } from './questions/ask-box.tsx'
-import { openQuestions } from './questions/asking.ts'
-import {
-  closeWindow,
-  currentView,
-  endMeeting,
-  followRecording,
-  hideWindow,
-  keepGoing,
-  useLive,
-} from './recording.ts'
-import { ReadingMark } from './screen/screen-switch.tsx'
-import { followScreenText } from './screen/screen-text.ts'
+import { closeWindow, currentView, endMeeting, followRecording, hideWindow, useLive } from './recording.ts'
 import { SoundBars } from './sound-bars.tsx'
 import { TranscriptCard } from './transcript-card.tsx'
 import { toggleTranscript, useTranscriptView } from './transcript-view.ts'
-import { WrapUp } from './wrap-up.tsx'
-import { WRAPUP_STEPS, WrapUpSpinner } from './wrap-up-spinner.tsx'
 
-const CLOSE_AFTER_MS = 800
 const SECOND_MS = 1000
+
+const BannerRows = lateScreen(async () => (await import('./banner-rows.tsx')).BannerRows)
+const AnswerCard = lateScreen(async () => (await import('./questions/answer-card.tsx')).AnswerCard)
+const ActionCards = lateScreen(async () => (await import('./action-cards.tsx')).ActionCards)
+const AskBox = lateScreen(async () => (await import('./questions/ask-box.tsx')).AskBox)
+const ReadingMark = lateScreen(async () => (await import('./screen/screen-switch.tsx')).ReadingMark)
+const FailedStart = lateScreen(async () => (await import('./no-meeting.tsx')).FailedStart)
+const NoRecording = lateScreen(async () => (await import('./no-meeting.tsx')).NoRecording)
+const WrapUpSpinner = lateScreen(async () => (await import('./wrap-up-spinner.tsx')).WrapUpSpinner)
+const WrapUp = lateScreen(async () => (await import('./wrap-up.tsx')).WrapUp)
+
+/** Loads the code for what follows when the meeting ends, so that nobody waits for it then. */
+function fetchAhead(): void {
+  WrapUpSpinner.fetchAhead()
+  WrapUp.fetchAhead()
+}
 
 export function LiveWindow() {
   useEffect(followRecording, [])
   useEffect(keepSavingNotes, [])
   useEffect(followNotes, [])
-  useEffect(followScreenText, [])
+  useEffect(() => whenDrawn(fetchAhead), [])
+  return (
+    <Suspense>
+      <View />
+    </Suspense>
+  )
+}
+
+function View() {
   const view = useLive(currentView)
   const endedId = useLive((state) => state.endedId)
-
   if (endedId) return <WrapUp key={endedId} id={endedId} onClose={closeWindow} />
   if (view === 'stopping') {
     return (
       <div className="drag-region flex h-full bg-surface">
-        <WrapUpSpinner stepText={WRAPUP_STEPS[0]} />
+        <WrapUpSpinner />
       </div>
     )
   }
@@ -58,50 +63,14 @@ export function LiveWindow() {
   return view === 'none' ? <NoRecording /> : <Meeting />
 }
 
-function FailedStart() {
-  const starting = useLive(({ live }) => live?.state.starting)
-  return (
-    <div className="flex h-full flex-col bg-surface">
-      <header className="drag-region flex h-13 shrink-0 items-center px-4">
-        <h1 className="truncate text-lg font-semibold text-ink">{starting?.title}</h1>
-      </header>
-      <div className="flex flex-1 flex-col items-center justify-center px-8 pb-13 text-center">
-        <p className="text-lg font-medium text-ink">Recording didn't start</p>
-        <p className="mt-1.5 max-w-80 text-balance text-muted select-text">{starting?.error}</p>
-        <Button className="mt-5" onClick={closeWindow}>
-          Close
-        </Button>
-      </div>
-    </div>
-  )
-}
-
-/**
- * The window closes by itself when nothing is recorded. A hidden window stays, because it may be waiting for the next meeting.
- */
-function NoRecording() {
-  const isVisible = useVisible()
-  useEffect(() => {
-    if (!isVisible) return
-    const timer = setTimeout(closeWindow, CLOSE_AFTER_MS)
-    return () => clearTimeout(timer)
-  }, [isVisible])
-  return (
-    <div className="drag-region flex h-full flex-col items-center justify-center gap-4 bg-surface">
-      <p className="text-muted">No active recording.</p>
-      <Button onClick={closeWindow}>Close</Button>
-    </div>
-  )
-}
-
 function Meeting() {
   const showTranscript = useTranscriptView(({ isShown }) => isShown)
-  const sessionId = useLive(({ live }) => live?.state.session?.id)
-  useEffect(() => void (sessionId && openQuestions(sessionId)), [sessionId])
   return (
     <div className="flex h-full flex-col bg-surface">
       <Header />
-      <Notices />
+      <AfterDrawing>
+        <BannerRows />
+      </AfterDrawing>
       <NotesPad fills={!showTranscript} />
       {showTranscript && (
         <div className="flex min-h-28 flex-1 flex-col px-3">
@@ -110,15 +79,18 @@ function Meeting() {
       )}
       {/* In a small window, this part scrolls, so that the transcript, "End" and the field for questions stay visible. */}
       <div className="flex min-h-0 flex-col overflow-y-auto">
-        <AnswerCard />
-        <ActionCards />
+        <AfterDrawing>
+          <AnswerCard />
+          <ActionCards />
+        </AfterDrawing>
       </div>
       <footer className="flex shrink-0 flex-wrap items-center justify-between gap-2 p-3">
         <TranscriptToggle isShown={showTranscript} />
         <EndButton />
-        <AskBox />
+        <AfterDrawing fallback={<div className="h-8.5 basis-full" />}>
+          <AskBox />
+        </AfterDrawing>
       </footer>
-      <Lightbox />
     </div>
   )
 }
@@ -163,39 +135,6 @@ function useEnding() {
   return { isStopping, mayEnd: !isStopping && !isStarting }
 }
 
-const TONES: Record<Banner['tone'], string> = {
-  neutral: 'bg-ink/6 text-muted',
-  accent: 'bg-accent/10 text-accent',
-  danger: 'bg-danger/10 text-danger',
-}
-
-function Notices() {
-  const { live, liveError, consentHint, heardAt } = useLive()
-  const now = useNow(SECOND_MS).getTime()
-  const banners = live ? bannersOf(live, consentHint, heardAt, now) : []
-  return (
-    <>
-      {liveError && (
-        <p role="alert" className="shrink-0 px-4 pb-2 text-danger">
-          {liveError}
-        </p>
-      )}
-      {banners.map(({ about, text, timeLeft, tone }) => (
-        <div key={about} className={classes('flex shrink-0 items-center gap-3 px-4 py-2', TONES[tone])}>
-          <p role="alert" className="min-w-0 flex-1 text-pretty">
-            {text} {timeLeft && <Countdown>{timeLeft}</Countdown>}
-          </p>
-          {about === 'silence' && (
-            <Button size="sm" variant="accent" onClick={keepGoing}>
-              Keep recording
-            </Button>
-          )}
-        </div>
-      ))}
-    </>
-  )
-}
-
 function TranscriptToggle({ isShown }: { isShown: boolean }) {
   const heard = useLive(({ live }) => live?.segments.length ?? 0)
   const label = isShown ? 'Hide transcript' : 'Show transcript'
@@ -211,7 +150,9 @@ function TranscriptToggle({ isShown }: { isShown: boolean }) {
     >
       <SoundBars heard={heard} />
       Transcript
-      {!isShown && <ReadingMark />}
+      <AfterDrawing>
+        <ReadingMark isTranscriptShown={isShown} />
+      </AfterDrawing>
       <Chevron size={14} className="text-faint" aria-hidden />
     </button>
   )

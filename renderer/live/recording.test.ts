@@ -168,30 +168,6 @@ test('notes that can’t be saved keep the meeting from ending once, and are sti
   expect(saved).toHaveBeenCalledWith(sync.id, 'Budget: 40k', expect.anything())
 })
 
-test('the language is that of the recording until the user changes it, and stays the same when the core refuses', async () => {
-  recording.followRecording()
-  await hear(running({ ...sync, language: 'xx' }))
-  expect(state().language).toBe('en')
-  await hear(running(sync))
-  await hear(running({ ...sync, language: 'de' }))
-  expect(state().language).toBe('fr')
-
-  const changing = recording.changeLanguage('en')
-  expect(state().language).toBe('en')
-  await changing
-  expect(state()).toMatchObject({
-    language: 'fr',
-    liveError: "Couldn't switch to English — still transcribing Français.",
-  })
-  await vi.advanceTimersByTimeAsync(4000)
-  expect(state().liveError).toBeNull()
-
-  core.answers['recording:setLanguage'] = () => {}
-  await recording.changeLanguage('ko')
-  await hear(running(sync))
-  expect(state().language).toBe('ko')
-})
-
 test('at the beginning of a meeting, the user is reminded for nine seconds to tell the others about the recording', async () => {
   core.answers['settings:getRecordingConsent'] = () => ({ consentNotice: true }) as never
   recording.followRecording()

@@ -2,14 +2,12 @@
 
 import { create } from 'zustand'
 import type { ActiveSession, LiveInterim, RecordingUpdate } from '../../src/shared/contract/recording.ts'
-import { LANGS } from '../../src/shared/languages.ts'
 import { followState } from '../app/late-answers.ts'
 import { together } from '../app/subscriptions.ts'
 import { ombrel } from '../ombrel.ts'
 import { flushNotes, openNotes, useNotes } from './notes.ts'
 
 const CONSENT_HINT_MS = 9000
-const LANGUAGE_ERROR_MS = 4000
 
 interface Live {
   /** The last state that the core has sent; null until the first one comes. */
@@ -24,9 +22,6 @@ interface Live {
   knownUnsaved: string | null
   /** Whether to remind the user to tell the others about the recording. */
   consentHint: boolean
-  /** The spoken language: that of the recording, until the user chooses another one. */
-  language: string
-  isLanguageSettled: boolean
   /** When the transcript last changed. */
   heardAt: number
 }
@@ -39,8 +34,6 @@ export const useLive = create<Live>(() => ({
   liveError: null,
   knownUnsaved: null,
   consentHint: false,
-  language: LANGS[0]!.language,
-  isLanguageSettled: false,
   heardAt: 0,
 }))
 
@@ -85,7 +78,6 @@ function takeUpdate(live: RecordingUpdate): void {
   if (session?.id !== before.live?.state.session?.id) switchTo(session)
   // The local service is back, so an error that it has caused no longer counts.
   if (isServiceLost(before.live) && !isServiceLost(live)) useLive.setState({ liveError: null })
-  if (session) settleLanguage(session)
   if (lastWords(live) !== lastWords(before.live)) useLive.setState({ heardAt: Date.now() })
   // After the end of a meeting its notes stay open, so that unsaved ones can still be saved, until another one begins.
   if (session || starting) openNotes(session?.id ?? null)
@@ -97,7 +89,7 @@ const lastWords = (live: RecordingUpdate | null) =>
   `${live?.segments.length ?? 0} ${live?.segments.at(-1)?.text ?? ''}`
 
 function switchTo(session: ActiveSession | undefined): void {
-  useLive.setState({ isLanguageSettled: false, consentHint: false, liveError: null, knownUnsaved: null })
+  useLive.setState({ consentHint: false, liveError: null, knownUnsaved: null })
   if (!session) return
   const { endedId } = useLive.getState()
   if (endedId && session.id !== endedId) {
@@ -115,30 +107,8 @@ async function remindToTellOthers(sessionId: string): Promise<void> {
   setTimeout(() => isCurrent(sessionId) && useLive.setState({ consentHint: false }), CONSENT_HINT_MS)
 }
 
-function settleLanguage({ language }: ActiveSession): void {
-  if (useLive.getState().isLanguageSettled || !LANGS.some((known) => known.language === language)) return
-  useLive.setState({ language, isLanguageSettled: true })
-}
-
-export async function changeLanguage(language: string): Promise<void> {
-  const { language: before, live } = useLive.getState()
-  const sessionId = live?.state.session?.id
-  if (!sessionId) return
-  useLive.setState({ language, isLanguageSettled: true })
-  try {
-    await ombrel.recording.setLanguage(sessionId, language)
-  } catch {
-    if (!isCurrent(sessionId)) return
-    const liveError = `Couldn't switch to ${labelOf(language)} — still transcribing ${labelOf(before)}.`
-    useLive.setState({ language: before, liveError })
-    setTimeout(() => {
-      if (useLive.getState().liveError === liveError) useLive.setState({ liveError: null })
-    }, LANGUAGE_ERROR_MS)
-  }
-}
-
-const labelOf = (language: string) => LANGS.find((known) => known.language === language)!.label
-const isCurrent = (sessionId: string) => useLive.getState().live?.state.session?.id === sessionId
+/** Whether this meeting is still being recorded. */
+export const isCurrent = (sessionId: string) => useLive.getState().live?.state.session?.id === sessionId
 
 /** Ends the meeting and then shows its summary. */
 export async function endMeeting(): Promise<void> {

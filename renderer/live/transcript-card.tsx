@@ -2,26 +2,25 @@
 
 import { useEffect, useRef, useState } from 'react'
 import type { TranscriptSegment } from '../../src/shared/contract/meetings.ts'
-import { LANGS } from '../../src/shared/languages.ts'
 import { displaySpeaker } from '../../src/shared/meetings/display-speaker.ts'
+import { AfterDrawing } from '../app/after-drawing.tsx'
+import { lateScreen } from '../app/late-screen.tsx'
 import { segmentHeight, transcriptSegmentKey } from '../transcript/segment-key.ts'
 import { momentOf } from '../transcript/segment-times.ts'
 import { useFollowEnd } from '../ui/behaviour/follow-end.ts'
 import { classes } from '../ui/classes.ts'
-import { NativeSelect } from '../ui/fields/native-select.tsx'
 import { LongList, type LongListHandle } from '../ui/long-list.tsx'
 import { elapsedTime } from './elapsed-time.ts'
-import { isQuestionLine } from './question-line.ts'
-import { AnswerButton } from './questions/answer-card.tsx'
-import { changeLanguage, useLive } from './recording.ts'
-import { ScreenHints } from './screen/screen-hints.tsx'
-import { ScreenSwitch } from './screen/screen-switch.tsx'
+import { useLive } from './recording.ts'
 import { useTranscriptView } from './transcript-view.ts'
 
 /** The view follows new lines while it is at most this far from the end. */
 const PINNED_PX = 24
 
-const LANGUAGES = LANGS.map(({ language, label }) => ({ value: language, label }))
+const AnswerButton = lateScreen(async () => (await import('./questions/answer-button.tsx')).AnswerButton)
+const ScreenSwitch = lateScreen(async () => (await import('./screen/screen-switch.tsx')).ScreenSwitch)
+const LanguageChoice = lateScreen(async () => (await import('./language-choice.tsx')).LanguageChoice)
+const ScreenHints = lateScreen(async () => (await import('./screen/screen-hints.tsx')).ScreenHints)
 
 export function TranscriptCard() {
   return (
@@ -29,28 +28,17 @@ export function TranscriptCard() {
       aria-label="Transcript"
       className="flex min-h-0 flex-1 flex-col overflow-hidden rounded-lg border border-line bg-card"
     >
-      <header className="flex h-8.5 shrink-0 items-center justify-between gap-2 border-b border-line px-1.5">
-        <ScreenSwitch />
-        <LanguageChoice />
+      <header className="flex h-8.5 shrink-0 items-center gap-2 border-b border-line px-1.5">
+        <AfterDrawing>
+          <ScreenSwitch />
+          <LanguageChoice />
+        </AfterDrawing>
       </header>
-      <ScreenHints />
+      <AfterDrawing>
+        <ScreenHints />
+      </AfterDrawing>
       <Transcript />
     </section>
-  )
-}
-
-function LanguageChoice() {
-  const language = useLive((live) => live.language)
-  const hasSession = useLive(({ live }) => live?.state.session !== undefined)
-  return (
-    <NativeSelect
-      label="Recording language"
-      title="Recording language"
-      value={language}
-      options={LANGUAGES}
-      onChange={changeLanguage}
-      disabled={!hasSession}
-    />
   )
 }
 
@@ -119,7 +107,9 @@ function Lines({ segments }: { segments: TranscriptSegment[] }) {
               <Moment time={momentOf(segment.time)} />
               <NewSpeaker segment={segment} before={segments[index - 1]} />
               {segment.text}
-              {isQuestionLine(segment.text) && <AnswerButton question={segment.text} />}
+              <AfterDrawing>
+                <AnswerButton line={segment.text} />
+              </AfterDrawing>
             </p>
           )}
         </LongList>

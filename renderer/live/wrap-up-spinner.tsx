@@ -11,7 +11,7 @@ export const WRAPUP_STEPS = [
 const DOT_DELAYS_MS = [0, 150, 300]
 
 /** Shown while the summary is being written. `stepText` says what Ombrel is doing. */
-export function WrapUpSpinner({ stepText }: { stepText: string }) {
+export function WrapUpSpinner({ stepText = WRAPUP_STEPS[0] }: { stepText?: string }) {
   return (
     <div className="flex flex-1 flex-col items-center justify-center px-8 py-10 text-center">
       <div className="relative grid size-24 place-items-center rounded-full bg-accent/8">

@@ -1,7 +1,6 @@
-// When the lines of a transcript were spoken, counted from the beginning of the meeting.
+import { anchorSeconds, momentLabel } from '../../src/shared/meetings/moments.ts'
 
-import { momentLabel } from '../../src/shared/dates/day-labels.ts'
-import { anchorSeconds } from '../../src/shared/meetings/summary-anchors.ts'
+// When the lines of a transcript were spoken, counted from the beginning of the meeting.
 
 /** Returns the time at which a segment begins: "00:02" for "00:02 – 00:09". */
 export function segmentStart(segTime = ''): string {

@@ -1,9 +1,7 @@
+import { pad2 } from './two-digits.ts'
+
 export function errMsg(error: unknown): string {
   return error instanceof Error ? error.message : String(error)
-}
-
-export function pad2(value: number): string {
-  return String(value).padStart(2, '0')
 }
 
 /** YYYY-MM-DD in local time. */

@@ -1,7 +1,8 @@
 // Makes the items that the user's phone sends to Ombrel, for a recording or a shared text. Each item has several encrypted files.
 
 import { encryptFile, itemKey, keyId } from '../../src/main/account/sync-envelope.ts'
-import { localDateStamp, pad2 } from '../../src/shared/text.ts'
+import { localDateStamp } from '../../src/shared/text.ts'
+import { pad2 } from '../../src/shared/two-digits.ts'
 import { type Conversation, transcriptBlock } from '../conversations.ts'
 import type { Account } from '../tokens.ts'
 import { syncKeyOf } from './account.ts'

@@ -10,14 +10,17 @@ import { Button } from '../../ui/button.tsx'
 import { Chip } from '../../ui/chip.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { LinkButton } from '../../ui/link-button.tsx'
+import { useLive } from '../recording.ts'
 import { showMoment } from '../transcript-view.ts'
 import { tailOfQuestion } from './answer-refs.ts'
 import type { AskRef } from './ask-sources.ts'
-import { type AskAnswer, answerQuestion, askQuestion, dismissAnswer, isThinking, useAsk } from './asking.ts'
+import { type AskAnswer, askQuestion, dismissAnswer, isThinking, openQuestions, useAsk } from './asking.ts'
 
 /** Shows the last question with its answer, and which part of the user's knowledge is searched in this meeting. */
 export function AnswerCard() {
   const { asked, scope } = useAsk()
+  const sessionId = useLive(({ live }) => live?.state.session?.id)
+  useEffect(() => void (sessionId && openQuestions(sessionId)), [sessionId])
   return (
     <>
       {asked && <Answer key={asked.question} asked={asked} />}
@@ -116,19 +119,4 @@ function scopeText({ wiki, tags = [], pages = [] }: KnowledgeScope): string {
     pages.length > 0 && counted(pages.length, 'article'),
   ].filter(Boolean)
   return `From ${parts.join(' · ') || 'all of Knowledge'}`
-}
-
-/** The button after a line of the transcript that is a question. */
-export function AnswerButton({ question }: { question: string }) {
-  return (
-    <button
-      type="button"
-      title="Answer from this meeting and your Knowledge"
-      onClick={() => answerQuestion(question)}
-      className="ml-1.5 inline-flex items-center gap-1 rounded-full border border-line px-1.5 align-middle text-sm text-muted transition-colors hover:bg-ink/6 hover:text-ink"
-    >
-      <BotAvatar size={10} />
-      Answer
-    </button>
-  )
 }

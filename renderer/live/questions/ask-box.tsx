@@ -7,7 +7,7 @@ import { BotAvatar } from '../../avatar/bot-avatar.tsx'
 import { Button } from '../../ui/button.tsx'
 import { KeyCap } from '../../ui/key-cap.tsx'
 import { shortcutHint } from '../../ui/shortcut.ts'
-import { useLive } from '../recording.ts'
+import { useSpokenLanguage } from '../spoken-language.ts'
 import { askQuestion, dismissAnswer, useAsk } from './asking.ts'
 
 export function AskBox() {
@@ -60,7 +60,7 @@ const SUGGESTIONS = {
 
 /** Suggested questions above the field. In the page they come after it, so that the Tab key goes from the field to them. */
 function AskSuggestions({ onAsk }: { onAsk: (question: string) => void }) {
-  const language = useLive((live) => live.language)
+  const language = useSpokenLanguage((spoken) => spoken.language)
   const isAnswering = useAsk(({ asked }) => asked !== null)
   if (isAnswering) return null
   return (

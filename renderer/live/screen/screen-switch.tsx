@@ -1,8 +1,9 @@
 import { ScanText } from 'lucide-react'
+import { useEffect } from 'react'
 import { classes } from '../../ui/classes.ts'
 import { Toggle } from '../../ui/fields/toggle.tsx'
 import { Tooltip } from '../../ui/overlays/tooltip.tsx'
-import { toggleScreen, useScreenText } from './screen-text.ts'
+import { followScreenText, toggleScreen, useScreenText } from './screen-text.ts'
 import { explain, statusOf } from './screen-words.ts'
 
 /** The switch that lets Ombrel read the text on the shared screen during this meeting. */
@@ -26,8 +27,9 @@ export function ScreenSwitch() {
   )
 }
 
-/** While the transcript is hidden, this icon on its button shows that the screen is being read. */
-export function ReadingMark() {
+/** Follows whether the screen is being read. While the transcript is hidden, this icon on its button shows that. */
+export function ReadingMark({ isTranscriptShown }: { isTranscriptShown: boolean }) {
   const isOn = useScreenText(({ screen }) => screen?.on === true)
-  return isOn && <ScanText size={14} className="text-muted" aria-hidden />
+  useEffect(followScreenText, [])
+  return isOn && !isTranscriptShown && <ScanText size={14} className="text-muted" aria-hidden />
 }

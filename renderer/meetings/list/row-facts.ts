@@ -3,7 +3,7 @@
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { isLiveStatus } from '../../../src/shared/meetings/meeting-status.ts'
 import { NOTES_OFFERED_MS } from '../../../src/shared/meetings/usual-notes.ts'
-import { pad2 } from '../../../src/shared/text.ts'
+import { pad2 } from '../../../src/shared/two-digits.ts'
 
 const MINUTE_MS = 60_000
 

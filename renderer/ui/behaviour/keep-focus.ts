@@ -43,8 +43,7 @@ export function keepFocus(): void {
     })
   }
 
-  function rememberHolder({ target }: Event) {
-    const element = target as HTMLElement
+  function rememberHolder(element: HTMLElement) {
     // A toast soon goes away again. A dialog gets the focus itself only when the focused element in it has disappeared.
     if (element.closest('[data-toast]') || element.matches('[role=dialog]')) return
     const path = pathOf(element)
@@ -71,7 +70,8 @@ export function keepFocus(): void {
     successor?.focus({ preventScroll: true })
   }
 
-  window.addEventListener('focusin', rememberHolder)
+  if (document.activeElement instanceof HTMLElement) rememberHolder(document.activeElement)
+  window.addEventListener('focusin', ({ target }) => rememberHolder(target as HTMLElement))
   window.addEventListener('focusout', forgetLeft)
   window.addEventListener('keydown', watchInput, true)
   window.addEventListener('pointerdown', watchInput, true)

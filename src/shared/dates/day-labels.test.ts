@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { dayLabel, longDate, momentLabel, monthYear, shortDate, timeSpan, whenLabel } from './day-labels.ts'
+import { dayLabel, longDate, monthYear, shortDate, timeSpan, whenLabel } from './day-labels.ts'
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 8, 29, 10, 0) })
@@ -42,7 +42,3 @@ test.each([
   ['2026-09-29T09:05', undefined, '09:05'],
   ['', '2026-09-29T10:15', ''],
 ])('the time from %s to %s is written as "%s"', (start, end, span) => expect(timeSpan(start, end)).toBe(span))
-
-test('a moment of a meeting is written as in its transcript', () => {
-  expect([5, 247.6, 3723].map(momentLabel)).toEqual(['00:05', '04:07', '1:02:03'])
-})

@@ -1,7 +1,8 @@
 // How dates and times are written, for people and for language models.
 
 import { type InterfaceLanguage, textIn } from '../interface-language.ts'
-import { localDateStamp, pad2 } from '../text.ts'
+import { localDateStamp } from '../text.ts'
+import { pad2 } from '../two-digits.ts'
 import { MONTHS, WEEKDAY_NAMES } from './calendar-words.ts'
 
 const write = (date: Date, parts: Intl.DateTimeFormatOptions) => date.toLocaleDateString('en-US', parts)
@@ -121,13 +122,6 @@ export function timeSpan(startISO: string | undefined, endISO?: string): string 
   if (!start) return ''
   const [from, to] = [timeOfDay(start), end && end > start ? timeOfDay(end) : '']
   return to && to !== from ? `${from} – ${to}` : from
-}
-
-/** When something was said, counted from the beginning of the meeting: "04:07", or "1:04:07" after an hour. */
-export function momentLabel(seconds: number): string {
-  const [minutes, rest] = [Math.floor(seconds / 60), pad2(Math.floor(seconds % 60))]
-  if (minutes < 60) return `${pad2(minutes)}:${rest}`
-  return `${Math.floor(minutes / 60)}:${pad2(minutes % 60)}:${rest}`
 }
 
 /** The time that is left in a countdown: "2:05", or "59s" in the last minute. */

@@ -1,7 +1,8 @@
 // Calculates with days in the form in which they are stored, "YYYY-MM-DD" in local time. A day isn't always 24 hours long: when
 // the clocks change, it has 23 or 25.
 
-import { localDateStamp, pad2 } from '../text.ts'
+import { localDateStamp } from '../text.ts'
+import { pad2 } from '../two-digits.ts'
 
 /** Whether a text is a day that exists in the calendar. */
 export function isDay(text: string): boolean {

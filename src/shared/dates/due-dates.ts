@@ -1,7 +1,8 @@
 // Due dates of sticky notes: finds them in free text, in Chinese and English, and writes them as short labels.
 
 import { type InterfaceLanguage, textIn } from '../interface-language.ts'
-import { localDateStamp, pad2 } from '../text.ts'
+import { localDateStamp } from '../text.ts'
+import { pad2 } from '../two-digits.ts'
 import {
   CHINESE_WEEKDAY,
   CHINESE_WEEKDAYS,

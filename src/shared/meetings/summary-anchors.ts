@@ -26,11 +26,6 @@ export function anchorsToPlain(markdown: string): string {
   )
 }
 
-/** The seconds of a time such as "12:03" or "1:02:10"; NaN if the text is no time. */
-export function anchorSeconds(time: string): number {
-  return time.split(':').reduce((seconds, part) => seconds * 60 + Number.parseInt(part, 10), 0)
-}
-
 const KEY_POINTS =
   /^(?:key discussion points|key points|关键讨论点|主要讨论点|讨论要点|关键讨论要点|讨论重点|重点讨论|要点)\s*[:：]?$/i
 const RECAP_HEADING = /^##\s*(?:快速回顾|quick recap|recap|概要|会议概要)$/i

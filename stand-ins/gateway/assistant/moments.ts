@@ -4,7 +4,8 @@ import { CHINESE_WEEKDAYS, WEEKDAY_NAMES } from '../../../src/shared/dates/calen
 import { timeOfDay, whenLabel } from '../../../src/shared/dates/day-labels.ts'
 import { dueLabel } from '../../../src/shared/dates/due-dates.ts'
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
-import { localDateStamp, pad2 } from '../../../src/shared/text.ts'
+import { localDateStamp } from '../../../src/shared/text.ts'
+import { pad2 } from '../../../src/shared/two-digits.ts'
 
 /** A time in words, such as "tomorrow 09:00" or "明天 09:00". */
 export function momentWords(ts: number, language: InterfaceLanguage): string {

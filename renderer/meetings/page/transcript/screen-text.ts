@@ -1,9 +1,8 @@
 // Prepares the text that was read from the screen during a meeting for the meeting's page.
 
 import { counted } from '../../../../src/shared/counts.ts'
-import { momentLabel } from '../../../../src/shared/dates/day-labels.ts'
+import { anchorSeconds, momentLabel } from '../../../../src/shared/meetings/moments.ts'
 import { SCREEN_TEXT_HEADER } from '../../../../src/shared/meetings/screen-text-header.ts'
-import { anchorSeconds } from '../../../../src/shared/meetings/summary-anchors.ts'
 
 const EACH_CAPTURE = new RegExp(SCREEN_TEXT_HEADER, 'gm')
 const PREVIEW_LENGTH = 90

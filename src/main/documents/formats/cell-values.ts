@@ -1,7 +1,7 @@
 // Returns the values of a workbook's cells as a spreadsheet program shows them. Dates are stored as numbers of days
 // since 1900, and only the format of the cell says that it contains a date.
 
-import { pad2 } from '../../../shared/text.ts'
+import { pad2 } from '../../../shared/two-digits.ts'
 import { attribute, markupPieces } from './markup.ts'
 
 type Kind = 'number' | 'percent' | 'date' | 'time' | 'moment' | 'duration'

@@ -2,7 +2,8 @@
 // never affects the recording: the state tells the user what is wrong.
 
 import type { ScreenTextState } from '../../../shared/contract/recording.ts'
-import { clip, errMsg, pad2 } from '../../../shared/text.ts'
+import { clip, errMsg } from '../../../shared/text.ts'
+import { pad2 } from '../../../shared/two-digits.ts'
 import { runningWork } from '../../foundation/running-work.ts'
 import { appendCapture } from '../../meetings/screen-text.ts'
 import { pushToAll } from '../../windows/push.ts'

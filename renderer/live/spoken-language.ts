@@ -1,0 +1,49 @@
+// The language in which the running meeting is transcribed: that of the recording, until the user chooses another one.
+
+import { create } from 'zustand'
+import { LANGS } from '../../src/shared/languages.ts'
+import { ombrel } from '../ombrel.ts'
+import { isCurrent, useLive } from './recording.ts'
+
+const ERROR_MS = 4000
+
+interface SpokenLanguage {
+  sessionId?: string
+  language: string
+  isSettled: boolean
+}
+
+export const useSpokenLanguage = create<SpokenLanguage>(() => ({
+  language: LANGS[0]!.language,
+  isSettled: false,
+}))
+
+function takeLanguage(): void {
+  const session = useLive.getState().live?.state.session
+  if (session?.id !== useSpokenLanguage.getState().sessionId)
+    useSpokenLanguage.setState({ sessionId: session?.id, isSettled: false })
+  const language = LANGS.find((known) => known.language === session?.language)?.language
+  if (language && !useSpokenLanguage.getState().isSettled)
+    useSpokenLanguage.setState({ language, isSettled: true })
+}
+takeLanguage()
+useLive.subscribe(takeLanguage)
+
+export async function changeLanguage(language: string): Promise<void> {
+  const { language: before, sessionId } = useSpokenLanguage.getState()
+  if (!sessionId) return
+  useSpokenLanguage.setState({ language, isSettled: true })
+  try {
+    await ombrel.recording.setLanguage(sessionId, language)
+  } catch {
+    if (!isCurrent(sessionId)) return
+    const liveError = `Couldn't switch to ${labelOf(language)} — still transcribing ${labelOf(before)}.`
+    useSpokenLanguage.setState({ language: before })
+    useLive.setState({ liveError })
+    setTimeout(() => {
+      if (useLive.getState().liveError === liveError) useLive.setState({ liveError: null })
+    }, ERROR_MS)
+  }
+}
+
+const labelOf = (language: string) => LANGS.find((known) => known.language === language)!.label

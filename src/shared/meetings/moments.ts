@@ -1,0 +1,15 @@
+import { pad2 } from '../two-digits.ts'
+
+// Moments of a meeting, counted from its beginning.
+
+/** When something was said, counted from the beginning of the meeting: "04:07", or "1:04:07" after an hour. */
+export function momentLabel(seconds: number): string {
+  const [minutes, rest] = [Math.floor(seconds / 60), pad2(Math.floor(seconds % 60))]
+  if (minutes < 60) return `${pad2(minutes)}:${rest}`
+  return `${Math.floor(minutes / 60)}:${pad2(minutes % 60)}:${rest}`
+}
+
+/** The seconds of a time such as "12:03" or "1:02:10"; NaN if the text is no time. */
+export function anchorSeconds(time: string): number {
+  return time.split(':').reduce((seconds, part) => seconds * 60 + Number.parseInt(part, 10), 0)
+}
