@@ -3,7 +3,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
-import { makeMeetings } from '../scripts/bench/make-meetings.ts'
+import { makeMeetings, transcript } from '../scripts/bench/make-meetings.ts'
 import { ombrel, useOmbrel } from './journey.ts'
 
 useOmbrel()
@@ -57,4 +57,29 @@ test('a recorded meeting appears in the list with its summary, and can be found 
   await main.getByRole('button', { name: 'Delete this meeting' }).click()
   await main.getByRole('button', { name: 'Delete', exact: true }).click()
   await main.getByText('30 total').waitFor()
+})
+
+test('a long transcript is copied whole, though only a part of it is drawn', async () => {
+  const main = ombrel.window()
+  const [id] = makeMeetings(ombrel.home, 1)
+  const folder = join(ombrel.home, '.ombrel', 'data', 'note-taking', id!)
+  writeFileSync(
+    join(folder, 'transcript.md'),
+    transcript(0, 600, (_, turn) => `Sentence ${turn}.`),
+  )
+  await ombrel.goTo('Home')
+  await ombrel.goTo('Meetings')
+  await main.getByRole('button', { name: 'Design sync 0' }).click()
+  await main.locator('#meeting-transcript').getByRole('button', { name: 'Transcript', exact: true }).click()
+  const line = main.getByText('Sentence 3.', { exact: true })
+  await line.click()
+  expect(await main.getByText(/^Sentence \d+\.$/).count()).toBeLessThan(100)
+
+  await ombrel.page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await ombrel.page.keyboard.press('ControlOrMeta+a')
+  await ombrel.page.keyboard.press('ControlOrMeta+c')
+  const copied = await ombrel.page.evaluate<string>('navigator.clipboard.readText()')
+  expect(copied.match(/Sentence \d+\./g)).toEqual(
+    Array.from({ length: 600 }, (_, turn) => `Sentence ${turn}.`),
+  )
 })

@@ -19,6 +19,7 @@ import { rowsToDraw, sumOf } from './rows-to-draw.ts'
 
 /** The rows are chosen again after so much scrolling. This has to be less than `BEYOND_VIEW_PX` in `rows-to-draw.ts`. */
 const REDRAW_AFTER_PX = 100
+const EVERY_ROW = { has: () => true }
 
 export interface LongListHandle {
   /** Scrolls to a row, even if it isn't drawn yet. */
@@ -37,6 +38,8 @@ interface LongListProps<Item> {
   startsAtEnd?: boolean
   /** With "ul", screen readers tell how many rows there are. */
   as?: 'div' | 'ul'
+  /** Has to contain "select-text" when the rows have texts to select and nothing around the list has it. */
+  className?: string
   /** Draws the content of a row. Space around it has to be padding, because margins are not measured. */
   children: (item: Item, index: number) => ReactNode
   ref?: Ref<LongListHandle>
@@ -49,6 +52,7 @@ export function LongList<Item>({
   scroller,
   startsAtEnd = false,
   as: List = 'div',
+  className,
   children,
   ref,
 }: LongListProps<Item>) {
@@ -65,8 +69,9 @@ export function LongList<Item>({
     if (measured.size === 0) return Float64Array.from(items, rowHeight)
     return Float64Array.from(items, (item, index) => measured.get(keyOf(item, index)) ?? rowHeight(item))
   }, [items, keyOf, rowHeight, measured])
+  const [isWhole, setWhole] = useState(false)
   const held = useMemo(() => placesOf(view.held, items, keyOf), [view.held, items, keyOf])
-  const { rows, gap } = rowsToDraw(heights, view, held)
+  const { rows, gap } = rowsToDraw(heights, view, isWhole ? EVERY_ROW : held)
 
   useEffect(() => {
     const area = scroller.current!
@@ -87,6 +92,17 @@ export function LongList<Item>({
       area.removeEventListener('scroll', updateView)
     }
   }, [scroller])
+
+  // The browser copies what is on the page. So when the selection reaches over rows that aren't drawn, all are for this moment.
+  useEffect(() => {
+    const drawCopied = () => {
+      if (!isGapSelected(list.current!)) return
+      flushSync(() => setWhole(true))
+      setTimeout(() => setWhole(false))
+    }
+    document.addEventListener('copy', drawCopied, true)
+    return () => document.removeEventListener('copy', drawCopied, true)
+  }, [])
 
   // Rows are measured after each drawing, because the text, the width of the window or the font may have changed their height.
   useLayoutEffect(() => {
@@ -113,16 +129,22 @@ export function LongList<Item>({
   }))
 
   const Row = List === 'ul' ? 'li' : 'div'
-  const space = (height: number) =>
-    height > 0 && <Row aria-hidden className="[overflow-anchor:none]" style={{ height }} />
+  // The line break gives a selection of the whole page a place to begin or end, as the text of a drawn row would.
+  const space = (height: number) => (
+    <Row aria-hidden className="overflow-hidden [overflow-anchor:none]" style={{ height }}>
+      {height > 0 && <br />}
+    </Row>
+  )
   return (
-    <List ref={list}>
-      {rows.map(({ index, gap }) => {
+    // Screen readers must not announce rows that are drawn only to be copied.
+    <List ref={list} className={className} aria-busy={isWhole}>
+      {space(rows[0]?.gap ?? 0)}
+      {rows.map(({ index, gap }, position) => {
         const key = keyOf(items[index]!, index)
         const place = List === 'ul' && { 'aria-posinset': index + 1, 'aria-setsize': items.length }
         return (
           <Fragment key={key}>
-            {space(gap)}
+            {position > 0 && gap > 0 && space(gap)}
             <Row data-row={key} {...place} className="flow-root">
               {children(items[index]!, index)}
             </Row>
@@ -138,10 +160,21 @@ function rowsIn(list: HTMLElement): HTMLElement[] {
   return [...list.querySelectorAll<HTMLElement>(':scope > [data-row]')]
 }
 
-/** Returns the rows with the focus or with selected text. Both would be lost if these rows were removed from the page. */
+/** Returns whether some of the selected text belongs to rows that aren't drawn. */
+function isGapSelected(list: HTMLElement): boolean {
+  const selection = getSelection()
+  if (!selection || selection.isCollapsed) return false
+  const gaps = list.querySelectorAll(':scope > :not([data-row], :empty)')
+  return [...gaps].some((gap) => selection.containsNode(gap, true))
+}
+
+/**
+ * Returns the rows with the focus, with selected text, or with the place of the last click, where a selection with Shift begins.
+ * All these would be lost if the rows were removed from the page.
+ */
 function keysInUse(list: HTMLElement): ReadonlySet<string> {
   const selection = getSelection()
-  const isSelected = (row: Element) => !selection?.isCollapsed && selection?.containsNode(row, true)
+  const isSelected = (row: Element) => selection?.containsNode(row, true)
   const inUse = rowsIn(list).filter((row) => row.matches(':focus-within') || isSelected(row))
   return new Set(inUse.map((row) => row.dataset.row!))
 }

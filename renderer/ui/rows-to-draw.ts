@@ -21,7 +21,7 @@ interface View {
 export function rowsToDraw(
   heights: Float64Array,
   view: View,
-  held: ReadonlySet<number>,
+  held: Pick<ReadonlySet<number>, 'has'>,
 ): { rows: DrawnRow[]; gap: number } {
   const inView = Math.max(view.height, LEAST_VIEW_PX)
   const from = Math.min(Math.max(0, view.top), Math.max(0, sumOf(heights) - inView))

@@ -105,12 +105,13 @@ function OpenTranscript({ meeting, scroller }: TranscriptProps) {
           keyOf={transcriptSegmentKey}
           rowHeight={segmentHeight}
           scroller={scroller}
+          className="select-text"
         >
           {(segment, index) => {
             const speaker = displaySpeaker(segment)
             const before = segments[index - 1]
             return (
-              <div className="flex gap-2 py-1 text-read">
+              <div className="flex gap-2 py-1 text-read select-none">
                 <span className="w-12 shrink-0 text-sm leading-[inherit] text-faint tabular-nums">
                   {momentOf(segment.time)}
                 </span>
