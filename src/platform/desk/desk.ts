@@ -168,7 +168,7 @@ export function createDesk(options: DeskOptions = {}): Desk {
     server = returned ?? (await serveDesk(served, port, newSecret()))
     if (ownsProcess) {
       rememberPlace(server.place)
-      void forgetOldDrops()
+      void firstPage.promise.then(forgetOldDrops)
     }
     keyboard ??= shareKeyboard(linksAndClipboard.paste)
     return linkTo(server.place)

@@ -1,7 +1,7 @@
 // Reads this machine's folders for the desk's file dialogs, and stores files that are dropped onto a page.
 
-import { createWriteStream, mkdirSync, mkdtempSync } from 'node:fs'
-import { mkdir, readdir, rm, stat } from 'node:fs/promises'
+// Node loads `promises` when it is first used, while an import of "node:fs/promises" would delay each start.
+import { createWriteStream, mkdirSync, mkdtempSync, promises } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, dirname, join, resolve } from 'node:path'
 import type { Readable } from 'node:stream'
@@ -24,7 +24,7 @@ export async function openFolder(asked: string): Promise<FolderView> {
 }
 
 async function openPath(path: string): Promise<FolderView> {
-  const names = await readdir(path).catch((error) => {
+  const names = await promises.readdir(path).catch((error) => {
     throw openingRefusal(error, path)
   })
   const entries = await Promise.all(
@@ -41,7 +41,7 @@ async function openPath(path: string): Promise<FolderView> {
 
 export async function createFolder(parent: string, name: string): Promise<FolderView> {
   const path = join(parent, basename(name))
-  await mkdir(path).catch((error) => {
+  await promises.mkdir(path).catch((error) => {
     throw creatingRefusal(error, path)
   })
   return openPath(path)
@@ -49,7 +49,7 @@ export async function createFolder(parent: string, name: string): Promise<Folder
 
 async function entry(folder: string, name: string): Promise<FolderEntry | null> {
   try {
-    const facts = await stat(join(folder, name))
+    const facts = await promises.stat(join(folder, name))
     return { name, isFolder: facts.isDirectory(), size: facts.size, changedAt: facts.mtimeMs }
   } catch {
     // This is a link to nowhere, or the file has just been deleted.
@@ -76,11 +76,11 @@ export async function keepDroppedFile(name: string, content: Readable): Promise<
 const KEPT_MS = 14 * 24 * 60 * 60 * 1000
 
 export async function forgetOldDrops(): Promise<void> {
-  for (const drop of await readdir(droppedFiles()).catch(() => [])) {
+  for (const drop of await promises.readdir(droppedFiles()).catch(() => [])) {
     const folder = join(droppedFiles(), drop)
     try {
-      const { mtimeMs } = await stat(folder)
-      if (Date.now() - mtimeMs > KEPT_MS) await rm(folder, { recursive: true, force: true })
+      const { mtimeMs } = await promises.stat(folder)
+      if (Date.now() - mtimeMs > KEPT_MS) await promises.rm(folder, { recursive: true, force: true })
     } catch (error) {
       console.warn(`[desk] ${folder} is left over:`, error)
     }

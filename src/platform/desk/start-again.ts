@@ -1,5 +1,3 @@
-import { spawn } from 'node:child_process'
-
 /** Replaces this process by a new run of the same command line. It keeps its id, so a terminal or `npm` still waits for it. */
 export function startAgain(): never {
   const commandLine = [...process.execArgv, ...process.argv.slice(1)]
@@ -8,6 +6,8 @@ export function startAgain(): never {
     process.emit('exit', 0)
     process.execve!(process.execPath, [process.execPath, ...commandLine])
   }
+  // Only Windows needs this module, so it isn't loaded at each start.
+  const { spawn } = process.getBuiltinModule('node:child_process')
   spawn(process.execPath, commandLine, { stdio: 'inherit', detached: true }).unref()
   process.exit(0)
 }

@@ -1,6 +1,5 @@
 // Opens files, folders and links in the programs that the system has for them.
 
-import { spawn } from 'node:child_process'
 import { dirname, resolve } from 'node:path'
 
 /** Some openers run until the opened program ends. One that has run this long without an error has found its program. */
@@ -25,7 +24,9 @@ function open(target: string): Promise<string> {
   return run(opener, [target])
 }
 
-function run(program: string, args: string[]): Promise<string> {
+async function run(program: string, args: string[]): Promise<string> {
+  // Loading this at the start would delay the first page.
+  const { spawn } = await import('node:child_process')
   const opener = spawn(program, args, { stdio: ['ignore', 'ignore', 'pipe'] })
   let complaint = ''
   opener.stderr.on('data', (chunk) => {
