@@ -5,6 +5,7 @@ import type { Todo } from '../../src/shared/contract/todos.ts'
 import { keepTyped } from '../app/account-drafts.ts'
 import { useApp } from '../app/store.ts'
 import { useNow } from '../ui/behaviour/use-now.ts'
+import { classes } from '../ui/classes.ts'
 import { ListFailure } from '../ui/list-failure.tsx'
 import { NOTE_COLORS } from '../ui/note-colors.ts'
 import { Section } from '../ui/titled-section.tsx'
@@ -20,6 +21,7 @@ const LEAST_NOTE_PX = 122
 const ABOVE_PAD_PX = 170
 /** How many notes the window can show when the pad opens. */
 const notesInView = () => MOST_COLUMNS * Math.ceil((innerHeight - ABOVE_PAD_PX) / LEAST_NOTE_PX)
+const LAY_OUT_AFTER_MS = 300
 /** The look of a button that has its place among the notes. */
 const BLANK_NOTE =
   'flex items-center justify-center gap-1.5 rounded-lg border border-dashed border-ink/20 text-muted transition-colors hover:border-ink/40 hover:text-ink'
@@ -75,6 +77,12 @@ function WholePad({ todos, scroller }: WholePadProps) {
   const [inView] = useState(notesInView)
   // The notes out of sight are drawn a moment after those in view.
   const isOpen = useDeferredValue(true, false)
+  // Their height isn't needed before the user scrolls, so the browser works it out when the view has opened.
+  const [isLaidOut, setLaidOut] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(() => setLaidOut(true), LAY_OUT_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [])
   return (
     <Section
       label="Pad"
@@ -82,7 +90,7 @@ function WholePad({ todos, scroller }: WholePadProps) {
       aside="Things you said you'd do. Tell Ombrel, or jot one here."
     >
       {!todos && <ListFailure text="Couldn't load your notes." onRetry={loadTodos} />}
-      <div className={GRID}>
+      <div className={classes(GRID, !isLaidOut && '*:[content-visibility:auto]')}>
         {(isOpen ? todos : todos?.slice(0, inView))?.map((todo, index) => (
           <PadNote key={todo.id} todo={todo} now={now} isAtTop={index < inView} scroller={scroller} />
         ))}
