@@ -110,7 +110,7 @@ async function add(zip: Zip, source: Source): Promise<void> {
   const giveWay = givingWay()
   const left = [source]
   for (let next = left.pop(); next; next = left.pop()) {
-    if (next.isFolder) left.push(...(await addFolder(zip, next)))
+    if (next.isFolder) for (const inside of await addFolder(zip, next)) left.push(inside)
     else await addFile(zip, next)
     await giveWay()
   }

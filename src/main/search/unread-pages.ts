@@ -7,5 +7,5 @@ import { getSemanticStatus } from './meaning/index-status.ts'
 export function unreadPagesNote(): string {
   const { unreadPages = 0 } = getSemanticStatus()
   if (unreadPages === 0) return ''
-  return `The user's knowledge pages can't be searched yet: Ombrel is still reading them (${unreadPages} left), which takes a minute or so. If the answer may be there, say that instead of saying that there is nothing.`
+  return `The user's knowledge pages can't be searched yet: Ombrel is still reading them (${unreadPages} left), which can take several minutes. If the answer may be there, say that instead of saying that there is nothing.`
 }

@@ -25,3 +25,7 @@ test.each([
   expect(tokenize(text).map(wordOf)).toEqual(words)
   expect(lowerCase(text)).toHaveLength(text.length)
 })
+
+test('a long text without spaces has all its words', () => {
+  expect(tokenize('ประชุม'.repeat(200_000))).toHaveLength(200_000)
+})

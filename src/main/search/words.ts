@@ -41,7 +41,7 @@ export function tokenize(text: string): Term[] {
     for (const part of run.match(PARTS)!) {
       const pairs = pairsOf(part.charCodeAt(0))
       if (part.length === 1) terms.push(part)
-      else if (!pairs) terms.push(...wordsWithin(part))
+      else if (!pairs) for (const word of wordsWithin(part)) terms.push(word)
       else for (let at = 1; at < part.length; at++) terms.push(pairAt(part, at, pairs))
     }
   }

@@ -51,6 +51,8 @@ const MOST_IN_MEMORY = { count: 200_000, share: 0.25 }
  * for a minute, it would otherwise begin with the same pages each time.
  */
 const READING_MS = 8000
+/** A large file takes long to write, and is written less often: the pages in between take this many times as long to read. */
+const READING_PER_WRITING = 4
 /** The most texts that the next start should have to read again, since the file lacks them. */
 const MOST_UNSAVED = { count: 2000, share: 0.01 }
 /** When the file lacks more than this, it is written at once. */
@@ -135,16 +137,19 @@ export function openWordIndex(file: string): WordIndex {
   async function readPages(added: PageFile[], progress: (left: number) => void): Promise<void> {
     const giveWay = givingWay()
     let began = performance.now()
+    let readingMs = READING_MS
     for (const [at, page] of added.entries()) {
       const part = recent.at(-1)!
       include(part.add(page, readPageText(page.path) ?? ''), part)
       progress(added.length - at - 1)
       await giveWay()
       const inMemory = recent.reduce((sum, { lengths }) => sum + lengths.length, 0)
-      const most = performance.now() - began > READING_MS ? MOST_UNSAVED : MOST_IN_MEMORY
+      const most = performance.now() - began > readingMs ? MOST_UNSAVED : MOST_IN_MEMORY
       if (!isMore(inMemory, most)) continue
+      const ended = performance.now()
       await save()
       began = performance.now()
+      readingMs = Math.max(READING_MS, READING_PER_WRITING * (began - ended))
     }
   }
 
