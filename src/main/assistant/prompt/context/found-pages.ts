@@ -17,7 +17,7 @@ export interface FoundPages {
   pages: PageRead[]
 }
 
-export const NO_PAGES: FoundPages = { block: '', pages: [] }
+const NO_PAGES: FoundPages = { block: '', pages: [] }
 
 const HEAD =
   'AUTO-RETRIEVED from the user\'s own knowledge (meetings, docs, journal) for the current message — over-fetched. Use only the excerpts that bear on the question, ground your answer in those, and cite their source titles naturally ("in the last meeting…"). Ignore the rest silently. Newest wins.'

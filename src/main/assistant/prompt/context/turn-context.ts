@@ -11,7 +11,7 @@ import { memoryPromptBlock } from '../../../memory/prompt/prompt-block.ts'
 import { unreadPagesNote } from '../../../search/unread-pages.ts'
 import { markOthersWords } from '../../trust/others-words.ts'
 import type { Turn } from '../../turn.ts'
-import { findPages, NO_PAGES } from './found-pages.ts'
+import { type FoundPages, findPages } from './found-pages.ts'
 import { IMAGE_TURN_GUIDE, PREPARE_GUIDE } from './guides.ts'
 import { liveCalendar } from './live-calendar.ts'
 import { meetingReference } from './meeting-reference.ts'
@@ -46,8 +46,8 @@ export async function gatherContext(
   const onlyForUser = (gather: () => Promise<string>) =>
     isMessage ? inTime(MEETINGS_MS, gather, '') : Promise.resolve('')
   const [memories, pages, meeting, calendar, thread] = await Promise.all([
-    inTime(MEMORY_MS, () => knownMemories(asked, !isMessage), NO_MEMORIES),
-    inTime(PAGES_MS, () => findPages(rows), NO_PAGES),
+    inTime(MEMORY_MS, () => knownMemories(asked, !isMessage), UNREAD_MEMORIES),
+    inTime(PAGES_MS, () => findPages(rows), UNSEARCHED),
     onlyForUser(() => meetingReference(rows, languageOfCode(turn.language))),
     inTime(CALENDAR_MS, () => liveCalendar(asked), ''),
     onlyForUser(() => openThread(rows)),
@@ -60,7 +60,9 @@ export async function gatherContext(
     turn.images.length > 0 ? IMAGE_TURN_GUIDE : '',
     turn.writes === 'prepared' ? PREPARE_GUIDE : '',
   ]
-  return [clockLine(), memories.text, pages.block || unreadPagesNote(), meeting, calendar, thread, ...guides]
+  const lacking = pages === UNSEARCHED ? UNSEARCHED_NOTE : ''
+  const knowledge = pages.block || unreadPagesNote() || lacking
+  return [clockLine(), memories.text, knowledge, meeting, calendar, thread, ...guides]
 }
 
 /**
@@ -76,9 +78,16 @@ async function inTime<Found>(ms: number, gather: () => Promise<Found>, otherwise
   }
 }
 
-const NO_MEMORIES = { text: '', quotesOthers: false }
+// The model must know what it lacks, or it would answer that there is nothing.
+const UNSEARCHED: FoundPages = { block: '', pages: [] }
+const UNSEARCHED_NOTE =
+  "The user's knowledge pages could not be searched in time for this message. If the answer may be there, call search_wiki."
+const UNREAD_MEMORIES = {
+  text: 'Your memories could not be read in time for this message. If the answer may be there, call search_memory.',
+  quotesOthers: false,
+}
 
-async function knownMemories(asked: string, background: boolean): Promise<typeof NO_MEMORIES> {
+async function knownMemories(asked: string, background: boolean): Promise<typeof UNREAD_MEMORIES> {
   const known = await memoryPromptBlock(asked, { background })
   if (known.text) return known
   return { ...known, text: (await loadMemories()).length === 0 ? 'You have no saved memories yet.' : '' }
