@@ -1,5 +1,5 @@
 import { ArrowRight, Plus, StickyNote } from 'lucide-react'
-import { type RefObject, useDeferredValue, useEffect, useState } from 'react'
+import { type RefObject, startTransition, useEffect, useState } from 'react'
 import { create } from 'zustand'
 import type { Todo } from '../../src/shared/contract/todos.ts'
 import { keepTyped } from '../app/account-drafts.ts'
@@ -21,6 +21,8 @@ const LEAST_NOTE_PX = 122
 const ABOVE_PAD_PX = 170
 /** How many notes the window can show when the pad opens. */
 const notesInView = () => MOST_COLUMNS * Math.ceil((innerHeight - ABOVE_PAD_PX) / LEAST_NOTE_PX)
+/** A little longer than the browser takes to show the notes in view. */
+const DRAW_REST_AFTER_MS = 30
 const LAY_OUT_AFTER_MS = 300
 /** The look of a button that has its place among the notes. */
 const BLANK_NOTE =
@@ -76,12 +78,15 @@ function WholePad({ todos, scroller }: WholePadProps) {
   const now = useNow()
   const [inView] = useState(notesInView)
   // The notes out of sight are drawn a moment after those in view.
-  const isOpen = useDeferredValue(true, false)
+  const [isWhole, setWhole] = useState(false)
   // Their height isn't needed before the user scrolls, so the browser works it out when the view has opened.
   const [isLaidOut, setLaidOut] = useState(false)
   useEffect(() => {
-    const timer = setTimeout(() => setLaidOut(true), LAY_OUT_AFTER_MS)
-    return () => clearTimeout(timer)
+    const timers = [
+      setTimeout(() => startTransition(() => setWhole(true)), DRAW_REST_AFTER_MS),
+      setTimeout(() => setLaidOut(true), LAY_OUT_AFTER_MS),
+    ]
+    return () => timers.forEach(clearTimeout)
   }, [])
   return (
     <Section
@@ -91,7 +96,7 @@ function WholePad({ todos, scroller }: WholePadProps) {
     >
       {!todos && <ListFailure text="Couldn't load your notes." onRetry={loadTodos} />}
       <div className={classes(GRID, !isLaidOut && '*:[content-visibility:auto]')}>
-        {(isOpen ? todos : todos?.slice(0, inView))?.map((todo, index) => (
+        {(isWhole ? todos : todos?.slice(0, inView))?.map((todo, index) => (
           <PadNote key={todo.id} todo={todo} now={now} isAtTop={index < inView} scroller={scroller} />
         ))}
         <NewNote isFirst={todos?.length === 0} />
