@@ -7,7 +7,7 @@ import { makeMeetings } from './make-meetings.ts'
 import type { Subject } from './subject.ts'
 
 const MEETINGS = 2000
-/** How many meetings the list shows, and how many the search reads. */
+/** How many meetings the list shows. The search reads all of them. */
 const SHOWN = 200
 const ROUNDS = 11
 
@@ -21,14 +21,14 @@ export async function measureManyMeetings(subject: Subject): Promise<Figure[]> {
       return performance.now() - begin`)
 
   const times = await medians(ROUNDS, {
-    records: async () => timeToRead((name) => name.endsWith('.json')),
+    records: async () => timeToRead(SHOWN, (name) => name.endsWith('.json')),
     async list() {
       const begin = performance.now()
       await listMeetings(SHOWN)
       return performance.now() - begin
     },
     listInPage: () => ask(`list(${SHOWN})`),
-    everything: async () => timeToRead(() => true),
+    everything: async () => timeToRead(MEETINGS, () => true),
     search: () => ask(`search('nobody says this')`),
   })
   const reading = (value: number) => ({ name: 'reading the same folders', value })
@@ -52,9 +52,9 @@ export async function measureManyMeetings(subject: Subject): Promise<Figure[]> {
 }
 
 /** Returns how long it takes to read the wanted files of the newest meetings, and to get the size of the others. */
-function timeToRead(isWanted: (name: string) => boolean): number {
+function timeToRead(count: number, isWanted: (name: string) => boolean): number {
   const begin = performance.now()
-  let left = SHOWN
+  let left = count
   for (const day of newestIn(meetingsRoot())) {
     for (const meeting of newestIn(day).slice(0, left)) {
       for (const file of newestIn(meeting)) isWanted(file) ? readFileSync(file, 'utf8') : statSync(file)

@@ -52,21 +52,30 @@ export async function listMeetings(
   const giveWay = givingWay()
   for (const id of newestIds()) {
     if (meetings.length >= limit) break
-    // Such a meeting could not be opened, and must not keep the others from being listed.
-    if (!isSafeId(id) || id.slice(0, 10) > lastDay) continue
+    if (id.slice(0, 10) > lastDay) continue
     const meeting = await readListItem(id, folderForId(id))
     if (meeting) meetings.push(meeting)
     await giveWay()
   }
-  // Sorted by time, since a meeting that was recorded in another time zone lies in the folder of the local day there.
+  return sortByStart(meetings)
+}
+
+/** Puts the newest first. A meeting that was recorded in another time zone lies in the folder of the local day there. */
+export function sortByStart(meetings: MeetingListItem[]): MeetingListItem[] {
   const startOf = ({ startedAt }: MeetingListItem) => Date.parse(startedAt) || 0
   return meetings.sort((one, other) => startOf(other) - startOf(one))
 }
 
-function* newestIds(): Generator<string> {
+/** Returns the ids of all folders that may hold a meeting, those of the newest days first. */
+export function* newestIds(): Generator<string> {
   const names = namesIn(meetingsRoot())
-  for (const day of names.filter((name) => DATE_FOLDER.test(name)))
-    for (const leaf of namesIn(join(meetingsRoot(), day))) yield `${day}/${leaf}`
+  const days = names.filter((name) => DATE_FOLDER.test(name))
+  for (const day of days) {
+    // A meeting with an unsafe id could not be opened, and must not keep the others from being listed.
+    yield* namesIn(join(meetingsRoot(), day))
+      .map((leaf) => `${day}/${leaf}`)
+      .filter(isSafeId)
+  }
   yield* names.filter((name) => FLAT_FOLDER.test(name))
 }
 
