@@ -76,7 +76,9 @@ export function LongList<Item>({
   useEffect(() => {
     const area = scroller.current!
     const updateView = () => {
-      const top = area.getBoundingClientRect().top - list.current!.getBoundingClientRect().top
+      // React removes a list from the page a moment before it ends its effects.
+      if (!list.current) return
+      const top = area.getBoundingClientRect().top - list.current.getBoundingClientRect().top
       const { clientHeight: height, clientWidth: width } = area
       setView((last) => {
         const isSameSize = height === last.height && width === last.width
@@ -96,7 +98,7 @@ export function LongList<Item>({
   // The browser copies what is on the page. So when the selection reaches over rows that aren't drawn, all are for this moment.
   useEffect(() => {
     const drawCopied = () => {
-      if (!isGapSelected(list.current!)) return
+      if (!list.current || !isGapSelected(list.current)) return
       flushSync(() => setWhole(true))
       setTimeout(() => setWhole(false))
     }

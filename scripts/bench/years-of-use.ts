@@ -6,6 +6,7 @@ import { IN_PAGE } from './in-page.ts'
 import { makeUsedHome, USED_HOME_ENVIRONMENT, type Use } from './make-used-home.ts'
 import { makeQuestions } from './page-texts.ts'
 import { memoryOf, processorSecondsOf } from './process-cost.ts'
+import { endMeeting, startMeeting } from './running-meeting.ts'
 import { type Subject, startSubject, windowShows } from './subject.ts'
 
 /** Two running applications: one that was used for a month, and one that was used for years. */
@@ -139,9 +140,13 @@ async function isAnsweredWithPages({ run, gateway }: Subject): Promise<boolean> 
   return told!.includes('AUTO-RETRIEVED')
 }
 
-/** Measures the longest wait of a request while the user searches and asks the assistant. */
+/** Measures the longest wait of a request while the user searches and asks the assistant, during a recording. */
 async function measureWaits(ombrels: Ombrels): Promise<Figure[]> {
-  for (const subject of Object.values(ombrels)) await isAnsweredWithPages(subject)
+  const meetings = new Map<Subject, string>()
+  for (const subject of Object.values(ombrels)) {
+    await isAnsweredWithPages(subject)
+    meetings.set(subject, await startMeeting(subject))
+  }
   const times = await afterBoth(ombrels, 5, async (subject) => {
     const watching = subject.run<number>(`
       let longest = 0
@@ -157,6 +162,7 @@ async function measureWaits(ombrels: Ombrels): Promise<Figure[]> {
     await subject.run('window.isSearching = false')
     return watching
   })
+  for (const [subject, meeting] of meetings) await endMeeting(subject, meeting)
   return figuresOf('Longest wait of a request during a search or question', 'ms', times, 50)
 }
 
