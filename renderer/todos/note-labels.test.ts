@@ -1,22 +1,16 @@
 import { expect, test } from 'vitest'
-import type { Todo } from '../../src/shared/contract/todos.ts'
+import { stickyNote } from '../testing/sticky-note.ts'
 import { noteDue, stickyDate } from './note-labels.ts'
 
 const now = new Date(2026, 8, 29, 10, 0)
-const note = (id: number, more: Partial<Todo> = {}): Todo => ({
-  id: String(id),
-  text: 'Do it',
-  createdAt: id,
-  hue: 0,
-  source: 'manual',
-  ...more,
-})
 
 test('the due day of a note is written in the language of the note', () => {
-  expect(noteDue(note(1, { text: '交报告', dueDate: '2026-09-30' }), now)?.text).toBe('明天')
-  expect(noteDue(note(1, { text: 'Ask 王芳 about OKRs', dueDate: '2026-09-30' }), now)?.text).toBe('Tomorrow')
-  expect(noteDue(note(1, { text: 'OKR 发给 Lena', dueDate: '2026-09-30' }), now)?.text).toBe('明天')
-  expect(noteDue(note(1), now)).toBeNull()
+  expect(noteDue(stickyNote(1, { text: '交报告', dueDate: '2026-09-30' }), now)?.text).toBe('明天')
+  expect(noteDue(stickyNote(1, { text: 'Ask 王芳 about OKRs', dueDate: '2026-09-30' }), now)?.text).toBe(
+    'Tomorrow',
+  )
+  expect(noteDue(stickyNote(1, { text: 'OKR 发给 Lena', dueDate: '2026-09-30' }), now)?.text).toBe('明天')
+  expect(noteDue(stickyNote(1), now)).toBeNull()
 })
 
 test('a note says on which day it was written', () => {
