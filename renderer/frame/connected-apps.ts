@@ -32,7 +32,7 @@ export function connectedApps(
 }
 
 function googleApp(tools: readonly ToolEntry[], services: GoogleService[]): ConnectedApp {
-  const all = tools.filter((tool) => tool.engine === 'gws')
+  const all = tools.filter((tool) => tool.service)
   const names = all.filter((tool) => services.includes(tool.service!)).map((tool) => tool.name)
   return { key: 'google', name: names[0]!, logo: all[0]?.logo, names }
 }

@@ -3,6 +3,7 @@
 import type { CaptureStats } from '../../src/shared/contract/meetings.ts'
 import type { Usage } from '../../src/shared/contract/settings.ts'
 import { counted } from '../../src/shared/counts.ts'
+import { planUsage, roundHours } from '../app/usage.ts'
 
 export function greeting(hour: number, name: string): string {
   const part = hour < 5 || hour >= 18 ? 'evening' : hour < 12 ? 'morning' : 'afternoon'
@@ -19,13 +20,7 @@ export function captureLine({ meetings, dictations, journalEntries }: CaptureSta
   return parts.length ? `This week your Knowledge grew by ${parts.join(' · ')}.` : null
 }
 
-export function usageLine({ providers }: Usage): string {
-  const hours = (providers?.deepgram?.used ?? 0) / 3600
-  const meetings = providers?.['ombrel-note']?.used ?? 0
-  return `This month: ${counted(rounded(hours), 'transcription hour')} · ${counted(meetings, 'meeting')}`
-}
-
-/** Rounds to one decimal below ten hours, and to whole hours above. */
-function rounded(hours: number): number {
-  return hours < 10 ? Number(hours.toFixed(1)) : Math.round(hours)
+export function usageLine(usage: Usage): string {
+  const { hours, meetings } = planUsage(usage)
+  return `This month: ${counted(roundHours(hours), 'transcription hour')} · ${counted(meetings, 'meeting')}`
 }
