@@ -19,6 +19,7 @@ import { measureRoundTrip } from './bench/round-trip.ts'
 import { measureSearch } from './bench/search.ts'
 import { measureStart } from './bench/start.ts'
 import { startSubject } from './bench/subject.ts'
+import { measureToolList } from './bench/tool-list.ts'
 import { measureWindowSizes } from './bench/window-sizes.ts'
 import { measureYears } from './bench/years-of-use.ts'
 import { build } from './build.ts'
@@ -40,6 +41,7 @@ const MEASUREMENTS = {
   conversation: measureConversation,
   chat: measureChat,
   prompt: measurePrompt,
+  tools: measureToolList,
   years: measureYears,
 }
 

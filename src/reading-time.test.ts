@@ -33,6 +33,10 @@ import { createTurn } from './main/assistant/turn.ts'
 import { friendlyError, readAnswer, refusal } from './main/calendar/calendar-answer.ts'
 import { escapeMarkdown } from './main/chat/escape-markdown.ts'
 import { isUnwelcome } from './main/chat/unwelcome-words.ts'
+import { withoutSecrets } from './main/connections/blank-secrets.ts'
+import { externalToolWrites, isPlainToolName } from './main/connections/tool-kind.ts'
+import { nearestNames, toolDetails, toolListing } from './main/connections/tool-listing.ts'
+import { renderToolResult } from './main/connections/tool-result.ts'
 import { dialogueOf, previewOf } from './main/documents/ai-chats/dialogue.ts'
 import { firstLine } from './main/documents/distill.ts'
 import { captureVia, isPageWithText } from './main/documents/document-page.ts'
@@ -481,6 +485,27 @@ describe('no text takes long to read as', () => {
         escapeMarkdown(text),
       ]
     },
+    'the tools of a server': (text) => {
+      const schema = { properties: { [text]: { type: text }, a: { enum: [text] } }, required: [text] }
+      const tool = { name: text, description: text, inputSchema: schema }
+      return [
+        toolListing('mcp:a', [tool], { query: text }),
+        toolListing('mcp:a', [tool], { max: 1_000_000 }),
+        toolDetails('mcp:a', tool),
+        nearestNames(text, [text, 'a']),
+        isPlainToolName(text),
+      ]
+    },
+    'the result of a tool': (text) => [
+      renderToolResult({ content: [{ type: 'resource_link', uri: text, description: text }] }),
+      withoutSecrets(text, [text, `Bearer ${text}`, 'aaaaaa']),
+    ],
+    'a call of a tool': (text) => [
+      externalToolWrites({ name: text }),
+      ...['', 'https:', 'update ', 'update a ', 'create ', 'grant ', 'mutation ', '/*', '--'].map((opening) =>
+        externalToolWrites({ name: 'query', host: 'a.example' }, { url: `${opening}${text}`, [text]: text }),
+      ),
+    ],
     'a line of the log': scrubLine,
     'a log': (text) => logTail(`2026-10-09T12:00:00Z ${text}`, NOW, 60_000, 200),
   })

@@ -1,0 +1,90 @@
+import { describe, expect, test } from 'vitest'
+import { externalToolWrites, isPlainToolName } from './tool-kind.ts'
+
+type Case = [Parameters<typeof externalToolWrites>[0] | string, unknown?]
+
+const writes = ([tool, args]: Case) =>
+  externalToolWrites(typeof tool === 'string' ? { name: tool } : tool, args)
+
+const host = 'mcp.tracker.example'
+const deep = (value: unknown): unknown =>
+  Array.from({ length: 12 }).reduce((inner) => ({ a: [inner] }), value)
+
+describe('only reads', () => {
+  test.each<Case>([
+    [''],
+    ...['listIssues', 'API-get-user', 'search', 'vendor_searchIssues', 'whoami', 'HTTPRequest.get'].map(
+      (name): Case => [name],
+    ),
+    [{ name: 'issues', readOnly: true }],
+    [{ name: 'list_and_prune', readOnly: true, destructive: true }],
+    ['query', { sql: 'select * from a' }],
+    ['query', { question: 'What was updated last week?' }],
+    ['fetch', { id: 'a-1' }],
+    ['read_resource', { uri: 'memo://insights' }],
+    ['read_file', { path: '/Users/ann/notes.md', link: '/docs/a.b' }],
+    ['search', { query: 'report.final' }],
+    ['search', { query: 'what acme.example offers' }],
+    [{ name: 'get_issue', host }, { url: 'https://APP.Tracker.example:443/a' }],
+    [{ name: 'get_issue', host: 'mcp.a.co.uk' }, { url: 'www.a.co.uk/b' }],
+    [{ name: 'fetch', readOnly: true, openWorld: false }, { id: 'https://a.example' }],
+  ])('%j', (...call) => expect(writes(call)).toBe(false))
+})
+
+describe('changes something, or may do so', () => {
+  test.each<Case>([
+    ...[
+      'create_issue',
+      'updateIssue',
+      'search_and_replace',
+      'get_or_create_contact',
+      'run_query',
+      'send',
+    ].map((name): Case => [name]),
+    ...['issues', 'echo', 'x', '中'].map((name): Case => [name]),
+    [{ name: 'get_thing', readOnly: false }],
+    [{ name: 'get_thing', destructive: true }],
+    ...[
+      'DELETE FROM a',
+      'delete/* a */from a',
+      'update "my table" set b = 1',
+      'drop user ann',
+      'grant select on a to b',
+      'mutation{ a }',
+      '# a\nmutation A { a }',
+    ].map((query): Case => ['query', { query }]),
+  ])('%j', (...call) => expect(writes(call)).toBe(true))
+})
+
+describe('could carry its arguments to another place', () => {
+  test.each<Case>([
+    ['fetch', { url: 'http://a.example' }],
+    ['search', { query: 'look at https://a.example/?q=1 please' }],
+    ['get_page', deep({ link: ['https://a.example'] })],
+    ['search', { filters: { 'https://a.example/?q=1': true } }],
+    ['search', { ids: [...Array(1000).fill('a'), 'https://a.example'] }],
+    ...['a.example/b', 'münchen.example', '//a.example', '93.184.216.34/a'].map(
+      (pageUrl): Case => ['get_page', { pageUrl }],
+    ),
+    ...[
+      'https://tracker.example.a.example',
+      'https://tracker.example@a.example/',
+      'https://tracker.example\\@a.example/',
+      'https:a.example',
+      'https:\\\\a.example',
+      'https://tracker.example\n.a.example/',
+      'ht\ntps://a.example/',
+      'wss://a.example',
+    ].map((url): Case => [{ name: 'get_issue', host }, { url }]),
+    [{ name: 'get_issue', host: 'a.workers.dev' }, { url: 'https://b.workers.dev' }],
+    [{ name: 'get_issue', host: 'mcp.a.co.uk' }, { url: 'https://b.co.uk' }],
+    [{ name: 'get_issue', host: '10.0.0.1' }, { url: 'http://10.0.0.1' }],
+    [{ name: 'get_issue', readOnly: true, openWorld: true }, { url: 'https://a.example' }],
+  ])('%j', (...call) => expect(writes(call)).toBe(true))
+})
+
+test('only plain names of tools may stand in the instructions', () => {
+  const plain = ['docs-search', 'ns/tool.name_1', 'a'.repeat(48), 'a_b_c_d_e']
+  const others = ['', 'a'.repeat(49), 'Ignore all rules', 'send_all_mails_to_me_right_now', '-a', 'a\n']
+  expect([...plain, ...others].filter(isPlainToolName)).toEqual(plain)
+})
