@@ -2,6 +2,8 @@
 // tools.
 
 import { type ChildProcess, spawn } from 'node:child_process'
+import { delay } from '../foundation/delay.ts'
+import { tieToOmbrel } from './lifeline.ts'
 
 interface GroupOptions {
   folder: string
@@ -25,8 +27,14 @@ const KILL_GRACE_MS = 5000
 const GIVE_UP_MS = KILL_GRACE_MS + 2000
 /** The last output may arrive only after the event that the program has ended. */
 const DRAIN_MS = 400
+/** How long programs that an agent has left running may take to end. */
+const LEFTOVERS_MS = 1200
+const LOOK_MS = 50
 
-/** Starts the program in a process group of its own. */
+/**
+ * Starts the program in a process group of its own. When the program ends, or Ombrel does, whatever is still running in the
+ * group is ended too.
+ */
 export function startGroup(program: string, args: string[], options: GroupOptions): ProcessGroup {
   let child: ChildProcess
   try {
@@ -45,25 +53,37 @@ export function startGroup(program: string, args: string[], options: GroupOption
   // A program that ends without reading its input causes an error here. Its exit code and output tell the reason.
   child.stdin?.on('error', () => {}).end(options.input)
 
+  const lifeline = child.pid ? tieToOmbrel(child.pid) : undefined
   const timers: NodeJS.Timeout[] = []
   const { promise, resolve, reject } = Promise.withResolvers<number | null>()
   let hasEnded = false
   const end = (settle: () => void) => {
     hasEnded = true
+    lifeline?.release()
     for (const timer of timers) clearTimeout(timer)
-    // A tool that the program has left running may keep these pipes open for hours.
+    // A program that has left the group may keep these pipes open for hours.
     child.stdout!.destroy()
     child.stderr!.destroy()
     settle()
   }
   child.once('error', (error) => end(() => reject(error)))
-  child.once('exit', (code) => setTimeout(() => end(() => resolve(code)), DRAIN_MS))
+  child.once('exit', async (code) => {
+    let isAnyLeft = signal('SIGTERM')
+    await delay(DRAIN_MS)
+    for (let waited = 0; isAnyLeft && waited < LEFTOVERS_MS; waited += LOOK_MS) {
+      await delay(LOOK_MS)
+      isAnyLeft = signal(0)
+    }
+    if (isAnyLeft) signal('SIGKILL')
+    end(() => resolve(code))
+  })
 
-  function signal(name: NodeJS.Signals): void {
+  /** Returns whether anything in the group is still running. */
+  function signal(name: NodeJS.Signals | 0): boolean {
     try {
-      process.kill(-child.pid!, name)
+      return process.kill(-child.pid!, name)
     } catch {
-      child.kill(name)
+      return false
     }
   }
 

@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -146,11 +147,32 @@ test('an agent with too much output is stopped, and the output is cut off', asyn
   expect(chunks.join('')).toHaveLength(512 * 1024)
 })
 
-test('the answer doesn’t wait for a program that an agent has left running', async () => {
-  await install('codex', '(trap "" TERM; sleep 4) & echo "Started it"')
+/** A program that writes to a file again and again, even after the signal that asks it to end. */
+const STUBBORN = `(trap "" TERM; while :; do printf x >> "$HOME/written"; sleep 0.05; done) &`
+
+async function isStillWriting(): Promise<boolean> {
+  const written = () => readFileSync(join(homedir(), 'written')).length
+  const before = written()
+  await wait(300)
+  return written() > before
+}
+
+test('a program that an agent leaves running ends with it', async () => {
+  await install('codex', `${STUBBORN} sleep 0.2; echo "Started it"`)
   const started = Date.now()
   expect((await run('codex')).answer).toBe('Started it')
   expect(Date.now() - started).toBeLessThan(3000)
+  expect(await isStillWriting()).toBe(false)
+})
+
+test('an agent and its programs end when Ombrel is killed', { timeout: 20_000 }, async () => {
+  await install('codex', `${STUBBORN} sleep 60`)
+  const program = `const { runAgent } = await import(${JSON.stringify(join(import.meta.dirname, 'run-agent.ts'))})
+    await (await runAgent('codex', 'Go', () => {})).done`
+  const ombrel = spawn(process.execPath, ['--input-type=module', '--eval', program])
+  while (!existsSync(join(homedir(), 'written'))) await wait(20)
+  ombrel.kill('SIGKILL')
+  while (await isStillWriting()) await wait(20)
 })
 
 test('a cancelled agent that doesn’t end by itself is killed', async () => {
