@@ -70,9 +70,9 @@ test.each([
   expect(claudeStreamResult(stream)).toEqual(result)
 })
 
-test('if an error of Claude Code has a text, that is the answer', () => {
+test('the text of an error of Claude Code is not taken for an answer', () => {
   const words = 'API Error: 400 version 2.1.251 or newer is required'
-  expect(claudeResult(JSON.stringify({ is_error: true, result: words }))).toEqual({ text: words })
+  expect(claudeResult(JSON.stringify({ is_error: true, result: words }))).toEqual({ text: '', error: words })
   expect(claudeResult('plain words')).toEqual({ text: 'plain words' })
 })
 

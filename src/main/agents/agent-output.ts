@@ -91,9 +91,9 @@ export function claudeResult(output: string): AgentResult {
   return claudeAnswer(trimmed(envelope.result), envelope.is_error === true, onlyText(envelope.subtype))
 }
 
-/** An error with a text counts as an answer, since callers find in it what the user has to do. */
+/** The text of an error says what is wrong, such as a usage limit. So it is no answer, but the reason why there is none. */
 function claudeAnswer(text: string, isError: boolean, subtype = 'unknown'): AgentResult {
-  return isError && !text ? { text, error: `Claude Code reported an error (${subtype}).` } : { text }
+  return isError ? { text: '', error: text || `Claude Code reported an error (${subtype}).` } : { text }
 }
 
 export function antigravityResult(output: string): AgentResult {

@@ -113,6 +113,11 @@ test('the result of a run depends on the output, the exit code and the error out
       `echo '{"type":"result","is_error":true,"subtype":"error_max_turns"}'; exit 1`,
       'Claude Code reported an error (error_max_turns).',
     ],
+    [
+      'claude',
+      `echo '{"type":"result","is_error":true,"result":"API Error: 529 Overloaded"}'; exit 1`,
+      'API Error: 529 Overloaded',
+    ],
   ]
   const seen = endings.map(async ([id, script]) => {
     const { answer } = await run(id, {}, script)
@@ -138,6 +143,24 @@ test('an agent is stopped after its time limit, and its output so far is the ans
   expect((await run('cursor', { timeoutMs: 30 })).answer).toEqual(
     failure('Cursor Agent timed out after 1 minute. Try a smaller task, or run it in a terminal.'),
   )
+})
+
+test('only silence ends an agent without a time limit, however long it works', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  await install('codex', 'while :; do echo step >&2; sleep 0.02; [ -e "$HOME/quiet" ] && exec sleep 60; done')
+  const ended = run('codex')
+  for (let minute = 0; minute < 30; minute++) {
+    await wait(60)
+    await vi.advanceTimersByTimeAsync(60_000)
+  }
+  writeFileSync(join(homedir(), 'quiet'), '')
+  await wait(100)
+  await vi.advanceTimersByTimeAsync(5 * 60_000)
+  while (vi.getTimerCount() > 0) {
+    await wait(20)
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  expect((await ended).answer).toEqual(failure(expect.stringMatching(/timed out after 3\d minutes/)))
 })
 
 test('an agent with too much output is stopped, and the output is cut off', async () => {

@@ -5,6 +5,7 @@ import { homedir } from 'node:os'
 import { type AgentId, agentDisplayName } from '../../shared/agent-profiles.ts'
 import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
 import { errMsg } from '../../shared/text.ts'
+import { markProgress } from '../foundation/lasting-work.ts'
 import { pathBeside } from '../foundation/system/search-path.ts'
 import { agentArguments, isAntigravity } from './command-line.ts'
 import { SANDBOX_EXEC, withFence } from './fence.ts'
@@ -24,6 +25,7 @@ interface AgentRunOptions {
    * Called when the usage limit of the user's Claude account is reached, with the time when it ends, if that is known.
    */
   onQuota?: (resetsAt: number | null) => void
+  /** A limit on the whole run. By default only silence is limited, since a large task may take hours. */
   timeoutMs?: number
   /** Switches off the protection of `fence.ts`, for systems that refuse it. */
   withoutFence?: boolean
@@ -40,7 +42,12 @@ interface AgentRunHandle {
   cancel(): void
 }
 
-const TIMEOUT_MS = 5 * 60_000
+const SILENCE_MS = 5 * 60_000
+/** For agents that print nothing before their answer. */
+const SILENCE_UNTIL_ANSWER_MS = 20 * 60_000
+/** An agent that goes on and on isn't given more time after this. */
+const LONGEST_MS = 3 * 60 * 60_000
+const PROGRESS_MS = 60_000
 const ERRORS_CHARS = 4000
 /**
  * An agent without a signed-in user asks for that at the beginning and then waits forever. So the run is stopped if
@@ -66,8 +73,8 @@ export async function runAgent(
   for (const folder of launch.ownFolders) await mkdir(folder, { recursive: true }).catch(() => {})
 
   const startedAt = Date.now()
-  const budgetMs = options.timeoutMs ?? TIMEOUT_MS
   const usesAntigravity = id === 'gemini' && isAntigravity(executable)
+  const isSilentAtWork = id === 'gemini' || id === 'cursor'
   const answersAtEnd = id === 'claude' || usesAntigravity
   const output =
     id === 'claude' ? eventOutput(options) : textOutput(answersAtEnd ? () => {} : onChunk, () => group.stop())
@@ -78,17 +85,29 @@ export async function runAgent(
     folder: launch.folder,
     env: { ...process.env, PATH: pathBeside(executable) },
     input: launch.input,
-    onOutput: output.take,
+    onOutput(chunk) {
+      showLife()
+      output.take(chunk)
+    },
     onErrors(chunk) {
+      showLife()
       errors = (errors + chunk).slice(-ERRORS_CHARS)
       const isEarly = Date.now() - startedAt < LOGIN_WALL_MS && errors.length < LOGIN_WALL_CHARS
       if (isEarly && !stopReason && !output.hasBegun() && LOGIN_WALL.test(errors)) stop('login')
     },
   })
-  const budget = setTimeout(() => stop('timeout'), budgetMs)
+  const silenceMs = isSilentAtWork ? SILENCE_UNTIL_ANSWER_MS : SILENCE_MS
+  const limit = setTimeout(() => stop('timeout'), options.timeoutMs ?? silenceMs)
+  // As long as the agent is within its limit, a change of account waits for it.
+  const progress = setInterval(markProgress, PROGRESS_MS)
+
+  function showLife(): void {
+    const mayGoOn = !stopReason && Date.now() - startedAt < LONGEST_MS
+    if (mayGoOn && options.timeoutMs === undefined) limit.refresh()
+  }
 
   function stop(reason: StopReason): void {
-    clearTimeout(budget)
+    clearTimeout(limit)
     stopReason = reason
     group.stop()
   }
@@ -99,12 +118,16 @@ export async function runAgent(
         const name = agentDisplayName(id)
         throw new Error(`Couldn't start ${name} (${errMsg(error)}) — check the install.`, { cause: error })
       })
-      .finally(() => clearTimeout(budget))
+      .finally(() => {
+        clearTimeout(limit)
+        clearInterval(progress)
+      })
     output.finish()
     const { logPath } = launch
     const isSignedOut = usesAntigravity && logPath !== undefined && (await antigravitySignedOut(logPath))
     const isFenced = launch.program === SANDBOX_EXEC
-    const run = { id, stopReason, budgetMs, exitCode, output, errors, usesAntigravity, isFenced, isSignedOut }
+    const tookMs = Date.now() - startedAt
+    const run = { id, stopReason, tookMs, exitCode, output, errors, usesAntigravity, isFenced, isSignedOut }
     const ending = endingOf(run)
     if (logPath) await writeRunLog(logPath, { ...launch, run, ending, task, executable, startedAt })
     if ('failure' in ending) throw new Error(ending.failure)

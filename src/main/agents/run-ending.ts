@@ -31,7 +31,8 @@ export type StopReason = 'timeout' | 'cancel' | 'login'
 export interface EndedRun {
   id: AgentId
   stopReason?: StopReason
-  budgetMs: number
+  /** How long the agent was running. */
+  tookMs: number
   /** Null if the program was ended by a signal. */
   exitCode: number | null
   output: { plain: string; result: AgentResult | null; hasEvents: boolean }
@@ -61,18 +62,18 @@ export function endingOf(run: EndedRun): Ending {
   return run.exitCode === 0 ? endedSilently(run) : failedSilently(run)
 }
 
-function stopped({ id, budgetMs, output }: EndedRun, reason: StopReason): Ending {
+function stopped({ id, tookMs, output }: EndedRun, reason: StopReason): Ending {
   if (reason === 'cancel') return { outcome: 'cancelled', failure: 'Cancelled.' }
   if (reason === 'login') {
     return { outcome: 'stopped: the CLI asked for a sign-in', failure: AGENT_NEEDS_LOGIN }
   }
-  const minutes = Math.round(budgetMs / 60_000)
+  const minutes = Math.max(1, Math.round(tookMs / 60_000))
   const partialAnswer = id === 'claude' ? (output.result?.text ?? '') : output.plain.trim()
   if (partialAnswer) {
-    console.warn(`[agents] ${id} hit the ${minutes}-minute budget with output in hand — using it`)
+    console.warn(`[agents] ${id} was stopped after ${minutes} min with output in hand — using it`)
     return { outcome: 'timed out with partial output', answer: partialAnswer }
   }
-  const failure = `${agentDisplayName(id)} timed out after ${counted(Math.max(1, minutes), 'minute')}. Try a smaller task, or run it in a terminal.`
+  const failure = `${agentDisplayName(id)} timed out after ${counted(minutes, 'minute')}. Try a smaller task, or run it in a terminal.`
   return { outcome: 'timed out', failure }
 }
 
