@@ -13,7 +13,7 @@ import { findBrowser } from '../scripts/browser.ts'
 import { removeHome } from '../src/testing/remove-home.ts'
 import { type Mac, startMac } from '../stand-ins/electron/mac.ts'
 import type { ShownWindow } from '../stand-ins/electron/shown-window.ts'
-import { helperPrints, MAYA } from '../stand-ins/testing.ts'
+import { agentsEnvironment, helperPrints, MAYA } from '../stand-ins/testing.ts'
 import { fillIn } from './signing-in.ts'
 
 const PATIENCE_MS = 30_000
@@ -46,8 +46,7 @@ function start(...links: string[]): ChildProcess {
       OMBREL_MODEL_URL: `http://127.0.0.1:${(model.address() as AddressInfo).port}`,
       OMBREL_STAND_IN_CONVERSATION: '1-harborline-pilot',
       OMBREL_STAND_IN_PACE: '40',
-      // Otherwise, coding agents on this machine would write the summary, with the account of their owner.
-      OMBREL_FINALIZE_NO_CLI: '1',
+      ...agentsEnvironment,
     },
     // Starts a process group as a terminal does, so that Ctrl+C reaches all processes of the command.
     detached: true,

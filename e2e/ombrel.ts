@@ -9,6 +9,7 @@ import { chromium, type FrameLocator, type Page } from 'playwright-core'
 import { findBrowser } from '../scripts/browser.ts'
 import { removeHome } from '../src/testing/remove-home.ts'
 import {
+  agentsEnvironment,
   type LocalServiceOptions,
   localServiceEnvironment,
   runningLocalService,
@@ -86,8 +87,7 @@ export async function startOmbrel({
         ...hub.environment,
         ...localServiceEnvironment({ pace: 20, gatewayUrl: gateway.url, ...options }),
         OMBREL_RESOURCES: join(root, 'stand-ins', 'resources'),
-        // Otherwise, coding agents on this machine would write the summary, with the account of their owner.
-        OMBREL_FINALIZE_NO_CLI: '1',
+        ...agentsEnvironment,
         PATH: `${join(root, 'e2e', 'programs')}:${process.env.PATH}`,
         HOME: home,
       }

@@ -9,6 +9,7 @@ import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import type { Readable } from 'node:stream'
+import { detectAgents } from '../src/main/agents/find-agents.ts'
 import { outliveTerminal } from '../src/platform/quit-on-signals.ts'
 import { GATEWAY_PORT, gatewayEnvironment, startGateway } from '../stand-ins/gateway.ts'
 import { HUB_PORT, hubEnvironment, startModelHub } from '../stand-ins/model-hub.ts'
@@ -82,6 +83,11 @@ async function missingPrograms(): Promise<Record<string, string>> {
     environment.OMBREL_DAEMON_BIN = join(root, 'stand-ins', 'ombrel-daemon')
     environment.OMBREL_STAND_IN_OWNER = String(process.pid)
     environment.OMBREL_RESOURCES = process.env.OMBREL_RESOURCES || join(root, 'stand-ins', 'resources')
+  }
+  if (!process.env.OMBREL_AGENTS && !(await detectAgents()).some(({ found }) => found)) {
+    environment.OMBREL_AGENTS = join(root, 'stand-ins', 'agents', 'bin')
+    // The stand-ins can't write summaries.
+    environment.OMBREL_FINALIZE_NO_CLI = '1'
   }
   return environment
 }

@@ -6,6 +6,7 @@ import { randomUUID } from 'node:crypto'
 import { appendFileSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { type AgentProgram, type Told, tell } from './agents/told.ts'
 import { gatewayEnvironment, startGateway } from './gateway.ts'
 import { inStandIn, writeWhole } from './local-service/data-folder.ts'
 import { readEndpoint } from './local-service/endpoint.ts'
@@ -72,6 +73,14 @@ export interface LocalServiceOptions {
 /** The user who is signed in if a test doesn't name another. */
 export const MAYA = { name: 'Maya Lindqvist', email: 'maya@northpine.example' }
 
+/** The environment variables with which the application finds the stand-ins for the coding agents, and no real ones. */
+export const agentsEnvironment = {
+  OMBREL_AGENTS: join(import.meta.dirname, 'agents', 'bin'),
+  OMBREL_STAND_IN_STEP_MS: '0',
+  // Otherwise, the agents would be asked to write summaries.
+  OMBREL_FINALIZE_NO_CLI: '1',
+}
+
 // All stand-ins of a test process have the same secret, so that the test can also control a local service that the application
 // has started.
 const secret = randomUUID()
@@ -112,6 +121,11 @@ export function tokenOf({ name, email } = MAYA, livesMs?: number): string {
 export function setPermissions(words: Record<string, string>): void {
   const lines = Object.entries(words).map(([name, word]) => `${name}: ${word}\n`)
   writeWhole(inStandIn('permissions'), lines.join(''))
+}
+
+/** Tells the stand-in for a coding agent what it does from now on. Without `what`, it works as usual again. */
+export function tellAgent(program: AgentProgram, what?: Told): void {
+  tell(program, what)
 }
 
 /** Lets a running helper print a line. */

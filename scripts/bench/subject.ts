@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { end, startCore } from '../../e2e/ombrel.ts'
 import {
+  agentsEnvironment,
   localServiceEnvironment,
   startLocalService,
   type TestGateway,
@@ -65,7 +66,7 @@ export async function startSubject({ fill, environment }: SubjectOptions = {}): 
         ...hub.environment,
         ...localServiceEnvironment({ gatewayUrl: gateway.url }),
         OMBREL_RESOURCES: join(import.meta.dirname, '..', '..', 'stand-ins', 'resources'),
-        OMBREL_FINALIZE_NO_CLI: '1',
+        ...agentsEnvironment,
         HOME: home,
         ...environment,
       })

@@ -27,7 +27,13 @@ export function agentArguments(
       return isAntigravity(executable) ? antigravityArgs(task, workspace, logPath) : ['-p', task]
     case 'codex': {
       const sandbox = workspace?.level === 'read' ? 'read-only' : 'workspace-write'
-      return ['exec', ...(workspace ? ['-C', workspace.path, '--sandbox', sandbox] : []), task]
+      // Otherwise, Codex refuses each folder that isn't a git repository.
+      return [
+        'exec',
+        '--skip-git-repo-check',
+        ...(workspace ? ['-C', workspace.path, '--sandbox', sandbox] : []),
+        task,
+      ]
     }
     case 'cursor':
       return ['-p', task, '--output-format', 'text', ...(workspace?.level === 'run' ? ['--force'] : [])]

@@ -40,11 +40,18 @@ async function detectOne(id: AgentId): Promise<AgentInfo> {
     if (path) return { id, name, found: true, path }
   }
   const ownInstall = join(homedir(), '.claude', 'local', 'claude')
-  if (id === 'claude' && existsSync(ownInstall)) return { id, name, found: true, path: ownInstall }
+  if (id === 'claude' && !givenFolder() && existsSync(ownInstall)) {
+    return { id, name, found: true, path: ownInstall }
+  }
   return { id, name, found: false }
 }
 
+/** A folder that the environment names. Agents are then looked for only there, so that the user's own are left alone. */
+const givenFolder = () => process.env.OMBREL_AGENTS
+
 async function findExecutable(name: string): Promise<string | undefined> {
+  const given = givenFolder()
+  if (given) return [join(given, name)].find((path) => existsSync(path))
   const [fromShell = ''] = (await askLoginShell(`command -v ${name}`)).split('\n')
   // For an alias or a function of the shell, the answer isn't a path, and it can't be started.
   if (fromShell.startsWith('/')) return fromShell

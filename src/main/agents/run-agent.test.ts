@@ -88,8 +88,9 @@ test('a reader gets its task on standard input, in an empty folder, and leaves n
 })
 
 test('the result of a run depends on the output, the exit code and the error output', async () => {
-  // These agents get their task as the second argument. Here the task is a script, which the program runs.
-  for (const id of ['claude', 'gemini', 'codex'] as const) await install(id, 'eval "$2"')
+  // The task is a script here, which the program runs.
+  for (const id of ['claude', 'gemini'] as const) await install(id, 'eval "$2"')
+  await install('codex', 'for task; do :; done; eval "$task"')
   const endings: [AgentId, script: string, answerOrMessage: string][] = [
     ['codex', 'echo " The answer "', 'The answer'],
     ['codex', 'exit 0', ''],
@@ -237,7 +238,7 @@ test('each run has a log, whose line with the arguments doesn’t repeat the tas
         'agent: codex \\(~/.local/bin/codex\\)',
         'fenced: no',
         'cwd: ~/app \\(workspace level: read\\)',
-        'args: exec -C ~/app --sandbox read-only <task>',
+        'args: exec --skip-git-repo-check -C ~/app --sandbox read-only <task>',
         'exit: 0 after \\d s',
         'outcome: finished',
         '',

@@ -1,0 +1,48 @@
+// Runs the stand-ins for all agents with the arguments that the real programs get.
+
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { agentsEnvironment, tellAgent } from '../../../stand-ins/testing.ts'
+import type { AgentId } from '../../shared/agent-profiles.ts'
+import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { detectAgents } from './find-agents.ts'
+import { runAgent } from './run-agent.ts'
+
+useFreshHome()
+
+const folder = () => join(homedir(), 'app')
+beforeEach(async () => {
+  for (const [name, value] of Object.entries(agentsEnvironment)) vi.stubEnv(name, value)
+  mkdirSync(folder())
+  writeFileSync(join(folder(), 'a.txt'), 'one')
+  await detectAgents(true)
+})
+
+async function run(id: AgentId, level: WorkspaceAccess['level'], task: string): Promise<string> {
+  const { done } = await runAgent(id, task, () => {}, { workspace: { path: folder(), level } })
+  return done
+}
+
+test.each<[AgentId, mayEdit: boolean]>([
+  ['claude', true],
+  ['codex', true],
+  ['gemini', true],
+  // Cursor Agent can only write if it may also run commands.
+  ['cursor', false],
+])('%s changes files only if the level of the workspace allows it', async (id, mayEdit) => {
+  await run(id, 'read', 'Write notes.md')
+  expect(readdirSync(folder())).toEqual(['a.txt'])
+  await run(id, 'edit', 'Write notes.md')
+  expect(readdirSync(folder())).toEqual(mayEdit ? ['a.txt', 'notes.md'] : ['a.txt'])
+  await run(id, 'run', 'Replace "one" with "two"')
+  expect(readFileSync(join(folder(), 'a.txt'), 'utf8')).toBe('two')
+})
+
+test('a test can say what an agent does', async () => {
+  tellAgent('codex', { script: 'rm a.txt; echo new > b.txt', answer: 'All new.' })
+  expect(await run('codex', 'edit', 'Go')).toBe('All new.')
+  expect(readdirSync(folder())).toEqual(['b.txt'])
+})

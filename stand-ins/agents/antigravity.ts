@@ -1,0 +1,73 @@
+// The stand-in for Antigravity's command line. The program that it replaces says in its log, and not in its output, that nobody is
+// signed in.
+
+import { appendFileSync } from 'node:fs'
+import { type CommandLine, type Options, readArguments, UnknownOption } from './arguments.ts'
+import { hang, leaveProgram } from './leftover.ts'
+import { told } from './told.ts'
+import { OutOfQuota, work } from './work.ts'
+
+const OPTIONS: Options = { '-p': 1, '--output-format': 1, '--add-dir': 1, '--mode': 1, '--log-file': 1 }
+
+export async function antigravity(args: string[]): Promise<number> {
+  const { fault } = told('agy')
+  if (fault === 'broken') return fail('agy: cannot execute binary file', 126)
+  if (args[0] === '--version') {
+    console.log('1.4.2')
+    return 0
+  }
+  let line: CommandLine
+  try {
+    line = readArguments(args, OPTIONS)
+  } catch (error) {
+    if (error instanceof UnknownOption) return fail(`unknown flag: ${error.option}`, 2)
+    throw error
+  }
+  const option = (name: string) => line.options.get(name)?.at(-1)
+  const log = option('--log-file')
+  const writeLog = (words: string) => log && appendFileSync(log, `${new Date().toISOString()} ${words}\n`)
+  const reply = (fields: object) => console.log(JSON.stringify(fields))
+
+  if (fault === 'crashes') return 2
+  if (fault === 'signed out') {
+    writeLog('Print mode: not authenticated')
+    reply({ status: 'ERROR', response: '' })
+    return 1
+  }
+  writeLog('Print mode: silent auth succeeded')
+  if (fault === 'out of quota') return outOfQuota()
+  if (fault === 'outdated') return fail('version 1.9.0 or newer is required. Run `agy update`.', 1)
+  if (fault === 'hangs' || fault === 'hangs on') return hang(fault === 'hangs on')
+  while (fault === 'floods') {
+    await new Promise((ready) => process.stdout.write('x'.repeat(10_000), ready))
+  }
+  try {
+    const mode = option('--mode')
+    const folder = option('--add-dir')
+    const answer = await work({
+      program: 'agy',
+      task: option('-p') ?? '',
+      folder: folder ?? process.cwd(),
+      mayRead: folder !== undefined,
+      mayEdit: mode !== undefined,
+      mayRun: mode === 'auto',
+      onStep: ({ tool, on }) => writeLog(`${tool} ${on}`),
+    })
+    if (fault === 'leaves programs') leaveProgram(folder ?? process.cwd())
+    reply({ status: 'SUCCESS', response: answer })
+    return 0
+  } catch (error) {
+    if (error instanceof OutOfQuota) return outOfQuota()
+    throw error
+  }
+}
+
+function outOfQuota(): number {
+  console.log(JSON.stringify({ status: 'ERROR', response: 'Quota exceeded. Usage limit resets in 2 hours.' }))
+  return 1
+}
+
+function fail(line: string, exitCode: number): number {
+  console.error(line)
+  return exitCode
+}

@@ -1,0 +1,154 @@
+// The stand-in for Claude Code.
+
+import { randomUUID } from 'node:crypto'
+import { text } from 'node:stream/consumers'
+import { type CommandLine, type Options, readArguments, UnknownOption } from './arguments.ts'
+import { hang, leaveProgram } from './leftover.ts'
+import { told } from './told.ts'
+import { OutOfQuota, type Step, work } from './work.ts'
+
+const OPTIONS: Options = {
+  '-p': 0,
+  '--print': 0,
+  '--verbose': 0,
+  '--strict-mcp-config': 0,
+  '--disable-slash-commands': 0,
+  '--no-session-persistence': 0,
+  '--output-format': 1,
+  '--setting-sources': 1,
+  '--permission-mode': 1,
+  '--model': 1,
+  '--system-prompt': 1,
+  '--add-dir': 'many',
+  '--mcp-config': 'many',
+  '--tools': 'many',
+  '--allowedTools': 'many',
+  '--disallowedTools': 'many',
+}
+const QUOTA_MS = 2 * 60 * 60 * 1000
+
+const print = (event: object) =>
+  console.log(JSON.stringify({ ...event, session_id: session, uuid: randomUUID() }))
+const session = randomUUID()
+
+export async function claude(args: string[]): Promise<number> {
+  const { fault } = told('claude')
+  if (fault === 'broken') return fail('dyld: Library not loaded', 134)
+  if (args[0] === '--version') return say('2.1.358 (Claude Code)')
+  if (args.join(' ') === 'auth status') {
+    const loggedIn = fault !== 'signed out'
+    console.log(JSON.stringify({ loggedIn, authMethod: loggedIn ? 'claude.ai' : 'none' }, null, 2))
+    return loggedIn ? 0 : 1
+  }
+  let line: CommandLine
+  try {
+    line = readArguments(args, OPTIONS)
+  } catch (error) {
+    if (error instanceof UnknownOption) return fail(`error: unknown option '${error.option}'`, 1)
+    throw error
+  }
+  const { options, words } = line
+  if (!options.has('-p') && !options.has('--print')) return fail('Run `claude -p` with a task.', 1)
+  const task = words[0] ?? (await text(process.stdin))
+  if (!task.trim()) {
+    return fail(
+      'Error: Input must be provided either through stdin or as a prompt argument when using --print',
+      1,
+    )
+  }
+  // A program that reads words of others has no tools. The stand-in understands no words.
+  const isReader = options.get('--tools')?.[0] === ''
+
+  print({ type: 'system', subtype: 'init', cwd: process.cwd(), tools: [], mcp_servers: [] })
+  if (fault === 'crashes') return 139
+  if (fault === 'signed out') return stop('Not logged in · Please run /login', 'no_credential')
+  if (fault === 'out of quota') return outOfQuota()
+  if (fault === 'outdated') {
+    return stop('API Error: 400 version 2.9.0 or newer is required to use this model. Run `claude update`.')
+  }
+  if (fault === 'hangs' || fault === 'hangs on') return hang(fault === 'hangs on')
+  while (fault === 'floods') {
+    print(called({ tool: 'command', on: 'ls -R' }))
+    if (!process.stdout.write('')) await new Promise((ready) => process.stdout.once('drain', ready))
+  }
+  if (isReader) return succeed('{}')
+
+  const rules = options.get('--allowedTools') ?? []
+  const denied = options.get('--disallowedTools') ?? []
+  const folder = process.cwd()
+  // A rule "Write" alone doesn't let the real program write. Two slashes stand for the root of the disk.
+  const allows = (tool: string) =>
+    !denied.includes(tool) &&
+    rules.some((rule) => rule === tool || rule.replace(/\/+/g, '/') === `${tool}(${folder}/**)`)
+  try {
+    const answer = await work({
+      program: 'claude',
+      task,
+      folder,
+      mayRead: options.has('--add-dir') || allows('Read'),
+      mayEdit: allows('Edit'),
+      mayRun:
+        !denied.includes('Bash') && rules.some((rule) => rule === 'Bash' || rule.startsWith('Bash(npm test')),
+      onStep: (step) => print(called(step)),
+    })
+    if (fault === 'leaves programs') leaveProgram(folder)
+    return succeed(answer)
+  } catch (error) {
+    if (error instanceof OutOfQuota) return outOfQuota()
+    throw error
+  }
+}
+
+function called({ tool, on }: Step): object {
+  const name = { read: 'Read', write: 'Write', edit: 'Edit', command: 'Bash' }[tool]
+  const input = tool === 'command' ? { command: on, description: 'Runs a command' } : { file_path: on }
+  const content = [{ type: 'tool_use', id: `toolu_${randomUUID()}`, name, input }]
+  return { type: 'assistant', message: { type: 'message', role: 'assistant', content } }
+}
+
+function outOfQuota(): number {
+  const resetsAt = Math.floor((Date.now() + QUOTA_MS) / 1000)
+  const limit = { status: 'rejected', resetsAt, rateLimitType: 'five_hour', isUsingOverage: false }
+  print({ type: 'rate_limit_event', rate_limit_info: limit })
+  const time = new Date(resetsAt * 1000).toLocaleTimeString('en-US', { hour: 'numeric', minute: '2-digit' })
+  return stop(
+    `You've hit your 5-hour limit · resets ${time.replace(/\s/, '').toLowerCase()}`,
+    'usage_limit_reached',
+  )
+}
+
+/** Errors of the account and of the network count as the answer, with a mark. */
+function stop(message: string, reason = 'invalid_request'): number {
+  const content = [{ type: 'text', text: message }]
+  print({
+    type: 'assistant',
+    message: { model: '<synthetic>', role: 'assistant', content },
+    api_error: reason,
+  })
+  print({
+    type: 'result',
+    subtype: 'success',
+    is_error: true,
+    result: message,
+    api_error: reason,
+    num_turns: 1,
+  })
+  return 1
+}
+
+function succeed(answer: string): number {
+  const content = [{ type: 'text', text: answer }]
+  print({ type: 'assistant', message: { type: 'message', role: 'assistant', content } })
+  print({ type: 'result', subtype: 'success', is_error: false, result: answer, num_turns: 2 })
+  return 0
+}
+
+function say(line: string): number {
+  console.log(line)
+  return 0
+}
+
+function fail(line: string, exitCode: number): number {
+  console.error(line)
+  return exitCode
+}

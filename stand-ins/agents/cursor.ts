@@ -1,0 +1,65 @@
+// The stand-in for the Cursor Agent. Without `--force`, the program that it replaces only proposes its changes.
+
+import { type CommandLine, type Options, readArguments, UnknownOption } from './arguments.ts'
+import { hang, leaveProgram } from './leftover.ts'
+import { told } from './told.ts'
+import { OutOfQuota, work } from './work.ts'
+
+const OPTIONS: Options = { '-p': 0, '--print': 0, '--output-format': 1, '--force': 0, '-f': 0, '--model': 1 }
+
+export async function cursor(args: string[]): Promise<number> {
+  const { fault } = told('cursor-agent')
+  if (fault === 'broken') return fail('Error: Cannot find module', 1)
+  if (args[0] === '--version') return say('2026.12.04-1a2b3c4')
+  if (args[0] === 'status') {
+    return fault === 'signed out' ? say('Not logged in', 1) : say('Logged in as maya@northpine.example')
+  }
+  let line: CommandLine
+  try {
+    line = readArguments(args, OPTIONS)
+  } catch (error) {
+    if (error instanceof UnknownOption) return fail(`error: unknown option '${error.option}'`, 1)
+    throw error
+  }
+  const { options, words } = line
+  if (fault === 'crashes') return 1
+  if (fault === 'signed out') {
+    return fail(
+      "Error: Authentication required. Please run 'agent login' first, or set CURSOR_API_KEY environment variable.",
+      1,
+    )
+  }
+  if (fault === 'out of quota') return outOfQuota()
+  if (fault === 'outdated')
+    return fail('version 2027.01.01 or newer is required. Run `cursor-agent update`.', 1)
+  if (fault === 'hangs' || fault === 'hangs on') return hang(fault === 'hangs on')
+  while (fault === 'floods') {
+    await new Promise((ready) => process.stdout.write('x'.repeat(10_000), ready))
+  }
+  const isForced = options.has('--force') || options.has('-f')
+  const folder = process.cwd()
+  try {
+    // The program works in the folder in which it was started, which may be the home folder.
+    const job = { task: words[0] ?? '', folder, mayRead: true, mayEdit: isForced, mayRun: isForced }
+    const answer = await work({ program: 'cursor-agent', ...job, onStep() {} })
+    if (fault === 'leaves programs') leaveProgram(folder)
+    return say(answer)
+  } catch (error) {
+    if (error instanceof OutOfQuota) return outOfQuota()
+    throw error
+  }
+}
+
+function outOfQuota(): number {
+  return fail("You've hit your usage limit. Your usage limits will reset when your monthly cycle ends.", 1)
+}
+
+function say(line: string, exitCode = 0): number {
+  console.log(line)
+  return exitCode
+}
+
+function fail(line: string, exitCode: number): number {
+  console.error(line)
+  return exitCode
+}
