@@ -66,6 +66,14 @@ export async function installedSkillsNow(): Promise<SkillInfo[]> {
   return known.list
 }
 
+/** Returns the name of a skill as far as it is known without asking the local service. */
+export function nameOfInstalledSkill(skillId: string): string | undefined {
+  return known?.list.find(({ id }) => isSameId(id, skillId))?.name
+}
+
+/** Models may write an id in other letters, such as "GWS". */
+const isSameId = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
+
 /** To be called after a connection to an outside service has changed, since that decides which skills are usable. */
 export function invalidateSkillCache(): void {
   known = null
@@ -73,8 +81,7 @@ export function invalidateSkillCache(): void {
 
 /** Returns why the assistant must not call a skill now, in words for the model; null when it may. */
 export async function skillBlockReason(skillId: string): Promise<string | null> {
-  // Models may write an id in other letters, such as "GWS".
-  const isMeant = (id: string) => id.toLowerCase() === skillId.toLowerCase()
+  const isMeant = (id: string) => isSameId(id, skillId)
   const isOff = getDisabledSkills().some(isMeant)
   const skill = (await listInstalledSkills()).find(({ id }) => isMeant(id))
   const { id, name } = skill ?? { id: skillId, name: skillId }

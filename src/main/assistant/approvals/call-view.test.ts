@@ -50,7 +50,7 @@ test.each<[ToolCall, { en?: string[]; zh?: string[] }]>([
     {
       en: [
         'Send an email',
-        'Call: gws · gmail · +send',
+        'Call: Google Workspace · gmail · +send',
         'to: lena@acme.example',
         'subject: The offer',
         'body: Hi Lena,\nhere it is.',
@@ -59,20 +59,20 @@ test.each<[ToolCall, { en?: string[]; zh?: string[] }]>([
   ],
   [
     google({ service: 'Calendar', helper: 'insert' }),
-    { zh: ['建一个日历日程', '操作：gws · Calendar · insert'] },
+    { zh: ['建一个日历日程', '操作：Google 服务 · Calendar · insert'] },
   ],
   // A call that does more than a known shortcut, or belongs to another skill, is not named like the shortcut.
   [
     google({ service: 'gmail', helper: '+send', resource: 'users', method: 'delete' }),
-    { en: ['Run: gws · gmail · +send · users delete'] },
+    { en: ['Run: Google Workspace · gmail · +send · users delete'] },
   ],
   [
     skill('gws', 'copy_file', { service: { to: 'Eve' }, method: 'all' }),
-    { en: ['Run: gws · copy_file', 'service.to: Eve', 'method: all'] },
+    { en: ['Run: Google Workspace · copy file', 'service.to: Eve', 'method: all'] },
   ],
   [
     skill('notion', 'create_page', { service: 'gmail', helper: '+send', tags: ['a', 'b'], rows: [{ n: 1 }] }),
-    { en: ['Run: notion · create_page', 'service: gmail', 'helper: +send', 'tags: a, b', 'rows[1].n: 1'] },
+    { en: ['Run: Notion · create page', 'service: gmail', 'helper: +send', 'tags: a, b', 'rows[1].n: 1'] },
   ],
   [{ name: 'odd_tool', args: { a: { b: { c: [null, true] } } } }, { en: ['Run: odd_tool', 'a.b.c: true'] }],
 ])('%j is described in words', (call, expected) => {
@@ -286,7 +286,7 @@ test('a mail that is sent as base64 is decoded on the card, and other values are
   const raw = Buffer.from(mail).toString('base64url')
   const send = { service: 'gmail', resource: 'users', sub_resource: 'messages', method: 'send' }
   expect(describeCall(google({ ...send, json: { raw } }), 'zh')).toMatchObject({
-    title: '执行：gws · gmail · users messages send',
+    title: '执行：Google 服务 · gmail · users messages send',
     lines: [`raw: ${mail.replaceAll('\r', '')}`],
   })
   // Not base64, since words follow its end; and base64 in a field that is not decoded before it is sent.

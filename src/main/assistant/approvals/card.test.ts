@@ -84,7 +84,7 @@ test.each<[string, string, string[]?]>([
     const card = proposalCard([mail({ body, to: 'lena@acme.example' })], 'en')
     const [call, first, ...others] = rowsOf(card)
     expect([call, first?.trim(), ...others.map((row) => row.trim()).filter(Boolean)]).toEqual([
-      'Call: gws · gmail · +send',
+      'Call: Google Workspace · gmail · +send',
       ...seen.map((row, at) => (at === 0 ? `body: ${row}` : row)),
       'to: lena@acme.example',
     ])

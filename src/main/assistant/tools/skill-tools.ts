@@ -1,6 +1,6 @@
 // The two tools with which the assistant finds and calls the skills of the local service, such as Gmail or Notion.
 
-import type { Texts } from '../../../shared/interface-language.ts'
+import type { InterfaceLanguage, Texts } from '../../../shared/interface-language.ts'
 import { isRecord, parsedJson, record, text, trimmed } from '../../../shared/untrusted.ts'
 import { getDisabledSkills } from '../../foundation/settings.ts'
 import { AnswerLost } from '../../service/local-service.ts'
@@ -12,6 +12,7 @@ import { recipientsOf } from '../trust/recipients.ts'
 import { eventOfCall, explainIds } from './skills/explain-ids.ts'
 import type { SkillCall } from './skills/known-skill.ts'
 import { knownSkill } from './skills/known-skills.ts'
+import { nameOfSkill, nameOfTool } from './skills/readable-names.ts'
 
 import {
   othersWordsIn,
@@ -98,7 +99,7 @@ export const callSkill: Tool = {
   },
   status: (args) => statusOf(skillCallOf(args)),
   writes: (args) => skillToolWrites(skillCallOf(args)),
-  onCard: ({ args }) => callOnCard(skillCallOf(args)),
+  onCard: ({ args }, language) => callOnCard(skillCallOf(args), language),
   explainIds,
   async reaches(args) {
     const recipients = recipientsOf(skillCallOf(args))
@@ -156,18 +157,16 @@ async function callService(call: SkillCall): Promise<{ text: string; isError: bo
 }
 
 function statusOf(call: SkillCall): Texts {
-  const { skillId, tool } = call
-  const { en, zh } = knownSkill(call)?.name ?? { en: skillId, zh: skillId }
-  const detail = tool && ` (${tool})`
+  const { en, zh } = nameOfSkill(call)
+  const detail = call.tool && ` (${nameOfTool(call.tool)})`
   return { en: `Using ${en}${detail}…`, zh: `正在调用 ${zh}${detail}…` }
 }
 
-function callOnCard(call: SkillCall): CallOnCard {
-  const [title, route, fields] = [
-    knownSkill(call)?.title?.(call),
-    routeOf(call).join(' · '),
-    skillAction(call).args,
-  ]
+function callOnCard(call: SkillCall, language: InterfaceLanguage): CallOnCard {
+  const title = knownSkill(call)?.title?.(call)
+  const [, ...names] = routeOf(call)
+  const route = [nameOfSkill(call)[language], ...names.map(nameOfTool)].join(' · ')
+  const fields = skillAction(call).args
   return title
     ? { title: [title, ''], details: [[{ en: 'Call', zh: '操作' }, route]], fields }
     : { title: [{ en: 'Run', zh: '执行' }, route], fields }
