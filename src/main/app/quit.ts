@@ -1,4 +1,6 @@
 import { desktop, type QuitAttempt } from '../../platform/desktop.ts'
+import { closeAllMcp } from '../connections/server-connections.ts'
+import { cancelSignIn } from '../connections/server-sign-in.ts'
 import { stopDictationForQuit } from '../dictation/dictation.ts'
 import { removeUnfinishedExports } from '../foundation/export-data.ts'
 import { runningWork } from '../foundation/running-work.ts'
@@ -26,6 +28,8 @@ export function watchQuit(): void {
   desktop.on('before-quit', guardSummaries)
   desktop.on('will-quit', closeLocalSearch)
   desktop.on('will-quit', closeHelperStream)
+  desktop.on('will-quit', cancelSignIn)
+  desktop.on('will-quit', closeAllMcp)
   desktop.on('will-quit', () => desktop.shortcuts.unregisterAll())
   desktop.on('will-quit', stopMonitorForQuit)
   desktop.on('will-quit', () => endOtherReadings(undefined, 'quit'))

@@ -23,13 +23,6 @@ export const requestsToCome = [
   // to-dos, schedules and approvals
   'bot:scheduleOpenFolder',
   // tools, connections and Google Workspace
-  'mcp:list',
-  'mcp:remove',
-  'mcp:setEnabled',
-  'mcp:test',
-  'mcp:signIn',
-  'mcp:signOut',
-  'mcp:cancelSignIn',
   'agents:list',
   'agents:connect',
   'agents:disconnect',
@@ -40,8 +33,6 @@ export const requestsToCome = [
   'google:setupSnapshot',
   'google:setupEmail',
   'google:setupServices',
-  'mcp:add',
-  'mcp:update',
   'google:pickClientSecret',
 ] as const
 

@@ -1,0 +1,134 @@
+// Runs the command of a tool server and talks to it through its standard input and output, one message a line.
+
+import { type ChildProcess, spawn } from 'node:child_process'
+import { homedir } from 'node:os'
+import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
+import type { JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js'
+import { isRecord, parsedJson } from '../../shared/untrusted.ts'
+import { endWithOmbrel } from '../foundation/system/end-with-ombrel.ts'
+import { spawnPath } from '../foundation/system/search-path.ts'
+import { floodLimit } from './flood-limit.ts'
+import type { McpServerConfig } from './tool-servers.ts'
+
+export interface CommandTransport extends Transport {
+  /** The last lines that the program has written about itself. */
+  lastWords(): string
+}
+
+/** Variables that change how a program runs on Node or Electron, or that are meant for Ombrel alone. */
+const NOT_INHERITED = /^(?:OMBREL_|ELECTRON_|NODE_OPTIONS$|npm_|VITE_|VITEST)/
+
+const MOST_ERRORS = 2000
+const MOST_LAST_LINES = 4
+/** A server may still be storing something when its input closes. */
+const GRACE_MS = 2000
+/** The last output may arrive only after the event that the program has ended. */
+const DRAIN_MS = 400
+const LINE_BREAK = 10
+
+export async function commandTransport(cfg: McpServerConfig): Promise<CommandTransport> {
+  const env = { ...inheritedVariables(), PATH: await spawnPath(), ...cfg.env }
+  const limit = floodLimit(() => {
+    errors = `${cfg.name} sent far more than Ombrel had asked for.`
+    void transport.close()
+  })
+  let child: ChildProcess | undefined
+  let errors = ''
+  let ended: Promise<void> | undefined
+  let unfinished: Buffer[] = []
+
+  function read(chunk: Buffer): void {
+    if (!limit.allows(chunk.length)) return
+    let start = 0
+    for (let end = chunk.indexOf(LINE_BREAK); end >= 0; end = chunk.indexOf(LINE_BREAK, start)) {
+      const line = Buffer.concat([...unfinished, chunk.subarray(start, end)]).toString('utf8')
+      unfinished = []
+      start = end + 1
+      // Some programs also greet people here. Such lines are no messages.
+      const message = parsedJson(line)
+      if (isRecord(message)) transport.onmessage?.(message as unknown as JSONRPCMessage)
+    }
+    if (start < chunk.length) unfinished.push(chunk.subarray(start))
+  }
+
+  const transport: CommandTransport = {
+    start() {
+      const { promise, resolve, reject } = Promise.withResolvers<void>()
+      const [program = '', ...args] = [cfg.command ?? '', ...(cfg.args ?? [])].map(expandHome)
+      const started = spawn(program, args, { cwd: homedir(), env, detached: true, stdio: 'pipe' })
+      child = started
+      started.once('spawn', resolve)
+      started.once('error', reject)
+      started.stdin.on('error', () => {})
+      started.stdout.on('data', read)
+      started.stderr.setEncoding('utf8').on('data', (text: string) => {
+        errors = lastPart(errors + text)
+      })
+      if (started.pid) ended = whenEnded(started, started.pid).finally(() => transport.onclose?.())
+      return promise
+    },
+    async send(message) {
+      if (!child?.stdin?.writable) throw new Error('Not connected')
+      limit.renew()
+      child.stdin.write(`${JSON.stringify(message)}\n`)
+    },
+    async close() {
+      if (!child?.pid || !ended) return
+      child.stdin?.end()
+      const group = child.pid
+      const timers = [
+        setTimeout(() => signal(group, 'SIGTERM'), GRACE_MS),
+        setTimeout(() => signal(group, 'SIGKILL'), 2 * GRACE_MS),
+      ]
+      await ended
+      for (const timer of timers) clearTimeout(timer)
+    },
+    lastWords: () =>
+      errors
+        .split('\n')
+        .map((line) => line.trim())
+        .filter(Boolean)
+        .slice(-MOST_LAST_LINES)
+        .join(' · '),
+  }
+  return transport
+}
+
+/** Resolves once the program has ended, and ends what it has left running. */
+function whenEnded(child: ChildProcess, group: number): Promise<void> {
+  const release = endWithOmbrel(group)
+  return new Promise((resolve) => {
+    child.once('exit', () => {
+      // A program that has left the group may keep the pipes open.
+      setTimeout(resolve, DRAIN_MS)
+      if (!signal(group, 'SIGTERM')) return release()
+      setTimeout(() => {
+        signal(group, 'SIGKILL')
+        release()
+      }, GRACE_MS)
+    })
+    child.once('close', () => resolve())
+  })
+}
+
+/** Returns false if nothing of the group is left. */
+function signal(group: number, name: NodeJS.Signals): boolean {
+  try {
+    return process.kill(-group, name)
+  } catch {
+    return false
+  }
+}
+
+function inheritedVariables(): NodeJS.ProcessEnv {
+  return Object.fromEntries(Object.entries(process.env).filter(([name]) => !NOT_INHERITED.test(name)))
+}
+
+function expandHome(text: string): string {
+  return text.replace(/^~(?=$|\/)/, () => homedir())
+}
+
+/** Cuts a long text at the beginning, and there at a whole line. */
+function lastPart(text: string): string {
+  return text.length <= MOST_ERRORS ? text : text.slice(-MOST_ERRORS).replace(/^[^\n]*\n/, '')
+}

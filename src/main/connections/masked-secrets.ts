@@ -1,0 +1,76 @@
+// Finds the secrets in addresses and arguments. Pages see a mask in their place, and when a mask comes back from a
+// form, the saved secret is put there again.
+
+import { MCP_KEEP_SECRET } from '../../shared/defaults.ts'
+
+/** Gets each secret with what it is called, and returns what to write in its place. */
+type Replace = (secret: string, name: string) => string
+
+const SECRET_NAME = /key|token|secret|password|passwd|auth|credential/i
+const FLAG = /^--[\w-]+$|^-\w$/
+const ADDRESS = /^[a-z][a-z\d+.-]*:\/\//i
+
+const mask: Replace = () => MCP_KEEP_SECRET
+
+export function maskedAddress(address: string): string {
+  return replaceInAddress(address, mask)
+}
+
+export function maskedArguments(args: string[]): string[] {
+  return replaceInArguments(args, mask)
+}
+
+/** Replaces the password of an address and the values in its query that are called "key", "token" and so on. */
+export function replaceInAddress(address: string, replace: Replace): string {
+  const { protocol = '', host = '' } = URL.parse(address) ?? {}
+  // With the place in its name, a saved secret is never put into an address that leads elsewhere.
+  const called = (name: string) => `${name} for ${protocol}//${host}`
+  return address
+    .replace(
+      /^([^/]*:\/\/[^/?#@:]*:)([^/?#@]+)(?=@)/,
+      (_, start, password) => start + replace(password, called('password')),
+    )
+    .replace(/([?&])([^=&#?]*)=([^&#]+)/g, (all, mark, name, value) =>
+      SECRET_NAME.test(name) ? `${mark}${name}=${replace(value, called(name))}` : all,
+    )
+}
+
+/** Replaces values as in "--api-key …", "--token=…", "API_KEY=…" and "Authorization: …", and those in addresses. */
+export function replaceInArguments(args: string[], replace: Replace): string[] {
+  return args.map((argument, index) => {
+    const [, name = '', sign = '', value = ''] = /^(-{0,2}[\w-]+)(=|:\s*)(.+)$/s.exec(argument) ?? []
+    if (SECRET_NAME.test(name)) return name + sign + replace(value, name)
+    const before = args[index - 1] ?? ''
+    if (FLAG.test(before) && SECRET_NAME.test(before) && !FLAG.test(argument))
+      return replace(argument, before)
+    return ADDRESS.test(argument) ? replaceInAddress(argument, replace) : argument
+  })
+}
+
+/**
+ * Returns a function that puts a saved secret in the place of its mask, and leaves everything else. `missing` is called
+ * with the name of a mask for which nothing is saved.
+ */
+export function savedInPlaceOfMasks(saved: Map<string, string>, missing: (name: string) => never): Replace {
+  return (value, name) => {
+    // An address that was parsed has its mask in the encoded form.
+    if (value !== MCP_KEEP_SECRET && value !== encodeURIComponent(MCP_KEEP_SECRET)) return value
+    return saved.get(name) ?? missing(name)
+  }
+}
+
+/**
+ * Returns the secrets that `find` replaces, by their names. Two different secrets of the same name are left out, since
+ * nobody could say which of them a mask stands for.
+ */
+export function secretsByName(find: (replace: Replace) => unknown): Map<string, string> {
+  const secrets = new Map<string, string>()
+  const unclear = new Set<string>()
+  find((secret, name) => {
+    if (secrets.has(name) && secrets.get(name) !== secret) unclear.add(name)
+    secrets.set(name, secret)
+    return secret
+  })
+  for (const name of unclear) secrets.delete(name)
+  return secrets
+}

@@ -1,0 +1,240 @@
+// Opens a connection to a tool server: by running its command, or at its address. Older servers have an address that
+// speaks only through a stream of events.
+
+import { createHash } from 'node:crypto'
+import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
+import { desktop } from '../../platform/desktop.ts'
+import { byCharacters } from '../../shared/text.ts'
+import { isRecord, list, onlyText, record } from '../../shared/untrusted.ts'
+import { plainHttpOk } from './check-server.ts'
+import { commandTransport } from './command-server.ts'
+import { hasOwnToken, McpProblem, problemOf, statusOf } from './connection-problem.ts'
+import { floodLimit } from './flood-limit.ts'
+import { factsOf, loadLibrary, METHOD_NOT_FOUND, REQUEST_TIMED_OUT } from './protocol-library.ts'
+import { serverFetch } from './server-fetch.ts'
+import { quoted } from './server-secrets.ts'
+import { quietProvider, type StoredProvider } from './sign-in-provider.ts'
+import type { ToolInfo } from './tool-listing.ts'
+import type { McpServerConfig } from './tool-servers.ts'
+
+export interface LiveConnection {
+  client: Client
+  /** Ends the session on the server, if there is one. */
+  endSession?: () => Promise<void>
+  /** In the order of the server. */
+  tools: ToolInfo[]
+  lastUsed: number
+  /** How many calls are running. */
+  busy: number
+  transportKind: 'stdio' | 'http' | 'sse'
+  /** The details with which it was opened. */
+  fingerprint: string
+}
+
+/** A sign-in that waits for the user, who is in the browser. */
+export interface SignInSession {
+  provider: StoredProvider
+  /** Resolves to the code that the browser brings back. Rejects when the sign-in ends without one. */
+  code(): Promise<string>
+  isCancelled: boolean
+  close(): void
+}
+
+export const URL_CONNECT_TIMEOUT_MS = 20_000
+const COMMAND_CONNECT_TIMEOUT_MS = 90_000
+/** Some transports never answer at all, not even with the library's own time limit. */
+const GUARD_MS = 2000
+const LIST_TIMEOUT_MS = 20_000
+/** A server may announce new tools all the time. */
+const RELIST_MS = 1000
+const MOST_PAGES = 20
+const MOST_TOOLS = 1000
+const LONGEST_DESCRIPTION = 1200
+const LONGEST_START_QUOTE = 400
+
+/** Throws a `McpProblem`, whose message the user may read. */
+export async function open(cfg: McpServerConfig, signIn?: SignInSession): Promise<LiveConnection> {
+  return cfg.command ? openCommand(cfg) : openAddress(cfg, signIn)
+}
+
+/** Returns a short text that changes with the details of a server, but not with its name. */
+export function fingerprint({ url = '', headers, command = '', args = [], env }: McpServerConfig): string {
+  const details = JSON.stringify([url, sorted(headers), command, args, sorted(env)])
+  return createHash('sha256').update(details).digest('hex').slice(0, 16)
+}
+
+function sorted(values: Record<string, string> = {}): [string, string][] {
+  return Object.entries(values).sort(([one], [other]) => byCharacters(one, other))
+}
+
+async function openCommand(cfg: McpServerConfig): Promise<LiveConnection> {
+  const transport = await commandTransport(cfg)
+  try {
+    return await connect(cfg, transport, 'stdio', COMMAND_CONNECT_TIMEOUT_MS)
+  } catch (error) {
+    const said = transport.lastWords()
+    if (factsOf(error).protocolCode !== REQUEST_TIMED_OUT && !isGuard(error)) {
+      throw problemOf(error, cfg, said)
+    }
+    throw new McpProblem(
+      'timeout',
+      `${cfg.name} took too long to start. A first run can be slow while it downloads — try again in a minute.${quoted(cfg, said, LONGEST_START_QUOTE)}`,
+    )
+  }
+}
+
+function isGuard(error: unknown): boolean {
+  return error instanceof McpProblem && error.kind === 'timeout'
+}
+
+async function openAddress(cfg: McpServerConfig, signIn?: SignInSession): Promise<LiveConnection> {
+  const address = addressOf(cfg)
+  const provider = hasOwnToken(cfg) ? undefined : (signIn?.provider ?? quietProvider(cfg.id, address.href))
+  try {
+    return await attempt(cfg, address, 'http', provider, signIn)
+  } catch (error) {
+    if (!mayBeOlder(statusOf(error))) throw problemOf(error, cfg)
+    return attempt(cfg, address, 'sse', provider, signIn).catch((second) => {
+      const problem = problemOf(second, cfg)
+      throw problem.kind === 'other' || problem.kind === 'unreachable' ? problemOf(error, cfg) : problem
+    })
+  }
+}
+
+/** Returns whether a refusal may come from an older server, which doesn't know the current way to connect. */
+function mayBeOlder(status = 0): boolean {
+  return status === -1 || (status >= 400 && status < 500 && ![401, 403, 407, 408, 429].includes(status))
+}
+
+function addressOf({ name, url }: McpServerConfig): URL {
+  const edit = 'Edit it under Settings → MCP servers'
+  if (!url) throw new McpProblem('config', `${name} has no address and no command. ${edit}.`)
+  const address = URL.parse(url)
+  if (!address) throw new McpProblem('config', `${name}'s address is not a web address. ${edit}.`)
+  const isLocal = address.protocol === 'http:' && plainHttpOk(address.hostname)
+  if (address.protocol === 'https:' || isLocal) return address
+  throw new McpProblem(
+    'config',
+    `${name} has a plain http:// address on the internet, where a token can be read on the way. ${edit} to use https://.`,
+  )
+}
+
+/** Tries one kind of transport. If the server sends the user to the browser, the connection is made after that. */
+async function attempt(
+  cfg: McpServerConfig,
+  address: URL,
+  kind: 'http' | 'sse',
+  provider?: StoredProvider,
+  signIn?: SignInSession,
+): Promise<LiveConnection> {
+  const { StreamableHTTPClientTransport, SSEClientTransport } = await loadLibrary()
+  const newTransport = () => {
+    const limit = floodLimit(() => void transport.close())
+    const options = { authProvider: provider, fetch: serverFetch(cfg, limit, provider) }
+    const transport =
+      kind === 'http'
+        ? new StreamableHTTPClientTransport(address, options)
+        : new SSEClientTransport(address, options)
+    return transport
+  }
+  const first = newTransport()
+  try {
+    return await connect(cfg, first, kind, URL_CONNECT_TIMEOUT_MS)
+  } catch (error) {
+    if (!signIn?.provider.redirected || !factsOf(error).isUnauthorized) throw error
+  }
+  const code = await signIn.code()
+  const late = `${cfg.name} took too long to finish the sign-in. Try Sign in again.`
+  await within(URL_CONNECT_TIMEOUT_MS, first.finishAuth(code), late)
+  signIn.provider.redirected = false
+  return connect(cfg, newTransport(), kind, URL_CONNECT_TIMEOUT_MS)
+}
+
+async function connect(
+  cfg: McpServerConfig,
+  transport: Transport & { terminateSession?: () => Promise<void> },
+  transportKind: LiveConnection['transportKind'],
+  timeout: number,
+): Promise<LiveConnection> {
+  const { Client, ToolListChangedNotificationSchema } = await loadLibrary()
+  const client = new Client({ name: 'ombrel', version: desktop.application.version }, { capabilities: {} })
+  try {
+    const late = `${cfg.name} took too long to answer.`
+    await within(timeout + GUARD_MS, client.connect(transport, { timeout }), late)
+    const connection: LiveConnection = {
+      client,
+      endSession: transport.terminateSession && (() => transport.terminateSession!()),
+      tools: await fetchTools(client),
+      lastUsed: Date.now(),
+      busy: 0,
+      transportKind,
+      fingerprint: fingerprint(cfg),
+    }
+    client.setNotificationHandler(ToolListChangedNotificationSchema, relister(connection))
+    return connection
+  } catch (error) {
+    client.close().catch(() => {})
+    transport.close().catch(() => {})
+    throw error
+  }
+}
+
+/** Returns a function that reads the tools again, at most once at a time and once a second. */
+function relister(connection: LiveConnection): () => void {
+  let isWaiting = false
+  return () => {
+    if (isWaiting) return
+    isWaiting = true
+    setTimeout(async () => {
+      isWaiting = false
+      connection.tools = await fetchTools(connection.client).catch(() => connection.tools)
+    }, RELIST_MS).unref()
+  }
+}
+
+export async function fetchTools(client: Client): Promise<ToolInfo[]> {
+  const { ResultSchema } = await loadLibrary()
+  const tools: ToolInfo[] = []
+  let cursor: string | undefined
+  for (let page = 0; page < MOST_PAGES && tools.length < MOST_TOOLS; page++) {
+    const request = { method: 'tools/list' as const, ...(cursor && { params: { cursor } }) }
+    const answer = await client
+      .request(request, ResultSchema, { timeout: LIST_TIMEOUT_MS })
+      .catch((error): Record<string, unknown> => {
+        // A server that offers only prompts or files has no such list.
+        if (factsOf(error).protocolCode === METHOD_NOT_FOUND) return {}
+        throw error
+      })
+    tools.push(...list(answer.tools).filter(isRecord).flatMap(toolInfo))
+    cursor = onlyText(answer.nextCursor)
+    if (!cursor) break
+  }
+  return tools.slice(0, MOST_TOOLS)
+}
+
+function toolInfo(tool: Record<string, unknown>): ToolInfo[] {
+  const { name, description, inputSchema } = tool
+  if (typeof name !== 'string' || !name) return []
+  const { readOnlyHint, destructiveHint, openWorldHint } = record(tool.annotations)
+  const info = {
+    name,
+    description: (onlyText(description) ?? '').slice(0, LONGEST_DESCRIPTION),
+    inputSchema: isRecord(inputSchema) ? inputSchema : { type: 'object' },
+    ...(typeof readOnlyHint === 'boolean' && { readOnly: readOnlyHint }),
+    ...(typeof destructiveHint === 'boolean' && { destructive: destructiveHint }),
+    ...(typeof openWorldHint === 'boolean' && { openWorld: openWorldHint }),
+  }
+  return [info]
+}
+
+/** Waits for work for at most `ms`, and then throws a problem with this message. */
+export async function within<Result>(ms: number, work: Promise<Result>, late: string): Promise<Result> {
+  const { promise, reject } = Promise.withResolvers<never>()
+  const timer = setTimeout(() => reject(new McpProblem('timeout', late)), ms)
+  try {
+    return await Promise.race([work, promise])
+  } finally {
+    clearTimeout(timer)
+  }
+}

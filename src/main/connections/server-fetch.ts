@@ -1,0 +1,92 @@
+// The requests to a tool server that has an address, and to the server where the user signs in to it.
+
+import type { FetchLike } from '@modelcontextprotocol/sdk/shared/transport.js'
+import { delay } from '../foundation/delay.ts'
+import type { FloodLimit } from './flood-limit.ts'
+import { httpError } from './protocol-library.ts'
+import type { StoredProvider } from './sign-in-provider.ts'
+import type { McpServerConfig } from './tool-servers.ts'
+
+/** A server may close its stream of events at once and ask for another, again and again. */
+const BETWEEN_STREAMS_MS = 1000
+/** For this long, a second request to refresh the same tokens gets the answer to the first. */
+const REFRESH_SHARED_MS = 5000
+
+export function serverFetch(
+  { url = '', headers = {} }: McpServerConfig,
+  limit: FloodLimit,
+  provider?: StoredProvider,
+): FetchLike {
+  const { origin } = new URL(url)
+  let nextStreamAt = 0
+
+  return async (target, init = {}) => {
+    const refreshToken = tokenToRefresh(init.body)
+    if (refreshToken) return refreshed(refreshToken, provider, () => fetch(target, init))
+    // The user's headers may hold a key, which is meant for the server alone.
+    if (new URL(target).origin !== origin) return fetch(target, init)
+    const sent = new Headers(init.headers)
+    for (const [name, value] of Object.entries(headers)) if (!sent.has(name)) sent.set(name, value)
+    if (sent.get('accept') === 'text/event-stream') {
+      const wait = nextStreamAt - Date.now()
+      nextStreamAt = Math.max(nextStreamAt, Date.now()) + BETWEEN_STREAMS_MS
+      if (wait > 0) await delay(wait)
+    } else {
+      limit.renew()
+    }
+    return withinLimit(await fetch(target, { ...init, headers: sent }), limit)
+  }
+}
+
+function withinLimit(response: Response, limit: FloodLimit): Response {
+  const length = Number(response.headers.get('content-length'))
+  if (!response.body || (length > 0 && limit.allows(length))) return response
+  const counted = new TransformStream<Uint8Array, Uint8Array>({
+    transform(chunk, stream) {
+      if (limit.allows(chunk.length)) stream.enqueue(chunk)
+      else stream.error(new Error('The answer is far too long.'))
+    },
+  })
+  const { status, statusText, headers } = response
+  return new Response(response.body.pipeThrough(counted), { status, statusText, headers })
+}
+
+function tokenToRefresh(body: unknown): string | null {
+  const isRefresh = body instanceof URLSearchParams && body.get('grant_type') === 'refresh_token'
+  return isRefresh ? body.get('refresh_token') : null
+}
+
+const refreshes = new Map<string, Promise<{ body: string; init: ResponseInit }>>()
+
+/**
+ * Many servers accept a refresh token only once, and sign the user out when it comes again. Two calls that find out at
+ * the same time that the tokens have expired therefore share one answer.
+ */
+async function refreshed(
+  refreshToken: string,
+  provider: StoredProvider | undefined,
+  ask: () => Promise<Response>,
+): Promise<Response> {
+  const earlier = refreshes.get(refreshToken)
+  const asked = earlier ?? ask().then(readWhole)
+  if (!earlier) {
+    refreshes.set(refreshToken, asked)
+    const forget = () => refreshes.delete(refreshToken)
+    asked.then(() => setTimeout(forget, REFRESH_SHARED_MS).unref(), forget)
+  }
+  try {
+    const { body, init } = await asked
+    const response = new Response(body, init)
+    const isPassing = response.status === 429 || response.status >= 500
+    if (provider) provider.refreshFailure = isPassing ? httpError(response.status) : undefined
+    return response
+  } catch (error) {
+    if (provider) provider.refreshFailure = error
+    throw error
+  }
+}
+
+async function readWhole(response: Response): Promise<{ body: string; init: ResponseInit }> {
+  const { status, statusText, headers } = response
+  return { body: await response.text(), init: { status, statusText, headers } }
+}

@@ -1,0 +1,38 @@
+import { clip, inOneLine } from '../../shared/text.ts'
+import { withoutSecrets } from './blank-secrets.ts'
+import { replaceInAddress, replaceInArguments } from './masked-secrets.ts'
+import { savedSecrets } from './sign-in-records.ts'
+import type { McpServerConfig } from './tool-servers.ts'
+
+const LONGEST_QUOTE = 240
+
+/** Returns everything secret about a server that its messages might repeat. */
+export function secretsOf({ id, url, headers, env, args = [] }: McpServerConfig): string[] {
+  const secrets = [...Object.values(headers ?? {}), ...Object.values(env ?? {})]
+  const collect = (secret: string) => {
+    secrets.push(secret)
+    return secret
+  }
+  const address = URL.parse(url ?? '')
+  if (url && address) {
+    for (const value of address.searchParams.values()) secrets.push(value, encodeURIComponent(value))
+    replaceInAddress(url, collect)
+    secrets.push(decoded(address.password), ...savedSecrets(id, url))
+  }
+  replaceInArguments(args, collect)
+  return secrets.filter(Boolean)
+}
+
+function decoded(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}
+
+/** Returns what a server or its program has said, as the end of a sentence for the user; nothing if it said nothing. */
+export function quoted(cfg: McpServerConfig, text: string, max = LONGEST_QUOTE): string {
+  const said = clip(inOneLine(withoutSecrets(text, secretsOf(cfg))), max)
+  return said && ` It said: “${said}”`
+}

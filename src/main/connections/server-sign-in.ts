@@ -1,0 +1,200 @@
+// Signs the user in to a tool server, in their browser. The browser comes back to a small web server of Ombrel, which
+// runs only until then.
+
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import type { McpTestResult } from '../../shared/contract/tool-servers.ts'
+import { errMsg } from '../../shared/text.ts'
+import { resultPage } from '../account/connect-page.ts'
+import { openExternalSafe } from '../foundation/network/links.ts'
+import { listenOnLoopback, requestTarget } from '../foundation/network/loopback.ts'
+import { hasOwnToken, logFailure, McpProblem, problemOf, SignInEnded } from './connection-problem.ts'
+import {
+  type LiveConnection,
+  open,
+  type SignInSession,
+  URL_CONNECT_TIMEOUT_MS,
+  within,
+} from './open-server.ts'
+import { loadLibrary } from './protocol-library.ts'
+import {
+  changeWatcher,
+  closeQuietly,
+  disconnect,
+  failedTest,
+  forgetConnecting,
+  forgetFailure,
+  install,
+  recordFailure,
+  testResult,
+  usable,
+} from './server-connections.ts'
+import { CALLBACK_PATH, CALLBACK_PORTS, storedProvider } from './sign-in-provider.ts'
+import { clearAuth, hasTokens, type McpAuthRecord, putRecord, recordOf } from './sign-in-records.ts'
+import type { McpServerConfig } from './tool-servers.ts'
+
+const SIGN_IN_WAIT_MS = 5 * 60_000
+
+let active: SignInSession | undefined
+
+/** Returns once the user has signed in or has given up. */
+export async function signInServer(id: string): Promise<McpTestResult> {
+  let cfg: McpServerConfig
+  try {
+    cfg = usable(id)
+  } catch (error) {
+    return { ok: false, error: errMsg(error) }
+  }
+  const { name, url } = cfg
+  if (!url) return { ok: false, error: `${name} runs on this Mac; there is nothing to sign in to.` }
+  if (hasOwnToken(cfg)) {
+    return {
+      ok: false,
+      error: `${name} has a token saved. Remove the token first if you would rather sign in.`,
+    }
+  }
+  const restoreFailure = forgetFailure(id)
+  void disconnect(id)
+  const isCurrent = changeWatcher(cfg)
+  const before = recordOf(id, url)
+  let signIn: SignInSession
+  try {
+    signIn = await beginSignIn(id, url, name)
+  } catch {
+    restoreFailure()
+    return { ok: false, error: 'Could not get ready for the sign-in on this Mac. Try again.' }
+  }
+  try {
+    const connection = await signedInConnection({ ...cfg, url }, signIn)
+    if (signIn.isCancelled || !isCurrent()) {
+      closeQuietly(connection)
+      if (signIn.isCancelled) throw new SignInEnded('cancelled')
+      return { ok: false, error: `${name} was changed during the sign-in. Try again.` }
+    }
+    await disconnect(id)
+    install(id, connection)
+    return testResult(connection)
+  } catch (error) {
+    const problem = problemOf(signIn.isCancelled ? new SignInEnded('cancelled') : error, cfg)
+    logFailure(cfg, 'sign-in', error, problem)
+    if (problem.kind === 'cancelled') {
+      if (signIn.provider.opened && isCurrent()) restoreRecord(id, before)
+      restoreFailure()
+    } else if (isCurrent()) {
+      recordFailure(cfg, problem)
+    }
+    return failedTest(problem)
+  } finally {
+    signIn.close()
+  }
+}
+
+/** A sign-in that the user gives up changes nothing: it neither leaves tokens behind nor takes earlier ones away. */
+function restoreRecord(id: string, before: McpAuthRecord): void {
+  if (before.tokens || before.lapsed) putRecord(id, before)
+  else clearAuth(id)
+}
+
+async function signedInConnection(
+  cfg: McpServerConfig & { url: string },
+  signIn: SignInSession,
+): Promise<LiveConnection> {
+  const connection = await open(cfg, signIn)
+  const letInWithout = !signIn.isCancelled && !signIn.provider.opened && !hasTokens(cfg.id, cfg.url)
+  return letInWithout ? signInAfterConnect(cfg, signIn, connection) : connection
+}
+
+/** Some servers let everybody in and show more to those who have signed in. */
+async function signInAfterConnect(
+  cfg: McpServerConfig & { url: string },
+  signIn: SignInSession,
+  connection: LiveConnection,
+): Promise<LiveConnection> {
+  const { auth } = await loadLibrary()
+  const step = (authorizationCode?: string) =>
+    within(
+      URL_CONNECT_TIMEOUT_MS,
+      auth(signIn.provider, { serverUrl: cfg.url, authorizationCode }),
+      `${cfg.name} took too long to answer the sign-in. Try Sign in again.`,
+    )
+  try {
+    const first = await step()
+    if (first === 'REDIRECT' && (await step(await signIn.code())) !== 'AUTHORIZED') throw new Error('refused')
+  } catch (error) {
+    const isClear = error instanceof McpProblem || error instanceof SignInEnded
+    if (isClear || /dynamic client registration/i.test(errMsg(error))) throw error
+    throw new McpProblem(
+      'sign-in',
+      `${cfg.name} does not offer a sign-in Ombrel can use. If it gave you a token or an API key, paste it into the token field under Settings → MCP servers.`,
+    )
+  } finally {
+    closeQuietly(connection)
+  }
+  signIn.provider.redirected = false
+  return open(cfg, signIn)
+}
+
+async function beginSignIn(id: string, url: string, serverName: string): Promise<SignInSession> {
+  cancelSignIn()
+  const outcome = Promise.withResolvers<string>()
+  // Nobody may be waiting for the code yet, or ever.
+  outcome.promise.catch(() => {})
+  const listener = await listenOnLoopback(answer, (error) => outcome.reject(error), { ports: CALLBACK_PORTS })
+  const callback = `http://127.0.0.1:${listener.port}${CALLBACK_PATH}`
+  const provider = storedProvider(id, url, callback, openExternalSafe)
+  const timer = setTimeout(() => outcome.reject(new SignInEnded('timed-out')), SIGN_IN_WAIT_MS)
+
+  function answer(request: IncomingMessage, response: ServerResponse): void {
+    const [status, title, line] = answerTo(request)
+    response.writeHead(status, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' })
+    response.end(resultPage(title, line))
+  }
+
+  function answerTo(request: IncomingMessage): [status: number, title: string, line: string] {
+    const target = requestTarget(request)
+    if (request.method !== 'GET' || target?.pathname !== CALLBACK_PATH) {
+      return [404, 'Nothing here', 'You can close this tab.']
+    }
+    if (target.searchParams.get('state') !== provider.state()) {
+      return [400, 'That link is not for this sign-in', 'Go back to Ombrel and choose Sign in again.']
+    }
+    const code = target.searchParams.get('code')
+    if (code) {
+      outcome.resolve(code)
+      return [200, `✓ ${serverName} is connected`, 'You can close this tab and go back to Ombrel.']
+    }
+    outcome.reject(new SignInEnded('cancelled'))
+    const text = 'Nothing was connected. You can close this tab and try again from Ombrel.'
+    return [200, 'Sign-in was not finished', text]
+  }
+
+  const session: SignInSession = {
+    provider,
+    isCancelled: false,
+    code: () => outcome.promise,
+    close() {
+      clearTimeout(timer)
+      provider.ended = true
+      outcome.reject(new SignInEnded('cancelled'))
+      listener.close()
+      if (active === session) active = undefined
+    },
+  }
+  // Another sign-in may have begun while this one was starting its server.
+  cancelSignIn()
+  active = session
+  return session
+}
+
+/** Ends the sign-in that waits for the user, if there is one. */
+export function cancelSignIn(): void {
+  if (!active) return
+  active.isCancelled = true
+  active.close()
+}
+
+export async function signOutServer(id: string): Promise<void> {
+  forgetFailure(id)
+  forgetConnecting(id)
+  clearAuth(id)
+  await disconnect(id)
+}

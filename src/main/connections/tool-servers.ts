@@ -1,0 +1,126 @@
+// The list of the user's tool servers. Only their names can be read in its file: addresses, commands and keys are sealed.
+// A server that was sealed on another machine stays in the file as it is, until the user enters its details again.
+
+import { existsSync } from 'node:fs'
+import { isRecord, list, onlyText, parsedJson, record, rowsOf, texts } from '../../shared/untrusted.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { seal, unseal } from '../foundation/sealed-text.ts'
+import { stateFile } from '../foundation/state-file.ts'
+import { takeOverEarlierServers } from './earlier-servers.ts'
+
+export interface McpServerConfig {
+  id: string
+  name: string
+  enabled: boolean
+  url?: string
+  headers?: Record<string, string>
+  command?: string
+  args?: string[]
+  env?: Record<string, string>
+}
+
+interface StoredMcpServer {
+  id: string
+  name: string
+  enabled: boolean
+  sealed: unknown
+}
+
+/** A server of the list. If it is locked, its details can't be read on this machine. */
+export interface ServerEntry {
+  cfg: McpServerConfig
+  locked: boolean
+}
+
+const path = () => dataPath('bot', 'mcp-servers.json')
+const file = stateFile(path, storedServers, 0o600)
+
+function storedServers(stored: Record<string, unknown>): { version: 2; servers: StoredMcpServer[] } {
+  const servers = list(stored.servers)
+    .filter(isRecord)
+    .filter(({ id }) => typeof id === 'string')
+  return { version: 2, servers: servers as unknown as StoredMcpServer[] }
+}
+
+export function readEntries(): ServerEntry[] {
+  return currentServers().map(entryFor)
+}
+
+function currentServers(): StoredMcpServer[] {
+  if (!existsSync(path())) {
+    takeOverEarlierServers((servers) => file.write({ version: 2, servers: servers.map(storedFrom) }))
+  }
+  return file.read().servers
+}
+
+function storedFrom(earlier: Record<string, unknown>): StoredMcpServer {
+  const { id, name, enabled } = earlier
+  const named = { id: String(id), name: onlyText(name) || String(id), enabled: enabled !== false }
+  return toStored({ ...named, ...detailsIn(earlier) })
+}
+
+export function entryOf(id: string): ServerEntry | undefined {
+  const stored = currentServers().find((server) => server.id === id)
+  return stored && entryFor(stored)
+}
+
+/** Returns the servers that can be used: those that are switched on and can be read. */
+export function enabledConfigs(): McpServerConfig[] {
+  return readEntries().flatMap(({ cfg, locked }) => (locked || !cfg.enabled ? [] : cfg))
+}
+
+function entryFor({ id, name, enabled, sealed }: StoredMcpServer): ServerEntry {
+  const base = { id, name: onlyText(name) || id, enabled: enabled !== false }
+  const details = parsedJson(unseal(sealed) ?? '')
+  if (!isRecord(details)) return { cfg: base, locked: true }
+  return { cfg: { ...base, ...detailsIn(details) }, locked: false }
+}
+
+type Details = Pick<McpServerConfig, 'url' | 'headers' | 'command' | 'args' | 'env'>
+
+/** Returns the details that a record holds, without the empty ones. */
+function detailsIn(stored: Record<string, unknown>): Details {
+  const [url, command, args] = [onlyText(stored.url), onlyText(stored.command), texts(stored.args)]
+  const [headers, env] = [textsByName(stored.headers), textsByName(stored.env)]
+  return {
+    ...(url && { url }),
+    ...(Object.keys(headers).length > 0 && { headers }),
+    ...(command && { command }),
+    ...(args.length > 0 && { args }),
+    ...(Object.keys(env).length > 0 && { env }),
+  }
+}
+
+export function textsByName(value: unknown): Record<string, string> {
+  return rowsOf(record(value), onlyText)
+}
+
+function toStored(cfg: McpServerConfig): StoredMcpServer {
+  const sealed = seal(JSON.stringify(detailsIn({ ...cfg })))
+  return { id: cfg.id, name: cfg.name, enabled: cfg.enabled, sealed }
+}
+
+/** Adds a server to the list, or replaces the one with the same id. */
+export function saveServer(cfg: McpServerConfig): void {
+  currentServers()
+  file.change(({ servers }) => {
+    const at = servers.findIndex(({ id }) => id === cfg.id)
+    servers.splice(at < 0 ? servers.length : at, 1, toStored(cfg))
+  })
+}
+
+/** Returns false when there is no such server. */
+export function dropServer(id: string): boolean {
+  if (!currentServers().some((server) => server.id === id)) return false
+  file.change((state) => {
+    state.servers = state.servers.filter((server) => server.id !== id)
+  })
+  return true
+}
+
+export function switchServer(id: string, enabled: boolean): void {
+  if (!currentServers().some((server) => server.id === id)) return
+  file.change(({ servers }) => {
+    for (const server of servers) if (server.id === id) server.enabled = enabled
+  })
+}
