@@ -13,6 +13,7 @@ import { detectAgents } from '../src/main/agents/find-agents.ts'
 import { outliveTerminal } from '../src/platform/quit-on-signals.ts'
 import { GATEWAY_PORT, gatewayEnvironment, startGateway } from '../stand-ins/gateway.ts'
 import { HUB_PORT, hubEnvironment, startModelHub } from '../stand-ins/model-hub.ts'
+import { startToolServers, TOOLS_PORT } from '../stand-ins/tool-servers.ts'
 import { build } from './build.ts'
 
 const root = join(import.meta.dirname, '..')
@@ -69,10 +70,10 @@ async function missingPrograms(): Promise<Record<string, string>> {
   const environment: Record<string, string> = {}
   if (!process.env.OMBREL_AI_GATEWAY_URL) {
     const memoryFile = join(homedir(), '.ombrel', 'hosted-services.json')
-    // If another `npm start` already uses the port, any free port is taken.
-    const { url } = await startGateway({ port: GATEWAY_PORT, memoryFile }).catch(() =>
-      startGateway({ memoryFile }),
-    )
+    // If another `npm start` already uses a port, any free port is taken.
+    const { url: toolServersUrl } = await startToolServers(TOOLS_PORT).catch(() => startToolServers())
+    const options = { memoryFile, toolServersUrl }
+    const { url } = await startGateway({ port: GATEWAY_PORT, ...options }).catch(() => startGateway(options))
     Object.assign(environment, gatewayEnvironment(url))
   }
   if (!process.env.OMBREL_MODEL_HUB_URL) {

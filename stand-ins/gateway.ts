@@ -26,9 +26,16 @@ export interface GatewayOptions {
   secret?: string
   /** The file that stores teams, connections, usage and the like for the next start. */
   memoryFile?: string
+  /** Where the tool servers are that Help tells of. */
+  toolServersUrl?: string
 }
 
-export function startGateway({ port, secret, memoryFile }: GatewayOptions = {}): Promise<Server> {
+export function startGateway({
+  port,
+  secret,
+  memoryFile,
+  toolServersUrl,
+}: GatewayOptions = {}): Promise<Server> {
   const memory = openMemory(memoryFile)
   const routes = {
     ...accountRoutes(memory),
@@ -42,7 +49,7 @@ export function startGateway({ port, secret, memoryFile }: GatewayOptions = {}):
     ...callRoutes,
     ...completionRoutes,
     ...signInPage,
-    ...siteRoutes,
+    ...siteRoutes(toolServersUrl),
   }
   return serve(routes, createScript(secret), port)
 }

@@ -15,6 +15,8 @@ const PAGES: Record<string, [title: string, text: string]> = {
     <a href="/phone">your phone</a>.</p>
     <h2>Share with others</h2><p>Share a page or a meeting, and look at <a href="/mail">the e-mails that people get</a>. What
     <a href="/colleague">a colleague shares</a> with you comes to Knowledge.</p>
+    <h2>Let Ombrel use your tools</h2><p>Add a tool server in Settings, and the assistant can work with it. There are
+    <a href="/tool-servers">some to try</a>.</p>
     <h2>Work as a team</h2><p>Create a team in Settings and invite people. Their invitations are in
     <a href="/mail">the mail</a> too.</p>`,
   ],
@@ -64,7 +66,13 @@ function connectPage(app: string, hasPort: boolean): string {
   return page(`Connect ${name}`, question, { script: CONNECT_SCRIPT })
 }
 
-export const siteRoutes: Routes = {
+export const siteRoutes = (toolServersUrl?: string): Routes => ({
+  'GET /tool-servers': () =>
+    toolServersUrl
+      ? { status: 302, headers: { Location: toolServersUrl } }
+      : html(
+          page('Tool servers', '<h1>Tool servers</h1><p>Start them with: node stand-ins/tool-servers.ts</p>'),
+        ),
   ...Object.fromEntries(
     Object.entries(PAGES).map(([path, [title, text]]) => [
       `GET ${path}`,
@@ -74,4 +82,4 @@ export const siteRoutes: Routes = {
   'GET /connect/?': ({ query }) => html(connectPage(query.get('app') ?? '', query.has('port'))),
   'GET /connect/providers.json': () =>
     json(Object.fromEntries(Object.keys(NAMES).map((provider) => [provider, true]))),
-}
+})

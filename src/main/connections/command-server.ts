@@ -30,7 +30,7 @@ export async function commandTransport(cfg: McpServerConfig): Promise<CommandTra
   const env = { ...inheritedVariables(), PATH: await spawnPath(), ...cfg.env }
   const limit = floodLimit(() => {
     errors = `${cfg.name} sent far more than Ombrel had asked for.`
-    void transport.close()
+    if (child?.pid) signal(child.pid, 'SIGKILL')
   })
   let child: ChildProcess | undefined
   let errors = ''

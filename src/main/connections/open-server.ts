@@ -193,7 +193,7 @@ function relister(connection: LiveConnection): () => void {
   }
 }
 
-export async function fetchTools(client: Client): Promise<ToolInfo[]> {
+async function fetchTools(client: Client): Promise<ToolInfo[]> {
   const { ResultSchema } = await loadLibrary()
   const tools: ToolInfo[] = []
   let cursor: string | undefined

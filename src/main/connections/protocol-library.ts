@@ -36,6 +36,8 @@ export function httpError(status: number): Error {
 
 // The codes of the protocol that callers tell apart.
 export const REQUEST_TIMED_OUT = -32001
+/** @awaited */
 export const CONNECTION_CLOSED = -32000
 export const METHOD_NOT_FOUND = -32601
+/** @awaited */
 export const INVALID_PARAMETERS = -32602

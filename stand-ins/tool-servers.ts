@@ -1,0 +1,76 @@
+// Tool servers to try, with a page that says how to add them. They speak the Model Context Protocol through its own library, which
+// is only loaded when the first of them is used.
+
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { escapeHtml } from '../src/shared/escape-html.ts'
+import { page } from './gateway/pages.ts'
+import type { Server } from './serving.ts'
+import type { ToolServerApp } from './tool-servers/by-address.ts'
+
+/** The port stays the same if it is free, because users store the addresses. */
+export const TOOLS_PORT = 8792
+
+export const OFFICE_COMMAND = join(import.meta.dirname, 'office-rooms')
+
+export interface ToolServers extends Server {
+  signIn(): Promise<ToolServerApp['signIn']>
+}
+
+export async function startToolServers(port = 0): Promise<ToolServers> {
+  let app: Promise<ToolServerApp> | undefined
+  let url = ''
+  const loaded = () => {
+    app ??= import('./tool-servers/by-address.ts').then(({ toolServerApp }) => toolServerApp(url))
+    return app
+  }
+
+  async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (request.url === '/') {
+      response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' }).end(howToAdd(url))
+      return
+    }
+    const { handle } = await loaded()
+    handle(request, response)
+  }
+
+  const server = createServer((request, response) => {
+    answer(request, response).catch((error: Error) => response.writeHead(500).end(error.message))
+  })
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(port, '127.0.0.1', resolve)
+  })
+  url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  return {
+    url,
+    signIn: async () => (await loaded()).signIn,
+    close: () =>
+      new Promise((resolve) => {
+        server.close(() => resolve())
+        server.closeAllConnections()
+      }),
+  }
+}
+
+function howToAdd(url: string): string {
+  const copied = (text: string) => `<blockquote><code>${escapeHtml(text)}</code></blockquote>`
+  return page(
+    'Tool servers',
+    `<h1>Tool servers to try</h1>
+    <p>They all know the meeting rooms of an office. In Ombrel, open Settings, then MCP servers, and add one of them. Then ask
+    the assistant which rooms there are, or to book one.</p>
+    <h2>By address</h2>${copied(`${url}/mcp`)}
+    <h2>By command</h2>${copied(OFFICE_COMMAND)}
+    <p>With this environment entry, it can also book rooms. Any value does.</p>${copied('OFFICE_KEY=harbour-1234')}
+    <h2>With a sign-in</h2>${copied(`${url}/signed-in/mcp`)}
+    <h2>With the older stream of events</h2>${copied(`${url}/older/sse`)}`,
+    { width: 620 },
+  )
+}
+
+if (import.meta.main) {
+  const { url } = await startToolServers(TOOLS_PORT)
+  console.log(`Tool servers: ${url}`)
+}
