@@ -5,6 +5,11 @@ import { describe } from 'vitest'
 import { antigravityResult, claudeResult, parseClaudeStreamLine } from './main/agents/agent-output.ts'
 import { LOGIN_WALL } from './main/agents/run-ending.ts'
 import { stepLabel } from './main/agents/step-labels.ts'
+import { addJsonEntry, removeJsonEntry } from './main/ai-apps/json-settings.ts'
+import { readLeniently } from './main/ai-apps/own-entry.ts'
+import { readTomlEntry } from './main/ai-apps/own-toml-lines.ts'
+import { SettingsRefused } from './main/ai-apps/rewrite-file.ts'
+import { addTomlEntry, removeTomlEntry } from './main/ai-apps/toml-settings.ts'
 import { proposalCard } from './main/assistant/approvals/card.ts'
 import { isSameAction } from './main/assistant/approvals/superseded.ts'
 import { whichMeeting } from './main/assistant/prompt/context/which-meeting.ts'
@@ -178,8 +183,35 @@ function unlessNoList(change: () => string): string {
   }
 }
 
+/** Runs changes of a settings file. One that can't be changed with certainty is refused, which is fine here. */
+function unlessRefused(...changes: (() => string)[]): void {
+  for (const change of changes) {
+    try {
+      change()
+    } catch (error) {
+      if (!(error instanceof SettingsRefused || error instanceof RangeError)) throw error
+    }
+  }
+}
+
 describe('no text takes long to read as', () => {
   testReadingTime({
+    'the settings of another application': (text) => {
+      const json = `{"a": ${JSON.stringify(text)}, /*${text}*/ "mcpServers": {"ombrel": 1${text.replace(/\S/g, ' ')}} }`
+      unlessRefused(
+        () => addJsonEntry(text, 'mcpServers'),
+        () => addJsonEntry(json, 'mcpServers'),
+        () => removeJsonEntry(json, 'mcpServers'),
+        () => addTomlEntry(text),
+        () => removeTomlEntry(`[mcp_servers.ombrel]\nargs = ${text}\n${text}`),
+      )
+      return [
+        readLeniently(text),
+        readTomlEntry(`[mcp_servers]\nombrel = { ${text}`),
+        readTomlEntry(`[mcp_servers.ombrel]\ncommand = ${text}\nargs = ${text}`),
+        readTomlEntry(`mcp_servers = { ${text}`),
+      ]
+    },
     'what the phone sends': (text) => [
       mailboxItem({ id: text, files: [{ name: text }] }, 'clips'),
       oneLine(text, 200),

@@ -158,7 +158,7 @@ function moveOver(from: string, to: string): void {
  * Returns the real file when `path` is a link, even to a file that doesn't exist yet. Users may keep a file elsewhere
  * and link to it.
  */
-function fileBehind(path: string): string {
+export function fileBehind(path: string): string {
   if (!lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink()) return path
   try {
     return realpathSync(path)
@@ -240,12 +240,14 @@ function removeQuietly(path: string): void {
 export function removeUnfinished(path: string): void {
   const beginning = `${basename(path)}.tmp-`
   for (const { name } of entriesOf(dirname(path))) {
-    if (name.startsWith(beginning)) removeQuietly(join(dirname(path), name))
+    if (!name.startsWith(beginning)) continue
+    // Other programs name their temporary files in a similar way.
+    if (/^\d+-\d+-\w*$/.test(name.slice(beginning.length))) removeQuietly(join(dirname(path), name))
   }
 }
 
 /** Returns a name in the folder of the target, so that the later rename never crosses a file system. */
-function temporaryName(path: string): string {
+export function temporaryName(path: string): string {
   temporaryFiles = (temporaryFiles + 1) % 1_000_000
   const random = Math.random().toString(36).slice(2, 8)
   return `${path}.tmp-${process.pid}-${temporaryFiles}-${random}`

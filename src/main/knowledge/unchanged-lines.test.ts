@@ -2,6 +2,7 @@ import { rmSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import type { WikiPageMeta } from '../../shared/contract/knowledge.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { random } from '../../testing/random.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { renameWikiPage } from '../search/rename-page.ts'
@@ -10,15 +11,6 @@ import { listWikiPages } from './page-list.ts'
 import { setWikiFrontmatter, setWikiTags } from './page-properties.ts'
 
 useFreshHome()
-
-/** Returns a random generator that gives the same numbers for the same seed, so that a failure can be repeated. */
-function random(seed: number): (below: number) => number {
-  let state = seed
-  return (below) => {
-    state = Math.imul(state ^ (state >>> 15), 0x2c1b3c6d) + 0x9e3779b9
-    return ((state ^ (state >>> 13)) >>> 0) % below
-  }
-}
 
 /** Ways in which people and programs write the tags "a" and "b", each followed by the result when "c" replaces "b". */
 const TAGS = [

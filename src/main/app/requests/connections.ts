@@ -8,6 +8,7 @@ import {
   getExpiredConnections,
   saveCredential,
 } from '../../account/vault.ts'
+import { refreshClaudePermissions } from '../../ai-apps/allow-rules.ts'
 import { getDisabledSkills, setSkillEnabled } from '../../foundation/settings.ts'
 import { invalidateSkillCache, listInstalledSkills } from '../../service/skills.ts'
 import { broadcastConnectionsChanged } from '../connections-changed.ts'
@@ -30,6 +31,7 @@ export const connectionHandlers = {
   'tools:saveCredential': async (provider, credential) => {
     const result = await saveCredential(text(provider), text(credential))
     invalidateSkillCache()
+    refreshClaudePermissions()
     return result
   },
   'tools:skills': () => listInstalledSkills(true),

@@ -1,0 +1,100 @@
+// Ombrel's entry in the settings of another application, which tells it how to start Ombrel's own tool server.
+
+import { existsSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { basename, isAbsolute, join } from 'node:path'
+import { parse } from 'jsonc-parser'
+import { onlyText, parsedJson, record, texts } from '../../shared/untrusted.ts'
+import { readText } from '../foundation/read-text.ts'
+import { OWN_SERVER, ownServerEntry } from '../service/supervision/service-binary.ts'
+import { addJsonEntry, removeJsonEntry } from './json-settings.ts'
+import { readTomlEntry } from './own-toml-lines.ts'
+import { backupOf, type EditResult, readStrictly, rewriteFile } from './rewrite-file.ts'
+import { addTomlEntry, removeTomlEntry } from './toml-settings.ts'
+
+/** How an application writes its settings. */
+export type Flavor = 'json' | 'zed' | 'toml'
+
+/** The names under which applications with JSON settings keep their tool servers. */
+export const JSON_TABLES = { json: 'mcpServers', zed: 'context_servers' }
+
+function withEntry(text: string, flavor: Flavor): string {
+  return flavor === 'toml' ? addTomlEntry(text) : addJsonEntry(text, JSON_TABLES[flavor])
+}
+
+function withoutEntry(text: string, flavor: Flavor): string {
+  return flavor === 'toml' ? removeTomlEntry(text) : removeJsonEntry(text, JSON_TABLES[flavor])
+}
+
+/** Adds the entry, or corrects it. Creates the file if there is none. */
+export function addOwnEntry(path: string, flavor: Flavor): EditResult {
+  return rewriteFile(path, (current) => withEntry(current ?? '', flavor), { backup: true })
+}
+
+export function removeOwnEntry(path: string, flavor: Flavor): EditResult {
+  const remove = (current: string) => textBefore(path, current, flavor) ?? withoutEntry(current, flavor)
+  return rewriteFile(path, (current) => current && remove(current), { backup: true })
+}
+
+/**
+ * Returns the text that the file had before the entry was added, if nothing else has changed since. This also brings back what
+ * the entry alone doesn't tell, such as that there was no table of servers.
+ */
+function textBefore(path: string, current: string, flavor: Flavor): string | null {
+  try {
+    const before = readStrictly(backupOf(path))?.replace(/^\ufeff/, '')
+    const isBefore =
+      before !== undefined && withEntry(before, flavor) === current && withoutEntry(before, flavor) === before
+    return isBefore ? before : null
+  } catch {
+    return null
+  }
+}
+
+interface OwnEntry {
+  isPresent: boolean
+  command?: string
+  args?: string[]
+}
+
+export function readOwnEntry(path: string, flavor: Flavor): OwnEntry {
+  const text = readText(path)
+  if (flavor === 'toml') return readTomlEntry(text)
+  const entry = record(record(readLeniently(text))[JSON_TABLES[flavor]])[OWN_SERVER]
+  const { command, args } = record(entry)
+  // Zed once kept the path and the arguments inside the command.
+  const nested = record(command)
+  return {
+    isPresent: entry !== undefined && entry !== null,
+    command: onlyText(command) ?? onlyText(nested.path),
+    args: [args, nested.args].filter(Array.isArray).map(texts)[0],
+  }
+}
+
+/** Returns what can be read of a JSON text that may have comments, and errors. */
+export function readLeniently(text: string): unknown {
+  // The built-in parser is much faster, and most files have no comments.
+  const value = parsedJson(text)
+  if (value !== undefined) return value
+  try {
+    return parse(text, [], { allowTrailingComma: true })
+  } catch {
+    // The parser can't read thousands of brackets inside each other.
+    return undefined
+  }
+}
+
+/** "stale" is an entry that can't start Ombrel's tool server. */
+export type EntryState = 'ok' | 'stale' | 'none'
+
+export function ownEntryState(path: string, flavor: Flavor): EntryState {
+  const { isPresent, command, args = [] } = readOwnEntry(path, flavor)
+  if (!isPresent) return 'none'
+  if (!command) return 'stale'
+  const program = command.startsWith('~/') ? join(homedir(), command.slice(2)) : command
+  // The application looks for a program without a path by itself.
+  if (!isAbsolute(program)) return 'ok'
+  if (!existsSync(program)) return 'stale'
+  const isOwnProgram = basename(program) === 'ombrel-daemon'
+  return isOwnProgram && !ownServerEntry().args.every((argument) => args.includes(argument)) ? 'stale' : 'ok'
+}
