@@ -5,7 +5,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import * as icons from 'simple-icons'
 
-/** The logos by the tool's id in the catalogue. The package has none for the tools that are missing here. */
+/** The logos by the tool's id in the catalogue. The other tools show their first letter: the package has no logo for them, or one that is too small to read. */
 const LOGOS: Record<string, icons.SimpleIcon> = {
   'google-calendar': icons.siGooglecalendar,
   'google-docs': icons.siGoogledocs,
@@ -16,7 +16,6 @@ const LOGOS: Record<string, icons.SimpleIcon> = {
   airtable: icons.siAirtable,
   asana: icons.siAsana,
   confluence: icons.siConfluence,
-  cal: icons.siCaldotcom,
   jira: icons.siJira,
   dropbox: icons.siDropbox,
   zoom: icons.siZoom,

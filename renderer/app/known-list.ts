@@ -17,8 +17,8 @@ interface Known<Item> {
 interface Source<Item, Removed> {
   list: () => Promise<Item[]>
   onChanged: (listener: () => void) => () => void
-  /** Puts a removed item back as it was. */
-  restore: (removed: Removed) => Promise<unknown>
+  /** Puts a removed item back as it was. Only the lists that call `remove` have it. */
+  restore?: (removed: Removed) => Promise<unknown>
 }
 
 interface RemovalTexts {
@@ -89,7 +89,7 @@ export function createKnownList<Item extends { id: string }, Removed = Item>({
   ): Promise<void> {
     void change(item, null, removal, refused)
     const removed = await removal.catch(() => null)
-    if (removed) showUndoToast(done, { undo: () => restore(removed), refused: notRestored, language })
+    if (removed) showUndoToast(done, { undo: () => restore!(removed), refused: notRestored, language })
   }
 
   return { use, load, follow, change, remove }

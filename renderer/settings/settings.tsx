@@ -12,6 +12,7 @@ import { IPhoneCard } from './iphone-card.tsx'
 import { MeetingsCard } from './meetings/meetings-card.tsx'
 import { PrivacyCard } from './privacy-card.tsx'
 import { SearchCard } from './search-card.tsx'
+import { ServersCard } from './servers/servers-card.tsx'
 import { SharingCard } from './sharing-card.tsx'
 
 const TEXTS = {
@@ -36,6 +37,7 @@ export function Settings() {
           <DictationCard />
           <PrivacyCard />
           <SearchCard />
+          <ServersCard />
           <SharingCard />
           <TeamCard />
           <DataCard />

@@ -1,0 +1,218 @@
+import { X } from 'lucide-react'
+import { useState } from 'react'
+import type { McpServerInfo, McpTestResult } from '../../../src/shared/contract/tool-servers.ts'
+import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
+import { useLanguage } from '../../app/interface-language.ts'
+import { ombrel } from '../../ombrel.ts'
+import { Button } from '../../ui/button.tsx'
+import { classes } from '../../ui/classes.ts'
+import { ConfirmQuestion } from '../../ui/confirm-row.tsx'
+import { Toggle } from '../../ui/fields/toggle.tsx'
+import { IconButton } from '../../ui/icon-button.tsx'
+import { LinkButton } from '../../ui/link-button.tsx'
+import { formatCommandLine } from './command-line.ts'
+import {
+  removeServer,
+  setServerEnabled,
+  signInToServer,
+  signOutOfServer,
+  testServer,
+  useActivity,
+  useTask,
+} from './known-servers.ts'
+import { ServerForm } from './server-form.tsx'
+
+const NAMED_TOOLS = 8
+
+const TEXTS = {
+  en: {
+    off: 'off',
+    locked: 'needs details',
+    tools: (count: number) => (count === 1 ? '1 tool' : `${count} tools`),
+    signedOut: 'not signed in',
+    idle: 'idle',
+    signIn: 'Sign in',
+    signOut: 'Sign out',
+    test: 'Test',
+    testing: 'Testing…',
+    edit: 'Edit',
+    remove: 'Remove',
+    act: (action: string, name: string) => `${action}: ${name}`,
+    use: (name: string) => `Use ${name}`,
+    consequence: 'Ombrel forgets its address, its keys and your sign-in.',
+    confirm: 'Yes, remove',
+    keep: 'Keep',
+    waiting: 'Waiting for you to finish signing in, in your browser…',
+    cancel: 'Cancel',
+    unreadable: 'The saved details could not be read on this Mac. Choose Edit and enter them again.',
+    connected: (tools: string, names: string) => `Connected · ${tools}${names && `: ${names}`}`,
+    failed: 'That did not work — try again.',
+  },
+  zh: {
+    off: '已关闭',
+    locked: '需要重新填写',
+    tools: (count: number) => `${count} 个工具`,
+    signedOut: '未登录',
+    idle: '空闲',
+    signIn: '登录',
+    signOut: '退出登录',
+    test: '测试',
+    testing: '正在测试…',
+    edit: '编辑',
+    remove: '移除',
+    act: (action: string, name: string) => `${action}：${name}`,
+    use: (name: string) => `使用 ${name}`,
+    consequence: 'Ombrel 会忘记它的地址、密钥和你的登录。',
+    confirm: '移除',
+    keep: '保留',
+    waiting: '正在等你在浏览器里完成登录…',
+    cancel: '取消',
+    unreadable: '在这台 Mac 上读不出保存的内容。请点“编辑”重新填写。',
+    connected: (tools: string, names: string) => `已连接 · ${tools}${names && `：${names}`}`,
+    failed: '没有成功——请再试一次。',
+  },
+}
+
+export function ServerRow({ server }: { server: McpServerInfo }) {
+  const language = useLanguage()
+  const texts = TEXTS[language]
+  const [isEditing, setEditing] = useState(false)
+  const [isRemoving, setRemoving] = useState(false)
+  const { name, url, command = '', args } = server
+  const place = url ?? (command && formatCommandLine(command, args))
+  return (
+    <div className="py-3">
+      <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
+        <div className="min-w-0 flex-1 basis-52">
+          <p className="flex items-baseline gap-2">
+            <span title={name} className="min-w-0 truncate font-medium text-ink">
+              {name}
+            </span>
+            <span className="shrink-0 text-sm text-muted">{stateOf(server, language)}</span>
+          </p>
+          {place && (
+            <p title={place} className="truncate font-mono text-sm text-faint select-text">
+              {place}
+            </p>
+          )}
+        </div>
+        {isRemoving ? (
+          <ConfirmQuestion
+            ask={texts.act(texts.remove, name)}
+            shortAsk={texts.remove}
+            confirm={texts.confirm}
+            keep={texts.keep}
+            onConfirm={() => removeServer(server)}
+            onClose={() => setRemoving(false)}
+          />
+        ) : (
+          <Controls server={server} onEdit={() => setEditing(true)} onRemove={() => setRemoving(true)} />
+        )}
+      </div>
+      {isRemoving ? (
+        <p role="status" className="mt-1.5 text-sm text-muted">
+          {texts.consequence}
+        </p>
+      ) : (
+        <Note server={server} />
+      )}
+      {isEditing && <ServerForm saved={server} onClose={() => setEditing(false)} />}
+    </div>
+  )
+}
+
+function stateOf(
+  { enabled, locked, connected, toolCount = 0, auth }: McpServerInfo,
+  language: InterfaceLanguage,
+) {
+  const texts = TEXTS[language]
+  if (!enabled) return texts.off
+  if (locked) return texts.locked
+  if (connected) return texts.tools(toolCount)
+  return auth === 'needs-sign-in' ? texts.signedOut : texts.idle
+}
+
+interface ControlsProps {
+  server: McpServerInfo
+  onEdit: () => void
+  onRemove: () => void
+}
+
+function Controls({ server, onEdit, onRemove }: ControlsProps) {
+  const texts = TEXTS[useLanguage()]
+  const { id, name, url, enabled, locked, auth } = server
+  const task = useTask(id)
+  // The core waits for one sign-in at a time, and a new one would end it.
+  const isAnySigningIn = useActivity(({ running }) => Object.values(running).includes('signIn'))
+  const needsSignIn = url && !locked && auth === 'needs-sign-in' && task !== 'signIn'
+  const button = (label: string, onClick: () => void, isDisabled = !!task) => (
+    <Button size="sm" disabled={isDisabled} aria-label={texts.act(label, name)} onClick={onClick}>
+      {label}
+    </Button>
+  )
+  return (
+    <div className="flex max-w-full flex-wrap items-center gap-1.5">
+      {needsSignIn && button(texts.signIn, () => void signInToServer(id), !!task || isAnySigningIn)}
+      {auth === 'signed-in' && button(texts.signOut, () => void signOutOfServer(server))}
+      {task === 'test' ? (
+        <Button size="sm" busy>
+          {texts.testing}
+        </Button>
+      ) : (
+        !locked && button(texts.test, () => void testServer(id))
+      )}
+      {button(texts.edit, onEdit, false)}
+      <Toggle
+        label={texts.use(name)}
+        checked={enabled}
+        onChange={(isOn) => void setServerEnabled(server, isOn)}
+        className="ml-1"
+      />
+      <IconButton
+        label={texts.act(texts.remove, name)}
+        title={texts.remove}
+        size="sm"
+        icon={<X size={14} />}
+        disabled={task === 'signIn'}
+        onClick={onRemove}
+      />
+    </div>
+  )
+}
+
+/** Says what the server needs from the user now, or what the last test has found. */
+function Note({ server }: { server: McpServerInfo }) {
+  const language = useLanguage()
+  const texts = TEXTS[language]
+  const { id, locked, lastError } = server
+  const task = useTask(id)
+  const result = useActivity(({ results }) => results[id])
+  if (task === 'signIn') {
+    return (
+      <p role="status" className="mt-1.5 text-sm text-muted">
+        {texts.waiting}{' '}
+        <LinkButton onClick={() => void ombrel.mcp.cancelSignIn().catch(() => {})}>{texts.cancel}</LinkButton>
+      </p>
+    )
+  }
+  const text = result ? resultText(result, language) : locked ? texts.unreadable : lastError
+  return (
+    <p
+      role="status"
+      className={classes(
+        'mt-1.5 text-sm wrap-anywhere select-text empty:hidden',
+        result?.ok ? 'text-muted' : 'text-danger',
+      )}
+    >
+      {text}
+    </p>
+  )
+}
+
+function resultText(result: McpTestResult, language: InterfaceLanguage): string {
+  const texts = TEXTS[language]
+  if (!result.ok) return result.error || texts.failed
+  const names = result.tools.slice(0, NAMED_TOOLS).map((tool) => tool.name)
+  if (result.tools.length > NAMED_TOOLS) names.push('…')
+  return texts.connected(texts.tools(result.tools.length), names.join(', '))
+}
