@@ -108,7 +108,16 @@ import { missingSections, transcriptMinutes } from './main/summaries/summary-len
 import { tooShortToSummarize } from './main/summaries/too-short.ts'
 import { isEndlessCommitment } from './main/tasks/endless-commitments.ts'
 import { splitProgressNotes } from './main/tasks/schedules/progress-notes.ts'
+import { parsePlan } from './main/turns/agent-runs/read-plan.ts'
+import { stepLegText } from './main/turns/agent-runs/step-text.ts'
 import { bannerText } from './main/turns/background/result-banner.ts'
+import { fixNameTypos } from './main/turns/routing/agent-names.ts'
+import { isWriteAsk } from './main/turns/routing/ask-words.ts'
+import { askedAgents, plannerNeeded } from './main/turns/routing/asked-agents.ts'
+import { parseMentions, stripBareLead } from './main/turns/routing/mentions.ts'
+import { countBlocking } from './main/turns/routing/must-fix.ts'
+import { planByRules } from './main/turns/routing/recipes.ts'
+import { isScheduleAsk } from './main/turns/routing/schedule-ask.ts'
 import { splitChips } from './shared/chat/chips.ts'
 import type { MemoryEntry } from './shared/contract/memory.ts'
 import { dateWindow } from './shared/dates/date-window.ts'
@@ -538,6 +547,28 @@ describe('no text takes long to read as', () => {
         externalToolWrites({ name: 'query', host: 'a.example' }, { url: `${opening}${text}`, [text]: text }),
       ),
     ],
+    'a message that may be meant for coding agents': (text) => [
+      fixNameTypos(text),
+      parseMentions(text),
+      stripBareLead(`让 claude ${text}`),
+      isWriteAsk(text),
+      isScheduleAsk(text, [text]),
+      plannerNeeded(text, []),
+    ],
+    'a message with names of coding agents': (text) => [
+      ...[`claude ${text} codex ${text}`, text.replaceAll(' ', ' @claude 看 codex ')].map((named) => [
+        askedAgents(named),
+        planByRules(named, { hasRecentRun: true }),
+      ]),
+    ],
+    'a plan for coding agents': (text) => {
+      const step = { id: 'a', agent: 'claude' as const, task: text, after: [] }
+      const steps = [step, { ...step, id: 'b', after: ['a'] }]
+      const plan = { mode: 'chain' as const, steps, notWorking: [] }
+      const context = { text: `让 claude ${text}`, atAgents: [], hasRecentRun: true }
+      return [parsePlan(plan, context), stepLegText(plan, step, text)]
+    },
+    'the review of a coding agent': (text) => [countBlocking(text), countBlocking(`## must fix\n${text}`)],
     'a line of the log': scrubLine,
     'a log': (text) => logTail(`2026-10-09T12:00:00Z ${text}`, NOW, 60_000, 200),
   })

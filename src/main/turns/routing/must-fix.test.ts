@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { countBlocking } from './must-fix.ts'
+
+test.each([
+  [
+    2,
+    '## 必须改 / Must fix\n- a.ts:12 no check\n- b.ts:40 wrong unit\n\n## 建议 / Suggestions\n- shorter names',
+  ],
+  [0, '**必须改 / Must fix**\n无 / none\n**建议**\n- a\n- b'],
+  [1, 'Must fix:\n1. the retry loop never stops\nSuggestions:\n- none'],
+  [0, 'Looks good overall, two suggestions below.\n- a\n- b'],
+  [0, '## 必须改\n- 没有'],
+  [0, '## 必须改 / Must fix\n没有必须改的。'],
+  [1, '## Must fix\n1. the loop\n   - detail a\n   - detail b\n## Suggestions'],
+  [0, '## Must fix\nNothing blocking here.'],
+  [1, '## 必须改\n- 无效的输入没有校验'],
+])('counts %i items that must be fixed', (count, review) => {
+  expect(countBlocking(review)).toBe(count)
+})
