@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { antigravityResult, claudeResult, claudeStreamResult, parseClaudeStreamLine } from './agent-output.ts'
+import { antigravityResult, claudeResult, parseClaudeStreamLine } from './agent-output.ts'
+import { codexEvents } from './codex-events.ts'
 
 const calls = (...content: unknown[]) => JSON.stringify({ type: 'assistant', message: { content } })
 const call = (name: string, input: object) => ({ type: 'tool_use', name, input })
@@ -41,39 +42,52 @@ test.each([
 })
 
 test.each([
+  ['{"type":"result","subtype":"success","is_error":false,"result":" Found it. "}', { text: 'Found it.' }],
   [
-    'a complete series of events',
-    [
-      '{"type":"system"}',
-      calls(call('Grep', { pattern: 'x' })),
-      '{"type":"result","subtype":"success","is_error":false,"result":" Found it. "}',
-    ].join('\n'),
-    { text: 'Found it.' },
-  ],
-  [
-    'an error without a text',
     '{"type":"result","subtype":"error_max_turns","is_error":true,"result":""}',
     { text: '', error: 'Claude Code reported an error (error_max_turns).' },
   ],
-  [
-    'an event of an older version',
-    '{"result":"pong","is_error":false,"duration_api_ms":12}',
-    { text: 'pong' },
-  ],
-  [
-    'a run that has reached the usage limit',
-    `${limit({ status: 'rejected', resetsAt: 7 })}\n{"type":"result","result":"Partly done"}`,
-    { text: 'Partly done', quotaResetsAt: 7000 },
-  ],
-  ['output without events', 'plain words', null],
-])('the answer of Claude Code is read from %s', (_, stream, result) => {
-  expect(claudeStreamResult(stream)).toEqual(result)
+  // An event of an older version has no type.
+  ['{"result":"pong","is_error":false,"duration_api_ms":12}', { text: 'pong' }],
+])('the answer in an event of Claude Code is read (case %#)', (line, result) => {
+  expect(parseClaudeStreamLine(line)).toEqual({ kind: 'result', result })
 })
 
 test('the text of an error of Claude Code is not taken for an answer', () => {
   const words = 'API Error: 400 version 2.1.251 or newer is required'
   expect(claudeResult(JSON.stringify({ is_error: true, result: words }))).toEqual({ text: '', error: words })
   expect(claudeResult('plain words')).toEqual({ text: 'plain words' })
+})
+
+const item = (type: string, fields: object) => JSON.stringify({ type, item: fields })
+const command = { type: 'command_execution', command: "/bin/bash -lc 'npm test'" }
+
+test('the steps of Codex and its last message are read from its events', () => {
+  const parse = codexEvents()
+  const events = [
+    '{"type":"thread.started","thread_id":"1"}',
+    item('item.completed', { type: 'agent_message', text: 'I’ll look at the tests.' }),
+    item('item.started', command),
+    item('item.completed', command),
+    item('item.completed', { type: 'file_change', changes: [{ path: '/app/a.ts', kind: 'update' }] }),
+    item('item.started', { type: 'mcp_tool_call', server: 'ombrel', tool: 'wiki__search' }),
+    // Codex tries again after this error.
+    '{"type":"error","message":"Reconnecting... 1/5"}',
+    item('item.completed', { type: 'agent_message', text: 'They pass.' }),
+    '{"type":"turn.completed","usage":{}}',
+  ].map(parse)
+  expect(events.filter(Boolean)).toEqual([
+    { kind: 'steps', steps: [{ tool: 'Bash', detail: 'npm test' }] },
+    { kind: 'steps', steps: [{ tool: 'Edit', detail: '/app/a.ts' }] },
+    { kind: 'steps', steps: [{ tool: 'mcp__ombrel__wiki__search', detail: '' }] },
+    { kind: 'result', result: { text: 'They pass.' } },
+  ])
+  const message = 'You’ve hit your usage limit.'
+  const result = { text: '', error: message }
+  expect(parse(JSON.stringify({ type: 'turn.failed', error: { message } }))).toEqual({
+    kind: 'result',
+    result,
+  })
 })
 
 const denial = (wanted: string) =>
@@ -89,6 +103,10 @@ test.each([
   [
     { denied_actions: [{ action: 'edit' }, { display_name: 'Browser' }] },
     { text: '', error: denial('edit, Browser'), denied: ['edit', ':Browser'] },
+  ],
+  [
+    { status: 'ERROR', response: 'Quota exceeded.' },
+    { text: '', error: 'Quota exceeded.' },
   ],
   [{ status: 'FAILED' }, { text: '', error: 'Antigravity reported FAILED.' }],
 ])('the answer of Antigravity is read, or the reason why there is none (case %#)', (envelope, result) => {

@@ -1,5 +1,5 @@
-// Reads the output of coding agents. Claude Code prints events, one JSON object per line. Antigravity and older
-// versions of Claude Code print a single JSON object with their answer.
+// Reads the output of Claude Code and Antigravity. Claude Code prints events, one JSON object per line. Antigravity and
+// older versions of Claude Code print a single JSON object with their answer.
 
 import { clip } from '../../shared/text.ts'
 import { isRecord, list, onlyText, parsedJson, record, trimmed } from '../../shared/untrusted.ts'
@@ -11,11 +11,12 @@ export interface AgentStep {
   detail: string
 }
 
-type ClaudeStreamEvent =
+/** What an agent reports while it works. */
+export type AgentEvent =
   | { kind: 'steps'; steps: AgentStep[] }
   /** The usage limit of the account is reached. `resetsAt` is null if the agent doesn't know when it ends. */
   | { kind: 'quota'; resetsAt: number | null }
-  | { kind: 'result'; text: string; isError: boolean; subtype?: string }
+  | { kind: 'result'; result: AgentResult }
 
 export interface AgentResult {
   /** The answer, or an empty text. */
@@ -24,7 +25,6 @@ export interface AgentResult {
   error?: string
   /** The actions for which Antigravity had no permission. */
   denied?: string[]
-  quotaResetsAt?: number | null
 }
 
 const DETAIL_MAX = 200
@@ -32,7 +32,7 @@ const DETAIL_MAX = 200
 const TELLING_INPUTS = ['command', 'file_path', 'path', 'pattern', 'query', 'url', 'prompt', 'description']
 
 /** Reads an event of Claude Code. Returns null for a line that isn't an event or that tells nothing of interest. */
-export function parseClaudeStreamLine(line: string): ClaudeStreamEvent | null {
+export function parseClaudeStreamLine(line: string): AgentEvent | null {
   const event = line.trim().startsWith('{') ? parsed(line) : null
   if (!event) return null
   if (event.type === 'rate_limit_event') return quotaEvent(record(event.rate_limit_info))
@@ -41,15 +41,10 @@ export function parseClaudeStreamLine(line: string): ClaudeStreamEvent | null {
   const isUntypedResult =
     typeof event.result === 'string' && ('duration_ms' in event || 'duration_api_ms' in event)
   if (event.type !== 'result' && !isUntypedResult) return null
-  return {
-    kind: 'result',
-    text: trimmed(event.result),
-    isError: event.is_error === true,
-    subtype: onlyText(event.subtype),
-  }
+  return { kind: 'result', result: claudeAnswer(event) }
 }
 
-function quotaEvent(limit: Record<string, unknown>): ClaudeStreamEvent | null {
+function quotaEvent(limit: Record<string, unknown>): AgentEvent | null {
   // There are limits for several periods. One may be reached while requests are still accepted.
   if (limit.status !== 'rejected') return null
   const fullWindow = Object.values(record(limit.unifiedWindows))
@@ -59,7 +54,7 @@ function quotaEvent(limit: Record<string, unknown>): ClaudeStreamEvent | null {
   return { kind: 'quota', resetsAt: typeof seconds === 'number' ? seconds * 1000 : null }
 }
 
-function stepsEvent(message: Record<string, unknown>): ClaudeStreamEvent | null {
+function stepsEvent(message: Record<string, unknown>): AgentEvent | null {
   const steps = list(message.content)
     .map(record)
     .filter(({ type, name }) => type === 'tool_use' && typeof name === 'string')
@@ -69,31 +64,26 @@ function stepsEvent(message: Record<string, unknown>): ClaudeStreamEvent | null 
 
 function mainInput(input: Record<string, unknown>): string {
   const values = [...TELLING_INPUTS.map((key) => input[key]), ...Object.values(input)]
-  return clip((values.map(trimmed).find(Boolean) ?? '').replace(/\s+/g, ' '), DETAIL_MAX)
+  return stepDetail(values.map(trimmed).find(Boolean) ?? '')
 }
 
-/** Returns the answer in a series of events, or null if there is none. */
-export function claudeStreamResult(stream: string): AgentResult | null {
-  const events = stream.split('\n').map(parseClaudeStreamLine)
-  const result = events.findLast((event) => event?.kind === 'result')
-  if (!result) return null
-  const quota = events.findLast((event) => event?.kind === 'quota')
-  return {
-    ...claudeAnswer(result.text, result.isError, result.subtype),
-    ...(quota && { quotaResetsAt: quota.resetsAt }),
-  }
+export function stepDetail(text: string): string {
+  return clip(text.replace(/\s+/g, ' '), DETAIL_MAX)
 }
 
 /** Reads the answer of an older version of Claude Code. */
 export function claudeResult(output: string): AgentResult {
   const envelope = embeddedObject(output)
   if (!envelope) return { text: output }
-  return claudeAnswer(trimmed(envelope.result), envelope.is_error === true, onlyText(envelope.subtype))
+  return claudeAnswer(envelope)
 }
 
 /** The text of an error says what is wrong, such as a usage limit. So it is no answer, but the reason why there is none. */
-function claudeAnswer(text: string, isError: boolean, subtype = 'unknown'): AgentResult {
-  return isError ? { text: '', error: text || `Claude Code reported an error (${subtype}).` } : { text }
+function claudeAnswer({ result, is_error, subtype = 'unknown' }: Record<string, unknown>): AgentResult {
+  const text = trimmed(result)
+  return is_error === true
+    ? { text: '', error: text || `Claude Code reported an error (${subtype}).` }
+    : { text }
 }
 
 export function antigravityResult(output: string): AgentResult {
@@ -101,7 +91,7 @@ export function antigravityResult(output: string): AgentResult {
   if (!envelope) return { text: output }
   const { response, status, denied_actions } = isRecord(envelope.result) ? envelope.result : envelope
   const text = trimmed(response)
-  if (text) return { text }
+  if (text) return status === 'ERROR' ? { text: '', error: text } : { text }
 
   const denials = list(denied_actions)
     .map(record)

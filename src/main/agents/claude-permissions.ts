@@ -35,6 +35,8 @@ const PROJECT_COMMANDS = [
   'git log',
 ]
 
+const WRITING_TOOLS = ['Edit', 'Write', 'MultiEdit', 'NotebookEdit']
+
 export function claudePermissionArgs(workspace?: WorkspaceAccess): string[] {
   const home = homedir()
   const userRules = ['settings.json', 'settings.local.json'].flatMap((name) => {
@@ -58,6 +60,11 @@ export function claudePermissionArgs(workspace?: WorkspaceAccess): string[] {
     ...(serverFile ? ['--mcp-config', serverFile] : []),
     '--setting-sources',
     'user',
+    // The user's own settings may allow more than the level of the workspace does.
+    '--permission-mode',
+    'default',
+    ...(workspace?.level === 'run' ? [] : ['--disallowedTools', 'Bash']),
+    ...(workspace && workspace.level !== 'read' ? [] : WRITING_TOOLS),
     '--allowedTools',
     ...new Set(allowed),
   ]
@@ -68,7 +75,7 @@ export function claudeWorkspaceRules({ path, level }: WorkspaceAccess): string[]
   const files = `//${path.replace(/\/+$/, '')}/**`
   const rules = [`Read(${files})`]
   if (level === 'read') return rules
-  rules.push(...['Edit', 'Write', 'MultiEdit', 'NotebookEdit'].map((tool) => `${tool}(${files})`))
+  rules.push(...WRITING_TOOLS.map((tool) => `${tool}(${files})`))
   if (level === 'edit') return rules
   return [...rules, ...PROJECT_COMMANDS.flatMap((command) => [`Bash(${command} *)`, `Bash(${command})`])]
 }

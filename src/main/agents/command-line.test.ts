@@ -33,20 +33,26 @@ test.each<[AgentId, string, WorkspaceAccess | undefined, string | undefined, str
     ),
   ],
   ['gemini', '/opt/gemini', at('run'), '/logs/1.log', ['-p', 'Go']],
-  ['codex', '/opt/codex', undefined, undefined, ['exec', '--skip-git-repo-check', 'Go']],
+  [
+    'codex',
+    '/opt/codex',
+    undefined,
+    undefined,
+    'exec --skip-git-repo-check --json --sandbox read-only Go'.split(' '),
+  ],
   [
     'codex',
     '/opt/codex',
     at('read'),
     undefined,
-    'exec --skip-git-repo-check -C /work/app --sandbox read-only Go'.split(' '),
+    'exec --skip-git-repo-check --json -C /work/app --sandbox read-only Go'.split(' '),
   ],
   [
     'codex',
     '/opt/codex',
     at('run'),
     undefined,
-    'exec --skip-git-repo-check -C /work/app --sandbox workspace-write Go'.split(' '),
+    'exec --skip-git-repo-check --json -C /work/app --sandbox workspace-write Go'.split(' '),
   ],
   ['cursor', '/opt/cursor-agent', at('edit'), undefined, ['-p', 'Go', '--output-format', 'text']],
   ['cursor', '/opt/cursor-agent', at('run'), undefined, ['-p', 'Go', '--output-format', 'text', '--force']],
@@ -91,7 +97,10 @@ test('without a workspace, Claude Code may only use the web and the servers that
       '--mcp-config',
       serverFile,
     ],
-    ...['--setting-sources', 'user', '--allowedTools', 'WebSearch', 'WebFetch'],
+    ...'--setting-sources user --permission-mode default'.split(' '),
+    ...'--disallowedTools Bash Edit Write MultiEdit NotebookEdit --allowedTools WebSearch WebFetch'.split(
+      ' ',
+    ),
     ...['mcp__ombrel__wiki__search', table, 'mcp__home'],
   ])
   const service = { command: join(homedir(), '.ombrel/bin/ombrel-daemon'), args: ['--mcp-stdio'] }
@@ -105,8 +114,11 @@ test('if the file with the servers can’t be written, Claude Code runs without 
   write('.claude/settings.json', { permissions: { allow: ['mcp__ombrel__wiki__search'] } })
   write('.ombrel/cache', 'a file in the way')
   expect(agentArguments('claude', 'claude', 'Go', at('read', '/work/app/')).slice(5)).toEqual([
-    ...['--add-dir', '/work/app/', '--strict-mcp-config', '--setting-sources', 'user', '--allowedTools'],
-    ...['WebSearch', 'WebFetch', 'Read(///work/app/**)'],
+    ...'--add-dir /work/app/ --strict-mcp-config --setting-sources user --permission-mode default'.split(' '),
+    ...'--disallowedTools Bash Edit Write MultiEdit NotebookEdit --allowedTools WebSearch WebFetch'.split(
+      ' ',
+    ),
+    'Read(///work/app/**)',
   ])
 })
 
@@ -114,11 +126,20 @@ test('the level of a workspace decides what Claude Code may do in it', () => {
   const count = (level: WorkspaceAccess['level']) => claudeWorkspaceRules(at(level)).length
   expect([count('read'), count('edit'), count('run')]).toEqual([1, 5, 43])
   expect(claudeWorkspaceRules(at('run'))).toContain('Bash(npm run *)')
+  const forbidden = (level: WorkspaceAccess['level']) =>
+    agentArguments('claude', 'claude', 'Go', at(level))
+      .join(' ')
+      .match(/--disallowedTools (.*) --allowed/)?.[1]
+  expect([forbidden('read'), forbidden('edit'), forbidden('run')]).toEqual([
+    'Bash Edit Write MultiEdit NotebookEdit',
+    'Bash',
+    undefined,
+  ])
 })
 
 test('a reader has no tools, and its arguments don’t contain the task', () => {
   expect(readerArgs('claude')).toEqual(expect.arrayContaining(['--tools', '', '--strict-mcp-config']))
-  expect(readerArgs('codex')).toEqual('exec --skip-git-repo-check --sandbox read-only -'.split(' '))
+  expect(readerArgs('codex')).toEqual('exec --skip-git-repo-check --json --sandbox read-only -'.split(' '))
   expect(() => readerArgs('gemini')).toThrow('Antigravity cannot run as a reader.')
   expect(() => readerArgs('cursor')).toThrow('Cursor Agent cannot run as a reader.')
 })

@@ -4,6 +4,9 @@ import type { AgentId } from '../../shared/agent-profiles.ts'
 import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
 import { claudePermissionArgs } from './claude-permissions.ts'
 
+/** Otherwise, Codex refuses each folder that isn't a git repository, and prints a text instead of events. */
+export const CODEX_EXEC = ['exec', '--skip-git-repo-check', '--json']
+
 /** Returns the arguments that tell an agent its task, its folder and what it may do there. */
 export function agentArguments(
   id: AgentId,
@@ -26,14 +29,9 @@ export function agentArguments(
     case 'gemini':
       return isAntigravity(executable) ? antigravityArgs(task, workspace, logPath) : ['-p', task]
     case 'codex': {
-      const sandbox = workspace?.level === 'read' ? 'read-only' : 'workspace-write'
-      // Otherwise, Codex refuses each folder that isn't a git repository.
-      return [
-        'exec',
-        '--skip-git-repo-check',
-        ...(workspace ? ['-C', workspace.path, '--sandbox', sandbox] : []),
-        task,
-      ]
+      // Without a workspace, the settings of the user could allow Codex to write anywhere.
+      const sandbox = workspace && workspace.level !== 'read' ? 'workspace-write' : 'read-only'
+      return [...CODEX_EXEC, ...(workspace ? ['-C', workspace.path] : []), '--sandbox', sandbox, task]
     }
     case 'cursor':
       return ['-p', task, '--output-format', 'text', ...(workspace?.level === 'run' ? ['--force'] : [])]

@@ -165,8 +165,8 @@ test('only silence ends an agent without a time limit, however long it works', a
 })
 
 test('an agent with too much output is stopped, and the output is cut off', async () => {
-  await install('codex', 'head -c 600000 /dev/zero | tr "\\0" x; sleep 30')
-  const { chunks, answer } = await run('codex')
+  await install('cursor', 'head -c 600000 /dev/zero | tr "\\0" x; sleep 30')
+  const { chunks, answer } = await run('cursor')
   expect(answer).toBe(`${'x'.repeat(512 * 1024)}\n… [output truncated]`)
   expect(chunks.join('')).toHaveLength(512 * 1024)
 })
@@ -238,7 +238,7 @@ test('each run has a log, whose line with the arguments doesn’t repeat the tas
         'agent: codex \\(~/.local/bin/codex\\)',
         'fenced: no',
         'cwd: ~/app \\(workspace level: read\\)',
-        'args: exec --skip-git-repo-check -C ~/app --sandbox read-only <task>',
+        'args: exec --skip-git-repo-check --json -C ~/app --sandbox read-only <task>',
         'exit: 0 after \\d s',
         'outcome: finished',
         '',

@@ -7,6 +7,8 @@ import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
 import { errMsg } from '../../shared/text.ts'
 import { markProgress } from '../foundation/lasting-work.ts'
 import { pathBeside } from '../foundation/system/search-path.ts'
+import { parseClaudeStreamLine } from './agent-output.ts'
+import { codexEvents } from './codex-events.ts'
 import { agentArguments, isAntigravity } from './command-line.ts'
 import { SANDBOX_EXEC, withFence } from './fence.ts'
 import { detectAgents } from './find-agents.ts'
@@ -75,9 +77,11 @@ export async function runAgent(
   const startedAt = Date.now()
   const usesAntigravity = id === 'gemini' && isAntigravity(executable)
   const isSilentAtWork = id === 'gemini' || id === 'cursor'
-  const answersAtEnd = id === 'claude' || usesAntigravity
-  const output =
-    id === 'claude' ? eventOutput(options) : textOutput(answersAtEnd ? () => {} : onChunk, () => group.stop())
+  const parseLine = id === 'claude' ? parseClaudeStreamLine : id === 'codex' ? codexEvents() : null
+  const answersAtEnd = parseLine !== null || usesAntigravity
+  const output = parseLine
+    ? eventOutput(parseLine, options)
+    : textOutput(answersAtEnd ? () => {} : onChunk, () => group.stop())
   let errors = ''
   let stopReason: StopReason | undefined
 

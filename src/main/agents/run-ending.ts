@@ -56,6 +56,7 @@ export function endingOf(run: EndedRun): Ending {
     if (run.isSignedOut) {
       return { outcome: 'Antigravity is not signed in (its own log)', failure: AGENT_NEEDS_LOGIN }
     }
+    if (LOGIN_WALL.test(error)) return { outcome: error, failure: AGENT_NEEDS_LOGIN }
     return { outcome: denied ? `${error} — denied: ${denied.join(', ')}` : error, failure: error }
   }
   if (text) return { outcome: 'finished', answer: text }
@@ -68,7 +69,7 @@ function stopped({ id, tookMs, output }: EndedRun, reason: StopReason): Ending {
     return { outcome: 'stopped: the CLI asked for a sign-in', failure: AGENT_NEEDS_LOGIN }
   }
   const minutes = Math.max(1, Math.round(tookMs / 60_000))
-  const partialAnswer = id === 'claude' ? (output.result?.text ?? '') : output.plain.trim()
+  const partialAnswer = output.hasEvents ? (output.result?.text ?? '') : output.plain.trim()
   if (partialAnswer) {
     console.warn(`[agents] ${id} was stopped after ${minutes} min with output in hand — using it`)
     return { outcome: 'timed out with partial output', answer: partialAnswer }
@@ -80,9 +81,9 @@ function stopped({ id, tookMs, output }: EndedRun, reason: StopReason): Ending {
 function answerOf({ id, output, usesAntigravity }: EndedRun): AgentResult {
   const text = output.plain.trim()
   if (usesAntigravity) return antigravityResult(text)
-  if (id !== 'claude') return { text }
-  // If Claude Code has printed events, its other output isn't the answer.
-  return output.result ?? (output.hasEvents ? { text: '' } : claudeResult(text))
+  // If an agent has printed events, its other output isn't the answer.
+  if (output.hasEvents) return output.result ?? { text: '' }
+  return id === 'claude' ? claudeResult(text) : { text }
 }
 
 function endedSilently({ id, errors }: EndedRun): Ending {

@@ -1,11 +1,6 @@
 // Collects the output of a running agent, up to a limit, and reports its steps while it works.
 
-import {
-  type AgentResult,
-  type AgentStep,
-  claudeStreamResult,
-  parseClaudeStreamLine,
-} from './agent-output.ts'
+import type { AgentEvent, AgentResult } from './agent-output.ts'
 
 export interface RunOutput {
   take(chunk: string): void
@@ -22,11 +17,14 @@ export interface RunOutput {
 
 const MOST_CHARS = 512 * 1024
 
-/** For Claude Code, which prints events: one JSON object per line. */
-export function eventOutput(listeners: {
-  onStep?: (tool: string, detail: string) => void
-  onQuota?: (resetsAt: number | null) => void
-}): RunOutput {
+/** For agents that print events: one JSON object per line. */
+export function eventOutput(
+  parseLine: (line: string) => AgentEvent | null,
+  listeners: {
+    onStep?: (tool: string, detail: string) => void
+    onQuota?: (resetsAt: number | null) => void
+  },
+): RunOutput {
   let unfinished = ''
 
   function takeLine(line: string): void {
@@ -37,12 +35,11 @@ export function eventOutput(listeners: {
       return
     }
     output.hasEvents = true
-    const event = parseClaudeStreamLine(text)
-    if (event?.kind === 'steps') for (const step of event.steps) tell(step)
+    const event = parseLine(text)
+    if (event?.kind === 'steps') for (const { tool, detail } of event.steps) listeners.onStep?.(tool, detail)
     if (event?.kind === 'quota') listeners.onQuota?.(event.resetsAt)
-    if (event?.kind === 'result') output.result = claudeStreamResult(text)
+    if (event?.kind === 'result') output.result = event.result
   }
-  const tell = ({ tool, detail }: AgentStep) => listeners.onStep?.(tool, detail)
 
   const output: RunOutput = {
     plain: '',

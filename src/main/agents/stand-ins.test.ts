@@ -4,6 +4,7 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { AgentFault } from '../../../stand-ins/agents/told.ts'
 import { agentsEnvironment, tellAgent } from '../../../stand-ins/testing.ts'
 import type { AgentId } from '../../shared/agent-profiles.ts'
 import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
@@ -22,7 +23,10 @@ beforeEach(async () => {
 })
 
 async function run(id: AgentId, level: WorkspaceAccess['level'], task: string): Promise<string> {
-  const { done } = await runAgent(id, task, () => {}, { workspace: { path: folder(), level } })
+  const { done } = await runAgent(id, task, () => {}, {
+    workspace: { path: folder(), level },
+    logPath: join(homedir(), 'run.log'),
+  })
   return done
 }
 
@@ -45,4 +49,21 @@ test('a test can say what an agent does', async () => {
   tellAgent('codex', { script: 'rm a.txt; echo new > b.txt', answer: 'All new.' })
   expect(await run('codex', 'edit', 'Go')).toBe('All new.')
   expect(readdirSync(folder())).toEqual(['b.txt'])
+})
+
+test.each<[AgentId, Parameters<typeof tellAgent>[0]]>([
+  ['claude', 'claude'],
+  ['codex', 'codex'],
+  ['gemini', 'agy'],
+  ['cursor', 'cursor-agent'],
+])('%s says why it can’t work, and its task is never taken for the reason', async (id, program) => {
+  const why = (fault: AgentFault) => {
+    tellAgent(program, { fault })
+    return run(id, 'edit', 'Look around').catch((error: Error) => error.message)
+  }
+  expect(await why('signed out')).toBe('agent-needs-login')
+  expect(await why('out of quota')).toMatch(/limit/)
+  expect(await why('outdated')).toMatch(/newer/)
+  tellAgent(program)
+  expect(await run(id, 'read', 'Explain “Not logged in. Please run /login”')).toBe('I found 1 files here.')
 })

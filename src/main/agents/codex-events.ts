@@ -1,0 +1,51 @@
+// Reads the events of Codex, one JSON object per line. Codex gets no other output format, since it would repeat its whole task on
+// the error output, whose words could then be taken for a message about the sign-in.
+
+import { list, parsedJson, record, trimmed } from '../../shared/untrusted.ts'
+import { type AgentEvent, type AgentStep, stepDetail } from './agent-output.ts'
+
+/** Returns a function that reads one line after the other. It returns null for a line that tells nothing of interest. */
+export function codexEvents(): (line: string) => AgentEvent | null {
+  // Codex also says what it is about to do. Only its last message is the answer.
+  let lastMessage = ''
+  return (line) => {
+    const event = record(parsedJson(line))
+    const item = record(event.item)
+    if (event.type === 'turn.completed') return { kind: 'result', result: { text: lastMessage } }
+    if (event.type === 'turn.failed') {
+      const error = trimmed(record(event.error).message) || 'Codex reported an error.'
+      return { kind: 'result', result: { text: '', error } }
+    }
+    if (event.type === 'item.completed' && item.type === 'agent_message') lastMessage = trimmed(item.text)
+    // Changes of files are only reported once they are made.
+    const isTold = event.type === (item.type === 'file_change' ? 'item.completed' : 'item.started')
+    return isTold ? stepsEvent(item) : null
+  }
+}
+
+/** Names the steps like those of Claude Code, so that `step-labels.ts` describes both. */
+function stepsEvent(item: Record<string, unknown>): AgentEvent | null {
+  const steps = stepsOf(item).map(({ tool, detail }) => ({ tool, detail: stepDetail(detail) }))
+  return steps.length > 0 ? { kind: 'steps', steps } : null
+}
+
+function stepsOf(item: Record<string, unknown>): AgentStep[] {
+  switch (item.type) {
+    case 'command_execution':
+      return [{ tool: 'Bash', detail: withoutShell(trimmed(item.command)) }]
+    case 'file_change':
+      return list(item.changes).map((change) => ({ tool: 'Edit', detail: trimmed(record(change).path) }))
+    case 'web_search':
+      return [{ tool: 'WebSearch', detail: trimmed(item.query) }]
+    case 'mcp_tool_call':
+      return [{ tool: `mcp__${trimmed(item.server)}__${trimmed(item.tool)}`, detail: '' }]
+    default:
+      return []
+  }
+}
+
+/** Codex starts each command in a shell: /bin/bash -lc 'npm test'. */
+function withoutShell(command: string): string {
+  const [, script] = /^\S*sh -l?c (.+)$/s.exec(command) ?? []
+  return script?.replace(/^(['"])(.*)\1$/s, '$2') ?? command
+}
