@@ -108,6 +108,8 @@ import { missingSections, transcriptMinutes } from './main/summaries/summary-len
 import { tooShortToSummarize } from './main/summaries/too-short.ts'
 import { isEndlessCommitment } from './main/tasks/endless-commitments.ts'
 import { splitProgressNotes } from './main/tasks/schedules/progress-notes.ts'
+import { scrubAgentInternals } from './main/turns/agent-runs/agent-internals.ts'
+import { problemIn, problemInPlaceOfAnswer } from './main/turns/agent-runs/agent-problem.ts'
 import { parsePlan } from './main/turns/agent-runs/read-plan.ts'
 import { stepLegText } from './main/turns/agent-runs/step-text.ts'
 import { bannerText } from './main/turns/background/result-banner.ts'
@@ -229,6 +231,11 @@ describe('no text takes long to read as', () => {
       applyMeta({ ...CLIP, files: [] }, JSON.stringify({ files: [], title: text, url: `https://${text}` })),
     ],
     'a calendar answer': (text) => [readAnswer(text), readAnswer(`2026-10-09 ${text}`)],
+    'what an agent prints': (text) => [
+      problemIn(text),
+      problemInPlaceOfAnswer(text.slice(0, 1000)),
+      scrubAgentInternals(text),
+    ],
     'an event': (text) =>
       readAnswer(JSON.stringify([{ start: text, title: text, location: text, attendees: [text] }])),
     'an invitee': (text) => normalizeInvitees([text, { email: `a@${text}@` }]),

@@ -1,0 +1,196 @@
+// What the user reads when an agent has failed. The assistant then answers by itself, so the reason stands above its answer.
+
+import {
+  AGENT_PROFILES,
+  type AgentCondition,
+  type AgentId,
+  agentDisplayName,
+  agentStateLine,
+} from '../../../shared/agent-profiles.ts'
+import type { Workspace } from '../../../shared/contract/workspaces.ts'
+import { type Texts, textIn } from '../../../shared/interface-language.ts'
+import { errMsg } from '../../../shared/text.ts'
+import { languageOfText } from '../../../shared/words/language-of-text.ts'
+import type { AgentProblem } from './agent-problem.ts'
+
+/** An agent can't work before the user has done something, or before its quota is back. */
+export class AgentUnavailable extends Error {
+  readonly problem: AgentProblem
+
+  constructor(problem: AgentProblem) {
+    super(`The agent can't work now: ${problem.kind}.`)
+    this.problem = problem
+  }
+}
+
+/** @awaited */
+export function isOutOfQuota(error: unknown): boolean {
+  return error instanceof AgentUnavailable && error.problem.kind === 'quota'
+}
+
+/** @awaited */
+export const FOLDER_MISSING = 'workspace folder missing'
+
+export interface LegFailure {
+  /** For the card of the run. */
+  cardLine: string
+  /** The opening of the assistant's own answer, with an empty line at its end. */
+  note: string
+}
+
+/** Describes why an agent has failed, in the language of what the user has asked. */
+export function legFailure(
+  error: unknown,
+  agent: AgentId,
+  { asked, workspace }: { asked: string; workspace: Workspace | null },
+): LegFailure {
+  const language = languageOfText(asked)
+  const { reason, handOver = '' } = reasonOf(error, agent, workspace)
+  const why = textIn(language, reason)
+  const condition = error instanceof AgentUnavailable && CONDITIONS[error.problem.kind]
+  return {
+    cardLine: condition ? agentStateLine(agent, condition, language) : why.replace(/[.。]$/, ''),
+    note: `${why}${handOver && textIn(language, handOver)}\n\n`,
+  }
+}
+
+const CONDITIONS: Record<AgentProblem['kind'], AgentCondition> = {
+  login: { state: 'needs_login' },
+  quota: { state: 'quota' },
+  outdated: { state: 'unsupported' },
+}
+
+interface Reason {
+  reason: Texts
+  /** What leads from the reason to the assistant's answer. */
+  handOver?: Texts
+}
+
+const MEANWHILE: Texts = { en: " Here's my own take meanwhile:", zh: '这次我先直接答：' }
+
+function reasonOf(error: unknown, agent: AgentId, workspace: Workspace | null): Reason {
+  if (error instanceof AgentUnavailable) return problemReason(error.problem, agent)
+  const message = errMsg(error)
+  const name = agentDisplayName(agent)
+  if (message === 'agent-needs-login') return problemReason({ kind: 'login', hasExpired: false }, agent)
+  if (message === 'gemini-cli-retired') {
+    return {
+      reason: {
+        en: "Google has retired Gemini CLI for personal accounts — install Antigravity and run `agy` once in a terminal to sign in, and I'll use it from then on.",
+        zh: 'Google 已经停用了个人账号的 Gemini CLI，换成 Antigravity 就能接着用：装好后终端里跑一次 `agy` 登录。',
+      },
+      handOver: { en: " For now, here's my own take:", zh: '这次我先直接答：' },
+    }
+  }
+  if (message === FOLDER_MISSING && workspace) {
+    return {
+      reason: {
+        en: `The folder of workspace "${workspace.name}" isn't there any more (moved or deleted?) — pick it again on the Workspaces page.`,
+        zh: `工作区「${workspace.name}」的文件夹找不到了（移走或删掉了？）——到 Workspaces 页面重新选一下。`,
+      },
+      handOver: MEANWHILE,
+    }
+  }
+  if (/timed out/i.test(message)) {
+    const minutes = Number(/after (\d+) minute/.exec(message)?.[1] ?? 5)
+    return {
+      reason: {
+        en: `${name} ran for ${minutes} minutes without finishing, so I stopped it — try a smaller piece of the task.`,
+        zh: `${name} 跑了 ${minutes} 分钟还没结束，我先停了它——试试把任务拆小一点。`,
+      },
+      handOver: MEANWHILE,
+    }
+  }
+  if (/permission it cannot ask for/.test(message)) return permissionReason(message, agent, workspace)
+  return {
+    reason: { en: `${name} didn't come through this time`, zh: `${name} 这次没跑起来` },
+    handOver: { en: ", so here's my own take:", zh: '，我先直接答：' },
+  }
+}
+
+function problemReason(problem: AgentProblem, agent: AgentId): Reason {
+  const { name, command, login } = AGENT_PROFILES[agent]
+  switch (problem.kind) {
+    case 'quota': {
+      const { back } = problem
+      return {
+        reason: {
+          en: `${name} is out of quota for now (its own limit${back && `, back ${back}`})`,
+          zh: `${name} 这会儿的额度用完了（它自己的限制${back && `，${back} 恢复`}）`,
+        },
+        handOver: { en: " — here's my own take:", zh: '，这条我先直接答：' },
+      }
+    }
+    case 'outdated': {
+      const update = `${command} update`
+      const { needs } = problem
+      return {
+        reason: {
+          en: `${name} needs an update first${needs && ` (${needs} or newer)`} — run \`${update}\` in a terminal, then send this again.`,
+          zh: `${name} 需要升级一下${needs && `（${needs} 以上才行）`}——在终端里跑 \`${update}\`，完了再发我一次。`,
+        },
+        handOver: { en: " Here's my own take meanwhile:", zh: '这条我先直接答：' },
+      }
+    }
+    case 'login': {
+      const isClaude = agent === 'claude'
+      if (!problem.hasExpired) {
+        return {
+          reason: {
+            en: `One small step first 🙂 ${name} needs a sign-in — run \`${login}\` in a terminal on this Mac, then send me the task again. Everyday questions I can keep answering right away in the meantime.`,
+            zh: `这个先记着，等一小步就绪就做 🙂 ${name} 需要先登录一下——在这台电脑终端里跑 \`${login}\` 登录完再发我一次就行。这期间日常问题我直接答，不用等它。`,
+          },
+        }
+      }
+      return {
+        reason: {
+          en: `One small step first 🙂 ${name} needs a fresh sign-in (its session simply timed out) — run ${isClaude ? '`claude`, then `/login`' : `\`${login}\``} in a terminal on this Mac, then send me the task again. Everyday questions I can keep answering right away in the meantime.`,
+          zh: `这个先记着，等一小步就绪就做 🙂 ${name} 需要重新登录一下（它的会话到期了，正常现象）——在这台电脑终端里跑 ${isClaude ? '`claude`（进去后 `/login`）' : `\`${login}\``} 登录完再发我一次就行。这期间日常问题我直接答，不用等它。`,
+        },
+      }
+    }
+  }
+}
+
+/** The agent wanted to do what it may not do, and nobody was there to allow it. */
+function permissionReason(message: string, agent: AgentId, workspace: Workspace | null): Reason {
+  const wanted = /running a command/.test(message)
+    ? { en: 'run a command', zh: '跑一条命令' }
+    : { en: 'use a tool it has no permission for', zh: '用一个它没权限的工具' }
+  const twice = agent === 'gemini' ? { en: ' (twice)', zh: '（两次都是）' } : { en: '', zh: '' }
+  const name = agentDisplayName(agent)
+  const stopped = {
+    en: `${name} wanted to ${wanted.en}, which the background mode can't approve, so it stopped${twice.en}.`,
+    zh: `${name} 想${wanted.zh}，后台模式批不了，它就停了${twice.zh}。`,
+  }
+  const hint = /connected tools/.test(message) ? null : levelHint(workspace)
+  if (hint) {
+    return {
+      reason: { en: `${stopped.en} ${hint.en}`, zh: `${stopped.zh}${hint.zh}` },
+      handOver: MEANWHILE,
+    }
+  }
+  return {
+    reason: {
+      en: `${stopped.en} A task like this goes better in a terminal`,
+      zh: `${stopped.zh}这类任务在终端里跑它更顺`,
+    },
+    handOver: { en: "; here's my own take meanwhile:", zh: '；这次我先直接答：' },
+  }
+}
+
+function levelHint(workspace: Workspace | null): Texts | null {
+  if (workspace?.level === 'read') {
+    return {
+      en: `Workspace "${workspace.name}" is read-only: set it to "can edit files" on the Workspaces page to change files, or "can edit and run commands" for commands.`,
+      zh: `工作区「${workspace.name}」是只读的：要改文件就到 Workspaces 页面改成「可改文件」，要跑命令就改成「可改并跑命令」。`,
+    }
+  }
+  if (workspace?.level === 'edit') {
+    return {
+      en: `Workspace "${workspace.name}" does not allow commands: set it to "can edit and run commands" on the Workspaces page if it needs them.`,
+      zh: `工作区「${workspace.name}」现在不允许跑命令：需要的话到 Workspaces 页面改成「可改并跑命令」。`,
+    }
+  }
+  return null
+}

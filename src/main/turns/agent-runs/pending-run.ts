@@ -1,0 +1,69 @@
+// Stores the task that one agent is working on, so that the next start can run it again when Ombrel ends meanwhile.
+
+import { existsSync, rmSync } from 'node:fs'
+import { AGENT_PROFILES, type AgentId } from '../../../shared/agent-profiles.ts'
+import type { ChatAttachment } from '../../../shared/contract/chat.ts'
+import { errMsg } from '../../../shared/text.ts'
+import { list, number, onlyText, parsedJson, record, text, trimmed } from '../../../shared/untrusted.ts'
+import { writeJsonAtomicSync } from '../../foundation/atomic-write.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { readText } from '../../foundation/read-text.ts'
+
+export interface PendingRun {
+  text: string
+  /** The task as the card shows it, if that differs. */
+  label?: string
+  backend: AgentId
+  files: readonly ChatAttachment[]
+  startedAt: number
+  workspaceId?: string
+  /** The run's card. */
+  runId?: string
+}
+
+const LONGEST_WAIT_MS = 24 * 60 * 60_000
+
+const pendingFile = () => dataPath('bot', 'pending-run.json')
+
+/**
+ * Stores a run that begins. Returns a function that forgets it. A run that was interrupted before this start, and still
+ * waits to be resumed, is never replaced.
+ */
+export function recordPendingRun(run: PendingRun): () => void {
+  const path = pendingFile()
+  if (existsSync(path)) return () => {}
+  try {
+    writeJsonAtomicSync(path, run)
+  } catch (error) {
+    // The run doesn't need this. Only an interruption would lose it.
+    console.warn(`[bot] a run can't be resumed later: ${errMsg(error)}`)
+  }
+  return () => rmSync(path, { force: true })
+}
+
+/** Returns the run that was interrupted, if it isn't too old to be wanted, and forgets it: it is resumed only once. */
+export function takePendingRun(): PendingRun | null {
+  const path = pendingFile()
+  const stored = record(parsedJson(readText(path)))
+  rmSync(path, { force: true })
+  const startedAt = number(stored.startedAt)
+  const backend = text(stored.backend)
+  if (!trimmed(stored.text) || !isAgentId(backend) || Date.now() - startedAt > LONGEST_WAIT_MS) return null
+  return {
+    text: trimmed(stored.text),
+    label: onlyText(stored.label),
+    backend,
+    files: list(stored.files).map(record).map(attachment),
+    startedAt,
+    workspaceId: onlyText(stored.workspaceId),
+    runId: onlyText(stored.runId),
+  }
+}
+
+function isAgentId(id: string): id is AgentId {
+  return Object.hasOwn(AGENT_PROFILES, id)
+}
+
+function attachment({ name, path, size }: Record<string, unknown>): ChatAttachment {
+  return { name: text(name), path: text(path), size: number(size) }
+}

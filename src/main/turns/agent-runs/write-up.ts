@@ -1,0 +1,68 @@
+// Turns the output of coding agents into a reply in the assistant's own voice. What an agent prints is raw material: it
+// speaks of itself, of its sandbox and of settings that mean nothing to the user.
+
+import { type Texts, textIn } from '../../../shared/interface-language.ts'
+import { errMsg, excerpt } from '../../../shared/text.ts'
+import { languageOfText } from '../../../shared/words/language-of-text.ts'
+import { getAssistantSettings } from '../../assistant/assistant-settings.ts'
+import { familiarity } from '../../assistant/prompt/familiarity.ts'
+import { FORMAT_GUIDE } from '../../assistant/prompt/instructions.ts'
+import { personaText } from '../../assistant/prompt/persona.ts'
+import { langLine } from '../../assistant/reply-language.ts'
+import { inLanguage } from '../../assistant/translate-reply.ts'
+import { readModelReply } from '../../gateway/model-reply.ts'
+import { assistChatRaw } from '../../gateway/models.ts'
+import { scrubAgentInternals } from './agent-internals.ts'
+import type { AgentTurn } from './agent-turn.ts'
+import { findingsLabel, type Teamwork, writeUpInstructions } from './write-up-prompt.ts'
+
+const MOST_FINDINGS = 12_000
+
+/** Returns the reply to the user. If no model can write it, the findings stand in for it. */
+export async function writeUp(
+  turn: AgentTurn,
+  findings: string,
+  { status, teamwork }: { status: Texts; teamwork?: Teamwork },
+): Promise<string> {
+  const { asked, language, signal } = turn
+  turn.setStatus(textIn(languageOfText(asked), status))
+  try {
+    return await synthesizeAgentReply(turn, findings, teamwork)
+  } catch (error) {
+    signal.throwIfAborted()
+    console.warn(`[bot] no model has written up what the agents found: ${errMsg(error)}`)
+    const cleaned = scrubAgentInternals(findings) || findings
+    return await inLanguage(language, cleaned, { asked, sample: asked })
+  } finally {
+    turn.setStatus('')
+  }
+}
+
+async function synthesizeAgentReply(
+  { asked, language, signal, workspace }: AgentTurn,
+  findings: string,
+  teamwork?: Teamwork,
+): Promise<string> {
+  const persona = personaText(getAssistantSettings(), familiarity())
+  const instructions = [...writeUpInstructions(workspace, teamwork), persona, FORMAT_GUIDE]
+  const request = `My request:\n${asked}\n\n${findingsLabel(teamwork)}\n${shortened(findings)}`
+  const completion = await assistChatRaw(
+    {
+      temperature: 0.3,
+      messages: [
+        { role: 'system', content: instructions.filter(Boolean).join('\n\n') },
+        { role: 'user', content: request },
+        { role: 'system', content: langLine(language) },
+      ],
+    },
+    signal,
+  )
+  const reply = readModelReply(completion)?.said.trim()
+  if (!reply) throw new Error('empty synthesis')
+  return reply
+}
+
+function shortened(findings: string): string {
+  if (findings.length <= MOST_FINDINGS) return findings
+  return `${excerpt(findings, 0, MOST_FINDINGS)}\n… [agent output truncated — ${findings.length} chars total]`
+}
