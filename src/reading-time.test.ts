@@ -3,6 +3,9 @@
 
 import { describe } from 'vitest'
 import { antigravityResult, claudeResult, parseClaudeStreamLine } from './main/agents/agent-output.ts'
+import { codexEvents } from './main/agents/codex-events.ts'
+import { signedInFrom } from './main/agents/probe-agent.ts'
+import { parseQuotaText } from './main/agents/quota-text.ts'
 import { LOGIN_WALL } from './main/agents/run-ending.ts'
 import { stepLabel } from './main/agents/step-labels.ts'
 import { addJsonEntry, removeJsonEntry } from './main/ai-apps/json-settings.ts'
@@ -444,7 +447,21 @@ describe('no text takes long to read as', () => {
     },
     'an action item': (text) => [itemKey(text), triageActionItems([text])],
     'a due date': (text) => [dueDate(text), daysFromToday(text)],
-    "an agent's output": (text) => [claudeResult(text), antigravityResult(text), LOGIN_WALL.test(text)],
+    "an agent's output": (text) => [
+      claudeResult(text),
+      antigravityResult(text),
+      LOGIN_WALL.test(text),
+      parseQuotaText(`usage limit, resets ${text}`),
+      parseQuotaText(text),
+      signedInFrom(text),
+    ],
+    'a command of Codex': (text) =>
+      codexEvents()(
+        JSON.stringify({
+          type: 'item.started',
+          item: { type: 'command_execution', command: `sh -c ${text}` },
+        }),
+      ),
     "an agent's step": (text) => [
       parseClaudeStreamLine(text),
       stepLabel('WebFetch', text, 'en'),

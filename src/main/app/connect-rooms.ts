@@ -5,6 +5,7 @@ import type { SignInPhase } from '../../shared/contract/account.ts'
 import { accountSettled, accountWaits, followIdentity } from '../account/change-account.ts'
 import { connectionsChanged } from '../account/connect-flow.ts'
 import { signInPhase } from '../account/sign-in.ts'
+import { agentsChanged } from '../agents/agent-health.ts'
 import { rearmService } from '../dictation/dictation.ts'
 import {
   closeTickedLoop,
@@ -50,6 +51,7 @@ export function connectRooms(): void {
   actionTicked.on(scheduleTodosPublish)
   actionsReworded.on(updateActionKeys)
   actionsReworded.on(updateActionKeysOfLoops)
+  agentsChanged.on((agents) => pushToAll('bot:agentsChanged', agents))
   assistantFree.on(runQueue)
   connectionsChanged.on(broadcastConnectionsChanged)
   helperStreamOpened.on(rearmService)

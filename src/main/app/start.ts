@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
 import { PALETTE_KEYS, RECORD_KEYS, SNAP_KEYS } from '../../shared/global-keys.ts'
 import { checkWhoIsSignedIn } from '../account/change-account.ts'
+import { startAgentChecks } from '../agents/agent-health.ts'
 import { pruneAgentLogs } from '../agents/run-log.ts'
 import { sweepOldPictures } from '../capture/pictures-folder.ts'
 import { startSnapCapture } from '../capture/snap.ts'
@@ -165,6 +166,7 @@ function runWithLocalService(): void {
   setTimeout(catchUpOnSummaries, CATCH_UP_MS).unref()
   setTimeout(warmConverter, WARM_CONVERTER_MS).unref()
   void pruneAgentLogs()
+  startAgentChecks()
 }
 
 /** Starts what happens by the clock. It doesn't need the local service, but it must be certain whose data is open. */

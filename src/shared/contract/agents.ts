@@ -14,3 +14,8 @@ export interface AgentHealth extends AgentCondition {
 export interface AgentRequests {
   'bot:agents': (refresh?: boolean) => AgentHealth[]
 }
+
+export interface AgentEvents {
+  /** Pushed when an agent can take work again, or no longer can. */
+  'bot:agentsChanged': [agents: AgentHealth[]]
+}

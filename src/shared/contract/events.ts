@@ -1,6 +1,7 @@
 // The table of all events that the core pushes to pages, each with its payload.
 
 import type { AccountEvents } from './account.ts'
+import type { AgentEvents } from './agents.ts'
 import type { BannerEvents } from './banner.ts'
 import type { CaptureEvents } from './capture.ts'
 import type { ChatEvents } from './chat.ts'
@@ -27,6 +28,7 @@ export interface PushedEvents
     KnowledgeEvents,
     CaptureEvents,
     ChatEvents,
+    AgentEvents,
     MemoryEvents,
     TodoEvents,
     ScheduleEvents,

@@ -17,7 +17,6 @@ export const requestsToCome = [
   'workspaces:undoRun',
   'workspaces:runDiff',
   'workspaces:adoptRun',
-  'bot:agents',
   'workspaces:pickFolder',
   'workspaces:reveal',
   // to-dos, schedules and approvals
@@ -36,7 +35,7 @@ export const requestsToCome = [
   'google:pickClientSecret',
 ] as const
 
-export const eventsToCome = ['bot:delta', 'bot:agentsChanged'] as const
+export const eventsToCome = ['bot:delta'] as const
 
 /** Whether the core can answer this request. If not, a page doesn't show what needs it. */
 export function hasLanded<C extends Channel | (typeof requestsToCome)[number]>(
