@@ -277,7 +277,7 @@ export function createBridge(transport: Transport) {
       importAiSession: request('ai:importSession'),
       pathForFile: (file: File) => transport.pathForFile(file),
     },
-    agents: requests('agents', 'list'),
+    agents: requests('agents', 'list', 'connect', 'disconnect'),
     mcp: requests(
       'mcp',
       'list',

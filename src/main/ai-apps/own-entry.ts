@@ -1,12 +1,12 @@
 // Ombrel's entry in the settings of another application, which tells it how to start Ombrel's own tool server.
 
 import { existsSync } from 'node:fs'
-import { homedir } from 'node:os'
-import { basename, isAbsolute, join } from 'node:path'
+import { basename, isAbsolute } from 'node:path'
 import { parse } from 'jsonc-parser'
 import { onlyText, parsedJson, record, texts } from '../../shared/untrusted.ts'
 import { readText } from '../foundation/read-text.ts'
 import { OWN_SERVER, ownServerEntry } from '../service/supervision/service-binary.ts'
+import { fromHome } from './home-paths.ts'
 import { addJsonEntry, removeJsonEntry } from './json-settings.ts'
 import { readTomlEntry } from './own-toml-lines.ts'
 import { backupOf, type EditResult, readStrictly, rewriteFile } from './rewrite-file.ts'
@@ -91,7 +91,7 @@ export function ownEntryState(path: string, flavor: Flavor): EntryState {
   const { isPresent, command, args = [] } = readOwnEntry(path, flavor)
   if (!isPresent) return 'none'
   if (!command) return 'stale'
-  const program = command.startsWith('~/') ? join(homedir(), command.slice(2)) : command
+  const program = fromHome(command)
   // The application looks for a program without a path by itself.
   if (!isAbsolute(program)) return 'ok'
   if (!existsSync(program)) return 'stale'

@@ -3,14 +3,21 @@
 export interface WiredApp {
   id: string
   name: string
+  description: string
+  /** The address of its download page. */
+  download: string
   installed: boolean
   connected: boolean
+  /** Its settings name Ombrel, but can't start Ombrel's tools. */
+  stale: boolean
+  /** The user has disconnected it, so it is never connected unasked. */
+  disconnected: boolean
   /** Whether to suggest this application when several are connected. */
   recommended: boolean
 }
 
 /** Whether an application's settings could be changed. The hint says when the change takes effect. */
-type WiringResult = { ok: true; hint?: string } | { ok: false; error: string }
+export type WiringResult = { ok: true; hint?: string } | { ok: false; error: string }
 
 export interface AiAppRequests {
   'agents:list': () => WiredApp[]

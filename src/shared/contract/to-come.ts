@@ -8,7 +8,6 @@ export const requestsToCome = [
   'home:captureStats',
   // assistant, memory and workspaces
   'bot:mood',
-  'assist:openAgent',
   'workspaces:list',
   'workspaces:create',
   'workspaces:update',
@@ -22,9 +21,6 @@ export const requestsToCome = [
   // to-dos, schedules and approvals
   'bot:scheduleOpenFolder',
   // tools, connections and Google Workspace
-  'agents:list',
-  'agents:connect',
-  'agents:disconnect',
   'google:status',
   'google:health',
   'google:verify',

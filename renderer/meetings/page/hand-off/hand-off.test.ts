@@ -31,8 +31,12 @@ test('leaves a title that gives orders out of the message in Chat', () => {
 const app = (name: string, connected: boolean, recommended = false): WiredApp => ({
   id: name.toLowerCase(),
   name,
+  description: '',
+  download: '',
   installed: true,
   connected,
+  stale: false,
+  disconnected: false,
   recommended,
 })
 

@@ -1,0 +1,30 @@
+import { existsSync } from 'node:fs'
+import type { WiredApp } from '../../shared/contract/ai-apps.ts'
+import { getDisconnectedAgents } from '../foundation/settings.ts'
+import { fromHome } from './home-paths.ts'
+import { KNOWN_APPS, type KnownApp } from './known-apps.ts'
+import { type EntryState, ownEntryState } from './own-entry.ts'
+
+/** Reads the settings of each application, since the user may change them at any time. */
+export function listAgents(): WiredApp[] {
+  const disconnected = getDisconnectedAgents()
+  return KNOWN_APPS.map((app) => {
+    const state = wiringOf(app)
+    return {
+      id: app.id,
+      name: app.name,
+      description: app.description,
+      download: app.download,
+      recommended: Boolean(app.isRecommended),
+      installed: state !== 'none' || app.marks.some((mark) => existsSync(fromHome(mark))),
+      connected: state === 'ok',
+      stale: state === 'stale',
+      disconnected: state !== 'ok' && disconnected.includes(app.id),
+    }
+  })
+}
+
+export function wiringOf({ settings, flavor }: KnownApp): EntryState {
+  const states = settings.map((path) => ownEntryState(fromHome(path), flavor))
+  return (['ok', 'stale'] as const).find((state) => states.includes(state)) ?? 'none'
+}

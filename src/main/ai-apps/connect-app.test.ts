@@ -1,0 +1,151 @@
+import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { dirname, join, resolve } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { conversation } from '../chat/conversation.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { getDisconnectedAgents } from '../foundation/settings.ts'
+import { listAgents } from './app-state.ts'
+import { connectAgent, disconnectAgent } from './connect-app.ts'
+import { connectInstalledApps } from './connect-installed.ts'
+import { openAgentApp } from './open-app.ts'
+
+const root = resolve(import.meta.dirname, '..', '..', '..')
+
+useFreshHome()
+useBareDesktop({
+  application: { resourcesFolder: '/none', applicationFolder: root, locale: () => 'en' } as never,
+  windows: { all: () => [] },
+})
+afterEach(() => void vi.unstubAllEnvs())
+
+const inHome = (path: string) => join(homedir(), path)
+const read = (path: string) => readFileSync(inHome(path), 'utf8')
+
+function write(path: string, text = '{}'): void {
+  mkdirSync(dirname(inHome(path)), { recursive: true })
+  writeFileSync(inHome(path), text)
+}
+
+const stateOf = (id: string) => {
+  const { installed, connected, stale, disconnected } = listAgents().find((app) => app.id === id)!
+  return Object.entries({ installed, connected, stale, disconnected }).flatMap(([name, is]) =>
+    is ? [name] : [],
+  )
+}
+
+const service = () => dataPath('bin', 'ombrel-daemon')
+
+beforeEach(() => write('.ombrel/bin/ombrel-daemon', ''))
+
+test('connects and disconnects an application, and says when it notices', () => {
+  write('.cursor/mcp.json', '{"mcpServers":{}}')
+  expect(stateOf('cursor')).toEqual(['installed'])
+  expect(connectAgent('Cursor')).toEqual({
+    ok: true,
+    hint: 'Quit Cursor completely and open it again — Ombrel will be there.',
+  })
+  expect([stateOf('cursor'), connectAgent('cursor')]).toEqual([
+    ['installed', 'connected'],
+    { ok: true, hint: expect.stringContaining('Already set up.') },
+  ])
+  expect(disconnectAgent('cursor')).toMatchObject({ ok: true, hint: expect.stringContaining('will be gone') })
+  expect([read('.cursor/mcp.json'), stateOf('cursor')]).toEqual([
+    '{"mcpServers":{}}',
+    ['installed', 'disconnected'],
+  ])
+  expect(disconnectAgent('cursor')).toEqual({ ok: true })
+  expect(connectAgent('nobody')).toMatchObject({
+    ok: false,
+    error: expect.stringContaining("don't know that app"),
+  })
+})
+
+test('says why an application could not be connected or disconnected, and leaves everything as it was', () => {
+  write('.cursor/mcp.json', '{"mcpServers": {')
+  expect(connectAgent('cursor')).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('Fix it in ~/.cursor/mcp.json, then'),
+  })
+  write('.codex/config', '')
+  write('.codex/config.toml', '[mcp_servers.ombrel]\ncommand = "/x"\n')
+  chmodSync(inHome('.codex/config.toml'), 0o400)
+  expect(disconnectAgent('codex')).toMatchObject({ ok: false, error: expect.stringContaining('read-only') })
+  expect([stateOf('codex'), getDisconnectedAgents()]).toEqual([['installed', 'stale'], []])
+  rmSync(service())
+  expect(connectAgent('grok build')).toMatchObject({
+    ok: false,
+    error: expect.stringContaining("isn't in place"),
+  })
+  expect(existsSync(inHome('.grok'))).toBe(false)
+})
+
+test('the start connects each installed application once, and never one that the user has disconnected', async () => {
+  for (const path of ['.cursor/x', '.codex/x', '.grok/x']) write(path)
+  write('.claude.json', '{"mcpServers":{"ombrel":{"url":"https://mine.example"}}}')
+  write('.config/zed/settings.json', '// Mine\n{"context_servers":{"ombrel":{"command":"/mine/wrapper"}}}')
+  disconnectAgent('grok')
+  await connectInstalledApps()
+  const states = () => ['cursor', 'codex', 'grok', 'claude-code', 'zed', 'windsurf'].map(stateOf)
+  const connected = ['installed', 'connected']
+  const stale = ['installed', 'stale']
+  expect(states()).toEqual([connected, connected, ['installed', 'disconnected'], stale, stale, []])
+  expect((await conversation()).rows.at(-1)!.content).toContain('connected Ombrel to Cursor and Codex,')
+  expect(existsSync(inHome('.grok/skills'))).toBe(false)
+
+  disconnectAgent('cursor')
+  // The user has taken this entry out by hand.
+  write('.codex/config.toml', '')
+  await connectInstalledApps()
+  expect(states().slice(0, 2)).toEqual([['installed', 'disconnected'], ['installed']])
+
+  write(
+    '.codex/config.toml',
+    '[mcp_servers.ombrel]\ncommand = "/gone/ombrel-daemon"\nargs = ["--mcp-stdio"]\n',
+  )
+  await connectInstalledApps()
+  expect(stateOf('codex')).toEqual(connected)
+})
+
+test('an entry in a file that Zed never reads moves to the right one', async () => {
+  const former = 'Library/Application Support/Zed/settings.json'
+  write('.config/zed/settings.json', '{}')
+  write(
+    former,
+    JSON.stringify({ context_servers: { ombrel: { command: service(), args: ['--mcp-stdio'] } } }),
+  )
+  await connectInstalledApps()
+  expect([stateOf('zed'), existsSync(inHome(former))]).toEqual([['installed', 'connected'], false])
+})
+
+test('nothing is written unasked while another local service stands in', async () => {
+  vi.stubEnv('OMBREL_DAEMON_BIN', service())
+  for (const path of ['.cursor/x', '.gemini/x', '.claude/x']) write(path)
+  await connectInstalledApps()
+  expect([stateOf('cursor'), existsSync(inHome('.gemini/skills'))]).toEqual([['installed'], false])
+  expect(connectAgent('cursor').ok).toBe(true)
+})
+
+test('agents that are not connected get a skill, and a folder of the user with its name stays', async () => {
+  write('.gemini/x')
+  write('.claude/skills/ombrel/SKILL.md', '---\nname: ombrel\n---\nMine')
+  write('.config/opencode/skills/ombrel/SKILL.md', '---\nname: "ombrel"\nversion: 0.1\n---\n')
+  write('.config/opencode/skills/ombrel/scripts/ombrel.py', '')
+  write('.codex/skills/ombrel/SKILL.md', read('.config/opencode/skills/ombrel/SKILL.md'))
+  write('.codex/skills/ombrel/scripts/ombrel.py', '')
+  await connectInstalledApps()
+  const skill = readFileSync(join(root, 'agent-skill/ombrel/SKILL.md'), 'utf8')
+  expect(read('.gemini/skills/ombrel/SKILL.md')).toBe(skill)
+  expect(read('.config/opencode/skills/ombrel/SKILL.md')).toBe(skill)
+  expect(read('.claude/skills/ombrel/SKILL.md')).toContain('Mine')
+  expect([stateOf('codex'), existsSync(inHome('.codex/skills/ombrel'))]).toEqual([
+    ['installed', 'connected'],
+    false,
+  ])
+})
+
+test('only an application with a window can be opened', async () => {
+  expect([await openAgentApp('codex'), await openAgentApp('nobody')]).toEqual(['cli', 'none'])
+})

@@ -1,0 +1,142 @@
+// Connects an AI application to Ombrel's own tools, and disconnects it. What comes back are sentences for the user.
+
+import { existsSync } from 'node:fs'
+import type { WiringResult } from '../../shared/contract/ai-apps.ts'
+import { errMsg } from '../../shared/text.ts'
+import { getDisconnectedAgents, markAgentAutoWired, setAgentDisconnected } from '../foundation/settings.ts'
+import { serviceBinaryPath } from '../service/supervision/service-binary.ts'
+import { removeSkillOf } from './agent-skill.ts'
+import { wiringOf } from './app-state.ts'
+import { fromHome, tilde } from './home-paths.ts'
+import { findApp, type KnownApp } from './known-apps.ts'
+import { addOwnEntry, readOwnEntry, removeOwnEntry } from './own-entry.ts'
+import { retireFile } from './retire-file.ts'
+import type { EditResult } from './rewrite-file.ts'
+
+type Failure = Extract<EditResult, { ok: false }>
+
+const UNKNOWN = "I don't know that app yet, so there is nothing for me to set up."
+const HELPER_MISSING =
+  "Ombrel's own helper isn't in place yet. Quit Ombrel, open it again, give it a minute, then try once more."
+
+export function connectAgent(name: string): WiringResult {
+  const app = findApp(name)
+  if (!app) return refuse(UNKNOWN)
+  const paths = app.settings.map(fromHome)
+  const file = paths.find((path) => existsSync(path)) ?? paths[0]!
+  if (!existsSync(serviceBinaryPath())) {
+    console.error(`[agents] connect ${app.id}: nothing written, ${serviceBinaryPath()} is missing`)
+    return refuse(HELPER_MISSING)
+  }
+  const result = addOwnEntry(file, app.flavor)
+  if (!result.ok) {
+    console.error(`[agents] connect ${app.id} failed (${result.reason}): ${result.error}`)
+    return refuse(whyNotChanged(app, result))
+  }
+  recordConnected(app)
+  if (wiringOf(app) !== 'ok') {
+    console.error(
+      `[agents] connect ${app.id}: entry written to ${file}, but it does not read back as startable`,
+    )
+    return refuse(HELPER_MISSING)
+  }
+  clearFormerSettings(app)
+  removeSkillOf(app.id, 'Ombrel is wired there over MCP')
+  return withHint(result.changed ? CONNECTED[app.notices] : CONNECTED_BEFORE[app.notices], app)
+}
+
+export function disconnectAgent(name: string): WiringResult {
+  const app = findApp(name)
+  if (!app) return refuse(UNKNOWN)
+  // This is stored first, so that no start connects the application again, whatever happens from here on.
+  const wasDisconnected = getDisconnectedAgents().includes(app.id)
+  try {
+    setAgentDisconnected(app.id, true)
+  } catch (error) {
+    return refuse(errMsg(error))
+  }
+  const results = app.settings.map((path) => removeOwnEntry(fromHome(path), app.flavor))
+  const failures = results.filter((result) => !result.ok)
+  for (const { path, reason, error } of failures) {
+    console.error(`[agents] disconnect ${app.id}: ${path} failed (${reason}): ${error}`)
+  }
+  clearFormerSettings(app)
+  const failure = failures.find(({ path }) => readOwnEntry(path, app.flavor).isPresent)
+  if (failure) {
+    if (!wasDisconnected) setAgentDisconnected(app.id, false)
+    return refuse(whyNotChanged(app, failure))
+  }
+  removeSkillOf(app.id, 'the user disconnected that client')
+  const hasChanged = results.some((result) => result.ok && result.changed)
+  console.log(`[agents] ${app.id} disconnected${hasChanged ? '' : ' (no entry was present)'}`)
+  return withHint(hasChanged ? DISCONNECTED[app.notices] : null, app)
+}
+
+/** An application that was connected once is never connected again unasked, should the user take the entry out by hand. */
+function recordConnected({ id }: KnownApp): void {
+  markAgentAutoWired(id)
+  try {
+    setAgentDisconnected(id, false)
+  } catch (error) {
+    console.warn(`[agents] ${id} is connected, but still counts as disconnected: ${errMsg(error)}`)
+  }
+}
+
+/** Takes the entry out of files that the application never reads. */
+export function clearFormerSettings(app: KnownApp): void {
+  for (const path of formerEntries(app)) {
+    const result = retireFile(path, app.flavor)
+    if (!result.ok) {
+      console.warn(
+        `[agents] ${app.id}: could not clear the old entry in ${path} (${result.reason}): ${result.error}`,
+      )
+      continue
+    }
+    const deleted = result.deleted ? ' (the file held nothing else and was removed)' : ''
+    console.log(`[agents] ${app.id}: old entry cleared from ${path}${deleted}`)
+  }
+}
+
+export function formerEntries({ formerSettings = [], flavor }: KnownApp): string[] {
+  return formerSettings.map(fromHome).filter((path) => readOwnEntry(path, flavor).isPresent)
+}
+
+const refuse = (error: string): WiringResult => ({ ok: false, error })
+
+type Hints = Record<KnownApp['notices'], ((name: string) => string) | null>
+
+const CONNECTED: Hints = {
+  restart: (name) => `Quit ${name} completely and open it again — Ombrel will be there.`,
+  session: (name) => `Ombrel will be there in your next ${name} session.`,
+  live: null,
+}
+const CONNECTED_BEFORE: Hints = {
+  restart: (name) => `Already set up. If ${name} doesn't show Ombrel, quit it completely and open it again.`,
+  session: (name) => `Already set up — Ombrel shows up when you start a new ${name} session.`,
+  live: null,
+}
+const DISCONNECTED: Hints = {
+  restart: (name) => `Quit ${name} completely and open it again, and Ombrel will be gone from it.`,
+  session: (name) => `New ${name} sessions won't have Ombrel.`,
+  live: null,
+}
+
+function withHint(hint: Hints['restart'], { name }: KnownApp): WiringResult {
+  return hint ? { ok: true, hint: hint(name) } : { ok: true }
+}
+
+function whyNotChanged({ name }: KnownApp, { reason, path }: Failure): string {
+  const file = tilde(path)
+  switch (reason) {
+    case 'syntax':
+      return `${name}'s settings file has a formatting slip somewhere, so I left it exactly as it was. Fix it in ${file}, then try again.`
+    case 'shape':
+      return `${name}'s settings file is laid out differently from what I expected, so I left it exactly as it was (${file}).`
+    case 'read':
+      return `I couldn't open ${name}'s settings file (${file}). Check that it isn't locked, then try again.`
+    case 'busy':
+      return `${name} was saving its settings at the same moment. Give it a few seconds and try again.`
+    case 'write':
+      return `I couldn't save ${name}'s settings file (${file}). Check that it isn't locked or read-only, then try again.`
+  }
+}

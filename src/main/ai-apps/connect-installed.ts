@@ -1,0 +1,54 @@
+// Connects the AI applications on this machine at the start, each only once in the life of Ombrel.
+
+import { existsSync } from 'node:fs'
+import { basename } from 'node:path'
+import { textIn } from '../../shared/interface-language.ts'
+import { postAssistantNotice } from '../chat/notices.ts'
+import { getAutoWiredAgents, resolveUiLanguage } from '../foundation/settings.ts'
+import { isInstalledService, serviceBinaryPath } from '../service/supervision/service-binary.ts'
+import { installAgentSkill } from './agent-skill.ts'
+import { listAgents } from './app-state.ts'
+import { clearFormerSettings, connectAgent, formerEntries } from './connect-app.ts'
+import { fromHome } from './home-paths.ts'
+import { findApp, type KnownApp } from './known-apps.ts'
+import { readOwnEntry } from './own-entry.ts'
+
+/** Does nothing while another local service stands in, which the user's applications should not know. */
+export async function connectInstalledApps(): Promise<void> {
+  if (!isInstalledService()) return
+  const names = connectNew()
+  installAgentSkill()
+  if (names.length > 0) await postAssistantNotice(noticeText(names), { quotesOthers: false })
+}
+
+function connectNew(): string[] {
+  const known = getAutoWiredAgents()
+  const hasProgram = existsSync(serviceBinaryPath())
+  return listAgents().flatMap(({ id, name, installed, connected, disconnected, stale }) => {
+    const app = findApp(id)!
+    const isMoved = formerEntries(app).length > 0
+    if (!installed || connected || disconnected) {
+      if (isMoved) clearFormerSettings(app)
+      return []
+    }
+    const isDue = stale ? isOwnProgram(app) : isMoved || !known.includes(id)
+    return isDue && hasProgram && connectAgent(id).ok ? [name] : []
+  })
+}
+
+/** An entry with the name of Ombrel's may start something of the user's own, which is left alone. */
+function isOwnProgram({ settings, flavor }: KnownApp): boolean {
+  return settings.some((path) => {
+    const { command } = readOwnEntry(fromHome(path), flavor)
+    return command !== undefined && basename(command) === basename(serviceBinaryPath())
+  })
+}
+
+function noticeText(names: string[]): string {
+  const language = resolveUiLanguage()
+  const list = new Intl.ListFormat(language).format(names)
+  return textIn(language, {
+    en: `I've connected Ombrel to ${list}, so your meetings and notes can be used there. Quit ${names.length > 1 ? 'them' : 'it'} completely and open ${names.length > 1 ? 'them' : 'it'} again: Ombrel then shows up under the name “ombrel”. You can disconnect it in Tools & Agents.`,
+    zh: `我已把 Ombrel 接入 ${list}，在那里也能用到你的会议和笔记。请完全退出后重新打开，Ombrel 会以“ombrel”的名字出现。你可以在“Tools & Agents”中断开。`,
+  })
+}
