@@ -1,4 +1,4 @@
-// Writes the pictures in renderer/tools/pictures: node scripts/draw-logos.ts
+// Writes the pictures in renderer/tools/pictures and renderer/tools/agents/pictures: node scripts/draw-logos.ts
 // They come from the package `simple-icons` and are stored here, so that no outside service learns which tools the user looks at.
 
 import { mkdirSync, writeFileSync } from 'node:fs'
@@ -60,6 +60,17 @@ const LOGOS: Record<string, icons.SimpleIcon> = {
   zendesk: icons.siZendesk,
 }
 
+/** The logos of AI applications, by their ids. */
+const APP_LOGOS: Record<string, icons.SimpleIcon> = {
+  'claude-desktop': icons.siClaude,
+  'claude-code': icons.siClaudecode,
+  cursor: icons.siCursor,
+  grok: icons.siX,
+  windsurf: icons.siWindsurf,
+  cline: icons.siCline,
+  zed: icons.siZedindustries,
+}
+
 const LIGHT_CARD = 0xffffff
 const DARK_CARD = 0x2a2621
 /** The least contrast at which a shape is easy to see. */
@@ -93,14 +104,20 @@ function visibleOn(card: number, color: number): string {
   return `#${seen.toString(16).padStart(6, '0')}`
 }
 
-const folder = join(import.meta.dirname, '..', 'renderer', 'tools', 'pictures')
-mkdirSync(folder, { recursive: true })
-for (const [id, { title, hex, path }] of Object.entries(LOGOS)) {
-  const color = Number.parseInt(hex, 16)
-  const light = visibleOn(LIGHT_CARD, color)
-  const dark = visibleOn(DARK_CARD, color)
-  const inDark = dark === light ? '' : `<style>@media(prefers-color-scheme:dark){path{fill:${dark}}}</style>`
-  const drawing = `<title>${title}</title>${inDark}<path fill="${light}" d="${path}"/>`
-  const picture = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24">${drawing}</svg>\n`
-  writeFileSync(join(folder, `${id}.svg`), picture)
+function draw(logos: Record<string, icons.SimpleIcon>, ...folders: string[]): void {
+  const folder = join(import.meta.dirname, '..', 'renderer', 'tools', ...folders)
+  mkdirSync(folder, { recursive: true })
+  for (const [id, { title, hex, path }] of Object.entries(logos)) {
+    const color = Number.parseInt(hex, 16)
+    const light = visibleOn(LIGHT_CARD, color)
+    const dark = visibleOn(DARK_CARD, color)
+    const inDark =
+      dark === light ? '' : `<style>@media(prefers-color-scheme:dark){path{fill:${dark}}}</style>`
+    const drawing = `<title>${title}</title>${inDark}<path fill="${light}" d="${path}"/>`
+    const picture = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24">${drawing}</svg>\n`
+    writeFileSync(join(folder, `${id}.svg`), picture)
+  }
 }
+
+draw(LOGOS, 'pictures')
+draw(APP_LOGOS, 'agents', 'pictures')

@@ -6,6 +6,8 @@ const OF_MACHINE = new Set([
   'ombrel.signedIn',
   'ombrel.onboarded',
   'ombrel.regate',
+  // All accounts on this machine have the same AI applications.
+  'ombrel.mcpConnectPrompted',
   // An invitation may be meant for another account than the one that is signed in when its link is opened.
   'ombrel.joinToken',
 ])

@@ -50,7 +50,7 @@ test('opens what the core asks for', async () => {
   core.push('snap:ask', { text: 'And this?', images: ['data:'] })
   const messages = [{ text: 'What is this?' }, { text: 'And this?', images: ['data:'] }]
   expect(app.getState().messagesForChat).toEqual(messages)
-  core.push('open-handoff', { meetingId: 'm1' })
+  core.push('open-handoff', { meetingId: 'm1', meetingTitle: 'Plan', prompt: 'Load it' })
   expect(app.getState()).toMatchObject({ toolsOpen: true, toolsTab: 'agents', handoff: { meetingId: 'm1' } })
 })
 

@@ -5,7 +5,6 @@ import { askLater } from '../../app/late-answers.ts'
 import { readFlag, writeFlag } from '../../app/remembered.ts'
 import { ombrel } from '../../ombrel.ts'
 
-/** Remembers that the offer was made. The dialog sets this when the user accepts or skips it. */
 const PROMPTED = 'ombrel.mcpConnectPrompted'
 const WAIT_MS = 4000
 
@@ -20,10 +19,18 @@ export function useAgentOffer(onboarded: boolean) {
     // If the storage can't be read, the offer counts as made. Otherwise it would come back at every start.
     if (!onboarded || !hasDialog('connectAgents') || readFlag(PROMPTED, true)) return
     return askLater(WAIT_MS, ombrel.agents.list, (found) => {
-      if (found.some((agent) => agent.installed && !agent.connected)) setAgents(found)
-      else writeFlag(PROMPTED, true)
+      if (found.some(isOffered)) setAgents(found)
+      else markOffered()
     })
   }, [onboarded])
 
   return { agents, closeOffer: () => setAgents(null) }
 }
+
+/** Whether an application can be connected, and the user hasn't disconnected it. */
+export function isOffered({ installed, connected, disconnected }: WiredApp): boolean {
+  return installed && !connected && !disconnected
+}
+
+/** The offer is not made again after this. */
+export const markOffered = () => writeFlag(PROMPTED, true)

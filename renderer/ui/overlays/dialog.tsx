@@ -16,6 +16,8 @@ interface DialogProps {
   onClose: () => void
   /** Something is running. Escape and a click outside then don't close the dialog, but the close button does. */
   busy?: boolean
+  /** A click outside doesn't close the dialog, because it would not come back. */
+  isOnce?: boolean
   title: string
   description?: ReactNode
   /** The language of the dialog's texts, when it isn't that of the page. */
@@ -35,6 +37,7 @@ export function Dialog({
   open,
   onClose,
   busy,
+  isOnce,
   title,
   description,
   lang,
@@ -54,6 +57,7 @@ export function Dialog({
             // Without this, the library warns about a missing description.
             {...(description ? {} : { 'aria-describedby': undefined })}
             {...behaviour}
+            {...(isOnce && { onPointerDownOutside: keepOpen })}
             {...(isAlert && { role: 'alertdialog' })}
             lang={lang}
             className={classes(

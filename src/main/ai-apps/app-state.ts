@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import type { WiredApp } from '../../shared/contract/ai-apps.ts'
 import { getDisconnectedAgents } from '../foundation/settings.ts'
+import { isInstalledService } from '../service/supervision/service-binary.ts'
 import { fromHome } from './home-paths.ts'
 import { KNOWN_APPS, type KnownApp } from './known-apps.ts'
 import { type EntryState, ownEntryState } from './own-entry.ts'
@@ -10,16 +11,20 @@ export function listAgents(): WiredApp[] {
   const disconnected = getDisconnectedAgents()
   return KNOWN_APPS.map((app) => {
     const state = wiringOf(app)
+    const installed = state !== 'none' || app.marks.some((mark) => existsSync(fromHome(mark)))
+    const isDisconnected = state !== 'ok' && disconnected.includes(app.id)
     return {
       id: app.id,
       name: app.name,
       description: app.description,
       download: app.download,
       recommended: Boolean(app.isRecommended),
-      installed: state !== 'none' || app.marks.some((mark) => existsSync(fromHome(mark))),
+      installed,
       connected: state === 'ok',
       stale: state === 'stale',
-      disconnected: state !== 'ok' && disconnected.includes(app.id),
+      disconnected: isDisconnected,
+      // While another local service stands in, the applications should only learn of it when the user wants that.
+      mayConnectUnasked: installed && state !== 'ok' && !isDisconnected && isInstalledService(),
     }
   })
 }

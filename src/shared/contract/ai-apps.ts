@@ -10,8 +10,9 @@ export interface WiredApp {
   connected: boolean
   /** Its settings name Ombrel, but can't start Ombrel's tools. */
   stale: boolean
-  /** The user has disconnected it, so it is never connected unasked. */
   disconnected: boolean
+  /** It is installed and not connected, and the user has not disconnected it. */
+  mayConnectUnasked: boolean
   /** Whether to suggest this application when several are connected. */
   recommended: boolean
 }

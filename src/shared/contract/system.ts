@@ -35,7 +35,12 @@ export interface UpdateState {
 export type RelaunchStatus = 'not-ready' | 'deferred' | 'staging' | 'quitting'
 
 /** What the Tools & Agents dialog has to know to complete a hand-off to an agent. */
-export type HandoffContext = Record<string, unknown>
+export interface HandoffContext {
+  meetingId: string
+  meetingTitle: string
+  /** What the application is asked to do. */
+  prompt: string
+}
 
 export interface SystemRequests {
   'startup:status': () => StartupStatus

@@ -37,6 +37,7 @@ const app = (name: string, connected: boolean, recommended = false): WiredApp =>
   connected,
   stale: false,
   disconnected: false,
+  mayConnectUnasked: false,
   recommended,
 })
 

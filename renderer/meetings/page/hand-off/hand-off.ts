@@ -1,7 +1,7 @@
 // Hands the meeting to another AI application on this machine.
 
-import type { WiredApp } from '../../../../src/shared/contract/ai-apps.ts'
 import { ombrel } from '../../../ombrel.ts'
+import { handOver, pickConnected } from '../../../tools/agents/connect-apps.ts'
 import { handOffPrompt } from './hand-off-prompt.ts'
 
 /**
@@ -15,17 +15,5 @@ export async function handOffToAgent(meetingId: string, title?: string): Promise
     await ombrel.win.openHandoff({ meetingId, meetingTitle: title || 'this meeting', prompt })
     return null
   }
-  const isCopied = await ombrel.clipboard.write(prompt).then(
-    () => true,
-    () => false,
-  )
-  await ombrel.assist.openAgent(agent.id).catch(() => {})
-  return isCopied
-    ? `${agent.name} ready — starter prompt copied.`
-    : `${agent.name} opened — couldn't copy the prompt.`
-}
-
-function pickConnected(agents: WiredApp[]): WiredApp | undefined {
-  const connected = agents.filter((agent) => agent.connected)
-  return connected.find((agent) => agent.recommended) ?? connected[0]
+  return handOver(agent, prompt)
 }

@@ -62,9 +62,10 @@ test.each([
 })
 
 test('work handed over from the popover reaches a main window that opens only now', async () => {
-  await page.ask('win:openHandoff', { agent: 'writer' })
+  const handoff = { meetingId: 'm1', meetingTitle: 'Plan', prompt: 'Load it' }
+  await page.ask('win:openHandoff', { ...handoff, other: 1 })
   const main = getMainWindow()!
   const mainPage = desk.seat.openPage(desk.windows.all().find((window) => window.id === main.id)!)
   mainPageReady(main)
-  expect(mainPage.received).toEqual([['open-handoff', { agent: 'writer' }]])
+  expect(mainPage.received).toEqual([['open-handoff', handoff]])
 })

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { resolve, sep } from 'node:path'
 import { desktop } from '../../../platform/desktop.ts'
-import type { SystemRequests } from '../../../shared/contract/system.ts'
+import type { HandoffContext, SystemRequests } from '../../../shared/contract/system.ts'
 import { record, text } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { mainLogPath } from '../../foundation/log/file-log.ts'
@@ -42,7 +42,9 @@ export const systemHandlers: HandlersOf<SystemRequests> = {
   'win:focusMain': focusMainWindow,
   'win:openMeeting': (id) => sendToMainWindow('open-meeting', text(id)),
   'win:openHandoff': (context) => {
-    sendToMainWindow('open-handoff', record(context))
+    const { meetingId, meetingTitle, prompt } = record(context)
+    const handoff = { meetingId: text(meetingId), meetingTitle: text(meetingTitle), prompt: text(prompt) }
+    sendToMainWindow('open-handoff', handoff satisfies HandoffContext)
     hidePopover()
   },
   'win:hidePopover': hidePopover,

@@ -1,0 +1,110 @@
+// The tab "Agents" of the dialog Tools & Agents: other AI applications that can use what Ombrel knows. Who wanted to hand a meeting
+// to one, and had none connected, comes here to do so.
+
+import { ArrowRight } from 'lucide-react'
+import { useEffect, useRef } from 'react'
+import type { HandoffContext } from '../../../src/shared/contract/system.ts'
+import { useApp } from '../../app/store.ts'
+import { showActionToast } from '../../app/toast.tsx'
+import { Button } from '../../ui/button.tsx'
+import { ListPlaceholder } from '../../ui/list-placeholder.tsx'
+import { AppCard } from './app-card.tsx'
+import { changeApp, clearNotes, handOver, loadApps, pickConnected, useApps } from './connect-apps.ts'
+
+export function AgentsTab() {
+  const { apps, hasFailed } = useApps()
+  const handoff = useApp((app) => app.handoff)
+  useEffect(() => {
+    void loadApps()
+    return clearNotes
+  }, [])
+  useConnectedForHandoff(handoff)
+  return (
+    <div className="mt-4">
+      {handoff && apps ? <Handoff handoff={handoff} /> : <Introduction />}
+      {apps ? (
+        <ul className="mt-4 grid grid-cols-2 items-start gap-3 max-sm:grid-cols-1">
+          {apps.map((app) => (
+            <AppCard key={app.id} app={app} />
+          ))}
+        </ul>
+      ) : (
+        <ListPlaceholder
+          hasFailed={hasFailed}
+          onRetry={loadApps}
+          loading="Loading…"
+          failed="Couldn't check which agents are on this Mac."
+          retry="Try again"
+        />
+      )}
+    </div>
+  )
+}
+
+function Introduction() {
+  return (
+    <section>
+      <h2 className="font-semibold text-ink">Your memory, in every AI tool</h2>
+      <p className="mt-1 text-pretty text-muted">
+        Connecting an agent gives it access to your Ombrel knowledge — meetings, docs, and journal — over a
+        local MCP server. The files stay on this Mac; agents read them, Ombrel keeps them.
+      </p>
+    </section>
+  )
+}
+
+function Handoff({ handoff }: { handoff: HandoffContext }) {
+  const apps = useApps(({ apps }) => apps) ?? []
+  const ready = pickConnected(apps)
+
+  async function finish() {
+    if (!ready) return
+    const said = await handOver(ready, handoff.prompt)
+    useApp.getState().setToolsOpen(false)
+    showActionToast(said)
+  }
+
+  if (ready) {
+    return (
+      <section className="flex flex-wrap items-center justify-between gap-3 rounded-lg bg-success/10 px-4 py-3">
+        <p role="status" className="font-medium text-ink">
+          {ready.name} connected — you're ready
+        </p>
+        <Button variant="primary" onClick={() => void finish()}>
+          <span className="flex items-center gap-1.5">
+            Finish handoff
+            <ArrowRight size={14} aria-hidden />
+          </span>
+        </Button>
+      </section>
+    )
+  }
+  return (
+    <section className="rounded-lg bg-canvas px-4 py-3">
+      <h2 className="font-semibold text-ink">Connect an agent to finish your handoff</h2>
+      <p className="mt-1 text-pretty wrap-anywhere text-muted">
+        You tried to hand off <strong className="font-medium text-ink">{handoff.meetingTitle}</strong>, but no
+        agent is connected yet. Pick one below to run it. Your meeting, notes, and actions are saved and
+        waiting.
+      </p>
+      <p className="mt-1 text-sm text-faint">
+        Don't have one yet? Download it below — we recommend Claude Desktop.
+      </p>
+    </section>
+  )
+}
+
+/** Connects what is installed, once for each hand-off, except for what the user has disconnected. */
+function useConnectedForHandoff(handoff: HandoffContext | null) {
+  const apps = useApps(({ apps }) => apps)
+  const tried = useRef({ handoff, ids: new Set<string>() })
+  useEffect(() => {
+    if (tried.current.handoff !== handoff) tried.current = { handoff, ids: new Set() }
+    if (!handoff) return
+    for (const app of apps ?? []) {
+      if (!app.mayConnectUnasked || tried.current.ids.has(app.id)) continue
+      tried.current.ids.add(app.id)
+      void changeApp(app, 'connect')
+    }
+  }, [handoff, apps])
+}

@@ -1,0 +1,87 @@
+// The AI applications on this machine, as the core last listed them, and what the user does with them.
+
+import { create } from 'zustand'
+import type { WiredApp } from '../../../src/shared/contract/ai-apps.ts'
+import { newestOnly } from '../../app/late-answers.ts'
+import { ombrel } from '../../ombrel.ts'
+
+type Action = 'connect' | 'disconnect'
+
+interface Note {
+  isError: boolean
+  text: string
+}
+
+interface Apps {
+  /** Null until the core has answered for the first time. */
+  apps: WiredApp[] | null
+  hasFailed: boolean
+  /** What is being done with an application, by its id. */
+  busy: Record<string, Action | undefined>
+  /** What came of the last change, by the application's id. */
+  notes: Record<string, Note | undefined>
+}
+
+export const useApps = create<Apps>(() => ({ apps: null, hasFailed: false, busy: {}, notes: {} }))
+
+const begin = newestOnly()
+
+export async function loadApps(): Promise<void> {
+  const isNewest = begin()
+  const apps = await ombrel.agents.list().catch(() => null)
+  if (isNewest()) useApps.setState(apps ? { apps: inOrder(apps), hasFailed: false } : { hasFailed: true })
+}
+
+/** Forgets what came of earlier changes, since it no longer helps. */
+export function clearNotes(): void {
+  useApps.setState({ notes: {} })
+}
+
+/** Returns what came of it; undefined if there is nothing to say. */
+export async function changeApp({ id, name }: WiredApp, action: Action): Promise<Note | undefined> {
+  if (useApps.getState().busy[id]) return undefined
+  useApps.setState(({ busy, notes }) => ({
+    busy: { ...busy, [id]: action },
+    notes: { ...notes, [id]: undefined },
+  }))
+  const note = await ombrel.agents[action](name).then(
+    (result) => {
+      if (!result.ok) return { isError: true, text: result.error }
+      return result.hint ? { isError: false, text: result.hint } : undefined
+    },
+    () => ({ isError: true, text: 'Something got in the way. Try again in a moment.' }),
+  )
+  // The state of the application changes together with the buttons, so nothing jumps.
+  await loadApps()
+  useApps.setState(({ busy, notes }) => ({
+    busy: { ...busy, [id]: undefined },
+    notes: { ...notes, [id]: note },
+  }))
+  return note
+}
+
+/** The recommended application comes first, then those that are connected, then those that are installed. */
+function inOrder(apps: WiredApp[]): WiredApp[] {
+  const rank = ({ recommended, connected, installed }: WiredApp) =>
+    (recommended ? 0 : 4) + (connected ? 0 : installed ? 1 : 2)
+  return apps.toSorted((a, b) => rank(a) - rank(b))
+}
+
+export function pickConnected(apps: WiredApp[]): WiredApp | undefined {
+  const connected = apps.filter((app) => app.connected)
+  return connected.find((app) => app.recommended) ?? connected[0]
+}
+
+/** Copies a prompt and opens the application in which it is to be used. Returns what to tell the user. */
+export async function handOver({ id, name }: WiredApp, prompt: string): Promise<string> {
+  const isCopied = await ombrel.clipboard.write(prompt).then(
+    () => true,
+    () => false,
+  )
+  const opened = await ombrel.assist.openAgent(id).catch(() => 'none')
+  if (!isCopied) return `${opened === 'opened' ? `${name} opened — c` : 'C'}ouldn't copy the prompt.`
+  if (opened === 'opened') return `${name} ready — starter prompt copied.`
+  return opened === 'cli'
+    ? `Starter prompt copied — paste it into a new ${name} session.`
+    : `Starter prompt copied — open ${name} and paste it there.`
+}

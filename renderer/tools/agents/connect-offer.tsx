@@ -1,0 +1,170 @@
+// Offers once to connect the AI applications on this machine to Ombrel. Later, the user finds them in Tools & Agents.
+
+import { Check, CircleAlert } from 'lucide-react'
+import { type FormEvent, useId, useState } from 'react'
+import type { WiredApp } from '../../../src/shared/contract/ai-apps.ts'
+import { Button } from '../../ui/button.tsx'
+import { CheckBox } from '../../ui/fields/check-box.tsx'
+import { Dialog } from '../../ui/overlays/dialog.tsx'
+import { Spinner } from '../../ui/spinner.tsx'
+import { AppLogo } from './app-logo.tsx'
+import { changeApp, useApps } from './connect-apps.ts'
+import { isOffered, markOffered } from './use-agent-offer.ts'
+
+/** So that the user sees that it has worked before the dialog closes. */
+const CLOSE_MS = 800
+
+interface Outcome {
+  hasFailed: boolean
+  /** Some applications notice the change only after a new start. */
+  needsRestart: boolean
+}
+
+export function ConnectOffer({ agents, onClose }: { agents: WiredApp[]; onClose: () => void }) {
+  const form = useId()
+  const offered = agents.filter(isOffered)
+  const [checked, setChecked] = useState(() => new Set(offered.map(({ id }) => id)))
+  const [isRunning, setRunning] = useState(false)
+  const [outcome, setOutcome] = useState<Outcome | null>(null)
+
+  async function connect(event: FormEvent) {
+    event.preventDefault()
+    if (isRunning || outcome) return
+    markOffered()
+    setRunning(true)
+    const notes = []
+    // One after the other, since some applications share their settings.
+    for (const app of offered) if (checked.has(app.id)) notes.push(await changeApp(app, 'connect'))
+    setRunning(false)
+    const hasFailed = notes.some((note) => note?.isError)
+    const needsRestart = notes.some((note) => note && !note.isError)
+    setOutcome({ hasFailed, needsRestart })
+    if (!hasFailed && !needsRestart) setTimeout(onClose, CLOSE_MS)
+  }
+
+  function close() {
+    if (isRunning) return
+    markOffered()
+    onClose()
+  }
+
+  function toggle(id: string) {
+    const next = new Set(checked)
+    if (!next.delete(id)) next.add(id)
+    setChecked(next)
+  }
+
+  return (
+    <Dialog
+      open
+      isOnce
+      busy={isRunning}
+      onClose={close}
+      title="Connect Ombrel to your AI apps"
+      description="They'll get Ombrel's meeting notes, wiki and tools via MCP."
+      footer={
+        <Footer form={form} count={checked.size} isRunning={isRunning} outcome={outcome} onClose={close} />
+      }
+    >
+      <form id={form} onSubmit={(event) => void connect(event)}>
+        <ul className="space-y-1">
+          {offered.map((app) => (
+            <OfferedApp
+              key={app.id}
+              app={app}
+              isChecked={checked.has(app.id)}
+              isLocked={isRunning || outcome !== null}
+              onToggle={() => toggle(app.id)}
+            />
+          ))}
+          {agents.map(
+            (app) =>
+              app.connected && (
+                <li key={app.id} className="flex items-center gap-2.5 py-1 pl-5.5 text-muted">
+                  <AppLogo id={app.id} name={app.name} size={26} />
+                  <span className="min-w-0 flex-1 truncate">{app.name}</span>
+                  <Check size={13} aria-hidden />
+                  <span className="text-sm">connected</span>
+                </li>
+              ),
+          )}
+        </ul>
+      </form>
+    </Dialog>
+  )
+}
+
+interface OfferedAppProps {
+  app: WiredApp
+  isChecked: boolean
+  isLocked: boolean
+  onToggle: () => void
+}
+
+function OfferedApp({ app, isChecked, isLocked, onToggle }: OfferedAppProps) {
+  const isBusy = useApps(({ busy }) => Boolean(busy[app.id]))
+  const isConnected = useApps(({ apps }) => Boolean(apps?.find(({ id }) => id === app.id)?.connected))
+  const failure = useApps(({ notes }) => (notes[app.id]?.isError ? notes[app.id]?.text : undefined))
+  return (
+    <li>
+      <div className="flex items-center gap-2.5">
+        <div className="min-w-0 flex-1">
+          <CheckBox checked={isChecked} disabled={isLocked} onChange={onToggle}>
+            <span className="flex min-w-0 items-center gap-2.5">
+              <AppLogo id={app.id} name={app.name} size={26} />
+              <span className="truncate text-ink">{app.name}</span>
+            </span>
+          </CheckBox>
+        </div>
+        {failure && <span className="text-sm text-danger">couldn't connect</span>}
+        {isBusy && <Spinner label={`Connecting ${app.name}`} />}
+        {!isBusy && isConnected && <Check size={14} aria-label="Connected" className="text-success" />}
+        {failure && <CircleAlert size={14} aria-hidden className="text-danger" />}
+      </div>
+      {failure && <p className="pb-1 pl-5.5 text-sm text-pretty wrap-anywhere text-muted">{failure}</p>}
+    </li>
+  )
+}
+
+interface FooterProps {
+  form: string
+  /** How many applications are chosen. */
+  count: number
+  isRunning: boolean
+  outcome: Outcome | null
+  onClose: () => void
+}
+
+function Footer({ form, count, isRunning, outcome, onClose }: FooterProps) {
+  if (outcome?.hasFailed || outcome?.needsRestart) {
+    return (
+      <>
+        <p role="status" className="mr-auto text-sm text-pretty text-muted">
+          {outcome.hasFailed
+            ? "Some apps couldn't be wired — retry anytime from Tools → Agents."
+            : 'Connected. Quit those apps completely and open them again, or start a new session in the terminal ones, and Ombrel will be there.'}
+        </p>
+        <Button variant="primary" onClick={onClose}>
+          {outcome.hasFailed ? 'Close' : 'Done'}
+        </Button>
+      </>
+    )
+  }
+  return (
+    <>
+      <Button variant="quiet" disabled={isRunning} onClick={onClose}>
+        Skip for now
+      </Button>
+      <Button
+        type="submit"
+        form={form}
+        variant="primary"
+        busy={isRunning}
+        disabled={count === 0 || outcome !== null}
+        icon={outcome && <Check size={14} aria-hidden />}
+      >
+        {isRunning ? 'Connecting…' : outcome ? 'Connected' : `Connect (${count})`}
+      </Button>
+    </>
+  )
+}
