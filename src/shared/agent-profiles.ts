@@ -72,6 +72,10 @@ export const AGENT_PROFILES: Record<AgentId, AgentProfile> = {
   },
 }
 
+export function isAgentId(value: unknown): value is AgentId {
+  return typeof value === 'string' && Object.hasOwn(AGENT_PROFILES, value)
+}
+
 /**
  * The order in which people see the agents.
  * @awaited

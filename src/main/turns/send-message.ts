@@ -7,6 +7,8 @@ import { rateOutbox } from '../chat/outbox.ts'
 import { isUnwelcome } from '../chat/unwelcome-words.ts'
 import { answerApprovalChip, approvedByWords } from './background/approval-chips.ts'
 import { quietly } from './quietly.ts'
+import { fixNameTypos } from './routing/agent-names.ts'
+import { parseMentions } from './routing/mentions.ts'
 import { answerWhenFree } from './turn-slot.ts'
 import { answerMessages } from './user-turn.ts'
 
@@ -22,16 +24,24 @@ function mayQuoteOthers(content: string, rows: readonly BotMessage[]): boolean {
 }
 
 /** Stores what the user wrote and returns its row. The answer comes later, when the assistant is free. */
-export async function sendMessage({ text, images = [], files = [] }: BotSendRequest): Promise<BotMessage> {
+export async function sendMessage({
+  text,
+  images = [],
+  files = [],
+  ...chosen
+}: BotSendRequest): Promise<BotMessage> {
   const content = text.trim()
   if (!content) throw new Error('Empty message')
   const [pictures, copies] = [images.slice(0, MOST_IMAGES), await persistAttachments(files)]
   const chat = await conversation()
   const hasOnlyWords = pictures.length + copies.length === 0
   const approved = hasOnlyWords ? approvedByWords(content, chat.rows) : null
+  const mentions = parseMentions(fixNameTypos(content)).agents
   const row = await chat.addIfStored({
     role: 'user',
     content,
+    ...(mentions.length > 0 && { mentions }),
+    ...((chosen.mode === 'agent' || chosen.workspaceId) && { chosen }),
     quotesOthers: mayQuoteOthers(content, chat.rows),
     ...(pictures.length > 0 && { images: pictures }),
     ...(copies.length > 0 && { files: copies }),

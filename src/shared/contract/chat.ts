@@ -2,6 +2,14 @@
 
 import type { AgentId } from '../agent-profiles.ts'
 
+/** What the user has chosen for coding agents beside the message. */
+export interface AgentChoice {
+  /** With "agent", an agent shall answer, whatever the message says. */
+  mode?: 'auto' | 'agent'
+  agentId?: AgentId
+  workspaceId?: string
+}
+
 export interface BotMessage {
   /** "system" rows are lines of the application itself, such as the title of a reminder. */
   role: 'user' | 'assistant' | 'system'
@@ -12,8 +20,10 @@ export interface BotMessage {
   /** Pictures that the user has attached, as data URLs; at most 4. */
   images?: string[]
   files?: ChatAttachment[]
-  /** The coding agents that the user's words name. */
+  /** The coding agents that the user's words name with an "@". */
   mentions?: AgentId[]
+  /** Belongs to a message of the user, which may wait before it is answered. */
+  chosen?: AgentChoice
   /** Who speaks. "deepseek" is the assistant itself, whatever its model is: stored conversations contain this word. */
   backend?: 'deepseek' | AgentId
   /** The row is only shown until the turn that is still running has a result. */
@@ -89,7 +99,7 @@ export interface RunChange {
 export type ListedMessage = Omit<BotMessage, 'images'> & { hasImages?: true }
 
 /** What a page sends as the user's message. */
-export interface BotSendRequest {
+export interface BotSendRequest extends AgentChoice {
   text: string
   /** Pictures as data URLs, at most 4. */
   images?: string[]

@@ -1,5 +1,6 @@
+import { isAgentId } from '../../../shared/agent-profiles.ts'
 import type { ChatRequests } from '../../../shared/contract/chat.ts'
-import { list, number, record, text, texts } from '../../../shared/untrusted.ts'
+import { list, number, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { rateReply } from '../../chat/reply-feedback.ts'
 import { listedRow } from '../../chat/stored-rows.ts'
@@ -15,6 +16,9 @@ export const chatHandlers: HandlersOf<ChatRequests> = {
       text: text(words.text),
       images: texts(images).filter((url) => url.startsWith('data:image/')),
       files: list(files).map((file) => ({ name: text(record(file).name), path: text(record(file).path) })),
+      mode: words.mode === 'agent' ? 'agent' : 'auto',
+      agentId: isAgentId(words.agentId) ? words.agentId : undefined,
+      workspaceId: onlyText(words.workspaceId),
     })
   },
   'bot:running': runningTurn,

@@ -1,7 +1,7 @@
 // Stores the task that one agent is working on, so that the next start can run it again when Ombrel ends meanwhile.
 
 import { existsSync, rmSync } from 'node:fs'
-import { AGENT_PROFILES, type AgentId } from '../../../shared/agent-profiles.ts'
+import { type AgentId, isAgentId } from '../../../shared/agent-profiles.ts'
 import type { ChatAttachment } from '../../../shared/contract/chat.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { list, number, onlyText, parsedJson, record, text, trimmed } from '../../../shared/untrusted.ts'
@@ -58,10 +58,6 @@ export function takePendingRun(): PendingRun | null {
     workspaceId: onlyText(stored.workspaceId),
     runId: onlyText(stored.runId),
   }
-}
-
-function isAgentId(id: string): id is AgentId {
-  return Object.hasOwn(AGENT_PROFILES, id)
 }
 
 function attachment({ name, path, size }: Record<string, unknown>): ChatAttachment {

@@ -1,8 +1,8 @@
 // Reads the plan that a model has made for coding agents. The plan decides who may change files, so a plan with any fault is
 // refused as a whole and never repaired.
 
-import { AGENT_PROFILES, type AgentId } from '../../../shared/agent-profiles.ts'
-import { record } from '../../../shared/untrusted.ts'
+import { type AgentId, isAgentId } from '../../../shared/agent-profiles.ts'
+import { list, record } from '../../../shared/untrusted.ts'
 import { askedAgents, namedAgents } from '../routing/asked-agents.ts'
 import {
   MODES,
@@ -38,10 +38,6 @@ export function parsePlan(answer: unknown, context: PlanContext): PlanVerdict {
     return { ok: false, why: error.message, unsafe: error.unsafe }
   }
 }
-
-const list = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
-const isAgent = (value: unknown): value is AgentId =>
-  typeof value === 'string' && Object.hasOwn(AGENT_PROFILES, value)
 
 function readPlan(answer: unknown, context: PlanContext): TeamPlan {
   if (typeof answer !== 'object' || answer === null) throw new Refusal('not an object')
@@ -83,7 +79,7 @@ function idleMode(mode: PlanMode, { text, atAgents }: PlanContext): PlanMode {
 function readNotWorking(entries: readonly unknown[]): TeamPlan['notWorking'] {
   const found = new Map<AgentId, 'object' | 'topic'>()
   for (const { agent, as } of entries.map(record)) {
-    if (isAgent(agent) && !found.has(agent)) found.set(agent, as === 'object' ? 'object' : 'topic')
+    if (isAgentId(agent) && !found.has(agent)) found.set(agent, as === 'object' ? 'object' : 'topic')
   }
   return [...found].map(([agent, as]) => ({ agent, as }))
 }
@@ -95,7 +91,7 @@ function readSteps(steps: readonly unknown[], asked: readonly AgentId[]): PlanSt
     const id = typeof step.id === 'string' ? step.id.trim() : ''
     if (!id || id.length > MOST_ID_CHARS || isKnown(id)) throw new Refusal('bad id')
     const { agent } = step
-    if (!isAgent(agent)) throw new Refusal('bad agent')
+    if (!isAgentId(agent)) throw new Refusal('bad agent')
     if (!asked.includes(agent)) throw new Refusal(`${agent} not asked`, { unsafe: true })
     const task = typeof step.task === 'string' ? step.task.trim() : ''
     if (task.length < 2 || task.length > MOST_TASK_CHARS) throw new Refusal(`task length ${task.length}`)
