@@ -32,6 +32,7 @@ export async function build(): Promise<void> {
       readingThread(),
       thread('search/word-index', 'index-thread'),
       thread('search/meaning', 'vector-thread'),
+      thread('workspaces/folder-thread', 'folder-thread'),
       deskPage('main'),
       deskPage('frame'),
       ...electron(),

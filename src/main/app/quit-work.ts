@@ -7,7 +7,7 @@ import { describeWork, type LastingWork, waitForEnd, workUnderWay } from '../fou
 import { isLeavingAnyway, leaveAnyway, stay } from './quit-notes.ts'
 import { quitsAnyway } from './quit-question.ts'
 
-const WOULD_BE_LOST: readonly LastingWork[] = ['document', 'export', 'share']
+const WOULD_BE_LOST: readonly LastingWork[] = ['document', 'export', 'folder', 'share']
 /** Most of this work ends sooner, and the user doesn't have to be asked. */
 const ASK_AFTER_MS = 2000
 

@@ -42,6 +42,8 @@ import { createMainWindow, focusMainWindow, getMainWindow, mainPageReady } from 
 import { togglePaletteWindow } from '../windows/palette-window.ts'
 import { isPopoverVisible } from '../windows/popover.ts'
 import { pushToAll } from '../windows/push.ts'
+import { takeBackInterruptedChanges } from '../workspaces/interrupted-changes.ts'
+import { pruneCopies } from '../workspaces/private-copies.ts'
 import { beginAfterOnboarding } from './after-onboarding.ts'
 import { connectRooms } from './connect-rooms.ts'
 import { broadcastConnectionsChanged } from './connections-changed.ts'
@@ -174,6 +176,9 @@ function startClock(): void {
   startScheduleRunner()
   startQueueRunner()
   startSharePull()
+  takeBackInterruptedChanges()
+    .then(pruneCopies)
+    .catch((error) => console.warn('[workspaces] interrupted changes are left to the next start:', error))
   mendEarlierCopies().catch((error) => console.warn('[share] earlier copies were not told of:', error))
   tellInterruptedNotes().catch((error) => console.warn('[share] interrupted notes were not told:', error))
 }

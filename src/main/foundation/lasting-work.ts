@@ -11,6 +11,7 @@ const DESCRIPTIONS = {
   dictation: { en: 'A dictation is still running', zh: '听写还在进行' },
   document: { en: 'A document is still being added to Knowledge', zh: '还有文档正在加入知识库' },
   export: { en: 'Your data is still being exported', zh: '你的数据还在导出' },
+  folder: { en: 'Ombrel is still changing files in a workspace', zh: 'Ombrel 还在修改工作区里的文件' },
   memory: { en: 'Ombrel is still noting what to remember', zh: 'Ombrel 还在记下要记住的内容' },
   summary: { en: 'Ombrel is still writing a meeting summary', zh: 'Ombrel 还在写会议总结' },
   share: { en: 'Ombrel is still sharing something', zh: 'Ombrel 还在分享内容' },

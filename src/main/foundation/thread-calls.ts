@@ -48,7 +48,7 @@ export function answerCalls<Called extends Functions<Called>>(
  * can take minutes.
  */
 export function showLife(): void {
-  parentPort!.postMessage(SIGN_OF_LIFE)
+  parentPort?.postMessage(SIGN_OF_LIFE)
 }
 
 /** Must be called in the thread. Tells the core something that isn't the result of a call, such as the progress. */

@@ -8,16 +8,9 @@ export const requestsToCome = [
   'home:captureStats',
   // assistant, memory and workspaces
   'bot:mood',
-  'workspaces:list',
-  'workspaces:create',
-  'workspaces:update',
-  'workspaces:remove',
-  'workspaces:setCurrent',
   'workspaces:undoRun',
   'workspaces:runDiff',
   'workspaces:adoptRun',
-  'workspaces:pickFolder',
-  'workspaces:reveal',
   // to-dos, schedules and approvals
   'bot:scheduleOpenFolder',
   // tools, connections and Google Workspace

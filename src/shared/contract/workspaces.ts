@@ -4,7 +4,8 @@ import type { AgentId } from '../agent-profiles.ts'
 import type { RunChange } from './chat.ts'
 
 /** What agents may do in a folder: only read, also change files ("edit"), or also run the project's commands ("run"). */
-export type WorkspaceLevel = 'read' | 'edit' | 'run'
+export const LEVELS = ['read', 'edit', 'run'] as const
+export type WorkspaceLevel = (typeof LEVELS)[number]
 
 /** A folder in which an agent may work. */
 export interface WorkspaceAccess {
@@ -21,6 +22,9 @@ export interface Workspace extends WorkspaceAccess {
   isDefault?: boolean
 }
 
+/** A workspace as pages see it. `missing` means that its folder is not on the disk. */
+export type ListedWorkspace = Workspace & { missing: boolean }
+
 /** What one run did to one file. */
 export interface RunFileDiff extends RunChange {
   /** The changes as a unified diff; empty if they can't be shown. */
@@ -34,13 +38,13 @@ export interface RunFileDiff extends RunChange {
 }
 
 /** The files in `changedSince` have changed since the run. The user has to decide whether to lose these changes. */
-interface AskFirst {
+export interface AskFirst {
   needsConfirm: true
   changedSince: string[]
 }
 
 export interface WorkspaceRequests {
-  'workspaces:list': () => { workspaces: (Workspace & { missing: boolean })[]; currentId: string | null }
+  'workspaces:list': () => { workspaces: ListedWorkspace[]; currentId: string | null }
   'workspaces:create': (input: { path: string; name?: string; level?: WorkspaceLevel }) => Workspace
   'workspaces:update': (id: string, patch: { name?: string; level?: WorkspaceLevel }) => Workspace
   'workspaces:remove': (id: string) => void

@@ -1,4 +1,38 @@
+import { desktop } from '../../../platform/desktop.ts'
 import type { WorkspaceRequests } from '../../../shared/contract/workspaces.ts'
+import { record, text } from '../../../shared/untrusted.ts'
+import { getMainWindow } from '../../windows/main-window.ts'
+import {
+  createWorkspace,
+  getWorkspace,
+  listWorkspaces,
+  removeWorkspace,
+  setCurrentWorkspace,
+  updateWorkspace,
+} from '../../workspaces/workspaces.ts'
 import type { HandlersOf } from './handlers.ts'
 
-export const workspaceHandlers: HandlersOf<WorkspaceRequests> = {}
+export const workspaceHandlers: HandlersOf<WorkspaceRequests> = {
+  'workspaces:list': listWorkspaces,
+  'workspaces:create': (input) => {
+    const { path, name, level } = record(input)
+    return createWorkspace({ path: text(path), name, level })
+  },
+  'workspaces:update': (id, patch) => updateWorkspace(text(id), record(patch)),
+  'workspaces:remove': (id) => removeWorkspace(text(id)),
+  'workspaces:setCurrent': (id) => setCurrentWorkspace(text(id) || null),
+  'workspaces:pickFolder': async () => {
+    const [folder = null] = await desktop.dialogs.openFiles({
+      title: 'Choose a folder for your teammates to work in',
+      button: 'Use this folder',
+      folders: true,
+      mayCreateFolder: true,
+      parent: getMainWindow(),
+    })
+    return folder
+  },
+  'workspaces:reveal': (id) => {
+    const workspace = getWorkspace(text(id))
+    if (workspace) desktop.open.reveal(workspace.path)
+  },
+}

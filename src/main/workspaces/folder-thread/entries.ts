@@ -1,0 +1,65 @@
+// What lies at a path of a workspace. Links are never followed below the workspace's own folder: what they lead to isn't part of
+// it, and nothing outside may be touched.
+
+import { createHash } from 'node:crypto'
+import { closeSync, lstatSync, openSync, readlinkSync, readSync, type Stats } from 'node:fs'
+import { dirname, join } from 'node:path'
+
+export interface FileEntry {
+  kind: 'file'
+  size: number
+  mtimeMs: number
+  ctimeMs: number
+  mode: number
+}
+
+/** `other` is a socket or a pipe, which can't be copied. */
+export type Entry =
+  FileEntry | { kind: 'link'; target: string } | { kind: 'folder'; mode: number } | { kind: 'other' }
+
+/** Returns what lies at an absolute path, or null if nothing does. */
+export function entryAt(path: string): Entry | null {
+  const stats = lstatSync(path, { throwIfNoEntry: false })
+  return stats ? entryOf(path, stats) : null
+}
+
+export function entryOf(path: string, stats: Stats): Entry {
+  const mode = stats.mode & 0o777
+  if (stats.isFile()) {
+    return { kind: 'file', size: stats.size, mtimeMs: stats.mtimeMs, ctimeMs: stats.ctimeMs, mode }
+  }
+  if (stats.isDirectory()) return { kind: 'folder', mode }
+  if (stats.isSymbolicLink()) return { kind: 'link', target: readlinkSync(path) }
+  return { kind: 'other' }
+}
+
+/** Returns what lies at a path below `root`. Null also means that a link or a file stands in the place of a parent folder. */
+export function entryInside(root: string, path: string): Entry | null {
+  return isReachable(root, path) ? entryAt(join(root, path)) : null
+}
+
+/** Whether all folders between `root` and a path below it are real ones. */
+export function isReachable(root: string, path: string): boolean {
+  const parent = dirname(path)
+  if (parent === '.') return true
+  return (
+    isReachable(root, parent) &&
+    lstatSync(join(root, parent), { throwIfNoEntry: false })?.isDirectory() === true
+  )
+}
+
+const CHUNK_BYTES = 1024 * 1024
+
+export function hashOf(path: string): string {
+  const hash = createHash('sha1')
+  const chunk = Buffer.allocUnsafe(CHUNK_BYTES)
+  const file = openSync(path, 'r')
+  try {
+    for (let read = readSync(file, chunk); read > 0; read = readSync(file, chunk)) {
+      hash.update(chunk.subarray(0, read))
+    }
+  } finally {
+    closeSync(file)
+  }
+  return hash.digest('hex')
+}

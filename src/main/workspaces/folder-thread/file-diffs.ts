@@ -1,0 +1,68 @@
+// The changes of a run, file by file, as the user and other agents read them.
+
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { RunChange } from '../../../shared/contract/chat.ts'
+import type { RunFileDiff } from '../../../shared/contract/workspaces.ts'
+import { type LineDiffResult, MAX_LINES, TOO_LARGE, unifiedDiff } from './diff-hunks.ts'
+import { entryInside } from './entries.ts'
+import { type Manifest, readManifest } from './snapshots.ts'
+
+/** How much text the diffs of one run may have together. */
+const MOST_CHARS = 120_000
+const BINARY_PROBE = 8192
+
+/** `root` is the folder in which the run has worked. */
+export function fileDiffs(root: string, snapshot: string, changes: RunChange[]): RunFileDiff[] {
+  const manifest = readManifest(snapshot)
+  let chars = 0
+  return changes.map(({ path, kind }) => {
+    const before = kind === 'added' ? EMPTY : contentBefore(manifest, snapshot, path)
+    const after = kind === 'deleted' ? EMPTY : contentIn(root, path)
+    const unshown = { path, kind, diff: '', tooLarge: false, added: 0, removed: 0 }
+    const binary = [before, after].some((content) => content?.subarray(0, BINARY_PROBE).includes(0))
+    if (!before || !after) return { ...unshown, binary, missing: true }
+    if (binary) return { ...unshown, binary }
+    const { text, added, removed, tooLarge } = compare(before, after)
+    const fits = chars + text.length <= MOST_CHARS
+    if (fits) chars += text.length
+    return { path, kind, diff: fits ? text : '', binary, tooLarge: tooLarge || !fits, added, removed }
+  })
+}
+
+const EMPTY = Buffer.alloc(0)
+
+function compare(before: Buffer, after: Buffer): LineDiffResult {
+  if (hasTooManyLines(before) || hasTooManyLines(after)) return TOO_LARGE
+  return unifiedDiff(before.toString(), after.toString())
+}
+
+/** Long texts are recognised before they are read as text, so that they take no longer than short ones. */
+function hasTooManyLines(content: Buffer): boolean {
+  let lines = 0
+  for (let at = content.indexOf(10); at >= 0; at = content.indexOf(10, at + 1)) {
+    if (++lines > MAX_LINES) return true
+  }
+  return false
+}
+
+function contentBefore(manifest: Manifest | null, snapshot: string, path: string): Buffer | null {
+  const entry = manifest?.entries.get(path)
+  if (entry?.kind === 'link') return Buffer.from(entry.target)
+  return entry?.kind === 'file' && entry.copy !== undefined ? read(join(snapshot, String(entry.copy))) : null
+}
+
+/** The content of a link is the path that it leads to. */
+function contentIn(root: string, path: string): Buffer | null {
+  const entry = entryInside(root, path)
+  if (entry?.kind === 'link') return Buffer.from(entry.target)
+  return entry?.kind === 'file' ? read(join(root, path)) : null
+}
+
+function read(path: string): Buffer | null {
+  try {
+    return readFileSync(path)
+  } catch {
+    return null
+  }
+}

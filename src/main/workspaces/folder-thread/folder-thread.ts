@@ -1,0 +1,25 @@
+// The thread that reads and changes the folders of workspaces. They can have tens of thousands of files, which would block the core.
+
+import { rmSync } from 'node:fs'
+import { answerCalls } from '../../foundation/thread-calls.ts'
+import { fileDiffs } from './file-diffs.ts'
+import { copyFolder } from './private-copy.ts'
+import { takeBackInterrupted } from './replace-entries.ts'
+import { diffSnapshot } from './snapshot-diff.ts'
+import { takeSnapshot } from './snapshots.ts'
+import { adoptRun, undoRun } from './undo-and-adopt.ts'
+
+const calls = {
+  takeSnapshot,
+  diffSnapshot,
+  undoRun,
+  adoptRun,
+  takeBackInterrupted,
+  fileDiffs,
+  copyFolder,
+  deleteFolder: (folder: string) => rmSync(folder, { recursive: true, force: true }),
+}
+
+export type FolderCalls = typeof calls
+
+answerCalls<FolderCalls>(calls)

@@ -1,0 +1,210 @@
+// Changes files in a workspace's folder, for an undo or an adoption. Whatever is replaced or deleted is first copied into a record in
+// the data folder. If Ombrel is killed on the way, the next start uses that record to put everything back.
+
+import {
+  chmodSync,
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmdirSync,
+  rmSync,
+  symlinkSync,
+  unlinkSync,
+} from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
+import { copyFile } from './copy-file.ts'
+import { type Entry, entryInside, hashOf, isReachable } from './entries.ts'
+import { type Found, isSameLinkOrFolder, withHash } from './snapshot-diff.ts'
+import { UNFINISHED } from './unfinished.ts'
+
+export interface Replacement {
+  path: string
+  /** What shall lie at the path. Null for nothing. */
+  wanted: Entry | null
+  /** The file whose content a wanted file gets. If absent, nobody has it, and the file can't be restored. */
+  source?: string
+}
+
+interface RecordedReplacement extends Replacement {
+  before: Found
+  /** The hash of the wanted content. */
+  hash?: string
+}
+
+interface Replacing {
+  root: string
+  replacements: RecordedReplacement[]
+}
+
+/** Returns the paths at which it didn't work. `record` is the folder for the record, and doesn't exist yet. */
+export function replaceEntries(root: string, replacements: Replacement[], record: string): string[] {
+  mkdirSync(record, { recursive: true, mode: 0o700 })
+  const recorded = replacements.map((replacement, index): RecordedReplacement => {
+    const before = keepCurrent(root, replacement.path, join(record, String(index)))
+    return { ...replacement, before, hash: replacement.source && hashOf(replacement.source) }
+  })
+  writeFileAtomicSync(
+    join(record, UNFINISHED),
+    JSON.stringify({ root, replacements: recorded } satisfies Replacing),
+  )
+  const failed = apply(root, replacements, basename(record))
+  renameSync(join(record, UNFINISHED), join(record, 'finished.json'))
+  return failed
+}
+
+/** Copies what is going to be replaced. Throws if that fails, so that nothing is replaced without a copy. */
+function keepCurrent(root: string, path: string, copy: string): Found {
+  const current = entryInside(root, path)
+  if (!current) return null
+  const place = join(root, path)
+  if (current.kind !== 'file') return current
+  const isClosed = (current.mode & 0o400) === 0
+  if (isClosed) chmodSync(place, current.mode | 0o400)
+  try {
+    copyFile(place, copy, current.size)
+  } finally {
+    if (isClosed) chmodSync(place, current.mode)
+  }
+  return { ...current, hash: hashOf(copy) }
+}
+
+function apply(root: string, replacements: Replacement[], mark: string): string[] {
+  const failed: string[] = []
+  // Whatever lies in a folder comes after it in this order. On a disk that takes "Readme" and "README" for the same name, a file that
+  // was renamed so would be lost if the deletion came after the restored one.
+  const sorted = replacements.toSorted((one, other) => (one.path < other.path ? -1 : 1))
+  for (const replacement of sorted.toReversed()) attempt(replacement, clearPlace)
+  for (const replacement of sorted) attempt(replacement, fillPlace)
+  return [...new Set(failed)]
+
+  function attempt(
+    replacement: Replacement,
+    step: (root: string, wanted: Replacement, mark: string) => void,
+  ): void {
+    try {
+      step(root, replacement, mark)
+    } catch (error) {
+      console.warn(`[workspaces] ${join(root, replacement.path)} can't be changed:`, error)
+      failed.push(replacement.path)
+    }
+  }
+}
+
+/** Removes what lies at the path, unless what is wanted there can replace it in one step. */
+function clearPlace(root: string, { path, wanted, source }: Replacement): void {
+  const current = entryInside(root, path)
+  if (!current || (wanted && !canBeMade(wanted, source))) return
+  const isReplaceable = wanted && (wanted.kind === 'folder') === (current.kind === 'folder')
+  if (isReplaceable) return
+  const place = join(root, path)
+  inOpenFolder(dirname(place), () => {
+    if (current.kind !== 'folder') unlinkSync(place)
+    else if (readdirSync(place).length === 0) rmdirSync(place)
+    // What is still in there was made by somebody else.
+    else if (wanted) throw new Error('the folder is not empty')
+  })
+}
+
+function canBeMade(wanted: Entry, source: string | undefined): boolean {
+  return wanted.kind === 'file' ? source !== undefined : wanted.kind !== 'other'
+}
+
+function fillPlace(root: string, { path, wanted, source }: Replacement, mark: string): void {
+  if (!wanted) return
+  if (!canBeMade(wanted, source)) throw new Error('there is no copy of it')
+  makeParents(root, path)
+  if (!isReachable(root, path)) throw new Error('a link stands in the place of a folder')
+  const place = join(root, path)
+  const current = entryInside(root, path)
+  if (wanted.kind === 'folder') {
+    if (current && current.kind !== 'folder') throw new Error('something else lies there')
+    if (!current) inOpenFolder(dirname(place), () => mkdirSync(place))
+    chmodSync(place, wanted.mode)
+    return
+  }
+  const temporary = join(dirname(place), temporaryName(mark))
+  inOpenFolder(dirname(place), () => {
+    rmSync(temporary, { force: true })
+    try {
+      if (wanted.kind === 'link') symlinkSync(wanted.target, temporary)
+      else if (wanted.kind === 'file') {
+        copyFile(source!, temporary, wanted.size)
+        chmodSync(temporary, wanted.mode)
+      }
+      renameSync(temporary, place)
+    } finally {
+      rmSync(temporary, { force: true })
+    }
+  })
+}
+
+const temporaryName = (mark: string) => `.ombrel-${mark}`
+
+function makeParents(root: string, path: string): void {
+  const parent = dirname(path)
+  if (parent === '.' || entryInside(root, parent)) return
+  makeParents(root, parent)
+  if (isReachable(root, parent))
+    inOpenFolder(dirname(join(root, parent)), () => mkdirSync(join(root, parent)))
+}
+
+/** Changes a folder in which the user may not write, and closes it again. */
+function inOpenFolder(folder: string, change: () => void): void {
+  const mode = lstatSync(folder).mode & 0o777
+  const isClosed = (mode & 0o300) !== 0o300
+  if (isClosed) chmodSync(folder, mode | 0o300)
+  try {
+    change()
+  } finally {
+    if (isClosed) chmodSync(folder, mode)
+  }
+}
+
+export interface TakenBack {
+  root: string
+  /** What the user has changed since, or what can't be restored. The copies stay in the record. */
+  left: string[]
+}
+
+/** Puts everything back after a replacement that was interrupted. Returns null if this record is of a finished one. */
+export function takeBackInterrupted(record: string): TakenBack | null {
+  const file = join(record, UNFINISHED)
+  if (!existsSync(file)) return null
+  const { root, replacements } = JSON.parse(readFileSync(file, 'utf8')) as Replacing
+  if (!existsSync(root)) return { root, left: replacements.map(({ path }) => path) }
+  const mark = basename(record)
+  const left: string[] = []
+  const back = replacements.flatMap((replacement, index): Replacement[] => {
+    const { path, before } = replacement
+    if (isReachable(root, path)) rmSync(join(root, dirname(path), temporaryName(mark)), { force: true })
+    const current = entryInside(root, path)
+    const now = current && withHash(current, join(root, path))
+    if (isSame(now, before)) return []
+    if (now && !isWanted(now, replacement)) {
+      left.push(path)
+      return []
+    }
+    return [
+      { path, wanted: before, source: before?.kind === 'file' ? join(record, String(index)) : undefined },
+    ]
+  })
+  left.push(...apply(root, back, mark))
+  renameSync(file, join(record, 'finished.json'))
+  return { root, left }
+}
+
+function isWanted(now: Found, { wanted, hash }: RecordedReplacement): boolean {
+  return isSame(now, wanted && { ...wanted, hash })
+}
+
+export function isSame(one: Found, other: Found): boolean {
+  if (!one || !other) return one === other
+  if (one.kind !== 'file' || other.kind !== 'file') return isSameLinkOrFolder(one, other)
+  // A file without a hash can't be read.
+  const hasSameContent = one.hash === other.hash && (one.hash !== undefined || one.mtimeMs === other.mtimeMs)
+  return hasSameContent && one.size === other.size && one.mode === other.mode
+}

@@ -1,0 +1,201 @@
+// A snapshot is a copy of a workspace's folder before a run. The copies of the files have numbers for names, since a disk that
+// takes "A" and "a" for the same name would lose one of them, and long paths would not fit.
+
+import { existsSync, linkSync, mkdirSync, readFileSync, realpathSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
+import { entriesOf } from '../../foundation/read-folder.ts'
+import { copyFile } from './copy-file.ts'
+import { type Entry, entryAt, type FileEntry } from './entries.ts'
+import { isUnfinished } from './unfinished.ts'
+import { walk } from './walk.ts'
+
+/** Larger files are only copied where that takes no long time: all of them together may have `MOST_LARGE_BYTES`. */
+const LARGE_BYTES = 50 * 1024 * 1024
+const MOST_LARGE_BYTES = 1024 * 1024 * 1024
+const KEPT_SNAPSHOTS = 5
+const KEPT_RECORDS = 10
+const MOST_SNAPSHOTS = 25
+
+/** `copy` is the number of the file's copy. A file without one can't be restored. */
+export type KeptEntry = Exclude<Entry, FileEntry> | (FileEntry & { copy?: number })
+
+export interface Manifest {
+  at: number
+  /** The real path of the folder. */
+  root: string
+  mostFiles: number
+  /** The folder has more files, and some are missing here. */
+  partial: boolean
+  /** Folders whose content isn't part of the snapshot. */
+  leftOut: Set<string>
+  entries: Map<string, KeptEntry>
+}
+
+export interface SnapshotOptions {
+  /** The folder of all snapshots of the workspace, and the id of the new one. */
+  folder: string
+  id: string
+  mostFiles: number
+  /** The ids of the snapshots that are still needed for an undo. */
+  needed: Set<string>
+}
+
+export interface SnapshotTaken {
+  id: string
+  partial: boolean
+  files: number
+}
+
+/** Takes a snapshot, and deletes old ones that are not needed any more. */
+export function takeSnapshot(root: string, options: SnapshotOptions): SnapshotTaken {
+  const { folder, id, mostFiles, needed } = options
+  const own = join(folder, id)
+  const earlier = latestOf(folder, realpathSync(root))
+  mkdirSync(own, { recursive: true, mode: 0o700 })
+  const manifest: Manifest = {
+    at: Date.now(),
+    root: realpathSync(root),
+    mostFiles,
+    partial: false,
+    leftOut: new Set(),
+    entries: new Map(),
+  }
+  let files = 0
+  let largeBytes = 0
+  const isWhole = walk({
+    root,
+    mostFiles,
+    leftOut: (path) => manifest.leftOut.add(path),
+    found(path, entry) {
+      if (entry.kind === 'folder') return manifest.entries.set(path, entry)
+      const copy = files++
+      const kept = entry.kind === 'file' ? keep(path, entry, copy) : entry
+      manifest.entries.set(path, kept)
+    },
+  })
+  manifest.partial = !isWhole
+  writeManifest(own, manifest)
+  prune(folder, needed)
+  return { id, partial: manifest.partial, files }
+
+  function keep(path: string, file: FileEntry, copy: number): KeptEntry {
+    if (file.size > LARGE_BYTES) {
+      largeBytes += file.size
+      if (largeBytes > MOST_LARGE_BYTES) return file
+    }
+    const target = join(own, String(copy))
+    if (earlier && shareCopy(earlier, path, file, target)) return { ...file, copy }
+    return copyUnchanged(`${root}/${path}`, target, file, copy)
+  }
+}
+
+const MOST_TRIES = 3
+
+/** Copies a file, and does so again if somebody has written to it meanwhile. */
+function copyUnchanged(path: string, target: string, file: FileEntry, copy: number): KeptEntry {
+  let before = file
+  try {
+    for (let tried = 1; ; tried++) {
+      copyFile(path, target, before.size)
+      const after = entryAt(path)
+      if (after?.kind !== 'file' || isSameVersion(before, after) || tried === MOST_TRIES)
+        return { ...before, copy }
+      rmSync(target)
+      before = after
+    }
+  } catch {
+    rmSync(target, { force: true })
+    return before
+  }
+}
+
+interface Earlier {
+  folder: string
+  manifest: Manifest
+}
+
+/** A file that hasn't changed since an earlier snapshot shares the copy there, so that it takes no more space. */
+function shareCopy({ folder, manifest }: Earlier, path: string, file: FileEntry, target: string): boolean {
+  const known = manifest.entries.get(path)
+  if (known?.kind !== 'file' || known.copy === undefined || !isSurelySame(known, file, manifest.at))
+    return false
+  try {
+    linkSync(join(folder, String(known.copy)), target)
+    return true
+  } catch {
+    return false
+  }
+}
+
+function isSameVersion(one: FileEntry, other: FileEntry): boolean {
+  return one.size === other.size && one.mtimeMs === other.mtimeMs && one.ctimeMs === other.ctimeMs
+}
+
+/** Disks store times in steps of up to 10 ms, so a file may change twice at the same time. */
+const TIME_STEP_MS = 20
+
+/** Whether a file can't have changed since a snapshot that was begun at `at`. */
+export function isSurelySame(known: FileEntry, now: FileEntry, at: number): boolean {
+  return isSameVersion(known, now) && known.ctimeMs < at - TIME_STEP_MS
+}
+
+const MANIFEST = 'manifest.json'
+
+export function hasManifest(folder: string): boolean {
+  return existsSync(join(folder, MANIFEST))
+}
+
+function writeManifest(folder: string, manifest: Manifest): void {
+  const stored = {
+    ...manifest,
+    leftOut: [...manifest.leftOut],
+    entries: Object.fromEntries(manifest.entries),
+  }
+  writeFileAtomicSync(join(folder, MANIFEST), JSON.stringify(stored))
+}
+
+/** Returns null if there is no snapshot in this folder. */
+export function readManifest(folder: string): Manifest | null {
+  if (!hasManifest(folder)) return null
+  const { leftOut, entries, ...rest } = JSON.parse(readFileSync(join(folder, MANIFEST), 'utf8'))
+  return { ...rest, leftOut: new Set(leftOut), entries: new Map(Object.entries(entries)) }
+}
+
+const MOST_READ = 3
+
+function latestOf(folder: string, root: string): Earlier | null {
+  for (const name of snapshotsIn(folder).slice(0, MOST_READ)) {
+    const manifest = readManifest(join(folder, name))
+    if (manifest?.root === root) return { folder: join(folder, name), manifest }
+  }
+  return null
+}
+
+/** Returns the names of a workspace's snapshots, newest first. */
+const snapshotsIn = (folder: string) => namedLike(/^[0-9a-z]+-[0-9a-f]+$/, folder)
+
+/** Returns the names of the records of undos and adoptions, newest first. */
+const recordsIn = (folder: string) => namedLike(/^[0-9a-z]+-[0-9a-f]+-replaced$/, folder)
+
+function namedLike(form: RegExp, folder: string): string[] {
+  const names = entriesOf(folder).map(({ name }) => name)
+  return names.filter((name) => form.test(name)).sort((one, other) => timeOf(other) - timeOf(one))
+}
+
+const timeOf = (name: string) => Number.parseInt(name, 36)
+
+/** Keeps the newest snapshots and those that are still needed for an undo, but not more than `MOST_SNAPSHOTS`. */
+function prune(folder: string, needed: Set<string>): void {
+  const snapshots = snapshotsIn(folder)
+  const others = snapshots.filter((name) => !needed.has(name))
+  const mostNeeded = MOST_SNAPSHOTS - Math.min(KEPT_SNAPSHOTS, others.length)
+  const old = [
+    ...others.slice(KEPT_SNAPSHOTS),
+    ...snapshots.filter((name) => needed.has(name)).slice(mostNeeded),
+  ]
+  const oldRecords = recordsIn(folder).filter((name) => !isUnfinished(join(folder, name)))
+  for (const name of [...old, ...oldRecords.slice(KEPT_RECORDS)]) {
+    rmSync(join(folder, name), { recursive: true, force: true })
+  }
+}

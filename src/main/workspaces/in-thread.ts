@@ -1,0 +1,23 @@
+import { join } from 'node:path'
+import { dataPath } from '../foundation/data-folder.ts'
+import { startThread } from '../foundation/start-thread.ts'
+import { callThread } from '../foundation/thread-calls.ts'
+import type { FolderCalls } from './folder-thread/folder-thread.ts'
+
+/** Does work in a folder without blocking the core. Each call has a thread of its own, so that none waits for another. */
+export async function inThread<Name extends keyof FolderCalls>(
+  name: Name,
+  ...given: Parameters<FolderCalls[Name]>
+): Promise<ReturnType<FolderCalls[Name]>> {
+  const thread = callThread<FolderCalls>(startThread('workspaces/folder-thread', 'folder-thread', {}))
+  try {
+    return (await thread.call(name, ...given)) as ReturnType<FolderCalls[Name]>
+  } finally {
+    thread.close()
+  }
+}
+
+/** Returns the folder of a workspace's snapshots, or that of a single one. */
+export function snapshotFolder(workspaceId: string, ...snapshotId: string[]): string {
+  return join(dataPath('bot', 'workspace-snapshots'), workspaceId, ...snapshotId)
+}

@@ -1,0 +1,53 @@
+// Private copies of a workspace, in which several agents do the same task side by side.
+
+import { existsSync, statSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { foldersIn } from '../foundation/read-folder.ts'
+import { inThread } from './in-thread.ts'
+import type { WorkFolder } from './snapshots.ts'
+
+const KEPT_MS = 48 * 60 * 60_000
+
+/** The fence around the agents allows this folder, see `agents/fence.ts`. */
+function copiesFolder(...parts: string[]): string {
+  return join(homedir(), 'Library', 'Application Support', 'Ombrel', 'workspace-copies', ...parts)
+}
+
+export function isCopy(path: string): boolean {
+  return path.startsWith(copiesFolder(''))
+}
+
+/** Copies the folder for a run, and returns the copy's path. Throws if the folder is too large. @awaited */
+export async function createCopy({ id, path }: WorkFolder, runId: string): Promise<string> {
+  const copy = copiesFolder(id, runId)
+  await inThread('copyFolder', path, copy)
+  return copy
+}
+
+/** @awaited */
+export function copyExists(path: string): boolean {
+  return existsSync(path)
+}
+
+/** @awaited */
+export function removeCopy(workspaceId: string, runId: string): Promise<void> {
+  return deleteQuietly(copiesFolder(workspaceId, runId))
+}
+
+/** Deletes the copies that are older than two days. */
+export async function pruneCopies(): Promise<void> {
+  for (const workspace of foldersIn(copiesFolder())) {
+    for (const run of foldersIn(copiesFolder(workspace))) {
+      const copy = copiesFolder(workspace, run)
+      const modified = statSync(copy, { throwIfNoEntry: false })?.mtimeMs ?? 0
+      if (Date.now() - modified > KEPT_MS) await deleteQuietly(copy)
+    }
+  }
+}
+
+export async function deleteQuietly(folder: string): Promise<void> {
+  await inThread('deleteFolder', folder).catch((error) => {
+    console.warn(`[workspaces] ${folder} can't be deleted:`, error)
+  })
+}

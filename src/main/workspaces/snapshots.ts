@@ -1,0 +1,71 @@
+// Snapshots of workspaces, with which the user can see and undo what a run has changed. Callers hold the workspace's lock while they
+// take a snapshot, run an agent and look for its changes.
+
+import { randomUUID } from 'node:crypto'
+import type { RunChange } from '../../shared/contract/chat.ts'
+import type { RunFileDiff } from '../../shared/contract/workspaces.ts'
+import type { SnapshotDiff } from './folder-thread/snapshot-diff.ts'
+import type { SnapshotTaken } from './folder-thread/snapshots.ts'
+import { hasManifest } from './folder-thread/snapshots.ts'
+import { inThread, snapshotFolder } from './in-thread.ts'
+import { isCopy } from './private-copies.ts'
+
+/** A workspace, or a private copy of it: then `path` is that of the copy. */
+export interface WorkFolder {
+  id: string
+  path: string
+}
+
+const MOST_FILES = 40_000
+/** A private copy is never larger, and all that a run has changed there can be adopted. */
+const MOST_FILES_IN_COPY = 150_000
+
+/**
+ * Takes a snapshot before a run. `needed` has the ids of the snapshots with which earlier runs can still be undone. A `partial`
+ * snapshot is not enough for an undo.
+ * @awaited
+ */
+export function takeSnapshot({ id, path }: WorkFolder, needed?: Iterable<string>): Promise<SnapshotTaken> {
+  return inThread('takeSnapshot', path, {
+    folder: snapshotFolder(id),
+    id: newSnapshotId(),
+    mostFiles: isCopy(path) ? MOST_FILES_IN_COPY : MOST_FILES,
+    needed: new Set(needed),
+  })
+}
+
+/** The ids begin with the time, by which old snapshots are found. */
+export function newSnapshotId(): string {
+  return `${Date.now().toString(36)}-${randomUUID().slice(0, 8)}`
+}
+
+/** @awaited */
+export function snapshotExists(workspaceId: string, snapshotId: string): boolean {
+  return hasManifest(snapshotFolder(workspaceId, snapshotId))
+}
+
+/**
+ * Finds out what has changed since the snapshot, and stores it for the undo: so this must be called when a run has ended, also when
+ * it has failed. After a later run that is to be undone together with the first one, it is called again for the first snapshot.
+ *
+ * `changes` has at most 200 changes for the card. An undo knows all of them, even if they are `truncated`. If the run ended long ago,
+ * as after a crash, `endedAt` tells the user's own later changes from those of the run.
+ * @awaited
+ */
+export function diffSnapshot(
+  { id, path }: WorkFolder,
+  snapshotId: string,
+  endedAt?: number,
+): Promise<SnapshotDiff> {
+  return inThread('diffSnapshot', path, snapshotFolder(id, snapshotId), endedAt)
+}
+
+/** Compares files with the snapshot, line by line. `root` is the folder in which the run has worked. @awaited */
+export function runDiffs(
+  { id }: Pick<WorkFolder, 'id'>,
+  root: string,
+  snapshotId: string,
+  changes: RunChange[],
+): Promise<RunFileDiff[]> {
+  return inThread('fileDiffs', root, snapshotFolder(id, snapshotId), changes)
+}

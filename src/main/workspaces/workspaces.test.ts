@@ -1,0 +1,208 @@
+import {
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { refuseReason } from './allowed-folder.ts'
+import { adoptChanges, undoChanges } from './apply-changes.ts'
+import { diffsAsText } from './diffs-as-text.ts'
+import { writeArtifact } from './hand-off-file.ts'
+import { copyExists, createCopy, pruneCopies, removeCopy } from './private-copies.ts'
+import { diffSnapshot, runDiffs, snapshotExists, takeSnapshot } from './snapshots.ts'
+import { acquireWorkspaceLock } from './workspace-lock.ts'
+import {
+  createWorkspace,
+  ensureDefaultWorkspace,
+  getWorkspace,
+  listWorkspaces,
+  recordWorkspaceRun,
+  removeWorkspace,
+  setCurrentWorkspace,
+  taskWorkspace,
+  updateWorkspace,
+} from './workspaces.ts'
+
+useFreshHome()
+
+function folder(...parts: string[]): string {
+  const path = join(homedir(), ...parts)
+  mkdirSync(path, { recursive: true })
+  return path
+}
+
+test('only folders with projects can become workspaces, and links count as what they lead to', () => {
+  folder('.ssh')
+  symlinkSync(join(homedir(), '.ssh'), join(folder('code'), 'keys'))
+  const reasons = {
+    '/': 'Pick a project folder, not your whole home folder.',
+    '~': 'Pick a project folder, not your whole home folder.',
+    '~/.ombrel/wiki': "Ombrel's own data folder can't be a workspace.",
+    '~/..': 'Pick a folder inside your home folder, not above it.',
+    '~/Library/Mobile Documents': 'That folder holds system or app data — pick a project folder instead.',
+    '~/.config/tool': 'That folder holds system or app data — pick a project folder instead.',
+    '~/code/keys': 'That folder holds system or app data — pick a project folder instead.',
+    '/usr/local/src': 'Pick a folder inside your home folder.',
+    '~/code/app': null,
+    '/Volumes/Work/app': null,
+  }
+  for (const [path, reason] of Object.entries(reasons)) {
+    expect([path, refuseReason(path.replace('~', homedir()))]).toEqual([path, reason])
+  }
+})
+
+test('the list keeps what the user has chosen for each folder', () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: 1000 })
+  expect(() => createWorkspace({ path: join(homedir(), 'gone') })).toThrow("That folder isn't there any more")
+  const one = createWorkspace({ path: `${folder('code', 'one')}/`, name: ' ', level: 'all' })
+  expect(one).toMatchObject({ name: 'one', level: 'read', path: join(homedir(), 'code', 'one') })
+  vi.setSystemTime(2000)
+  const two = createWorkspace({ path: folder('two'), name: 'x'.repeat(70), level: 'run' })
+  expect(createWorkspace({ path: one.path, name: 'Other', level: 'run' })).toEqual(one)
+  expect([two.name.length, listWorkspaces().currentId]).toEqual([60, one.id])
+
+  updateWorkspace(one.id, { name: ' ', level: 'everything' })
+  expect(getWorkspace(one.id)).toEqual(one)
+  expect(updateWorkspace(one.id, { name: 'First', level: 'edit' })).toMatchObject({
+    name: 'First',
+    level: 'edit',
+  })
+  expect(() => updateWorkspace('?', {})).toThrow('That workspace is gone.')
+
+  vi.setSystemTime(3000)
+  recordWorkspaceRun(one.id, { agent: 'codex', changed: 2 })
+  rmSync(two.path, { recursive: true })
+  expect(listWorkspaces().workspaces).toMatchObject([
+    { id: one.id, missing: false, lastRun: { at: 3000, agent: 'codex', changed: 2 } },
+    { id: two.id, missing: true },
+  ])
+  removeWorkspace(one.id)
+  expect([listWorkspaces().currentId, existsSync(one.path)]).toEqual([null, true])
+  setCurrentWorkspace(two.id)
+  setCurrentWorkspace('?')
+  expect(listWorkspaces().currentId).toBe(null)
+  vi.useRealTimers()
+})
+
+test('tasks without a folder of their own work in the default workspace', () => {
+  const standard = ensureDefaultWorkspace()
+  expect(standard).toMatchObject({ name: 'Ombrel', level: 'edit', path: join(homedir(), 'Ombrel') })
+  expect(listWorkspaces().currentId).toBe(null)
+  updateWorkspace(standard.id, { level: 'read' })
+  const task = taskWorkspace('Daily: report/notes')
+  expect(task).toMatchObject({ id: standard.id, level: 'read', name: 'Ombrel/Daily report notes' })
+  expect([existsSync(task.path), taskWorkspace('///').name]).toEqual([true, 'Ombrel/task'])
+  removeWorkspace(standard.id)
+  expect(ensureDefaultWorkspace()).toMatchObject({ level: 'edit', isDefault: true })
+})
+
+test('a run can be seen, undone, and adopted from a private copy', async () => {
+  const workspace = createWorkspace({ path: folder('app'), level: 'edit' })
+  const file = join(workspace.path, 'a.txt')
+  writeFileSync(file, 'one\ntwo\n')
+  symlinkSync(file, join(workspace.path, 'link'))
+
+  const copy = await createCopy(workspace, 'run')
+  const { id, partial, files } = await takeSnapshot({ ...workspace, path: copy })
+  expect([partial, files, snapshotExists(workspace.id, id)]).toEqual([false, 2, true])
+  // The link leads to the file in the copy now.
+  writeFileSync(join(copy, 'link'), 'one\nthree\n')
+  expect(readFileSync(file, 'utf8')).toBe('one\ntwo\n')
+  writeFileSync(join(copy, 'new'), '\0')
+  const { changes } = await diffSnapshot({ ...workspace, path: copy }, id)
+  expect(changes).toEqual([
+    { path: 'a.txt', kind: 'modified' },
+    { path: 'new', kind: 'added' },
+  ])
+  const diffs = await runDiffs(workspace, copy, id, changes)
+  expect(diffsAsText(diffs)).toBe(
+    '--- a.txt (modified)\n@@ -1,2 +1,2 @@\n one\n-two\n+three\n\n--- new (added)\n(binary file)',
+  )
+
+  const own = await takeSnapshot(workspace, [id])
+  writeFileSync(file, 'mine')
+  const question = { needsConfirm: true, changedSince: ['a.txt'] }
+  expect(await adoptChanges(workspace, copy, id)).toEqual(question)
+  expect(await adoptChanges(workspace, copy, id, true)).toEqual({ applied: 2, failed: 0 })
+  expect(readFileSync(file, 'utf8')).toBe('one\nthree\n')
+  await removeCopy(workspace.id, 'run')
+  expect(copyExists(copy)).toBe(false)
+
+  await diffSnapshot(workspace, own.id)
+  expect(await undoChanges(workspace, own.id)).toEqual({ restored: 2, failed: 0 })
+  expect([readFileSync(file, 'utf8'), existsSync(join(workspace.path, 'new'))]).toEqual(['one\ntwo\n', false])
+  await expect(undoChanges(workspace, '1-abc')).rejects.toThrow('The snapshot for that run is gone')
+})
+
+test('private copies are deleted after two days', async () => {
+  const workspace = createWorkspace({ path: folder('app') })
+  const hoursAgo = { old: 49, young: 47 }
+  for (const [run, hours] of Object.entries(hoursAgo)) {
+    const at = Date.now() / 1000 - hours * 3600
+    utimesSync(await createCopy(workspace, run), at, at)
+  }
+  await pruneCopies()
+  const left = Object.keys(hoursAgo).filter((run) =>
+    copyExists(join(homedir(), 'Library/Application Support/Ombrel/workspace-copies', workspace.id, run)),
+  )
+  expect(left).toEqual(['young'])
+})
+
+test('one at a time works in a workspace, and who waits is told', async () => {
+  const order: string[] = []
+  const work = async (name: string) => {
+    const release = await acquireWorkspaceLock('w', () => order.push(`${name} waits`))
+    order.push(name)
+    await new Promise((resolve) => setTimeout(resolve, 5))
+    release()
+  }
+  await Promise.all([work('a'), work('b'), work('c')])
+  await work('d')
+  expect(order).toEqual(['b waits', 'c waits', 'a', 'b', 'c', 'd'])
+})
+
+test('hand-off files are never written through a link', () => {
+  const outside = join(homedir(), '.zshrc')
+  writeFileSync(outside, 'mine')
+  const path = folder('cloned')
+  expect(writeArtifact({ path, level: 'read' }, 'HANDOFF.md', 'x')).toBe(null)
+  const file = join(folder('cloned', '.ombrel'), 'HANDOFF.md')
+  symlinkSync(outside, file)
+  expect(writeArtifact({ path, level: 'edit' }, 'HANDOFF.md', 'x')).toBe(file)
+  expect([readFileSync(file, 'utf8'), lstatSync(file).isFile(), readFileSync(outside, 'utf8')]).toEqual([
+    'x',
+    true,
+    'mine',
+  ])
+
+  rmSync(join(path, '.ombrel'), { recursive: true })
+  symlinkSync(folder('elsewhere'), join(path, '.ombrel'))
+  expect(writeArtifact({ path, level: 'run' }, 'HANDOFF.md', 'x')).toBe(null)
+  expect(existsSync(join(homedir(), 'elsewhere', 'HANDOFF.md'))).toBe(false)
+})
+
+test('a text of changes names the files that have no place in it', () => {
+  const diff = (path: string, length: number) => ({
+    path,
+    kind: 'modified' as const,
+    diff: 'x'.repeat(length - `--- ${path} (modified)\n`.length),
+    binary: false,
+    tooLarge: false,
+    added: 0,
+    removed: 0,
+  })
+  const pieces = diffsAsText([diff('a', 60), diff('b', 60), diff('c', 30)], 100).split('\n\n')
+  expect(pieces.map((piece) => piece.length)).toEqual([
+    60,
+    '--- b (modified)\n(diff omitted — packet full)'.length,
+    30,
+  ])
+})

@@ -1,0 +1,203 @@
+// Folders with files as people and programs make them, and changes as agents and users make them there. A seed always gives the same.
+
+import {
+  appendFileSync,
+  chmodSync,
+  lstatSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  truncateSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
+import { dirname, join } from 'node:path'
+
+export interface Chance {
+  /** Returns a whole number from 0 to `limit` - 1. */
+  below(limit: number): number
+  of<Item>(items: readonly Item[]): Item
+}
+
+export function chance(seed: number): Chance {
+  let state = (seed * 2654435761) >>> 0
+  function below(limit: number): number {
+    state = (Math.imul(state ^ (state >>> 15), 2246822519) + 3266489917) >>> 0
+    return ((state ^ (state >>> 13)) >>> 0) % limit
+  }
+  return { below, of: (items) => items[below(items.length)]! }
+}
+
+const NAMES = [
+  ...[
+    'a',
+    'A',
+    'b.txt',
+    'B.TXT',
+    'notes.md',
+    'Notes.md',
+    'src',
+    'Src',
+    'build',
+    'out',
+    'dist',
+    'Library',
+    '.env',
+  ],
+  ...[
+    'é',
+    'e\u0301',
+    '会议记录.md',
+    '🙂',
+    ' first',
+    'last ',
+    'two\nlines',
+    'a:b',
+    'a\\b',
+    '-rf',
+    '*',
+    '..x',
+    '...',
+    '%2e',
+  ],
+  ...[
+    '__proto__',
+    'constructor',
+    'toString',
+    'manifest.json',
+    'unfinished.json',
+    'x'.repeat(250),
+    '$HOME',
+    "it's",
+    '"',
+  ],
+]
+const TEXTS = [
+  '',
+  'a',
+  'a\n',
+  'a\r\nb\r\n',
+  'a\rb',
+  '\ufeffa\nb',
+  'a\0b',
+  'long line '.repeat(9000),
+  '\n\n\n',
+  'ä'.normalize('NFD'),
+]
+const MODES = [0o644, 0o644, 0o755, 0o600, 0o444, 0o000]
+const HUGE_BYTES = 50 * 1024 * 1024 + 1
+
+/** Fills a folder. Some links lead to `outside`, which nobody may change through them. */
+export function fillFolder(root: string, outside: string, random: Chance): void {
+  for (let count = random.below(14); count >= 0; count--) add(root, outside, random)
+}
+
+function add(root: string, outside: string, random: Chance): void {
+  const path = join(root, ...Array.from({ length: 1 + random.below(3) }, () => random.of(NAMES)))
+  attempt(() => {
+    if (!lstatSync(dirname(path), { throwIfNoEntry: false })) mkdirSync(dirname(path), { recursive: true })
+    if (dirname(path) !== root && !isRealFolder(root, dirname(path))) return
+    const kind = random.below(10)
+    if (kind === 0) mkdirSync(path)
+    else if (kind < 3)
+      symlinkSync(
+        random.of(['nowhere', '../a', '.', outside, join(outside, 'file'), root, join(root, 'a')]),
+        path,
+      )
+    else {
+      writeFileSync(path, random.of(TEXTS) + random.below(3), { flag: 'wx' })
+      if (random.below(400) === 0) truncateSync(path, HUGE_BYTES)
+      chmodSync(path, random.of(MODES))
+    }
+  })
+}
+
+function isRealFolder(root: string, folder: string): boolean {
+  if (folder === root) return true
+  return (
+    lstatSync(folder, { throwIfNoEntry: false })?.isDirectory() === true &&
+    isRealFolder(root, dirname(folder))
+  )
+}
+
+/** Changes a folder as an agent may do it, with all its commands. */
+export function workIn(root: string, outside: string, random: Chance): void {
+  for (let count = random.below(8); count >= 0; count--) attempt(() => workOnce(root, outside, random))
+}
+
+function workOnce(root: string, outside: string, random: Chance): void {
+  const path = join(root, random.of([...pathsIn(root), 'new']))
+  const other = join(root, random.of([...pathsIn(root), 'other']), random.of(NAMES))
+  const isFile = lstatSync(path, { throwIfNoEntry: false })?.isFile()
+  const changes = [
+    () => add(root, outside, random),
+    () => add(root, outside, random),
+    () => remove(path),
+    () => renameSync(path, join(dirname(path), random.of(NAMES))),
+    () => renameSync(path, join(dirname(path), random.of(NAMES))),
+    () => isRealFolder(root, dirname(other)) && renameSync(path, other),
+    () => replaceWith((place) => symlinkSync(random.of([outside, '..', 'a']), place)),
+    () => replaceWith((place) => writeFileSync(place, 'in its place')),
+    () => replaceWith((place) => mkdirSync(place)),
+    () => isFile && chmodSync(path, random.of(MODES)),
+    () => editFile(path, random),
+    () => editFile(path, random),
+  ]
+  random.of(changes)()
+
+  function replaceWith(make: (place: string) => void): void {
+    remove(path)
+    make(path)
+  }
+}
+
+const remove = (path: string) => rmSync(path, { recursive: true, force: true })
+
+/** Changes the content of a file. The size or the time may stay as they were. */
+export function editFile(path: string, random: Chance): void {
+  const stats = lstatSync(path, { throwIfNoEntry: false })
+  if (!stats?.isFile()) return
+  const content = stats.size > 1_000_000 ? '' : readFileSync(path, 'latin1')
+  if (random.below(2)) appendFileSync(path, `more ${random.below(9)}`)
+  else writeFileSync(path, content.replaceAll('a', 'o').replaceAll('\r\n', '\n'))
+  if (random.below(3) === 0) utimesSync(path, stats.atimeMs / 1000, stats.mtimeMs / 1000)
+}
+
+function attempt(change: () => void): void {
+  try {
+    change()
+  } catch {
+    // The name is taken, or the folder is gone.
+  }
+}
+
+/** Returns the paths of everything in a folder, without following links. */
+export function pathsIn(root: string): string[] {
+  return [...contentOf(root).keys()]
+}
+
+/** Returns what lies at each path of a folder. */
+export function contentOf(root: string): Map<string, string> {
+  const found = new Map<string, string>()
+  const folders = ['']
+  for (let folder = folders.pop(); folder !== undefined; folder = folders.pop()) {
+    for (const name of readdirSync(join(root, folder)).toSorted()) {
+      const path = folder ? `${folder}/${name}` : name
+      const stats = lstatSync(`${root}/${path}`)
+      if (stats.isDirectory()) folders.push(path)
+      found.set(path, described(`${root}/${path}`, stats))
+    }
+  }
+  return found
+}
+
+function described(path: string, stats: ReturnType<typeof lstatSync>): string {
+  if (stats!.isDirectory()) return 'folder'
+  if (stats!.isSymbolicLink()) return `link ${readlinkSync(path)}`
+  const content = stats!.size > 1_000_000 ? `${stats!.size} bytes` : readFileSync(path, 'latin1')
+  return `file ${(Number(stats!.mode) & 0o777).toString(8)} ${content}`
+}
