@@ -39,7 +39,7 @@ export function getWorkspace(id: string): Workspace | null {
   return workspacesFile.read().workspaces.find((workspace) => workspace.id === id) ?? null
 }
 
-/** Whether a folder is there. A link to a folder counts as one. */
+/** Whether a folder is there. A link to a folder counts as one. @awaited */
 export function folderExists(path: string): boolean {
   try {
     return statSync(path).isDirectory()
