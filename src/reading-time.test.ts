@@ -42,7 +42,7 @@ import { friendlyError, readAnswer, refusal } from './main/calendar/calendar-ans
 import { escapeMarkdown } from './main/chat/escape-markdown.ts'
 import { isUnwelcome } from './main/chat/unwelcome-words.ts'
 import { withoutSecrets } from './main/connections/blank-secrets.ts'
-import { externalToolWrites, isPlainToolName } from './main/connections/tool-kind.ts'
+import { classifyExternalTool, isPlainToolName } from './main/connections/tool-kind.ts'
 import { nearestNames, toolDetails, toolListing } from './main/connections/tool-listing.ts'
 import { renderToolResult } from './main/connections/tool-result.ts'
 import { dialogueOf, previewOf } from './main/documents/ai-chats/dialogue.ts'
@@ -566,9 +566,12 @@ describe('no text takes long to read as', () => {
       withoutSecrets(text, [text, `Bearer ${text}`, 'aaaaaa']),
     ],
     'a call of a tool': (text) => [
-      externalToolWrites({ name: text }),
+      classifyExternalTool({ name: text }),
       ...['', 'https:', 'update ', 'update a ', 'create ', 'grant ', 'mutation ', '/*', '--'].map((opening) =>
-        externalToolWrites({ name: 'query', host: 'a.example' }, { url: `${opening}${text}`, [text]: text }),
+        classifyExternalTool(
+          { name: 'query', host: 'a.example' },
+          { url: `${opening}${text}`, [text]: text },
+        ),
       ),
     ],
     'a message that may be meant for coding agents': (text) => [

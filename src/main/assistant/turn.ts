@@ -91,6 +91,13 @@ export interface Turn {
    * not asked for.
    */
   othersWords: 'none' | 'recalled' | 'atHand' | 'read'
+  /**
+   * Set as long as "read" stands for nothing but what this tool server has said about itself. Calls of the server then count as
+   * with "atHand", since it can mislead the model only to itself.
+   */
+  onlyServer?: string
+  /** What each tool server has said in this turn, by its id. */
+  readonly serverWords: Map<string, string>
   /** Set in the copy of a turn with which an approved call runs: the turn itself, whose model reads the call's answer. */
   readonly copyOf?: Turn
 }
@@ -114,6 +121,7 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     held: new Map(),
     pages: [],
     othersWords: 'none',
+    serverWords: new Map(),
     ...fields,
   }
 }

@@ -64,7 +64,7 @@ export function entryOf(id: string): ServerEntry | undefined {
   return stored && entryFor(stored)
 }
 
-/** Returns the servers that can be used: those that are switched on and can be read. @awaited */
+/** Returns the servers that can be used: those that are switched on and can be read. */
 export function enabledConfigs(): McpServerConfig[] {
   return readEntries().flatMap(({ cfg, locked }) => (locked || !cfg.enabled ? [] : cfg))
 }

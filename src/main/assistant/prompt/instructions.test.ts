@@ -23,5 +23,5 @@ test('the instructions mention no tool that does not exist', () => {
   expect(names.size).toBeGreaterThan(20)
   expect(unknown).toEqual([])
   // These features don't exist yet.
-  expect(told.join(' ')).not.toMatch(/\[setup:|\[reconnect|\bdelegat|teammate|\bmcp\b/i)
+  expect(told.join(' ')).not.toMatch(/\[setup:|\[reconnect|\bdelegat|teammate/i)
 })

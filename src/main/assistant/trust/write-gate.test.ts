@@ -115,7 +115,7 @@ test.each(
 })
 
 test('the gate waits until a tool has found out whether a call changes something', async () => {
-  const writes = vi.spyOn(callSkill as { writes(args: object): Promise<boolean> }, 'writes')
+  const writes = vi.spyOn(callSkill as { writes(args: object, turn: object): Promise<boolean> }, 'writes')
   const turn = newTurn(OTHERS)
   writes.mockResolvedValueOnce(true)
   await callTool(skill('lumo', 'list_tables'), turn)
