@@ -117,6 +117,7 @@ import { parsePlan } from './main/turns/agent-runs/read-plan.ts'
 import { stepLegText } from './main/turns/agent-runs/step-text.ts'
 import { bannerText } from './main/turns/background/result-banner.ts'
 import { fixNameTypos } from './main/turns/routing/agent-names.ts'
+import { looksAgentish } from './main/turns/routing/agent-work.ts'
 import { isWriteAsk } from './main/turns/routing/ask-words.ts'
 import { askedAgents, plannerNeeded } from './main/turns/routing/asked-agents.ts'
 import { parseMentions, stripBareLead } from './main/turns/routing/mentions.ts'
@@ -581,6 +582,8 @@ describe('no text takes long to read as', () => {
       isWriteAsk(text),
       isScheduleAsk(text, [text]),
       plannerNeeded(text, []),
+      looksAgentish(text),
+      looksAgentish(`分析 ${text}`),
     ],
     'a message with names of coding agents': (text) => [
       ...[`claude ${text} codex ${text}`, text.replaceAll(' ', ' @claude 看 codex ')].map((named) => [
