@@ -44,10 +44,7 @@ const TEXT_WORDS =
   /总结|概括|归纳|提炼|翻译|润色|改写|写成|邮件|推文|对比|比较|summar|translat|polish|rewrite|e-?mail|tweet|thread|compare/i
 const FILE_WORDS = /文件|代码|\b(?:files?|code|tests?|function|module|class|readme)\b|\w\.[a-z]{1,5}\b/i
 
-/**
- * Whether a task changes files. "Write an email about it" only asks for words.
- * @awaited
- */
+/** Whether a task changes files. "Write an email about it" only asks for words. */
 export function changesFiles(task: string): boolean {
   return isWriteAsk(task) && (!TEXT_WORDS.test(task) || FILE_WORDS.test(task))
 }

@@ -12,12 +12,18 @@ const HANDED_ON = new RegExp(
   'i',
 )
 
-/** Whether an answer says that an agent is at work. Some models say so without having handed anything over. */
+/**
+ * Whether an answer says that an agent is at work. Some models say so without having handed anything over.
+ * @awaited
+ */
 export function claimsDelegation(answer: string): boolean {
   return HANDED_ON.test(answer)
 }
 
-/** For the end of the assistant's answer when an agent would have done better and none is ready: how to get one. */
+/**
+ * For the end of the assistant's answer when an agent would have done better and none is ready: how to get one.
+ * @awaited
+ */
 export function noCliReminder(asked: string, agents: readonly AgentHealth[]): string {
   const language = languageOfText(asked)
   const installed = agents.find(({ found, state }) => found && state !== 'ready')

@@ -43,11 +43,7 @@ export const ownTake = ({ en, zh }: Texts): Texts => ({
   zh: `${zh}这条我先直接答：`,
 })
 
-export const takesThisOne = (
-  unable: AgentId,
-  taker: AgentId,
-  { agents, text }: Pick<Facts, 'agents' | 'text'>,
-) => {
+const takesThisOne = (unable: AgentId, taker: AgentId, { agents, text }: Pick<Facts, 'agents' | 'text'>) => {
   const language = languageOfText(text)
   const line = stateLine(unable, agents, language)
   const [name, other] = [unable, taker].map(agentDisplayName)
