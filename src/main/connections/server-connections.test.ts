@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process'
 import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -156,6 +157,24 @@ test('a server that ignores everything is ended with all that it has started', a
   await disconnect(id)
   await vi.waitFor(() => expect([server, helper].map((pid) => isRunning(pid!))).toEqual([false, false]), 5000)
 }, 20_000)
+
+test('after Ombrel was killed, no server goes on', async () => {
+  const pids = join(homedir(), 'pids')
+  const module = join(import.meta.dirname, 'command-server.ts')
+  const stubborn = `trap '' TERM HUP; sleep 1000 & echo $$ $! > ${pids}; wait`
+  const script = `
+    const { commandTransport } = await import(${JSON.stringify(module)})
+    const cfg = { id: 'a', name: 'A', enabled: true, command: '/bin/sh', args: ['-c', ${JSON.stringify(stubborn)}] }
+    await (await commandTransport(cfg)).start()`
+  const ombrel = spawn(process.execPath, ['--input-type=module', '-e', script], { stdio: 'inherit' })
+  await vi.waitFor(() => expect(readFileSync(pids, 'utf8')).toMatch(/^\d+ \d+\n$/))
+  ombrel.kill('SIGKILL')
+  const running = () =>
+    readFileSync(pids, 'utf8')
+      .split(' ')
+      .filter((pid) => isRunning(Number(pid)))
+  await vi.waitFor(() => expect(running()).toEqual([]))
+})
 
 test('secrets are stored in a file that is closed to others', async () => {
   addServer({ name: 'Office', url: `${office.url}/mcp`, headers: { Authorization: 'Bearer abc-123' } })

@@ -34,8 +34,20 @@ export function serverFetch(
     } else {
       limit.renew()
     }
+    const response = await fetch(target, { ...init, headers: sent })
+    const newer = response.status === 401 && (await newerToken(sent, provider))
+    if (!newer) return withinLimit(response, limit)
+    await response.body?.cancel()
+    sent.set('authorization', newer)
     return withinLimit(await fetch(target, { ...init, headers: sent }), limit)
   }
+}
+
+/** Returns the current token if another call has refreshed it since this request was sent. */
+async function newerToken(sent: Headers, provider?: StoredProvider): Promise<string | null> {
+  const tokens = await provider?.tokens()
+  const current = tokens && `Bearer ${tokens.access_token}`
+  return current && current !== sent.get('authorization') ? current : null
 }
 
 function withinLimit(response: Response, limit: FloodLimit): Response {
