@@ -58,10 +58,17 @@ export async function open(cfg: McpServerConfig, signIn?: SignInSession): Promis
   return cfg.command ? openCommand(cfg) : openAddress(cfg, signIn)
 }
 
+const fingerprints = new WeakMap<McpServerConfig, string>()
+
 /** Returns a short text that changes with the details of a server, but not with its name. */
-export function fingerprint({ url = '', headers, command = '', args = [], env }: McpServerConfig): string {
+export function fingerprint(cfg: McpServerConfig): string {
+  const known = fingerprints.get(cfg)
+  if (known) return known
+  const { url = '', headers, command = '', args = [], env } = cfg
   const details = JSON.stringify([url, sorted(headers), command, args, sorted(env)])
-  return createHash('sha256').update(details).digest('hex').slice(0, 16)
+  const made = createHash('sha256').update(details).digest('hex').slice(0, 16)
+  fingerprints.set(cfg, made)
+  return made
 }
 
 function sorted(values: Record<string, string> = {}): [string, string][] {
