@@ -97,7 +97,6 @@ export interface AgentCondition {
 
 /**
  * Why an agent can't take work now, and what helps; empty when it can.
- * @awaited
  */
 export function agentStateLine(id: AgentId, condition: AgentCondition, language: InterfaceLanguage): string {
   const { command } = AGENT_PROFILES[id]
