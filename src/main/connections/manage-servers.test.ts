@@ -39,6 +39,8 @@ test.each<[McpServerInput, string]>([
   [{ name: 'A', command: 'x', env: { '1A': '' } }, '"1A" is not an environment name.'],
   [{ name: 'A', url, headers: { Key: MASK } }, 'Type the value for the header "Key".'],
   [{ name: 'A', command: 'x', args: ['--token', MASK] }, 'Type the value for the argument "--token".'],
+  [{ name: 'A', command: 'x', args: ['--plain', MASK] }, 'in place of the dots in the command.'],
+  [{ name: 'A', url: `${url}?team=${MASK}x` }, 'in place of the dots in the server address.'],
 ])('refuses %j', (input, message) => {
   expect(() => addServer(input)).toThrow(message)
   expect(existsSync(file())).toBe(false)

@@ -203,6 +203,7 @@ function relister(connection: LiveConnection): () => void {
 async function fetchTools(client: Client): Promise<ToolInfo[]> {
   const { ResultSchema } = await loadLibrary()
   const tools: ToolInfo[] = []
+  const end = Date.now() + LIST_TIMEOUT_MS
   let cursor: string | undefined
   for (let page = 0; page < MOST_PAGES && tools.length < MOST_TOOLS; page++) {
     const request = { method: 'tools/list' as const, ...(cursor && { params: { cursor } }) }
@@ -215,7 +216,8 @@ async function fetchTools(client: Client): Promise<ToolInfo[]> {
       })
     tools.push(...list(answer.tools).filter(isRecord).flatMap(toolInfo))
     cursor = onlyText(answer.nextCursor)
-    if (!cursor) break
+    // With a slow server, the tools so far have to do.
+    if (!cursor || Date.now() > end) break
   }
   return tools.slice(0, MOST_TOOLS)
 }
