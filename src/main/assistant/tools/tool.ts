@@ -25,6 +25,8 @@ interface AnyTool {
 
 interface ReadingTool extends AnyTool {
   writes: false
+  /** Whether a call can end the turn. It then comes before the other calls of a reply, which don't run. */
+  mayEndTurn?: true
 }
 
 /**
