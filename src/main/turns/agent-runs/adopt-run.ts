@@ -10,6 +10,7 @@ import { copyExists, removeCopy } from '../../workspaces/private-copies.ts'
 import { diffSnapshot, snapshotExists, takeSnapshot } from '../../workspaces/snapshots.ts'
 import { acquireWorkspaceLock } from '../../workspaces/workspace-lock.ts'
 import { recordWorkspaceRun } from '../../workspaces/workspaces.ts'
+import { quietly } from '../quietly.ts'
 import { folderOf } from './undo-run.ts'
 import { cardOf, undoableSnapshots } from './work-in-folder.ts'
 
@@ -76,7 +77,7 @@ async function adopt(
     undone: false,
     endedAt: Date.now(),
   })
-  recordWorkspaceRun(workspace.id, { agent: run.agent, changed: changes.length })
+  quietly(() => recordWorkspaceRun(workspace.id, { agent: run.agent, changed: changes.length }))
   void removeCopy(workspace.id, id)
   return result
 }

@@ -13,6 +13,7 @@ import { updateRun } from '../../chat/run-cards.ts'
 import { diffSnapshot, takeSnapshot } from '../../workspaces/snapshots.ts'
 import { acquireWorkspaceLock } from '../../workspaces/workspace-lock.ts'
 import { recordWorkspaceRun } from '../../workspaces/workspaces.ts'
+import { quietly } from '../quietly.ts'
 import type { AgentTurn } from './agent-turn.ts'
 
 interface Work {
@@ -45,7 +46,7 @@ export async function workInFolder<Result>(
     }
   } finally {
     release()
-    recordWorkspaceRun(workspace.id, { agent, changed })
+    quietly(() => recordWorkspaceRun(workspace.id, { agent, changed }))
   }
 }
 
