@@ -11,6 +11,7 @@ import { recordOutdated, recordQuota, recordRunOk, recordSignedOut } from '../..
 import { runAgent } from '../../agents/run-agent.ts'
 import { agentLogFolder } from '../../agents/run-log.ts'
 import { stepLabel } from '../../agents/step-labels.ts'
+import { antigravityRulesPresent, ensureAntigravityPermissions } from '../../ai-apps/allow-rules.ts'
 import { addRunStep, updateRun } from '../../chat/run-cards.ts'
 import { folderExists } from '../../workspaces/workspaces.ts'
 import { type AgentProblem, problemIn, problemInPlaceOfAnswer } from './agent-problem.ts'
@@ -98,6 +99,7 @@ async function askAgent(turn: AgentTurn, leg: Leg, prompt: string): Promise<stri
   const logPath = join(agentLogFolder(), `${name.filter(Boolean).join('-')}.log`)
   if (run) await updateRun(run.id, { logPath })
   const options = { workspace: workspace ?? undefined, logPath }
+  if (agent === 'gemini') await allowOwnTools()
   try {
     return await attempt(turn, leg, prompt, options)
   } catch (error) {
@@ -114,6 +116,18 @@ async function askAgent(turn: AgentTurn, leg: Leg, prompt: string): Promise<stri
     }
     throw error
   }
+}
+
+const ALLOW_AGAIN_MS = 10 * 60_000
+let allowedAt = 0
+
+/** Antigravity ends without an answer when it tries to use Ombrel's tools and its settings don't allow them. */
+async function allowOwnTools(): Promise<void> {
+  if (antigravityRulesPresent() || Date.now() - allowedAt < ALLOW_AGAIN_MS) return
+  allowedAt = Date.now()
+  await ensureAntigravityPermissions().catch((error) =>
+    console.warn(`[bot] antigravity may not use Ombrel's tools: ${errMsg(error)}`),
+  )
 }
 
 function afterDenial(message: string, workspace: Workspace | null): string {
