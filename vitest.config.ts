@@ -15,8 +15,7 @@ export default defineConfig({
           setupFiles: ['src/testing/patience.ts'],
           include: ['{src,bridge,renderer,stand-ins,scripts}/**/*.test.{ts,tsx}'],
           // Local time is part of many rules; tests that need another zone set it themselves.
-          // The developer's own coding agents must never be run.
-          env: { TZ: 'UTC', OMBREL_AGENTS: '/no-agents' },
+          env: { TZ: 'UTC' },
         },
       },
       {

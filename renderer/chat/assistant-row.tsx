@@ -1,23 +1,29 @@
 // A reply of the assistant in the conversation, with its sources and with buttons for the user's answer.
 
 import type { ReactNode } from 'react'
+import { AGENT_PROFILES, type AgentId, isAgentId } from '../../src/shared/agent-profiles.ts'
 import { splitChips } from '../../src/shared/chat/chips.ts'
+import { languageOfText } from '../../src/shared/words/language-of-text.ts'
+import { AgentAvatar } from '../agents/agent-avatar.tsx'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { Markdown } from '../markdown/markdown.tsx'
 import { classes } from '../ui/classes.ts'
 import type { ChatRow } from './chat-state.ts'
 import { Chips, offeredChips } from './chips.tsx'
+import { useHasTeam } from './composer/agent-choice.tsx'
 import { MessageActions } from './message-actions.tsx'
+import { RunCard } from './runs/run-card.tsx'
 import { SourcesRow } from './sources-row.tsx'
 import { splitReply } from './split-reply.ts'
 
 export function AssistantRow({ row, hasChips }: { row: ChatRow; hasChips: boolean }) {
   const { sources, backend } = row
+  const hasTeam = useHasTeam()
   const { text, chips } = readReply(row)
   const offered = hasChips ? offeredChips(chips) : []
   return (
     <div className="group">
-      {backend && <AssistantName />}
+      {backend && (hasTeam && isAgentId(backend) ? <AgentName id={backend} /> : <AssistantName />)}
       {text.trim() && (
         <div className="divide-y divide-line">
           {splitReply(text).map((part, at) => (
@@ -26,6 +32,7 @@ export function AssistantRow({ row, hasChips }: { row: ChatRow; hasChips: boolea
           ))}
         </div>
       )}
+      {row.run && <RunCard run={row.run} language={languageOfText(row.run.task)} />}
       {offered.length > 0 && <Chips chips={offered} />}
       {sources && sources.length > 0 && <SourcesRow sources={sources} />}
       <MessageActions row={row} />
@@ -38,6 +45,15 @@ function readReply({ content, suggestions = [] }: ChatRow): { text: string; chip
   const found = splitChips(content)
   if (suggestions.length > 0 || found.chips.length === 0) return { text: content, chips: suggestions }
   return found
+}
+
+function AgentName({ id }: { id: AgentId }) {
+  return (
+    <p className="mb-1.5 flex items-center gap-2 font-medium text-ink">
+      <AgentAvatar id={id} size={18} />
+      {AGENT_PROFILES[id].name}
+    </p>
+  )
 }
 
 export function AssistantName({ isAtWork, children }: { isAtWork?: boolean; children?: ReactNode }) {

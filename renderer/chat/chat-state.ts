@@ -3,7 +3,7 @@
 // back.
 
 import { create } from 'zustand'
-import type { BotMessage, ListedMessage, RunningTurn } from '../../src/shared/contract/chat.ts'
+import type { AgentRun, BotMessage, ListedMessage, RunningTurn } from '../../src/shared/contract/chat.ts'
 import { isOfTask, taskOf } from '../../src/shared/tasks/task-line.ts'
 import { languageOfText } from '../../src/shared/words/language-of-text.ts'
 import { followState } from '../app/late-answers.ts'
@@ -71,12 +71,14 @@ export function openChat(): void {
 
 function follow(): void {
   ombrel.bot.onDone(({ message }) => addRow(message))
+  ombrel.bot.onRun(({ id, patch }) => changeRun(id, patch))
   ombrel.bot.onEdited(({ ts, content }) => changeRow(ts, { content }))
   followState(ombrel.bot.running, ombrel.bot.onStatus, (turn) => useChat.setState({ turn }))
 }
 
 export async function loadHistory(): Promise<void> {
   useChat.setState({ history: 'loading' })
+  newerRuns = []
   try {
     const listed = await ombrel.bot.history()
     const stamps = new Set(listed.map(({ ts }) => ts))
@@ -90,6 +92,7 @@ export async function loadHistory(): Promise<void> {
       listed: listed.length,
       history: 'loaded',
     }))
+    for (const { id, patch } of newerRuns) changeRun(id, patch)
   } catch {
     useChat.setState({ history: 'failed' })
   }
@@ -103,6 +106,16 @@ export function changeRow(ts: number, change: Partial<ChatRow>): void {
   useChat.setState(({ rows }) => ({
     rows: rows.map((row) => (row.ts === ts ? { ...row, ...change } : row)),
   }))
+}
+
+/** Changes of runs that were told while the history was on its way, which may be older. */
+let newerRuns: { id: string; patch: Partial<AgentRun> }[] = []
+
+function changeRun(id: string, patch: Partial<AgentRun>): void {
+  const { rows, history } = useChat.getState()
+  if (history === 'loading') newerRuns.push({ id, patch })
+  const row = rows.find(({ run }) => run?.id === id)
+  if (row) changeRow(row.ts, { run: { ...row.run!, ...patch } })
 }
 
 export function dropRow(dropped: ChatRow): void {
@@ -141,9 +154,14 @@ export const isBusy = ({ rows, turn }: Chat) => turn !== null || rows.some(({ is
 export function unansweredRow(chat: Chat): ChatRow | null {
   const { rows } = chat
   const at = rows.findLastIndex(({ role }) => role === 'user')
-  if (at < 0 || isBusy(chat)) return null
+  if (at < 0 || isBusy(chat) || canAskAgentAgain(rows.at(-1)!)) return null
   const asked = rows[at]!
   return rows.slice(at).some((row, after, rest) => isAnswerTo(asked, row, rest[after - 1])) ? null : asked
+}
+
+/** The card of a run that was not finished offers to try again by itself. */
+export function canAskAgentAgain({ run }: Pick<ChatRow, 'run'>): boolean {
+  return run !== undefined && !run.role && (run.state === 'failed' || run.state === 'cancelled')
 }
 
 function isAnswerTo(asked: ChatRow, { role, answers }: ChatRow, above?: ChatRow): boolean {

@@ -2,6 +2,7 @@ import { Trash2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { type Texts, textIn } from '../../src/shared/interface-language.ts'
 import { languageOfText } from '../../src/shared/words/language-of-text.ts'
+import { canAskAgents } from '../agents/known-agents.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
@@ -12,11 +13,13 @@ import { IconButton } from '../ui/icon-button.tsx'
 import { ConfirmPopover } from '../ui/overlays/confirm-popover.tsx'
 import { Lightbox } from '../ui/overlays/lightbox.tsx'
 import { chatLanguage, clearChat, loadHistory, openChat, useChat } from './chat-state.ts'
+import { useHasTeam } from './composer/agent-choice.tsx'
 import { attachFiles } from './composer/attach-files.ts'
 import { Composer } from './composer/composer.tsx'
 import { send } from './composer/send-draft.ts'
 import { DrawerButtons } from './drawers.tsx'
 import { QuickPrompts } from './quick-prompts.tsx'
+import { Roster } from './runs/roster.tsx'
 import { Thread } from './thread.tsx'
 
 /** The Chat screen: the conversation with the assistant, with a field for the next message. */
@@ -58,6 +61,7 @@ function useSentFromElsewhere() {
 }
 
 function Header() {
+  const hasTeam = useHasTeam()
   return (
     <header className="flex items-center gap-3 border-b border-line px-6 py-3">
       <BotAvatar size={38} />
@@ -67,6 +71,7 @@ function Header() {
           Your personal assistant — schedules, quick answers, and your connected tools.
         </p>
       </div>
+      {hasTeam && canAskAgents && <Roster />}
       <DrawerButtons />
       <ClearButton />
     </header>

@@ -36,7 +36,8 @@ async function open() {
 test('the history is loaded once, and new or changed messages appear by themselves', async () => {
   await open()
   await open()
-  expect(core.asked).toEqual(['bot:running', 'bot:history'])
+  const asked = core.asked.filter((channel) => channel.startsWith('bot:'))
+  expect(asked).toEqual(['bot:running', 'bot:history'])
   core.push('bot:done', { message: { role: 'system', content: '⏰ Tea', ts: 3 } })
   core.push('bot:edited', { ts: 2, content: 'At ten.' })
   expect(said()).toEqual(['When does it start?', 'At ten.', '⏰ Tea'])

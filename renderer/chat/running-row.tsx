@@ -1,10 +1,11 @@
 import type { RunningTurn } from '../../src/shared/contract/chat.ts'
 import { useNow } from '../ui/behaviour/use-now.ts'
 import { AssistantName } from './assistant-row.tsx'
+import { workedFor } from './worked-time.ts'
 
 const SECOND_MS = 1000
 /** The time is shown only if an answer takes longer than this. */
-const SHOWN_FROM_S = 3
+const SHOWN_FROM_MS = 3000
 
 /**
  * Shows what the assistant is doing. `turn` is null until the core has received the message. The row is as high as an answer of
@@ -22,17 +23,12 @@ export function RunningRow({ turn }: { turn: RunningTurn | null }) {
 }
 
 function WorkingTimer({ startedAt }: { startedAt: number }) {
-  const now = useNow(SECOND_MS).getTime()
-  const seconds = Math.floor((now - startedAt) / SECOND_MS)
+  const worked = useNow(SECOND_MS).getTime() - startedAt
   return (
-    seconds >= SHOWN_FROM_S && (
-      <span className="text-sm font-normal text-faint tabular-nums">{workedFor(seconds)}</span>
+    worked >= SHOWN_FROM_MS && (
+      <span className="text-sm font-normal text-faint tabular-nums">{workedFor(worked)}</span>
     )
   )
-}
-
-function workedFor(seconds: number): string {
-  return seconds < 60 ? `${seconds}s` : `${Math.floor(seconds / 60)}m ${seconds % 60}s`
 }
 
 function ThinkingDots() {

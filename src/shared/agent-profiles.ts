@@ -16,6 +16,8 @@ interface AgentProfile {
   command: string
   /** The word that follows "@" in a message. */
   mention: string
+  /** What the user types in a terminal to install the agent, as its maker publishes it. */
+  install: string
   /** What the user types in a terminal to sign the agent in. */
   login: string
   /** What the user must have before they install the agent. */
@@ -30,6 +32,7 @@ export const AGENT_PROFILES: Record<AgentId, AgentProfile> = {
     tagline: { en: 'Code, repositories, files and deep research', zh: '代码、仓库、文件和深度研究' },
     command: 'claude',
     mention: 'claude',
+    install: 'curl -fsSL https://claude.ai/install.sh | bash',
     login: 'claude',
     needs: {
       en: 'A Claude Pro or Max subscription (or an API key)',
@@ -44,6 +47,7 @@ export const AGENT_PROFILES: Record<AgentId, AgentProfile> = {
     tagline: { en: 'Research, the web and files', zh: '研究、网页与文件' },
     command: 'agy',
     mention: 'antigravity',
+    install: 'curl -fsSL https://antigravity.google/cli/install.sh | bash',
     login: 'agy',
     needs: { en: 'A Google account', zh: 'Google 账号' },
   },
@@ -54,6 +58,7 @@ export const AGENT_PROFILES: Record<AgentId, AgentProfile> = {
     tagline: { en: 'Code and data tasks', zh: '代码与数据任务' },
     command: 'codex',
     mention: 'codex',
+    install: 'npm install -g @openai/codex',
     login: 'codex login',
     needs: {
       en: 'Node.js, and a ChatGPT Plus, Pro or Team account (or an API key)',
@@ -67,6 +72,7 @@ export const AGENT_PROFILES: Record<AgentId, AgentProfile> = {
     tagline: { en: 'Code tasks', zh: '代码任务' },
     command: 'cursor-agent',
     mention: 'cursor',
+    install: 'curl https://cursor.com/install -fsS | bash',
     login: 'cursor-agent login',
     needs: { en: 'A Cursor account', zh: 'Cursor 账号' },
   },
@@ -76,10 +82,7 @@ export function isAgentId(value: unknown): value is AgentId {
   return typeof value === 'string' && Object.hasOwn(AGENT_PROFILES, value)
 }
 
-/**
- * The order in which people see the agents.
- * @awaited
- */
+/** The order in which people see the agents. */
 export const AGENT_ORDER: readonly AgentId[] = ['claude', 'codex', 'gemini', 'cursor']
 
 export function agentDisplayName(id: AgentId): string {
@@ -95,9 +98,7 @@ export interface AgentCondition {
   why?: 'retired' | 'broken'
 }
 
-/**
- * Why an agent can't take work now, and what helps; empty when it can.
- */
+/** Why an agent can't take work now, and what helps; empty when it can. */
 export function agentStateLine(id: AgentId, condition: AgentCondition, language: InterfaceLanguage): string {
   const { command } = AGENT_PROFILES[id]
   const lines: Record<AgentCondition['state'], Texts> = {

@@ -27,11 +27,12 @@ const RUN_ERRORS = {
 
 export type RunErrorCode = keyof typeof RUN_ERRORS
 
+/** @awaited */
 export function runError(code: RunErrorCode): Error {
   return new Error(`run:${code}`)
 }
 
-/** Returns the text for the message of such an error, or null if it is another error. @awaited */
+/** Returns the text for the message of such an error, or null if it is another error. */
 export function runErrorText(message: string, language: InterfaceLanguage): string | null {
   const code = /(?:^|[\s:])run:([a-z_]+)$/.exec(message.trim())?.[1]
   return code && Object.hasOwn(RUN_ERRORS, code) ? RUN_ERRORS[code as RunErrorCode][language] : null

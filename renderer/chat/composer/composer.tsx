@@ -3,58 +3,86 @@
 import { Image, Square } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { DOC_ACCEPT, DOC_FORMATS_LABEL } from '../../../src/shared/documents.ts'
+import { canAskAgents, followAgents, useAgents, useReadyAgents } from '../../agents/known-agents.ts'
 import { Button } from '../../ui/button.tsx'
 import { putCaret } from '../../ui/fields/put-caret.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { onImagesPasted } from '../../ui/image-files.ts'
-import { cancelTurn, changeDraft, newestOwnRow, useChat } from '../chat-state.ts'
+import { cancelTurn, changeDraft, chatLanguage, newestOwnRow, useChat } from '../chat-state.ts'
+import { AgentChips, ModeSwitch, useHasTeam } from './agent-choice.tsx'
 import { attachFiles } from './attach-files.ts'
 import { Attachments } from './attachments.tsx'
+import { messageField } from './insert-mention.ts'
+import { useMentions } from './mention-menu.tsx'
 import { sendDraft } from './send-draft.ts'
+
+const MENTION_HINT = {
+  en: 'Message Ombrel — @ a teammate to hand it a task. Enter to send, Shift+Enter for a new line',
+  zh: '给 Ombrel 发消息 — @ 队友把活交给它；Enter 发送，Shift+Enter 换行',
+}
+const CARET_KEYS = ['ArrowLeft', 'ArrowRight', 'Home', 'End']
 
 export function Composer() {
   const draft = useChat((chat) => chat.draft)
   const isRunning = useChat(({ turn }) => turn !== null)
-  const box = useRef<HTMLTextAreaElement>(null)
   const hasAttachments = draft.images.length + draft.coming.length + draft.files.length > 0
   const hasText = draft.text.trim() !== ''
 
   const newestOwn = useChat(newestOwnRow)
+  const hasTeam = useHasTeam()
+  const hasAgents = useAgents(({ agents }) => agents?.some(({ found }) => found) ?? false) && canAskAgents
+  const mentions = useMentions(hasAgents && hasTeam)
+  const mayMention = useReadyAgents().length > 0 && canAskAgents && hasTeam
+  const language = useChat(chatLanguage)
+  useEffect(followAgents, [])
 
   // The field gets the focus when the chat opens and after each message, also one that was sent with a button.
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs again after each message
-  useEffect(() => putCaret(box.current!), [newestOwn])
+  useEffect(() => putCaret(messageField.current!), [newestOwn])
 
-  function sendOnEnter(event: KeyboardEvent) {
-    if (event.key !== 'Enter' || event.shiftKey) return
-    event.preventDefault()
-    sendDraft()
+  function press(event: KeyboardEvent) {
+    const isTaken = mentions.takeKey(event)
+    const sends = !isTaken && event.key === 'Enter' && !event.shiftKey
+    if (isTaken || sends) event.preventDefault()
+    if (sends) sendDraft()
   }
 
   function cancel() {
     cancelTurn()
-    box.current!.focus()
+    messageField.current!.focus()
   }
 
   return (
-    <div className="rounded-xl border border-line bg-card shadow-card transition-colors focus-within:border-ink/35">
+    <div className="relative rounded-xl border border-line bg-card shadow-card transition-colors focus-within:border-ink/35">
       {hasAttachments && <Attachments {...draft} />}
+      {mentions.menu}
       <textarea
-        ref={box}
+        {...mentions.fieldProps}
+        ref={messageField}
         aria-label="Message"
         placeholder={
           hasAttachments
             ? 'Ask something about the attachment — a message is required to send'
-            : 'Message Ombrel — Enter to send, Shift+Enter for a new line'
+            : mayMention
+              ? MENTION_HINT[language]
+              : 'Message Ombrel — Enter to send, Shift+Enter for a new line'
         }
         rows={2}
         value={draft.text}
-        onChange={(event) => changeDraft({ text: event.target.value })}
-        onKeyDown={sendOnEnter}
+        onChange={(event) => {
+          changeDraft({ text: event.target.value })
+          mentions.look()
+        }}
+        onKeyDown={press}
+        onKeyUp={({ key }) => CARET_KEYS.includes(key) && mentions.look()}
+        onClick={mentions.look}
+        onBlur={mentions.close}
         onPaste={takePictures}
         className="field-sizing-content block max-h-60 mt-2.5 min-h-12 w-full resize-none bg-transparent px-3.5 text-read text-ink outline-none"
       />
+      {hasAgents && <AgentChips />}
       <div className="flex items-center gap-2 px-2 pt-1 pb-2">
+        {hasAgents && <ModeSwitch />}
         <AttachButton />
         <span className="min-w-0 flex-1 truncate text-right text-sm text-muted">
           {hasAttachments && !hasText && 'Add a message to send the attachment'}

@@ -14,6 +14,7 @@ import {
   useChat,
 } from '../chat-state.ts'
 import { NOT_SENT } from '../kept-messages.ts'
+import { choiceForMessage } from './agent-choice.tsx'
 import { tellLeftOut } from './attach-files.ts'
 
 /** Sends the message that the user has written, and clears the field for the next one. */
@@ -30,6 +31,7 @@ export async function send({ text, images = [], coming = [], files = [] }: Parti
   if (!content) return
   // The time stamps of the core are whole numbers, so the fraction keeps this one different from all of them.
   const ownTs = Date.now() + Math.random()
+  const choice = choiceForMessage()
   const row: ChatRow = { role: 'user', content, ts: ownTs, ownTs, files, isSending: true }
   addRow(images.length > 0 ? { ...row, images } : row)
   try {
@@ -40,6 +42,7 @@ export async function send({ text, images = [], coming = [], files = [] }: Parti
       text: content,
       ...(pictures.length > 0 && { images: pictures }),
       ...(files.length > 0 && { files: files.map(({ name, path }) => ({ name, path })) }),
+      ...choice,
     })
     changeRow(ownTs, { ts, files: kept, isSending: false })
     // The core leaves out what it can't read, such as a folder or a file that was moved away.

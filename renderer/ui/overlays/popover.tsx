@@ -22,6 +22,7 @@ export function Popover({ label, trigger, onOpen, align = 'start', className, ch
       <Parts.Portal>
         <Parts.Content
           aria-label={label}
+          onCloseAutoFocus={keepMovedFocus}
           align={align}
           sideOffset={4}
           collisionPadding={8}
@@ -36,4 +37,14 @@ export function Popover({ label, trigger, onOpen, align = 'start', className, ch
       </Parts.Portal>
     </Parts.Root>
   )
+}
+
+/** A button of the panel may have put the focus into a field, which keeps it then. */
+function keepMovedFocus(event: Event) {
+  if (document.activeElement !== document.body) event.preventDefault()
+}
+
+/** Closes the panel around it when the button inside is pressed. */
+export function PopoverClose({ children }: { children: ReactElement }) {
+  return <Parts.Close asChild>{children}</Parts.Close>
 }

@@ -104,10 +104,9 @@ export function usable(id: string): McpServerConfig {
 
 /** Makes a connection the one that all calls to this server use. */
 export function install(id: string, connection: LiveConnection): void {
-  const { client, transportKind, tools } = connection
-  // Some servers end as soon as they have listed their tools. The next call then starts them again.
-  if (client.transport) live.set(id, connection)
+  live.set(id, connection)
   failed.delete(id)
+  const { client, transportKind, tools } = connection
   let hasComplained = false
   client.onclose = () => {
     if (live.get(id) === connection) live.delete(id)

@@ -8,6 +8,9 @@ export const requestsToCome = [
   'home:captureStats',
   // assistant, memory and workspaces
   'bot:mood',
+  'workspaces:undoRun',
+  'workspaces:runDiff',
+  'workspaces:adoptRun',
   // to-dos, schedules and approvals
   'bot:scheduleOpenFolder',
   // tools, connections and Google Workspace

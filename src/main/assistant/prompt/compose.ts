@@ -3,7 +3,6 @@
 
 import type { ChatMessage } from '../../../shared/contract/assistant.ts'
 import type { BotMessage } from '../../../shared/contract/chat.ts'
-import { hasAnyAgent } from '../../agents/find-agents.ts'
 import { getAssistantSettings } from '../assistant-settings.ts'
 import { langLine } from '../reply-language.ts'
 import { askedTogether, newestWith } from '../still-attached.ts'
@@ -45,7 +44,7 @@ export async function composePrompt(
   }
   const persona = personaText(getAssistantSettings(), familiarity())
   return [
-    { role: 'system', content: instructions(persona, { remembers: isMessage, hasAgents: hasAnyAgent() }) },
+    { role: 'system', content: instructions(persona, { remembers: isMessage }) },
     ...windowMessages(windowHistory(shortenOldBriefs(rows)), attached),
     contextMessage(...parts, ...notes, langLine(turn.language)),
   ]

@@ -1,7 +1,6 @@
 // The list of the assistant's tools. Its order never changes, since the server caches the beginning of each request,
 // which contains the tools.
 
-import { delegateToAgent } from './delegate.ts'
 import { followUp } from './follow-up.ts'
 import { addFileToKnowledge, saveToKnowledge } from './knowledge-tools.ts'
 import { lunarCalendar } from './lunar-calendar.ts'
@@ -35,7 +34,6 @@ export const TOOLS: readonly Tool[] = [
   scheduleTask,
   discoverSkills,
   callSkill,
-  delegateToAgent,
   addTodoTool,
   completeTodo,
   listTodosTool,

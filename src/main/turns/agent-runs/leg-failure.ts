@@ -28,6 +28,7 @@ export function isOutOfQuota(error: unknown): boolean {
   return error instanceof AgentUnavailable && error.problem.kind === 'quota'
 }
 
+/** @awaited */
 export const FOLDER_MISSING = 'workspace folder missing'
 
 export interface LegFailure {
@@ -46,16 +47,17 @@ export function legFailure(
   const language = languageOfText(asked)
   const { reason, handOver = '' } = reasonOf(error, agent, workspace)
   const why = textIn(language, reason)
-  const condition = error instanceof AgentUnavailable && conditionAfter(error.problem)
+  const condition = error instanceof AgentUnavailable && CONDITIONS[error.problem.kind]
   return {
     cardLine: condition ? agentStateLine(agent, condition, language) : why.replace(/[.。]$/, ''),
     note: `${why}${handOver && textIn(language, handOver)}\n\n`,
   }
 }
 
-function conditionAfter(problem: AgentProblem): AgentCondition {
-  if (problem.kind === 'quota') return { state: 'quota', resumesAt: problem.resetsAt ?? undefined }
-  return { state: problem.kind === 'login' ? 'needs_login' : 'unsupported' }
+const CONDITIONS: Record<AgentProblem['kind'], AgentCondition> = {
+  login: { state: 'needs_login' },
+  quota: { state: 'quota' },
+  outdated: { state: 'unsupported' },
 }
 
 interface Reason {

@@ -1,0 +1,87 @@
+// The user's choice of who answers: the assistant decides by itself ("Auto"), or a coding agent does the work ("Agent").
+
+import { create } from 'zustand'
+import { AGENT_PROFILES, type AgentId, agentStateLine } from '../../../src/shared/agent-profiles.ts'
+import type { AgentChoice } from '../../../src/shared/contract/chat.ts'
+import { AgentAvatar } from '../../agents/agent-avatar.tsx'
+import { useAgents } from '../../agents/known-agents.ts'
+import { assistantSettings } from '../../app/assistant-settings.ts'
+import { Button } from '../../ui/button.tsx'
+import { Segments } from '../../ui/segments.tsx'
+import { chatLanguage, useChat } from '../chat-state.ts'
+
+const useChoice = create<{ mode: 'auto' | 'agent'; agentId: AgentId | null }>(() => ({
+  mode: 'auto',
+  agentId: null,
+}))
+
+/** With a team, the user names agents in the message. Without one, they choose one of them here. */
+export const useHasTeam = () => assistantSettings.use(({ settings }) => settings?.agentTeam !== false)
+const hasTeam = () => assistantSettings.use.getState().settings?.agentTeam !== false
+
+/** Returns what belongs to the next message. */
+export function choiceForMessage(): AgentChoice {
+  const { mode } = useChoice.getState()
+  if (mode === 'auto') return {}
+  return { mode, ...(!hasTeam() && { agentId: readyChoice() }) }
+}
+
+/** Returns the chosen agent, or the first one that can take work if the chosen one can't. */
+function readyChoice(): AgentId | undefined {
+  const ready = (useAgents.getState().agents ?? []).filter(({ state }) => state === 'ready')
+  return (ready.find(({ id }) => id === useChoice.getState().agentId) ?? ready[0])?.id
+}
+
+const MODES = [
+  { value: 'auto', label: 'Auto' },
+  { value: 'agent', label: 'Agent' },
+] as const
+
+export function ModeSwitch() {
+  const mode = useChoice((choice) => choice.mode)
+  return (
+    <Segments
+      label="Who answers"
+      value={mode}
+      options={MODES}
+      onChange={(next) => useChoice.setState({ mode: next })}
+      className="shrink-0"
+    />
+  )
+}
+
+/** The agents to choose from, if the message doesn't name them. */
+export function AgentChips() {
+  const isShown = useChoice(({ mode }) => mode === 'agent')
+  const agents = useAgents((known) => known.agents)
+  const language = useChat(chatLanguage)
+  // Draws the marks again when the user has chosen.
+  useChoice()
+  const chosen = readyChoice()
+  const isTeam = useHasTeam()
+  if (!isShown || isTeam || !agents) return null
+  return (
+    <div className="flex flex-wrap gap-1.5 px-3 pt-1.5">
+      {agents
+        .filter(({ found }) => found)
+        .map((agent) => {
+          const { id, state } = agent
+          const why = agentStateLine(id, agent, language)
+          return (
+            <Button
+              key={id}
+              size="sm"
+              variant={id === chosen ? 'secondary' : 'quiet'}
+              aria-pressed={id === chosen}
+              disabled={state !== 'ready'}
+              title={why || undefined}
+              icon={<AgentAvatar id={id} size={16} />}
+              onClick={() => useChoice.setState({ agentId: id })}
+            >
+              {AGENT_PROFILES[id].name + (why && ` · ${why.split(/ — |，/)[0]}`)}
+            </Button>
+          )
+        })}
+    </div>
+  )
+}

@@ -1,0 +1,177 @@
+// The card that shows what a coding agent is doing, and afterwards what it has changed. The core keeps it up to date.
+
+import { Square } from 'lucide-react'
+import { useState } from 'react'
+import { AGENT_PROFILES } from '../../../src/shared/agent-profiles.ts'
+import type { AgentRun } from '../../../src/shared/contract/chat.ts'
+import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
+import { AgentAvatar } from '../../agents/agent-avatar.tsx'
+import { useReadyAgents } from '../../agents/known-agents.ts'
+import { Markdown } from '../../markdown/markdown.tsx'
+import { ombrel } from '../../ombrel.ts'
+import { useNow } from '../../ui/behaviour/use-now.ts'
+import { Button } from '../../ui/button.tsx'
+import { Chip } from '../../ui/chip.tsx'
+import { classes } from '../../ui/classes.ts'
+import { canAskAgentAgain, cancelTurn } from '../chat-state.ts'
+import { send } from '../composer/send-draft.ts'
+import { workedFor } from '../worked-time.ts'
+import { RunChanges } from './run-changes.tsx'
+import { RUN_TEXTS } from './run-texts.ts'
+
+const SHOWN_STEPS = 4
+const SECOND_MS = 1000
+
+interface RunProps {
+  run: AgentRun
+  language: InterfaceLanguage
+}
+
+export function RunCard({ run, language }: RunProps) {
+  const { agent, state, steps, changes, workspace, output, error } = run
+  const [isResultShown, setResultShown] = useState(false)
+  const texts = RUN_TEXTS[language]
+  const hasResult = state !== 'running' && Boolean(output?.trim())
+  const { name, color } = AGENT_PROFILES[agent]
+  return (
+    <section
+      aria-label={name}
+      lang={language}
+      // The ink keeps a dark colour visible on a dark background.
+      style={{ borderLeftColor: `color-mix(in srgb, ${color} 70%, rgb(var(--c-ink)))` }}
+      className="mt-3 flex flex-col gap-2.5 rounded-lg border border-l-3 border-line bg-card px-3.5 py-3 text-base"
+    >
+      <header className="flex flex-wrap items-center gap-x-2 gap-y-1.5">
+        <Heading run={run} language={language} />
+        <span className="ml-auto flex flex-wrap gap-1.5">
+          {hasResult && (
+            <Button
+              size="sm"
+              variant="quiet"
+              aria-expanded={isResultShown}
+              onClick={() => setResultShown(!isResultShown)}
+            >
+              {isResultShown ? texts.hideResult : texts.showResult}
+            </Button>
+          )}
+          {state === 'running' && (
+            <Button size="sm" icon={<Square size={9} fill="currentColor" aria-hidden />} onClick={cancelTurn}>
+              {texts.stop}
+            </Button>
+          )}
+        </span>
+      </header>
+      {steps.length > 0 && <Steps steps={steps} language={language} />}
+      {hasResult && isResultShown && (
+        <div className="border-t border-line pt-2.5">
+          <Markdown content={output!} />
+          {run.outputTruncated && <p className="mt-2 text-sm text-muted">{texts.cut}</p>}
+        </div>
+      )}
+      {changes && changes.length > 0 && <RunChanges run={run} language={language} />}
+      {workspace && state === 'done' && changes?.length === 0 && (
+        <p className="text-muted">{texts.noChanges}</p>
+      )}
+      {state === 'failed' && <Failure error={error} logPath={run.logPath} language={language} />}
+      <OtherWays run={run} language={language} />
+    </section>
+  )
+}
+
+function Heading({ run, language }: RunProps) {
+  const { agent, role, state, note, copy, workspace } = run
+  const texts = RUN_TEXTS[language]
+  const place = copy && (copy.adopted ? texts.adopted : copy.missing ? texts.copyGone : texts.inCopy)
+  return (
+    <>
+      <AgentAvatar id={agent} size={20} className={classes(state === 'running' && 'animate-breathe')} />
+      <span className="font-medium text-ink">{AGENT_PROFILES[agent].name}</span>
+      {role && texts.roles[role] && <Chip>{texts.roles[role]}</Chip>}
+      <span className="min-w-0 wrap-anywhere text-muted">
+        <span className={classes(state === 'failed' && 'text-danger')}>{texts.states[state]}</span>
+        {note && ` · ${note}`}
+        {place && <span title={place === texts.inCopy ? texts.copyKept : undefined}> · {place}</span>}
+        {workspace && ` · ${texts.inFolder(workspace.name)}`}
+      </span>
+      <Elapsed run={run} />
+    </>
+  )
+}
+
+function Elapsed({ run: { startedAt, endedAt, state } }: Pick<RunProps, 'run'>) {
+  if (state === 'running') return <RunningTime startedAt={startedAt} />
+  // Nobody knows when an interrupted run has ended.
+  return endedAt !== undefined && <Time ms={endedAt - startedAt} />
+}
+
+function RunningTime({ startedAt }: { startedAt: number }) {
+  return <Time ms={useNow(SECOND_MS).getTime() - startedAt} />
+}
+
+const Time = ({ ms }: { ms: number }) => (
+  <span className="text-sm text-faint tabular-nums">{workedFor(ms)}</span>
+)
+
+function Steps({ steps, language }: { steps: string[]; language: InterfaceLanguage }) {
+  const [isWhole, setWhole] = useState(false)
+  const hidden = isWhole ? 0 : Math.max(0, steps.length - SHOWN_STEPS)
+  return (
+    <div className="text-muted">
+      {hidden > 0 && (
+        <Button size="sm" variant="quiet" className="-ml-2" onClick={() => setWhole(true)}>
+          {RUN_TEXTS[language].earlierSteps(hidden)}
+        </Button>
+      )}
+      <ul className="flex flex-col gap-0.5">
+        {steps.slice(hidden).map((step, at) => (
+          <li
+            // biome-ignore lint/suspicious/noArrayIndexKey: an agent may do the same step twice
+            key={hidden + at}
+            title={step}
+            className="truncate before:mr-1.5 before:text-faint before:content-['•']"
+          >
+            {step}
+          </li>
+        ))}
+      </ul>
+    </div>
+  )
+}
+
+function Failure({
+  error,
+  logPath,
+  language,
+}: Pick<AgentRun, 'error' | 'logPath'> & { language: InterfaceLanguage }) {
+  return (
+    <p className="flex flex-wrap items-center gap-x-2 gap-y-1 wrap-anywhere text-ink">
+      {error}
+      {logPath && (
+        <Button size="sm" variant="quiet" onClick={() => void ombrel.bot.revealLog(logPath).catch(() => {})}>
+          {RUN_TEXTS[language].showLog}
+        </Button>
+      )}
+    </p>
+  )
+}
+
+/** Lets the user give a task that wasn't done to the same agent or to another one. A member of a team can't be asked alone. */
+function OtherWays({ run, language }: RunProps) {
+  const { agent, task } = run
+  const other = useReadyAgents().find((id) => id !== agent)
+  if (!canAskAgentAgain({ run })) return null
+  const texts = RUN_TEXTS[language]
+  const ask = (id: typeof agent) => void send({ text: `@${AGENT_PROFILES[id].mention} ${task}` })
+  return (
+    <div className="flex flex-wrap gap-1.5">
+      <Button size="sm" onClick={() => ask(agent)}>
+        {texts.tryAgain}
+      </Button>
+      {other && (
+        <Button size="sm" onClick={() => ask(other)}>
+          {texts.handTo(AGENT_PROFILES[other].name)}
+        </Button>
+      )}
+    </div>
+  )
+}

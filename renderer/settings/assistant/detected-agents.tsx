@@ -1,0 +1,60 @@
+import { useEffect } from 'react'
+import { AGENT_PROFILES, agentStateLine } from '../../../src/shared/agent-profiles.ts'
+import type { AgentHealth } from '../../../src/shared/contract/agents.ts'
+import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
+import { AgentSetup } from '../../agents/agent-setup.tsx'
+import { CheckAgain } from '../../agents/check-again.tsx'
+import { followAgents, useAgents } from '../../agents/known-agents.ts'
+import { StateDot } from '../../agents/state-dot.tsx'
+import { useLanguage } from '../../app/interface-language.ts'
+import { SettingRow } from '../../ui/setting-row.tsx'
+
+const TEXTS = {
+  en: { title: 'Detected on this Mac', detecting: 'Detecting…', missing: 'not installed' },
+  zh: { title: '这台电脑上找到的', detecting: '检测中…', missing: '未安装' },
+}
+
+/** The coding agents that Ombrel has found, with help for those that can't work yet. */
+export function DetectedAgents() {
+  const language = useLanguage()
+  const texts = TEXTS[language]
+  const agents = useAgents((known) => known.agents)
+  useEffect(followAgents, [])
+  return (
+    <SettingRow
+      title={texts.title}
+      subtitle={agents ? undefined : texts.detecting}
+      below={
+        agents && (
+          <ul className="mt-1 flex flex-col gap-2.5">
+            {agents.map((agent) => (
+              <DetectedAgent key={agent.id} agent={agent} language={language} />
+            ))}
+          </ul>
+        )
+      }
+    >
+      <CheckAgain language={language} />
+    </SettingRow>
+  )
+}
+
+function DetectedAgent({ agent, language }: { agent: AgentHealth; language: InterfaceLanguage }) {
+  const { id, found, state, version, path } = agent
+  const about = found ? agentStateLine(id, agent, language) || path : TEXTS[language].missing
+  return (
+    <li className="flex flex-col gap-1.5">
+      <p className="flex items-center gap-2">
+        <StateDot state={state} />
+        <span className="shrink-0 text-ink">{AGENT_PROFILES[id].name}</span>
+        {version && <span className="shrink-0 text-sm text-faint">v{version}</span>}
+        <span title={path} className="min-w-0 truncate text-sm text-muted">
+          {about}
+        </span>
+      </p>
+      <div className="pl-3.5 empty:hidden">
+        <AgentSetup id={id} condition={agent} language={language} />
+      </div>
+    </li>
+  )
+}
