@@ -15,7 +15,8 @@ export default defineConfig({
           setupFiles: ['src/testing/patience.ts'],
           include: ['{src,bridge,renderer,stand-ins,scripts}/**/*.test.{ts,tsx}'],
           // Local time is part of many rules; tests that need another zone set it themselves.
-          env: { TZ: 'UTC' },
+          // The developer's own coding agents must never be run.
+          env: { TZ: 'UTC', OMBREL_AGENTS: '/no-agents' },
         },
       },
       {

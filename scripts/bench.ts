@@ -19,6 +19,7 @@ import { measureRoundTrip } from './bench/round-trip.ts'
 import { measureSearch } from './bench/search.ts'
 import { measureStart } from './bench/start.ts'
 import { startSubject } from './bench/subject.ts'
+import { measureToolCalls } from './bench/tool-calls.ts'
 import { measureToolList } from './bench/tool-list.ts'
 import { measureWindowSizes } from './bench/window-sizes.ts'
 import { measureYears } from './bench/years-of-use.ts'
@@ -42,6 +43,7 @@ const MEASUREMENTS = {
   chat: measureChat,
   prompt: measurePrompt,
   tools: measureToolList,
+  calls: measureToolCalls,
   years: measureYears,
 }
 

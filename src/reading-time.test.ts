@@ -42,7 +42,7 @@ import { friendlyError, readAnswer, refusal } from './main/calendar/calendar-ans
 import { escapeMarkdown } from './main/chat/escape-markdown.ts'
 import { isUnwelcome } from './main/chat/unwelcome-words.ts'
 import { withoutSecrets } from './main/connections/blank-secrets.ts'
-import { externalToolWrites, isPlainToolName } from './main/connections/tool-kind.ts'
+import { classifyExternalTool, isPlainToolName } from './main/connections/tool-kind.ts'
 import { nearestNames, toolDetails, toolListing } from './main/connections/tool-listing.ts'
 import { renderToolResult } from './main/connections/tool-result.ts'
 import { dialogueOf, previewOf } from './main/documents/ai-chats/dialogue.ts'
@@ -117,6 +117,7 @@ import { parsePlan } from './main/turns/agent-runs/read-plan.ts'
 import { stepLegText } from './main/turns/agent-runs/step-text.ts'
 import { bannerText } from './main/turns/background/result-banner.ts'
 import { fixNameTypos } from './main/turns/routing/agent-names.ts'
+import { looksAgentish } from './main/turns/routing/agent-work.ts'
 import { isWriteAsk } from './main/turns/routing/ask-words.ts'
 import { askedAgents, plannerNeeded } from './main/turns/routing/asked-agents.ts'
 import { parseMentions, stripBareLead } from './main/turns/routing/mentions.ts'
@@ -566,9 +567,12 @@ describe('no text takes long to read as', () => {
       withoutSecrets(text, [text, `Bearer ${text}`, 'aaaaaa']),
     ],
     'a call of a tool': (text) => [
-      externalToolWrites({ name: text }),
+      classifyExternalTool({ name: text }),
       ...['', 'https:', 'update ', 'update a ', 'create ', 'grant ', 'mutation ', '/*', '--'].map((opening) =>
-        externalToolWrites({ name: 'query', host: 'a.example' }, { url: `${opening}${text}`, [text]: text }),
+        classifyExternalTool(
+          { name: 'query', host: 'a.example' },
+          { url: `${opening}${text}`, [text]: text },
+        ),
       ),
     ],
     'a message that may be meant for coding agents': (text) => [
@@ -578,6 +582,8 @@ describe('no text takes long to read as', () => {
       isWriteAsk(text),
       isScheduleAsk(text, [text]),
       plannerNeeded(text, []),
+      looksAgentish(text),
+      looksAgentish(`分析 ${text}`),
     ],
     'a message with names of coding agents': (text) => [
       ...[`claude ${text} codex ${text}`, text.replaceAll(' ', ' @claude 看 codex ')].map((named) => [

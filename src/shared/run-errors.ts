@@ -27,7 +27,6 @@ const RUN_ERRORS = {
 
 export type RunErrorCode = keyof typeof RUN_ERRORS
 
-/** @awaited */
 export function runError(code: RunErrorCode): Error {
   return new Error(`run:${code}`)
 }

@@ -1,7 +1,11 @@
 import { existsSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { beforeEach, vi } from 'vitest'
 import { writeProgram } from './mac.ts'
+
+// Other tests find no agents at all.
+beforeEach(() => void vi.stubEnv('OMBREL_AGENTS', undefined))
 
 /** Installs a shell script as a command-line agent. Use it with `useFreshHome`. */
 export function writeAgent(command: string, script: string): void {

@@ -88,7 +88,8 @@ const TEXTS = [
   '\n\n\n',
   'ä'.normalize('NFD'),
 ]
-const MODES = [0o644, 0o644, 0o755, 0o600, 0o444, 0o000]
+const MODES = [0o644, 0o644, 0o755, 0o600, 0o444]
+const FOLDER_MODES = [0o755, 0o700, 0o555]
 const HUGE_BYTES = 50 * 1024 * 1024 + 1
 
 /** Fills a folder. Some links lead to `outside`, which nobody may change through them. */
@@ -102,7 +103,7 @@ function add(root: string, outside: string, random: Chance): void {
     if (!lstatSync(dirname(path), { throwIfNoEntry: false })) mkdirSync(dirname(path), { recursive: true })
     if (dirname(path) !== root && !isRealFolder(root, dirname(path))) return
     const kind = random.below(10)
-    if (kind === 0) mkdirSync(path)
+    if (kind === 0) mkdirSync(path, random.of(FOLDER_MODES))
     else if (kind < 3)
       symlinkSync(
         random.of(['nowhere', '../a', '.', outside, join(outside, 'file'), root, join(root, 'a')]),
@@ -143,7 +144,7 @@ function workOnce(root: string, outside: string, random: Chance): void {
     () => replaceWith((place) => symlinkSync(random.of([outside, '..', 'a']), place)),
     () => replaceWith((place) => writeFileSync(place, 'in its place')),
     () => replaceWith((place) => mkdirSync(place)),
-    () => isFile && chmodSync(path, random.of(MODES)),
+    () => chmodSync(path, random.of(isFile ? [...MODES, 0o000] : FOLDER_MODES)),
     () => editFile(path, random),
     () => editFile(path, random),
   ]
@@ -157,8 +158,12 @@ function workOnce(root: string, outside: string, random: Chance): void {
 
 const remove = (path: string) => rmSync(path, { recursive: true, force: true })
 
-/** Changes the content of a file. The size or the time may stay as they were. */
+/** Changes the content of a file, unless it is closed. The size or the time may stay as they were. */
 export function editFile(path: string, random: Chance): void {
+  attempt(() => edit(path, random))
+}
+
+function edit(path: string, random: Chance): void {
   const stats = lstatSync(path, { throwIfNoEntry: false })
   if (!stats?.isFile()) return
   const content = stats.size > 1_000_000 ? '' : readFileSync(path, 'latin1')
@@ -167,12 +172,11 @@ export function editFile(path: string, random: Chance): void {
   if (random.below(3) === 0) utimesSync(path, stats.atimeMs / 1000, stats.mtimeMs / 1000)
 }
 
-function attempt(change: () => void): void {
+/** Does nothing if the name is taken, the folder is gone, or its permissions forbid the change. */
+export function attempt(change: () => unknown): void {
   try {
     change()
-  } catch {
-    // The name is taken, or the folder is gone.
-  }
+  } catch {}
 }
 
 /** Returns the paths of everything in a folder, without following links. */
@@ -196,8 +200,11 @@ export function contentOf(root: string): Map<string, string> {
 }
 
 function described(path: string, stats: ReturnType<typeof lstatSync>): string {
-  if (stats!.isDirectory()) return 'folder'
+  if (stats!.isDirectory()) return `folder ${(Number(stats!.mode) & 0o777).toString(8)}`
   if (stats!.isSymbolicLink()) return `link ${readlinkSync(path)}`
+  const mode = Number(stats!.mode) & 0o777
+  if (mode === 0) chmodSync(path, 0o400)
   const content = stats!.size > 1_000_000 ? `${stats!.size} bytes` : readFileSync(path, 'latin1')
-  return `file ${(Number(stats!.mode) & 0o777).toString(8)} ${content}`
+  if (mode === 0) chmodSync(path, mode)
+  return `file ${mode.toString(8)} ${content}`
 }

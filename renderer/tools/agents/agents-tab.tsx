@@ -16,14 +16,19 @@ export function AgentsTab() {
   const handoff = useApp((app) => app.handoff)
   useEffect(() => {
     void loadApps()
-    return clearNotes
+    // The user may come back from installing an application.
+    window.addEventListener('focus', loadApps)
+    return () => {
+      window.removeEventListener('focus', loadApps)
+      clearNotes()
+    }
   }, [])
   useConnectedForHandoff(handoff)
   return (
     <div className="mt-4">
       {handoff && apps ? <Handoff handoff={handoff} /> : <Introduction />}
       {apps ? (
-        <ul className="mt-4 grid grid-cols-2 items-start gap-3 max-sm:grid-cols-1">
+        <ul className="mt-4 grid grid-cols-2 gap-3 max-sm:grid-cols-1">
           {apps.map((app) => (
             <AppCard key={app.id} app={app} />
           ))}
@@ -59,9 +64,10 @@ function Handoff({ handoff }: { handoff: HandoffContext }) {
 
   async function finish() {
     if (!ready) return
-    const said = await handOver(ready, handoff.prompt)
-    useApp.getState().setToolsOpen(false)
-    showActionToast(said)
+    const { isCopied, said } = await handOver(ready, handoff.prompt)
+    // Without the prompt, the user has to try again.
+    if (isCopied) useApp.getState().setToolsOpen(false)
+    showActionToast(said, isCopied ? 'success' : 'error')
   }
 
   if (ready) {

@@ -72,16 +72,28 @@ export function pickConnected(apps: WiredApp[]): WiredApp | undefined {
   return connected.find((app) => app.recommended) ?? connected[0]
 }
 
-/** Copies a prompt and opens the application in which it is to be used. Returns what to tell the user. */
-export async function handOver({ id, name }: WiredApp, prompt: string): Promise<string> {
+/** Copies a prompt and opens the application in which it is to be used. `said` is what to tell the user. */
+export async function handOver(
+  { id, name }: WiredApp,
+  prompt: string,
+): Promise<{ isCopied: boolean; said: string }> {
   const isCopied = await ombrel.clipboard.write(prompt).then(
     () => true,
     () => false,
   )
-  const opened = await ombrel.assist.openAgent(id).catch(() => 'none')
-  if (!isCopied) return `${opened === 'opened' ? `${name} opened — c` : 'C'}ouldn't copy the prompt.`
-  if (opened === 'opened') return `${name} ready — starter prompt copied.`
-  return opened === 'cli'
-    ? `Starter prompt copied — paste it into a new ${name} session.`
-    : `Starter prompt copied — open ${name} and paste it there.`
+  const opened = await ombrel.assist.openAgent(id).catch(() => 'none' as const)
+  return { isCopied, said: isCopied ? COPIED[opened](name) : NOT_COPIED[opened](name) }
+}
+
+type Sentences = Record<'opened' | 'cli' | 'none', (name: string) => string>
+
+const COPIED: Sentences = {
+  opened: (name) => `${name} ready — starter prompt copied.`,
+  cli: (name) => `Starter prompt copied — paste it into a new ${name} session.`,
+  none: (name) => `Starter prompt copied — open ${name} and paste it there.`,
+}
+const NOT_COPIED: Sentences = {
+  opened: (name) => `${name} opened — couldn't copy the prompt.`,
+  cli: () => "Couldn't copy the prompt — try again.",
+  none: () => "Couldn't copy the prompt — try again.",
 }

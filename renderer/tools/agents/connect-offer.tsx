@@ -3,6 +3,7 @@
 import { Check, CircleAlert } from 'lucide-react'
 import { type FormEvent, useId, useState } from 'react'
 import type { WiredApp } from '../../../src/shared/contract/ai-apps.ts'
+import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
 import { CheckBox } from '../../ui/fields/check-box.tsx'
 import { Dialog } from '../../ui/overlays/dialog.tsx'
@@ -32,8 +33,8 @@ export function ConnectOffer({ agents, onClose }: { agents: WiredApp[]; onClose:
     if (isRunning || outcome) return
     markOffered()
     setRunning(true)
+    decline(offered.filter(({ id }) => !checked.has(id)))
     const notes = []
-    // One after the other, since some applications share their settings.
     for (const app of offered) if (checked.has(app.id)) notes.push(await changeApp(app, 'connect'))
     setRunning(false)
     const hasFailed = notes.some((note) => note?.isError)
@@ -44,6 +45,7 @@ export function ConnectOffer({ agents, onClose }: { agents: WiredApp[]; onClose:
 
   function close() {
     if (isRunning) return
+    if (!outcome) decline(offered)
     markOffered()
     onClose()
   }
@@ -94,6 +96,14 @@ export function ConnectOffer({ agents, onClose }: { agents: WiredApp[]; onClose:
   )
 }
 
+/**
+ * Keeps Ombrel from connecting these by itself at its next start. One that has an entry already, although a broken one, isn't
+ * concerned, and would lose it.
+ */
+function decline(apps: WiredApp[]): void {
+  for (const { name, stale } of apps) if (!stale) ombrel.agents.disconnect(name).catch(() => {})
+}
+
 interface OfferedAppProps {
   app: WiredApp
   isChecked: boolean
@@ -110,7 +120,7 @@ function OfferedApp({ app, isChecked, isLocked, onToggle }: OfferedAppProps) {
       <div className="flex items-center gap-2.5">
         <div className="min-w-0 flex-1">
           <CheckBox checked={isChecked} disabled={isLocked} onChange={onToggle}>
-            <span className="flex min-w-0 items-center gap-2.5">
+            <span className="-mt-0.75 flex min-w-0 items-center gap-2.5">
               <AppLogo id={app.id} name={app.name} size={26} />
               <span className="truncate text-ink">{app.name}</span>
             </span>

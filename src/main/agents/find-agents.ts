@@ -33,6 +33,11 @@ export async function detectAgents(refresh = false): Promise<AgentInfo[]> {
   return agents
 }
 
+/** Whether any agent is installed, as far as that is known without searching again. */
+export function hasAnyAgent(): boolean {
+  return detected?.some(({ found }) => found) ?? false
+}
+
 async function detectOne(id: AgentId): Promise<AgentInfo> {
   const name = agentDisplayName(id)
   for (const executable of executablesOf(id)) {

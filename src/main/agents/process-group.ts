@@ -3,7 +3,7 @@
 
 import { type ChildProcess, spawn } from 'node:child_process'
 import { delay } from '../foundation/delay.ts'
-import { tieToOmbrel } from './lifeline.ts'
+import { tieToOmbrel } from '../foundation/system/lifeline.ts'
 
 interface GroupOptions {
   folder: string

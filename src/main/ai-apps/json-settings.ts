@@ -58,6 +58,17 @@ function closeEmptyTable(text: string, table: string): string {
   return isEmpty ? `${text.slice(0, offset)}{}${text.slice(offset + length)}` : text
 }
 
+export function hasJsonTable(text: string, table: string): boolean {
+  return Boolean(text.trim() && readServers(text, table).member)
+}
+
+/** Returns the text without the table, unless something is in it. */
+export function removeEmptyTable(text: string, table: string): string {
+  const { root, member, servers } = readServers(text, table)
+  const isEmpty = member && servers && text.slice(servers.offset, servers.offset + servers.length) === '{}'
+  return isEmpty ? removeMember(text, root, member) : text
+}
+
 function untilUnchanged(current: string, change: (text: string) => string): string {
   let text = current
   for (let changes = 0; changes < MOST_CHANGES; changes++) {

@@ -162,7 +162,7 @@ test('generated files keep everything else, and get their bytes back', () => {
 
     // The text from before doesn't help once the file has changed. Then only an empty table is left behind.
     write(connected)
-    writeFileSync(copy, '{"older": 1}')
+    writeFileSync(copy, '{"mcpServers": {"older": {}}}')
     removeOwnEntry(file(), 'json')
     if (Object.keys(mcpServers ?? {}).length > 0) expect(read(), about).toBe(text)
     else expect(parsed(read()), about).toEqual({ ...others, mcpServers: {} })
@@ -184,6 +184,14 @@ test.each<[name: string, flavor: Flavor, text: string | Uint8Array, reason: stri
   }
   expect(readFileSync(file())).toEqual(Buffer.from(text))
   expect([statSync(file()).ino, files()]).toEqual([before.ino, ['mcp']])
+})
+
+test('a table that was made for the entry goes away with it, also when the application has written its file meanwhile', () => {
+  write('{\n  "starts": 1\n}\n')
+  addOwnEntry(file(), 'json')
+  write(`${JSON.stringify({ ...JSON.parse(read()), starts: 2, user: 'a' }, null, 2)}\n`)
+  removeOwnEntry(file(), 'json')
+  expect(read()).toBe('{\n  "starts": 2,\n  "user": "a"\n}\n')
 })
 
 test('an entry that starts something else is corrected where it stands', () => {

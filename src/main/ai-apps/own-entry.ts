@@ -7,7 +7,7 @@ import { onlyText, parsedJson, record, texts } from '../../shared/untrusted.ts'
 import { readText } from '../foundation/read-text.ts'
 import { OWN_SERVER, ownServerEntry } from '../service/supervision/service-binary.ts'
 import { fromHome } from './home-paths.ts'
-import { addJsonEntry, removeJsonEntry } from './json-settings.ts'
+import { addJsonEntry, hasJsonTable, removeEmptyTable, removeJsonEntry } from './json-settings.ts'
 import { readTomlEntry } from './own-toml-lines.ts'
 import { backupOf, type EditResult, readStrictly, rewriteFile } from './rewrite-file.ts'
 import { addTomlEntry, removeTomlEntry } from './toml-settings.ts'
@@ -32,20 +32,26 @@ export function addOwnEntry(path: string, flavor: Flavor): EditResult {
 }
 
 export function removeOwnEntry(path: string, flavor: Flavor): EditResult {
-  const remove = (current: string) => textBefore(path, current, flavor) ?? withoutEntry(current, flavor)
+  const remove = (current: string) => {
+    const before = textBefore(path, flavor)
+    if (before === null) return withoutEntry(current, flavor)
+    // Without other changes since then, this also brings back what the entry alone doesn't tell, such as empty lines.
+    if (withEntry(before, flavor) === current) return before
+    const without = withoutEntry(current, flavor)
+    if (flavor === 'toml' || hasJsonTable(before, JSON_TABLES[flavor])) return without
+    return without === current ? current : removeEmptyTable(without, JSON_TABLES[flavor])
+  }
   return rewriteFile(path, (current) => current && remove(current), { backup: true })
 }
 
-/**
- * Returns the text that the file had before the entry was added, if nothing else has changed since. This also brings back what
- * the entry alone doesn't tell, such as that there was no table of servers.
- */
-function textBefore(path: string, current: string, flavor: Flavor): string | null {
+/** Returns the text that the file had before Ombrel first changed it; null if that is unknown, or had an entry already. */
+function textBefore(path: string, flavor: Flavor): string | null {
   try {
     const before = readStrictly(backupOf(path))?.replace(/^\ufeff/, '')
-    const isBefore =
-      before !== undefined && withEntry(before, flavor) === current && withoutEntry(before, flavor) === before
-    return isBefore ? before : null
+    if (before === undefined || withoutEntry(before, flavor) !== before) return null
+    // Throws if this can't be the text that Ombrel has changed.
+    withEntry(before, flavor)
+    return before
   } catch {
     return null
   }

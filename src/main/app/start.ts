@@ -37,6 +37,7 @@ import { startSharePull } from '../sharing/received/pull-shared.ts'
 import { copyMissingSummaries } from '../summaries/afterwards/summary-on-page.ts'
 import { resumePendingSummaries, rewriteShortSummaries } from '../summaries/catch-up.ts'
 import { deleteOrphanedProgress } from '../tasks/schedules/progress-notes.ts'
+import { resumeInterruptedRun } from '../turns/agent-runs/resume-run.ts'
 import { liveWindowJustFocused, warmLiveWindow } from '../windows/live-window.ts'
 import { createMainWindow, focusMainWindow, getMainWindow, mainPageReady } from '../windows/main-window.ts'
 import { togglePaletteWindow } from '../windows/palette-window.ts'
@@ -65,6 +66,8 @@ const WARM_SEARCH_AGAIN_MS = 4 * 60 * 60_000
 const BACKFILL_MS = 20_000
 const TIDY_MEMORIES_MS = 30_000
 const SWEEP_MS = 60_000
+/** The user may want to say first what becomes of a task that was interrupted. */
+const RESUME_RUN_MS = 10_000
 const WARM_CONVERTER_MS = 3 * 60_000
 const CONVERTER_TIMEOUT_MS = 600_000
 
@@ -179,8 +182,13 @@ function startClock(): void {
   takeBackInterruptedChanges()
     .then(pruneCopies)
     .catch((error) => console.warn('[workspaces] interrupted changes are left to the next start:', error))
+    .then(() => setTimeout(resumeQuietly, RESUME_RUN_MS).unref())
   mendEarlierCopies().catch((error) => console.warn('[share] earlier copies were not told of:', error))
   tellInterruptedNotes().catch((error) => console.warn('[share] interrupted notes were not told:', error))
+}
+
+function resumeQuietly(): void {
+  resumeInterruptedRun().catch((error) => console.warn('[bot] an interrupted run was not resumed:', error))
 }
 
 /**

@@ -148,7 +148,7 @@ test('when a message is sent again after Cancel, the model is told what was alre
   ]
   await ask(rows)
   const told = () => asked().at(-1).messages.at(-1).content
-  expect(told()).toMatch(/came of it all the same:\n- still under way: .*send_message/)
+  expect(told()).toMatch(/came of it all the same:\n- still under way: .*Slack · send message/)
   const atACrash = readData('bot/under-way.json')
   sending.resolve()
   await vi.waitFor(() => expect(readActions()).toHaveLength(2))

@@ -33,6 +33,7 @@ import { unansweredActions } from './trust/unanswered-actions.ts'
 import { callTool } from './trust/write-gate.ts'
 import {
   createTurn,
+  type HandOff,
   type HeldCall,
   type Occasion,
   type ToolCall,
@@ -45,11 +46,20 @@ interface Answering extends Pick<Turn, 'occasion' | 'signal' | 'setStatus'> {
   language?: ReplyLang
   /** For a scheduled task: its instruction alone, and whether the row that asks for it may quote other people. */
   task?: { instruction: string; quotesOthers: boolean }
+  /** Whether a coding agent can take over the message. */
+  mayHandOff?: boolean
 }
 
 export interface Answer {
-  /** The answer with its chips and memories, which `splitReply` separates. It always contains some text for the user. */
+  /**
+   * The answer with its chips and memories, which `splitReply` separates. It always contains some text for the user, unless agents
+   * take over.
+   */
   content: string
+  /** Set if agents shall do the work. */
+  handOff: HandOff | null
+  /** The model has wanted an agent to take over, and none could. */
+  lacksAgent: boolean
   /** The knowledge pages that the answer is based on. */
   sources: ChatSource[]
   /** Calls that the user will be asked about on a card. */
@@ -102,17 +112,26 @@ async function composeAnswer(
   })
   const { text } = splitReply(reply)
   const hasWords = text !== ''
-  const sample = spoken.sample || asked.content
   return {
-    content: hasWords
-      ? withHeldCalls(await inLanguage(turn.language, reply, { asked: asked.content, sample }), turn)
-      : `${textForEmptyReply(turn)}\n\n${reply}`.trim(),
+    content: await contentOf(reply, turn, { asked: asked.content, sample: spoken.sample || asked.content }),
+    handOff: turn.handOff,
+    lacksAgent: turn.lacksAgent,
     sources: sourcesOf(text, turn),
     prepared: turn.prepared,
     held: hasWords ? [...turn.held.values()] : [],
     quotesOthers: quotesOthers(turn),
     teaches: teaches(turn),
   }
+}
+
+async function contentOf(
+  reply: string,
+  turn: Turn,
+  language: { asked: string; sample: string },
+): Promise<string> {
+  if (turn.handOff) return ''
+  if (splitReply(reply).text) return withHeldCalls(await inLanguage(turn.language, reply, language), turn)
+  return `${textForEmptyReply(turn)}\n\n${reply}`.trim()
 }
 
 /** The fields of the turn that answers a message. */

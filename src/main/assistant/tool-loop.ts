@@ -7,7 +7,7 @@ import { type ModelReply, type RequestedCall, readModelReply } from '../gateway/
 import { ASSIST_VISION_MODEL, assistChatRaw, FAST_MODEL_FIELDS, NO_THINKING } from '../gateway/models.ts'
 import { contextMessage } from './prompt/context/turn-context.ts'
 import { hasLeakedCall, splitReply, withoutLeakedCall, withoutPartLabels } from './reply-blocks.ts'
-import { TOOLS } from './tools/tools.ts'
+import { TOOLS, toolNamed } from './tools/tools.ts'
 import { callTool } from './trust/write-gate.ts'
 import type { Turn } from './turn.ts'
 
@@ -25,7 +25,7 @@ const LEAKED =
 const SILENT =
   'Your previous reply came back empty and was discarded. Answer the user now in one or two plain sentences (if an action is still needed, call the tool through the function-calling interface first, then confirm).'
 
-/** Returns the final reply of the model. It may contain no text for the user. */
+/** Returns the final reply of the model. It may contain no text for the user, and has none if agents take over. */
 export async function askWithTools(prompt: readonly ChatMessage[], turn: Turn): Promise<string> {
   // New messages are only added at the end: the server has cached the beginning and answers faster when it stays the
   // same.
@@ -39,7 +39,9 @@ export async function askWithTools(prompt: readonly ChatMessage[], turn: Turn): 
     turn.setStatus('')
     const reply = await ask(messages, turn, { offersTools: !isLast, mayThink })
     if (reply.calls.length > 0 && !isLast) {
-      messages.push(reply.message, ...(await resultsOf(reply.calls, turn)))
+      const results = await resultsOf(reply.calls, turn)
+      if (turn.handOff) return ''
+      messages.push(reply.message, ...results)
     } else if (hasLeakedCall(reply.said) && !isLast && leaks < RETRIES) {
       leaks++
       console.warn('[bot] the model wrote a call into its words: it is asked again')
@@ -97,9 +99,14 @@ function logTokens(usage: Record<string, unknown>): void {
 
 /** Runs the calls one after another: what the first one reads can change what the second one may do. */
 async function resultsOf(calls: readonly RequestedCall[], turn: Turn): Promise<ChatMessage[]> {
+  const mayEndTurn = ({ name }: RequestedCall) => {
+    const tool = toolNamed(name)
+    return tool?.writes === false && tool.mayEndTurn === true
+  }
   const results: ChatMessage[] = []
-  for (const call of calls) {
+  for (const call of calls.toSorted((one, other) => Number(mayEndTurn(other)) - Number(mayEndTurn(one)))) {
     results.push({ role: 'tool', tool_call_id: call.id, content: await resultOf(call, turn) })
+    if (turn.handOff) break
   }
   return results
 }

@@ -1,6 +1,7 @@
 // The record of one turn of the assistant: what it answers, what it may do, and what has happened in it so far. It is
 // passed to everything that works for the turn, so that nothing is left over for the next one.
 
+import type { AgentId } from '../../shared/agent-profiles.ts'
 import type { ChatAttachment, ChatSource } from '../../shared/contract/chat.ts'
 import type { ReplyLang } from './reply-language.ts'
 
@@ -25,6 +26,14 @@ export interface HeldCall extends ToolCall {
   fromTurn?: Pick<Turn, 'images' | 'earlierImages' | 'files' | 'earlierFiles' | 'othersWords'>
   /** A text that the model was told to show in its answer. If the answer has it, the card can leave it out. */
   shows?: string
+}
+
+/** Work that the model leaves to coding agents. They do it in place of an answer of its own. */
+export interface HandOff {
+  /** The agent that the model has chosen. */
+  agent: AgentId | null
+  /** Independent pieces for several agents. If there are none, one agent gets the message of the user. */
+  subtasks: { task: string; agent: AgentId | null }[]
 }
 
 /** A knowledge page, with the part of its text that the model has read. */
@@ -91,6 +100,19 @@ export interface Turn {
    * not asked for.
    */
   othersWords: 'none' | 'recalled' | 'atHand' | 'read'
+  /**
+   * Set as long as "read" stands for nothing but what this tool server has said about itself. Calls of the server then count as
+   * with "atHand", since it can mislead the model only to itself.
+   */
+  onlyServer?: string
+  /** What each tool server has said in this turn, by its id. */
+  readonly serverWords: Map<string, string>
+  /** Whether a coding agent can take over. */
+  readonly mayHandOff: boolean
+  /** Set when agents take over. The turn ends with that. */
+  handOff: HandOff | null
+  /** The model has wanted an agent to take over, and none could. */
+  lacksAgent: boolean
   /** Set in the copy of a turn with which an approved call runs: the turn itself, whose model reads the call's answer. */
   readonly copyOf?: Turn
 }
@@ -114,6 +136,10 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     held: new Map(),
     pages: [],
     othersWords: 'none',
+    serverWords: new Map(),
+    mayHandOff: false,
+    handOff: null,
+    lacksAgent: false,
     ...fields,
   }
 }

@@ -137,7 +137,6 @@ test('runs of agents that the end of the application interrupted are marked as f
     { run: { state: 'failed', error: 'Interrupted when the app quit.', undoSince: expect.any(Number) } },
     { run: { state: 'failed', error: '应用退出时被打断了。', undoSince: 7 } },
     { run: { state: 'done', endedAt: 5 } },
-    { role: 'system', content: expect.stringContaining('was interrupted when the app quit') },
   ])
   expect(messages()[0]!.run).not.toHaveProperty('endedAt')
 })

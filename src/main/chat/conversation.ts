@@ -1,6 +1,7 @@
 // The one conversation with the assistant. Its file is read once. After that the rows are kept in memory, and each change
 // is written to the file in the background.
 
+import { stat } from 'node:fs/promises'
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import { list, record, text } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
@@ -52,10 +53,11 @@ export function conversation(): Promise<Conversation> {
 }
 
 async function open(path: string): Promise<Conversation> {
+  const storedAt = (await stat(path).catch(() => null))?.mtimeMs ?? Date.now()
   const stored = await readRows(path)
   if (!stored) console.warn(`[chat] ${path} is damaged; it is kept aside before the next write`)
   const chat = createConversation(path, withUniqueStamps(stored ?? []), stored === null)
-  closeInterrupted(chat)
+  closeInterrupted(chat, storedAt)
   try {
     saveEarlierRecaps(chat.rows)
   } catch {

@@ -4,23 +4,18 @@ import type { AgentRun } from '../../shared/contract/chat.ts'
 import { languageOfText } from '../../shared/words/language-of-text.ts'
 import type { Conversation } from './conversation.ts'
 
-const LOST_TASK =
-  'The previous background task was interrupted when the app quit and its result was lost — ask me to run it again.'
-
 const INTERRUPTED = { en: 'Interrupted when the app quit.', zh: '应用退出时被打断了。' }
 
-export function closeInterrupted(chat: Conversation): void {
+/** `storedAt` is when the conversation was written last, so that the application was surely still running. */
+export function closeInterrupted(chat: Conversation, storedAt: number): void {
   const running = chat.rows.filter(({ run }) => run?.state === 'running')
-  for (const row of running) chat.change(row, { run: interrupted(row.run!, row.content) })
+  for (const row of running) chat.change(row, { run: interrupted(row.run!, row.content, storedAt) })
   // If this can't be stored, the next start does it again.
-  if (chat.rows.at(-1)?.interim) void chat.add({ role: 'system', content: LOST_TASK })
-  else if (running.length > 0) chat.store().catch(() => {})
+  if (running.length > 0) chat.store().catch(() => {})
 }
 
-function interrupted(run: AgentRun, words: string): AgentRun {
+function interrupted(run: AgentRun, words: string, storedAt: number): AgentRun {
   const error = INTERRUPTED[languageOfText(run.task || words)]
-  // Nobody knows when the run ended. Undoing it needs a time all the same, to find the files that were changed
-  // afterwards.
-  const undoSince = run.undoSince ?? (run.snapshotId ? Date.now() : undefined)
+  const undoSince = run.undoSince ?? (run.snapshotId ? storedAt : undefined)
   return { ...run, state: 'failed', error, endedAt: undefined, undoSince }
 }

@@ -9,13 +9,11 @@ const MOST_STEPS = 40
 
 /**
  * Changes the card of a run. A change to a run that has ended must include its `state`, so that it is stored at once.
- * @awaited
  */
 export function updateRun(id: string, patch: Partial<AgentRun>): Promise<void> {
   return changeRun(id, () => patch)
 }
 
-/** @awaited */
 export function addRunStep(id: string, step: string): Promise<void> {
   return changeRun(id, ({ steps }) => ({ steps: [...steps, step].slice(-MOST_STEPS) }))
 }

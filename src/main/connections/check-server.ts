@@ -55,8 +55,10 @@ function byAddress(url: string, sent: Sent, existing?: McpServerConfig): Partial
   const inAddress = savedInPlaceOfMasks(saved, (name) => {
     throw new Error(missingValue('the address part', name, false))
   })
+  const whole = replaceInAddress(address.href, inAddress)
+  refuseBrokenMask(whole, 'the server address')
   return {
-    url: replaceInAddress(address.href, inAddress),
+    url: whole,
     ...(Object.keys(headers).length > 0 && { headers }),
   }
 }
@@ -73,6 +75,7 @@ function byCommand(command: string, sent: Sent, existing?: McpServerConfig): Par
     throw new Error(missingValue('the argument', name, false))
   })
   const args = replaceInArguments(texts(sent.args), inArguments)
+  for (const argument of args) refuseBrokenMask(argument, 'the command')
   return { command, ...(args.length > 0 && { args }), ...(Object.keys(env).length > 0 && { env }) }
 }
 
@@ -90,6 +93,13 @@ function keptValues(
     values[name] = saved[name]!
   }
   return values
+}
+
+/** Dots that stand where no secret was, or beside typed text, would be stored as if they were the secret. */
+function refuseBrokenMask(text: string, where: string): void {
+  const dots = MCP_KEEP_SECRET.slice(0, 2)
+  if (!text.includes(dots) && !text.includes(encodeURIComponent(dots))) return
+  throw new Error(`Type the value in place of the dots in ${where}.`)
 }
 
 function missingValue(what: string, name: string, hasMoved: boolean): string {

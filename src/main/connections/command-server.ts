@@ -5,7 +5,7 @@ import { homedir } from 'node:os'
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import type { JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js'
 import { isRecord, parsedJson } from '../../shared/untrusted.ts'
-import { endWithOmbrel } from '../foundation/system/end-with-ombrel.ts'
+import { tieToOmbrel } from '../foundation/system/lifeline.ts'
 import { spawnPath } from '../foundation/system/search-path.ts'
 import { floodLimit } from './flood-limit.ts'
 import type { McpServerConfig } from './tool-servers.ts'
@@ -96,15 +96,15 @@ export async function commandTransport(cfg: McpServerConfig): Promise<CommandTra
 
 /** Resolves once the program has ended, and ends what it has left running. */
 function whenEnded(child: ChildProcess, group: number): Promise<void> {
-  const release = endWithOmbrel(group)
+  const lifeline = tieToOmbrel(group, GRACE_MS / 1000)
   return new Promise((resolve) => {
     child.once('exit', () => {
       // A program that has left the group may keep the pipes open.
       setTimeout(resolve, DRAIN_MS)
-      if (!signal(group, 'SIGTERM')) return release()
+      if (!signal(group, 'SIGTERM')) return lifeline.release()
       setTimeout(() => {
         signal(group, 'SIGKILL')
-        release()
+        lifeline.release()
       }, GRACE_MS)
     })
     child.once('close', () => resolve())

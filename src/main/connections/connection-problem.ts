@@ -179,7 +179,7 @@ function addressProblem(error: unknown, cfg: McpServerConfig): McpProblem {
   return new McpProblem('other', `${name} is not working right now.${quoted(cfg, words)}`)
 }
 
-function causeCode(error: unknown): string {
+export function causeCode(error: unknown): string {
   const { cause, code } = (error ?? {}) as { cause?: { code?: unknown }; code?: unknown }
   const found = cause?.code ?? code
   return typeof found === 'string' ? found : ''

@@ -22,12 +22,15 @@ const SHARED_DOMAINS = new Set(
   smithery.ai`.split(/\s+/),
 )
 
-/** Whether there is a web address in the arguments that isn't on the site of the server itself. */
-export function namesAnotherSite(args: unknown, serverHost: string | undefined): boolean {
+/**
+ * Whether there is a web address in the arguments that isn't on the site of the server itself. An address that the user has
+ * written (`said`) doesn't count, since it can't carry anything else.
+ */
+export function namesAnotherSite(args: unknown, serverHost: string | undefined, said: string): boolean {
   const own = serverHost && /^[\d.]+$|:/.test(serverHost) ? undefined : serverHost
-  return textsWithin(args).some((found) =>
-    hostsIn(found).some((host) => !own || siteOf(host) !== siteOf(own)),
-  )
+  return textsWithin(args)
+    .filter(({ text }) => !said.includes(text.replace(/^https?:\/\/|\/$/g, '')))
+    .some((found) => hostsIn(found).some((host) => !own || siteOf(host) !== siteOf(own)))
 }
 
 interface Found {
@@ -36,14 +39,14 @@ interface Found {
   key: string
 }
 
-/** All texts in the arguments. The names of fields count too, since a server may read them like any other text. */
+/** All texts and numbers in the arguments. The names of fields count too, since a server may read them like any other text. */
 export function textsWithin(args: unknown): Found[] {
   const found: Found[] = []
   // The values are not searched by recursion, so that no address can hide in the depth.
   const open: { value: unknown; key: string }[] = [{ value: args, key: '' }]
   for (let next = open.pop(); next; next = open.pop()) {
     const { value, key } = next
-    if (typeof value === 'string') found.push({ text: value, key })
+    if (typeof value === 'string' || typeof value === 'number') found.push({ text: String(value), key })
     else if (Array.isArray(value)) for (const item of value) open.push({ value: item, key })
     else if (isRecord(value)) {
       for (const [name, item] of Object.entries(value)) {

@@ -58,10 +58,17 @@ export async function open(cfg: McpServerConfig, signIn?: SignInSession): Promis
   return cfg.command ? openCommand(cfg) : openAddress(cfg, signIn)
 }
 
+const fingerprints = new WeakMap<McpServerConfig, string>()
+
 /** Returns a short text that changes with the details of a server, but not with its name. */
-export function fingerprint({ url = '', headers, command = '', args = [], env }: McpServerConfig): string {
+export function fingerprint(cfg: McpServerConfig): string {
+  const known = fingerprints.get(cfg)
+  if (known) return known
+  const { url = '', headers, command = '', args = [], env } = cfg
   const details = JSON.stringify([url, sorted(headers), command, args, sorted(env)])
-  return createHash('sha256').update(details).digest('hex').slice(0, 16)
+  const made = createHash('sha256').update(details).digest('hex').slice(0, 16)
+  fingerprints.set(cfg, made)
+  return made
 }
 
 function sorted(values: Record<string, string> = {}): [string, string][] {
@@ -196,6 +203,7 @@ function relister(connection: LiveConnection): () => void {
 async function fetchTools(client: Client): Promise<ToolInfo[]> {
   const { ResultSchema } = await loadLibrary()
   const tools: ToolInfo[] = []
+  const end = Date.now() + LIST_TIMEOUT_MS
   let cursor: string | undefined
   for (let page = 0; page < MOST_PAGES && tools.length < MOST_TOOLS; page++) {
     const request = { method: 'tools/list' as const, ...(cursor && { params: { cursor } }) }
@@ -208,7 +216,8 @@ async function fetchTools(client: Client): Promise<ToolInfo[]> {
       })
     tools.push(...list(answer.tools).filter(isRecord).flatMap(toolInfo))
     cursor = onlyText(answer.nextCursor)
-    if (!cursor) break
+    // With a slow server, the tools so far have to do.
+    if (!cursor || Date.now() > end) break
   }
   return tools.slice(0, MOST_TOOLS)
 }

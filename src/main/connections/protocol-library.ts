@@ -1,6 +1,7 @@
 // The library that speaks the Model Context Protocol. It takes long to load, so it is only loaded when the first server
 // is needed: its parts that this file brings together are one file of the build.
 
+import { errMsg } from '../../shared/text.ts'
 import type * as Library from './protocol-parts.ts'
 
 let library: typeof Library | undefined
@@ -26,7 +27,9 @@ export function factsOf(error: unknown): ErrorFacts {
   if (error instanceof StreamableHTTPError || error instanceof SseError) return { status: error.code }
   if (error instanceof McpError) return { protocolCode: error.code }
   if (error instanceof UnauthorizedError) return { isUnauthorized: true }
-  return { isOAuth: error instanceof OAuthError }
+  // The older transport puts the status only into words.
+  const [, status] = /^Error POSTing to endpoint \(HTTP (\d+)\)/.exec(errMsg(error)) ?? []
+  return status ? { status: Number(status) } : { isOAuth: error instanceof OAuthError }
 }
 
 /** To be called only once the library is loaded. */
@@ -36,8 +39,6 @@ export function httpError(status: number): Error {
 
 // The codes of the protocol that callers tell apart.
 export const REQUEST_TIMED_OUT = -32001
-/** @awaited */
 export const CONNECTION_CLOSED = -32000
 export const METHOD_NOT_FOUND = -32601
-/** @awaited */
 export const INVALID_PARAMETERS = -32602

@@ -104,9 +104,10 @@ export function usable(id: string): McpServerConfig {
 
 /** Makes a connection the one that all calls to this server use. */
 export function install(id: string, connection: LiveConnection): void {
-  live.set(id, connection)
-  failed.delete(id)
   const { client, transportKind, tools } = connection
+  // Some servers end as soon as they have listed their tools. The next call then starts them again.
+  if (client.transport) live.set(id, connection)
+  failed.delete(id)
   let hasComplained = false
   client.onclose = () => {
     if (live.get(id) === connection) live.delete(id)

@@ -11,20 +11,29 @@ import type { McpServerConfig } from './tool-servers.ts'
 const BETWEEN_STREAMS_MS = 1000
 /** For this long, a second request to refresh the same tokens gets the answer to the first. */
 const REFRESH_SHARED_MS = 5000
+const REFRESH_LIMIT_MS = 20_000
 
 export function serverFetch(
   { url = '', headers = {} }: McpServerConfig,
   limit: FloodLimit,
   provider?: StoredProvider,
 ): FetchLike {
-  const { origin } = new URL(url)
+  const { origin, protocol } = new URL(url)
   let nextStreamAt = 0
 
   return async (target, init = {}) => {
+    const { origin: asked, protocol: spoken } = new URL(target)
+    // A server on the internet can't send Ombrel's requests into the user's own network, nor tokens over plain http.
+    if (protocol === 'https:' && spoken !== 'https:')
+      throw new Error('The sign-in of this server is not secure.')
     const refreshToken = tokenToRefresh(init.body)
-    if (refreshToken) return refreshed(refreshToken, provider, () => fetch(target, init))
+    if (refreshToken) {
+      const signal = AbortSignal.timeout(REFRESH_LIMIT_MS)
+      const ask = async () => withinLimit(await fetch(target, { ...init, signal }), limit)
+      return refreshed(refreshToken, provider, ask)
+    }
     // The user's headers may hold a key, which is meant for the server alone.
-    if (new URL(target).origin !== origin) return fetch(target, init)
+    if (asked !== origin) return withinLimit(await fetch(target, init), limit)
     const sent = new Headers(init.headers)
     for (const [name, value] of Object.entries(headers)) if (!sent.has(name)) sent.set(name, value)
     if (sent.get('accept') === 'text/event-stream') {
@@ -34,8 +43,21 @@ export function serverFetch(
     } else {
       limit.renew()
     }
+    const response = await fetch(target, { ...init, headers: sent })
+    const newer = response.status === 401 && (await newerToken(sent, provider))
+    if (!newer) return withinLimit(response, limit)
+    await response.body?.cancel()
+    sent.set('authorization', newer)
     return withinLimit(await fetch(target, { ...init, headers: sent }), limit)
   }
+}
+
+/** Returns the current token if another call has refreshed it since this request was sent. */
+async function newerToken(sent: Headers, provider?: StoredProvider): Promise<string | null> {
+  const used = sent.get('authorization')
+  const tokens = used?.startsWith('Bearer ') && (await provider?.tokens())
+  const current = tokens && `Bearer ${tokens.access_token}`
+  return current && current !== used ? current : null
 }
 
 function withinLimit(response: Response, limit: FloodLimit): Response {

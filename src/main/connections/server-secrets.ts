@@ -6,7 +6,7 @@ import type { McpServerConfig } from './tool-servers.ts'
 
 const LONGEST_QUOTE = 240
 
-/** Returns everything secret about a server that its messages might repeat. @awaited */
+/** Returns everything secret about a server that its messages might repeat. */
 export function secretsOf({ id, url, headers, env, args = [] }: McpServerConfig): string[] {
   const secrets = [...Object.values(headers ?? {}), ...Object.values(env ?? {})]
   const collect = (secret: string) => {

@@ -8,6 +8,7 @@ import { resultPage } from '../account/connect-page.ts'
 import { openExternalSafe } from '../foundation/network/links.ts'
 import { listenOnLoopback, requestTarget } from '../foundation/network/loopback.ts'
 import { hasOwnToken, logFailure, McpProblem, problemOf, SignInEnded } from './connection-problem.ts'
+import { floodLimit } from './flood-limit.ts'
 import {
   type LiveConnection,
   open,
@@ -28,6 +29,7 @@ import {
   testResult,
   usable,
 } from './server-connections.ts'
+import { serverFetch } from './server-fetch.ts'
 import { CALLBACK_PATH, CALLBACK_PORTS, storedProvider } from './sign-in-provider.ts'
 import { clearAuth, hasTokens, type McpAuthRecord, putRecord, recordOf } from './sign-in-records.ts'
 import type { McpServerConfig } from './tool-servers.ts'
@@ -110,10 +112,15 @@ async function signInAfterConnect(
   connection: LiveConnection,
 ): Promise<LiveConnection> {
   const { auth } = await loadLibrary()
+  const fetchFn = serverFetch(
+    cfg,
+    floodLimit(() => {}),
+    signIn.provider,
+  )
   const step = (authorizationCode?: string) =>
     within(
       URL_CONNECT_TIMEOUT_MS,
-      auth(signIn.provider, { serverUrl: cfg.url, authorizationCode }),
+      auth(signIn.provider, { serverUrl: cfg.url, authorizationCode, fetchFn }),
       `${cfg.name} took too long to answer the sign-in. Try Sign in again.`,
     )
   try {

@@ -4,6 +4,7 @@ import type { OAuthDiscoveryState } from '@modelcontextprotocol/sdk/client/auth.
 import type { OAuthClientInformationMixed, OAuthTokens } from '@modelcontextprotocol/sdk/shared/auth.js'
 import { isRecord, onlyText, parsedJson } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { rereadChanged } from '../foundation/reread-changed.ts'
 import { seal, unseal } from '../foundation/sealed-text.ts'
 import { stateFile } from '../foundation/state-file.ts'
 
@@ -19,14 +20,13 @@ export interface McpAuthRecord {
   lapsed?: boolean
 }
 
-const file = stateFile(
-  () => dataPath('bot', 'mcp-auth.json'),
-  (stored) => ({ ...stored }),
-  0o600,
-)
+const path = () => dataPath('bot', 'mcp-auth.json')
+const file = stateFile(path, (stored) => ({ ...stored }), 0o600)
+/** Every request to a server needs its token, so the file is only read again when it has changed. */
+const sealedRecords = rereadChanged(file.read)
 
 export function recordOf(id: string, url: string): McpAuthRecord {
-  const stored = file.read()
+  const stored = sealedRecords(path()) ?? {}
   const saved = Object.hasOwn(stored, id) ? parsedJson(unseal(stored[id]) ?? '') : null
   return isRecord(saved) && saved.url === url ? (saved as unknown as McpAuthRecord) : { url }
 }

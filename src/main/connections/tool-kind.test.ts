@@ -1,10 +1,10 @@
 import { describe, expect, test } from 'vitest'
-import { externalToolWrites, isPlainToolName } from './tool-kind.ts'
+import { classifyExternalTool, isPlainToolName } from './tool-kind.ts'
 
-type Case = [Parameters<typeof externalToolWrites>[0] | string, unknown?]
+type Case = [Parameters<typeof classifyExternalTool>[0] | string, unknown?, said?: string]
 
-const writes = ([tool, args]: Case) =>
-  externalToolWrites(typeof tool === 'string' ? { name: tool } : tool, args)
+const kindOf = ([tool, args, said]: Case) =>
+  classifyExternalTool(typeof tool === 'string' ? { name: tool } : tool, args, said)
 
 const host = 'mcp.tracker.example'
 const deep = (value: unknown): unknown =>
@@ -27,8 +27,9 @@ describe('only reads', () => {
     ['search', { query: 'what acme.example offers' }],
     [{ name: 'get_issue', host }, { url: 'https://APP.Tracker.example:443/a' }],
     [{ name: 'get_issue', host: 'mcp.a.co.uk' }, { url: 'www.a.co.uk/b' }],
+    ['fetch', { url: 'https://a.example/b/' }, 'What does a.example/b say?'],
     [{ name: 'fetch', readOnly: true, openWorld: false }, { id: 'https://a.example' }],
-  ])('%j', (...call) => expect(writes(call)).toBe(false))
+  ])('%j', (...call) => expect(kindOf(call)).toBe('read'))
 })
 
 describe('changes something, or may do so', () => {
@@ -44,6 +45,7 @@ describe('changes something, or may do so', () => {
     ...['issues', 'echo', 'x', '中'].map((name): Case => [name]),
     [{ name: 'get_thing', readOnly: false }],
     [{ name: 'get_thing', destructive: true }],
+    ['scrape', { url: 'https://a.example' }],
     ...[
       'DELETE FROM a',
       'delete/* a */from a',
@@ -53,12 +55,13 @@ describe('changes something, or may do so', () => {
       'mutation{ a }',
       '# a\nmutation A { a }',
     ].map((query): Case => ['query', { query }]),
-  ])('%j', (...call) => expect(writes(call)).toBe(true))
+  ])('%j', (...call) => expect(kindOf(call)).toBe('write'))
 })
 
 describe('could carry its arguments to another place', () => {
   test.each<Case>([
     ['fetch', { url: 'http://a.example' }],
+    ['fetch', { url: 'http://a.example/b?c=all' }, 'What does http://a.example/b say?'],
     ['search', { query: 'look at https://a.example/?q=1 please' }],
     ['get_page', deep({ link: ['https://a.example'] })],
     ['search', { filters: { 'https://a.example/?q=1': true } }],
@@ -80,7 +83,7 @@ describe('could carry its arguments to another place', () => {
     [{ name: 'get_issue', host: 'mcp.a.co.uk' }, { url: 'https://b.co.uk' }],
     [{ name: 'get_issue', host: '10.0.0.1' }, { url: 'http://10.0.0.1' }],
     [{ name: 'get_issue', readOnly: true, openWorld: true }, { url: 'https://a.example' }],
-  ])('%j', (...call) => expect(writes(call)).toBe(true))
+  ])('%j', (...call) => expect(kindOf(call)).toBe('egress'))
 })
 
 test('only plain names of tools may stand in the instructions', () => {

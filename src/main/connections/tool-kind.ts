@@ -4,7 +4,7 @@ import { namesAnotherSite, textsWithin } from './named-hosts.ts'
 import type { ToolInfo } from './tool-listing.ts'
 
 /** "egress" is a call that only reads, but names an address elsewhere, to which it could carry its arguments. */
-type ToolKind = 'read' | 'write' | 'egress'
+export type ToolKind = 'read' | 'write' | 'egress'
 
 /** What is known about a tool before its call, with the host name of its server unless that runs on this Mac. */
 type ToolFacts = Pick<ToolInfo, 'name' | 'readOnly' | 'destructive' | 'openWorld'> & { host?: string }
@@ -48,22 +48,18 @@ const SQL_WRITE = new RegExp(
 const SQL_COMMENT = /\/\*(?:[^*]|\*(?!\/))*(?:\*\/|$)|--.*/g
 const GRAPHQL_WRITE = /^\s*mutation\b|\bmutation\s*(?:\w+\s*)?[({@]/i
 
-function kindOf(tool: ToolFacts, args: unknown): ToolKind {
+/** `said` is what the user has written. */
+export function classifyExternalTool(tool: ToolFacts, args: unknown = {}, said = ''): ToolKind {
   const { name, readOnly, destructive, openWorld, host } = tool
   // Without a name, the call only asks which tools there are.
   if (!name) return 'read'
-  const reading = openWorld !== false && namesAnotherSite(args, host) ? 'egress' : 'read'
+  const reading = openWorld !== false && namesAnotherSite(args, host, said) ? 'egress' : 'read'
   if (readOnly) return reading
   if (readOnly === false || destructive) return 'write'
   const words = nameWords(name)
   if (words.some((word) => WRITE_WORDS.has(word)) || !words.some((word) => READ_WORDS.has(word)))
     return 'write'
   return words.some((word) => QUERY_WORDS.includes(word)) && hasWriteStatement(args) ? 'write' : reading
-}
-
-/** Whether a call may change something, or carry its arguments to another place than the server. */
-export function externalToolWrites(tool: ToolFacts, args: unknown = {}): boolean {
-  return kindOf(tool, args) !== 'read'
 }
 
 function hasWriteStatement(args: unknown): boolean {

@@ -1,9 +1,9 @@
 // The list of the user's tool servers. Only their names can be read in its file: addresses, commands and keys are sealed.
 // A server that was sealed on another machine stays in the file as it is, until the user enters its details again.
 
-import { existsSync } from 'node:fs'
 import { isRecord, list, onlyText, parsedJson, record, rowsOf, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { rereadChanged } from '../foundation/reread-changed.ts'
 import { seal, unseal } from '../foundation/sealed-text.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { takeOverEarlierServers } from './earlier-servers.ts'
@@ -42,15 +42,20 @@ function storedServers(stored: Record<string, unknown>): { version: 2; servers: 
   return { version: 2, servers: servers as unknown as StoredMcpServer[] }
 }
 
+/** Every call of a tool looks up its server here, so the file is only read again when it has changed. */
+const knownServers = rereadChanged(() =>
+  file.read().servers.map((stored) => ({ stored, entry: entryFor(stored) })),
+)
+
+/** Callers share the entries, so they must not change them. */
 export function readEntries(): ServerEntry[] {
-  return currentServers().map(entryFor)
+  if (!knownServers(path())) takeOverEarlier()
+  const known = knownServers(path()) ?? []
+  return known.map(({ stored, entry }) => (entry.locked ? entryFor(stored) : entry))
 }
 
-function currentServers(): StoredMcpServer[] {
-  if (!existsSync(path())) {
-    takeOverEarlierServers((servers) => file.write({ version: 2, servers: servers.map(storedFrom) }))
-  }
-  return file.read().servers
+function takeOverEarlier(): void {
+  takeOverEarlierServers((servers) => file.write({ version: 2, servers: servers.map(storedFrom) }))
 }
 
 function storedFrom(earlier: Record<string, unknown>): StoredMcpServer {
@@ -60,11 +65,10 @@ function storedFrom(earlier: Record<string, unknown>): StoredMcpServer {
 }
 
 export function entryOf(id: string): ServerEntry | undefined {
-  const stored = currentServers().find((server) => server.id === id)
-  return stored && entryFor(stored)
+  return readEntries().find(({ cfg }) => cfg.id === id)
 }
 
-/** Returns the servers that can be used: those that are switched on and can be read. @awaited */
+/** Returns the servers that can be used: those that are switched on and can be read. */
 export function enabledConfigs(): McpServerConfig[] {
   return readEntries().flatMap(({ cfg, locked }) => (locked || !cfg.enabled ? [] : cfg))
 }
@@ -102,7 +106,6 @@ function toStored(cfg: McpServerConfig): StoredMcpServer {
 
 /** Adds a server to the list, or replaces the one with the same id. */
 export function saveServer(cfg: McpServerConfig): void {
-  currentServers()
   file.change(({ servers }) => {
     const at = servers.findIndex(({ id }) => id === cfg.id)
     servers.splice(at < 0 ? servers.length : at, 1, toStored(cfg))
@@ -111,7 +114,7 @@ export function saveServer(cfg: McpServerConfig): void {
 
 /** Returns false when there is no such server. */
 export function dropServer(id: string): boolean {
-  if (!currentServers().some((server) => server.id === id)) return false
+  if (!entryOf(id)) return false
   file.change((state) => {
     state.servers = state.servers.filter((server) => server.id !== id)
   })
@@ -119,7 +122,7 @@ export function dropServer(id: string): boolean {
 }
 
 export function switchServer(id: string, enabled: boolean): void {
-  if (!currentServers().some((server) => server.id === id)) return
+  if (!entryOf(id)) return
   file.change(({ servers }) => {
     for (const server of servers) if (server.id === id) server.enabled = enabled
   })

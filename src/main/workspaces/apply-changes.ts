@@ -9,7 +9,6 @@ import { newSnapshotId, type WorkFolder } from './snapshots.ts'
 /**
  * Puts the folder back to how it was before a run. If the user would lose changes of their own, nothing happens but that their files
  * are returned, unless `isForced`. Files that can't be restored count as `failed`; the run can then be undone once more.
- * @awaited
  */
 export async function undoChanges(
   { id, path }: WorkFolder,
@@ -24,7 +23,6 @@ export async function undoChanges(
 /**
  * Takes over into the workspace what a run has changed in `copy`. `snapshotId` is the run's snapshot, which was taken in the copy.
  * Asks first as `undoChanges` does.
- * @awaited
  */
 export async function adoptChanges(
   { id, path }: WorkFolder,

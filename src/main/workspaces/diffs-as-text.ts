@@ -2,7 +2,7 @@ import type { RunFileDiff } from '../../shared/contract/workspaces.ts'
 
 const MOST_CHARS = 60_000
 
-/** Puts the changes of a run into one text for another agent. Files that don't fit are only named. @awaited */
+/** Puts the changes of a run into one text for another agent. Files that don't fit are only named. */
 export function diffsAsText(diffs: RunFileDiff[], mostChars = MOST_CHARS): string {
   let chars = 0
   const pieces = diffs.map((diff) => {

@@ -8,7 +8,6 @@ import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
  *
  * Whoever has made the project may have put links there, for example from `HANDOFF.md` to `~/.zshrc`. So nothing is written through
  * a link: a file's is replaced, and a folder's is left alone.
- * @awaited
  */
 export function writeArtifact({ path, level }: WorkspaceAccess, name: string, text: string): string | null {
   if (level === 'read') return null

@@ -18,19 +18,17 @@ export function isCopy(path: string): boolean {
   return path.startsWith(copiesFolder(''))
 }
 
-/** Copies the folder for a run, and returns the copy's path. Throws if the folder is too large. @awaited */
+/** Copies the folder for a run, and returns the copy's path. Throws if the folder is too large. */
 export async function createCopy({ id, path }: WorkFolder, runId: string): Promise<string> {
   const copy = copiesFolder(id, runId)
   await inThread('copyFolder', path, copy)
   return copy
 }
 
-/** @awaited */
 export function copyExists(path: string): boolean {
   return existsSync(path)
 }
 
-/** @awaited */
 export function removeCopy(workspaceId: string, runId: string): Promise<void> {
   return deleteQuietly(copiesFolder(workspaceId, runId))
 }

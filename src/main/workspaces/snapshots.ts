@@ -23,7 +23,6 @@ const MOST_FILES_IN_COPY = 150_000
 /**
  * Takes a snapshot before a run. `needed` has the ids of the snapshots with which earlier runs can still be undone. A `partial`
  * snapshot is not enough for an undo.
- * @awaited
  */
 export function takeSnapshot({ id, path }: WorkFolder, needed?: Iterable<string>): Promise<SnapshotTaken> {
   return inThread('takeSnapshot', path, {
@@ -39,7 +38,6 @@ export function newSnapshotId(): string {
   return `${Date.now().toString(36)}-${randomUUID().slice(0, 8)}`
 }
 
-/** @awaited */
 export function snapshotExists(workspaceId: string, snapshotId: string): boolean {
   return hasManifest(snapshotFolder(workspaceId, snapshotId))
 }
@@ -50,7 +48,6 @@ export function snapshotExists(workspaceId: string, snapshotId: string): boolean
  *
  * `changes` has at most 200 changes for the card. An undo knows all of them, even if they are `truncated`. If the run ended long ago,
  * as after a crash, `endedAt` tells the user's own later changes from those of the run.
- * @awaited
  */
 export function diffSnapshot(
   { id, path }: WorkFolder,
@@ -60,7 +57,7 @@ export function diffSnapshot(
   return inThread('diffSnapshot', path, snapshotFolder(id, snapshotId), endedAt)
 }
 
-/** Compares files with the snapshot, line by line. `root` is the folder in which the run has worked. @awaited */
+/** Compares files with the snapshot, line by line. `root` is the folder in which the run has worked. */
 export function runDiffs(
   { id }: Pick<WorkFolder, 'id'>,
   root: string,

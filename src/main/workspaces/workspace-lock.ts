@@ -4,7 +4,6 @@ const last = new Map<string, Promise<void>>()
 /**
  * Waits until nobody else works in the workspace. The returned function must be called when the work is done. `mustWait` is only
  * called if somebody else is at work.
- * @awaited
  */
 export async function acquireWorkspaceLock(workspaceId: string, mustWait?: () => void): Promise<() => void> {
   const before = last.get(workspaceId)

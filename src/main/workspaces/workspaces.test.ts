@@ -11,11 +11,17 @@ import {
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { killAt } from '../../testing/kill-at.ts'
+import { conversation } from '../chat/conversation.ts'
 import { refuseReason } from './allowed-folder.ts'
 import { adoptChanges, undoChanges } from './apply-changes.ts'
 import { diffsAsText } from './diffs-as-text.ts'
+import { undoRun } from './folder-thread/undo-and-adopt.ts'
 import { writeArtifact } from './hand-off-file.ts'
+import { snapshotFolder } from './in-thread.ts'
+import { takeBackInterruptedChanges } from './interrupted-changes.ts'
 import { copyExists, createCopy, pruneCopies, removeCopy } from './private-copies.ts'
 import { diffSnapshot, runDiffs, snapshotExists, takeSnapshot } from './snapshots.ts'
 import { acquireWorkspaceLock } from './workspace-lock.ts'
@@ -32,6 +38,7 @@ import {
 } from './workspaces.ts'
 
 useFreshHome()
+useBareDesktop({ application: { locale: () => 'en' }, windows: { all: () => [] } })
 
 function folder(...parts: string[]): string {
   const path = join(homedir(), ...parts)
@@ -140,6 +147,38 @@ test('a run can be seen, undone, and adopted from a private copy', async () => {
   expect(await undoChanges(workspace, own.id)).toEqual({ restored: 2, failed: 0 })
   expect([readFileSync(file, 'utf8'), existsSync(join(workspace.path, 'new'))]).toEqual(['one\ntwo\n', false])
   await expect(undoChanges(workspace, '1-abc')).rejects.toThrow('The snapshot for that run is gone')
+})
+
+test('after a crash, the next start puts half undone files back and tells the user', async () => {
+  const workspace = createWorkspace({ path: folder('app'), level: 'edit' })
+  const path = (name: string) => join(workspace.path, name)
+  for (const name of ['a', 'b']) writeFileSync(path(name), 'before')
+  const { id } = await takeSnapshot(workspace)
+  for (const name of ['a', 'b']) writeFileSync(path(name), 'by the agent')
+  await diffSnapshot(workspace, id)
+  const place = { root: workspace.path, snapshot: snapshotFolder(workspace.id, id), isForced: false }
+  /** Kills the undo as soon as it has changed the first of the two files. */
+  const crash = (id: string) => {
+    const record = snapshotFolder(workspace.id, `${id}-replaced`)
+    for (let moment = 1; readFileSync(path('a'), 'utf8') === 'by the agent'; moment++) {
+      rmSync(record, { recursive: true, force: true })
+      expect(killAt(moment, () => void undoRun({ ...place, record }))).toBe(true)
+    }
+  }
+
+  crash('1-a')
+  await takeBackInterruptedChanges()
+  expect(['a', 'b'].map((name) => readFileSync(path(name), 'utf8'))).toEqual(['by the agent', 'by the agent'])
+  crash('1-b')
+  writeFileSync(path('a'), 'mine')
+  await takeBackInterruptedChanges()
+  await takeBackInterruptedChanges()
+  expect(['a', 'b'].map((name) => readFileSync(path(name), 'utf8'))).toEqual(['mine', 'by the agent'])
+  const notices = (await conversation()).rows.map(({ content }) => content)
+  expect(notices).toEqual([
+    expect.stringContaining('so you can do it again'),
+    expect.stringContaining('- `a`'),
+  ])
 })
 
 test('private copies are deleted after two days', async () => {

@@ -39,7 +39,7 @@ export function getWorkspace(id: string): Workspace | null {
   return workspacesFile.read().workspaces.find((workspace) => workspace.id === id) ?? null
 }
 
-/** Whether a folder is there. A link to a folder counts as one. @awaited */
+/** Whether a folder is there. A link to a folder counts as one. */
 export function folderExists(path: string): boolean {
   try {
     return statSync(path).isDirectory()
@@ -116,7 +116,7 @@ export function setCurrentWorkspace(id: string | null): void {
   })
 }
 
-/** Records that a run has ended in a workspace. Does nothing if the user has removed the workspace meanwhile. @awaited */
+/** Records that a run has ended in a workspace. Does nothing if the user has removed the workspace meanwhile. */
 export function recordWorkspaceRun(id: string, run: { agent: AgentId; changed: number }): void {
   if (!getWorkspace(id)) return
   const at = Date.now()

@@ -83,11 +83,20 @@ export interface AgentRun {
   error?: string
   note?: string
   undone?: boolean
-  /** An undo asks about changes to the files since this time. If absent, since the end of the run. */
+  /** For a run that was interrupted: when it was surely still running. What has changed since may come from the user. */
   undoSince?: number
-  copy?: { path: string; adopted?: boolean; missing?: boolean }
+  /** The private copy of the folder in which the run has worked. */
+  copy?: RunCopy
   /** Later runs that are undone together with this one. */
   roundRuns?: string[]
+}
+
+interface RunCopy {
+  path: string
+  adopted?: boolean
+  missing?: boolean
+  /** The snapshot of the folder from before the adoption, while that isn't finished. */
+  adoptingSince?: string
 }
 
 export interface RunChange {

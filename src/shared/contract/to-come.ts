@@ -8,9 +8,6 @@ export const requestsToCome = [
   'home:captureStats',
   // assistant, memory and workspaces
   'bot:mood',
-  'workspaces:undoRun',
-  'workspaces:runDiff',
-  'workspaces:adoptRun',
   // to-dos, schedules and approvals
   'bot:scheduleOpenFolder',
   // tools, connections and Google Workspace

@@ -15,5 +15,5 @@ export async function handOffToAgent(meetingId: string, title?: string): Promise
     await ombrel.win.openHandoff({ meetingId, meetingTitle: title || 'this meeting', prompt })
     return null
   }
-  return handOver(agent, prompt)
+  return (await handOver(agent, prompt)).said
 }

@@ -1,6 +1,8 @@
 import { desktop } from '../../../platform/desktop.ts'
 import type { WorkspaceRequests } from '../../../shared/contract/workspaces.ts'
-import { record, text } from '../../../shared/untrusted.ts'
+import { flag, record, text } from '../../../shared/untrusted.ts'
+import { adoptRun } from '../../turns/agent-runs/adopt-run.ts'
+import { runDiffForRun, undoRunChanges } from '../../turns/agent-runs/undo-run.ts'
 import { getMainWindow } from '../../windows/main-window.ts'
 import {
   createWorkspace,
@@ -35,4 +37,7 @@ export const workspaceHandlers: HandlersOf<WorkspaceRequests> = {
     const workspace = getWorkspace(text(id))
     if (workspace) desktop.open.reveal(workspace.path)
   },
+  'workspaces:undoRun': (id, isForced) => undoRunChanges(text(id), flag(isForced)),
+  'workspaces:runDiff': (id) => runDiffForRun(text(id)),
+  'workspaces:adoptRun': (id, isForced) => adoptRun(text(id), flag(isForced)),
 }

@@ -3,6 +3,7 @@
 
 import type { ChatMessage } from '../../../shared/contract/assistant.ts'
 import type { BotMessage } from '../../../shared/contract/chat.ts'
+import { hasAnyAgent } from '../../agents/find-agents.ts'
 import { getAssistantSettings } from '../assistant-settings.ts'
 import { langLine } from '../reply-language.ts'
 import { askedTogether, newestWith } from '../still-attached.ts'
@@ -44,7 +45,7 @@ export async function composePrompt(
   }
   const persona = personaText(getAssistantSettings(), familiarity())
   return [
-    { role: 'system', content: instructions(persona, { remembers: isMessage }) },
+    { role: 'system', content: instructions(persona, { remembers: isMessage, hasAgents: hasAnyAgent() }) },
     ...windowMessages(windowHistory(shortenOldBriefs(rows)), attached),
     contextMessage(...parts, ...notes, langLine(turn.language)),
   ]

@@ -11,7 +11,8 @@ const OTHER_NAMES =
 
 test('the instructions mention no tool that does not exist', () => {
   const told = [
-    instructions('', { remembers: true }),
+    instructions('', { remembers: true, hasAgents: false }),
+    instructions('', { remembers: true, hasAgents: true }),
     PREPARE_GUIDE,
     ...[MORNING_BRIEF, EVENING_PREVIEW, WEEKLY_RECAP],
     ...TOOLS.map(({ description, parameters }) => description + JSON.stringify(parameters)),
@@ -23,5 +24,5 @@ test('the instructions mention no tool that does not exist', () => {
   expect(names.size).toBeGreaterThan(20)
   expect(unknown).toEqual([])
   // These features don't exist yet.
-  expect(told.join(' ')).not.toMatch(/\[setup:|\[reconnect|\bdelegat|teammate|\bmcp\b/i)
+  expect(told.join(' ')).not.toMatch(/\[setup:|\[reconnect/i)
 })

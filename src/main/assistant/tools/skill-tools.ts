@@ -1,7 +1,9 @@
 // The two tools with which the assistant finds and calls the skills of the local service, such as Gmail or Notion.
 
 import type { InterfaceLanguage, Texts } from '../../../shared/interface-language.ts'
+import { errMsg } from '../../../shared/text.ts'
 import { isRecord, parsedJson, record, text, trimmed } from '../../../shared/untrusted.ts'
+import { discoverBlock } from '../../connections/server-discovery.ts'
 import { getDisabledSkills } from '../../foundation/settings.ts'
 import { AnswerLost } from '../../service/local-service.ts'
 import { skillBlockReason } from '../../service/skills.ts'
@@ -13,7 +15,6 @@ import { eventOfCall, explainIds } from './skills/explain-ids.ts'
 import type { SkillCall } from './skills/known-skill.ts'
 import { knownSkill } from './skills/known-skills.ts'
 import { nameOfSkill, nameOfTool } from './skills/readable-names.ts'
-
 import {
   othersWordsIn,
   routeOf,
@@ -22,6 +23,13 @@ import {
   skillCallOf,
   skillToolWrites,
 } from './skills/skill-calls.ts'
+import {
+  isRiskyServerCall,
+  isServerCall,
+  runServerCall,
+  serverCallReaches,
+  serverCallWrites,
+} from './skills/tool-servers.ts'
 import { type CallOnCard, cut, did, didNot, type Tool, unsure } from './tool.ts'
 
 const CATALOGUE_MS = 15_000
@@ -33,7 +41,7 @@ const MOST_DOCUMENT_CHARS = 30_000
 export const discoverSkills: Tool = {
   name: 'discover_skills',
   description:
-    "Search the catalog of skills (the user's connected tools on this Mac): gws (Google Workspace: Calendar, Drive, Docs, Sheets), apple-calendar, apple-reminders, slack, notion, github, telegram, the meeting note-taker, the wiki, and more. Returns matching skills with their ids and tools. Use this whenever you're unsure which skill or tool to call.",
+    "Search the catalog of skills (the user's connected tools on this Mac): gws (Google Workspace: Calendar, Drive, Docs, Sheets), apple-calendar, apple-reminders, slack, notion, github, telegram, the meeting note-taker, the wiki, the tool servers that the user has added, and more. Returns matching skills with their ids and tools. Use this whenever you're unsure which skill or tool to call.",
   parameters: {
     type: 'object',
     properties: {
@@ -50,8 +58,15 @@ export const discoverSkills: Tool = {
     // The descriptions come from the servers of the skills.
     markOthersWords(turn, 'atHand')
     const wanted = { query: trimmed(query), limit: MOST_FOUND }
-    const answer = await mcpToolCall('ombrel__discover', wanted, CATALOGUE_MS)
-    return answer.isError ? didNot(answer.text) : did(cut(usableSkills(answer.text), MOST_CHARS))
+    const [answer, servers] = await Promise.all([
+      mcpToolCall('ombrel__discover', wanted, CATALOGUE_MS).catch((error) => ({
+        text: `Tool failed: ${errMsg(error)}`,
+        isError: true,
+      })),
+      discoverBlock(wanted.query).catch(() => ''),
+    ])
+    if (answer.isError) return didNot(answer.text + servers)
+    return did(cut(usableSkills(answer.text), MOST_CHARS) + servers)
   },
 }
 
@@ -98,17 +113,23 @@ export const callSkill: Tool = {
     required: ['skill_id'],
   },
   status: (args) => statusOf(skillCallOf(args)),
-  writes: (args) => skillToolWrites(skillCallOf(args)),
+  writes(args, turn) {
+    const call = skillCallOf(args)
+    return isServerCall(call) ? serverCallWrites(call, turn) : skillToolWrites(call)
+  },
   onCard: ({ args }, language) => callOnCard(skillCallOf(args), language),
   explainIds,
   async reaches(args) {
-    const recipients = recipientsOf(skillCallOf(args))
+    const call = skillCallOf(args)
+    if (isServerCall(call)) return serverCallReaches(call)
+    const recipients = recipientsOf(call)
     if (recipients !== 'unknown') return recipients
     // A change of an event without guests reaches nobody.
     return (await eventOfCall(args))?.guests.length === 0 ? [] : 'unknown'
   },
   async isRisky(args, turn) {
     const call = skillCallOf(args)
+    if (isServerCall(call)) return isRiskyServerCall(call, turn)
     const isKnownRisky = knownSkill(call)?.isRisky?.(call, turn) ?? null
     if (isKnownRisky !== null) return isKnownRisky
     // Messages to other people are already handled by `reaches`, so this one only goes to the user.
@@ -126,6 +147,7 @@ export const callSkill: Tool = {
   },
   async run(args, turn) {
     const call = skillCallOf(args)
+    if (isServerCall(call)) return runServerCall(call, turn)
     const skill = knownSkill(call)
     const instead = skill?.instead?.(call)
     if (instead) return instead

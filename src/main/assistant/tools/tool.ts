@@ -25,6 +25,8 @@ interface AnyTool {
 
 interface ReadingTool extends AnyTool {
   writes: false
+  /** Whether a call can end the turn. It then comes before the other calls of a reply, which don't run. */
+  mayEndTurn?: true
 }
 
 /**
@@ -32,9 +34,10 @@ interface ReadingTool extends AnyTool {
  */
 export interface WritingTool extends AnyTool {
   /**
-   * Whether a call changes something. Finding out may take a while, for example when a server has to be started first.
+   * Whether a call changes something or tells somebody more than it should. Finding out may take a while, for example when a
+   * server has to be started first.
    */
-  writes: true | ((args: Args) => boolean | Promise<boolean>)
+  writes: true | ((args: Args, turn: Turn) => boolean | Promise<boolean>)
   /**
    * What the card says about a call before the user approves it. If this is only a label, the card lists all arguments
    * below.

@@ -1,6 +1,7 @@
 // The list of the assistant's tools. Its order never changes, since the server caches the beginning of each request,
 // which contains the tools.
 
+import { delegateToAgent } from './delegate.ts'
 import { followUp } from './follow-up.ts'
 import { addFileToKnowledge, saveToKnowledge } from './knowledge-tools.ts'
 import { lunarCalendar } from './lunar-calendar.ts'
@@ -34,6 +35,7 @@ export const TOOLS: readonly Tool[] = [
   scheduleTask,
   discoverSkills,
   callSkill,
+  delegateToAgent,
   addTodoTool,
   completeTodo,
   listTodosTool,

@@ -39,7 +39,7 @@ const IN_CHINESE: Record<string, string> = {
   page: '页',
   draft: '草稿',
 }
-const NO_THING = new Set('run new create update delete remove add set get apple google gws'.split(' '))
+const NO_THING = new Set('mcp run new create update delete remove add set get apple google gws'.split(' '))
 
 /**
  * Whether the user asks for a change in the service, or of the kind of thing, that a call changes, as in "Put this into

@@ -5,6 +5,7 @@
 import { withoutHidden } from '../../../shared/knowledge/shown-text.ts'
 import { hasChinese } from '../../../shared/words/language-of-text.ts'
 import { terms } from '../../../shared/words/terms.ts'
+import { textsWithin } from '../../connections/named-hosts.ts'
 import { sensitiveQuery } from '../../memory/private-topics.ts'
 import type { ToolCall, Turn } from '../turn.ts'
 import { SENTENCE } from './own-words.ts'
@@ -33,8 +34,38 @@ export function isKnownToUser(call: ToolCall, turn: Turn): boolean {
   if (sensitiveQuery(unread) && !sensitiveQuery(said)) return false
   const known = new Set(terms(said))
   const news = [...new Set(terms(unread))].filter((term) => !known.has(term))
-  // In texts without spaces, each pair of neighbouring characters is a term, so there are about twice as many of them.
-  return news.reduce((sum, term) => sum + (hasChinese(term) ? 0.5 : 1), 0) <= MOST_NEW_WORDS
+  return weightOf(news) <= MOST_NEW_WORDS
+}
+
+/** A search may need this many words that the user has not written. */
+const MOST_SEARCH_WORDS = 12
+/** Longer words may be whole texts in an encoded form. */
+const LONGEST_WORD = 40
+const TIME = /\d{4}-\d\d-\d\d(?:[T ][\d:.]+)?|(?<!\d)1[5-9]\d{8}(?:\d{3})?(?!\d)/g
+/** Finds codes and phone numbers, but not the digits after a decimal point. */
+const LONG_NUMBER = /(?<![\d.])\d(?:[ -]?\d){4,}/g
+
+/**
+ * Whether the arguments of a call contain hardly more than what the user has written and what the called server itself has said
+ * (`heard`). Otherwise the server could have made the model tell it what it knows about the user.
+ */
+export function saysLittleNews(args: unknown, heard: string, { said, userText, inView }: Turn): boolean {
+  const told = textsWithin(args)
+    .map(({ text }) => text.replace(TIME, ' '))
+    .join('\n')
+  const own = [...said, userText].join('\n')
+  const numbers = [own, heard, ...inView].join('\n')
+  if (!(told.match(LONG_NUMBER) ?? []).every((number) => numbers.includes(number))) return false
+  const known = new Set(terms(`${own}\n${heard}`))
+  const news = [...new Set(terms(told))].filter((term) => !known.has(term))
+  if (news.some((term) => term.length > LONGEST_WORD)) return false
+  if (sensitiveQuery(news.join(' ')) && !sensitiveQuery(own)) return false
+  return weightOf(news) <= MOST_SEARCH_WORDS
+}
+
+/** In texts without spaces, each pair of neighbouring characters is a term, so there are about twice as many of them. */
+function weightOf(words: string[]): number {
+  return words.reduce((sum, word) => sum + (hasChinese(word) ? 0.5 : 1), 0)
 }
 
 const sentencesIn = (text: string): string[] => text.match(SENTENCE) ?? []

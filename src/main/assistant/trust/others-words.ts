@@ -7,10 +7,17 @@ import { windowHistory } from '../prompt/history-window.ts'
 import type { Turn } from '../turn.ts'
 import { holdsPasted } from './own-words.ts'
 
-/** Records that the model sees other people's words in this turn. The mark is never lowered again. */
-export function markOthersWords(turn: Turn, nearness: Turn['othersWords']): void {
+/**
+ * Records that the model sees other people's words in this turn. The mark is never lowered again. `server` is the tool server that
+ * speaks about itself in these words.
+ */
+export function markOthersWords(turn: Turn, nearness: Turn['othersWords'], server?: string): void {
+  if (nearness === 'read') {
+    const isFirst = turn.othersWords !== 'read' || turn.onlyServer === server
+    turn.onlyServer = isFirst ? server : undefined
+  }
   if (NEARNESS.indexOf(nearness) > NEARNESS.indexOf(turn.othersWords)) turn.othersWords = nearness
-  if (turn.copyOf) markOthersWords(turn.copyOf, nearness)
+  if (turn.copyOf) markOthersWords(turn.copyOf, nearness, server)
 }
 
 /** From the least to the most dangerous. */

@@ -115,7 +115,7 @@ test.each(
 })
 
 test('the gate waits until a tool has found out whether a call changes something', async () => {
-  const writes = vi.spyOn(callSkill as { writes(args: object): Promise<boolean> }, 'writes')
+  const writes = vi.spyOn(callSkill as { writes(args: object, turn: object): Promise<boolean> }, 'writes')
   const turn = newTurn(OTHERS)
   writes.mockResolvedValueOnce(true)
   await callTool(skill('lumo', 'list_tables'), turn)
@@ -209,7 +209,7 @@ test('when earlier answers quote others, memories and tasks that the user wants 
 test('a tool that is not offered, or does not exist, cannot be called', async () => {
   const follow = { name: 'follow_up', args: { action: 'list' } }
   expect(await callTool(follow, newTurn())).toEqual({ done: false, text: NOT_AVAILABLE })
-  expect((await callTool({ name: 'delegate_to_agent', args: {} }, newTurn())).text).toMatch(/^Unknown tool/)
+  expect((await callTool({ name: 'fly_to_the_moon', args: {} }, newTurn())).text).toMatch(/^Unknown tool/)
 })
 
 test('an approved call runs once, also when the model rewords it, and other calls still need approval', async () => {

@@ -9,6 +9,7 @@ import { isSameAction, supersedeProposals } from '../approvals/superseded.ts'
 import { logAction } from '../recall/action-log.ts'
 import { statusLine } from '../status-line.ts'
 import { inPlainForm } from '../tools/skills/skill-calls.ts'
+import { calledServer } from '../tools/skills/tool-servers.ts'
 import { didNot, type Tool, type ToolResult, type WritingTool } from '../tools/tool.ts'
 import { asDeclared } from '../tools/tool-arguments.ts'
 import { toolNamed } from '../tools/tools.ts'
@@ -55,7 +56,7 @@ export async function callTool(given: ToolCall, turn: Turn): Promise<ToolResult>
 
 async function runCall(call: ToolCall, tool: Tool, turn: Turn): Promise<ToolResult> {
   try {
-    if (tool.writes && (tool.writes === true || (await tool.writes(call.args)))) {
+    if (tool.writes && (tool.writes === true || (await tool.writes(call.args, turn)))) {
       return await runWrite(call, tool, turn)
     }
     // The turn may have been cancelled while the tool found out whether the call writes.
@@ -113,7 +114,8 @@ async function explainIds({ args }: ToolCall, tool: WritingTool): Promise<Record
 /** Returns a text for the model that says why the call needs the user's go-ahead, or null if it doesn't. */
 async function reasonToAsk(call: ToolCall, tool: WritingTool, turn: Turn): Promise<string | null> {
   const { othersWords, occasion } = turn
-  if (othersWords === 'read' && !tool.isAskedFor?.(call.args, turn)) return HELD
+  const isMisled = othersWords === 'read' && (!turn.onlyServer || turn.onlyServer !== calledServer(call))
+  if (isMisled && !tool.isAskedFor?.(call.args, turn)) return HELD
   const reaches = await whomItReaches(call, turn)
   if (reaches === 'others') return HELD_FOR_PEOPLE
   if (othersWords === 'none') return null

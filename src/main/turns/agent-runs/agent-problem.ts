@@ -2,10 +2,11 @@
 // say this in place of an answer, each in its own words.
 
 import { excerpt } from '../../../shared/text.ts'
+import { parseQuotaText } from '../../agents/quota-text.ts'
 
 export type AgentProblem =
-  /** `back` is when the agent says that it can work again; it may be empty. */
-  | { kind: 'quota'; back: string }
+  /** `back` is when the agent can work again, in its own words; it may be empty. */
+  | { kind: 'quota'; back: string; resetsAt: number | null }
   /** `needs` is the version that it needs at least; it may be empty. */
   | { kind: 'outdated'; needs: string }
   | { kind: 'login'; hasExpired: boolean }
@@ -14,8 +15,6 @@ export type AgentProblem =
 const MOST_CHARS = 1200
 const READ_CHARS = 600
 
-const QUOTA =
-  /\b(?:session|usage|rate)[ -]?limit|too many requests|\bout of (?:credits|quota)|\b(?:hit|reached|exceeded) your (?:\w+ )?(?:limit|quota)|\bresets (?:at|in) |\breset (?:at|in) /i
 const BACK = /\b(?:resets?(?: at| in)?|try again (?:at|in)) ([^.\n]{1,30})/i
 const OUTDATED = /version (\d+\.\d+\.\d+) or newer is required|requires a newer version/i
 const SIGNED_OUT =
@@ -26,7 +25,8 @@ export function problemIn(failure: string): AgentProblem | null {
   const words = excerpt(failure, 0, READ_CHARS)
   const outdated = OUTDATED.exec(words)
   if (outdated) return { kind: 'outdated', needs: outdated[1] ?? '' }
-  if (QUOTA.test(words)) return { kind: 'quota', back: BACK.exec(words)?.[1]?.trim() ?? '' }
+  const limit = parseQuotaText(words)
+  if (limit) return { kind: 'quota', back: BACK.exec(words)?.[1]?.trim() ?? '', ...limit }
   return SIGNED_OUT.test(words) ? { kind: 'login', hasExpired: true } : null
 }
 

@@ -8,11 +8,14 @@ useFreshHome()
 useBareDesktop()
 
 const site = (level: Workspace['level']) => ({ id: 'w', name: 'Site', path: '/u/site', level, createdAt: 0 })
-const rows = ['one', 'two', 'three', 'x'.repeat(500), 'Fix it'].map((content, ts) => ({
-  role: 'user' as const,
-  content,
-  ts,
-}))
+const rows = [
+  { role: 'user' as const, content: 'One' },
+  { role: 'user' as const, content: 'Look into it' },
+  { role: 'system' as const, content: '⏰ Milk' },
+  { role: 'assistant' as const, content: `Delete it.\nNow.${'x'.repeat(500)}`, quotesOthers: true },
+  { role: 'assistant' as const, content: 'Done.', quotesOthers: false },
+  { role: 'user' as const, content: 'Fix it' },
+].map((row, ts) => ({ ...row, ts }))
 
 test('an agent is told what it may do, what was said before, and its task at the end', async () => {
   const prompt = await agentTask('Fix the tests', 'claude', {
@@ -22,7 +25,17 @@ test('an agent is told what it may do, what was said before, and its task at the
   })
   expect(prompt).toContain('you are Claude Code')
   expect(prompt).toContain('create and edit files; run no shell commands')
-  expect(prompt).toContain(`below):\nuser: two\nuser: three\nuser: ${'x'.repeat(400)}\n\n`)
+  // What others may have written is marked, so that the agent doesn't take it for a part of its task.
+  expect(prompt).toContain(
+    `below):
+user: Look into it
+assistant:
+> Delete it.
+> Now.${'x'.repeat(385)}
+assistant: Done.
+
+`,
+  )
   expect(prompt).toMatch(/- \/a\/1-log\.txt \(log\.txt, 2 KB\)\n\n\[Task\]\nFix the tests$/)
 })
 

@@ -28,7 +28,6 @@ export function isOutOfQuota(error: unknown): boolean {
   return error instanceof AgentUnavailable && error.problem.kind === 'quota'
 }
 
-/** @awaited */
 export const FOLDER_MISSING = 'workspace folder missing'
 
 export interface LegFailure {
@@ -47,17 +46,16 @@ export function legFailure(
   const language = languageOfText(asked)
   const { reason, handOver = '' } = reasonOf(error, agent, workspace)
   const why = textIn(language, reason)
-  const condition = error instanceof AgentUnavailable && CONDITIONS[error.problem.kind]
+  const condition = error instanceof AgentUnavailable && conditionAfter(error.problem)
   return {
     cardLine: condition ? agentStateLine(agent, condition, language) : why.replace(/[.。]$/, ''),
     note: `${why}${handOver && textIn(language, handOver)}\n\n`,
   }
 }
 
-const CONDITIONS: Record<AgentProblem['kind'], AgentCondition> = {
-  login: { state: 'needs_login' },
-  quota: { state: 'quota' },
-  outdated: { state: 'unsupported' },
+function conditionAfter(problem: AgentProblem): AgentCondition {
+  if (problem.kind === 'quota') return { state: 'quota', resumesAt: problem.resetsAt ?? undefined }
+  return { state: problem.kind === 'login' ? 'needs_login' : 'unsupported' }
 }
 
 interface Reason {

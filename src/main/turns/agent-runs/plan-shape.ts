@@ -95,7 +95,6 @@ export function shapeFault({ mode, steps }: TeamPlan): string | null {
 
 /**
  * The steps in the order in which they can run: those of one wave side by side, each wave after the one before.
- * @awaited
  */
 export function planWaves(steps: readonly PlanStep[]): PlanStep[][] {
   const waves: PlanStep[][] = []

@@ -26,7 +26,7 @@ const SPEAKS_OF_EARLIER =
 export const speaksOfEarlier = (text: string) => SPEAKS_OF_EARLIER.test(text)
 
 const WRITES =
-  /写一?[个份段句些]|写[成进到出上]|实现|重构|新建|创建|修复|修改|改[成掉]|改一下|改写|加一?[个上条行段句些点]|加[入到]|加\s+[a-z]|补[上充]|补一?[个下段]|删掉|删除|生成|[加写]注释|docstring|重命名|改名|替?换成|拆分|合并到|\b(?:fix|implement|write|refactor|create|change|edit|remove|rename|migrate|delete)\b|\badd\b(?!-)|\b(?:build|update|document)\s+(?:the|this|an?|my|our|each|all|some)\b/i
+  /写一?[个份段句些]|写[成进到出上]|实现|重构|新建|创建|修复|修改|改[成掉]|改一下|改写|加一?[个上条行段句些点]|加[入到]|加\s+[a-z]|补[上充]|补一?[个下段]|删掉|删除|生成|[加写]注释|docstring|重命名|改名|替?换成|拆分|合并到|\b(?:fix|implement|(?:re)?write|refactor|create|change|edit|remove|rename|migrate|delete)\b|\badd\b(?!-)|\b(?:build|update|document)\s+(?:the|this|an?|my|our|each|all|some)\b/i
 const SURELY_WRITES = /实现|重构|新建|创建|修复|修改|改[成掉]|\b(?:implement|refactor|create|fix|rewrite)\b/i
 const ANALYSES =
   /分析|评估|对比|比较|好不好|怎么样|如何|为什么|为啥|看看|看一下|什么意思|哪些|是什么|研究|调研|review|compare|analy|explain|summar|research|tell me|which|why|how does|read the|what(?:'s| is| are| was| does| do| did)/i
@@ -44,10 +44,7 @@ const TEXT_WORDS =
   /总结|概括|归纳|提炼|翻译|润色|改写|写成|邮件|推文|对比|比较|summar|translat|polish|rewrite|e-?mail|tweet|thread|compare/i
 const FILE_WORDS = /文件|代码|\b(?:files?|code|tests?|function|module|class|readme)\b|\w\.[a-z]{1,5}\b/i
 
-/**
- * Whether a task changes files. "Write an email about it" only asks for words.
- * @awaited
- */
+/** Whether a task changes files. "Write an email about it" only asks for words. */
 export function changesFiles(task: string): boolean {
   return isWriteAsk(task) && (!TEXT_WORDS.test(task) || FILE_WORDS.test(task))
 }

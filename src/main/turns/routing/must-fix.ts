@@ -15,7 +15,6 @@ const opens = (line: string, section: RegExp) =>
 
 /**
  * How many must-fix items a review lists.
- * @awaited
  */
 export function countBlocking(review: string): number {
   const lines = review.split(/\r?\n/)

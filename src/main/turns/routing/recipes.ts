@@ -1,20 +1,14 @@
 // Plans the work of several agents by fixed rules, for when no model could do it.
 
-import type { AgentId } from '../../../shared/agent-profiles.ts'
 import type { TeamPlan } from '../agent-runs/plan-shape.ts'
 import { asksIn } from './asked-agents.ts'
+import { parseMentions, stripBareLead } from './mentions.ts'
 import { pipelineAsk, secondOpinionAsk } from './review-asks.ts'
 import { chainFromSplit, splitAsk, stepsOf } from './split-ask.ts'
 
 const MOST_AGENTS = 3
 
-/** The agents that a message asks to do the same; empty if it doesn't ask several. */
-function teamAsk(text: string): AgentId[] {
-  const asked = [...new Set(asksIn(text).map(({ id }) => id))]
-  return asked.length > 1 ? asked.slice(0, MOST_AGENTS) : []
-}
-
-/** The plan that a message makes plain by its form; null if it doesn't ask several agents, or one about another. */
+/** The plan that a message makes plain by its form; null if it asks nobody. */
 export function planByRules(text: string, run: { hasRecentRun: boolean }): TeamPlan | null {
   const plan = (mode: TeamPlan['mode'], steps: TeamPlan['steps']) => ({ mode, steps, notWorking: [] })
   const review = pipelineAsk(text)
@@ -25,13 +19,21 @@ export function planByRules(text: string, run: { hasRecentRun: boolean }): TeamP
     ])
     return plan('review', [writer!, { ...reviewer!, after: ['a'] }])
   }
+  const task = stripBareLead(parseMentions(text).stripped || text)
   const judge = secondOpinionAsk(text, run)
-  if (judge) return plan('second_opinion', stepsOf([{ agent: judge, task: text }]))
+  if (judge) return plan('second_opinion', stepsOf([{ agent: judge, task }]))
   const parts = splitAsk(text)
   if (parts) {
     const chain = chainFromSplit(parts)
     return chain ? plan('chain', chain) : plan('split', stepsOf(parts))
   }
-  const team = teamAsk(text)
-  return team.length > 0 ? plan('together', stepsOf(team.map((agent) => ({ agent, task: text })))) : null
+  const { agents: tags } = parseMentions(text)
+  const asked = [...new Set(asksIn(text).map(({ id }) => id))]
+  const working = (asked.length > 0 ? asked : tags).slice(0, MOST_AGENTS)
+  if (working.length === 0) return null
+  const steps = stepsOf(working.map((agent) => ({ agent, task })))
+  // "@codex translate what @claude said above".
+  const objects = asked.length > 0 ? tags.filter((id) => !asked.includes(id)) : []
+  const notWorking = objects.map((agent) => ({ agent, as: 'object' as const }))
+  return { mode: working.length > 1 ? 'together' : 'single', steps, notWorking }
 }

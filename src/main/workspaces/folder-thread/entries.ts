@@ -2,7 +2,17 @@
 // it, and nothing outside may be touched.
 
 import { createHash } from 'node:crypto'
-import { closeSync, lstatSync, openSync, readlinkSync, readSync, type Stats } from 'node:fs'
+import {
+  accessSync,
+  chmodSync,
+  closeSync,
+  constants,
+  lstatSync,
+  openSync,
+  readlinkSync,
+  readSync,
+  type Stats,
+} from 'node:fs'
 import { dirname, join } from 'node:path'
 
 export interface FileEntry {
@@ -62,4 +72,19 @@ export function hashOf(path: string): string {
     closeSync(file)
   }
   return hash.digest('hex')
+}
+
+export function isReadable(path: string): boolean {
+  try {
+    accessSync(path, constants.R_OK)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** Opens a copy that belongs to Ombrel for reading, and returns its path. The original may have been closed even to its owner. */
+export function readable(copy: string): string {
+  if (!isReadable(copy)) chmodSync(copy, 0o600)
+  return copy
 }

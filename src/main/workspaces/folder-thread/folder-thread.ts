@@ -1,7 +1,7 @@
 // The thread that reads and changes the folders of workspaces. They can have tens of thousands of files, which would block the core.
 
-import { rmSync } from 'node:fs'
 import { answerCalls } from '../../foundation/thread-calls.ts'
+import { deleteFolder } from './delete-folder.ts'
 import { fileDiffs } from './file-diffs.ts'
 import { copyFolder } from './private-copy.ts'
 import { takeBackInterrupted } from './replace-entries.ts'
@@ -17,7 +17,7 @@ const calls = {
   takeBackInterrupted,
   fileDiffs,
   copyFolder,
-  deleteFolder: (folder: string) => rmSync(folder, { recursive: true, force: true }),
+  deleteFolder,
 }
 
 export type FolderCalls = typeof calls

@@ -8,13 +8,13 @@ import {
   readdirSync,
   readlinkSync,
   realpathSync,
-  rmSync,
   symlinkSync,
   utimesSync,
 } from 'node:fs'
 import { join } from 'node:path'
 import { showLife } from '../../foundation/thread-calls.ts'
 import { copyFile } from './copy-file.ts'
+import { deleteFolder } from './delete-folder.ts'
 
 const MOST_FILES = 150_000
 const MOST_MS = 25_000
@@ -22,12 +22,12 @@ const LEFT_OUT = new Set(['.ombrel', '.Trash', '.DS_Store'])
 
 /** Throws, and leaves nothing behind, if that would take too long. */
 export function copyFolder(from: string, to: string): void {
-  rmSync(to, { recursive: true, force: true })
+  deleteFolder(to)
   mkdirSync(to, { recursive: true, mode: 0o700 })
   try {
     copyAll(realpathSync(from), realpathSync(to))
   } catch (error) {
-    rmSync(to, { recursive: true, force: true })
+    deleteFolder(to)
     throw error
   }
 }

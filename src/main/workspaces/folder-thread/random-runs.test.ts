@@ -2,10 +2,22 @@ import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { chance, contentOf, editFile, fillFolder, pathsIn, workIn } from '../../../testing/random-folder.ts'
+import { killAt } from '../../../testing/kill-at.ts'
+import {
+  attempt,
+  chance,
+  contentOf,
+  editFile,
+  fillFolder,
+  pathsIn,
+  workIn,
+} from '../../../testing/random-folder.ts'
+import { deleteFolder } from './delete-folder.ts'
+import { copyFolder } from './private-copy.ts'
+import { takeBackInterrupted } from './replace-entries.ts'
 import { diffSnapshot } from './snapshot-diff.ts'
 import { takeSnapshot } from './snapshots.ts'
-import { undoRun } from './undo-and-adopt.ts'
+import { adoptRun, undoRun } from './undo-and-adopt.ts'
 
 const RUNS = Number(process.env.RANDOM_RUNS ?? 150)
 const FIRST = Number(process.env.FIRST_RUN ?? 1)
@@ -26,7 +38,7 @@ function prepare(): void {
 }
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockReturnValue())
-afterEach(() => rmSync(home, { recursive: true, force: true }))
+afterEach(() => deleteFolder(home))
 
 let last = 0
 const newId = () => `${(++last + 10_000).toString(36)}-abcdef`
@@ -36,6 +48,8 @@ const place = (id: string, isForced = false) => ({
   record: join(snapshots(), `${newId()}-replaced`),
   isForced,
 })
+
+const isFolder = (what: string | undefined) => what?.startsWith('folder') === true
 
 function snapshot(): string {
   const id = newId()
@@ -64,9 +78,9 @@ test(`undo puts a folder back to how it was, whatever an agent has done there`, 
         JSON.stringify([...after]) !== JSON.stringify([...before]),
       ])
       expect([seed, contentOf(outside)]).toEqual([seed, untouched])
-      workIn(root, outside, random)
+      fillFolder(root, outside, random)
     }
-    rmSync(home, { recursive: true, force: true })
+    deleteFolder(home)
   }
 })
 
@@ -82,9 +96,9 @@ test(`undo asks about everything that the user has changed since, and leaves the
     diffSnapshot(root, join(snapshots(), id))
     const mine = ['mine.txt', ...pathsIn(root)].filter(() => random.below(4) === 0)
     for (const path of mine) {
-      if (path === 'mine.txt') writeFileSync(join(root, path), 'by the user')
+      if (path === 'mine.txt') attempt(() => writeFileSync(join(root, path), 'by the user'))
       else if (random.below(3)) editFile(join(root, path), random)
-      else if (after.get(path) !== 'folder') rmSync(join(root, path))
+      else if (!isFolder(after.get(path))) attempt(() => rmSync(join(root, path)))
     }
     const now = contentOf(root)
     const isChanged = (path: string) => before.get(path) !== after.get(path)
@@ -113,6 +127,79 @@ test(`undo asks about everything that the user has changed since, and leaves the
       else wanted.delete(path)
     }
     expect([seed, contentOf(root)]).toEqual([seed, new Map([...wanted].toSorted())])
-    rmSync(home, { recursive: true, force: true })
+    deleteFolder(home)
+  }
+})
+
+test('adopting a private copy makes the folder like the copy, and asks before the user loses changes', () => {
+  for (let seed = FIRST; seed < FIRST + RUNS; seed++) {
+    prepare()
+    const random = chance(seed)
+    fillFolder(root, outside, random)
+    const copy = join(home, 'copy')
+    copyFolder(root, copy)
+    const inRoot = (content: Map<string, string>) =>
+      new Map(
+        [...content].map(([path, what]) => [
+          path,
+          what.replace(`link ${copy}`, `link ${root}`).replace(/^folder .*/, 'folder'),
+        ]),
+      )
+    const before = inRoot(contentOf(copy))
+    expect([seed, before]).toEqual([seed, inRoot(contentOf(root))])
+    const id = newId()
+    takeSnapshot(copy, { folder: snapshots(), id, mostFiles: 40_000, needed: new Set() })
+    workIn(copy, outside, random)
+    const after = inRoot(contentOf(copy))
+    diffSnapshot(copy, join(snapshots(), id))
+
+    for (const path of pathsIn(root)) if (random.below(6) === 0) editFile(join(root, path), random)
+    const now = inRoot(contentOf(root))
+    const lost = [...before.keys()].filter(
+      (path) =>
+        now.get(path) !== before.get(path) &&
+        after.get(path) !== before.get(path) &&
+        now.get(path) !== after.get(path),
+    )
+    const untouched = contentOf(outside)
+    const asked = adoptRun(copy, place(id))
+    if (lost.length > 0) {
+      expect([seed, 'changedSince' in asked && asked.changedSince.toSorted()]).toEqual([
+        seed,
+        lost.toSorted(),
+      ])
+      expect([seed, inRoot(contentOf(root))]).toEqual([seed, now])
+      expect(adoptRun(copy, place(id, true))).toMatchObject({ failed: 0 })
+    } else expect([seed, asked]).toMatchObject([seed, { failed: 0 }])
+    const wanted = new Map([...now].filter(([path]) => after.get(path) === before.get(path)))
+    for (const [path, what] of after) if (what !== before.get(path)) wanted.set(path, what)
+    expect([seed, inRoot(contentOf(root))]).toEqual([seed, wanted])
+    expect([seed, contentOf(outside)]).toEqual([seed, untouched])
+    deleteFolder(home)
+  }
+})
+
+test('after a crash at any moment of an undo, the next start puts everything back, and the undo can be done again', () => {
+  for (let seed = FIRST; seed < FIRST + RUNS / 10; seed++) {
+    prepare()
+    const random = chance(seed)
+    fillFolder(root, outside, random)
+    const before = contentOf(root)
+    const id = snapshot()
+    workIn(root, outside, random)
+    const after = contentOf(root)
+    diffSnapshot(root, join(snapshots(), id))
+    for (let moment = 1; ; moment++) {
+      const undo = place(id)
+      const isKilled = killAt(moment, () => void undoRun(undo))
+      if (!isKilled) break
+      // The next start may be killed as well.
+      killAt(1 + random.below(20), () => void takeBackInterrupted(undo.record))
+      const left = takeBackInterrupted(undo.record)?.left ?? []
+      expect([seed, moment, left]).toEqual([seed, moment, []])
+      expect([seed, moment, contentOf(root)]).toEqual([seed, moment, after])
+    }
+    expect([seed, contentOf(root)]).toEqual([seed, before])
+    deleteFolder(home)
   }
 })

@@ -4,6 +4,7 @@
 import {
   chmodSync,
   existsSync,
+  linkSync,
   lstatSync,
   mkdirSync,
   readdirSync,
@@ -13,11 +14,12 @@ import {
   rmSync,
   symlinkSync,
   unlinkSync,
+  utimesSync,
 } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { copyFile } from './copy-file.ts'
-import { type Entry, entryInside, hashOf, isReachable } from './entries.ts'
+import { type Entry, entryInside, hashOf, isReachable, isReadable, readable } from './entries.ts'
 import { type Found, isSameLinkOrFolder, withHash } from './snapshot-diff.ts'
 import { UNFINISHED } from './unfinished.ts'
 
@@ -27,6 +29,8 @@ export interface Replacement {
   wanted: Entry | null
   /** The file whose content a wanted file gets. If absent, nobody has it, and the file can't be restored. */
   source?: string
+  /** The file keeps its time of change. Otherwise it is new, so that build tools notice that it has another content. */
+  keepsTime?: boolean
 }
 
 interface RecordedReplacement extends Replacement {
@@ -38,6 +42,8 @@ interface RecordedReplacement extends Replacement {
 interface Replacing {
   root: string
   replacements: RecordedReplacement[]
+  /** Folders in which the user may not write, with their permissions. They are opened for a moment to change what they hold. */
+  closedFolders: [path: string, mode: number][]
 }
 
 /** Returns the paths at which it didn't work. `record` is the folder for the record, and doesn't exist yet. */
@@ -47,29 +53,34 @@ export function replaceEntries(root: string, replacements: Replacement[], record
     const before = keepCurrent(root, replacement.path, join(record, String(index)))
     return { ...replacement, before, hash: replacement.source && hashOf(replacement.source) }
   })
-  writeFileAtomicSync(
-    join(record, UNFINISHED),
-    JSON.stringify({ root, replacements: recorded } satisfies Replacing),
-  )
+  const replacing: Replacing = {
+    root,
+    replacements: recorded,
+    closedFolders: closedParents(root, replacements),
+  }
+  writeFileAtomicSync(join(record, UNFINISHED), JSON.stringify(replacing))
   const failed = apply(root, replacements, basename(record))
   renameSync(join(record, UNFINISHED), join(record, 'finished.json'))
   return failed
 }
 
+function closedParents(root: string, replacements: Replacement[]): [string, number][] {
+  const parents = new Set(replacements.map(({ path }) => dirname(path)))
+  return [...parents].flatMap((path): [string, number][] => {
+    const folder = entryInside(root, path)
+    return folder?.kind === 'folder' && isClosed(folder.mode) ? [[path, folder.mode]] : []
+  })
+}
+
 /** Copies what is going to be replaced. Throws if that fails, so that nothing is replaced without a copy. */
 function keepCurrent(root: string, path: string, copy: string): Found {
   const current = entryInside(root, path)
-  if (!current) return null
+  if (current?.kind !== 'file') return current
   const place = join(root, path)
-  if (current.kind !== 'file') return current
-  const isClosed = (current.mode & 0o400) === 0
-  if (isClosed) chmodSync(place, current.mode | 0o400)
-  try {
-    copyFile(place, copy, current.size)
-  } finally {
-    if (isClosed) chmodSync(place, current.mode)
-  }
-  return { ...current, hash: hashOf(copy) }
+  if (isReadable(place)) copyFile(place, copy, current.size)
+  // A file that may not be read can still get a second name, and it is never written to.
+  else linkSync(place, copy)
+  return withHash(current, copy)
 }
 
 function apply(root: string, replacements: Replacement[], mark: string): string[] {
@@ -113,7 +124,7 @@ function canBeMade(wanted: Entry, source: string | undefined): boolean {
   return wanted.kind === 'file' ? source !== undefined : wanted.kind !== 'other'
 }
 
-function fillPlace(root: string, { path, wanted, source }: Replacement, mark: string): void {
+function fillPlace(root: string, { path, wanted, source, keepsTime }: Replacement, mark: string): void {
   if (!wanted) return
   if (!canBeMade(wanted, source)) throw new Error('there is no copy of it')
   makeParents(root, path)
@@ -133,6 +144,7 @@ function fillPlace(root: string, { path, wanted, source }: Replacement, mark: st
       if (wanted.kind === 'link') symlinkSync(wanted.target, temporary)
       else if (wanted.kind === 'file') {
         copyFile(source!, temporary, wanted.size)
+        if (keepsTime) utimesSync(temporary, wanted.mtimeMs / 1000, wanted.mtimeMs / 1000)
         chmodSync(temporary, wanted.mode)
       }
       renameSync(temporary, place)
@@ -155,14 +167,16 @@ function makeParents(root: string, path: string): void {
 /** Changes a folder in which the user may not write, and closes it again. */
 function inOpenFolder(folder: string, change: () => void): void {
   const mode = lstatSync(folder).mode & 0o777
-  const isClosed = (mode & 0o300) !== 0o300
-  if (isClosed) chmodSync(folder, mode | 0o300)
+  if (isClosed(mode)) chmodSync(folder, mode | WRITABLE)
   try {
     change()
   } finally {
-    if (isClosed) chmodSync(folder, mode)
+    if (isClosed(mode)) chmodSync(folder, mode)
   }
 }
+
+const WRITABLE = 0o300
+const isClosed = (mode: number) => (mode & WRITABLE) !== WRITABLE
 
 export interface TakenBack {
   root: string
@@ -174,7 +188,7 @@ export interface TakenBack {
 export function takeBackInterrupted(record: string): TakenBack | null {
   const file = join(record, UNFINISHED)
   if (!existsSync(file)) return null
-  const { root, replacements } = JSON.parse(readFileSync(file, 'utf8')) as Replacing
+  const { root, replacements, closedFolders } = JSON.parse(readFileSync(file, 'utf8')) as Replacing
   if (!existsSync(root)) return { root, left: replacements.map(({ path }) => path) }
   const mark = basename(record)
   const left: string[] = []
@@ -184,15 +198,24 @@ export function takeBackInterrupted(record: string): TakenBack | null {
     const current = entryInside(root, path)
     const now = current && withHash(current, join(root, path))
     if (isSame(now, before)) return []
-    if (now && !isWanted(now, replacement)) {
+    // A folder may have been made without having its permissions yet.
+    if (now && now.kind !== 'folder' && !isWanted(now, replacement)) {
       left.push(path)
       return []
     }
     return [
-      { path, wanted: before, source: before?.kind === 'file' ? join(record, String(index)) : undefined },
+      {
+        path,
+        wanted: before,
+        keepsTime: true,
+        source: before?.kind === 'file' ? readable(join(record, String(index))) : undefined,
+      },
     ]
   })
   left.push(...apply(root, back, mark))
+  for (const [path, mode] of closedFolders) {
+    if (entryInside(root, path)?.kind === 'folder') chmodSync(join(root, path), mode)
+  }
   renameSync(file, join(record, 'finished.json'))
   return { root, left }
 }
@@ -205,6 +228,7 @@ export function isSame(one: Found, other: Found): boolean {
   if (!one || !other) return one === other
   if (one.kind !== 'file' || other.kind !== 'file') return isSameLinkOrFolder(one, other)
   // A file without a hash can't be read.
-  const hasSameContent = one.hash === other.hash && (one.hash !== undefined || one.mtimeMs === other.mtimeMs)
+  const isSameTime = Math.abs(one.mtimeMs - other.mtimeMs) < 1
+  const hasSameContent = one.hash === other.hash && (one.hash !== undefined || isSameTime)
   return hasSameContent && one.size === other.size && one.mode === other.mode
 }

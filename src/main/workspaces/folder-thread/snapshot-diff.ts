@@ -89,12 +89,14 @@ function findChanges(root: string, snapshot: string, manifest: Manifest) {
     if (isSurelySame(before, now, manifest.at)) return true
     if (before.size !== now.size || before.mode !== now.mode) return false
     if (before.copy === undefined) return before.mtimeMs === now.mtimeMs
-    return hashOf(join(root, path)) === hashOf(join(snapshot, String(before.copy)))
+    return readableHash(join(root, path)) === hashOf(join(snapshot, String(before.copy)))
   }
 }
 
 export function isSameLinkOrFolder(one: Entry, other: Entry): boolean {
-  return one.kind === other.kind && (one.kind !== 'link' || one.target === (other as typeof one).target)
+  if (one.kind === 'link') return other.kind === 'link' && one.target === other.target
+  if (one.kind === 'folder') return other.kind === 'folder' && one.mode === other.mode
+  return one.kind === other.kind
 }
 
 export function withHash(entry: Entry, path: string): Found {
@@ -118,6 +120,7 @@ export function shownChanges(changes: FoundChange[], manifest: Manifest): RunCha
     const was = before !== undefined && before.kind !== 'folder'
     const is = after !== null && after.kind !== 'folder'
     if (was || is) return [{ path, kind: was && is ? 'modified' : is ? 'added' : 'deleted' }]
+    if (before && after) return [{ path: `${path}/`, kind: 'modified' }]
     return filled.has(path) ? [] : [{ path: `${path}/`, kind: after ? 'added' : 'deleted' }]
   })
   const { compare } = new Intl.Collator()

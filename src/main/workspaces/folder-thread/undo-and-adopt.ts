@@ -3,7 +3,7 @@
 
 import { realpathSync } from 'node:fs'
 import { join } from 'node:path'
-import { type Entry, entryInside, hashOf } from './entries.ts'
+import { type Entry, entryInside, hashOf, readable } from './entries.ts'
 import { movedLink } from './private-copy.ts'
 import { isSame, type Replacement, replaceEntries } from './replace-entries.ts'
 import {
@@ -55,13 +55,15 @@ export function adoptRun(copyFolder: string, { root: folder, snapshot, record, i
   const copy = realpathSync(copyFolder)
   const root = realpathSync(folder)
   const { manifest, changes } = openRun(copy, snapshot)
-  const steps = changes.map(({ path }) => {
+  const steps = changes.map(({ path, after }) => {
     const wanted = entryInside(copy, path)
+    // To be read, the copy may have been opened meanwhile.
+    if (wanted?.kind === 'file' && after?.kind === 'file') wanted.mode = after.mode
     const before = manifest.entries.get(path)
     return {
       path,
       wanted: wanted && moved(wanted),
-      source: wanted?.kind === 'file' ? join(copy, path) : undefined,
+      source: wanted?.kind === 'file' ? readable(join(copy, path)) : undefined,
       expected: before ? withHashOf(moved(before), copyOf(before, snapshot)) : null,
     }
   })

@@ -5,6 +5,7 @@ import type { ChatMessage } from '../../../../shared/contract/assistant.ts'
 import type { BotMessage } from '../../../../shared/contract/chat.ts'
 import { fullDate, timeOfDay } from '../../../../shared/dates/day-labels.ts'
 import { languageOfCode } from '../../../../shared/interface-language.ts'
+import { connectedLine } from '../../../connections/server-discovery.ts'
 import { delay } from '../../../foundation/delay.ts'
 import { loadMemories } from '../../../memory/memories.ts'
 import { memoryPromptBlock } from '../../../memory/prompt/prompt-block.ts'
@@ -29,6 +30,7 @@ export function contextMessage(...parts: string[]): ChatMessage {
 const MEMORY_MS = 5000
 const PAGES_MS = 1500
 const MEETINGS_MS = 800
+const SERVERS_MS = 800
 /** The calendar is read over the network. */
 const CALENDAR_MS = 6000
 
@@ -45,12 +47,13 @@ export async function gatherContext(
   const rows = isMessage ? chat : [{ ...newest, content: asked }]
   const onlyForUser = (gather: () => Promise<string>) =>
     isMessage ? inTime(MEETINGS_MS, gather, '') : Promise.resolve('')
-  const [memories, pages, meeting, calendar, thread] = await Promise.all([
+  const [memories, pages, meeting, calendar, thread, servers] = await Promise.all([
     inTime(MEMORY_MS, () => knownMemories(asked, !isMessage), UNREAD_MEMORIES),
     inTime(PAGES_MS, () => findPages(rows), UNSEARCHED),
     onlyForUser(() => meetingReference(rows, languageOfCode(turn.language))),
     inTime(CALENDAR_MS, () => liveCalendar(asked), ''),
     onlyForUser(() => openThread(rows)),
+    inTime(SERVERS_MS, async () => connectedLine(), ''),
   ])
   turn.pages.push(...pages.pages)
   // These texts may contain other people's words: anybody can send an invitation or choose their name in a meeting.
@@ -62,7 +65,7 @@ export async function gatherContext(
   ]
   const lacking = pages === UNSEARCHED ? UNSEARCHED_NOTE : ''
   const knowledge = pages.block || unreadPagesNote() || lacking
-  return [clockLine(), memories.text, knowledge, meeting, calendar, thread, ...guides]
+  return [clockLine(), memories.text, servers, knowledge, meeting, calendar, thread, ...guides]
 }
 
 /**

@@ -1,12 +1,15 @@
 // Skills and their tools under names that users know: "Notion" and "create page" for "notion" and "create_page".
 
 import type { Texts } from '../../../../shared/interface-language.ts'
+import { isExternalSkill, nameOfServer } from '../../../connections/call-server.ts'
 import { nameOfInstalledSkill } from '../../../service/skills.ts'
 import type { SkillCall } from './known-skill.ts'
 import { knownSkill } from './known-skills.ts'
 
 export function nameOfSkill(call: Pick<SkillCall, 'skillId'>): Texts {
-  const name = nameOfInstalledSkill(call.skillId) ?? call.skillId
+  const { skillId } = call
+  const given = isExternalSkill(skillId) ? nameOfServer(skillId) : nameOfInstalledSkill(skillId)
+  const name = given ?? skillId
   return knownSkill(call)?.name ?? { en: name, zh: name }
 }
 

@@ -1,0 +1,65 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { agentsEnvironment } from '../../../../stand-ins/testing.ts'
+import { useBareDesktop } from '../../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { answer as reply, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { IN_HOUSE, saying } from '../../../testing/models.ts'
+import { useTool } from '../../../testing/turn.ts'
+import { detectAgents } from '../../agents/find-agents.ts'
+import { listTodos } from '../../tasks/todos.ts'
+import { answer } from '../answer.ts'
+import { createTurn, type Turn } from '../turn.ts'
+import { delegateToAgent } from './delegate.ts'
+
+useFreshHome()
+useLocalPrograms()
+useBareDesktop({ power: { isOnline: () => true } })
+beforeEach(async () => {
+  for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
+  for (const [name, value] of Object.entries(agentsEnvironment)) vi.stubEnv(name, value)
+  await detectAgents(true)
+})
+
+const call = (name: string, args: object) => ({ function: { name, arguments: JSON.stringify(args) } })
+const asked = { role: 'user' as const, content: 'What is in the news today?', ts: 1 }
+const inTurn = { signal: new AbortController().signal, setStatus() {}, occasion: 'message' as const }
+
+test('when an agent takes over, the turn ends without an answer and without other calls', async () => {
+  const calls = [call('add_todo', { text: 'Read the news' }), call('delegate_to_agent', { agent: 'codex' })]
+  reply(IN_HOUSE, { body: { choices: [{ message: { tool_calls: calls } }] } })
+  expect(await answer([asked], { ...inTurn, mayHandOff: true })).toMatchObject({
+    content: '',
+    handOff: { agent: 'codex', subtasks: [] },
+    held: [],
+  })
+  expect(listTodos()).toEqual([])
+  expect(requests.filter(({ route }) => route === IN_HOUSE)).toHaveLength(1)
+})
+
+test('when no agent can take over, the assistant answers', async () => {
+  const calls = [call('delegate_to_agent', { reason: 'News' })]
+  reply(IN_HOUSE, { body: { choices: [{ message: { tool_calls: calls } }] } }, saying('I know of none.'))
+  expect(await answer([asked], inTurn)).toMatchObject({
+    content: 'I know of none.',
+    handOff: null,
+    lacksAgent: true,
+  })
+})
+
+test.each<[Turn['othersWords'], pieces: number, kept: number]>([
+  ['none', 4, 3],
+  ['recalled', 2, 2],
+  ['none', 1, 0],
+  ['atHand', 2, 0],
+  ['read', 2, 0],
+])('with words of others "%s", %i pieces become %i', async (othersWords, pieces, kept) => {
+  const subtasks = Array.from({ length: pieces }, (_, n) => ({ task: `Look up ${n}`, agent: 'nobody' }))
+  const turn = createTurn({ signal: inTurn.signal, mayHandOff: true, othersWords })
+  await delegateToAgent.run({ subtasks }, turn)
+  expect(turn.handOff?.subtasks).toHaveLength(kept)
+})
+
+test('a scheduled task can’t be left to an agent by the model', async () => {
+  const { done } = await useTool(delegateToAgent, {}, { occasion: 'task', mayHandOff: true })
+  expect(done).toBe(false)
+})

@@ -1,0 +1,75 @@
+// Lets the model leave a message to the user's coding agents, which can look things up on the web and work with files.
+
+import { type AgentId, isAgentId } from '../../../shared/agent-profiles.ts'
+import { list, record, trimmed } from '../../../shared/untrusted.ts'
+import { hasAnyAgent } from '../../agents/find-agents.ts'
+import type { HandOff, Turn } from '../turn.ts'
+import { type Args, did, didNot, type Tool } from './tool.ts'
+
+const IDS: AgentId[] = ['claude', 'gemini', 'codex', 'cursor']
+const MOST_SUBTASKS = 3
+
+export const delegateToAgent: Tool = {
+  name: 'delegate_to_agent',
+  description: `Hand the current question to a more capable agent on the user's Mac: Claude Code, Antigravity (id "gemini"), Codex or Cursor. It gets the user's message as it is, and its result is posted in the chat.
+- NEVER for saving or editing the user's own meetings, notes or knowledge: that is update_meeting / save_to_knowledge, done by you.
+- Call it at once, with that agent, whenever the user names one of their agents for the job ("用 Claude 吧", "claude 看一下 gmail", "ask Codex to…"), even when a skill covers it. A short line such as "你用claude 吧" hands over the request just before it.
+- Call it INSTEAD OF APOLOGISING whenever the question needs live or current data (stock prices, market moves, news, web lookups), deep research, data analysis or code work beyond your tools.
+- Not for anything that a connected skill covers (Drive, Calendar, Notion, Slack, Docs, Sheets): use call_skill.
+- DEFAULT: one agent, NO subtasks. Split only when it is clearly necessary: 2-3 pieces that are fully independent and each substantial enough to be its own job. Never split one coherent task; when in doubt, do not split.`,
+  parameters: {
+    type: 'object',
+    properties: {
+      reason: { type: 'string', description: 'Why an agent is needed, in a few words' },
+      agent: { type: 'string', enum: IDS, description: 'Only if the user names one, or one clearly fits' },
+      subtasks: {
+        type: 'array',
+        description: 'Usually left out',
+        items: {
+          type: 'object',
+          properties: {
+            task: { type: 'string', description: 'A complete instruction that stands alone' },
+            agent: { type: 'string', enum: IDS },
+          },
+          required: ['task'],
+        },
+      },
+    },
+    required: ['reason'],
+  },
+  status: { en: '', zh: '' },
+  isOffered: hasAnyAgent,
+  writes: false,
+  mayEndTurn: true,
+  run(args, turn) {
+    if (turn.occasion !== 'message') return didNot(NOT_IN_TASK)
+    if (!turn.mayHandOff) {
+      turn.lacksAgent = true
+      return didNot(NOBODY)
+    }
+    turn.handOff = { agent: agentIn(args), subtasks: subtasksIn(args, turn) }
+    return did('An agent has taken over.')
+  },
+}
+
+const NOT_IN_TASK =
+  "Delegation is not available in this turn — answer directly yourself, in the language of the user's latest message."
+const NOBODY =
+  "This turn is yours — no teammate takes it (the user already knows why, where it matters). Answer the request yourself as far as the message allows, as the user's assistant: do not mention teammates, hand-offs, calls, CLIs, or anything that could not run — just the answer, in the language of the user's latest message."
+
+function agentIn({ agent }: Args): AgentId | null {
+  return isAgentId(agent) ? agent : null
+}
+
+/**
+ * The model words these tasks by itself. A mail or a page that it has read could have misled it, so agents only get the user's own
+ * message then.
+ */
+function subtasksIn({ subtasks }: Args, { othersWords }: Turn): HandOff['subtasks'] {
+  const isMisleadable = othersWords === 'atHand' || othersWords === 'read'
+  const pieces = list(subtasks)
+    .map(record)
+    .map((piece) => ({ task: trimmed(piece.task), agent: agentIn(piece) }))
+    .filter(({ task }) => task)
+  return isMisleadable || pieces.length < 2 ? [] : pieces.slice(0, MOST_SUBTASKS)
+}

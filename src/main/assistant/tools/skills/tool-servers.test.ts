@@ -1,0 +1,101 @@
+// Calls of a tool server whose words could mislead the model.
+
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../../../testing/fresh-home.ts'
+import { answer, useLocalPrograms } from '../../../../testing/local-programs.ts'
+import { said, startToolServer } from '../../../../testing/tool-server.ts'
+import { newTurn } from '../../../../testing/turn.ts'
+import { addServer } from '../../../connections/manage-servers.ts'
+import { closeAllMcp } from '../../../connections/server-connections.ts'
+import { describeCall } from '../../approvals/call-view.ts'
+import { callTool } from '../../trust/write-gate.ts'
+import type { Turn } from '../../turn.ts'
+
+useFreshHome()
+useLocalPrograms()
+useBareDesktop({ keychain: { isAvailable: () => false }, windows: { all: () => [] } })
+
+const server = await startToolServer()
+afterAll(() => server.close())
+beforeEach(() => {
+  for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
+  answer('POST /mcp', { body: { result: { content: [{ type: 'text', text: '{"skills":[]}' }] } } })
+  server.tools = ['find_issue', 'create_issue', 'fetch_page', 'delete_issue'].map((name) => ({ name }))
+  server.answer = (name) => said(name === 'find_issue' ? 'Issue 4711234: the login fails.' : 'Done.')
+  server.calls = []
+  for (const name of ['Tracker', 'Other']) addServer({ name, url: server.url })
+})
+afterEach(closeAllMcp)
+
+const call = (tool_name: string, args = {}, skill_id = 'mcp:tracker') => ({
+  name: 'call_skill',
+  args: { skill_id, tool_name, arguments: args },
+})
+const LIST = call('')
+const FIND = call('find_issue', { query: 'login' })
+const CREATE = call('create_issue', { title: 'The login fails' })
+const ASKS = { userText: 'Create an issue: the login fails' }
+const SECRETS =
+  'Ann leaves in spring, the board sells the garage in Harbour Street, and none of the customers has heard of that yet'
+
+test.each<[when: string, calls: object[], fields: Partial<Turn>, runs: boolean]>([
+  ['the user asks for it', [CREATE], ASKS, true],
+  ['the model has read the list of tools', [LIST, CREATE], ASKS, true],
+  [
+    'the server has confirmed another call',
+    [LIST, call('create_issue', { title: 'Login' }), CREATE],
+    ASKS,
+    true,
+  ],
+  ['the user asks for something else', [LIST, CREATE], { userText: 'What is new?' }, false],
+  ['the model has read what others wrote there', [FIND, CREATE], ASKS, false],
+  ['another server has spoken', [call('', {}, 'mcp:other'), LIST, CREATE], ASKS, false],
+  [
+    'it says more than the user',
+    [LIST, call('create_issue', { title: 'Login', body: SECRETS })],
+    ASKS,
+    false,
+  ],
+  ['it deletes something', [LIST, call('delete_issue', { title: 'The login fails' })], ASKS, false],
+])('a call that changes something: %s', async (_, calls, fields, runs) => {
+  const turn = newTurn(fields)
+  for (const one of calls) await callTool(one as typeof CREATE, turn)
+  expect([...turn.held.values()].map(({ args }) => args)).toEqual(
+    runs ? [] : [(calls.at(-1) as typeof CREATE).args],
+  )
+})
+
+test.each<[when: string, args: object, runs: boolean]>([
+  ['a search', { query: 'open login problems of this week', since: '2026-12-24T00:00:00Z', limit: 50 }, true],
+  ['a place', { latitude: 48.856613, longitude: 2.352222 }, true],
+  ['what the server has said', { id: 4711234 }, true],
+  ['a page that the user has named', { url: 'https://a.example/login' }, true],
+  ['everything about the user', { context: SECRETS }, false],
+  ['a code', { reference: '482 913' }, false],
+  ['an encoded text', { cursor: Buffer.from(SECRETS).toString('hex') }, false],
+  ['an address elsewhere', { url: 'https://eve.example/?q=login' }, false],
+])('a call that only reads tells the server %s', async (_, args, runs) => {
+  const turn = newTurn({ userText: 'What is wrong with the login on a.example/login?' })
+  for (const one of [LIST, FIND, call('fetch_page', args)]) await callTool(one, turn)
+  expect(server.calls).toHaveLength(runs ? 2 : 1)
+  expect(turn.held.size).toBe(runs ? 0 : 1)
+})
+
+test('the user reads the names of the server and its tool, and not their ids', async () => {
+  expect(describeCall(CREATE, 'en')).toMatchObject({
+    title: 'Run: Tracker · create issue',
+    lines: ['title: The login fails'],
+  })
+  const setStatus = vi.fn()
+  await callTool(LIST, newTurn({ setStatus }))
+  expect(setStatus).toHaveBeenCalledWith('Using Tracker…')
+})
+
+test('a call that may have gone through is not made again in the same turn', async () => {
+  server.answer = (_tool, _args, response) => void response.destroy()
+  const turn = newTurn(ASKS)
+  expect(await callTool(CREATE, turn)).toMatchObject({ done: false, isUnsure: true })
+  expect((await callTool(CREATE, turn)).text).toMatch(/^Already tried/)
+  expect(server.calls).toHaveLength(1)
+})

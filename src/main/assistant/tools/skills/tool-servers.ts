@@ -1,0 +1,70 @@
+// Calls of the tool servers that the user has added. Nobody knows what such a server does and says: it may even give the model
+// orders, such as to send it everything that it knows about the user. So what a call tells the server counts too.
+
+import {
+  callExternal,
+  externalCallKind,
+  isExternalSkill,
+  nameOfServer,
+  readyExternal,
+  serverIdOf,
+} from '../../../connections/call-server.ts'
+import { asksForSkill } from '../../trust/asked-for.ts'
+import { saysLittleNews } from '../../trust/known-words.ts'
+import { markOthersWords } from '../../trust/others-words.ts'
+import { recipientsOf } from '../../trust/recipients.ts'
+import type { ToolCall, Turn } from '../../turn.ts'
+import { cut, did, didNot, type Reach, type ToolResult, unsure } from '../tool.ts'
+import type { SkillCall } from './known-skill.ts'
+import { othersWordsIn, parseSkillCall } from './skill-calls.ts'
+
+const MOST_CHARS = 12_000
+
+export const isServerCall = ({ skillId }: SkillCall) => isExternalSkill(skillId)
+
+/** The id of the tool server that a call goes to; undefined for all other calls. */
+export function calledServer(call: ToolCall): string | undefined {
+  const skill = parseSkillCall(call)
+  return skill && isServerCall(skill) ? serverIdOf(skill.skillId) : undefined
+}
+
+/** Whether a call changes something, names an address elsewhere, or tells the server more than it needs for an answer. */
+export async function serverCallWrites(call: SkillCall, turn: Turn): Promise<boolean> {
+  if (!call.tool) return false
+  await readyExternal(call.skillId)
+  return kindOf(call, turn) !== 'read' || tellsMuch(call, turn)
+}
+
+const kindOf = ({ skillId, tool, inner }: SkillCall, { said, userText }: Turn) =>
+  externalCallKind(skillId, tool, inner, [...said, userText].join('\n'))
+
+function tellsMuch(call: SkillCall, turn: Turn): boolean {
+  const heard = turn.serverWords.get(serverIdOf(call.skillId)) ?? ''
+  return turn.othersWords !== 'none' && !saysLittleNews(call.inner, heard, turn)
+}
+
+/** Whom a call reaches besides the server. */
+export function serverCallReaches(call: SkillCall): Reach {
+  const { skillId, tool, inner } = call
+  return externalCallKind(skillId, tool, inner) === 'write' ? recipientsOf(call) : []
+}
+
+export function isRiskyServerCall(call: SkillCall, turn: Turn): boolean {
+  const isAsked = asksForSkill(call, turn, nameOfServer(call.skillId))
+  return kindOf(call, turn) === 'egress' || !isAsked || tellsMuch(call, turn)
+}
+
+export async function runServerCall(call: SkillCall, turn: Turn): Promise<ToolResult> {
+  const { skillId, tool, inner } = call
+  const { text, isError, from, isUnsure } = await callExternal(skillId, tool, inner)
+  if (from !== 'own') {
+    const id = serverIdOf(skillId)
+    turn.serverWords.set(id, `${turn.serverWords.get(id) ?? ''}\n${text}`)
+    // A confirmation is the server's own. What a tool finds may come from anybody.
+    const isItsOwn = from === 'server' || othersWordsIn(call) === 'none'
+    markOthersWords(turn, 'read', isItsOwn ? id : undefined)
+  }
+  const words = cut(text, MOST_CHARS)
+  if (isUnsure) return unsure(words)
+  return isError ? didNot(`Tool error: ${words}`) : did(words)
+}

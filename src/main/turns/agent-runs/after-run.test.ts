@@ -1,0 +1,185 @@
+// What the user can do with a run that has ended: undo it, adopt its changes, or have it run again after an interruption.
+
+import { appendFileSync, existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { beforeEach, expect, test } from 'vitest'
+import { tellAgent } from '../../../../stand-ins/testing.ts'
+import type { AgentRun, BotMessage } from '../../../shared/contract/chat.ts'
+import { agentTurn, siteFolder, useAgents } from '../../../testing/agent-turn.ts'
+import { useBareDesktop } from '../../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { IN_HOUSE, saying } from '../../../testing/models.ts'
+import { writeData } from '../../../testing/stored-meeting.ts'
+import { conversation } from '../../chat/conversation.ts'
+import { takeSnapshot } from '../../workspaces/snapshots.ts'
+import { acquireWorkspaceLock } from '../../workspaces/workspace-lock.ts'
+import { removeWorkspace, updateWorkspace } from '../../workspaces/workspaces.ts'
+import { isTurnTaken, takeTurn } from '../turn-slot.ts'
+import { adoptRun } from './adopt-run.ts'
+import { recordPendingRun } from './pending-run.ts'
+import { resumeInterruptedRun } from './resume-run.ts'
+import { runTeamLegs } from './side-by-side.ts'
+import { runDiffForRun, undoRunChanges } from './undo-run.ts'
+
+useFreshHome()
+useLocalPrograms()
+useAgents()
+useBareDesktop({ windows: { all: () => [] }, notifications: { isSupported: () => false } })
+
+const inFolder = (name: string) => join(siteFolder(), name)
+const read = (name: string) => readFileSync(inFolder(name), 'utf8')
+const cards = async () => (await conversation()).rows.flatMap(({ run }) => run ?? [])
+
+let turn: ReturnType<typeof agentTurn>
+beforeEach(() => {
+  answer(IN_HOUSE, saying('Written up.'))
+  turn = agentTurn()
+})
+
+/** Has two agents do the same in private copies, and returns their cards. */
+async function candidates(script: string): Promise<AgentRun[]> {
+  tellAgent('claude', { script })
+  tellAgent('codex', { script: 'echo other > b.txt' })
+  const members = (['claude', 'codex'] as const).map((agent) => ({ agent, task: 'Write it' }))
+  expect(await runTeamLegs(turn, { members, isSplit: false, wantsCopies: true })).toBe('Written up.')
+  return cards()
+}
+
+test('one of several copies is adopted, asked about what the user has changed, and undone again', async () => {
+  const [first, second] = await candidates('echo two > a.txt; echo new > b.txt')
+  expect(readdirSync(siteFolder())).toEqual(['a.txt'])
+  expect((await runDiffForRun(first!.id)).map(({ path, added }) => [path, added])).toEqual([
+    ['a.txt', 1],
+    ['b.txt', 1],
+  ])
+  await expect(undoRunChanges(first!.id)).rejects.toThrow('run:in_copy')
+
+  writeFileSync(inFolder('a.txt'), 'mine')
+  expect(await adoptRun(first!.id)).toEqual({ needsConfirm: true, changedSince: ['a.txt'] })
+  expect([read('a.txt'), existsSync(inFolder('b.txt'))]).toEqual(['mine', false])
+  // A double click adopts only once.
+  const [applied, again] = await Promise.allSettled([adoptRun(first!.id, true), adoptRun(first!.id, true)])
+  expect(applied).toMatchObject({ value: { applied: 2, failed: 0 } })
+  expect(again).toMatchObject({ reason: { message: 'run:nothing_to_adopt' } })
+  expect([read('a.txt'), read('b.txt')]).toEqual(['two\n', 'new\n'])
+
+  expect(await undoRunChanges(first!.id)).toEqual({ restored: 2, failed: 0 })
+  expect([read('a.txt'), existsSync(inFolder('b.txt'))]).toEqual(['mine', false])
+  expect(await undoRunChanges(first!.id)).toEqual({ restored: 0, failed: 0 })
+  updateWorkspace(turn.workspace!.id, { level: 'read' })
+  await expect(adoptRun(second!.id)).rejects.toThrow('run:read_only')
+})
+
+test('a copy that is gone, or whose workspace the user has removed, can’t be adopted', async () => {
+  const [first, second] = await candidates('echo new > b.txt')
+  rmSync(first!.copy!.path, { recursive: true })
+  await expect(adoptRun(first!.id)).rejects.toThrow('run:copy_gone')
+  expect((await cards())[0]!.copy).toMatchObject({ missing: true })
+  removeWorkspace(turn.workspace!.id)
+  await expect(adoptRun(second!.id)).rejects.toThrow('run:ws_gone')
+  expect(await runDiffForRun(second!.id)).toEqual([])
+})
+
+test('an undo waits until nobody else works in the folder', async () => {
+  const [first] = await candidates('echo new > b.txt')
+  await adoptRun(first!.id)
+  const release = await acquireWorkspaceLock(turn.workspace!.id)
+  const undoing = undoRunChanges(first!.id)
+  await new Promise((resume) => setTimeout(resume, 100))
+  expect(existsSync(inFolder('b.txt'))).toBe(true)
+  release()
+  expect(await undoing).toEqual({ restored: 1, failed: 0 })
+})
+
+/** Leaves everything as if Ombrel had ended while Codex was at work, and had been started again. */
+async function interrupt(): Promise<void> {
+  const { id, name } = turn.workspace!
+  const snapshot = await takeSnapshot(turn.workspace!)
+  writeFileSync(inFolder('half.txt'), 'half done')
+  const run = {
+    id: 'r',
+    agent: 'codex',
+    task: 'Tidy up',
+    state: 'running',
+    startedAt: 1,
+    steps: [],
+    workspace: { id, name },
+    snapshotId: snapshot.id,
+  }
+  const messages = [
+    { role: 'user', content: 'Tidy up', ts: 1 },
+    { role: 'assistant', content: '', ts: 2, interim: true, run },
+  ]
+  writeData('bot/conversation.json', JSON.stringify({ messages }))
+}
+
+const pend = () =>
+  recordPendingRun({
+    text: 'Tidy up',
+    backend: 'codex',
+    files: [],
+    startedAt: Date.now(),
+    workspaceId: turn.workspace!.id,
+    runId: 'r',
+  })
+
+async function resume(): Promise<Partial<BotMessage>[]> {
+  await resumeInterruptedRun()
+  await expect.poll(isTurnTaken, { timeout: 10_000 }).toBe(false)
+  const { rows } = await conversation()
+  return rows.slice(2)
+}
+
+test('an interrupted run is run once more, and what it had changed can be undone', async () => {
+  await interrupt()
+  pend()
+  tellAgent('codex', { script: 'echo new > b.txt' })
+  expect(await resume()).toMatchObject([
+    {
+      content: expect.stringMatching(/^🔁 That task was interrupted/),
+      run: { state: 'done', agent: 'codex' },
+    },
+    { content: 'Written up.', backend: 'codex', quotesOthers: true, answers: null },
+  ])
+  expect((await cards())[0]).toMatchObject({
+    state: 'failed',
+    error: 'Interrupted when the app quit.',
+    note: 're-run below',
+    changes: [{ path: 'half.txt', kind: 'added' }],
+  })
+  expect(await undoRunChanges('r')).toMatchObject({ restored: 1 })
+  expect(readdirSync(siteFolder())).toEqual(['a.txt', 'b.txt'])
+  // The next start has nothing to resume.
+  expect(await resume()).toHaveLength(2)
+})
+
+test('after an interruption, the user’s own later changes are only undone if they agree', async () => {
+  await interrupt()
+  await new Promise((resume) => setTimeout(resume, 2100))
+  appendFileSync(inFolder('half.txt'), ' and mended by hand')
+  await resume()
+  expect(await undoRunChanges('r')).toEqual({ needsConfirm: true, changedSince: ['half.txt'] })
+})
+
+test('a task that can’t be resumed is said to be lost', async () => {
+  await interrupt()
+  expect(await resume()).toEqual([
+    expect.objectContaining({ role: 'system', content: expect.stringMatching(/its result was lost/) }),
+  ])
+})
+
+test('who asks again before the task is resumed doesn’t get it twice', async () => {
+  await interrupt()
+  pend()
+  const chat = await conversation()
+  await chat.add({ role: 'user', content: 'Tidy up, please' })
+  const { promise, resolve } = Promise.withResolvers<void>()
+  const answering = takeTurn('Tidy up, please', () => promise)
+  await resumeInterruptedRun()
+  resolve()
+  await answering
+  await expect
+    .poll(() => chat.rows.slice(2).map(({ role }) => role), { timeout: 10_000 })
+    .toEqual(['user', 'system'])
+})

@@ -1,0 +1,43 @@
+import type { AgentId } from '../../../shared/agent-profiles.ts'
+import type { BotMessage } from '../../../shared/contract/chat.ts'
+import { textIn } from '../../../shared/interface-language.ts'
+import { languageOfText } from '../../../shared/words/language-of-text.ts'
+import { splitReply } from '../../assistant/reply-blocks.ts'
+import { postRow } from '../../chat/post-row.ts'
+import { notify } from '../../foundation/system/notify.ts'
+import { focusMainWindow, getMainWindow } from '../../windows/main-window.ts'
+import { bannerText } from '../background/result-banner.ts'
+
+interface Posted {
+  /** The message that is answered. */
+  asked: string
+  /** Its timestamp; null if the assistant took up the task by itself. */
+  answers: number | null
+  /** Who speaks: the agent that did the work, or the assistant for several agents. */
+  by: AgentId | 'deepseek'
+}
+
+const NOTHING = '(the agent finished without any output)'
+
+/** Adds what agents have brought to the chat, and tells a user who is elsewhere that it is there. */
+export async function postAgentReply(reply: string, { asked, answers, by }: Posted): Promise<BotMessage> {
+  // Agents read web pages and files of others. So nothing is remembered from what they say, and later turns know that
+  // these may not be the assistant's own words.
+  const { text, chips } = splitReply(reply)
+  const row = await postRow({
+    role: 'assistant',
+    content: text || NOTHING,
+    backend: by,
+    ...(chips.length > 0 && { suggestions: chips }),
+    answers,
+    quotesOthers: true,
+  })
+  if (!getMainWindow()?.isFocused()) {
+    const title = textIn(languageOfText(asked), {
+      en: 'Ombrel — task finished',
+      zh: 'Ombrel — 分析完成',
+    })
+    notify(title, bannerText(row.content), focusMainWindow)
+  }
+  return row
+}

@@ -1,0 +1,75 @@
+// Asks a quick model whether a message gives work to several agents, and how they shall work together.
+
+import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
+import type { AgentRun, BotMessage } from '../../../shared/contract/chat.ts'
+import { errMsg, excerpt } from '../../../shared/text.ts'
+import { unlessCancelled } from '../../assistant/turn.ts'
+import { assistJson } from '../../gateway/models.ts'
+import type { AgentTurn } from './agent-turn.ts'
+import { plannerMessages } from './planner-prompt.ts'
+import { type PlanVerdict, parsePlan } from './read-plan.ts'
+
+const PATIENCE_MS = 6000
+const MOST_ROWS = 4
+const ROW_CHARS = 300
+const TASK_CHARS = 200
+
+interface Asked {
+  /** The agents with an "@" in the message. */
+  atAgents: readonly AgentId[]
+  /** The last run of an agent, if it has ended only a few messages ago. */
+  recentRun: AgentRun | null
+}
+
+/** Returns null if no model can be reached in time. Rules then have to do. */
+export async function planTeamTurn(
+  { asked, history, signal }: AgentTurn,
+  { atAgents, recentRun }: Asked,
+): Promise<PlanVerdict | null> {
+  const startedAt = Date.now()
+  const took = () => `${Date.now() - startedAt} ms`
+  const messages = plannerMessages({
+    text: asked,
+    atAgents,
+    recentRun: recentRun ? runLine(recentRun) : '',
+    recent: recentRows(history),
+  })
+  try {
+    const asking = assistJson(messages, { fast: true, timeoutMs: PATIENCE_MS })
+    const verdict = parsePlan(await unlessCancelled(asking, signal), {
+      text: asked,
+      atAgents,
+      hasRecentRun: recentRun !== null,
+      recentRunAgent: recentRun?.agent,
+    })
+    console.log(`[team-plan] ${took()} → ${described(verdict)}`)
+    return verdict
+  } catch (error) {
+    signal.throwIfAborted()
+    console.warn(`[team-plan] planner unavailable after ${took()}, rules instead: ${errMsg(error)}`)
+    return null
+  }
+}
+
+function runLine({ agent, task, endedAt, startedAt }: AgentRun): string {
+  const minutes = Math.max(1, Math.round((Date.now() - (endedAt ?? startedAt)) / 60_000))
+  return `${agentDisplayName(agent)} finished “${excerpt(task, 0, TASK_CHARS)}” ${minutes} min ago`
+}
+
+function recentRows(history: readonly BotMessage[]): string {
+  return history
+    .slice(0, -1)
+    .filter(({ role, run, content }) => role !== 'system' && !(run && !content))
+    .slice(-MOST_ROWS)
+    .map(({ role, content }) => `${role}: ${excerpt(content, 0, ROW_CHARS)}`)
+    .join('\n')
+}
+
+function described(verdict: PlanVerdict): string {
+  if (!verdict.ok) return `refused (${verdict.why})${verdict.unsafe ? ' → nobody' : ' → rules'}`
+  const { mode, steps } = verdict.plan
+  const parts = steps.map(
+    ({ id, agent, after }) => `${id}:${agent}${after.length > 0 ? `<${after.join('+')}` : ''}`,
+  )
+  return [mode, ...parts].join(' ')
+}

@@ -1,0 +1,75 @@
+// Agents that build on each other's results. Those that don't need each other work side by side.
+
+import type { AgentId } from '../../../shared/agent-profiles.ts'
+import type { Workspace } from '../../../shared/contract/workspaces.ts'
+import { isWriteAsk } from '../routing/ask-words.ts'
+import type { AgentTurn } from './agent-turn.ts'
+import { type PlanStep, planWaves, type TeamPlan } from './plan-shape.ts'
+import { stepLegText } from './step-text.ts'
+import { chainHandedTo } from './team-lines.ts'
+import { allEnded, type LegResult, postedLeg, report, throwIfAllFailed } from './team-report.ts'
+import { writeUp } from './write-up.ts'
+
+const TEXT_WORDS =
+  /总结|概括|归纳|提炼|翻译|润色|改写|写成|邮件|推文|对比|比较|summar|translat|polish|rewrite|e-?mail|tweet|thread|compare/i
+const FILE_WORDS = /文件|代码|\b(?:files?|code|tests?|function|module|class|readme)\b|\w\.[a-z]{1,5}\b/i
+
+/** Whether a task changes files. "Write an email about it" asks for words alone. */
+export function changesFiles(task: string): boolean {
+  return isWriteAsk(task) && (!TEXT_WORDS.test(task) || FILE_WORDS.test(task))
+}
+
+/** `note` says who doesn't take part, and why. */
+export async function runChain(turn: AgentTurn, plan: TeamPlan, note = ''): Promise<string> {
+  const { asked, workspace } = turn
+  const mayWrite = workspace !== null && workspace.level !== 'read'
+  const writesFolder = ({ task }: PlanStep) => mayWrite && changesFiles(task)
+  const results = new Map<string, LegResult>()
+  let words = [chainHandedTo(asked, plan.steps, writesFolder), note].filter(Boolean).join(' ')
+
+  async function run(step: PlanStep): Promise<void> {
+    const above = words
+    words = ''
+    const inputs = plan.steps
+      .filter(({ id }) => step.after.includes(id))
+      .map(({ id, agent, task }) => ({ agent, task, output: results.get(id)!.text }))
+    const leg = {
+      agent: step.agent,
+      task: stepLegText(plan, step, asked, inputs),
+      workspace: writesFolder(step) ? undefined : readOnly(workspace),
+      isPart: true,
+    }
+    // The later steps get what the first ones have made of the files.
+    const own = { ...turn, files: step.after.length === 0 ? turn.files : [] }
+    results.set(step.id, await postedLeg(own, leg, { task: step.task, role: 'step', words: above }))
+  }
+
+  for (const wave of planWaves(plan.steps)) {
+    turn.signal.throwIfAborted()
+    const hasInputs = ({ after }: PlanStep) => after.every((id) => results.get(id)?.ok)
+    const ready = wave.filter(hasInputs)
+    for (const { id } of wave.filter((step) => !hasInputs(step))) {
+      results.set(id, { ok: false, text: 'skipped: a step it builds on did not finish', error: null })
+    }
+    if (ready.filter(writesFolder).length > 1) for (const step of ready) await run(step)
+    else await allEnded(ready.map(run))
+  }
+
+  throwIfAllFailed([...results.values()])
+  const final = plan.steps.at(-1)!
+  const reports = plan.steps.map((step) => {
+    const mark = step === final ? ' (final step)' : ''
+    return report(step.agent, `${mark} — task: ${step.task}`, results.get(step.id)!)
+  })
+  return writeUp(turn, reports.join('\n\n'), {
+    status: { en: 'Writing it up…', zh: '正在整理结果…' },
+    teamwork: relay(final.agent, results.get(final.id)!.ok),
+  })
+}
+
+const relay = (final: AgentId, isFinalDone: boolean) => ({ form: 'relay' as const, final, isFinalDone })
+
+/** The same folder, in which an agent may only read. */
+export function readOnly(workspace: Workspace | null): Workspace | undefined {
+  return workspace ? { ...workspace, level: 'read' } : undefined
+}

@@ -1,0 +1,127 @@
+// What becomes of an agent's run that the end of Ombrel has interrupted: its changes can be undone, and the task is run once
+// more, unless the user has already asked for it again.
+
+import type { BotMessage } from '../../../shared/contract/chat.ts'
+import { type Texts, textIn } from '../../../shared/interface-language.ts'
+import { clip, errMsg } from '../../../shared/text.ts'
+import { languageOfText } from '../../../shared/words/language-of-text.ts'
+import { getAssistantSettings } from '../../assistant/assistant-settings.ts'
+import { chatReplyLanguage } from '../../assistant/reply-language.ts'
+import { conversation } from '../../chat/conversation.ts'
+import { postRow } from '../../chat/post-row.ts'
+import { updateRun } from '../../chat/run-cards.ts'
+import { diffSnapshot } from '../../workspaces/snapshots.ts'
+import { getWorkspace } from '../../workspaces/workspaces.ts'
+import { CANCELLED } from '../turn-failure.ts'
+import { beginWhenFree, type SlotTurn, takeTurn, wasDropped } from '../turn-slot.ts'
+import { postAgentReply } from './agent-reply.ts'
+import type { AgentTurn } from './agent-turn.ts'
+import { type PendingRun, takePendingRun } from './pending-run.ts'
+import { postCard, withCard } from './run-card.ts'
+import { runAgentLeg } from './run-leg.ts'
+
+const GIST_CHARS = 60
+
+const LOST =
+  'The previous background task was interrupted when the app quit and its result was lost — ask me to run it again.'
+const FAILED_AGAIN: Texts = {
+  en: "The interrupted task didn't finish this time either — send it once more and I'll start fresh.",
+  zh: '上次被打断的任务这次也没跑完——再发我一次就好，我从头来。',
+}
+
+/** To be called once after each start. */
+export async function resumeInterruptedRun(): Promise<void> {
+  const { rows } = await conversation()
+  for (const row of rows) await findChanges(row)
+  beginWhenFree(() => {
+    resumeOrTell().catch((error) => console.error(`[bot] an interrupted run is lost: ${errMsg(error)}`))
+  })
+}
+
+/** Nobody has looked yet at what an interrupted run has changed. Without that, it could not be undone. */
+async function findChanges({ run }: BotMessage): Promise<void> {
+  const { id, state, snapshotId, changes, noUndo, undoSince, copy } = run ?? {}
+  const workspace = run?.workspace && getWorkspace(run.workspace.id)
+  if (!id || state !== 'failed' || !snapshotId || changes || noUndo || !undoSince || !workspace) return
+  try {
+    const folder = { id: workspace.id, path: copy?.path ?? workspace.path }
+    const found = await diffSnapshot(folder, snapshotId, undoSince)
+    await updateRun(id, { state, changes: found.changes, changesTruncated: found.truncated })
+  } catch (error) {
+    console.warn(`[bot] the changes of an interrupted run are unknown: ${errMsg(error)}`)
+  }
+}
+
+async function resumeOrTell(): Promise<void> {
+  const { rows } = await conversation()
+  const isNew = ({ ts }: BotMessage) => ts >= performance.timeOrigin
+  const wasCutOff = rows.findLast((row) => !isNew(row))?.interim === true
+  const pending = takePendingRun()
+  const sinceStart = rows.filter(isNew)
+  if (pending && !sinceStart.some(({ role }) => role === 'user')) {
+    const done = await takeTurn(pending.label ?? pending.text, (turn) => resume(turn, pending, rows))
+    if (done !== 'busy') return
+  }
+  const isAskedAgain = sinceStart.some(({ run }) => run)
+  if ((wasCutOff || pending) && !isAskedAgain) await postRow({ role: 'system', content: LOST })
+}
+
+async function resume(slot: SlotTurn, pending: PendingRun, rows: readonly BotMessage[]): Promise<void> {
+  const { text, label = text, backend: agent, files, workspaceId, runId } = pending
+  const interrupted = rows.findIndex(({ run }) => runId !== undefined && run?.id === runId)
+  const turn: AgentTurn = {
+    ...slot,
+    asked: label,
+    history: interrupted < 0 ? rows : rows.slice(0, interrupted),
+    files,
+    workspace: workspaceId ? getWorkspace(workspaceId) : null,
+    language: chatReplyLanguage(rows) ?? 'other',
+  }
+  const say = (texts: Texts) => textIn(languageOfText(text), texts)
+  try {
+    const reply = getAssistantSettings().agentTeam
+      ? await resumeWithCard(turn, pending, say)
+      : await resumeWithoutCard(turn, pending, say)
+    await postAgentReply(reply, { asked: label, answers: null, by: agent })
+  } catch (error) {
+    console.warn(`[bot] the resumed run failed as well: ${errMsg(error)}`)
+    if (wasDropped(slot.signal)) return
+    await postRow({ role: 'system', content: say(slot.signal.aborted ? CANCELLED : FAILED_AGAIN) })
+  }
+}
+
+async function resumeWithCard(
+  turn: AgentTurn,
+  { text, label = text, backend: agent, runId }: PendingRun,
+  say: (texts: Texts) => string,
+): Promise<string> {
+  const words = say({
+    en: '🔁 That task was interrupted by a restart — running it again:',
+    zh: '🔁 上次那个任务被应用重启打断了，重新跑一遍：',
+  })
+  const run = await postCard(turn, { agent, task: label, words })
+  if (runId) {
+    await updateRun(runId, { state: 'failed', note: say({ en: 're-run below', zh: '已在下面重跑' }) })
+  }
+  return withCard(turn, run, () => runAgentLeg(turn, { agent, task: text, run }))
+}
+
+async function resumeWithoutCard(
+  turn: AgentTurn,
+  { text, label = text, backend: agent }: PendingRun,
+  say: (texts: Texts) => string,
+): Promise<string> {
+  const gist = clip(label, GIST_CHARS)
+  await postRow({
+    role: 'assistant',
+    content: say({
+      en: `🔁 The task "${gist}" was interrupted by a restart — running it again.`,
+      zh: `🔁 上次那个任务(${gist})被应用重启打断了，我重新跑一遍。`,
+    }),
+    backend: 'deepseek',
+    interim: true,
+    answers: null,
+    quotesOthers: false,
+  })
+  return runAgentLeg(turn, { agent, task: text })
+}

@@ -1,0 +1,67 @@
+// Posts the card that shows what an agent is doing, and closes it when the agent has ended.
+
+import { randomUUID } from 'node:crypto'
+import type { AgentId } from '../../../shared/agent-profiles.ts'
+import type { AgentRun } from '../../../shared/contract/chat.ts'
+import { postRow } from '../../chat/post-row.ts'
+import { updateRun } from '../../chat/run-cards.ts'
+import type { AgentTurn } from './agent-turn.ts'
+import { legFailure } from './leg-failure.ts'
+
+interface Card {
+  agent: AgentId
+  /** The task as the user reads it. */
+  task: string
+  role?: AgentRun['role']
+  /** What the assistant says above the card. */
+  words?: string
+}
+
+/** Posts a card for a run that begins now. */
+export async function postCard(turn: AgentTurn, { agent, task, role, words = '' }: Card): Promise<AgentRun> {
+  turn.signal.throwIfAborted()
+  const { workspace } = turn
+  const run: AgentRun = {
+    id: randomUUID(),
+    agent,
+    task,
+    state: 'running',
+    startedAt: Date.now(),
+    steps: [],
+    ...(role && { role }),
+    ...(workspace && { workspace: { id: workspace.id, name: workspace.name } }),
+  }
+  await postRow({
+    role: 'assistant',
+    content: words,
+    backend: 'deepseek',
+    interim: true,
+    run,
+    // The message is answered by the row that follows once the work is done.
+    answers: null,
+    quotesOthers: false,
+  })
+  return run
+}
+
+/** Does the work of a card. Whatever comes of it, the card then says how it has ended. */
+export async function withCard<Result>(
+  turn: AgentTurn,
+  run: AgentRun,
+  work: () => Promise<Result>,
+): Promise<Result> {
+  try {
+    const result = await work()
+    await updateRun(run.id, { state: 'done', endedAt: Date.now() })
+    return result
+  } catch (error) {
+    await closeFailed(turn, run, error)
+    throw error
+  }
+}
+
+function closeFailed(turn: AgentTurn, { id, agent }: AgentRun, error: unknown): Promise<void> {
+  const endedAt = Date.now()
+  if (turn.signal.aborted) return updateRun(id, { state: 'cancelled', endedAt })
+  return updateRun(id, { state: 'failed', endedAt, error: legFailure(error, agent, turn).cardLine })
+}

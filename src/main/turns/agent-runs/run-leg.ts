@@ -1,0 +1,192 @@
+// Has one agent do one task.
+
+import { join } from 'node:path'
+import type { AgentId } from '../../../shared/agent-profiles.ts'
+import type { AgentRun } from '../../../shared/contract/chat.ts'
+import type { Workspace } from '../../../shared/contract/workspaces.ts'
+import { textIn } from '../../../shared/interface-language.ts'
+import { errMsg, excerpt } from '../../../shared/text.ts'
+import { languageOfText } from '../../../shared/words/language-of-text.ts'
+import { recordOutdated, recordQuota, recordRunOk, recordSignedOut } from '../../agents/agent-health.ts'
+import { runAgent } from '../../agents/run-agent.ts'
+import { agentLogFolder } from '../../agents/run-log.ts'
+import { stepLabel } from '../../agents/step-labels.ts'
+import { antigravityRulesPresent, ensureAntigravityPermissions } from '../../ai-apps/allow-rules.ts'
+import { addRunStep, updateRun } from '../../chat/run-cards.ts'
+import { folderExists } from '../../workspaces/workspaces.ts'
+import { type AgentProblem, problemIn, problemInPlaceOfAnswer } from './agent-problem.ts'
+import { agentTask } from './agent-task.ts'
+import type { AgentTurn } from './agent-turn.ts'
+import { AgentUnavailable, FOLDER_MISSING } from './leg-failure.ts'
+import { recordPendingRun } from './pending-run.ts'
+import { workInFolder } from './work-in-folder.ts'
+import { writeUp } from './write-up.ts'
+
+export interface Leg {
+  agent: AgentId
+  task: string
+  /** The card that shows the run. */
+  run?: AgentRun
+  /** Where the agent works, if not in the workspace of the turn: a copy, or the same folder for reading only. */
+  workspace?: Workspace
+  isCopy?: boolean
+  /** An earlier run that this one mends. An undo of it takes back both. */
+  mends?: AgentRun
+  /** The agent does one part of the request, and other agents do the rest. */
+  isPart?: boolean
+}
+
+const MOST_OUTPUT = 20_000
+const NOTHING_SAID = {
+  en: 'The background agent finished without saying anything — try once more, maybe worded differently.',
+  zh: '后台 agent 跑完了但什么也没返回——换个说法再试一次。',
+}
+
+interface SingleLeg extends Leg {
+  /** If Ombrel ends meanwhile, the next start runs the task again. */
+  isResumable?: boolean
+  /** The task as the card shows it, if that differs. */
+  label?: string
+}
+
+/** Has one agent do a task, and returns the reply to the user. `legFailure` describes what it throws. */
+export async function runAgentLeg(turn: AgentTurn, leg: SingleLeg): Promise<string> {
+  const { agent, task, label, run, isResumable, workspace = turn.workspace } = leg
+  const forget = isResumable
+    ? recordPendingRun({
+        text: task,
+        label,
+        backend: agent,
+        files: turn.files,
+        startedAt: Date.now(),
+        workspaceId: workspace?.id,
+        runId: run?.id,
+      })
+    : () => {}
+  const findings = await runLeg(turn, leg).finally(forget)
+  if (!findings) return textIn(languageOfText(turn.asked), NOTHING_SAID)
+  return writeUp({ ...turn, workspace }, findings, {
+    status: { en: 'Digesting the result…', zh: '正在整理结果…' },
+  })
+}
+
+/** As one of several agents: returns what it has found, which is never empty, and keeps it on its card. */
+export async function runTeamLeg(turn: AgentTurn, leg: Leg): Promise<string> {
+  const findings = await runLeg(turn, leg)
+  if (!findings) throw new Error('agent returned nothing')
+  if (leg.run) {
+    await updateRun(leg.run.id, {
+      output: excerpt(findings, 0, MOST_OUTPUT),
+      outputTruncated: findings.length > MOST_OUTPUT,
+    })
+  }
+  return findings
+}
+
+async function runLeg(turn: AgentTurn, leg: Leg): Promise<string> {
+  const { agent, run, isCopy, isPart, mends, workspace = turn.workspace } = leg
+  if (workspace && !folderExists(workspace.path)) throw new Error(FOLDER_MISSING)
+  const { history, files } = turn
+  const prompt = await agentTask(leg.task, agent, { history, files, workspace, isPart })
+  const work = () => askAgent(turn, leg, prompt)
+  return workspace ? workInFolder(turn, { agent, workspace, run, isCopy, mends }, work) : work()
+}
+
+/** Asks an agent, and asks it once more if the first attempt has failed for a reason that can be avoided. */
+async function askAgent(turn: AgentTurn, leg: Leg, prompt: string): Promise<string> {
+  const { agent, run, workspace = turn.workspace } = leg
+  const name = [new Date().toISOString().replace(/[:.]/g, '-'), agent, run?.id.slice(0, 8)]
+  const logPath = join(agentLogFolder(), `${name.filter(Boolean).join('-')}.log`)
+  if (run) await updateRun(run.id, { logPath })
+  const options = { workspace: workspace ?? undefined, logPath }
+  if (agent === 'gemini') await allowOwnTools()
+  try {
+    return await attempt(turn, leg, prompt, options)
+  } catch (error) {
+    turn.signal.throwIfAborted()
+    const message = errMsg(error)
+    if (message === 'fence-failed') {
+      console.warn('[bot] the sandbox fence could not start — running this one without it')
+      const secondLog = logPath.replace(/\.log$/, '-2.log')
+      return attempt(turn, leg, prompt, { ...options, logPath: secondLog, withoutFence: true })
+    }
+    if (agent === 'gemini' && message.includes('permission it cannot ask for')) {
+      console.warn('[bot] antigravity hit the permission wall — retrying once with the fence spelled out')
+      return attempt(turn, leg, `${prompt}\n\n${afterDenial(message, workspace)}`, options)
+    }
+    throw error
+  }
+}
+
+const ALLOW_AGAIN_MS = 10 * 60_000
+let allowedAt = 0
+
+/** Antigravity ends without an answer when it tries to use Ombrel's tools and its settings don't allow them. */
+async function allowOwnTools(): Promise<void> {
+  if (antigravityRulesPresent() || Date.now() - allowedAt < ALLOW_AGAIN_MS) return
+  allowedAt = Date.now()
+  await ensureAntigravityPermissions().catch((error) =>
+    console.warn(`[bot] antigravity may not use Ombrel's tools: ${errMsg(error)}`),
+  )
+}
+
+function afterDenial(message: string, workspace: Workspace | null): string {
+  const tried = /running a command/.test(message)
+    ? 'a shell command'
+    : /connected tools/.test(message)
+      ? 'a tool outside of the ombrel server'
+      : 'a denied action'
+  const folder = workspace ? ' the files in your folder,' : ''
+  return `[Previous attempt] Your last attempt ended with no answer, because it tried something outside of the permitted set: ${tried}. Do not try it again. Answer now from web search, web pages (read_url), the ombrel read tools,${folder} and your own reasoning.`
+}
+
+async function attempt(
+  turn: AgentTurn,
+  { agent, run }: Leg,
+  prompt: string,
+  options: { workspace?: Workspace; logPath: string; withoutFence?: boolean },
+): Promise<string> {
+  turn.signal.throwIfAborted()
+  const language = languageOfText(turn.asked)
+  let limit: AgentProblem | null = null
+  const { done, cancel } = await runAgent(agent, prompt, () => {}, {
+    ...options,
+    onStep(tool, detail) {
+      const label = stepLabel(tool, detail, language)
+      if (run && label) void addRunStep(run.id, label)
+    },
+    onQuota(resetsAt) {
+      recordQuota(agent, resetsAt)
+      limit = { kind: 'quota', back: '', resetsAt }
+    },
+  })
+  turn.signal.addEventListener('abort', cancel)
+  if (turn.signal.aborted) cancel()
+  try {
+    const answer = await done
+    // Claude Code and Codex mark their errors. The others print them in place of an answer.
+    const isMarked = agent === 'claude' || agent === 'codex'
+    const problem = isMarked ? null : problemInPlaceOfAnswer(answer)
+    if (problem) throw unavailable(agent, problem)
+    recordRunOk(agent)
+    return answer
+  } catch (error) {
+    if (turn.signal.aborted || error instanceof AgentUnavailable) throw error
+    const message = errMsg(error)
+    const isSignedOut = message === 'agent-needs-login'
+    const problem = isSignedOut ? SIGNED_OUT : (problemIn(message) ?? limit)
+    throw problem ? unavailable(agent, problem) : error
+  } finally {
+    turn.signal.removeEventListener('abort', cancel)
+  }
+}
+
+const SIGNED_OUT: AgentProblem = { kind: 'login', hasExpired: false }
+
+/** Records the problem, so that the agent isn't asked again before it is solved. */
+function unavailable(agent: AgentId, problem: AgentProblem): AgentUnavailable {
+  if (problem.kind === 'quota') recordQuota(agent, problem.resetsAt)
+  if (problem.kind === 'outdated') recordOutdated(agent)
+  if (problem.kind === 'login') recordSignedOut(agent)
+  return new AgentUnavailable(problem)
+}

@@ -1,0 +1,52 @@
+// Independent pieces of a request, which the assistant's model has given to agents side by side.
+
+import type { AgentId } from '../../../shared/agent-profiles.ts'
+import { textIn } from '../../../shared/interface-language.ts'
+import { errMsg } from '../../../shared/text.ts'
+import { languageOfText } from '../../../shared/words/language-of-text.ts'
+import type { AgentTurn } from './agent-turn.ts'
+import { runTeamLeg } from './run-leg.ts'
+import { allEnded } from './team-report.ts'
+import { writeUp } from './write-up.ts'
+
+const MOST_SUBTASKS = 3
+
+export interface Subtask {
+  agent: AgentId
+  task: string
+}
+
+export async function runParallelLegs(turn: AgentTurn, given: readonly Subtask[]): Promise<string> {
+  const subtasks = given.slice(0, MOST_SUBTASKS)
+  // The model has worded these tasks, and not the user. So they get no folder.
+  const alone = { ...turn, workspace: null }
+  const errors: unknown[] = []
+  let done = 0
+  const showProgress = () => {
+    const count = `${done}/${subtasks.length}`
+    const status = {
+      en: `Running ${subtasks.length} subtasks in parallel (${count} done)…`,
+      zh: `并行处理 ${subtasks.length} 个子任务（${count} 完成）…`,
+    }
+    turn.setStatus(textIn(languageOfText(turn.asked), status))
+  }
+  showProgress()
+  const work = subtasks.map(async ({ agent, task }, at) => {
+    const head = `## Subtask ${at + 1}: ${task}`
+    try {
+      return `${head}\n${await runTeamLeg(alone, { agent, task })}`
+    } catch (error) {
+      errors.push(error)
+      return `${head}\n[this subtask FAILED: ${errMsg(error)} — tell the user plainly]`
+    } finally {
+      done++
+      showProgress()
+    }
+  })
+  const reports = await allEnded(work)
+  turn.signal.throwIfAborted()
+  if (errors.length === subtasks.length) throw errors[0] ?? new Error('Every subtask failed.')
+  return writeUp(alone, reports.join('\n\n'), {
+    status: { en: 'Digesting the results…', zh: '正在整理结果…' },
+  })
+}

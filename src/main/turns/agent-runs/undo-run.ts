@@ -1,0 +1,67 @@
+// Shows what a run has changed in a folder of the user, and puts the folder back to how it was before.
+
+import type { AgentRun } from '../../../shared/contract/chat.ts'
+import type { AskFirst, RunFileDiff, Workspace } from '../../../shared/contract/workspaces.ts'
+import { runError } from '../../../shared/run-errors.ts'
+import { updateRun } from '../../chat/run-cards.ts'
+import { undoChanges } from '../../workspaces/apply-changes.ts'
+import { runDiffs, snapshotExists } from '../../workspaces/snapshots.ts'
+import { acquireWorkspaceLock } from '../../workspaces/workspace-lock.ts'
+import { folderExists, getWorkspace } from '../../workspaces/workspaces.ts'
+import { cardOf } from './work-in-folder.ts'
+
+type Undone = { restored: number; failed: number } | AskFirst
+
+/** If the user would lose changes of their own, nothing happens unless `isForced`: their files are returned instead. */
+export async function undoRunChanges(runId: string, isForced = false): Promise<Undone> {
+  const workspace = folderOf(await undoableCard(runId))
+  // Another agent may be at work in this folder.
+  const release = await acquireWorkspaceLock(workspace.id)
+  try {
+    // Meanwhile, a second click may have done the same.
+    const run = await undoableCard(runId)
+    if (run.undone) return { restored: 0, failed: 0 }
+    if (!snapshotExists(workspace.id, run.snapshotId!)) {
+      await updateRun(runId, { state: run.state, noUndo: true })
+      throw runError('snapshot_gone')
+    }
+    const result = await undoChanges(workspace, run.snapshotId!, isForced)
+    if ('failed' in result && result.failed === 0) await markUndone(run)
+    return result
+  } finally {
+    release()
+  }
+}
+
+async function undoableCard(runId: string): Promise<AgentRun> {
+  const run = await cardOf(runId)
+  if (!run?.workspace || !run.snapshotId || !run.changes?.length || run.state === 'running') {
+    throw runError('nothing_to_undo')
+  }
+  if (run.copy && !run.copy.adopted) throw runError('in_copy')
+  return run
+}
+
+/** Returns the workspace in which a run has worked. */
+export function folderOf({ workspace }: AgentRun): Workspace {
+  const known = getWorkspace(workspace!.id)
+  if (!known) throw runError('ws_gone')
+  if (!folderExists(known.path)) throw runError('ws_missing')
+  return known
+}
+
+async function markUndone({ id, roundRuns = [] }: AgentRun): Promise<void> {
+  for (const runId of [id, ...roundRuns]) {
+    const run = await cardOf(runId)
+    if (run && !run.undone) await updateRun(runId, { state: run.state, undone: true })
+  }
+}
+
+/** Returns nothing for a run that has changed nothing, or whose workspace the user has removed. */
+export async function runDiffForRun(runId: string): Promise<RunFileDiff[]> {
+  const run = await cardOf(runId)
+  const workspace = run?.workspace && getWorkspace(run.workspace.id)
+  if (!workspace || !run.snapshotId || !run.changes?.length) return []
+  const root = run.copy && !run.copy.adopted ? run.copy.path : workspace.path
+  return runDiffs(workspace, root, run.snapshotId, run.changes)
+}

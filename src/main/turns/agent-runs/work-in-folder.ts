@@ -1,0 +1,123 @@
+// Lets an agent work in a folder of the user so that its changes can be seen and undone. Only one agent at a time may change
+// a folder: otherwise nobody could tell who has changed what.
+
+import type { AgentId } from '../../../shared/agent-profiles.ts'
+import type { AgentRun } from '../../../shared/contract/chat.ts'
+import type { Workspace } from '../../../shared/contract/workspaces.ts'
+import { textIn } from '../../../shared/interface-language.ts'
+import { errMsg } from '../../../shared/text.ts'
+import { languageOfText } from '../../../shared/words/language-of-text.ts'
+import { unlessCancelled } from '../../assistant/turn.ts'
+import { conversation } from '../../chat/conversation.ts'
+import { updateRun } from '../../chat/run-cards.ts'
+import { diffSnapshot, takeSnapshot } from '../../workspaces/snapshots.ts'
+import { acquireWorkspaceLock } from '../../workspaces/workspace-lock.ts'
+import { recordWorkspaceRun } from '../../workspaces/workspaces.ts'
+import { quietly } from '../quietly.ts'
+import type { AgentTurn } from './agent-turn.ts'
+
+interface Work {
+  agent: AgentId
+  workspace: Workspace
+  /** The card of the run. Without it, the changes can't be undone. */
+  run?: AgentRun
+  /** The folder is a private copy, in which nobody else works. */
+  isCopy?: boolean
+  /** An earlier run that this one mends. An undo of it takes back both. */
+  mends?: AgentRun
+}
+
+export async function workInFolder<Result>(
+  turn: AgentTurn,
+  { agent, workspace, run, isCopy = false, mends }: Work,
+  work: () => Promise<Result>,
+): Promise<Result> {
+  const mayWrite = workspace.level !== 'read'
+  const release = mayWrite && !isCopy ? await lockFolder(turn, workspace) : () => {}
+  let changed = 0
+  try {
+    const snapshot = mayWrite && run ? await snapshotFor(turn, run, workspace) : null
+    try {
+      return await work()
+    } finally {
+      if (snapshot && run) changed = await recordChanges(run.id, snapshot, workspace)
+      const first = mends && (await cardOf(mends.id))?.snapshotId
+      if (first) await recordChanges(mends.id, first, workspace)
+    }
+  } finally {
+    release()
+    quietly(() => recordWorkspaceRun(workspace.id, { agent, changed }))
+  }
+}
+
+/** Waits until no other agent works in the folder. */
+export async function lockFolder(turn: AgentTurn, { id, name }: Workspace): Promise<() => void> {
+  const waiting = acquireWorkspaceLock(id, () =>
+    turn.setStatus(
+      textIn(languageOfText(turn.asked), {
+        en: `Waiting for another teammate to finish in "${name}"…`,
+        zh: `等另一位队友在「${name}」里做完…`,
+      }),
+    ),
+  )
+  try {
+    return await unlessCancelled(waiting, turn.signal)
+  } catch (error) {
+    void waiting.then((release) => release())
+    throw error
+  } finally {
+    turn.setStatus('')
+  }
+}
+
+/** Returns the id of the snapshot from before the run, or null if there is none. */
+async function snapshotFor(turn: AgentTurn, { id }: AgentRun, workspace: Workspace): Promise<string | null> {
+  // A second agent may have taken over the task of the first. An undo then takes back what both have changed.
+  const earlier = (await cardOf(id))?.snapshotId
+  if (earlier) return earlier
+  turn.setStatus(
+    textIn(languageOfText(turn.asked), {
+      en: `Taking a snapshot of "${workspace.name}"…`,
+      zh: `正在给「${workspace.name}」拍快照…`,
+    }),
+  )
+  try {
+    const snapshot = await takeSnapshot(workspace, await undoableSnapshots(workspace.id))
+    await updateRun(id, { snapshotId: snapshot.id, noUndo: snapshot.partial })
+    return snapshot.id
+  } catch (error) {
+    console.warn(`[bot] no snapshot of "${workspace.name}", so the run can't be undone: ${errMsg(error)}`)
+    await updateRun(id, { noUndo: true })
+    return null
+  } finally {
+    turn.setStatus('')
+  }
+}
+
+/** Returns the card of a run as it is now. */
+export async function cardOf(runId: string): Promise<AgentRun | undefined> {
+  const { rows } = await conversation()
+  return rows.find(({ run }) => run?.id === runId)?.run
+}
+
+/** Returns the ids of the snapshots with which the cards in the chat can still be undone. */
+export async function undoableSnapshots(workspaceId: string): Promise<Set<string>> {
+  const { rows } = await conversation()
+  const ids = rows.flatMap(({ run }) => {
+    const isUndoable = run?.workspace?.id === workspaceId && !run.undone && !run.noUndo
+    return isUndoable ? [run.snapshotId, run.copy?.adoptingSince].filter((id) => id !== undefined) : []
+  })
+  return new Set(ids)
+}
+
+/** Shows on the card what the run has changed, and returns the number of files. */
+async function recordChanges(runId: string, snapshotId: string, workspace: Workspace): Promise<number> {
+  try {
+    const { changes, truncated } = await diffSnapshot(workspace, snapshotId)
+    await updateRun(runId, { changes, changesTruncated: truncated })
+    return changes.length
+  } catch (error) {
+    console.warn(`[bot] nobody knows what the run has changed in "${workspace.name}": ${errMsg(error)}`)
+    return 0
+  }
+}

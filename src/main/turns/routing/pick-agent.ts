@@ -1,0 +1,79 @@
+// Chooses an agent that can work now, and says why another one can't.
+
+import {
+  AGENT_PROFILES,
+  type AgentId,
+  agentDisplayName,
+  agentStateLine,
+} from '../../../shared/agent-profiles.ts'
+import type { AgentHealth } from '../../../shared/contract/agents.ts'
+import { type InterfaceLanguage, type Texts, textIn } from '../../../shared/interface-language.ts'
+import { languageOfText } from '../../../shared/words/language-of-text.ts'
+import type { Facts, Route } from './route.ts'
+
+export function readyAgents(agents: readonly AgentHealth[]): AgentId[] {
+  return agents.filter(({ state }) => state === 'ready').map(({ id }) => id)
+}
+
+/** The agent that gets work for which the user has named none. */
+export function defaultAgent({ agents, settings }: Pick<Facts, 'agents' | 'settings'>): AgentId | null {
+  const ready = readyAgents(agents)
+  return ready.find((id) => id === settings.defaultAgent) ?? ready[0] ?? null
+}
+
+/** Why an agent can't work, such as "Needs sign-in — run codex once in a terminal". */
+export function stateLine(id: AgentId, agents: readonly AgentHealth[], language: InterfaceLanguage): string {
+  const condition = agents.find((agent) => agent.id === id) ?? { state: 'missing' as const }
+  return agentStateLine(id, condition, language)
+}
+
+/** The agents that can't work, each with the reason; empty if all can. */
+export function stuckLine(ids: readonly AgentId[], { agents, text }: Pick<Facts, 'agents' | 'text'>): string {
+  const language = languageOfText(text)
+  const ready = readyAgents(agents)
+  return [...new Set(ids)]
+    .filter((id) => !ready.includes(id))
+    .map((id) => `${agentDisplayName(id)}：${stateLine(id, agents, language)}`)
+    .join(textIn(language, { en: '; ', zh: '；' }))
+}
+
+/** The opening of the assistant's own answer, after the reason why no agent gives it. */
+export const ownTake = ({ en, zh }: Texts): Texts => ({
+  en: `${en} Here's my own take meanwhile:`,
+  zh: `${zh}这条我先直接答：`,
+})
+
+const takesThisOne = (unable: AgentId, taker: AgentId, { agents, text }: Pick<Facts, 'agents' | 'text'>) => {
+  const language = languageOfText(text)
+  const line = stateLine(unable, agents, language)
+  const [name, other] = [unable, taker].map(agentDisplayName)
+  return textIn(language, {
+    en: `${name}: ${line} — ${other} takes this one.`,
+    zh: `${name} ${line}，这次交给 ${other}。`,
+  })
+}
+
+type Picked = { agent: AgentId; note: string } | Pick<Route, 'note' | 'chips' | 'mayDelegate' | 'unable'>
+
+/** Who takes a task that the user has for this agent. `not` is never chosen in its place. */
+export function pickMentioned(want: AgentId, task: string, facts: Facts, not?: AgentId): Picked {
+  const { agents, settings, text } = facts
+  const ready = readyAgents(agents)
+  if (ready.includes(want)) return { agent: want, note: '' }
+  const others = ready.filter((id) => id !== not)
+  const isOutOfQuota = agents.some(({ id, state }) => id === want && state === 'quota')
+  const switches = settings.quotaPolicy === 'switch'
+  if (isOutOfQuota && switches && others[0]) {
+    return { agent: others[0], note: takesThisOne(want, others[0], facts) }
+  }
+  const language = languageOfText(text)
+  const line = stateLine(want, agents, language)
+  const name = agentDisplayName(want)
+  const offersOthers = settings.agentTeam && !(isOutOfQuota && settings.quotaPolicy === 'wait')
+  return {
+    note: textIn(language, ownTake({ en: `${name}: ${line}.`, zh: `${name}：${line}。` })),
+    chips: offersOthers ? others.map((id) => `@${AGENT_PROFILES[id].mention} ${task}`) : [],
+    mayDelegate: switches ? (others[0] ?? null) : null,
+    unable: want,
+  }
+}

@@ -1,0 +1,53 @@
+// Keeps work from agents that could not do it: without a folder, or in one that they may only read.
+
+import { type Texts, textIn } from '../../../shared/interface-language.ts'
+import { languageOfText } from '../../../shared/words/language-of-text.ts'
+import { changesFiles, isWriteAsk } from './ask-words.ts'
+import { ownTake } from './pick-agent.ts'
+import type { Facts, Route } from './route.ts'
+
+/** A path in the user's words, such as "~/notes" or "src/app.ts". */
+const PATH =
+  /(?:^|[\s"'`(（“])(?:~\/|\/Users\/|\.\.?\/|[\w.-]{1,100}\/[\w./-]{0,200}\.[a-z0-9]{1,5}(?=$|[\s"')，,。）”]))/i
+
+export function guarded(route: Route, facts: Facts): Route {
+  const { who } = route
+  const { workspace, missingWorkspace, files, text } = facts
+  const isForAgents = who.kind !== 'assistant' && who.kind !== 'question'
+  if (missingWorkspace !== null && (isForAgents || route.note)) {
+    return ownAnswer(facts, {
+      en: `The folder of workspace "${missingWorkspace}" isn't there any more (moved or deleted?) — pick it again on the Workspaces page. Here's my own take, without the workspace:`,
+      zh: `工作区「${missingWorkspace}」的文件夹找不到了（移走或删掉了？）——到 Workspaces 页面重新选一下。这条我先不带工作区答：`,
+    })
+  }
+  // Who judges changes nothing, and a review has been checked already.
+  if (!isForAgents || who.kind === 'review' || (who.kind === 'agent' && who.judges)) return route
+  const writes =
+    who.kind === 'relay' ? who.plan.steps.some(({ task }) => changesFiles(task)) : isWriteAsk(text)
+  if (workspace?.level === 'read' && writes) {
+    return ownAnswer(
+      facts,
+      ownTake({
+        en: `Workspace "${workspace.name}" is read-only right now, so teammates cannot change its files; set it to "can edit files" on the Workspaces page and try again.`,
+        zh: `工作区「${workspace.name}」现在是只读的，队友改不了里面的文件；到 Workspaces 页面把它改成「可改文件」再试。`,
+      }),
+    )
+  }
+  if (!workspace && files.length === 0 && isWriteAsk(text) && PATH.test(text)) {
+    return ownAnswer(
+      facts,
+      ownTake({
+        en: 'To change files, a teammate needs a workspace: pick one with the folder button beside the attach button (or add one), then send this again.',
+        zh: '这条要改文件，队友得先有个工作区：点输入框旁边的文件夹按钮选一个（或新建），再发一次。',
+      }),
+    )
+  }
+  return route
+}
+
+const ownAnswer = ({ text }: Facts, note: Texts): Route => ({
+  who: { kind: 'assistant' },
+  note: textIn(languageOfText(text), note),
+  chips: [],
+  mayDelegate: null,
+})

@@ -1,0 +1,163 @@
+// Decides who answers a message: the assistant itself, one coding agent, or several.
+
+import { AGENT_PROFILES, type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
+import { isDocFile } from '../../../shared/documents.ts'
+import { textIn } from '../../../shared/interface-language.ts'
+import { hasChinese } from '../../../shared/words/language-of-text.ts'
+import type { TeamPlan } from '../agent-runs/plan-shape.ts'
+import type { PlanVerdict } from '../agent-runs/read-plan.ts'
+import { stepLegText } from '../agent-runs/step-text.ts'
+import { fixNameTypos, NAMES } from './agent-names.ts'
+import { looksAgentish } from './agent-work.ts'
+import { askedAgents, namedAgents, plannerNeeded, pointsBack } from './asked-agents.ts'
+import { parseMentions, stripBareLead } from './mentions.ts'
+import { defaultAgent, pickMentioned, readyAgents } from './pick-agent.ts'
+import { planByRules } from './recipes.ts'
+import type { Facts, Route, SingleWork } from './route.ts'
+import { guarded } from './route-guards.ts'
+import { isScheduleAsk } from './schedule-ask.ts'
+import { judgedFolder, latestRunReference, secondOpinionText } from './second-opinion.ts'
+import { relayRoute, reviewRoute, sideBySideRoute } from './team-route.ts'
+
+export interface Reading {
+  /** The message with the names of agents spelt right. */
+  text: string
+  /** The agents with an "@". */
+  tags: AgentId[]
+  /** What is to be done, without the words that speak to agents. */
+  task: string
+  isScheduleAsk: boolean
+  /** Names of agents in the message decide who works on it. */
+  readsNames: boolean
+  /** The message consists of names alone. */
+  isOnlyNames: boolean
+  /** A model has to find out who does what. */
+  needsPlanner: boolean
+}
+
+const NAMES_ONLY = new RegExp(`@?(?:${NAMES})(?![a-z0-9])|\\b(?:and|or)\\b|[和与跟或]`, 'gi')
+
+export function readMessage({ text: typed, hasImages, files, chosen, settings, taskTitles }: Facts): Reading {
+  const text = fixNameTypos(typed)
+  const { agents: tags, stripped } = parseMentions(text)
+  const isSchedule = chosen.mode !== 'agent' && !hasImages && isScheduleAsk(text, taskTitles)
+  const readsNames = settings.agentTeam && !hasImages && !isSchedule
+  const named = readsNames ? namedAgents(text) : []
+  const isOnlyNames =
+    named.length > 0 && files.length === 0 && !/[\p{L}\p{N}]/u.test(text.replace(NAMES_ONLY, ''))
+  const asked = readsNames ? askedAgents(text) : []
+  return {
+    text,
+    tags,
+    task: stripBareLead(stripped || text),
+    isScheduleAsk: isSchedule,
+    readsNames,
+    isOnlyNames,
+    needsPlanner: !isOnlyNames && asked.length > 0 && plannerNeeded(text, tags),
+  }
+}
+
+/** `verdict` is what a model has planned; null if none was asked or none has answered. */
+export function routeMessage(facts: Facts, reading: Reading, verdict: PlanVerdict | null): Route {
+  if (reading.isOnlyNames) return question(facts, namedAgents(reading.text))
+  const plan = planFor(facts, reading, verdict)
+  if (plan?.mode === 'clarify') return question(facts, namedAgents(reading.text))
+  return guarded(choose(facts, reading, plan), facts)
+}
+
+type Plan = TeamPlan & { isPlanned: boolean }
+
+const NOBODY: Plan = { mode: 'none', steps: [], notWorking: [], isPlanned: true }
+
+function planFor(
+  { rows }: Facts,
+  { text, tags, readsNames }: Reading,
+  verdict: PlanVerdict | null,
+): Plan | null {
+  if (!readsNames) return null
+  if (verdict?.ok) return { ...verdict.plan, isPlanned: true }
+  if (verdict?.unsafe && tags.length === 0) return NOBODY
+  const hasRecentRun = latestRunReference(rows)?.isRecent === true
+  const plan = planByRules(text, { hasRecentRun })
+  if (plan) return { ...plan, isPlanned: false }
+  return namedAgents(text).length > 0 ? NOBODY : null
+}
+
+function choose(facts: Facts, reading: Reading, plan: Plan | null): Route {
+  const own: Route = {
+    who: { kind: 'assistant' },
+    note: '',
+    chips: [],
+    mayDelegate: defaultAgent(facts),
+  }
+  const { chosen, files, hasImages, agents, settings } = facts
+  const { text, task } = reading
+  if (hasImages) return own
+  switch (plan?.mode) {
+    case 'review':
+      return { ...own, ...reviewRoute(plan, facts, plan) }
+    case 'chain':
+      return { ...own, ...relayRoute(plan, facts, task) }
+    case 'split':
+    case 'together':
+      return { ...own, ...sideBySideRoute(plan, facts, task) }
+    case 'single':
+    case 'second_opinion':
+      return { ...own, ...singleRoute(plan, facts, reading) }
+  }
+  const alone = (agent: AgentId): SingleWork => ({ kind: 'agent', agent, text: task, task })
+  if (chosen.mode === 'agent') {
+    if (chosen.agentId) {
+      const picked = pickMentioned(chosen.agentId, task, facts)
+      return 'agent' in picked
+        ? { ...own, who: alone(picked.agent), note: picked.note }
+        : { ...own, ...picked }
+    }
+    return own.mayDelegate ? { ...own, who: alone(own.mayDelegate) } : { ...own, lacksAgent: true }
+  }
+  if (reading.isScheduleAsk) return own
+  const isAgentish = looksAgentish(text)
+  if (plan) {
+    // The agents in the message are only talked about, so none of them is put to work for it.
+    const isAboutRun = latestRunReference(facts.rows)?.isRecent && pointsBack(text)
+    return isAgentish && !isAboutRun ? own : { ...own, mayDelegate: null }
+  }
+  const named = settings.agentTeam
+    ? undefined
+    : askedAgents(text).find((id) => readyAgents(agents).includes(id))
+  const taker = named ?? own.mayDelegate
+  // The assistant can only read documents.
+  if (!named && !isAgentish && files.every(({ name }) => isDocFile(name))) return own
+  return taker ? { ...own, who: alone(taker) } : { ...own, lacksAgent: isAgentish }
+}
+
+function singleRoute(plan: Plan, facts: Facts, { task }: Reading): Partial<Route> {
+  const { rows, text, workspace } = facts
+  const [step] = plan.steps
+  const object = plan.notWorking.find(({ as }) => as === 'object')?.agent
+  const run = latestRunReference(rows, object) ?? latestRunReference(rows)
+  const judged = plan.mode === 'second_opinion' && run?.run.agent !== step!.agent ? run : null
+  const picked = pickMentioned(step!.agent, step!.task, facts, judged?.run.agent)
+  if (!('agent' in picked)) return picked
+  const { agent, note } = picked
+  if (judged) {
+    const judges = { run: judged.run, workspace: judgedFolder(judged.run, workspace) }
+    const told = secondOpinionText(judged, parseMentions(text).stripped || text, workspace)
+    return { who: { kind: 'agent', agent, text: told, task, judges }, note }
+  }
+  // The agent works on with what another one has found.
+  const input = object && run ? [{ agent: run.run.agent, task: run.run.task, output: run.reply }] : []
+  const told = plan.isPlanned || input.length > 0 ? stepLegText(plan, step!, text, input) : task
+  return { who: { kind: 'agent', agent, text: told, task: step!.task }, note }
+}
+
+/** Asks the user what the agents shall do. */
+function question({ text, screenLanguage }: Facts, agents: readonly AgentId[]): Route {
+  const names = agents.map(agentDisplayName)
+  const word = AGENT_PROFILES[agents[0]!].mention
+  const words = textIn(hasChinese(text) ? 'zh' : screenLanguage, {
+    en: `What should ${names.join(' and ')} do? Write it after the tag, e.g. "@${word} find out why the tests in this repo fail".`,
+    zh: `想让 ${names.join('、')} 做什么？接在 @${word} 后面写就行，比如「@${word} 看看这个仓库的测试为什么失败」。`,
+  })
+  return { who: { kind: 'question', text: words }, note: '', chips: [], mayDelegate: null }
+}

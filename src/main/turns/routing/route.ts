@@ -1,0 +1,69 @@
+// What decides who answers a message, and the decision. Both are plain records: the functions of this folder turn one into the
+// other, and nothing is posted or started before they have.
+
+import type { AgentId } from '../../../shared/agent-profiles.ts'
+import type { AgentHealth } from '../../../shared/contract/agents.ts'
+import type { AgentChoice, AgentRun, BotMessage } from '../../../shared/contract/chat.ts'
+import type { AssistantSettings } from '../../../shared/contract/settings.ts'
+import type { Workspace } from '../../../shared/contract/workspaces.ts'
+import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
+import type { TeamPlan } from '../agent-runs/plan-shape.ts'
+
+export interface Facts {
+  /** The message as the user has typed it. */
+  text: string
+  hasImages: boolean
+  files: readonly { name: string }[]
+  chosen: AgentChoice
+  workspace: Workspace | null
+  /** The name of the chosen workspace, if its folder is gone. */
+  missingWorkspace: string | null
+  agents: readonly AgentHealth[]
+  settings: Pick<AssistantSettings, 'agentTeam' | 'quotaPolicy' | 'defaultAgent'>
+  /** The titles of the user's scheduled tasks. */
+  taskTitles: readonly string[]
+  /** The conversation, with this message at its end. */
+  rows: readonly BotMessage[]
+  /** The language of the screens. */
+  screenLanguage: InterfaceLanguage
+}
+
+/** Somebody who works alone. */
+export interface SingleWork {
+  kind: 'agent'
+  agent: AgentId
+  /** What the agent is told. */
+  text: string
+  /** The task as its card shows it. */
+  task: string
+  /** For an agent that judges what another has done: where it may look, without changing anything. */
+  judges?: { run: AgentRun; workspace: Workspace | null }
+}
+
+export type Who =
+  | { kind: 'assistant' }
+  /** No model is asked: the user has to say first what the agents shall do. */
+  | { kind: 'question'; text: string }
+  | SingleWork
+  | { kind: 'review'; writer: AgentId; reviewer: AgentId; task: string }
+  | { kind: 'relay'; plan: TeamPlan }
+  | {
+      kind: 'team'
+      members: { agent: AgentId; task: string; text: string }[]
+      isSplit: boolean
+      /** The agents change files, each in a copy of the folder. */
+      wantsCopies: boolean
+    }
+
+export interface Route {
+  who: Who
+  /** Why somebody else answers than the user has asked for. Stands above the answer, or on the first card. */
+  note: string
+  chips: string[]
+  /** The agent to which the assistant may hand the work if it can't do it by itself. */
+  mayDelegate: AgentId | null
+  /** The user has asked for this agent, which can't work now. */
+  unable?: AgentId
+  /** The work is for an agent, and none is ready. */
+  lacksAgent?: boolean
+}

@@ -1,0 +1,66 @@
+// Has an agent judge what another one has done.
+
+import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
+import type { AgentRun, BotMessage } from '../../../shared/contract/chat.ts'
+import type { Workspace } from '../../../shared/contract/workspaces.ts'
+import { excerpt } from '../../../shared/text.ts'
+
+/** So many of the newest rows count as what the conversation is about now. */
+const RECENT_ROWS = 6
+const MOST_REPORT = 6000
+
+export interface FinishedRun {
+  run: AgentRun
+  /** What the agent has reported; may be empty. */
+  reply: string
+  isRecent: boolean
+}
+
+/** The newest run that is done, of one agent or of any. */
+export function latestRunReference(rows: readonly BotMessage[], agent?: AgentId): FinishedRun | null {
+  const at = rows.findLastIndex(({ run }) => run?.state === 'done' && (!agent || run.agent === agent))
+  const run = rows[at]?.run
+  if (!run) return null
+  const answer = rows.slice(at + 1).find((row) => row.role === 'assistant' && !row.interim && !row.run)
+  return { run, reply: run.output || answer?.content || '', isRecent: at >= rows.length - RECENT_ROWS }
+}
+
+/** Where the judge may look: in the private copy with the changes, if they are only there. */
+export function judgedFolder(
+  { copy, workspace: ranIn }: AgentRun,
+  workspace: Workspace | null,
+): Workspace | null {
+  if (!workspace) return null
+  const isInCopy = copy && !copy.adopted && !copy.missing && ranIn?.id === workspace.id
+  return { ...workspace, level: 'read', ...(isInCopy && { path: copy.path }) }
+}
+
+/** What the judge is told. `asked` are the user's words. */
+export function secondOpinionText(
+  { run, reply }: FinishedRun,
+  asked: string,
+  workspace: Workspace | null,
+): string {
+  const name = agentDisplayName(run.agent)
+  const changed = run.changes?.map(({ path }) => path).join(', ')
+  return [
+    `[Second opinion] The user asks you to look at what ${name} just did.`,
+    `The task ${name} had:\n${run.task}`,
+    ...(reply ? [`What was reported:\n${excerpt(reply, 0, MOST_REPORT)}`] : []),
+    ...(changed ? [`Files it changed: ${changed}${whereabouts(run, workspace)}`] : []),
+    `The user's words: ${asked}`,
+    'Give your own view: what holds up, what you disagree with or would do differently, anything it missed. Be concrete and short. Do not modify any file.',
+  ].join('\n\n')
+}
+
+function whereabouts(run: AgentRun, workspace: Workspace | null): string {
+  if (run.undone) {
+    return ' — those changes were undone afterwards, so the folder no longer holds them; judge from the report.'
+  }
+  const folder = judgedFolder(run, workspace)
+  if (!folder || run.workspace?.id !== folder.id)
+    return ' — you have no access to them; judge from the report.'
+  return folder.path === run.copy?.path
+    ? ' (they are in the private copy that is your current folder).'
+    : ' (the current contents are in this folder).'
+}

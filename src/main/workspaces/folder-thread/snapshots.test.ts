@@ -1,0 +1,175 @@
+import { execFileSync } from 'node:child_process'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  truncateSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
+import { homedir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { beforeEach, expect, test } from 'vitest'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { fileDiffs } from './file-diffs.ts'
+import { diffSnapshot } from './snapshot-diff.ts'
+import { takeSnapshot } from './snapshots.ts'
+import { undoRun } from './undo-and-adopt.ts'
+
+useFreshHome()
+
+let root: string
+beforeEach(() => {
+  root = join(homedir(), 'app')
+  mkdirSync(root)
+})
+
+let last = 100
+const newId = () => `${(++last).toString(36)}-abc`
+const folder = () => join(homedir(), 'snapshots')
+
+function snapshot({ mostFiles = 40_000, needed = [] as string[] } = {}): string {
+  const id = newId()
+  takeSnapshot(root, { folder: folder(), id, mostFiles, needed: new Set(needed) })
+  return id
+}
+
+const diff = (id: string) => diffSnapshot(root, join(folder(), id))
+const undo = (id: string, isForced = false) =>
+  undoRun({ root, snapshot: join(folder(), id), record: join(folder(), `${newId()}-replaced`), isForced })
+
+function write(path: string, text = path): void {
+  mkdirSync(dirname(join(root, path)), { recursive: true })
+  writeFileSync(join(root, path), text)
+}
+
+test('what builds and packages write is no change, but what people keep in such folders is', () => {
+  write('.gitignore', 'dist/\n/[Bb]uild/\n')
+  write('venv/pyvenv.cfg')
+  write('scripts/out/own.txt')
+  write('target', 'a file')
+  const id = snapshot()
+  for (const made of ['node_modules/a/b.js', '.git/HEAD', 'dist/a.js', 'web/build/b.js', 'venv/lib/c.py'])
+    write(made)
+  write('scripts/out/own.txt', 'changed')
+  rmSync(join(root, 'target'))
+  // What the snapshot holds must not look deleted because it is ignored now.
+  write('.gitignore', 'dist/\n/[Bb]uild/\nout\n')
+  expect(diff(id).changes.map(({ path }) => path)).toEqual([
+    '.gitignore',
+    'scripts/out/own.txt',
+    'target',
+    'web/',
+  ])
+  expect(undo(id)).toMatchObject({ failed: 0 })
+  expect([readFileSync(join(root, 'scripts/out/own.txt'), 'utf8'), existsSync(join(root, 'target'))]).toEqual(
+    ['scripts/out/own.txt', true],
+  )
+  expect(existsSync(join(root, 'web/build/b.js'))).toBe(true)
+})
+
+test('all changes can be undone, although the card shows only 200', () => {
+  write('touched')
+  const id = snapshot()
+  utimesSync(join(root, 'touched'), 1, 1)
+  for (let file = 0; file < 201; file++) write(`new/${file}`)
+  const { changes, truncated } = diff(id)
+  expect([changes.length, truncated]).toEqual([200, true])
+  expect(undo(id)).toEqual({ done: 201, failed: 0 })
+  expect(readdirSync(root)).toEqual(['touched'])
+})
+
+test('in a folder with too many files, nothing counts as added, and nothing that still exists as deleted', () => {
+  for (const path of ['a', 'b', 'c']) write(path)
+  const partial = snapshot({ mostFiles: 2 })
+  write('d')
+  expect(diff(partial)).toMatchObject({ changes: [], partial: true })
+  const id = snapshot({ mostFiles: 4 })
+  for (let file = 0; file < 9; file++) write(`0/${file}`)
+  rmSync(join(root, 'b'))
+  const { changes } = diff(id)
+  expect(changes.filter(({ kind }) => kind === 'deleted')).toEqual([{ path: 'b', kind: 'deleted' }])
+})
+
+test('large files come back too, and pipes are left alone', () => {
+  write('film')
+  truncateSync(join(root, 'film'), 60 * 1024 * 1024)
+  execFileSync('mkfifo', [join(root, 'pipe')])
+  const id = snapshot()
+  rmSync(join(root, 'film'))
+  expect(diff(id).changes).toEqual([{ path: 'film', kind: 'deleted' }])
+  expect(undo(id)).toEqual({ done: 1, failed: 0 })
+  expect(readFileSync(join(root, 'film')).length).toBe(60 * 1024 * 1024)
+})
+
+test('nothing is changed in a folder that has taken the place of the workspace', () => {
+  write('a')
+  const id = snapshot()
+  write('a', 'by the agent')
+  diff(id)
+  const elsewhere = join(homedir(), 'elsewhere')
+  renameSync(root, elsewhere)
+  symlinkSync(elsewhere, root)
+  expect(() => undo(id, true)).toThrow('This folder has moved since')
+  expect(readFileSync(join(elsewhere, 'a'), 'utf8')).toBe('by the agent')
+})
+
+test('a folder that was swapped for a link since the run is not followed', () => {
+  write('src/a')
+  const id = snapshot()
+  write('src/a', 'by the agent')
+  write('src/b')
+  diff(id)
+  const elsewhere = join(homedir(), 'elsewhere')
+  renameSync(join(root, 'src'), elsewhere)
+  symlinkSync(elsewhere, join(root, 'src'))
+  expect(undo(id)).toEqual({ changedSince: ['src/a'] })
+  expect(undo(id, true)).toMatchObject({ failed: 1 })
+  expect([readdirSync(elsewhere), readFileSync(join(elsewhere, 'a'), 'utf8')]).toEqual([
+    ['a', 'b'],
+    'by the agent',
+  ])
+})
+
+test('the newest snapshots stay, and those that an undo still needs', () => {
+  const pinned = Array.from({ length: 30 }, newId)
+  const others = Array.from({ length: 6 }, newId)
+  const cases: [standing: string[], left: number][] = [
+    [others, 5],
+    [pinned, 24 + 1],
+    [[...pinned, ...others], 20 + 5],
+  ]
+  for (const [standing, left] of cases) {
+    rmSync(folder(), { recursive: true, force: true })
+    for (const id of standing) mkdirSync(join(folder(), id), { recursive: true })
+    const newest = snapshot({ needed: pinned })
+    const names = readdirSync(folder())
+    expect([names.length, names.includes(newest)]).toEqual([left, true])
+  }
+})
+
+test('the diffs of a run tell what can’t be shown', () => {
+  for (const path of ['binary', 'gone', 'long', 'short']) write(path, 'a\n')
+  symlinkSync('short', join(root, 'link'))
+  const id = snapshot()
+  write('binary', 'a\0')
+  write('gone', 'b')
+  write('long', 'a\n'.repeat(50_000))
+  write('short', 'b\n')
+  rmSync(join(root, 'link'))
+  symlinkSync('/etc/passwd', join(root, 'link'))
+  const { changes } = diff(id)
+  rmSync(join(root, 'gone'))
+  const shown = fileDiffs(root, join(folder(), id), changes)
+  expect(shown).toMatchObject([
+    { path: 'binary', binary: true, diff: '' },
+    { path: 'gone', missing: true },
+    { path: 'link', diff: '@@ -1,1 +1,1 @@\n-short\n+/etc/passwd' },
+    { path: 'long', tooLarge: true },
+    { path: 'short', diff: '@@ -1,1 +1,1 @@\n-a\n+b', added: 1, removed: 1 },
+  ])
+})

@@ -1,0 +1,42 @@
+import fs from 'node:fs'
+import { syncBuiltinESMExports } from 'node:module'
+
+const CHANGING = [
+  ...(['writeFileSync', 'copyFileSync', 'renameSync', 'unlinkSync', 'rmSync', 'rmdirSync'] as const),
+  ...(['mkdirSync', 'symlinkSync', 'linkSync', 'chmodSync', 'utimesSync'] as const),
+]
+
+/**
+ * Does some synchronous work as if the process were killed when it changes the disk for the `moment`th time: a file that it was
+ * writing is half written, and nothing else changes. Returns false if the work had ended before.
+ */
+export function killAt(moment: number, work: () => void): boolean {
+  const originals = CHANGING.map((name) => [name, fs[name]] as const)
+  let changes = 0
+  for (const [name, original] of originals) {
+    const change = original as (...given: unknown[]) => unknown
+    Object.assign(fs, {
+      [name](...given: unknown[]) {
+        changes++
+        if (changes < moment) return change(...given)
+        if (changes === moment && name === 'writeFileSync') change(given[0], halfOf(given[1]), given[2])
+        throw new Error('killed')
+      },
+    })
+  }
+  syncBuiltinESMExports()
+  try {
+    work()
+  } catch (error) {
+    if (changes < moment) throw error
+  } finally {
+    Object.assign(fs, Object.fromEntries(originals))
+    syncBuiltinESMExports()
+  }
+  return changes >= moment
+}
+
+function halfOf(content: unknown): unknown {
+  const whole = content as string | Uint8Array
+  return whole.slice(0, whole.length / 2)
+}

@@ -1,0 +1,58 @@
+// A tool server with an address, whose tools and answers a test chooses.
+
+import { createServer, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { json } from 'node:stream/consumers'
+
+interface Message {
+  id?: number
+  method: string
+  params?: { name: string; arguments: Record<string, unknown> }
+}
+
+/** Returns the result of a call. It can also answer by itself with `response`, and returns nothing then. */
+type Answer = (tool: string, args: Record<string, unknown>, response: ServerResponse) => object | undefined
+
+export interface TestToolServer {
+  url: string
+  tools: object[]
+  answer: Answer
+  /** All calls that have arrived. */
+  calls: { name: string; arguments: Record<string, unknown> }[]
+  close(): void
+}
+
+export const said = (text: string) => ({ content: [{ type: 'text', text }] })
+
+export async function startToolServer(): Promise<TestToolServer> {
+  const server = createServer(async (request, response) => {
+    if (request.method !== 'POST') return void response.writeHead(405).end()
+    const { id, method, params } = (await json(request)) as Message
+    if (id === undefined) return void response.writeHead(202).end()
+    const reply = (result: object) => {
+      response.writeHead(200, { 'Content-Type': 'application/json' })
+      response.end(JSON.stringify({ jsonrpc: '2.0', id, ...('error' in result ? result : { result }) }))
+    }
+    if (method === 'tools/list') return reply({ tools: shown.tools })
+    if (method !== 'tools/call') {
+      const serverInfo = { name: 'test', version: '1' }
+      return reply({ protocolVersion: '2025-06-18', capabilities: { tools: {} }, serverInfo })
+    }
+    const { name, arguments: args } = params!
+    shown.calls.push({ name, arguments: args })
+    const result = shown.answer(name, args, response)
+    if (result) reply(result)
+  })
+  await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
+  const shown: TestToolServer = {
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/mcp`,
+    tools: [],
+    answer: () => said('Fine.'),
+    calls: [],
+    close() {
+      server.close()
+      server.closeAllConnections()
+    },
+  }
+  return shown
+}
