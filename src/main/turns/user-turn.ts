@@ -1,16 +1,26 @@
 // Has the assistant answer the user's messages and adds the answer to the chat.
 
+import { MOST_CHIPS } from '../../shared/chat/chips.ts'
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import { textIn } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
+import { languageOfText } from '../../shared/words/language-of-text.ts'
+import { agentsWithHealth } from '../agents/agent-health.ts'
 import { type Answer, answer } from '../assistant/answer.ts'
 import { rememberFromReply } from '../assistant/remember-reply.ts'
 import { splitReply } from '../assistant/reply-blocks.ts'
+import { pickReplyLang, userLines } from '../assistant/reply-language.ts'
+import { languageForNow } from '../assistant/requested-language.ts'
 import { holdCalls } from '../assistant/trust/held-calls.ts'
 import { conversation } from '../chat/conversation.ts'
 import { wasAskedElsewhere } from '../chat/notices.ts'
 import { assistantRow, postRow } from '../chat/post-row.ts'
+import { postAgentReply } from './agent-runs/agent-reply.ts'
+import type { AgentTurn } from './agent-runs/agent-turn.ts'
+import { chooseWho, usableWorkspace } from './choose-who.ts'
 import { noticeLanguage } from './notice-language.ts'
+import { putToWork } from './put-to-work.ts'
+import { noCliReminder } from './routing/hand-over.ts'
 import { CANCELLED, turnFailure, wasRefused } from './turn-failure.ts'
 import { type SlotTurn, takeTurn } from './turn-slot.ts'
 
@@ -29,8 +39,7 @@ async function answerIn(turn: SlotTurn, messages: BotMessage[]): Promise<void> {
   if (!isWanted()) return
   const history = historyFor(chat.rows, messages)
   try {
-    const reply = await answer(history, { ...turn, occasion: 'message' })
-    await postReply(reply, asked, isWanted)
+    await answerAs(agentTurn(turn, asked, history), asked, isWanted)
   } catch (error) {
     console.log('[turns] no answer:', errMsg(error))
     const texts = turn.signal.aborted ? CANCELLED : turnFailure(error)
@@ -38,6 +47,38 @@ async function answerIn(turn: SlotTurn, messages: BotMessage[]): Promise<void> {
     const isRefusal = !turn.signal.aborted && wasRefused(error)
     if (isWanted()) await postRow({ role: 'system', content, ...(isRefusal && { isRefusal }) })
   }
+}
+
+function agentTurn(turn: SlotTurn, message: BotMessage, history: BotMessage[]): AgentTurn {
+  const { content: asked, files = [] } = message
+  const language = languageForNow(asked) ?? pickReplyLang(userLines(history)).lang
+  return { ...turn, asked, history, files, workspace: usableWorkspace(message), language }
+}
+
+/** Has the one answer who shall. If agents bring nothing, the assistant answers in their place. */
+async function answerAs(turn: AgentTurn, asked: BotMessage, isWanted: () => boolean): Promise<void> {
+  const route = await chooseWho(turn, asked)
+  const { who, note, chips } = route
+  if (who.kind === 'question') {
+    const content = textIn(await noticeLanguage(turn.history), who.texts)
+    await postRow({ ...assistantRow({ content, quotesOthers: false }), answers: asked.ts })
+    return
+  }
+  const above = { note, chips }
+  if (who.kind !== 'assistant') {
+    const outcome = await putToWork(turn, who, note)
+    if ('reply' in outcome) {
+      if (isWanted())
+        await postAgentReply(outcome.reply, { asked: asked.content, answers: asked.ts, by: outcome.by })
+      return
+    }
+    above.note = outcome.failed
+    turn.setStatus(textIn(languageOfText(asked.content), { en: 'Answering directly…', zh: '我直接来答…' }))
+  }
+  const { signal, setStatus, history } = turn
+  const reply = await answer(history, { signal, setStatus, occasion: 'message' })
+  const reminder = route.lacksAgent ? noCliReminder(asked.content, await agentsWithHealth()) : ''
+  await postReply(reply, asked, { ...above, reminder }, isWanted)
 }
 
 /**
@@ -55,11 +96,29 @@ function historyFor(rows: readonly BotMessage[], messages: BotMessage[]): BotMes
   return [...earlier, ...messages]
 }
 
-async function postReply(reply: Answer, asked: BotMessage, isStillWanted: () => boolean): Promise<void> {
+/** What stands around the assistant's own answer when the user may have expected an agent. */
+interface Around {
+  note: string
+  reminder: string
+  chips: readonly string[]
+}
+
+async function postReply(
+  reply: Answer,
+  asked: BotMessage,
+  around: Around,
+  isStillWanted: () => boolean,
+): Promise<void> {
   const { content, sources, held, quotesOthers, teaches } = reply
   const { text, chips, memories } = splitReply(content)
   const asksGoAhead = held.length > 0
-  const words = assistantRow({ content: text, suggestions: chips, sources, asksGoAhead, quotesOthers })
+  const words = assistantRow({
+    content: [around.note, text + around.reminder].filter(Boolean).join('\n\n'),
+    suggestions: [...around.chips, ...chips].slice(0, MOST_CHIPS),
+    sources,
+    asksGoAhead,
+    quotesOthers,
+  })
   const row = await postRow({ ...words, answers: asked.ts })
   holdCalls(held, row)
   void rememberFromReply(memories, { teaches, asked: asked.content, isStillWanted })

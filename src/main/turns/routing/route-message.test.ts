@@ -34,7 +34,6 @@ function route(text: string, { ready = ALL, noQuota, settings, verdict, ...more 
     settings: { ...ASSISTANT_DEFAULTS, ...settings },
     taskTitles: [],
     rows: [],
-    screenLanguage: 'en',
     ...more,
   }
   return routeMessage(facts, readMessage(facts), verdict ?? null)
@@ -160,7 +159,10 @@ test('says why somebody else answers, and offers those who could', () => {
   )
   expect(route('@claude', {}).who).toEqual({
     kind: 'question',
-    text: 'What should Claude Code do? Write it after the tag, e.g. "@claude find out why the tests in this repo fail".',
+    texts: {
+      en: 'What should Claude Code do? Write it after the tag, e.g. "@claude find out why the tests in this repo fail".',
+      zh: expect.stringContaining('想让 Claude Code 做什么？'),
+    },
   })
   expect(route('analyse the logs', { ready: [] }).lacksAgent).toBe(true)
 })

@@ -2,8 +2,6 @@
 
 import { AGENT_PROFILES, type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
 import { isDocFile } from '../../../shared/documents.ts'
-import { textIn } from '../../../shared/interface-language.ts'
-import { hasChinese } from '../../../shared/words/language-of-text.ts'
 import type { TeamPlan } from '../agent-runs/plan-shape.ts'
 import type { PlanVerdict } from '../agent-runs/read-plan.ts'
 import { stepLegText } from '../agent-runs/step-text.ts'
@@ -59,9 +57,9 @@ export function readMessage({ text: typed, hasImages, files, chosen, settings, t
 
 /** `verdict` is what a model has planned; null if none was asked or none has answered. */
 export function routeMessage(facts: Facts, reading: Reading, verdict: PlanVerdict | null): Route {
-  if (reading.isOnlyNames) return question(facts, namedAgents(reading.text))
+  if (reading.isOnlyNames) return question(namedAgents(reading.text))
   const plan = planFor(facts, reading, verdict)
-  if (plan?.mode === 'clarify') return question(facts, namedAgents(reading.text))
+  if (plan?.mode === 'clarify') return question(namedAgents(reading.text))
   return guarded(choose(facts, reading, plan), facts)
 }
 
@@ -152,12 +150,12 @@ function singleRoute(plan: Plan, facts: Facts, { task }: Reading): Partial<Route
 }
 
 /** Asks the user what the agents shall do. */
-function question({ text, screenLanguage }: Facts, agents: readonly AgentId[]): Route {
+function question(agents: readonly AgentId[]): Route {
   const names = agents.map(agentDisplayName)
   const word = AGENT_PROFILES[agents[0]!].mention
-  const words = textIn(hasChinese(text) ? 'zh' : screenLanguage, {
+  const texts = {
     en: `What should ${names.join(' and ')} do? Write it after the tag, e.g. "@${word} find out why the tests in this repo fail".`,
     zh: `想让 ${names.join('、')} 做什么？接在 @${word} 后面写就行，比如「@${word} 看看这个仓库的测试为什么失败」。`,
-  })
-  return { who: { kind: 'question', text: words }, note: '', chips: [], mayDelegate: null }
+  }
+  return { who: { kind: 'question', texts }, note: '', chips: [], mayDelegate: null }
 }

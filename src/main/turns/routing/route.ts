@@ -6,7 +6,7 @@ import type { AgentHealth } from '../../../shared/contract/agents.ts'
 import type { AgentChoice, AgentRun, BotMessage } from '../../../shared/contract/chat.ts'
 import type { AssistantSettings } from '../../../shared/contract/settings.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
-import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
+import type { Texts } from '../../../shared/interface-language.ts'
 import type { TeamPlan } from '../agent-runs/plan-shape.ts'
 
 export interface Facts {
@@ -24,8 +24,6 @@ export interface Facts {
   taskTitles: readonly string[]
   /** The conversation, with this message at its end. */
   rows: readonly BotMessage[]
-  /** The language of the screens. */
-  screenLanguage: InterfaceLanguage
 }
 
 /** Somebody who works alone. */
@@ -43,7 +41,7 @@ export interface SingleWork {
 export type Who =
   | { kind: 'assistant' }
   /** No model is asked: the user has to say first what the agents shall do. */
-  | { kind: 'question'; text: string }
+  | { kind: 'question'; texts: Texts }
   | SingleWork
   | { kind: 'review'; writer: AgentId; reviewer: AgentId; task: string }
   | { kind: 'relay'; plan: TeamPlan }

@@ -1,0 +1,73 @@
+// Finds out who answers a message: collects the facts, has a model plan the work of several agents, and leaves the decision to
+// `routing/`.
+
+import { setTimeout as wait } from 'node:timers/promises'
+import type { BotMessage } from '../../shared/contract/chat.ts'
+import { textIn } from '../../shared/interface-language.ts'
+import { languageOfText } from '../../shared/words/language-of-text.ts'
+import { agentsWithHealth } from '../agents/agent-health.ts'
+import { getAssistantSettings } from '../assistant/assistant-settings.ts'
+import { isGoAhead } from '../assistant/trust/go-ahead.ts'
+import { unlessCancelled } from '../assistant/turn.ts'
+import { listSchedules } from '../tasks/schedules/schedules.ts'
+import { folderExists, getWorkspace } from '../workspaces/workspaces.ts'
+import type { AgentTurn } from './agent-runs/agent-turn.ts'
+import { planTeamTurn } from './agent-runs/ask-planner.ts'
+import { looksAgentish } from './routing/agent-work.ts'
+import { namedAgents } from './routing/asked-agents.ts'
+import type { Facts, Route } from './routing/route.ts'
+import { readMessage, routeMessage } from './routing/route-message.ts'
+import { latestRunReference } from './routing/second-opinion.ts'
+
+/** A message that has nothing to do with agents doesn't wait longer than this for news of them. */
+const PATIENCE_MS = 300
+
+const ASSISTANT: Route = { who: { kind: 'assistant' }, note: '', chips: [], mayDelegate: null }
+
+export async function chooseWho(turn: AgentTurn, message: BotMessage): Promise<Route> {
+  const asksGoAhead = turn.history.findLast(({ role }) => role === 'assistant')?.asksGoAhead
+  if (asksGoAhead && isGoAhead(message.content)) return ASSISTANT
+  const facts = await gatherFacts(turn, message)
+  const reading = readMessage(facts)
+  if (!reading.needsPlanner) return routeMessage(facts, reading, null)
+  const latest = latestRunReference(facts.rows)
+  turn.setStatus(
+    textIn(languageOfText(facts.text), { en: 'Working out who does what…', zh: '正在安排队友…' }),
+  )
+  try {
+    const recentRun = latest?.isRecent ? latest.run : null
+    return routeMessage(facts, reading, await planTeamTurn(turn, { atAgents: reading.tags, recentRun }))
+  } finally {
+    turn.setStatus('')
+  }
+}
+
+async function gatherFacts(turn: AgentTurn, message: BotMessage): Promise<Facts> {
+  const { content: text, images = [], files = [], chosen = {} } = message
+  const isAboutAgents = chosen.mode === 'agent' || namedAgents(text).length > 0 || looksAgentish(text)
+  const agents = isAboutAgents
+    ? agentsWithHealth()
+    : Promise.race([agentsWithHealth(), wait(PATIENCE_MS, [], { ref: false })])
+  const workspace = chosenWorkspace(message)
+  return {
+    text,
+    hasImages: images.length > 0,
+    files,
+    chosen,
+    workspace: turn.workspace,
+    missingWorkspace: workspace && !turn.workspace ? workspace.name : null,
+    agents: await unlessCancelled(agents, turn.signal),
+    settings: getAssistantSettings(),
+    taskTitles: listSchedules().map(({ title }) => title),
+    rows: turn.history,
+  }
+}
+
+const chosenWorkspace = ({ chosen }: BotMessage) =>
+  chosen?.workspaceId ? getWorkspace(chosen.workspaceId) : null
+
+/** The folder that the user has chosen for a message; null if there is none any more. */
+export function usableWorkspace(message: BotMessage) {
+  const workspace = chosenWorkspace(message)
+  return workspace && folderExists(workspace.path) ? workspace : null
+}

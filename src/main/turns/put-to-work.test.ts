@@ -1,0 +1,90 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { tellAgent } from '../../../stand-ins/testing.ts'
+import type { BotMessage, BotSendRequest } from '../../shared/contract/chat.ts'
+import { siteFolder, useAgents } from '../../testing/agent-turn.ts'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import { IN_HOUSE, saying } from '../../testing/models.ts'
+import { agentsWithHealth, recordRunOk } from '../agents/agent-health.ts'
+import { conversation } from '../chat/conversation.ts'
+import { createWorkspace } from '../workspaces/workspaces.ts'
+import { sendMessage } from './send-message.ts'
+import { cancelTurn, runningTurn } from './turn-slot.ts'
+
+useFreshHome()
+useLocalPrograms()
+useAgents()
+useBareDesktop({ windows: { all: () => [] }, power: { isOnline: () => true } })
+
+beforeEach(async () => {
+  answer(IN_HOUSE, saying('My own words.'))
+  recordRunOk('codex')
+  await agentsWithHealth(true)
+})
+
+/** Sends a message, and returns the rows that answer it. */
+async function ask(text: string, more: Partial<BotSendRequest> = {}): Promise<BotMessage[]> {
+  const { ts } = await sendMessage({ text, ...more })
+  await vi.waitFor(() => expect(runningTurn()).toBeNull(), 20_000)
+  return (await conversation()).rows.filter((row) => row.ts > ts)
+}
+
+test('an agent that is asked does the work, and its answer may contain words of others', async () => {
+  const workspaceId = createWorkspace({ path: siteFolder(), level: 'edit' }).id
+  tellAgent('codex', { script: 'echo new > b.txt' })
+  const [card, reply] = await ask('@codex add a page', { workspaceId })
+  expect(card).toMatchObject({
+    interim: true,
+    run: { agent: 'codex', task: 'add a page', state: 'done', changes: [{ path: 'b.txt', kind: 'added' }] },
+  })
+  expect(reply).toMatchObject({ backend: 'codex', content: 'My own words.', quotesOthers: true })
+})
+
+test('an agent that is only talked about does nothing', async () => {
+  const rows = await ask('I think codex is better than claude')
+  expect(rows).toMatchObject([{ backend: 'deepseek', content: 'My own words.' }])
+})
+
+test('another agent takes over on the same card when the first is out of quota', async () => {
+  tellAgent('codex', { fault: 'out of quota' })
+  const [card, reply] = await ask('@codex why is it slow?')
+  expect(card!.run).toMatchObject({ agent: 'claude', state: 'done' })
+  expect(card!.run!.steps).toContain('Codex CLI is out of quota — Claude Code takes over')
+  expect(reply!.backend).toBe('claude')
+  // From now on, Codex isn't asked in the first place.
+  const [second] = await ask('@codex why is it slow?')
+  expect(second!.content).toMatch(/^Codex CLI: Out of quota .* — Claude Code takes this one\.$/)
+})
+
+test('the assistant answers in the place of an agent that fails, and says why', async () => {
+  tellAgent('codex', { fault: 'crashes' })
+  const [card, reply] = await ask('@codex why is it slow?')
+  expect(card!.run).toMatchObject({ state: 'failed' })
+  expect(reply).toMatchObject({
+    backend: 'deepseek',
+    content: expect.stringMatching(/^Codex CLI .*\n\nMy own words\.$/),
+  })
+})
+
+test('nobody is asked before the user has said what to do', async () => {
+  const before = requests.length
+  const [reply] = await ask('@claude')
+  expect(reply!.content).toMatch(/^What should Claude Code do\?/)
+  expect(requests.slice(before).filter(({ route }) => route === IN_HOUSE)).toEqual([])
+})
+
+test('a cancelled turn ends the agent', async () => {
+  tellAgent('codex', { script: 'sleep 3; echo late > late.txt' })
+  const workspaceId = createWorkspace({ path: siteFolder(), level: 'edit' }).id
+  const asked = ask('@codex add a page', { workspaceId })
+  await vi.waitFor(async () => expect((await conversation()).rows.at(-1)?.run?.logPath).toBeTruthy(), 10_000)
+  cancelTurn()
+  expect(await asked).toMatchObject([
+    { run: { state: 'cancelled' } },
+    { role: 'system', content: 'Cancelled.' },
+  ])
+  expect(existsSync(join(siteFolder(), 'late.txt'))).toBe(false)
+})

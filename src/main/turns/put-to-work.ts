@@ -1,0 +1,112 @@
+// Has coding agents do what a message asks for.
+
+import { type AgentId, agentDisplayName } from '../../shared/agent-profiles.ts'
+import { textIn } from '../../shared/interface-language.ts'
+import { errMsg } from '../../shared/text.ts'
+import { languageOfText } from '../../shared/words/language-of-text.ts'
+import { agentsWithHealth } from '../agents/agent-health.ts'
+import { getAssistantSettings } from '../assistant/assistant-settings.ts'
+import { postRow } from '../chat/post-row.ts'
+import { addRunStep, updateRun } from '../chat/run-cards.ts'
+import type { AgentTurn } from './agent-runs/agent-turn.ts'
+import { isOutOfQuota, legFailure } from './agent-runs/leg-failure.ts'
+import { runChain } from './agent-runs/relay.ts'
+import { runPipeline } from './agent-runs/review-round.ts'
+import { postCard, withCard } from './agent-runs/run-card.ts'
+import { runAgentLeg } from './agent-runs/run-leg.ts'
+import { runTeamLegs } from './agent-runs/side-by-side.ts'
+import { readyAgents } from './routing/pick-agent.ts'
+import type { Route, SingleWork, Who } from './routing/route.ts'
+
+export type AgentsWork = Exclude<Who, { kind: 'assistant' | 'question' }>
+
+export type Outcome =
+  /** The agent speaks, or the assistant for several of them. */
+  | { reply: string; by: AgentId | 'deepseek' }
+  /** Nobody has brought anything. The note says why, and stands above the assistant's own answer. */
+  | { failed: string }
+
+/** Throws only if the turn is cancelled. */
+export async function putToWork(turn: AgentTurn, who: AgentsWork, note: string): Promise<Outcome> {
+  let worker = firstOf(who)
+  try {
+    if (who.kind !== 'agent') return { reply: await runTeam(turn, who, note), by: 'deepseek' }
+    const reply = await runAlone(turn, who, note, (agent) => {
+      worker = agent
+    })
+    return { reply, by: worker }
+  } catch (error) {
+    turn.signal.throwIfAborted()
+    console.warn(`[bot] ${worker} leg failed — answering in-house instead: ${errMsg(error)}`)
+    return { failed: legFailure(error, worker, turn).note.trim() }
+  }
+}
+
+function firstOf(who: AgentsWork): AgentId {
+  if (who.kind === 'agent') return who.agent
+  if (who.kind === 'review') return who.writer
+  return who.kind === 'relay' ? who.plan.steps[0]!.agent : who.members[0]!.agent
+}
+
+function runTeam(
+  turn: AgentTurn,
+  who: Exclude<AgentsWork, SingleWork>,
+  note: Route['note'],
+): Promise<string> {
+  if (who.kind === 'review') return runPipeline(turn, who)
+  return who.kind === 'relay' ? runChain(turn, who.plan, note) : runTeamLegs(turn, { ...who, note })
+}
+
+/** `takesOver` is told when another agent works on, because the account of the first has reached its limit. */
+async function runAlone(
+  turn: AgentTurn,
+  { agent, text, task, judges }: SingleWork,
+  note: string,
+  takesOver: (agent: AgentId) => void,
+): Promise<string> {
+  const { agentTeam, quotaPolicy } = getAssistantSettings()
+  const place = judges ? { ...turn, workspace: judges.workspace } : turn
+  const leg = { task: text, label: task, isResumable: !judges }
+  if (!agentTeam) {
+    await postRow(withoutCard(turn, note))
+    return runAgentLeg(place, { ...leg, agent })
+  }
+  const role = judges ? ('reviewer' as const) : undefined
+  const run = await postCard(place, { agent, task, role, words: note })
+  return withCard(turn, run, async () => {
+    try {
+      return await runAgentLeg(place, { ...leg, agent, run })
+    } catch (error) {
+      const other =
+        isOutOfQuota(error) && quotaPolicy === 'switch' && (await another([agent, judges?.run.agent]))
+      turn.signal.throwIfAborted()
+      if (!other) throw error
+      console.log(`[bot] ${agent} is out of quota — handing the task to ${other}`)
+      const [name, next] = [agent, other].map(agentDisplayName)
+      const step = { en: `${name} is out of quota — ${next} takes over`, zh: `${name} 额度用完，换 ${next}` }
+      await updateRun(run.id, { agent: other })
+      await addRunStep(run.id, textIn(languageOfText(turn.asked), step))
+      takesOver(other)
+      return runAgentLeg(place, { ...leg, agent: other, run: { ...run, agent: other } })
+    }
+  })
+}
+
+async function another(not: readonly (AgentId | undefined)[]): Promise<AgentId | undefined> {
+  return readyAgents(await agentsWithHealth()).find((id) => !not.includes(id))
+}
+
+function withoutCard({ asked }: AgentTurn, note: string) {
+  const words = {
+    en: "This one needs a few minutes — I'll post it right here when it's done.",
+    zh: '这个我得花几分钟查——弄好了直接发在这里。',
+  }
+  return {
+    role: 'assistant' as const,
+    content: note || textIn(languageOfText(asked), words),
+    backend: 'deepseek' as const,
+    interim: true,
+    answers: null,
+    quotesOthers: false,
+  }
+}
