@@ -60,6 +60,8 @@ export interface Answer {
   handOff: HandOff | null
   /** The model has wanted an agent to take over, and none could. */
   lacksAgent: boolean
+  /** Whether the turn has changed something, or has tried to. */
+  hasActed: boolean
   /** The knowledge pages that the answer is based on. */
   sources: ChatSource[]
   /** Calls that the user will be asked about on a card. */
@@ -116,6 +118,7 @@ async function composeAnswer(
     content: await contentOf(reply, turn, { asked: asked.content, sample: spoken.sample || asked.content }),
     handOff: turn.handOff,
     lacksAgent: turn.lacksAgent,
+    hasActed: mayHaveDoneSomething(turn),
     sources: sourcesOf(text, turn),
     prepared: turn.prepared,
     held: hasWords ? [...turn.held.values()] : [],

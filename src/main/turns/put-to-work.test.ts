@@ -69,6 +69,40 @@ test('the assistant answers in the place of an agent that fails, and says why', 
   })
 })
 
+test('the model of the assistant can leave a message to an agent', async () => {
+  const call = {
+    id: 'a',
+    type: 'function',
+    function: { name: 'delegate_to_agent', arguments: '{"agent":"codex"}' },
+  }
+  answer(IN_HOUSE, async ({ body }) =>
+    body.includes('"delegate_to_agent"')
+      ? { body: { choices: [{ message: { role: 'assistant', content: null, tool_calls: [call] } }] } }
+      : saying('Written up.'),
+  )
+  expect(await ask('Who won the match last night?')).toMatchObject([
+    { run: { agent: 'codex', task: 'Who won the match last night?', state: 'done' } },
+    { backend: 'codex', content: 'Written up.' },
+  ])
+})
+
+test('of messages that have waited together, each can ask an agent', async () => {
+  let reply = () => {}
+  answer(IN_HOUSE, async () => {
+    await new Promise<void>((resolve) => {
+      reply = resolve
+    })
+    return saying('Hello.')
+  })
+  const first = ask('Hi')
+  await vi.waitFor(() => expect(requests.some(({ route }) => route === IN_HOUSE)).toBe(true), 5000)
+  await sendMessage({ text: '@codex why is it slow?' })
+  await sendMessage({ text: 'It began today.' })
+  answer(IN_HOUSE, saying('Written up.'))
+  reply()
+  expect(await first).toContainEqual(expect.objectContaining({ backend: 'codex', content: 'Written up.' }))
+})
+
 test('nobody is asked before the user has said what to do', async () => {
   const before = requests.length
   const [reply] = await ask('@claude')

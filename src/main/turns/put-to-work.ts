@@ -15,10 +15,9 @@ import { runPipeline } from './agent-runs/review-round.ts'
 import { postCard, withCard } from './agent-runs/run-card.ts'
 import { runAgentLeg } from './agent-runs/run-leg.ts'
 import { runTeamLegs } from './agent-runs/side-by-side.ts'
+import { runParallelLegs } from './agent-runs/subtasks.ts'
 import { readyAgents } from './routing/pick-agent.ts'
-import type { Route, SingleWork, Who } from './routing/route.ts'
-
-export type AgentsWork = Exclude<Who, { kind: 'assistant' | 'question' }>
+import type { AgentsWork, SingleWork } from './routing/route.ts'
 
 export type Outcome =
   /** The agent speaks, or the assistant for several of them. */
@@ -45,15 +44,13 @@ export async function putToWork(turn: AgentTurn, who: AgentsWork, note: string):
 function firstOf(who: AgentsWork): AgentId {
   if (who.kind === 'agent') return who.agent
   if (who.kind === 'review') return who.writer
-  return who.kind === 'relay' ? who.plan.steps[0]!.agent : who.members[0]!.agent
+  if (who.kind === 'relay') return who.plan.steps[0]!.agent
+  return (who.kind === 'team' ? who.members : who.subtasks)[0]!.agent
 }
 
-function runTeam(
-  turn: AgentTurn,
-  who: Exclude<AgentsWork, SingleWork>,
-  note: Route['note'],
-): Promise<string> {
+function runTeam(turn: AgentTurn, who: Exclude<AgentsWork, SingleWork>, note: string): Promise<string> {
   if (who.kind === 'review') return runPipeline(turn, who)
+  if (who.kind === 'subtasks') return runParallelLegs(turn, who.subtasks)
   return who.kind === 'relay' ? runChain(turn, who.plan, note) : runTeamLegs(turn, { ...who, note })
 }
 
@@ -68,7 +65,9 @@ async function runAlone(
   const place = judges ? { ...turn, workspace: judges.workspace } : turn
   const leg = { task: text, label: task, isResumable: !judges }
   if (!agentTeam) {
-    await postRow(withoutCard(turn, note))
+    // Who has chosen an agent by hand knows that this takes a while.
+    const isExpected = turn.history.at(-1)?.chosen?.mode === 'agent'
+    if (note || !isExpected) await postRow(withoutCard(turn, note))
     return runAgentLeg(place, { ...leg, agent })
   }
   const role = judges ? ('reviewer' as const) : undefined

@@ -1,26 +1,17 @@
-// Has the assistant answer the user's messages and adds the answer to the chat.
+// Takes the assistant's turn for the user's messages, and says so when there is no answer.
 
-import { MOST_CHIPS } from '../../shared/chat/chips.ts'
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import { textIn } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
-import { languageOfText } from '../../shared/words/language-of-text.ts'
-import { agentsWithHealth } from '../agents/agent-health.ts'
-import { type Answer, answer } from '../assistant/answer.ts'
-import { rememberFromReply } from '../assistant/remember-reply.ts'
-import { splitReply } from '../assistant/reply-blocks.ts'
 import { pickReplyLang, userLines } from '../assistant/reply-language.ts'
 import { languageForNow } from '../assistant/requested-language.ts'
-import { holdCalls } from '../assistant/trust/held-calls.ts'
 import { conversation } from '../chat/conversation.ts'
 import { wasAskedElsewhere } from '../chat/notices.ts'
-import { assistantRow, postRow } from '../chat/post-row.ts'
-import { postAgentReply } from './agent-runs/agent-reply.ts'
+import { postRow } from '../chat/post-row.ts'
 import type { AgentTurn } from './agent-runs/agent-turn.ts'
-import { chooseWho, usableWorkspace } from './choose-who.ts'
+import { usableWorkspace } from './choose-who.ts'
 import { noticeLanguage } from './notice-language.ts'
-import { putToWork } from './put-to-work.ts'
-import { noCliReminder } from './routing/hand-over.ts'
+import { replyTo } from './reply-to-message.ts'
 import { CANCELLED, turnFailure, wasRefused } from './turn-failure.ts'
 import { type SlotTurn, takeTurn } from './turn-slot.ts'
 
@@ -39,7 +30,8 @@ async function answerIn(turn: SlotTurn, messages: BotMessage[]): Promise<void> {
   if (!isWanted()) return
   const history = historyFor(chat.rows, messages)
   try {
-    await answerAs(agentTurn(turn, asked, history), asked, isWanted)
+    const request = asOne(messages)
+    await replyTo(agentTurn(turn, request, history), request, { message: asked, isWanted })
   } catch (error) {
     console.log('[turns] no answer:', errMsg(error))
     const texts = turn.signal.aborted ? CANCELLED : turnFailure(error)
@@ -49,36 +41,22 @@ async function answerIn(turn: SlotTurn, messages: BotMessage[]): Promise<void> {
   }
 }
 
-function agentTurn(turn: SlotTurn, message: BotMessage, history: BotMessage[]): AgentTurn {
-  const { content: asked, files = [] } = message
-  const language = languageForNow(asked) ?? pickReplyLang(userLines(history)).lang
-  return { ...turn, asked, history, files, workspace: usableWorkspace(message), language }
+/** Any of the messages may ask for agents, and not only the last. */
+function asOne(messages: readonly BotMessage[]): BotMessage {
+  const last = messages.at(-1)!
+  if (messages.length === 1) return last
+  return {
+    ...last,
+    content: messages.map(({ content }) => content).join('\n\n'),
+    images: messages.flatMap(({ images = [] }) => images),
+    files: messages.flatMap(({ files = [] }) => files),
+  }
 }
 
-/** Has the one answer who shall. If agents bring nothing, the assistant answers in their place. */
-async function answerAs(turn: AgentTurn, asked: BotMessage, isWanted: () => boolean): Promise<void> {
-  const route = await chooseWho(turn, asked)
-  const { who, note, chips } = route
-  if (who.kind === 'question') {
-    const content = textIn(await noticeLanguage(turn.history), who.texts)
-    await postRow({ ...assistantRow({ content, quotesOthers: false }), answers: asked.ts })
-    return
-  }
-  const above = { note, chips }
-  if (who.kind !== 'assistant') {
-    const outcome = await putToWork(turn, who, note)
-    if ('reply' in outcome) {
-      if (isWanted())
-        await postAgentReply(outcome.reply, { asked: asked.content, answers: asked.ts, by: outcome.by })
-      return
-    }
-    above.note = outcome.failed
-    turn.setStatus(textIn(languageOfText(asked.content), { en: 'Answering directly…', zh: '我直接来答…' }))
-  }
-  const { signal, setStatus, history } = turn
-  const reply = await answer(history, { signal, setStatus, occasion: 'message' })
-  const reminder = route.lacksAgent ? noCliReminder(asked.content, await agentsWithHealth()) : ''
-  await postReply(reply, asked, { ...above, reminder }, isWanted)
+function agentTurn(turn: SlotTurn, request: BotMessage, history: BotMessage[]): AgentTurn {
+  const { content: asked, files = [] } = request
+  const language = languageForNow(asked) ?? pickReplyLang(userLines(history)).lang
+  return { ...turn, asked, history, files, workspace: usableWorkspace(request), language }
 }
 
 /**
@@ -94,32 +72,4 @@ function historyFor(rows: readonly BotMessage[], messages: BotMessage[]): BotMes
     row.role !== 'user' || at < newest || wasAskedElsewhere(row)
   const earlier = rows.filter((row, at) => !stamps.has(row.ts) && isEarlier(row, at))
   return [...earlier, ...messages]
-}
-
-/** What stands around the assistant's own answer when the user may have expected an agent. */
-interface Around {
-  note: string
-  reminder: string
-  chips: readonly string[]
-}
-
-async function postReply(
-  reply: Answer,
-  asked: BotMessage,
-  around: Around,
-  isStillWanted: () => boolean,
-): Promise<void> {
-  const { content, sources, held, quotesOthers, teaches } = reply
-  const { text, chips, memories } = splitReply(content)
-  const asksGoAhead = held.length > 0
-  const words = assistantRow({
-    content: [around.note, text + around.reminder].filter(Boolean).join('\n\n'),
-    suggestions: [...around.chips, ...chips].slice(0, MOST_CHIPS),
-    sources,
-    asksGoAhead,
-    quotesOthers,
-  })
-  const row = await postRow({ ...words, answers: asked.ts })
-  holdCalls(held, row)
-  void rememberFromReply(memories, { teaches, asked: asked.content, isStillWanted })
 }

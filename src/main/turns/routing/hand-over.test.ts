@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { claimsDelegation, noCliReminder } from './hand-over.ts'
+import type { AgentId } from '../../../shared/agent-profiles.ts'
+import { claimedHandOff, handedOn, noCliReminder } from './hand-over.ts'
 
 test('finds answers that say an agent is at work', () => {
   const claims = [
@@ -16,8 +17,14 @@ test('finds answers that say an agent is at work', () => {
     'The music is running in the background.',
     '可以交给小王',
   ]
-  expect(claims.filter((answer) => !claimsDelegation(answer))).toEqual([])
-  expect(others.filter(claimsDelegation)).toEqual([])
+  const claimsIt = (content: string) =>
+    claimedHandOff({ content, held: [], hasActed: false }, 'any news?') !== null
+  expect(claims.filter((answer) => !claimsIt(answer))).toEqual([])
+  expect(others.filter(claimsIt)).toEqual([])
+  // These messages are not for agents, or something else was done for them.
+  const [content = ''] = claims
+  expect(claimedHandOff({ content, held: [], hasActed: false }, 'What did you do for me?')).toBeNull()
+  expect(claimedHandOff({ content, held: [], hasActed: true }, 'any news?')).toBeNull()
 })
 
 test('says how to get an agent', () => {
@@ -26,4 +33,39 @@ test('says how to get an agent', () => {
   expect(noCliReminder('有什么新闻', [{ ...agent, found: false, state: 'missing' }])).toMatch(
     /^\n\n💡 装上 Claude/,
   )
+})
+
+test('agents that are ready take over, and change files only if the message asks for it', () => {
+  const state = (id: AgentId) => (id === 'codex' ? ('needs_login' as const) : ('ready' as const))
+  const agents = (['claude', 'gemini', 'codex'] as const).map((id) => ({
+    id,
+    name: id,
+    found: true,
+    state: state(id),
+  }))
+  const workspace = { id: 'w', name: 'Shop', path: '/w', level: 'edit' as const, createdAt: 0 }
+  const facts = { text: 'ask gemini why it is slow', agents, workspace }
+  const whole = { agent: 'gemini' as const, subtasks: [] }
+  expect(handedOn(whole, { mayDelegate: 'claude' }, facts)).toEqual({
+    who: { kind: 'agent', agent: 'gemini', text: 'why it is slow', task: 'why it is slow' },
+    note: '',
+    workspace: { ...workspace, level: 'read' },
+  })
+  expect(handedOn(whole, { mayDelegate: null }, facts)).toBeNull()
+  const instead = handedOn(
+    { agent: 'codex', subtasks: [] },
+    { mayDelegate: 'claude', unable: 'codex' },
+    facts,
+  )
+  expect(instead).toMatchObject({
+    who: { agent: 'claude' },
+    note: expect.stringMatching(/^Codex CLI: .* Claude Code takes/),
+  })
+  const pieces = ['a', 'b'].map((task) => ({ task, agent: null }))
+  expect(
+    handedOn({ agent: null, subtasks: pieces }, { mayDelegate: 'claude' }, { ...facts, text: 'Fix it' }),
+  ).toMatchObject({
+    who: { subtasks: [{ agent: 'claude', task: 'a' }, { task: 'b' }] },
+    workspace,
+  })
 })

@@ -1,10 +1,19 @@
-// What the assistant says about agents in its own answers.
+// Work that the assistant leaves to agents, and what it says about them in its own answers.
 
-import { agentDisplayName } from '../../../shared/agent-profiles.ts'
+import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
 import type { AgentHealth } from '../../../shared/contract/agents.ts'
+import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { textIn } from '../../../shared/interface-language.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
-import { stateLine } from './pick-agent.ts'
+import type { Answer } from '../../assistant/answer.ts'
+import type { HandOff } from '../../assistant/turn.ts'
+import { fixNameTypos } from './agent-names.ts'
+import { looksAgentish } from './agent-work.ts'
+import { isWriteAsk } from './ask-words.ts'
+import { askedAgents } from './asked-agents.ts'
+import { parseMentions, stripBareLead } from './mentions.ts'
+import { readyAgents, stateLine, takesThisOne } from './pick-agent.ts'
+import type { AgentsWork, Facts, Route } from './route.ts'
 
 const AGENT = '(?:agent|claude|gemini|antigravity|codex|cursor)'
 const HANDED_ON = new RegExp(
@@ -13,17 +22,52 @@ const HANDED_ON = new RegExp(
 )
 
 /**
- * Whether an answer says that an agent is at work. Some models say so without having handed anything over.
- * @awaited
+ * Some models say that an agent is at work without having handed anything over. If agents are good for the message, and nothing
+ * else was done for it, the claim is made true.
  */
-export function claimsDelegation(answer: string): boolean {
-  return HANDED_ON.test(answer)
+export function claimedHandOff(
+  { content, held, hasActed }: Pick<Answer, 'content' | 'held' | 'hasActed'>,
+  asked: string,
+): HandOff | null {
+  const isForAgents = looksAgentish(asked) || askedAgents(asked).length > 0
+  const isClaim = HANDED_ON.test(content) && held.length === 0 && !hasActed && isForAgents
+  return isClaim ? { agent: null, subtasks: [] } : null
 }
 
-/**
- * For the end of the assistant's answer when an agent would have done better and none is ready: how to get one.
- * @awaited
- */
+interface HandedOn {
+  who: AgentsWork
+  note: string
+  workspace: Workspace | null
+}
+
+/** What becomes of the work that the assistant's model leaves to agents; null if none may take it. */
+export function handedOn(
+  { agent, subtasks }: HandOff,
+  { mayDelegate, unable }: Pick<Route, 'mayDelegate' | 'unable'>,
+  facts: Pick<Facts, 'text' | 'agents' | 'workspace'>,
+): HandedOn | null {
+  if (!mayDelegate) return null
+  const ready = readyAgents(facts.agents).filter((id) => id !== unable)
+  const pick = (wanted: AgentId | null) => ready.find((id) => id === wanted) ?? mayDelegate
+  const taker = pick(agent)
+  const task = stripBareLead(parseMentions(fixNameTypos(facts.text)).stripped || facts.text)
+  const who: AgentsWork =
+    subtasks.length > 1
+      ? {
+          kind: 'subtasks',
+          subtasks: subtasks.map((piece) => ({ task: piece.task, agent: pick(piece.agent ?? agent) })),
+        }
+      : { kind: 'agent', agent: taker, text: task, task }
+  const { workspace } = facts
+  return {
+    who,
+    note: unable ? takesThisOne(unable, taker, facts) : '',
+    // The user has not chosen this agent, so it only changes files if the message asks for that.
+    workspace: workspace && !isWriteAsk(facts.text) ? { ...workspace, level: 'read' } : workspace,
+  }
+}
+
+/** For the end of the assistant's answer when an agent would have done better and none is ready: how to get one. */
 export function noCliReminder(asked: string, agents: readonly AgentHealth[]): string {
   const language = languageOfText(asked)
   const installed = agents.find(({ found, state }) => found && state !== 'ready')

@@ -43,7 +43,12 @@ export const ownTake = ({ en, zh }: Texts): Texts => ({
   zh: `${zh}这条我先直接答：`,
 })
 
-const takesThisOne = (unable: AgentId, taker: AgentId, { agents, text }: Pick<Facts, 'agents' | 'text'>) => {
+/** Says that another agent takes the work of one that can't. */
+export const takesThisOne = (
+  unable: AgentId,
+  taker: AgentId,
+  { agents, text }: Pick<Facts, 'agents' | 'text'>,
+) => {
   const language = languageOfText(text)
   const line = stateLine(unable, agents, language)
   const [name, other] = [unable, taker].map(agentDisplayName)

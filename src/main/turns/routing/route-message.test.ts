@@ -54,6 +54,8 @@ function who({ who, mayDelegate }: Route): string {
       return `relay ${who.plan.steps.map(({ agent }) => agent).join(' ')}`
     case 'team':
       return [who.wantsCopies ? 'copies' : 'team', ...who.members.map(({ agent }) => agent)].join(' ')
+    case 'subtasks':
+      return 'subtasks'
   }
 }
 
@@ -94,7 +96,7 @@ test.each<[expected: string, text: string, given?: Case]>([
   ['assistant > claude', 'Claude Code 的安装步骤是什么'],
   ['assistant', 'what did claude say about the answer above?', { rows }],
   ['assistant > claude', 'The door code is 4711'],
-  ['assistant > claude', '@claude what is this?', picture],
+  ['assistant', '@claude what is this?', picture],
   ['assistant > claude', 'every morning at 9, have codex run the tests'],
   ['assistant', 'have codex do it', { verdict: { ok: false, why: 'gemini not asked', unsafe: true } }],
   // One agent.

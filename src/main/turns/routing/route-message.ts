@@ -90,7 +90,8 @@ function choose(facts: Facts, reading: Reading, plan: Plan | null): Route {
   }
   const { chosen, files, hasImages, agents, settings } = facts
   const { text, task } = reading
-  if (hasImages) return own
+  // Agents don't get the pictures.
+  if (hasImages) return { ...own, mayDelegate: null }
   switch (plan?.mode) {
     case 'review':
       return { ...own, ...reviewRoute(plan, facts, plan) }

@@ -38,10 +38,7 @@ export interface SingleWork {
   judges?: { run: AgentRun; workspace: Workspace | null }
 }
 
-export type Who =
-  | { kind: 'assistant' }
-  /** No model is asked: the user has to say first what the agents shall do. */
-  | { kind: 'question'; texts: Texts }
+export type AgentsWork =
   | SingleWork
   | { kind: 'review'; writer: AgentId; reviewer: AgentId; task: string }
   | { kind: 'relay'; plan: TeamPlan }
@@ -52,6 +49,14 @@ export type Who =
       /** The agents change files, each in a copy of the folder. */
       wantsCopies: boolean
     }
+  /** Pieces into which the assistant's model has divided the work. */
+  | { kind: 'subtasks'; subtasks: { agent: AgentId; task: string }[] }
+
+export type Who =
+  | { kind: 'assistant' }
+  /** No model is asked: the user has to say first what the agents shall do. */
+  | { kind: 'question'; texts: Texts }
+  | AgentsWork
 
 export interface Route {
   who: Who

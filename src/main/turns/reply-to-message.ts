@@ -1,0 +1,85 @@
+// Gets the answer to a message from whoever shall give it, and adds it to the chat.
+
+import { MOST_CHIPS } from '../../shared/chat/chips.ts'
+import type { BotMessage } from '../../shared/contract/chat.ts'
+import { textIn } from '../../shared/interface-language.ts'
+import { languageOfText } from '../../shared/words/language-of-text.ts'
+import { agentsWithHealth } from '../agents/agent-health.ts'
+import { type Answer, answer } from '../assistant/answer.ts'
+import { rememberFromReply } from '../assistant/remember-reply.ts'
+import { splitReply } from '../assistant/reply-blocks.ts'
+import { holdCalls } from '../assistant/trust/held-calls.ts'
+import { assistantRow, postRow } from '../chat/post-row.ts'
+import { postAgentReply } from './agent-runs/agent-reply.ts'
+import type { AgentTurn } from './agent-runs/agent-turn.ts'
+import { chooseWho } from './choose-who.ts'
+import { noticeLanguage } from './notice-language.ts'
+import { putToWork } from './put-to-work.ts'
+import { claimedHandOff, handedOn, noCliReminder } from './routing/hand-over.ts'
+import type { AgentsWork, Route } from './routing/route.ts'
+
+interface Asked {
+  message: BotMessage
+  /** False once the user has cleared the chat. */
+  isWanted: () => boolean
+}
+
+/** `request` is what the answer has to deal with: the message, with those that have waited with it. */
+export async function replyTo(turn: AgentTurn, request: BotMessage, asked: Asked): Promise<void> {
+  const route = await chooseWho(turn, request)
+  const { who, note } = route
+  if (who.kind === 'question') {
+    const content = textIn(await noticeLanguage(turn.history), who.texts)
+    await postRow({ ...assistantRow({ content, quotesOthers: false }), answers: asked.message.ts })
+  } else if (who.kind === 'assistant') await replyInHouse(turn, asked, route)
+  else await replyByAgents(turn, asked, who, note)
+}
+
+/** If the agents bring nothing, the assistant answers in their place. */
+async function replyByAgents(turn: AgentTurn, asked: Asked, who: AgentsWork, note: string): Promise<void> {
+  const outcome = await putToWork(turn, who, note)
+  if ('failed' in outcome) {
+    const status = { en: 'Answering directly…', zh: '我直接来答…' }
+    turn.setStatus(textIn(languageOfText(turn.asked), status))
+    return replyInHouse(turn, asked, { note: outcome.failed, chips: [], mayDelegate: null })
+  }
+  const { reply, by } = outcome
+  if (asked.isWanted()) await postAgentReply(reply, { asked: turn.asked, answers: asked.message.ts, by })
+}
+
+/** The assistant answers, unless its model leaves the work to agents. */
+async function replyInHouse(turn: AgentTurn, asked: Asked, route: Omit<Route, 'who'>): Promise<void> {
+  const { signal, setStatus, history, workspace } = turn
+  const mayHandOff = route.mayDelegate !== null
+  const reply = await answer(history, { signal, setStatus, occasion: 'message', mayHandOff })
+  const handOff = reply.handOff ?? claimedHandOff(reply, turn.asked)
+  const agents = await agentsWithHealth()
+  const handed = handOff && handedOn(handOff, route, { text: turn.asked, agents, workspace })
+  if (handed) return replyByAgents({ ...turn, workspace: handed.workspace }, asked, handed.who, handed.note)
+  const isNoneReady = agents.every(({ state }) => state !== 'ready')
+  const lacksAgent = (route.lacksAgent || reply.lacksAgent) && isNoneReady && !route.note
+  await postReply(reply, asked, { ...route, reminder: lacksAgent ? noCliReminder(turn.asked, agents) : '' })
+}
+
+/** What stands around the assistant's own answer when the user may have expected an agent. */
+interface Around extends Pick<Route, 'note' | 'chips'> {
+  reminder: string
+}
+
+async function postReply(
+  { content, sources, held, quotesOthers, teaches }: Answer,
+  { message, isWanted }: Asked,
+  { note, chips: offers, reminder }: Around,
+): Promise<void> {
+  const { text, chips, memories } = splitReply(content)
+  const words = assistantRow({
+    content: [note, text + reminder].filter(Boolean).join('\n\n'),
+    suggestions: [...offers, ...chips].slice(0, MOST_CHIPS),
+    sources,
+    asksGoAhead: held.length > 0,
+    quotesOthers,
+  })
+  const row = await postRow({ ...words, answers: message.ts })
+  holdCalls(held, row)
+  void rememberFromReply(memories, { teaches, asked: message.content, isStillWanted: isWanted })
+}
