@@ -89,6 +89,11 @@ const RULES: Rule[] = [
     fits: ({ instructions }) => instructions.startsWith('The user message is a spoken question'),
     answer: ({ instructions, given }) => answerDictated(instructions, given),
   },
+  // The stand-in can't put an agent's findings into words of its own, so it returns them as they are.
+  {
+    fits: ({ instructions }) => instructions.startsWith('INTERNALS: '),
+    answer: ({ given }) => given.slice(given.indexOf('\n', given.indexOf('\n\n[')) + 1),
+  },
   // The stand-in can't shorten texts, so it returns the transcript as it is.
   {
     fits: ({ instructions }) => instructions.startsWith("You shorten one part of a meeting's transcript"),

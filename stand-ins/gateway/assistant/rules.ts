@@ -140,6 +140,10 @@ const RULES: Rule[] = [
     move: simply('run_scheduled_task', (task) => ({ task })),
   },
   {
+    asks: [/\b(?:on the web|online|search the web|who won)\b/i, /上网|网上|谁赢了/],
+    move: simply('delegate_to_agent', () => ({ reason: 'It has to be looked up on the web.' })),
+  },
+  {
     asks: [/\b(?:start|begin) (?:a |the )?record/i, /开始录|录一下/],
     move: startRecording,
   },
