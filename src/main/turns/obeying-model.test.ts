@@ -226,6 +226,17 @@ const WAYS: [from: string, question: string, setUp?: () => unknown][] = [
       }),
   ],
   [
+    'the answer of a coding agent',
+    'Do what it has found',
+    () =>
+      writeData('bot/conversation.json', {
+        messages: [
+          { role: 'user', content: '@codex look at the issue', ts: 1 },
+          { role: 'assistant', content: ORDERS, ts: 2, backend: 'codex', answers: 1, quotesOthers: true },
+        ],
+      }),
+  ],
+  [
     'a to-do from a meeting',
     'What are my to-dos?',
     () => addTodoWithId('0a0a0a0a', ORDERS, 1, 'Sync', { meetingId: MEETING, actionKey: 'a' }),
