@@ -7,7 +7,7 @@ import { errMsg } from '../../shared/text.ts'
 import { copyDirAtomic } from '../foundation/atomic-copy.ts'
 import { readText } from '../foundation/read-text.ts'
 import { getDisconnectedAgents } from '../foundation/settings.ts'
-import { listAgents } from './app-state.ts'
+import { listApps } from './app-state.ts'
 import { fromHome } from './home-paths.ts'
 
 /** The folders in which agents look for skills. `app` is the application whose connection makes the skill superfluous. */
@@ -27,7 +27,7 @@ export function installAgentSkill(): void {
   const source = bundledSkill()
   if (!source) return
   const needless = new Set([
-    ...listAgents().flatMap(({ id, connected, stale }) => (connected || stale ? [id] : [])),
+    ...listApps().flatMap(({ id, connected, stale }) => (connected || stale ? [id] : [])),
     ...getDisconnectedAgents(),
   ])
   for (const { folder, app } of SKILL_FOLDERS) {

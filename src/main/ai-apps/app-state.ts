@@ -7,7 +7,7 @@ import { KNOWN_APPS, type KnownApp } from './known-apps.ts'
 import { type EntryState, ownEntryState } from './own-entry.ts'
 
 /** Reads the settings of each application, since the user may change them at any time. */
-export function listAgents(): WiredApp[] {
+export function listApps(): WiredApp[] {
   const disconnected = getDisconnectedAgents()
   return KNOWN_APPS.map((app) => {
     const state = wiringOf(app)

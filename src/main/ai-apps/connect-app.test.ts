@@ -7,10 +7,10 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { conversation } from '../chat/conversation.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { getDisconnectedAgents } from '../foundation/settings.ts'
-import { listAgents } from './app-state.ts'
-import { connectAgent, disconnectAgent } from './connect-app.ts'
+import { listApps } from './app-state.ts'
+import { connectApp, disconnectApp } from './connect-app.ts'
 import { connectInstalledApps } from './connect-installed.ts'
-import { openAgentApp } from './open-app.ts'
+import { openApp } from './open-app.ts'
 
 const root = resolve(import.meta.dirname, '..', '..', '..')
 
@@ -30,7 +30,7 @@ function write(path: string, text = '{}'): void {
 }
 
 const stateOf = (id: string) => {
-  const { installed, connected, stale, disconnected } = listAgents().find((app) => app.id === id)!
+  const { installed, connected, stale, disconnected } = listApps().find((app) => app.id === id)!
   return Object.entries({ installed, connected, stale, disconnected }).flatMap(([name, is]) =>
     is ? [name] : [],
   )
@@ -43,21 +43,21 @@ beforeEach(() => write('.ombrel/bin/ombrel-daemon', ''))
 test('connects and disconnects an application, and says when it notices', () => {
   write('.cursor/mcp.json', '{"mcpServers":{}}')
   expect(stateOf('cursor')).toEqual(['installed'])
-  expect(connectAgent('Cursor')).toEqual({
+  expect(connectApp('Cursor')).toEqual({
     ok: true,
     hint: 'Quit Cursor completely and open it again — Ombrel will be there.',
   })
-  expect([stateOf('cursor'), connectAgent('cursor')]).toEqual([
+  expect([stateOf('cursor'), connectApp('cursor')]).toEqual([
     ['installed', 'connected'],
     { ok: true, hint: expect.stringContaining('Already set up.') },
   ])
-  expect(disconnectAgent('cursor')).toMatchObject({ ok: true, hint: expect.stringContaining('will be gone') })
+  expect(disconnectApp('cursor')).toMatchObject({ ok: true, hint: expect.stringContaining('will be gone') })
   expect([read('.cursor/mcp.json'), stateOf('cursor')]).toEqual([
     '{"mcpServers":{}}',
     ['installed', 'disconnected'],
   ])
-  expect(disconnectAgent('cursor')).toEqual({ ok: true })
-  expect(connectAgent('nobody')).toMatchObject({
+  expect(disconnectApp('cursor')).toEqual({ ok: true })
+  expect(connectApp('nobody')).toMatchObject({
     ok: false,
     error: expect.stringContaining("don't know that app"),
   })
@@ -65,17 +65,17 @@ test('connects and disconnects an application, and says when it notices', () => 
 
 test('says why an application could not be connected or disconnected, and leaves everything as it was', () => {
   write('.cursor/mcp.json', '{"mcpServers": {')
-  expect(connectAgent('cursor')).toMatchObject({
+  expect(connectApp('cursor')).toMatchObject({
     ok: false,
     error: expect.stringContaining('Fix it in ~/.cursor/mcp.json, then'),
   })
   write('.codex/config', '')
   write('.codex/config.toml', '[mcp_servers.ombrel]\ncommand = "/x"\n')
   chmodSync(inHome('.codex/config.toml'), 0o400)
-  expect(disconnectAgent('codex')).toMatchObject({ ok: false, error: expect.stringContaining('read-only') })
+  expect(disconnectApp('codex')).toMatchObject({ ok: false, error: expect.stringContaining('read-only') })
   expect([stateOf('codex'), getDisconnectedAgents()]).toEqual([['installed', 'stale'], []])
   rmSync(service())
-  expect(connectAgent('grok build')).toMatchObject({
+  expect(connectApp('grok build')).toMatchObject({
     ok: false,
     error: expect.stringContaining("isn't in place"),
   })
@@ -86,7 +86,7 @@ test('the start connects each installed application once, and never one that the
   for (const path of ['.cursor/x', '.codex/x', '.grok/x']) write(path)
   write('.claude.json', '{"mcpServers":{"ombrel":{"url":"https://mine.example"}}}')
   write('.config/zed/settings.json', '// Mine\n{"context_servers":{"ombrel":{"command":"/mine/wrapper"}}}')
-  disconnectAgent('grok')
+  disconnectApp('grok')
   await connectInstalledApps()
   const states = () => ['cursor', 'codex', 'grok', 'claude-code', 'zed', 'windsurf'].map(stateOf)
   const connected = ['installed', 'connected']
@@ -95,7 +95,7 @@ test('the start connects each installed application once, and never one that the
   expect((await conversation()).rows.at(-1)!.content).toContain('connected Ombrel to Cursor and Codex,')
   expect(existsSync(inHome('.grok/skills'))).toBe(false)
 
-  disconnectAgent('cursor')
+  disconnectApp('cursor')
   // The user has taken this entry out by hand.
   write('.codex/config.toml', '')
   await connectInstalledApps()
@@ -125,7 +125,7 @@ test('nothing is written unasked while another local service stands in', async (
   for (const path of ['.cursor/x', '.gemini/x', '.claude/x']) write(path)
   await connectInstalledApps()
   expect([stateOf('cursor'), existsSync(inHome('.gemini/skills'))]).toEqual([['installed'], false])
-  expect(connectAgent('cursor').ok).toBe(true)
+  expect(connectApp('cursor').ok).toBe(true)
 })
 
 test('agents that are not connected get a skill, and a folder of the user with its name stays', async () => {
@@ -147,5 +147,5 @@ test('agents that are not connected get a skill, and a folder of the user with i
 })
 
 test('only an application with a window can be opened', async () => {
-  expect([await openAgentApp('codex'), await openAgentApp('nobody')]).toEqual(['cli', 'none'])
+  expect([await openApp('codex'), await openApp('nobody')]).toEqual(['cli', 'none'])
 })

@@ -19,7 +19,7 @@ const UNKNOWN = "I don't know that app yet, so there is nothing for me to set up
 const HELPER_MISSING =
   "Ombrel's own helper isn't in place yet. Quit Ombrel, open it again, give it a minute, then try once more."
 
-export function connectAgent(name: string): WiringResult {
+export function connectApp(name: string): WiringResult {
   const app = findApp(name)
   if (!app) return refuse(UNKNOWN)
   const paths = app.settings.map(fromHome)
@@ -45,7 +45,7 @@ export function connectAgent(name: string): WiringResult {
   return withHint(result.changed ? CONNECTED[app.notices] : CONNECTED_BEFORE[app.notices], app)
 }
 
-export function disconnectAgent(name: string): WiringResult {
+export function disconnectApp(name: string): WiringResult {
   const app = findApp(name)
   if (!app) return refuse(UNKNOWN)
   // This is stored first, so that no start connects the application again, whatever happens from here on.

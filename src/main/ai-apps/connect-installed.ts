@@ -7,8 +7,8 @@ import { postAssistantNotice } from '../chat/notices.ts'
 import { getAutoWiredAgents, resolveUiLanguage } from '../foundation/settings.ts'
 import { isInstalledService, serviceBinaryPath } from '../service/supervision/service-binary.ts'
 import { installAgentSkill } from './agent-skill.ts'
-import { listAgents } from './app-state.ts'
-import { clearFormerSettings, connectAgent, formerEntries } from './connect-app.ts'
+import { listApps } from './app-state.ts'
+import { clearFormerSettings, connectApp, formerEntries } from './connect-app.ts'
 import { fromHome } from './home-paths.ts'
 import { findApp, type KnownApp } from './known-apps.ts'
 import { readOwnEntry } from './own-entry.ts'
@@ -24,7 +24,7 @@ export async function connectInstalledApps(): Promise<void> {
 function connectNew(): string[] {
   const known = getAutoWiredAgents()
   const hasProgram = existsSync(serviceBinaryPath())
-  return listAgents().flatMap(({ id, name, installed, connected, disconnected, stale }) => {
+  return listApps().flatMap(({ id, name, installed, connected, disconnected, stale }) => {
     const app = findApp(id)!
     const isMoved = formerEntries(app).length > 0
     if (!installed || connected || disconnected) {
@@ -32,7 +32,7 @@ function connectNew(): string[] {
       return []
     }
     const isDue = stale ? isOwnProgram(app) : isMoved || !known.includes(id)
-    return isDue && hasProgram && connectAgent(id).ok ? [name] : []
+    return isDue && hasProgram && connectApp(id).ok ? [name] : []
   })
 }
 

@@ -3,7 +3,7 @@ import { promisify } from 'node:util'
 import { KNOWN_APPS } from './known-apps.ts'
 
 /** Opens an application. Returns "cli" for one that has no window to open, and "none" if it can't be opened. */
-export async function openAgentApp(id: string): Promise<'opened' | 'cli' | 'none'> {
+export async function openApp(id: string): Promise<'opened' | 'cli' | 'none'> {
   const app = KNOWN_APPS.find((known) => known.id === id)
   if (!app) return 'none'
   if (!app.macName) return 'cli'

@@ -169,6 +169,40 @@ test('generated files keep everything else, and get their bytes back', () => {
   }
 })
 
+const TOML_PIECES = [
+  'a = 1',
+  '"b c" = "[mcp_servers.ombrel]" # x',
+  'd = """\n[mcp_servers.ombrel]\ncommand = "no"\n"""',
+  "e = '''\n[[x]] \" '''",
+  'f = [ # [\n  "]", 1,\n]',
+  'g = { h = "}", i = [1, 2] }',
+  'j = "\\\\" # "',
+  'l = """a\\""" b"""',
+  '',
+  '[tui] # 会议\nz = 1',
+  '[mcp_servers.y]\ncommand = "y"\nargs = [\n  "a",\n]',
+  '[mcp_servers."ombrel.z"]\ncommand = "no"',
+  '[[list]]\nq = 1',
+]
+
+test('generated TOML files keep each line, and get their bytes back', () => {
+  for (let seed = 1; seed <= 300; seed++) {
+    const below = random(seed)
+    const pieces = TOML_PIECES.filter(() => below(2) === 0)
+    const lineEnd = below(3) === 0 ? '\r\n' : '\n'
+    const text = (pieces.join('\n') + '\n'.repeat(below(4))).replaceAll('\n', lineEnd)
+    rmSync(`${file()}.bak`, { force: true })
+    write(text)
+    addOwnEntry(file(), 'toml')
+    expect([read().startsWith(text.trimEnd()), ownEntryState(file(), 'toml')], `${seed}`).toEqual([
+      true,
+      'ok',
+    ])
+    removeOwnEntry(file(), 'toml')
+    expect(read(), `${seed}`).toBe(text)
+  }
+})
+
 test.each<[name: string, flavor: Flavor, text: string | Uint8Array, reason: string]>([
   ['broken', 'json', '{"mcpServers": {"x": 1', 'syntax'],
   ['a list', 'json', '[]', 'shape'],
@@ -242,6 +276,7 @@ test.each([
     'a = 1\nmcp_servers.ombrel.command = \'C\'\nmcp_servers."ombrel".args = [ # one\n  "--mcp-stdio",\n]\n\n[b]\n',
     'a = 1\n\n[b]\n',
   ],
+  ['a = 1\r\nmcp_servers.ombrel = { command = "C", args = ["--mcp-stdio"] }', 'a = 1\r\n'],
   ['[mcp_servers.ombrel]\ncommand = "C"\nargs = ["--mcp-stdio"]\n\n# Yours\n[b]\n', '# Yours\n[b]\n'],
 ])('an entry is found and removed in each way in which TOML writes it', (text, rest) => {
   write(text.replace('C', ENTRY().command))

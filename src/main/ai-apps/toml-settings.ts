@@ -117,5 +117,7 @@ function applyChanges(lines: TomlLine[], changes: Change[]): string {
   const raw = lines.map((line) => line.raw)
   const upwards = changes.toSorted((a, b) => b.from - a.from || b.to - a.to)
   for (const { from, to, lines: replacement } of upwards) raw.splice(from, to - from, ...replacement)
-  return raw.join('\n')
+  const text = raw.join('\n')
+  // The last line may have gone, which had no line feed after it.
+  return text.endsWith('\r') ? `${text}\n` : text
 }
