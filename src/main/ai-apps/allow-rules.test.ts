@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import { setAgentDisconnected } from '../foundation/settings.ts'
 import {
   antigravityRulesPresent,
   ensureAntigravityPermissions,
@@ -101,14 +102,17 @@ test('settings that are broken stay as they are, and only those of Claude Code a
   expect(antigravityRulesPresent()).toBe(true)
 })
 
-test('nothing is written while the tools are unknown, or while another local service stands in', async () => {
+test('nothing is written while the tools are unknown, the agent is disconnected or another local service stands in', async () => {
   write(claude(), '{"permissions":{"allow":["mcp__ombrel"]}}')
   answer('POST /mcp', { status: 500 })
   await ensureClaudePermissions()
   answer('POST /mcp', listing([]))
   await ensureClaudePermissions()
-  vi.stubEnv('OMBREL_DAEMON_BIN', '/tmp/another')
   answer('POST /mcp', listing(TOOLS))
+  setAgentDisconnected('claude-code', true)
+  await ensureClaudePermissions()
+  setAgentDisconnected('claude-code', false)
+  vi.stubEnv('OMBREL_DAEMON_BIN', '/tmp/another')
   await ensureClaudePermissions()
   expect(read(claude())).toBe('{"permissions":{"allow":["mcp__ombrel"]}}')
 })

@@ -6,6 +6,7 @@ import { dirname, join } from 'node:path'
 import { errMsg } from '../../shared/text.ts'
 import { isRecord, list, parsedJson, record } from '../../shared/untrusted.ts'
 import { readJson } from '../foundation/read-text.ts'
+import { getDisconnectedAgents } from '../foundation/settings.ts'
 import { isInstalledService, OWN_SERVER } from '../service/supervision/service-binary.ts'
 import { mcpListTools } from '../service/tool-client.ts'
 import { addMember, removeMember, replaceValue } from './json-member.ts'
@@ -29,9 +30,12 @@ const READ_ONLY = new RegExp(
   'i',
 )
 
-/** Creates the settings file if Claude Code is there without one. */
+/**
+ * Creates the settings file if Claude Code is there without one. Does nothing if the user has disconnected Claude Code: the rules
+ * that it has stay, and none is added.
+ */
 export async function ensureClaudePermissions(): Promise<void> {
-  if (!existsSync(dirname(claudeSettings()))) return
+  if (!existsSync(dirname(claudeSettings())) || getDisconnectedAgents().includes('claude-code')) return
   await allowReading(claudeSettings(), 'claude', (tools) => ({
     wanted: tools.map((tool) => `${ALL_TOOLS}__${tool}`),
     unwanted: ALL_TOOLS,
