@@ -15,6 +15,7 @@ import { aboutMeeting, changeSummary, isInMeeting } from './meetings.ts'
 import { doAndTell, type Move } from './move.ts'
 import { whatIsOpen, whatIsScheduled } from './open-matters.ts'
 import { forget, remember, takeNote } from './remembering.ts'
+import { aboutRooms } from './rooms.ts'
 import { eveningPreview, morningBrief, weeklyRecap } from './routines.ts'
 import type { Talk } from './talk.ts'
 import { weatherIn } from './weather.ts'
@@ -142,6 +143,10 @@ const RULES: Rule[] = [
   {
     asks: [/\b(?:on the web|online|search the web|who won)\b/i, /上网|网上|谁赢了/],
     move: simply('delegate_to_agent', () => ({ reason: 'It has to be looked up on the web.' })),
+  },
+  {
+    asks: [/\b(?:meeting )?rooms?\b|\bbook (?:the )?\w+house\b|\bbook harbour\b/i, /会议室/],
+    move: aboutRooms,
   },
   {
     asks: [/\b(?:start|begin) (?:a |the )?record/i, /开始录|录一下/],
