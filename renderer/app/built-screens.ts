@@ -12,6 +12,7 @@ const VIEWS = [
   'meetings',
   'history',
   'wiki',
+  'workspaces',
   'admin',
   'settings',
 ] as const satisfies View[]

@@ -52,6 +52,7 @@ const BUILT: Record<BuiltView, ComponentType | LateScreen> = {
     fetchPages()
     return Knowledge
   }),
+  workspaces: lateScreen(async () => (await import('../workspaces/workspaces.tsx')).Workspaces),
   admin: lateScreen(async () => (await import('../team/admin.tsx')).Admin),
   settings: lateScreen(async () => (await import('../settings/settings.tsx')).Settings),
 }

@@ -181,7 +181,7 @@ function startClock(): void {
   startSharePull()
   takeBackInterruptedChanges()
     .then(pruneCopies)
-    .catch((error) => console.warn('[workspaces] interrupted changes are left to the next start:', error))
+    .catch((error) => console.warn('[workspaces] old private copies are left to the next start:', error))
     .then(() => setTimeout(resumeQuietly, RESUME_RUN_MS).unref())
   mendEarlierCopies().catch((error) => console.warn('[share] earlier copies were not told of:', error))
   tellInterruptedNotes().catch((error) => console.warn('[share] interrupted notes were not told:', error))

@@ -4,6 +4,7 @@ import type { AskFirst } from '../../shared/contract/workspaces.ts'
 import { lastingWork } from '../foundation/lasting-work.ts'
 import type { Replaced } from './folder-thread/undo-and-adopt.ts'
 import { inThread, snapshotFolder } from './in-thread.ts'
+import { takeBackInterruptedChanges } from './interrupted-changes.ts'
 import { newSnapshotId, type WorkFolder } from './snapshots.ts'
 
 /**
@@ -15,6 +16,7 @@ export async function undoChanges(
   snapshotId: string,
   isForced = false,
 ): Promise<{ restored: number; failed: number } | AskFirst> {
+  await takeBackInterruptedChanges()
   const place = { root: path, snapshot: snapshotFolder(id, snapshotId), record: newRecord(id), isForced }
   const replaced = await lastingWork('folder', () => inThread('undoRun', place))
   return 'done' in replaced ? { restored: replaced.done, failed: replaced.failed } : askFirst(replaced)
@@ -30,6 +32,7 @@ export async function adoptChanges(
   snapshotId: string,
   isForced = false,
 ): Promise<{ applied: number; failed: number } | AskFirst> {
+  await takeBackInterruptedChanges()
   const place = { root: path, snapshot: snapshotFolder(id, snapshotId), record: newRecord(id), isForced }
   const replaced = await lastingWork('folder', () => inThread('adoptRun', copy, place))
   return 'done' in replaced ? { applied: replaced.done, failed: replaced.failed } : askFirst(replaced)

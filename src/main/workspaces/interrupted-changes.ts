@@ -8,19 +8,29 @@ import { foldersIn } from '../foundation/read-folder.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { isUnfinished } from './folder-thread/unfinished.ts'
 import { inThread, snapshotFolder } from './in-thread.ts'
-import { acquireWorkspaceLock } from './workspace-lock.ts'
 
-export async function takeBackInterruptedChanges(): Promise<void> {
-  for (const workspaceId of foldersIn(dataPath('bot', 'workspace-snapshots'))) {
-    const records = foldersIn(snapshotFolder(workspaceId)).filter((name) =>
-      isUnfinished(snapshotFolder(workspaceId, name)),
-    )
-    if (records.length === 0) continue
-    const release = await acquireWorkspaceLock(workspaceId)
-    try {
-      for (const name of records) await takeBack(snapshotFolder(workspaceId, name))
-    } finally {
-      release()
+/** The data folders in which this run of Ombrel has looked already. */
+const looked = new Map<string, Promise<void>>()
+
+/**
+ * To be called after each start, and before anything is done with snapshots. Only the first call does something: what is unfinished
+ * then can't be the work of this run of Ombrel.
+ */
+export function takeBackInterruptedChanges(): Promise<void> {
+  const folder = dataPath('bot', 'workspace-snapshots')
+  const looking = looked.get(folder) ?? takeBackAllIn(folder)
+  looked.set(folder, looking)
+  return looking
+}
+
+export async function takeBackAllIn(folder: string): Promise<void> {
+  for (const workspaceId of foldersIn(folder)) {
+    for (const name of foldersIn(snapshotFolder(workspaceId))) {
+      const record = snapshotFolder(workspaceId, name)
+      if (!isUnfinished(record)) continue
+      await takeBack(record).catch((error) => {
+        console.error(`[workspaces] interrupted changes stay as they are, see ${record}:`, error)
+      })
     }
   }
 }

@@ -8,6 +8,7 @@ import type { SnapshotDiff } from './folder-thread/snapshot-diff.ts'
 import type { SnapshotTaken } from './folder-thread/snapshots.ts'
 import { hasManifest } from './folder-thread/snapshots.ts'
 import { inThread, snapshotFolder } from './in-thread.ts'
+import { takeBackInterruptedChanges } from './interrupted-changes.ts'
 import { isCopy } from './private-copies.ts'
 
 /** A workspace, or a private copy of it: then `path` is that of the copy. */
@@ -24,7 +25,11 @@ const MOST_FILES_IN_COPY = 150_000
  * Takes a snapshot before a run. `needed` has the ids of the snapshots with which earlier runs can still be undone. A `partial`
  * snapshot is not enough for an undo.
  */
-export function takeSnapshot({ id, path }: WorkFolder, needed?: Iterable<string>): Promise<SnapshotTaken> {
+export async function takeSnapshot(
+  { id, path }: WorkFolder,
+  needed?: Iterable<string>,
+): Promise<SnapshotTaken> {
+  await takeBackInterruptedChanges()
   return inThread('takeSnapshot', path, {
     folder: snapshotFolder(id),
     id: newSnapshotId(),

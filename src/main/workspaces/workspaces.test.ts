@@ -9,7 +9,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
@@ -21,7 +21,7 @@ import { diffsAsText } from './diffs-as-text.ts'
 import { undoRun } from './folder-thread/undo-and-adopt.ts'
 import { writeArtifact } from './hand-off-file.ts'
 import { snapshotFolder } from './in-thread.ts'
-import { takeBackInterruptedChanges } from './interrupted-changes.ts'
+import { takeBackAllIn } from './interrupted-changes.ts'
 import { copyExists, createCopy, pruneCopies, removeCopy } from './private-copies.ts'
 import { diffSnapshot, runDiffs, snapshotExists, takeSnapshot } from './snapshots.ts'
 import { acquireWorkspaceLock } from './workspace-lock.ts'
@@ -166,13 +166,14 @@ test('after a crash, the next start puts half undone files back and tells the us
     }
   }
 
+  const nextStart = () => takeBackAllIn(dirname(snapshotFolder(workspace.id)))
   crash('1-a')
-  await takeBackInterruptedChanges()
+  await nextStart()
   expect(['a', 'b'].map((name) => readFileSync(path(name), 'utf8'))).toEqual(['by the agent', 'by the agent'])
   crash('1-b')
   writeFileSync(path('a'), 'mine')
-  await takeBackInterruptedChanges()
-  await takeBackInterruptedChanges()
+  await nextStart()
+  await nextStart()
   expect(['a', 'b'].map((name) => readFileSync(path(name), 'utf8'))).toEqual(['mine', 'by the agent'])
   const notices = (await conversation()).rows.map(({ content }) => content)
   expect(notices).toEqual([
