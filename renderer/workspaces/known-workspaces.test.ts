@@ -25,8 +25,12 @@ function refuseOrDo<Value>(work: () => Value): Value {
 const { toasts } = installFakeCore({
   'workspaces:list': () => ({ workspaces: [stored()], currentId: core.currentId }),
   'workspaces:create': stored,
-  'workspaces:update': (_, patch) => refuseOrDo(() => Object.assign(core, patch) && stored()),
-  'workspaces:setCurrent': (id) => refuseOrDo(() => void (core.currentId = id)),
+  'workspaces:update': (_, { name = core.name, level = core.level }) =>
+    refuseOrDo(() => {
+      Object.assign(core, { name: name.trim(), level })
+      return stored()
+    }),
+  'workspaces:setCurrent': (id) => refuseOrDo(() => void Object.assign(core, { currentId: id })),
 })
 const { addWorkspace, changeLevel, chooseForChat, loadWorkspaces, useWorkspaces } = await import(
   './known-workspaces.ts'

@@ -8,6 +8,7 @@ import { useAgents } from '../../agents/known-agents.ts'
 import { assistantSettings } from '../../app/assistant-settings.ts'
 import { Button } from '../../ui/button.tsx'
 import { Segments } from '../../ui/segments.tsx'
+import { useWorkspaces } from '../../workspaces/known-workspaces.ts'
 import { chatLanguage, useChat } from '../chat-state.ts'
 
 const useChoice = create<{ mode: 'auto' | 'agent'; agentId: AgentId | null }>(() => ({
@@ -22,8 +23,9 @@ const hasTeam = () => assistantSettings.use.getState().settings?.agentTeam !== f
 /** Returns what belongs to the next message. */
 export function choiceForMessage(): AgentChoice {
   const { mode } = useChoice.getState()
-  if (mode === 'auto') return {}
-  return { mode, ...(!hasTeam() && { agentId: readyChoice() }) }
+  const workspaceId = (hasTeam() && useWorkspaces.getState().currentId) || undefined
+  if (mode === 'auto') return { workspaceId }
+  return { mode, workspaceId, ...(!hasTeam() && { agentId: readyChoice() }) }
 }
 
 /** Returns the chosen agent, or the first one that can take work if the chosen one can't. */

@@ -15,6 +15,7 @@ import { Attachments } from './attachments.tsx'
 import { messageField } from './insert-mention.ts'
 import { useMentions } from './mention-menu.tsx'
 import { sendDraft } from './send-draft.ts'
+import { WorkspacePicker } from './workspace-picker.tsx'
 
 const MENTION_HINT = {
   en: 'Message Ombrel — @ a teammate to hand it a task. Enter to send, Shift+Enter for a new line',
@@ -84,6 +85,7 @@ export function Composer() {
       <div className="flex items-center gap-2 px-2 pt-1 pb-2">
         {hasAgents && <ModeSwitch />}
         <AttachButton />
+        {mayMention && <WorkspacePicker />}
         <span className="min-w-0 flex-1 truncate text-right text-sm text-muted">
           {hasAttachments && !hasText && 'Add a message to send the attachment'}
         </span>
