@@ -42,6 +42,7 @@ import { friendlyError, readAnswer, refusal } from './main/calendar/calendar-ans
 import { escapeMarkdown } from './main/chat/escape-markdown.ts'
 import { isUnwelcome } from './main/chat/unwelcome-words.ts'
 import { withoutSecrets } from './main/connections/blank-secrets.ts'
+import { maskedAddress, maskedArguments } from './main/connections/masked-secrets.ts'
 import { classifyExternalTool, isPlainToolName } from './main/connections/tool-kind.ts'
 import { nearestNames, toolDetails, toolListing } from './main/connections/tool-listing.ts'
 import { renderToolResult } from './main/connections/tool-result.ts'
@@ -551,6 +552,10 @@ describe('no text takes long to read as', () => {
         escapeMarkdown(text),
       ]
     },
+    'where a tool server is': (text) => [
+      maskedArguments(['--key', text, `${text}=`, `a=${text}`, `https://${text}`, `https://a:${text}`]),
+      ...['', 'https://a/?', 'https://a/?a='].map((opening) => maskedAddress(opening + text)),
+    ],
     'the tools of a server': (text) => {
       const schema = { properties: { [text]: { type: text }, a: { enum: [text] } }, required: [text] }
       const tool = { name: text, description: text, inputSchema: schema }

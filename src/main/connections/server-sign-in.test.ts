@@ -119,6 +119,21 @@ test('a server that changes during the sign-in is not connected', async () => {
   expect(recordOf(id, url)).toEqual({ url })
 })
 
+test('a server that only lets known applications sign in says what else the user can do', async () => {
+  const { fetch: real } = globalThis
+  vi.stubGlobal('fetch', async (target: string | URL, init?: RequestInit) => {
+    const response = await real(target, init)
+    if (!String(target).includes('oauth-authorization-server')) return response
+    return Response.json({ ...((await response.json()) as object), registration_endpoint: undefined })
+  })
+  const { id } = addServer({ name: 'Office', url })
+  expect(await signInServer(id)).toEqual({
+    ok: false,
+    error: expect.stringContaining('Office only lets apps it already knows sign in'),
+  })
+  vi.unstubAllGlobals()
+})
+
 test('an unreachable server doesn’t look as if the user had to sign in again', async () => {
   const { id } = addServer({ name: 'Office', url })
   await signInServer(id)
