@@ -99,7 +99,12 @@ export async function saveServer(input: McpServerInput, id?: string): Promise<st
 }
 
 export function signOutOfServer(server: McpServerInfo): Promise<boolean> {
-  return change(server, { ...server, auth: 'needs-sign-in' }, ombrel.mcp.signOut(server.id), 'notSignedOut')
+  return change(
+    server,
+    { ...server, auth: 'none', connected: false },
+    ombrel.mcp.signOut(server.id),
+    'notSignedOut',
+  )
 }
 
 export function setServerEnabled(server: McpServerInfo, enabled: boolean): Promise<boolean> {
