@@ -16,7 +16,7 @@ const VIEWS = [
   'admin',
   'settings',
 ] as const satisfies View[]
-const DIALOGS = ['setup'] as const satisfies Dialog[]
+const DIALOGS = ['tools', 'setup'] as const satisfies Dialog[]
 
 export type BuiltView = (typeof VIEWS)[number]
 export type BuiltDialog = (typeof DIALOGS)[number]

@@ -27,12 +27,11 @@ export function planUsage({ providers }: Usage): PlanUsage {
   }
 }
 
-/** @awaited by the dialog with the tools */
 export function limitOf(meter?: Meter): number | null {
   return meter?.limit === undefined || meter.limit >= UNLIMITED ? null : meter.limit
 }
 
-/** Returns how much of a limit is used, in per cent. @awaited by the dialog with the tools */
+/** Returns how much of a limit is used, in per cent. */
 export function shareOf(used: number, limit: number | null): number {
   return limit ? Math.min(100, Math.round((used / limit) * 100)) : 0
 }

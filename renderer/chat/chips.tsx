@@ -2,7 +2,6 @@
 // with an action in brackets, such as "[act_ok:…] Go ahead", the click does that action instead.
 
 import { useState } from 'react'
-import { hasDialog } from '../app/built-screens.ts'
 import { useApp } from '../app/store.ts'
 import { showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
@@ -22,13 +21,15 @@ function readChip(text: string): Chip {
   return label ? { label, action: action!.toLowerCase(), argument } : { label: text }
 }
 
+/** Google Workspace can't be set up from here yet. */
+function isForGoogle({ action, argument = '' }: Chip): boolean {
+  if (action === 'connect') return /^(?:gws|gmail|google-.*)$/.test(argument)
+  return action === 'setup' || action === 'reconnect'
+}
+
 /** Reads the suggested answers, and leaves out those whose action can't be done yet. */
 export function offeredChips(texts: readonly string[]): Chip[] {
-  return texts.map(readChip).filter(({ action }) => {
-    if (action === 'connect') return hasDialog('tools')
-    // Google Workspace can't be set up from here yet.
-    return action !== 'setup' && action !== 'reconnect'
-  })
+  return texts.map(readChip).filter((chip) => !isForGoogle(chip))
 }
 
 /** Buttons with these actions are less prominent, because they change nothing. */

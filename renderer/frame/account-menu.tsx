@@ -1,7 +1,6 @@
 import { ChevronUp, CircleQuestionMark, LogIn, LogOut, RefreshCw, Settings } from 'lucide-react'
 import { useEffect } from 'react'
 import { assistantSettings, useCallName } from '../app/assistant-settings.ts'
-import { hasDialog } from '../app/built-screens.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
@@ -70,11 +69,9 @@ export function AccountMenu() {
     >
       {email && <MenuLabel>{email}</MenuLabel>}
       {hasUpdate && <UpdateCard update={update} />}
-      {hasDialog('tools') && (
-        <MenuItem icon={<Settings size={15} />} onSelect={() => setToolsOpen(true)}>
-          Tools & agents
-        </MenuItem>
-      )}
+      <MenuItem icon={<Settings size={15} />} onSelect={() => setToolsOpen(true)}>
+        Tools & agents
+      </MenuItem>
       <MenuItem icon={<CircleQuestionMark size={15} />} onSelect={() => void ombrel.tools.openWeb('/help')}>
         Get help
       </MenuItem>

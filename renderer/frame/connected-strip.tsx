@@ -2,7 +2,6 @@ import { Plus } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { hasLanded } from '../../src/shared/contract/to-come.ts'
 import { AppIcon } from '../app/app-icon.tsx'
-import { hasDialog } from '../app/built-screens.ts'
 import { inOrder } from '../app/late-answers.ts'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
@@ -16,13 +15,12 @@ export function ConnectedStrip() {
   const apps = useConnectedApps()
   const setToolsOpen = useApp((app) => app.setToolsOpen)
   const open = () => setToolsOpen(true)
-  const canOpen = hasDialog('tools')
   const hidden = apps.length - MAX_STRIP_LOGOS
-  const small = 'grid h-6 min-w-6 place-items-center rounded-sm text-xs text-muted enabled:hover:text-ink'
+  const small = 'grid h-6 min-w-6 place-items-center rounded-sm text-xs text-muted hover:text-ink'
 
   return (
-    <fieldset disabled={!canOpen} className="mt-6 min-h-13 px-2.5 max-sm:hidden">
-      <button type="button" onClick={open} className="mb-1.5 text-xs text-faint enabled:hover:text-ink">
+    <div className="mt-6 min-h-13 px-2.5 max-sm:hidden">
+      <button type="button" onClick={open} className="mb-1.5 text-xs text-faint hover:text-ink">
         Connected
       </button>
       <div className="flex flex-wrap gap-1">
@@ -36,7 +34,7 @@ export function ConnectedStrip() {
             +{hidden}
           </button>
         )}
-        {canOpen && apps.length > 0 && (
+        {apps.length > 0 && (
           <button
             type="button"
             title="Browse tools"
@@ -47,7 +45,7 @@ export function ConnectedStrip() {
           </button>
         )}
       </div>
-    </fieldset>
+    </div>
   )
 }
 

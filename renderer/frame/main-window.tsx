@@ -77,7 +77,7 @@ function OpenDialog() {
   const { agents, closeOffer } = useAgentOffer(useApp((app) => app.onboarded))
   return (
     <Suspense>
-      {toolsOpen && DIALOGS.tools && <DIALOGS.tools />}
+      {toolsOpen && <DIALOGS.tools />}
       {setupOpen && <DIALOGS.setup />}
       {agents && !toolsOpen && !setupOpen && DIALOGS.connectAgents && (
         <DIALOGS.connectAgents agents={agents} onClose={closeOffer} />

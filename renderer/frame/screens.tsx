@@ -69,5 +69,6 @@ interface Dialogs {
 }
 
 export const DIALOGS: Pick<Dialogs, BuiltDialog> & Partial<Dialogs> = {
+  tools: lateScreen(async () => (await import('../tools/tools-dialog.tsx')).ToolsDialog),
   setup: lateScreen(async () => (await import('../meetings/setup/setup-modal.tsx')).SetupModal),
 }

@@ -1,3 +1,4 @@
+import { hasLanded } from '../../src/shared/contract/to-come.ts'
 import { longDate } from '../../src/shared/dates/day-labels.ts'
 import { useCallName } from '../app/assistant-settings.ts'
 import { hasService } from '../app/session.ts'
@@ -11,7 +12,6 @@ import { FirstSteps } from './first-steps.tsx'
 import { captureLine, greeting, usageLine } from './header-lines.ts'
 import { KeysToRemember } from './keys-to-remember.tsx'
 import { keepAnswer, useLastKnown } from './last-known.ts'
-import { OFFERED } from './offered-parts.ts'
 import { RecentMeetings } from './recent-meetings.tsx'
 import { SnapCard } from './snap-card.tsx'
 import { StartCard } from './start-card.tsx'
@@ -23,7 +23,7 @@ export function Home() {
       <div className="mx-auto flex max-w-250 flex-col gap-9 px-8 pt-9 pb-12 max-sm:px-4 @3xl:px-12 @3xl:pt-12">
         <Header />
         <ActionCards />
-        {OFFERED.firstSteps && <FirstSteps />}
+        <FirstSteps />
         <StickyStrip />
         <Commitments />
         <RecentMeetings />
@@ -47,7 +47,7 @@ function Header() {
         {email && ` · ${email}`}
       </p>
       <div className="mt-3 text-base text-faint empty:hidden">
-        {OFFERED.captureLine && <CaptureStrip />}
+        {hasLanded('home:captureStats') && <CaptureStrip />}
         <UsageStrip />
       </div>
     </header>

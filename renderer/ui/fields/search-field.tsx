@@ -29,6 +29,7 @@ export function SearchField({ value, onChange, onKeyDown, className, ...field }:
         {...field}
         ref={box}
         hideLabel
+        data-clears
         icon={<Search size={14} />}
         value={value}
         onChange={(event) => onChange(event.target.value)}

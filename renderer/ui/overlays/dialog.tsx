@@ -20,6 +20,8 @@ interface DialogProps {
   isOnce?: boolean
   title: string
   description?: ReactNode
+  /** A picture beside the title. */
+  icon?: ReactNode
   /** The language of the dialog's texts, when it isn't that of the page. */
   lang?: InterfaceLanguage
   width?: keyof typeof WIDTHS
@@ -40,6 +42,7 @@ export function Dialog({
   isOnce,
   title,
   description,
+  icon,
   lang,
   width = 'sm',
   isBare,
@@ -73,11 +76,16 @@ export function Dialog({
               </>
             ) : (
               <>
-                <header className="py-4.5 pr-12 pb-3 pl-5">
-                  <Parts.Title className="text-lg font-semibold text-ink">{title}</Parts.Title>
-                  {description && (
-                    <Parts.Description className="mt-1 text-base text-muted">{description}</Parts.Description>
-                  )}
+                <header className="flex items-center gap-3 py-4.5 pr-12 pb-3 pl-5">
+                  {icon}
+                  <div className="min-w-0">
+                    <Parts.Title className="text-lg font-semibold text-ink">{title}</Parts.Title>
+                    {description && (
+                      <Parts.Description className="mt-1 text-base text-muted">
+                        {description}
+                      </Parts.Description>
+                    )}
+                  </div>
                 </header>
                 {/* The margin and the padding leave room for the focus ring of a field at the top, which would be cut off. */}
                 {children && (
@@ -131,10 +139,12 @@ export function useDialogBehaviour(busy = false) {
 
 const keepOpen = (event: Event) => event.preventDefault()
 
-// In a field with suggestions, Escape closes their list and not the dialog.
+// In a field with suggestions, Escape closes their list and not the dialog. In a search field, it first clears the text.
 function keepOpenForTyping(event: KeyboardEvent) {
-  const isInList = event.target instanceof Element && event.target.matches('[aria-autocomplete=list]')
-  if (isInList) event.preventDefault()
+  const isOwnKey =
+    event.target instanceof Element &&
+    event.target.matches('[aria-autocomplete=list], [data-clears]:not(:placeholder-shown)')
+  if (isOwnKey) event.preventDefault()
 }
 
 // A toast lies above the dialog and often belongs to what the user did there. A click on its button must not close the dialog.

@@ -22,6 +22,8 @@ interface MenuProps {
   side?: 'top' | 'bottom'
   align?: 'start' | 'center' | 'end'
   onOpenChange?: (open: boolean) => void
+  /** Called when the menu has closed. Prevent the event if something else takes the focus, and not the button. */
+  onClosed?: (event: Event) => void
   /** With false, a click outside closes the menu and also acts on what it hits. */
   modal?: boolean
   className?: string
@@ -33,6 +35,7 @@ export function Menu({
   side = 'bottom',
   align = 'end',
   onOpenChange,
+  onClosed,
   modal,
   className,
 }: MenuProps) {
@@ -45,6 +48,7 @@ export function Menu({
           align={align}
           sideOffset={4}
           collisionPadding={8}
+          onCloseAutoFocus={onClosed}
           className={classes(PANEL, 'max-h-(--radix-dropdown-menu-content-available-height)', className)}
         >
           <InertBackground />

@@ -1,8 +1,6 @@
 import { CornerDownLeft, ExternalLink } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
-import { hasLanded } from '../../../../src/shared/contract/to-come.ts'
-import { hasDialog } from '../../../app/built-screens.ts'
 import { useCopy } from '../../../app/use-copy.ts'
 import { BotAvatar } from '../../../avatar/bot-avatar.tsx'
 import { Markdown } from '../../../markdown/markdown.tsx'
@@ -84,7 +82,7 @@ export function AskPanel({ meeting, onClose }: AskPanelProps) {
           </Button>
         )}
       </div>
-      {CAN_HAND_OFF && <HandOffButton meetingId={meeting.id} title={meeting.title} />}
+      <HandOffButton meetingId={meeting.id} title={meeting.title} />
     </section>
   )
 }
@@ -143,7 +141,6 @@ function CopyAnswer({ text }: { text: string }) {
   )
 }
 
-const CAN_HAND_OFF = hasLanded('agents:list') && hasLanded('assist:openAgent') && hasDialog('tools')
 const HINT_SHOWN_MS = 4000
 
 function HandOffButton({ meetingId, title }: { meetingId: string; title?: string }) {

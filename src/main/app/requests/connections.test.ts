@@ -28,7 +28,7 @@ test('the list of skills is fetched again after a connection has changed', async
   await connectionHandlers['tools:disconnect']('github')
   expect([await fetchesAgain(), page.received]).toEqual([false, []])
   await connectionHandlers['tools:saveCredential']('github', 'key')
-  expect(await fetchesAgain()).toBe(true)
+  expect([await fetchesAgain(), page.received.splice(0)]).toEqual([true, [['connections-changed']]])
 
   answer(VAULT, {})
   await connectionHandlers['tools:disconnect']('github')

@@ -8,7 +8,6 @@ import {
   getExpiredConnections,
   saveCredential,
 } from '../../account/vault.ts'
-import { refreshClaudePermissions } from '../../ai-apps/allow-rules.ts'
 import { getDisabledSkills, setSkillEnabled } from '../../foundation/settings.ts'
 import { invalidateSkillCache, listInstalledSkills } from '../../service/skills.ts'
 import { broadcastConnectionsChanged } from '../connections-changed.ts'
@@ -30,8 +29,9 @@ export const connectionHandlers = {
   },
   'tools:saveCredential': async (provider, credential) => {
     const result = await saveCredential(text(provider), text(credential))
+    // After an error too, because the vault may have stored the credential and only its answer was lost.
     invalidateSkillCache()
-    refreshClaudePermissions()
+    broadcastConnectionsChanged()
     return result
   },
   'tools:skills': () => listInstalledSkills(true),

@@ -1,0 +1,68 @@
+// The dialog Tools & Agents: connecting an outside tool by its key or in the browser, and disconnecting it.
+
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { ombrel, useOmbrel } from './journey.ts'
+
+useOmbrel()
+
+const main = () => ombrel.window()
+const card = (name: string) =>
+  main()
+    .getByRole('listitem')
+    .filter({ has: main().getByRole('heading', { name, exact: true }) })
+const button = (name: string) => main().getByRole('button', { name, exact: true })
+
+async function openTools() {
+  await main().getByRole('button', { name: 'Account menu' }).click()
+  await main().getByRole('menuitem', { name: 'Tools & agents' }).click()
+}
+
+test('a key goes to the vault alone, connects the tool, and can be replaced and forgotten', async () => {
+  const { page } = ombrel
+  await openTools()
+  await main().getByRole('textbox', { name: 'Search tools' }).fill('jira')
+  await button('Connect Jira').click()
+  await main().getByLabel('Atlassian Site Domain').fill('northpine')
+  await main().getByLabel('Atlassian Email').fill('maya@northpine.example')
+  await main().getByLabel('API Token').fill('秘密-token-4711')
+  await page.keyboard.press('Enter')
+  await button('Jira: Connected').click()
+  await main().getByRole('menuitem', { name: 'Replace key' }).click()
+  expect(await main().getByLabel('API Token').inputValue()).toBe('')
+  await page.keyboard.press('Escape')
+
+  await button('Jira: Connected').click()
+  await main().getByRole('menuitem', { name: 'Disconnect…' }).click()
+  await page.keyboard.press('Enter')
+  await button('Jira: Connected').click()
+  await main().getByRole('menuitem', { name: 'Disconnect…' }).click()
+  await button('Disconnect').click()
+  await button('Connect Jira').waitFor()
+  expect(readFileSync(join(ombrel.home, '.ombrel/logs/main.log'), 'utf8')).not.toContain('4711')
+  expect(await page.evaluate(() => JSON.stringify({ ...localStorage }))).not.toContain('4711')
+
+  // The first press clears the search, the second closes the dialog.
+  await main().getByRole('textbox', { name: 'Search tools' }).press('Escape')
+  await button('Connect Airtable').waitFor()
+  await page.keyboard.press('Escape')
+  await button('Connect Airtable').waitFor({ state: 'detached' })
+})
+
+test('a tool with a sign-in is connected in the browser, and its skill can be kept from the assistant', async () => {
+  await openTools()
+  const [site] = await Promise.all([
+    ombrel.page.context().waitForEvent('page'),
+    button('Connect Notion').click(),
+  ])
+  await site.getByRole('button', { name: 'Allow' }).click()
+  await button('Notion: Connected').waitFor()
+  await site.close()
+  await button('Connected (1)').click()
+  await card('Airtable').waitFor({ state: 'detached' })
+  await card('Notion').getByRole('switch').click()
+  await button('Close').click()
+  await openTools()
+  await main().getByRole('switch', { name: 'Notion on or off', checked: false }).waitFor()
+})

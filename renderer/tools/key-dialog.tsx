@@ -1,0 +1,137 @@
+import { Eye, EyeOff, Save } from 'lucide-react'
+import { type FormEvent, useId, useState } from 'react'
+import { AppIcon } from '../app/app-icon.tsx'
+import { friendlyError } from '../app/error-text.ts'
+import { ombrel } from '../ombrel.ts'
+import { Button } from '../ui/button.tsx'
+import { TextField } from '../ui/fields/field.tsx'
+import { Dialog } from '../ui/overlays/dialog.tsx'
+import type { ToolEntry } from './catalogue.ts'
+import { type CredentialField, credentialOf, fieldsOf } from './credential-fields.ts'
+import { SETUP_STEPS } from './setup-steps.ts'
+
+const NOT_SAVED = 'Save failed'
+
+const takeFocus = (field: HTMLInputElement | null) => field?.focus()
+
+interface KeyDialogProps {
+  tool: ToolEntry
+  onClose: () => void
+}
+
+/** Asks for the key of a tool. What is typed here goes to the vault, and is forgotten when the dialog closes. */
+export function KeyDialog({ tool, onClose }: KeyDialogProps) {
+  const form = useId()
+  const [values, setValues] = useState<Record<string, string>>({})
+  const [hasAdvanced, setAdvanced] = useState(false)
+  const [isReadable, setReadable] = useState(false)
+  const [isSaving, setSaving] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const steps = SETUP_STEPS[tool.vaultProvider!]
+  const fields = fieldsOf(tool, !!steps)
+  const advanced = fields.filter((field) => field.isAdvanced)
+  const credential = credentialOf(tool, values)
+
+  const input = ({ key, label, placeholder, isPlain, help }: CredentialField, position: number) => (
+    <TextField
+      key={key}
+      ref={position === 0 ? takeFocus : undefined}
+      // Browsers would offer to remember what is in a password field.
+      type={isPlain || isReadable ? 'text' : 'password'}
+      autoComplete={isPlain ? 'off' : 'new-password'}
+      spellCheck={false}
+      label={label}
+      placeholder={placeholder}
+      hint={help}
+      value={values[key] ?? ''}
+      onChange={({ target }) => setValues({ ...values, [key]: target.value })}
+      className="*:*:[input]:font-mono"
+    />
+  )
+
+  async function save(event: FormEvent) {
+    event.preventDefault()
+    if (credential === null || isSaving) return
+    setSaving(true)
+    setError(null)
+    const refusal = await store(tool, credential)
+    setSaving(false)
+    if (refusal) return setError(refusal)
+    onClose()
+  }
+
+  return (
+    <Dialog
+      open
+      onClose={onClose}
+      busy={isSaving}
+      title={tool.name}
+      description="Credentials"
+      icon={<AppIcon name={tool.name} logo={tool.logo} size={34} />}
+      footer={
+        <div className="grid w-full gap-2 text-center">
+          <Button
+            type="submit"
+            form={form}
+            variant="primary"
+            icon={<Save size={14} />}
+            busy={isSaving}
+            disabled={credential === null}
+          >
+            {isSaving ? 'Saving…' : 'Save & Connect'}
+          </Button>
+          <p className="text-sm text-muted">Credentials are encrypted and stored securely.</p>
+        </div>
+      }
+    >
+      <form id={form} autoComplete="off" onSubmit={(event) => void save(event)} className="grid gap-4">
+        {steps && (
+          <div>
+            <h3 className="mb-1.5 text-sm font-medium text-ink">Setup steps:</h3>
+            <ol className="list-decimal space-y-1 pl-5 text-pretty text-muted select-text">
+              {steps.map((step) => (
+                <li key={step}>{step}</li>
+              ))}
+            </ol>
+          </div>
+        )}
+        {fields.filter((field) => !field.isAdvanced).map(input)}
+        {advanced.length > 0 && (
+          <Button
+            variant="quiet"
+            size="sm"
+            className="justify-self-start"
+            onClick={() => setAdvanced(!hasAdvanced)}
+          >
+            {hasAdvanced ? 'Hide advanced' : 'Show advanced'}
+          </Button>
+        )}
+        {hasAdvanced && advanced.map(input)}
+        {fields.some((field) => !field.isPlain) && (
+          <Button
+            variant="quiet"
+            size="sm"
+            className="justify-self-start"
+            icon={isReadable ? <EyeOff size={14} /> : <Eye size={14} />}
+            onClick={() => setReadable(!isReadable)}
+          >
+            {isReadable ? 'Hide values' : 'Show values'}
+          </Button>
+        )}
+        <p role="alert" className="text-accent wrap-anywhere select-text empty:hidden">
+          {error}
+        </p>
+      </form>
+    </Dialog>
+  )
+}
+
+/** Returns what went wrong, or null when the vault has the credential. */
+async function store({ vaultProvider }: ToolEntry, credential: string): Promise<string | null> {
+  try {
+    const answer = await ombrel.tools.saveCredential(vaultProvider!, credential)
+    return answer.ok ? null : answer.error || NOT_SAVED
+  } catch (error) {
+    return friendlyError(error, NOT_SAVED)
+  }
+}

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { TOOLS } from './catalogue.ts'
+import { type Connections, isConnected, toolState } from './tool-state.ts'
+
+const KNOWN: Connections = { providers: [], expired: [], connectable: null, google: null }
+
+test.each<[id: string, known: Partial<Connections>, state: ReturnType<typeof toolState>]>([
+  ['wikipedia', { providers: null }, 'built-in'],
+  ['airtable', { providers: null }, 'unknown'],
+  ['airtable', { connectable: { airtable: false } }, 'unconnected'],
+  ['github', {}, 'unconnected'],
+  ['github', { connectable: { github: true } }, 'unconnected'],
+  ['github', { connectable: { github: false } }, 'coming-soon'],
+  ['github', { providers: ['github'], connectable: { github: false } }, 'connected'],
+  ['github', { providers: ['github'], expired: ['github'] }, 'expired'],
+  ['github', { expired: ['github'] }, 'unconnected'],
+  ['reddit-search', { providers: ['firecrawl'] }, 'connected'],
+  ['gmail', { google: { signedIn: true, services: ['calendar'] } }, 'unconnected'],
+  ['google-calendar', { google: { signedIn: true, services: ['calendar'] } }, 'connected'],
+  ['google-calendar', { google: { signedIn: true, services: ['calendar'], expired: true } }, 'expired'],
+  ['google-calendar', { google: { signedIn: false, services: ['calendar'] } }, 'unconnected'],
+])('%s with %j is %s', (id, known, state) => {
+  expect(toolState(TOOLS.find((tool) => tool.id === id)!, { ...KNOWN, ...known })).toBe(state)
+})
+
+test('one credential connects all tools that share it', () => {
+  const connected = TOOLS.filter((tool) => isConnected(tool, { ...KNOWN, providers: ['firecrawl'] }))
+  expect(connected.map(({ id }) => id)).toEqual(['tech-radar-search', 'firecrawl', 'reddit-search'])
+})

@@ -1,0 +1,68 @@
+import type { Usage } from '../../src/shared/contract/settings.ts'
+import { limitOf, type Meter, planUsage, roundHours, shareOf } from '../app/usage.ts'
+import { classes } from '../ui/classes.ts'
+
+/** From this share on, the limit is near enough to be pointed out. */
+const NEARLY_ALL = 90
+
+/** What the user's plan allows this month, and how much of it is used. */
+export function UsageStrip({ usage }: { usage: Usage }) {
+  const { hours, hoursLimit, meetings, meetingsLimit } = planUsage(usage)
+  const assistant = usage.providers?.deepseek
+  const share = shareOf(assistant?.used ?? 0, limitOf(assistant))
+  const hoursText = `${roundHours(hours)}${hoursLimit === null ? '' : ` of ${roundHours(hoursLimit)}`} hours`
+  const meetingsText = meetingsLimit === null ? '' : ` · ${meetings} of ${meetingsLimit} meetings`
+  return (
+    <div className="grid gap-x-6 gap-y-2 empty:hidden sm:grid-flow-col sm:auto-cols-fr">
+      {(hoursLimit !== null || meetingsLimit !== null) && (
+        <Share
+          label="Transcription hours (meetings and dictation)"
+          value={hoursText + meetingsText}
+          share={Math.max(shareOf(hours, hoursLimit), shareOf(meetings, meetingsLimit))}
+        />
+      )}
+      {!!limitOf(assistant) && (
+        <Share label="AI assistant allowance" value={`${share}% used`} share={share} />
+      )}
+    </div>
+  )
+}
+
+function Share({ label, value, share }: { label: string; value: string; share: number }) {
+  return (
+    <div className="min-w-0 text-sm">
+      <p className="flex flex-wrap justify-between gap-x-3">
+        <span className="text-muted">{label}</span>
+        <span className={share >= NEARLY_ALL ? 'text-accent' : 'text-ink'}>{value}</span>
+      </p>
+      <Bar share={share} />
+    </div>
+  )
+}
+
+/** How much of a tool was used this month. */
+export function ToolUsage({ meter }: { meter: Meter }) {
+  const { used = 0, unit = '' } = meter
+  const limit = limitOf(meter)
+  if (limit === null) {
+    return <p className="mt-2 text-sm text-faint">{`Unlimited · ${used.toLocaleString()} ${unit} used`}</p>
+  }
+  return (
+    <div className="mt-2 text-sm text-faint">
+      <Bar share={shareOf(used, limit)} />
+      <p className="mt-1">{`${used.toLocaleString()} / ${limit.toLocaleString()} ${unit}`}</p>
+    </div>
+  )
+}
+
+/** Only for the eye: the same is said in words beside it. */
+function Bar({ share }: { share: number }) {
+  return (
+    <div aria-hidden className="mt-1 h-1 overflow-hidden rounded-full bg-ink/8">
+      <div
+        className={classes('h-full rounded-full', share >= NEARLY_ALL ? 'bg-accent' : 'bg-ink/45')}
+        style={{ width: `${share}%` }}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,80 @@
+import { useCallback, useEffect, useState } from 'react'
+import type { Usage } from '../../src/shared/contract/settings.ts'
+import { hasLanded } from '../../src/shared/contract/to-come.ts'
+import { inOrder } from '../app/late-answers.ts'
+import { showFailure } from '../app/toast.tsx'
+import { ombrel } from '../ombrel.ts'
+import type { Connections } from './tool-state.ts'
+
+interface Known extends Connections {
+  usage: Usage | null
+  /** The skills that the local service has, and those of them that the assistant must not use. */
+  skills: string[]
+  skillsOff: string[]
+}
+
+const NOTHING: Known = {
+  providers: null,
+  expired: [],
+  connectable: null,
+  google: null,
+  usage: null,
+  skills: [],
+  skillsOff: [],
+}
+
+/** What there is to know. Each is asked for by itself, since some of the answers come from far away. */
+const SOURCES: { [Part in keyof Known]: () => Promise<Known[Part]> } = {
+  providers: ombrel.tools.connections,
+  expired: ombrel.tools.expiredConnections,
+  connectable: ombrel.tools.connectProviders,
+  google: async () => (hasLanded('google:health') ? ombrel.google.health() : null),
+  usage: ombrel.tools.usage,
+  skills: async () => (await ombrel.tools.skills()).map(({ id }) => id),
+  skillsOff: ombrel.tools.disabledSkills,
+}
+
+/** Returns what is known about the tools, and reads it again after each change of the connections. */
+export function useConnections() {
+  const [known, setKnown] = useState(NOTHING)
+  const [begin] = useState(() => {
+    const orders = new Map(Object.keys(SOURCES).map((part) => [part, inOrder()]))
+    return (part: string) => orders.get(part)!()
+  })
+
+  const load = useCallback(() => {
+    for (const [part, read] of Object.entries(SOURCES)) {
+      const isInOrder = begin(part)
+      // What can't be read stays as it was last known.
+      read().then(
+        (answer) => isInOrder() && setKnown((last) => ({ ...last, [part]: answer })),
+        () => {},
+      )
+    }
+  }, [begin])
+
+  useEffect(() => {
+    load()
+    return ombrel.account.onConnectionsChanged(load)
+  }, [load])
+
+  /** Lets the assistant use a skill, or keeps it from doing so. */
+  async function setSkillEnabled(id: string, isOn: boolean): Promise<void> {
+    const isInOrder = begin('skillsOff')
+    const change = (isNowOn: boolean) =>
+      setKnown((last) => {
+        const others = last.skillsOff.filter((other) => other !== id)
+        return { ...last, skillsOff: isNowOn ? others : [...others, id] }
+      })
+    change(isOn)
+    try {
+      const skillsOff = await ombrel.tools.setSkillEnabled(id, isOn)
+      if (isInOrder()) setKnown((last) => ({ ...last, skillsOff }))
+    } catch (error) {
+      change(!isOn)
+      showFailure(error, "Couldn't change that tool — try again.")
+    }
+  }
+
+  return { known, setSkillEnabled }
+}
