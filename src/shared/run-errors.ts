@@ -10,6 +10,10 @@ const RUN_ERRORS = {
   },
   ws_gone: { en: 'That workspace is gone.', zh: '那个工作区已经不在列表里了。' },
   ws_missing: { en: "The workspace folder isn't on disk any more.", zh: '工作区的文件夹找不到了。' },
+  folder_busy: {
+    en: 'A teammate is at work in that folder — try again once it is done.',
+    zh: '有队友正在那个文件夹里干活——等它做完再试。',
+  },
   snapshot_gone: {
     en: 'The snapshot for that run is gone, so it cannot be undone.',
     zh: '这次运行的快照已经清理掉了，撤销不了。',

@@ -8,10 +8,9 @@ import { updateRun } from '../../chat/run-cards.ts'
 import { adoptChanges, undoChanges } from '../../workspaces/apply-changes.ts'
 import { copyExists, removeCopy } from '../../workspaces/private-copies.ts'
 import { diffSnapshot, snapshotExists, takeSnapshot } from '../../workspaces/snapshots.ts'
-import { acquireWorkspaceLock } from '../../workspaces/workspace-lock.ts'
 import { recordWorkspaceRun } from '../../workspaces/workspaces.ts'
 import { quietly } from '../quietly.ts'
-import { folderOf } from './undo-run.ts'
+import { folderOf, lockForClick } from './undo-run.ts'
 import { cardOf, undoableSnapshots } from './work-in-folder.ts'
 
 type Adopted = { applied: number; failed: number } | AskFirst
@@ -21,7 +20,7 @@ type Copy = NonNullable<AgentRun['copy']>
 export async function adoptRun(runId: string, isForced = false): Promise<Adopted> {
   const workspace = folderOf(await adoptableCard(runId))
   if (workspace.level === 'read') throw runError('read_only')
-  const release = await acquireWorkspaceLock(workspace.id)
+  const release = await lockForClick(workspace)
   try {
     // Meanwhile, a second click may have done the same.
     return await adopt(await adoptableCard(runId), workspace, isForced)

@@ -81,15 +81,14 @@ test('a copy that is gone, or whose workspace the user has removed, can’t be a
   expect(await runDiffForRun(second!.id)).toEqual([])
 })
 
-test('an undo waits until nobody else works in the folder', async () => {
+test('an undo doesn’t begin while somebody else works in the folder', async () => {
   const [first] = await candidates('echo new > b.txt')
   await adoptRun(first!.id)
   const release = await acquireWorkspaceLock(turn.workspace!.id)
-  const undoing = undoRunChanges(first!.id)
-  await new Promise((resume) => setTimeout(resume, 100))
+  await expect(undoRunChanges(first!.id)).rejects.toThrow('run:folder_busy')
   expect(existsSync(inFolder('b.txt'))).toBe(true)
   release()
-  expect(await undoing).toEqual({ restored: 1, failed: 0 })
+  expect(await undoRunChanges(first!.id)).toEqual({ restored: 1, failed: 0 })
 })
 
 /** Leaves everything as if Ombrel had ended while Codex was at work, and had been started again. */

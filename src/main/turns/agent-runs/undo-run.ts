@@ -4,6 +4,7 @@ import type { AgentRun } from '../../../shared/contract/chat.ts'
 import type { AskFirst, RunFileDiff, Workspace } from '../../../shared/contract/workspaces.ts'
 import { runError } from '../../../shared/run-errors.ts'
 import { updateRun } from '../../chat/run-cards.ts'
+import { delay } from '../../foundation/delay.ts'
 import { undoChanges } from '../../workspaces/apply-changes.ts'
 import { runDiffs, snapshotExists } from '../../workspaces/snapshots.ts'
 import { acquireWorkspaceLock } from '../../workspaces/workspace-lock.ts'
@@ -15,8 +16,7 @@ type Undone = { restored: number; failed: number } | AskFirst
 /** If the user would lose changes of their own, nothing happens unless `isForced`: their files are returned instead. */
 export async function undoRunChanges(runId: string, isForced = false): Promise<Undone> {
   const workspace = folderOf(await undoableCard(runId))
-  // Another agent may be at work in this folder.
-  const release = await acquireWorkspaceLock(workspace.id)
+  const release = await lockForClick(workspace)
   try {
     // Meanwhile, a second click may have done the same.
     const run = await undoableCard(runId)
@@ -31,6 +31,17 @@ export async function undoRunChanges(runId: string, isForced = false): Promise<U
   } finally {
     release()
   }
+}
+
+const PATIENCE_MS = 3000
+
+/** Waits for another click, but not for an agent, which may work in this folder for an hour. */
+export async function lockForClick({ id }: Workspace): Promise<() => void> {
+  const locked = acquireWorkspaceLock(id)
+  const release = await Promise.race([locked, delay(PATIENCE_MS)])
+  if (release) return release
+  void locked.then((releaseLater) => releaseLater())
+  throw runError('folder_busy')
 }
 
 async function undoableCard(runId: string): Promise<AgentRun> {
