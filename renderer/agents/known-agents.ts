@@ -4,13 +4,9 @@
 import { create } from 'zustand'
 import { AGENT_ORDER, type AgentId } from '../../src/shared/agent-profiles.ts'
 import type { AgentHealth } from '../../src/shared/contract/agents.ts'
-import { hasLanded } from '../../src/shared/contract/to-come.ts'
 import { followState } from '../app/late-answers.ts'
 import { recall, remember } from '../app/remembered.ts'
 import { ombrel } from '../ombrel.ts'
-
-/** Messages can ask agents for work as soon as their changes can be undone. */
-export const canAskAgents = hasLanded('workspaces:undoRun')
 
 const STORED = 'ombrel.agents'
 

@@ -154,7 +154,7 @@ export const isBusy = ({ rows, turn }: Chat) => turn !== null || rows.some(({ is
 export function unansweredRow(chat: Chat): ChatRow | null {
   const { rows } = chat
   const at = rows.findLastIndex(({ role }) => role === 'user')
-  if (at < 0 || isBusy(chat) || canAskAgentAgain(rows.at(-1)!)) return null
+  if (at < 0 || isBusy(chat) || rows.slice(at).some(canAskAgentAgain)) return null
   const asked = rows[at]!
   return rows.slice(at).some((row, after, rest) => isAnswerTo(asked, row, rest[after - 1])) ? null : asked
 }

@@ -2,7 +2,6 @@ import { Trash2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { type Texts, textIn } from '../../src/shared/interface-language.ts'
 import { languageOfText } from '../../src/shared/words/language-of-text.ts'
-import { canAskAgents } from '../agents/known-agents.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
@@ -71,7 +70,7 @@ function Header() {
           Your personal assistant — schedules, quick answers, and your connected tools.
         </p>
       </div>
-      {hasTeam && canAskAgents && <Roster />}
+      {hasTeam && <Roster />}
       <DrawerButtons />
       <ClearButton />
     </header>

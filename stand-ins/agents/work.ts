@@ -71,6 +71,12 @@ export async function work(job: Job): Promise<string> {
   if (fault === 'runs out') throw new OutOfQuota()
   if (answer !== undefined) return answer
   if (changes.length > 0) return changes.map((done) => textIn(language, done)).join(' ')
+  if (!job.mayRead) {
+    return textIn(language, {
+      en: 'I have no folder to work in, and I know nothing else.',
+      zh: '我没有可以工作的文件夹，别的我也不知道。',
+    })
+  }
   const wanted = CHANGE.test(task) && !job.mayEdit
   return textIn(language, {
     en: `I found ${files.length} files here.${wanted ? ' I may not change them, so I only had a look.' : ''}`,

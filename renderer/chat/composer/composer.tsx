@@ -3,7 +3,7 @@
 import { Image, Square } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { DOC_ACCEPT, DOC_FORMATS_LABEL } from '../../../src/shared/documents.ts'
-import { canAskAgents, followAgents, useAgents, useReadyAgents } from '../../agents/known-agents.ts'
+import { followAgents, useAgents, useReadyAgents } from '../../agents/known-agents.ts'
 import { Button } from '../../ui/button.tsx'
 import { putCaret } from '../../ui/fields/put-caret.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
@@ -31,9 +31,9 @@ export function Composer() {
 
   const newestOwn = useChat(newestOwnRow)
   const hasTeam = useHasTeam()
-  const hasAgents = useAgents(({ agents }) => agents?.some(({ found }) => found) ?? false) && canAskAgents
+  const hasAgents = useAgents(({ agents }) => agents?.some(({ found }) => found) ?? false)
   const mentions = useMentions(hasAgents && hasTeam)
-  const mayMention = useReadyAgents().length > 0 && canAskAgents && hasTeam
+  const mayMention = useReadyAgents().length > 0 && hasTeam
   const language = useChat(chatLanguage)
   useEffect(followAgents, [])
 

@@ -3,7 +3,6 @@ import type { UiLanguage } from '../../../src/shared/contract/settings.ts'
 import { ASSISTANT_DEFAULTS } from '../../../src/shared/defaults.ts'
 import { INTERFACE_LANGUAGES } from '../../../src/shared/interface-language.ts'
 import { ownName } from '../../../src/shared/languages.ts'
-import { canAskAgents } from '../../agents/known-agents.ts'
 import { assistantSettings } from '../../app/assistant-settings.ts'
 import { followLanguage, useLanguage } from '../../app/interface-language.ts'
 import { lateScreen } from '../../app/late-screen.tsx'
@@ -35,9 +34,8 @@ const AvatarPicker = lateScreen(async () => (await import('./avatar-picker.tsx')
 const TEXTS = {
   en: {
     title: 'Assistant',
-    intro: 'Ombrel handles schedules, quick answers, and your connected tools itself.',
-    introAgents:
-      'Complex tasks — news, research, data analysis, code — can be done by the coding agents that you have installed.',
+    intro:
+      'Ombrel handles schedules, quick answers, and your connected tools itself. Complex tasks — news, research, data analysis, code — can be done by the coding agents that you have installed.',
     avatar: 'Avatar',
     avatarMore:
       'Pick a face for Ombrel — him, her, or neither: portraits (Open Peeps, CC0, generated locally), or your own image.',
@@ -62,8 +60,8 @@ const TEXTS = {
   },
   zh: {
     title: '助理',
-    intro: '日程、快速问答和你连接的工具，Ombrel 自己就能处理。',
-    introAgents: '新闻、调研、数据分析、代码这类复杂的活，可以交给你装好的编程 agent。',
+    intro:
+      '日程、快速问答和你连接的工具，Ombrel 自己就能处理。新闻、调研、数据分析、代码这类复杂的活，可以交给你装好的编程 agent。',
     avatar: '头像',
     avatarMore:
       '给 Ombrel 选一张脸——他、她或都不是：内置头像（Open Peeps，CC0，在本机生成），或你自己的图片。',
@@ -103,11 +101,7 @@ export function AssistantCard() {
   }
 
   return (
-    <SettingsCard
-      title={texts.title}
-      intro={canAskAgents ? `${texts.intro} ${texts.introAgents}` : texts.intro}
-      problem={problem ?? speech.problem}
-    >
+    <SettingsCard title={texts.title} intro={texts.intro} problem={problem ?? speech.problem}>
       <SettingRow title={texts.avatar} subtitle={texts.avatarMore}>
         <BotAvatar size={38} />
         <Button disabled={!settings} onClick={() => setPicking(true)}>
@@ -167,7 +161,7 @@ export function AssistantCard() {
           />
         }
       />
-      {canAskAgents && <AgentRows settings={settings} onChange={(changes) => void change(changes)} />}
+      <AgentRows settings={settings} onChange={(changes) => void change(changes)} />
       <Suspense>
         {isPicking && (
           <AvatarPicker

@@ -5,6 +5,7 @@ import { homedir } from 'node:os'
 import type { AgentId } from '../../shared/agent-profiles.ts'
 import { pathBeside } from '../foundation/system/search-path.ts'
 import { isAntigravity } from './command-line.ts'
+import { codexSettings } from './reader-agent.ts'
 
 export interface AgentProbe {
   version?: string
@@ -38,6 +39,8 @@ export async function probeAgent(id: AgentId, executable: string): Promise<Agent
   if (!version) return hasTimedOut ? {} : { why: 'broken' }
   const statusArgs = STATUS_ARGS[id]
   if (!statusArgs) return { version }
+  // With a model server of the user's own, Codex needs no account.
+  if (id === 'codex' && /^\s*model_provider\s*=/m.test(codexSettings())) return { version }
   const answer = await ask(executable, statusArgs)
   const isSignedIn = signedInFrom(answer.output) ?? (id === 'codex' && !answer.hasFailed ? true : undefined)
   const isBroken = isSignedIn === undefined && answer.hasFailed && !answer.hasTimedOut

@@ -45,6 +45,11 @@ const CLAUDE_READER = [
   READER_PROMPT,
 ]
 
+/** The user's settings of Codex, as a text. */
+export function codexSettings(): string {
+  return readText(join(process.env.CODEX_HOME || join(homedir(), '.codex'), 'config.toml'))
+}
+
 /**
  * Returns the arguments that switch off all tool servers in the settings of Codex, including Ombrel's. Codex can only
  * switch them off one by one, by their names. Returns null if the settings contain a server whose name can't be read
@@ -52,8 +57,7 @@ const CLAUDE_READER = [
  */
 function codexWithoutServers(): string[] | null {
   const serverTable = /^\s*\[\s*mcp_servers\.([\w-]+)(?:\.[^\]]*)?\]/gm
-  const folder = process.env.CODEX_HOME || join(homedir(), '.codex')
-  const settings = readText(join(folder, 'config.toml'))
+  const settings = codexSettings()
   if (/^[^#\n]*mcp_servers/m.test(settings.replace(serverTable, ''))) return null
   const names = new Set([...settings.matchAll(serverTable)].map(([, name]) => name))
   return [...names].flatMap((name) => ['-c', `mcp_servers.${name}.enabled=false`])
