@@ -92,7 +92,7 @@ const RULES: Rule[] = [
   // The stand-in can't put an agent's findings into words of its own, so it returns them as they are.
   {
     fits: ({ instructions }) => instructions.startsWith('INTERNALS: '),
-    answer: ({ given }) => given.slice(given.indexOf('\n', given.indexOf('\n\n[')) + 1),
+    answer: ({ given }) => given.replace(/^My request:[\s\S]*?\n\n\[[^\]\n]*\]\n/, ''),
   },
   // The stand-in can't shorten texts, so it returns the transcript as it is.
   {
