@@ -18,13 +18,13 @@ test('finds answers that say an agent is at work', () => {
     '可以交给小王',
   ]
   const claimsIt = (content: string) =>
-    claimedHandOff({ content, held: [], hasActed: false }, 'any news?') !== null
+    claimedHandOff({ content, held: [], hasActed: false }, 'latest AI news') !== null
   expect(claims.filter((answer) => !claimsIt(answer))).toEqual([])
   expect(others.filter(claimsIt)).toEqual([])
   // These messages are not for agents, or something else was done for them.
   const [content = ''] = claims
   expect(claimedHandOff({ content, held: [], hasActed: false }, 'What did you do for me?')).toBeNull()
-  expect(claimedHandOff({ content, held: [], hasActed: true }, 'any news?')).toBeNull()
+  expect(claimedHandOff({ content, held: [], hasActed: true }, 'latest AI news')).toBeNull()
 })
 
 test('says how to get an agent', () => {

@@ -93,7 +93,7 @@ test.each<[expected: string, text: string, given?: Case]>([
   // Nobody is asked.
   ['assistant > claude', "what's on my calendar tomorrow"],
   ['assistant', 'Is Claude Code better than Codex for refactoring?'],
-  ['assistant > claude', 'Claude Code 的安装步骤是什么'],
+  ['assistant', 'Claude Code 的安装步骤是什么'],
   ['assistant', 'what did claude say about the answer above?', { rows }],
   ['assistant > claude', 'The door code is 4711'],
   ['assistant', '@claude what is this?', picture],
