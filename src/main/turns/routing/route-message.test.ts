@@ -183,14 +183,23 @@ test('tells work for agents from other messages', () => {
   const longRequest = `帮我${'把这些要点改得通顺些，'.repeat(60)}`
   const agentish = [
     'latest AI news?',
+    'how did Apple stock do today?',
     'Debug this: it never ends',
+    'rename the photos in my downloads',
     '分析一下 TSLA',
     '帮我写代码',
+    '今天有什么新闻',
     longRequest,
   ]
   const others = [
     'remind me to look at the files',
     'I bought some stock',
+    "what's the dress code for Friday?",
+    'any news from Ben?',
+    'What did we say about the code freeze?',
+    'Summarise the attached file',
+    '把这个文件存进知识库',
+    '公司最近有什么新闻',
     'Claude Code is nice',
     '“run the script” 用中文怎么说',
     longRequest.slice(0, 500),
