@@ -2,7 +2,7 @@
 
 const REQUEST = /\b(?:ask|have|let|tell|get|use|try|please)\s+(?:my\s+)?$/i
 const HANDS_OVER =
-  /\b(?:run|put)\s(?:it|this|that|these|them)\s(?:by|past|through)\s+$|\b(?:see|check)\s(?:if|whether)\s+$|\b(?:hand|give|pass|leave|assign|delegate|forward)\s(?:it|this|that|these|them|the (?:task|job|work|question|problem|bug|ticket|rest))(?: over| off)?\s+to\s+$/i
+  /\bmind (?:asking|having|letting|getting)\s+$|\b(?:run|put)\s(?:it|this|that|these|them)\s(?:by|past|through)\s+$|\b(?:see|check)\s(?:if|whether)\s+$|\b(?:hand|give|pass|leave|assign|delegate)\s(?:it|this|that|these|them|the (?:task|job|work|question|problem|bug|ticket|rest))(?: over| off)?\s+to\s+$/i
 /** "I want Codex to fix it". */
 const WANTS = /\b(?:want|need|like)\s+$/i
 const MODAL = /^\W*(?:(?:hey|hi|ok(?:ay)?|so|and|please)\W+)*(?:can|could|would|will)\s+$/i
@@ -11,11 +11,17 @@ const ABOUT_USING = /\b(?:about|for|on|of|by|how|when)\s+using\s+$/i
 
 const DENIED =
   /\b(?:not|never|without|no need to|stop|avoid|rather than|instead of|dont)(?:\s+(?:to|ever|yet|you))?\s*$|n['’]t(?:\s+\w+)?(?:\s+to)?\s*$/i
+/** "Anna will ask Claude", "Tom offered to have Codex look at it". */
+const OTHERS_PLAN =
+  /\b(?:will|would|may|might|(?:has|going|offered|promised|plans?|planned|intends?|forgot|agreed) to)\s*$/i
 /** "I use Claude" and "they let Codex do it" tell what people do. "Can we ask Claude?" is a request. */
 const PERSON =
-  /(?<!\b(?:can|could|shall|may)\s)\b(?:i|we|they|he|she|people|everyone|everybody|users|colleagues|who|team)(?:['’](?:ll|d|ve))?(?:\s+(?:often|usually|always|also|still|already|mostly|just|currently|only|sometimes|mainly|would|will|did|can|could|might|should|may|do|now|really))*\s*$|\b(?:can|could|may|should|shall)\s+i\s*$/i
+  /(?<!\b(?:can|could|shall|may)\s)\b(?:i|we|they|he|she|people|everyone|everybody|users|colleagues|who|team)(?:['’](?:ll|d|ve))?(?:\s+(?:often|usually|always|also|still|already|mostly|just|currently|only|sometimes|mainly|would|will|did|can|could|might|should|may|do|now|really))*\s*$|\b(?:can|could|may|should|shall)\s+i\s*$|\blet (?:me|us)\s*$/i
+/** "Anna let Codex loose". */
+const NAMED_PERSON =
+  /^(?!(?:Please|Just|And|So|Then|Now|Ok|Okay|Maybe|Perhaps|Also|But|Or|Yes|No|Hey|Hi|Ombrel|Actually|Instead|Do|Go|To|You)\b)[A-Z][a-z]+\s*$/
 const ASKS_TO_KNOW =
-  /^\W*(?:(?:so|and|but|ok(?:ay)?|hey|hi|ombrel)\W+)*(?:how|why|when|where|which|what|who|whether|if|is|are|was|were|am|should|do|does|did|has|had|have\s+(?:you|i|we|they))\b|\b(?:how to|whether to|(?:know|tell me|explain|show me|understand|wonder\w*)\s+(?:how|why|if|when|whether)|learn\w* (?:how )?to|ways? to|(?:able|possible|allowed|supposed|trying|tried|used|cost) to|(?:told|asked|advised|wants) (?:me|us|him|her|them) to|(?:tell|ask|teach|help|convince) (?!you\b|claude|codex|cursor|gemini|agy|antigravity)\w+ to|says? (?:to|we should)|said to)\b/i
+  /^\W*(?:(?:so|and|but|ok(?:ay)?|hey|hi|ombrel)\W+)*(?:how|why|when|where|which|what|who|whether|if|is|are|was|were|am|should|do|does|did|has|had|have\s+(?:you|i|we|they))\b|\b(?:how to|whether to|(?:know|tell me|explain|show me|understand|wonder\w*)\s+(?:how|why|if|when|whether)|learn\w* (?:how )?to|(?:idea|safe|wise) to|ways? to|(?:able|possible|allowed|supposed|trying|tried|used|cost) to|(?:told|asked|advised|wants) (?:me|us|him|her|them) to|(?:tell|ask|teach|help|convince) (?!you\b|claude|codex|cursor|gemini|agy|antigravity)\w+ to|says? (?:to|we should)|said to)\b/i
 
 /** "Can Claude read PDFs?" asks about an ability, "Can Claude read this PDF?" asks for work. */
 const THIS_ONE = /\b(?:this|that|these|those|the|my|our|it|why|me|us)\b/i
@@ -30,7 +36,7 @@ export function asksInEnglish(request: string, after: string, followsAsk: boolea
   if (USING.test(request)) return isEnglishTask(request) && !ABOUT_USING.test(request)
   if (REQUEST.test(request)) {
     const before = request.replace(REQUEST, '')
-    return !DENIED.test(before) && !PERSON.test(before)
+    return ![DENIED, OTHERS_PLAN, PERSON, NAMED_PERSON].some((words) => words.test(before))
   }
   // "Ask Claude to analyse the numbers and Codex to sum them up".
   return HANDS_OVER.test(request) || (/\band\s+$/i.test(request) && isEnglishTask(after, followsAsk))
