@@ -53,11 +53,13 @@ async function replyInHouse(turn: AgentTurn, asked: Asked, route: Omit<Route, 'w
   const mayHandOff = route.mayDelegate !== null
   const reply = await answer(history, { signal, setStatus, occasion: 'message', mayHandOff })
   const handOff = reply.handOff ?? claimedHandOff(reply, turn.asked)
-  const agents = await agentsWithHealth()
+  const wantsAgent = route.lacksAgent || reply.lacksAgent
+  // Other answers don't wait for news of the agents.
+  const agents = handOff || wantsAgent ? await agentsWithHealth() : []
   const handed = handOff && handedOn(handOff, route, { text: turn.asked, agents, workspace })
   if (handed) return replyByAgents({ ...turn, workspace: handed.workspace }, asked, handed.who, handed.note)
   const isNoneReady = agents.every(({ state }) => state !== 'ready')
-  const lacksAgent = (route.lacksAgent || reply.lacksAgent) && isNoneReady && !route.note
+  const lacksAgent = wantsAgent && isNoneReady && !route.note
   await postReply(reply, asked, { ...route, reminder: lacksAgent ? noCliReminder(turn.asked, agents) : '' })
 }
 

@@ -75,6 +75,10 @@ function isAsked({ hits, sentence, clause, after }: NameGroup, followsAsk: boole
   return asksInChinese(request, after) ?? asksInEnglish(request, after, followsAsk)
 }
 
+/** "Don't ask @claude", 别让 @claude 改. */
+const LEAVES_OUT =
+  /(?:\b(?:not|without|instead of|rather than)|n['’]t (?:ask|let|use|have)|(?:别|不要|不用)[让叫请用]?|除了)\s*$/i
+
 const unique = <Item>(items: readonly Item[]) => [...new Set(items)]
 
 const isCc = (own: string, { at, index, end }: NameHit) => !at && /^cc$/i.test(own.slice(index, end))
@@ -85,7 +89,10 @@ export interface Ask extends NameHit {
   isAlone: boolean
 }
 
-/** The names whose agents are asked to work, in their order. An agent with an "@" is asked, unless its work is judged. */
+/**
+ * The names whose agents are asked to work, in their order. An agent with an "@" is asked, unless the message speaks of its work or
+ * leaves it out.
+ */
 export function asksIn(text: string): Ask[] {
   const own = coverOthersWords(text)
   // Nobody means an agent by "cc" alone.
@@ -98,8 +105,8 @@ export function asksIn(text: string): Ask[] {
     const isAlone = new Set(group.hits.map(({ id }) => id)).size === 1
     const counts = isAsked(group, followsAsk)
     followsAsk ||= counts
-    const isJudged = ITS_WORK.test(group.after)
-    return group.hits.filter(({ at }) => counts || (at && !isJudged)).map((hit) => ({ ...hit, isAlone }))
+    const isLeftOut = ITS_WORK.test(group.after) || LEAVES_OUT.test(group.clause)
+    return group.hits.filter(({ at }) => counts || (at && !isLeftOut)).map((hit) => ({ ...hit, isAlone }))
   })
 }
 

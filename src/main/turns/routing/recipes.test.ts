@@ -103,6 +103,7 @@ test.each([
   ['@antigravity 把 @claude 上面的分析翻译成英文', 'single gemini', true],
   ['move the cursor and review the layout', '', true],
   ['@claude 看一下', 'single claude'],
+  ["don't ask @claude, ask @codex why it is slow", 'single codex'],
   ['compare the claude and codex pricing', ''],
   ['claude 和 codex 哪个便宜', ''],
   ['刚才的会议说了什么', '', true],
