@@ -21,7 +21,10 @@ afterAll(() => server.close())
 beforeEach(() => {
   for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
   answer('POST /mcp', { body: { result: { content: [{ type: 'text', text: '{"skills":[]}' }] } } })
-  server.tools = ['find_issue', 'create_issue', 'fetch_page', 'delete_issue'].map((name) => ({ name }))
+  server.tools = [
+    ...['find_issue', 'create_issue', 'fetch_page', 'delete_issue'].map((name) => ({ name })),
+    { name: 'write_issue', annotations: { destructiveHint: true } },
+  ]
   server.answer = (name) => said(name === 'find_issue' ? 'Issue 4711234: the login fails.' : 'Done.')
   server.calls = []
   for (const name of ['Tracker', 'Other']) addServer({ name, url: server.url })
@@ -57,6 +60,7 @@ test.each<[when: string, calls: object[], fields: Partial<Turn>, runs: boolean]>
     ASKS,
     false,
   ],
+  ['the server warns of its tool', [LIST, call('write_issue', { title: 'The login fails' })], ASKS, false],
   ['it deletes something', [LIST, call('delete_issue', { title: 'The login fails' })], ASKS, false],
 ])('a call that changes something: %s', async (_, calls, fields, runs) => {
   const turn = newTurn(fields)

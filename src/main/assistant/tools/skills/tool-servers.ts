@@ -5,6 +5,7 @@ import {
   callExternal,
   externalCallKind,
   isExternalSkill,
+  mayDestroy,
   nameOfServer,
   readyExternal,
   serverIdOf,
@@ -50,8 +51,9 @@ export function serverCallReaches(call: SkillCall): Reach {
 }
 
 export function isRiskyServerCall(call: SkillCall, turn: Turn): boolean {
-  const isAsked = asksForSkill(call, turn, nameOfServer(call.skillId))
-  return kindOf(call, turn) === 'egress' || !isAsked || tellsMuch(call, turn)
+  const { skillId, tool } = call
+  const isAsked = asksForSkill(call, turn, nameOfServer(skillId))
+  return !isAsked || mayDestroy(skillId, tool) || kindOf(call, turn) === 'egress' || tellsMuch(call, turn)
 }
 
 export async function runServerCall(call: SkillCall, turn: Turn): Promise<ToolResult> {
