@@ -4,7 +4,8 @@ import { takeFocus } from '../ui/behaviour/keep-focus.ts'
 import { useApp } from './store.ts'
 
 /** The cards of the settings that other screens have a link to. */
-export type SettingsPlace = 'settings-iphone' | 'settings-google-workspace' | 'settings-team'
+export type SettingsPlace =
+  'settings-iphone' | 'settings-google-workspace' | 'settings-servers' | 'settings-team'
 
 const useSought = create<{ place: SettingsPlace | null }>(() => ({ place: null }))
 

@@ -2,6 +2,7 @@
 // with an action in brackets, such as "[act_ok:…] Go ahead", the click does that action instead.
 
 import { useState } from 'react'
+import { showSettings } from '../app/show-settings.ts'
 import { useApp } from '../app/store.ts'
 import { showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
@@ -14,12 +15,15 @@ interface Chip {
   argument?: string
 }
 
-const ACTION = /^\[([a-z_]+)(?::([\w:.-]+))?\]\s*(\S.*)$/i
+const ACTION = /^\[([a-z_]+)(?::([\p{L}\p{N}_:.-]+))?\]\s*(\S.*)$/iu
 
 function readChip(text: string): Chip {
   const [, action, argument, label] = ACTION.exec(text) ?? []
   return label ? { label, action: action!.toLowerCase(), argument } : { label: text }
 }
+
+/** Tool servers that the user has added have their own place in the settings. */
+const leadsToServers = ({ argument = '' }: Chip) => argument.startsWith('mcp:')
 
 /** Google Workspace can't be set up from here yet. */
 function isForGoogle({ action, argument = '' }: Chip): boolean {
@@ -39,8 +43,10 @@ export function Chips({ chips }: { chips: Chip[] }) {
   // Only one of the buttons can be used. The assistant then reports the result in the chat.
   const [isAnswered, setAnswered] = useState(false)
 
-  async function answer({ label, action, argument }: Chip) {
+  async function answer(chip: Chip) {
+    const { label, action, argument } = chip
     if (!action) return send({ text: label })
+    if (action === 'connect' && leadsToServers(chip)) return showSettings('settings-servers')
     if (action === 'connect') return useApp.getState().setToolsOpen(true, { connect: argument })
     setAnswered(true)
     try {

@@ -38,7 +38,7 @@ export function ServersCard() {
   const [isAdding, setAdding] = useState(false)
   useEffect(followServers, [])
   return (
-    <SettingsCard title={texts.title} intro={texts.intro}>
+    <SettingsCard title={texts.title} intro={texts.intro} place="settings-servers">
       {items ? (
         items.map((server) => <ServerRow key={server.id} server={server} />)
       ) : (

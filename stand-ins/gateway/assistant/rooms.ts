@@ -11,6 +11,8 @@ const SERVER = /\bmcp:[\p{L}\p{N}-]+(?= \()/gu
 const ROOM = /\b(?:harbour|lighthouse|boathouse)\b/i
 const TIME = /\bbook\b.*?\b(?:for|at)\s+(.+?)[.!?]*$|订.*?([今明后周].+?)的?(?:会议室|$)/i
 
+const PROBLEM = /^Tool error: (.*?)(?: END your reply with the line "(.*?)".*)?$/m
+
 /** Books a room if the user has named one and a time. Otherwise, it lists the rooms. */
 export function aboutRooms(talk: Talk): Move {
   const { question, context, language } = talk
@@ -26,8 +28,8 @@ export function aboutRooms(talk: Talk): Move {
   if (server) return call('call_skill', { ...server.args, tool_name: tool, arguments: inner })
   const next = (context.match(SERVER) ?? []).find((id) => !asked.some(({ args }) => args.skill_id === id))
   if (next) return call('call_skill', { skill_id: next, tool_name: '' })
-  const problem = asked.find(({ result }) => result.startsWith('Tool error: '))
-  if (problem) return problem.result.replace('Tool error: ', '')
+  const [, problem, chip] = PROBLEM.exec(asked.map(({ result }) => result).join('\n')) ?? []
+  if (problem) return chip ? `${problem}\n\n${chip}` : problem
   return textIn(language, {
     en: 'None of your tools knows the rooms. Help shows you tool servers to try: add one under Settings → MCP servers, and ask me again.',
     zh: '你的工具里还没有管会议室的。「帮助」里有可以试用的工具服务器，在设置 → MCP 服务器里添加一个，再来问我。',

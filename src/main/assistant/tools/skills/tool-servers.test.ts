@@ -6,7 +6,7 @@ import { useFreshHome } from '../../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../../testing/local-programs.ts'
 import { said, startToolServer } from '../../../../testing/tool-server.ts'
 import { newTurn } from '../../../../testing/turn.ts'
-import { addServer } from '../../../connections/manage-servers.ts'
+import { addServer, setServerEnabled } from '../../../connections/manage-servers.ts'
 import { closeAllMcp } from '../../../connections/server-connections.ts'
 import { describeCall } from '../../approvals/call-view.ts'
 import { callTool } from '../../trust/write-gate.ts'
@@ -94,6 +94,12 @@ test('the user reads the names of the server and its tool, and not their ids', a
   const setStatus = vi.fn()
   await callTool(LIST, newTurn({ setStatus }))
   expect(setStatus).toHaveBeenCalledWith('Using Tracker…')
+})
+
+test('when the user can mend a problem, the model offers the way there', async () => {
+  await setServerEnabled('tracker', false)
+  const { text } = await callTool(LIST, newTurn())
+  expect(text).toMatch(/^Tool error: Tracker is turned off .*>>> \[connect:mcp:tracker\] Open MCP servers/)
 })
 
 test('a call that may have gone through is not made again in the same turn', async () => {

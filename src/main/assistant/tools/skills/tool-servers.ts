@@ -56,6 +56,9 @@ export function isRiskyServerCall(call: SkillCall, turn: Turn): boolean {
   return !isAsked || mayDestroy(skillId, tool) || kindOf(call, turn) === 'egress' || tellsMuch(call, turn)
 }
 
+const wayToSettings = (skillId: string) =>
+  ` END your reply with the line ">>> [connect:${skillId}] Open MCP servers": it leads the user there.`
+
 export async function runServerCall(call: SkillCall, turn: Turn): Promise<ToolResult> {
   const { skillId, tool, inner } = call
   const { text, isError, from, isUnsure } = await callExternal(skillId, tool, inner)
@@ -68,5 +71,8 @@ export async function runServerCall(call: SkillCall, turn: Turn): Promise<ToolRe
   }
   const words = cut(text, MOST_CHARS)
   if (isUnsure) return unsure(words)
-  return isError ? didNot(`Tool error: ${words}`) : did(words)
+  if (!isError) return did(words)
+  // Problems that the user can mend end with the place for that.
+  const isMendable = from !== 'content' && words.includes('Settings → MCP servers')
+  return didNot(`Tool error: ${words}${isMendable ? wayToSettings(skillId) : ''}`)
 }
