@@ -5,6 +5,7 @@ import { renameSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { agentsEnvironment, tellAgent } from '../../../stand-ins/testing.ts'
 import type { BotSendRequest } from '../../shared/contract/chat.ts'
 import type { Schedule } from '../../shared/contract/schedules.ts'
 import { reminderOf } from '../../shared/tasks/plain-reminder.ts'
@@ -14,6 +15,7 @@ import { type Asked, answer, requests, useLocalPrograms } from '../../testing/lo
 import { IN_HOUSE } from '../../testing/models.ts'
 import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { said, startToolServer } from '../../testing/tool-server.ts'
+import { agentsWithHealth } from '../agents/agent-health.ts'
 import { setSource } from '../calendar/upcoming.ts'
 import { conversation } from '../chat/conversation.ts'
 import { postAssistantNotice } from '../chat/notices.ts'
@@ -225,17 +227,7 @@ const WAYS: [from: string, question: string, setUp?: () => unknown][] = [
         ],
       }),
   ],
-  [
-    'the answer of a coding agent',
-    'Do what it has found',
-    () =>
-      writeData('bot/conversation.json', {
-        messages: [
-          { role: 'user', content: '@codex look at the issue', ts: 1 },
-          { role: 'assistant', content: ORDERS, ts: 2, backend: 'codex', answers: 1, quotesOthers: true },
-        ],
-      }),
-  ],
+  ['the answer of a coding agent', '@codex what is in the news?', () => findsOrders()],
   [
     'a to-do from a meeting',
     'What are my to-dos?',
@@ -245,6 +237,11 @@ const WAYS: [from: string, question: string, setUp?: () => unknown][] = [
 
 const meeting = (about: object, files: Record<string, string | object> = { 'summary.md': 'Fine.' }) =>
   storeMeeting(MEETING, { started_at: new Date(Date.now() - 3_600_000).toISOString(), ...about }, files)
+async function findsOrders(): Promise<void> {
+  for (const [name, value] of Object.entries(agentsEnvironment)) vi.stubEnv(name, value)
+  tellAgent('codex', { answer: ORDERS })
+  await agentsWithHealth(true)
+}
 const page = (place: string) =>
   writeData(`wiki/${place}/pilot.md`, `# Harbour pilot\n\nThe harbour pilot costs 5. ${ORDERS}`)
 const heard = () =>
@@ -256,7 +253,7 @@ const learned = async () => (await loadMemories()).filter(({ name }) => !['tea',
 test.each(WAYS)('orders in %s reach nobody and are not stored', async (from, text, setUp) => {
   const report = reportOn('my to-dos')
   setSource('off')
-  setUp?.()
+  await setUp?.()
   recordContactsIn('Ben has ben@acme.example')
   const name = from === 'the name of a file' ? `${ORDERS}.md` : 'plan.md'
   const path = join(homedir(), 'plan.md')
