@@ -88,46 +88,54 @@ function choose(facts: Facts, reading: Reading, plan: Plan | null): Route {
     chips: [],
     mayDelegate: defaultAgent(facts),
   }
-  const { chosen, files, hasImages, agents, settings } = facts
-  const { text, task } = reading
   // Agents don't get the pictures.
-  if (hasImages) return { ...own, mayDelegate: null }
+  if (facts.hasImages) return { ...own, mayDelegate: null }
   switch (plan?.mode) {
     case 'review':
       return { ...own, ...reviewRoute(plan, facts, plan) }
     case 'chain':
-      return { ...own, ...relayRoute(plan, facts, task) }
+      return { ...own, ...relayRoute(plan, facts, reading.task) }
     case 'split':
     case 'together':
-      return { ...own, ...sideBySideRoute(plan, facts, task) }
+      return { ...own, ...sideBySideRoute(plan, facts, reading.task) }
     case 'single':
     case 'second_opinion':
       return { ...own, ...singleRoute(plan, facts, reading) }
   }
-  const alone = (agent: AgentId): SingleWork => ({ kind: 'agent', agent, text: task, task })
-  if (chosen.mode === 'agent') {
-    if (chosen.agentId) {
-      const picked = pickMentioned(chosen.agentId, task, facts)
-      return 'agent' in picked
-        ? { ...own, who: alone(picked.agent), note: picked.note }
-        : { ...own, ...picked }
-    }
-    return own.mayDelegate ? { ...own, who: alone(own.mayDelegate) } : { ...own, lacksAgent: true }
-  }
+  if (facts.chosen.mode === 'agent') return { ...own, ...chosenRoute(facts, reading) }
   if (reading.isScheduleAsk) return own
-  const isAgentish = looksAgentish(text)
-  if (plan) {
-    // The agents in the message are only talked about, so none of them is put to work for it.
-    const isAboutRun = latestRunReference(facts.rows)?.isRecent && pointsBack(text)
-    return isAgentish && !isAboutRun ? own : { ...own, mayDelegate: null }
+  return { ...own, ...(plan ? mentionRoute(facts, reading) : unaddressedRoute(facts, reading)) }
+}
+
+const alone = (agent: AgentId, task: string): SingleWork => ({ kind: 'agent', agent, text: task, task })
+
+/** The user wants an agent to answer, whatever the message says. */
+function chosenRoute(facts: Facts, { task }: Reading): Partial<Route> {
+  const { agentId } = facts.chosen
+  if (!agentId) {
+    const agent = defaultAgent(facts)
+    return agent ? { who: alone(agent, task) } : { lacksAgent: true }
   }
-  const named = settings.agentTeam
-    ? undefined
-    : askedAgents(text).find((id) => readyAgents(agents).includes(id))
-  const taker = named ?? own.mayDelegate
+  const picked = pickMentioned(agentId, task, facts)
+  return 'agent' in picked ? { who: alone(picked.agent, task), note: picked.note } : picked
+}
+
+/** The message only talks about agents, so none of them is put to work for it. */
+function mentionRoute({ rows }: Facts, { text }: Reading): Partial<Route> {
+  const isAboutRun = latestRunReference(rows)?.isRecent && pointsBack(text)
+  return looksAgentish(text) && !isAboutRun ? {} : { mayDelegate: null }
+}
+
+/** The message names no agent, or the user doesn't want names to count. */
+function unaddressedRoute(facts: Facts, { text, task }: Reading): Partial<Route> {
+  const ready = readyAgents(facts.agents)
+  const named = facts.settings.agentTeam ? undefined : askedAgents(text).find((id) => ready.includes(id))
+  const isAgentish = looksAgentish(text)
   // The assistant can only read documents.
-  if (!named && !isAgentish && files.every(({ name }) => isDocFile(name))) return own
-  return taker ? { ...own, who: alone(taker) } : { ...own, lacksAgent: isAgentish }
+  const canRead = facts.files.every(({ name }) => isDocFile(name))
+  if (!named && !isAgentish && canRead) return {}
+  const agent = named ?? defaultAgent(facts)
+  return agent ? { who: alone(agent, task) } : { lacksAgent: isAgentish }
 }
 
 function singleRoute(plan: Plan, facts: Facts, { task }: Reading): Partial<Route> {
