@@ -57,13 +57,11 @@ function Frame() {
       <main className="flex min-w-0 flex-1 flex-col gap-2 py-2 pr-2">
         {isOffline && <OfflineBanner />}
         <div className="no-drag min-h-0 flex-1 overflow-hidden rounded-lg bg-surface shadow-card">
-          {Screen && (
-            <ErrorBoundary key={view} label={VIEWS.find((entry) => entry.view === view)!.label}>
-              <Suspense>
-                <Screen />
-              </Suspense>
-            </ErrorBoundary>
-          )}
+          <ErrorBoundary key={view} label={VIEWS.find((entry) => entry.view === view)!.label}>
+            <Suspense>
+              <Screen />
+            </Suspense>
+          </ErrorBoundary>
         </div>
       </main>
       <OpenDialog />
@@ -79,9 +77,7 @@ function OpenDialog() {
     <Suspense>
       {toolsOpen && <DIALOGS.tools />}
       {setupOpen && <DIALOGS.setup />}
-      {agents && !toolsOpen && !setupOpen && DIALOGS.connectAgents && (
-        <DIALOGS.connectAgents agents={agents} onClose={closeOffer} />
-      )}
+      {agents && !toolsOpen && !setupOpen && <DIALOGS.connectAgents agents={agents} onClose={closeOffer} />}
     </Suspense>
   )
 }

@@ -1,5 +1,4 @@
-// The views and dialogs of the main window with their components. A new one must also be added to `app/built-screens.ts`: other
-// screens only offer what is listed there.
+// The views and dialogs of the main window with their components.
 
 import {
   BookOpen,
@@ -15,7 +14,6 @@ import {
 } from 'lucide-react'
 import type { ComponentType } from 'react'
 import type { WiredApp } from '../../src/shared/contract/ai-apps.ts'
-import type { BuiltDialog, BuiltView } from '../app/built-screens.ts'
 import { type LateScreen, lateScreen } from '../app/late-screen.tsx'
 import type { View } from '../app/navigation.ts'
 import { Home } from '../home/home.tsx'
@@ -40,7 +38,7 @@ export const VIEWS: readonly ViewEntry[] = [
   { view: 'settings', label: 'Settings', icon: Settings },
 ]
 
-const BUILT: Record<BuiltView, ComponentType | LateScreen> = {
+export const SCREENS: Record<View, ComponentType | LateScreen> = {
   // The window opens with Home, so its code is loaded together with the window's.
   home: Home,
   chat: lateScreen(async () => (await import('../chat/chat.tsx')).Chat),
@@ -57,8 +55,6 @@ const BUILT: Record<BuiltView, ComponentType | LateScreen> = {
   settings: lateScreen(async () => (await import('../settings/settings.tsx')).Settings),
 }
 
-export const SCREENS: Partial<Record<View, ComponentType | LateScreen>> = BUILT
-
 interface Dialogs {
   /** Tools & Agents. */
   tools: ComponentType
@@ -68,7 +64,8 @@ interface Dialogs {
   connectAgents: ComponentType<{ agents: WiredApp[]; onClose: () => void }>
 }
 
-export const DIALOGS: Pick<Dialogs, BuiltDialog> & Partial<Dialogs> = {
+export const DIALOGS: Dialogs = {
   tools: lateScreen(async () => (await import('../tools/tools-dialog.tsx')).ToolsDialog),
   setup: lateScreen(async () => (await import('../meetings/setup/setup-modal.tsx')).SetupModal),
+  connectAgents: lateScreen(async () => (await import('../tools/agents/connect-offer.tsx')).ConnectOffer),
 }

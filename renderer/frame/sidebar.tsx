@@ -1,4 +1,3 @@
-import { hasScreen } from '../app/built-screens.ts'
 import { useApp } from '../app/store.ts'
 import { AccountMenu } from './account-menu.tsx'
 import { ConnectedStrip } from './connected-strip.tsx'
@@ -8,7 +7,7 @@ export function Sidebar() {
   const view = useApp((app) => app.view)
   const setView = useApp((app) => app.setView)
   const isTeamAdmin = useApp((app) => app.team?.role === 'admin')
-  const shown = VIEWS.filter(({ view }) => hasScreen(view) && (view !== 'admin' || isTeamAdmin))
+  const shown = VIEWS.filter(({ view }) => view !== 'admin' || isTeamAdmin)
   return (
     // The space at the top is for the buttons with which macOS closes and minimises the window.
     <aside className="flex w-57 shrink-0 flex-col overflow-y-auto px-3 pt-9 pb-2 max-sm:w-18">

@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react'
 import type { WiredApp } from '../../../src/shared/contract/ai-apps.ts'
-import { hasDialog } from '../../app/built-screens.ts'
 import { askLater } from '../../app/late-answers.ts'
 import { readFlag, writeFlag } from '../../app/remembered.ts'
 import { ombrel } from '../../ombrel.ts'
@@ -17,7 +16,7 @@ export function useAgentOffer(onboarded: boolean) {
 
   useEffect(() => {
     // If the storage can't be read, the offer counts as made. Otherwise it would come back at every start.
-    if (!onboarded || !hasDialog('connectAgents') || readFlag(PROMPTED, true)) return
+    if (!onboarded || readFlag(PROMPTED, true)) return
     return askLater(WAIT_MS, ombrel.agents.list, (found) => {
       if (found.some(isOffered)) setAgents(found)
       else markOffered()

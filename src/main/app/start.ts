@@ -8,6 +8,7 @@ import { PALETTE_KEYS, RECORD_KEYS, SNAP_KEYS } from '../../shared/global-keys.t
 import { checkWhoIsSignedIn } from '../account/change-account.ts'
 import { startAgentChecks } from '../agents/agent-health.ts'
 import { pruneAgentLogs } from '../agents/run-log.ts'
+import { connectInstalledApps } from '../ai-apps/connect-installed.ts'
 import { sweepOldPictures } from '../capture/pictures-folder.ts'
 import { startSnapCapture } from '../capture/snap.ts'
 import { closeDataFolder } from '../foundation/data-folder.ts'
@@ -179,6 +180,7 @@ function startClock(): void {
   startScheduleRunner()
   startQueueRunner()
   startSharePull()
+  connectInstalledApps().catch((error) => console.warn('[agents] not all applications are connected:', error))
   takeBackInterruptedChanges()
     .then(pruneCopies)
     .catch((error) => console.warn('[workspaces] old private copies are left to the next start:', error))

@@ -1,0 +1,69 @@
+// Ombrel's tools in other AI applications: the offer to connect them, their tab in Tools & Agents, and a hand-off to one of them.
+
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { beforeAll, expect, test } from 'vitest'
+import { ombrel, useOmbrel } from './journey.ts'
+
+const CURSOR = '.cursor/mcp.json'
+const CODEX = '.codex/config.toml'
+const FILES = {
+  [CURSOR]: '{\n\t// 我的\n\t"mcpServers": { "x": { "command": "x" }, },\n}\r\n',
+  [CODEX]: '# Mine\nmodel = "o3"',
+}
+
+useOmbrel()
+beforeAll(async () => {
+  for (const [path, text] of Object.entries(FILES)) {
+    mkdirSync(dirname(join(ombrel.home, path)))
+    writeFileSync(join(ombrel.home, path), text)
+  }
+  // The offer may have been left out already, since nothing was installed.
+  await ombrel.page.evaluate(() => localStorage.removeItem('ombrel.mcpConnectPrompted'))
+  await ombrel.page.reload()
+})
+
+const main = () => ombrel.window()
+const button = (name: string) => main().getByRole('button', { name, exact: true })
+const read = (path: string) => readFileSync(join(ombrel.home, path), 'utf8')
+
+async function openAgents() {
+  await main().getByRole('button', { name: 'Account menu' }).click()
+  await main().getByRole('menuitem', { name: 'Tools & agents' }).click()
+  await main().getByRole('radio', { name: 'Agents' }).click()
+}
+
+test('the offer connects what the user has chosen, once', async () => {
+  await main().getByRole('checkbox', { name: 'Codex' }).click()
+  await ombrel.page.keyboard.press('Enter')
+  await button('Done').click()
+  expect([read(CURSOR).includes('--mcp-stdio'), read(CODEX)]).toEqual([true, FILES[CODEX]])
+  expect(await ombrel.page.evaluate(() => localStorage.getItem('ombrel.mcpConnectPrompted'))).toBe('1')
+})
+
+test('an application is disconnected and connected again, and its settings keep all their bytes', async () => {
+  await openAgents()
+  await button('Disconnect Cursor').click()
+  await main().getByText('Ombrel will be gone from it.').waitFor()
+  expect(read(CURSOR)).toBe(FILES[CURSOR])
+  await button('Connect Codex').click()
+  await button('Disconnect Codex').waitFor()
+  expect(read(CODEX)).toBe(
+    `${FILES[CODEX]}\n\n[mcp_servers.ombrel]\ncommand = "${process.cwd()}/stand-ins/ombrel-daemon"\nargs = ["--mcp-stdio"]\n`,
+  )
+  await button('Disconnect Codex').click()
+  await button('Connect Codex').waitFor()
+  expect(read(CODEX)).toBe(FILES[CODEX])
+  await ombrel.page.keyboard.press('Escape')
+})
+
+test('a meeting can be handed to an application as soon as one is connected', async () => {
+  const handoff = { meetingId: 'a', meetingTitle: 'Pilot', prompt: 'Load the meeting' }
+  await main()
+    .locator('body')
+    .evaluate(`ombrel.win.openHandoff(${JSON.stringify(handoff)})`)
+  await main().getByRole('heading', { name: 'Connect an agent to finish your handoff' }).waitFor()
+  await button('Connect Codex').click()
+  await button('Finish handoff').click()
+  await main().getByText('Starter prompt copied — paste it into a new Codex session.').waitFor()
+})
