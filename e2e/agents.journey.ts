@@ -1,8 +1,9 @@
 // Coding agents at work: what the user sees of them, and what becomes of their work when Ombrel ends meanwhile.
 
-import { existsSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import type { Ombrel as Bridge } from '../bridge/ombrel.ts'
 import { tellAgent } from '../stand-ins/testing.ts'
 import { ombrel, useOmbrel } from './journey.ts'
 
@@ -15,6 +16,55 @@ async function ask(text: string): Promise<void> {
   await ombrel.window().getByRole('textbox', { name: 'Message' }).fill(text)
   await ombrel.page.keyboard.press('Enter')
 }
+
+/** Makes a folder with one file the workspace of the chat, and returns a function that reads its files. */
+async function chooseFolder(): Promise<(name: string) => string | null> {
+  const folder = join(ombrel.home, 'harbour')
+  mkdirSync(folder)
+  writeFileSync(join(folder, 'index.html'), 'Old')
+  await ombrel
+    .window()
+    .locator('body')
+    .evaluate(async (_, path) => {
+      const page = globalThis as unknown as { ombrel: Bridge }
+      await page.ombrel.workspaces.create({ path, level: 'edit' })
+    }, folder)
+  await ombrel.goTo('Chat')
+  await ombrel.window().getByRole('button', { name: 'harbour' }).waitFor()
+  return (name) => {
+    const path = join(folder, name)
+    return existsSync(path) ? readFileSync(path, 'utf8') : null
+  }
+}
+
+test('two agents do the same in copies of a folder; one is adopted, and undone again', async () => {
+  const read = await chooseFolder()
+  tellAgent('claude', { script: 'echo Boats > index.html' })
+  tellAgent('codex', { script: 'echo Ships > index.html; echo more > more.html' })
+  await ask('@claude @codex write a new start page')
+  const card = (name: string) => ombrel.window().getByRole('region', { name }).last()
+  await card('Codex CLI').getByRole('button', { name: 'Adopt these changes' }).waitFor()
+  await card('Claude Code').getByRole('button', { name: 'View changes' }).click()
+  await ombrel.window().getByRole('dialog').getByText('Boats').waitFor()
+  await ombrel.page.keyboard.press('Escape')
+  expect(read('index.html')).toBe('Old')
+  await card('Codex CLI').getByRole('button', { name: 'Adopt these changes' }).click()
+  await card('Codex CLI').getByRole('button', { name: 'Undo these changes' }).waitFor()
+  expect([read('index.html'), read('more.html')]).toEqual(['Ships\n', 'more\n'])
+  await card('Codex CLI').getByRole('button', { name: 'Undo these changes' }).click()
+  await card('Codex CLI').getByText('Undone').waitFor()
+  expect([read('index.html'), read('more.html')]).toEqual(['Old', null])
+})
+
+test('one agent reviews the work of another, which mends it', async () => {
+  tellAgent('codex', { script: 'echo Draft >> index.html' })
+  tellAgent('claude', {
+    answer: '## 必须改 / Must fix\n- index.html:1 is a draft\n## 建议 / Suggestions\n- none',
+  })
+  await ask('@codex write a new start page, then @claude reviews it')
+  await row('1 must-fix').waitFor()
+  await ombrel.window().getByRole('button', { name: 'Undo the whole round' }).waitFor()
+})
 
 test('a task that Ombrel’s end has interrupted is run once more, and its card says so', async () => {
   tellAgent('codex', { script: 'touch "$HOME/begun"; sleep 600' })
