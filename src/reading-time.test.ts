@@ -33,7 +33,7 @@ import { inPlainForm, othersWordsIn, parseSkillCall } from './main/assistant/too
 import { askedToRemember } from './main/assistant/trust/asked-to-remember.ts'
 import { asksToSend } from './main/assistant/trust/asks-to-send.ts'
 import { isGoAhead } from './main/assistant/trust/go-ahead.ts'
-import { isKnownToUser } from './main/assistant/trust/known-words.ts'
+import { isKnownToUser, saysLittleNews } from './main/assistant/trust/known-words.ts'
 import { quoteOthers } from './main/assistant/trust/others-words.ts'
 import { ownWords, requestIn } from './main/assistant/trust/own-words.ts'
 import { recipientsOf } from './main/assistant/trust/recipients.ts'
@@ -577,8 +577,10 @@ describe('no text takes long to read as', () => {
         classifyExternalTool(
           { name: 'query', host: 'a.example' },
           { url: `${opening}${text}`, [text]: text },
+          'a a a',
         ),
       ),
+      saysLittleNews({ query: text }, text, newTurn({ userText: 'a' })),
     ],
     'a message that may be meant for coding agents': (text) => [
       fixNameTypos(text),

@@ -29,6 +29,8 @@ export interface McpCallResult {
 const PREFIX = 'mcp:'
 const LONGEST_WANTED = 80
 const LONGEST_ERROR = 600
+/** An error can be as long as the server likes. */
+const LOOKED_AT = 10_000
 const MOST_PARAMETERS = 30
 
 export function isExternalSkill(skillId: string): boolean {
@@ -142,7 +144,9 @@ function callFailure(error: unknown, cfg: McpServerConfig, tool: ToolInfo): McpC
     const text = `The connection to ${name} dropped during ${tool.name}. ${MAY_BE_DONE}`
     return { ...failed, text, from: 'server', isUnsure: true }
   }
-  const message = errMsg(error).replace(/^MCP error -?\d+:\s*/, '')
+  const message = errMsg(error)
+    .slice(0, LOOKED_AT)
+    .replace(/^MCP error -?\d+:\s*/, '')
   const said = clip(inOneLine(withoutSecrets(message, secretsOf(cfg))), LONGEST_ERROR)
   if (protocolCode !== INVALID_PARAMETERS) {
     return { ...failed, text: `${tool.name} failed: ${said}`, from: 'content' }

@@ -28,8 +28,16 @@ const SHARED_DOMAINS = new Set(
  */
 export function namesAnotherSite(args: unknown, serverHost: string | undefined, said: string): boolean {
   const own = serverHost && /^[\d.]+$|:/.test(serverHost) ? undefined : serverHost
+  const known = said.toLowerCase()
+  const isKnown = (word: string) => known.includes(word.toLowerCase().replace(/^https?:\/\/|[/.,!?)]$/g, ''))
+  // Line breaks don't separate words here, since programs skip them inside an address.
+  const unknownIn = (text: string) =>
+    text
+      .split(' ')
+      .filter((word) => !isKnown(word))
+      .join(' ')
   return textsWithin(args)
-    .filter(({ text }) => !said.includes(text.replace(/^https?:\/\/|\/$/g, '')))
+    .map(({ text, key }) => ({ text: said ? unknownIn(text) : text, key }))
     .some((found) => hostsIn(found).some((host) => !own || siteOf(host) !== siteOf(own)))
 }
 

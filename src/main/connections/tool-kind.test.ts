@@ -27,7 +27,8 @@ describe('only reads', () => {
     ['search', { query: 'what acme.example offers' }],
     [{ name: 'get_issue', host }, { url: 'https://APP.Tracker.example:443/a' }],
     [{ name: 'get_issue', host: 'mcp.a.co.uk' }, { url: 'www.a.co.uk/b' }],
-    ['fetch', { url: 'https://a.example/b/' }, 'What does a.example/b say?'],
+    ['fetch', { url: 'https://a.example/b/' }, 'What does A.example/b say?'],
+    ['search', { query: 'sum up https://a.example/b please' }, 'What does https://a.example/b say?'],
     [{ name: 'fetch', readOnly: true, openWorld: false }, { id: 'https://a.example' }],
   ])('%j', (...call) => expect(kindOf(call)).toBe('read'))
 })
@@ -61,6 +62,7 @@ describe('changes something, or may do so', () => {
 describe('could carry its arguments to another place', () => {
   test.each<Case>([
     ['fetch', { url: 'http://a.example' }],
+    ['fetch', { url: 'http://a.example\n.b.example' }, 'What does http://a.example say?'],
     ['fetch', { url: 'http://a.example/b?c=all' }, 'What does http://a.example/b say?'],
     ['search', { query: 'look at https://a.example/?q=1 please' }],
     ['get_page', deep({ link: ['https://a.example'] })],

@@ -36,8 +36,8 @@ export async function serverCallWrites(call: SkillCall, turn: Turn): Promise<boo
   return kindOf(call, turn) !== 'read' || tellsMuch(call, turn)
 }
 
-const kindOf = ({ skillId, tool, inner }: SkillCall, { said, userText }: Turn) =>
-  externalCallKind(skillId, tool, inner, [...said, userText].join('\n'))
+const kindOf = ({ skillId, tool, inner }: SkillCall, { said }: Turn) =>
+  externalCallKind(skillId, tool, inner, said.join('\n'))
 
 function tellsMuch(call: SkillCall, turn: Turn): boolean {
   const heard = turn.serverWords.get(serverIdOf(call.skillId)) ?? ''
@@ -62,14 +62,14 @@ const wayToSettings = (skillId: string) =>
 export async function runServerCall(call: SkillCall, turn: Turn): Promise<ToolResult> {
   const { skillId, tool, inner } = call
   const { text, isError, from, isUnsure } = await callExternal(skillId, tool, inner)
+  const words = cut(text, MOST_CHARS)
   if (from !== 'own') {
     const id = serverIdOf(skillId)
-    turn.serverWords.set(id, `${turn.serverWords.get(id) ?? ''}\n${text}`)
+    turn.serverWords.set(id, `${turn.serverWords.get(id) ?? ''}\n${words}`)
     // A confirmation is the server's own. What a tool finds may come from anybody.
     const isItsOwn = from === 'server' || othersWordsIn(call) === 'none'
     markOthersWords(turn, 'read', isItsOwn ? id : undefined)
   }
-  const words = cut(text, MOST_CHARS)
   if (isUnsure) return unsure(words)
   if (!isError) return did(words)
   // Problems that the user can mend end with the place for that.
