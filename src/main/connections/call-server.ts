@@ -12,7 +12,7 @@ import { secretsOf } from './server-secrets.ts'
 import { classifyExternalTool, isPlainToolName, type ToolKind } from './tool-kind.ts'
 import { nearestNames, paramSummary, type ToolInfo, toolDetails, toolListing } from './tool-listing.ts'
 import { renderToolResult } from './tool-result.ts'
-import { entryOf, type McpServerConfig } from './tool-servers.ts'
+import { entryOf, type McpServerConfig, readEntries } from './tool-servers.ts'
 
 export interface McpCallResult {
   text: string
@@ -40,8 +40,12 @@ export function isExternalSkill(skillId: string): boolean {
 export const skillIdOf = (serverId: string) => PREFIX + serverId
 export const serverIdOf = (skillId: string) => skillId.slice(PREFIX.length)
 
-/** Returns the name that the user has given to a server. */
-export const nameOfServer = (skillId: string) => entryOf(serverIdOf(skillId))?.cfg.name
+/** Returns the name that the user has given to a server, with its id if another one has the same name. */
+export function nameOfServer(skillId: string): string | undefined {
+  const id = serverIdOf(skillId)
+  const name = entryOf(id)?.cfg.name
+  return readEntries().filter(({ cfg }) => cfg.name === name).length > 1 ? `${name} (${id})` : name
+}
 
 /** Connects to the server, so that `externalCallKind` knows what it says about its tools. */
 export async function readyExternal(skillId: string): Promise<void> {

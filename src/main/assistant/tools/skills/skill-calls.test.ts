@@ -15,6 +15,9 @@ test('all ways to write a call of a skill are turned into the same form', () => 
     args: { skill_id, tool_name, arguments: inner },
   })
   expect(plain('slack__send_message', { text: 'Hi' })).toEqual(call('slack', 'send_message', { text: 'Hi' }))
+  for (const name of ['mcp__my-office__list-rooms', 'mcp:my-office__list-rooms']) {
+    expect(plain(name, {})).toEqual(call('mcp:my-office', 'list-rooms', {}))
+  }
   const asText = { skill_id: ' gws ', tool_name: 'run', arguments: '{"service":"gmail","helper":"+send"}' }
   expect(plain('call_skill', asText)).toEqual(call('gws', 'run', { service: 'gmail', helper: '+send' }))
   expect(plain('call_skill', { skill_id: 'wiki', arguments: 'nope' })).toEqual(call('wiki', '', {}))

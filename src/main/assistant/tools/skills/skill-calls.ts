@@ -2,12 +2,14 @@
 // counts as one that does.
 
 import { parsedJson, record, text, trimmed } from '../../../../shared/untrusted.ts'
+import { skillIdOf } from '../../../connections/call-server.ts'
 import type { ToolCall, Turn } from '../../turn.ts'
 import type { Args } from '../tool.ts'
 import type { SkillAction, SkillCall } from './known-skill.ts'
 import { knownSkill } from './known-skills.ts'
 
-const COMPOUND_NAME = /^([a-z\d-]+)__(\w+)$/i
+/** The first part is only there for a tool server, as in "mcp__linear__list_issues". */
+const COMPOUND_NAME = /^(?:(mcp)(?:__|:))?([a-z\d-]+)__(\w[\w-]*)$/i
 const READING_NAME = /^(?:get|list|read|search|find|query|check|past|export|lookup|describe|fetch)(?:_|$)/i
 
 /** Tools with such names answer with little more than a confirmation. */
@@ -16,8 +18,8 @@ const CONFIRMING_NAME =
 
 /** Returns null when the call is for another tool of the assistant, and not for a skill. */
 export function parseSkillCall({ name, args }: ToolCall): SkillCall | null {
-  const [, skillId, tool] = COMPOUND_NAME.exec(name) ?? []
-  if (skillId && tool) return asTaken({ skillId, tool, inner: args })
+  const [, isServer, id, tool] = COMPOUND_NAME.exec(name) ?? []
+  if (id && tool) return asTaken({ skillId: isServer ? skillIdOf(id) : id, tool, inner: args })
   return name === 'call_skill' ? skillCallOf(args) : null
 }
 

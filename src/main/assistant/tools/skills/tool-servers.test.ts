@@ -91,9 +91,11 @@ test('the user reads the names of the server and its tool, and not their ids', a
     title: 'Run: Tracker · create issue',
     lines: ['title: The login fails'],
   })
+  const { id } = addServer({ name: 'Tracker', url: server.url })
+  expect(describeCall(call('', {}, `mcp:${id}`), 'zh').title).toBe(`执行：Tracker (${id})`)
   const setStatus = vi.fn()
   await callTool(LIST, newTurn({ setStatus }))
-  expect(setStatus).toHaveBeenCalledWith('Using Tracker…')
+  expect(setStatus).toHaveBeenCalledWith('Using Tracker (tracker)…')
 })
 
 test('when the user can mend a problem, the model offers the way there', async () => {
