@@ -14,8 +14,8 @@ export function updateRun(id: string, patch: Partial<AgentRun>): Promise<void> {
   return changeRun(id, () => patch)
 }
 
-export function addRunStep(id: string, step: string): Promise<void> {
-  return changeRun(id, ({ steps }) => ({ steps: [...steps, step].slice(-MOST_STEPS) }))
+export function addRunStep(id: string, ...latest: string[]): Promise<void> {
+  return changeRun(id, ({ steps }) => ({ steps: [...steps, ...latest].slice(-MOST_STEPS) }))
 }
 
 async function changeRun(id: string, change: (run: AgentRun) => Partial<AgentRun>): Promise<void> {

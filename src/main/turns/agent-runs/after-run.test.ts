@@ -12,6 +12,8 @@ import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../../testing/models.ts'
 import { writeData } from '../../../testing/stored-meeting.ts'
 import { conversation } from '../../chat/conversation.ts'
+import { updateRun } from '../../chat/run-cards.ts'
+import { adoptChanges } from '../../workspaces/apply-changes.ts'
 import { takeSnapshot } from '../../workspaces/snapshots.ts'
 import { acquireWorkspaceLock } from '../../workspaces/workspace-lock.ts'
 import { removeWorkspace, updateWorkspace } from '../../workspaces/workspaces.ts'
@@ -89,6 +91,17 @@ test('an undo doesn’t begin while somebody else works in the folder', async ()
   expect(existsSync(inFolder('b.txt'))).toBe(true)
   release()
   expect(await undoRunChanges(first!.id)).toEqual({ restored: 1, failed: 0 })
+})
+
+test('an adoption that Ombrel’s end has interrupted is finished at the next start, and can be undone', async () => {
+  const [first] = await candidates('echo two > a.txt')
+  const before = await takeSnapshot(turn.workspace!)
+  await adoptChanges(turn.workspace!, first!.copy!.path, first!.snapshotId!)
+  await updateRun(first!.id, { copy: { ...first!.copy!, adoptingSince: before.id } })
+  await resumeInterruptedRun()
+  expect((await cards())[0]).toMatchObject({ copy: { adopted: true }, changes: [{ path: 'a.txt' }] })
+  expect(await undoRunChanges(first!.id)).toEqual({ restored: 1, failed: 0 })
+  expect(read('a.txt')).toBe('one')
 })
 
 /** Leaves everything as if Ombrel had ended while Codex was at work, and had been started again. */

@@ -23,7 +23,6 @@ export class AgentUnavailable extends Error {
   }
 }
 
-/** @awaited */
 export function isOutOfQuota(error: unknown): boolean {
   return error instanceof AgentUnavailable && error.problem.kind === 'quota'
 }

@@ -14,6 +14,7 @@ import { diffSnapshot } from '../../workspaces/snapshots.ts'
 import { getWorkspace } from '../../workspaces/workspaces.ts'
 import { CANCELLED } from '../turn-failure.ts'
 import { beginWhenFree, type SlotTurn, takeTurn, wasDropped } from '../turn-slot.ts'
+import { adoptRun } from './adopt-run.ts'
 import { postAgentReply } from './agent-reply.ts'
 import type { AgentTurn } from './agent-turn.ts'
 import { type PendingRun, takePendingRun } from './pending-run.ts'
@@ -33,6 +34,7 @@ const FAILED_AGAIN: Texts = {
 export async function resumeInterruptedRun(): Promise<void> {
   const { rows } = await conversation()
   for (const row of rows) await findChanges(row)
+  for (const { run } of rows) if (run?.copy?.adoptingSince) await finishAdoption(run.id)
   beginWhenFree(() => {
     resumeOrTell().catch((error) => console.error(`[bot] an interrupted run is lost: ${errMsg(error)}`))
   })
@@ -49,6 +51,15 @@ async function findChanges({ run }: BotMessage): Promise<void> {
     await updateRun(id, { state, changes: found.changes, changesTruncated: found.truncated })
   } catch (error) {
     console.warn(`[bot] the changes of an interrupted run are unknown: ${errMsg(error)}`)
+  }
+}
+
+/** Ombrel has ended while it took the changes of a copy over, or just before the card could say that this was done. */
+async function finishAdoption(runId: string): Promise<void> {
+  try {
+    await adoptRun(runId)
+  } catch (error) {
+    console.warn(`[bot] an interrupted adoption is left to the user: ${errMsg(error)}`)
   }
 }
 

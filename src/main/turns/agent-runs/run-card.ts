@@ -4,7 +4,7 @@ import { randomUUID } from 'node:crypto'
 import type { AgentId } from '../../../shared/agent-profiles.ts'
 import type { AgentRun } from '../../../shared/contract/chat.ts'
 import { postRow } from '../../chat/post-row.ts'
-import { updateRun } from '../../chat/run-cards.ts'
+import { addRunStep, updateRun } from '../../chat/run-cards.ts'
 import type { AgentTurn } from './agent-turn.ts'
 import { legFailure } from './leg-failure.ts'
 
@@ -64,4 +64,30 @@ function closeFailed(turn: AgentTurn, { id, agent }: AgentRun, error: unknown): 
   const endedAt = Date.now()
   if (turn.signal.aborted) return updateRun(id, { state: 'cancelled', endedAt })
   return updateRun(id, { state: 'failed', endedAt, error: legFailure(error, agent, turn).cardLine })
+}
+
+const STEPS_MS = 100
+const MOST_WAITING = 40
+
+/**
+ * Collects the steps of a run and shows them on its card a few times a second. An agent that has lost its way may take
+ * thousands of steps in that time, and every window is told of each change.
+ */
+export function stepsFor(runId: string): { add(step: string): void; show(): Promise<void> } {
+  let steps: string[] = []
+  let timer: NodeJS.Timeout | undefined
+  async function show(): Promise<void> {
+    clearTimeout(timer)
+    timer = undefined
+    const latest = steps
+    steps = []
+    if (latest.length > 0) await addRunStep(runId, ...latest)
+  }
+  return {
+    add(step) {
+      steps = [...steps.slice(-MOST_WAITING), step]
+      timer ??= setTimeout(show, STEPS_MS)
+    },
+    show,
+  }
 }

@@ -12,13 +12,14 @@ import { runAgent } from '../../agents/run-agent.ts'
 import { agentLogFolder } from '../../agents/run-log.ts'
 import { stepLabel } from '../../agents/step-labels.ts'
 import { antigravityRulesPresent, ensureAntigravityPermissions } from '../../ai-apps/allow-rules.ts'
-import { addRunStep, updateRun } from '../../chat/run-cards.ts'
+import { updateRun } from '../../chat/run-cards.ts'
 import { folderExists } from '../../workspaces/workspaces.ts'
 import { type AgentProblem, problemIn, problemInPlaceOfAnswer } from './agent-problem.ts'
 import { agentTask } from './agent-task.ts'
 import type { AgentTurn } from './agent-turn.ts'
 import { AgentUnavailable, FOLDER_MISSING } from './leg-failure.ts'
 import { recordPendingRun } from './pending-run.ts'
+import { stepsFor } from './run-card.ts'
 import { workInFolder } from './work-in-folder.ts'
 import { writeUp } from './write-up.ts'
 
@@ -148,12 +149,13 @@ async function attempt(
 ): Promise<string> {
   turn.signal.throwIfAborted()
   const language = languageOfText(turn.asked)
+  const steps = run && stepsFor(run.id)
   let limit: AgentProblem | null = null
   const { done, cancel } = await runAgent(agent, prompt, () => {}, {
     ...options,
     onStep(tool, detail) {
       const label = stepLabel(tool, detail, language)
-      if (run && label) void addRunStep(run.id, label)
+      if (label) steps?.add(label)
     },
     onQuota(resetsAt) {
       recordQuota(agent, resetsAt)
@@ -178,6 +180,7 @@ async function attempt(
     throw problem ? unavailable(agent, problem) : error
   } finally {
     turn.signal.removeEventListener('abort', cancel)
+    await steps?.show()
   }
 }
 
