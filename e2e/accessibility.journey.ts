@@ -90,6 +90,9 @@ async function peek(...place: Parameters<typeof visit>) {
 test('axe-core finds no serious problem in Home, the chat, the to-dos and the meetings', async () => {
   await visit('Home', () => ombrel.goTo('Home'), 'Book the flight')
   await peek('the account', () => button(/Account menu/).click(), 'Log out')
+  await button(/Account menu/).click()
+  await visit('the tools', () => main().getByText('Tools & agents').click(), 'Airtable')
+  await peek('the AI applications', () => main().getByRole('radio', { name: 'Agents' }).click(), 'Cursor')
   await visit('Chat', () => ombrel.goTo('Chat'), 'Ask Ombrel anything')
   await visit(
     'an answer',

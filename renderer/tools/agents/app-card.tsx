@@ -15,11 +15,11 @@ export function AppCard({ app }: { app: WiredApp }) {
     <li className="rounded-lg border border-line bg-card p-3.5 shadow-card">
       <div className="flex min-h-8 items-center gap-2.5">
         <AppLogo id={app.id} name={app.name} />
-        <h3 className="min-w-0 truncate font-medium text-ink">{app.name}</h3>
-        {app.recommended && <Chip tone="accent">Recommended</Chip>}
-        <div className="ml-auto flex shrink-0">
-          <StateControl app={app} isConnecting={busy === 'connect'} isBusy={Boolean(busy)} />
+        <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-2.5">
+          <h3 className="min-w-0 truncate font-medium text-ink">{app.name}</h3>
+          {app.recommended && <Chip tone="accent">Recommended</Chip>}
         </div>
+        <StateControl app={app} isConnecting={busy === 'connect'} isBusy={Boolean(busy)} />
       </div>
       <p className="mt-2 text-sm text-pretty text-muted">{app.description}</p>
       <p className="mt-1.5 flex gap-3 text-sm text-muted">
