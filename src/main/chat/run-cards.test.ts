@@ -31,11 +31,13 @@ test('windows get each step at once, and the steps of two seconds are stored tog
   expect(storedRun().steps[0]).toBe('step 2')
 })
 
-test('the end of a run is stored at once', async () => {
+test('the end of a run, and what becomes of it later, are stored at once', async () => {
   await (await conversation()).add(card)
   await addRunStep('r', 'step')
   await updateRun('r', { state: 'done', endedAt: 2 })
   expect(storedRun()).toEqual({ ...run, steps: ['step'], state: 'done', endedAt: 2 })
+  await updateRun('r', { undone: true })
+  expect(storedRun().undone).toBe(true)
   expect(vi.getTimerCount()).toBe(0)
 })
 

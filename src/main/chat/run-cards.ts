@@ -1,5 +1,5 @@
 // The card in the chat that shows what a coding agent is doing. Windows get each step at once. Steps are stored some
-// seconds later, several together, but the end of a run is stored right away.
+// seconds later, several together, but the end of a run and what happens afterwards are stored right away.
 
 import type { AgentRun } from '../../shared/contract/chat.ts'
 import { pushToAll } from '../windows/push.ts'
@@ -7,9 +7,6 @@ import { conversation } from './conversation.ts'
 
 const MOST_STEPS = 40
 
-/**
- * Changes the card of a run. A change to a run that has ended must include its `state`, so that it is stored at once.
- */
 export function updateRun(id: string, patch: Partial<AgentRun>): Promise<void> {
   return changeRun(id, () => patch)
 }
@@ -23,9 +20,10 @@ async function changeRun(id: string, change: (run: AgentRun) => Partial<AgentRun
   const row = chat.rows.find(({ run }) => run?.id === id)
   if (!row?.run) return
   const patch = change(row.run)
-  chat.change(row, { run: { ...row.run, ...patch } })
+  const run = { ...row.run, ...patch }
+  chat.change(row, { run })
   pushToAll('bot:run', { id, patch })
-  if (!patch.state || patch.state === 'running') chat.storeSoon()
+  if (run.state === 'running') chat.storeSoon()
   // When this fails, the card goes with the next write.
   else await chat.store().catch(() => {})
 }

@@ -43,31 +43,29 @@ async function adopt(
   workspace: Workspace,
   isForced: boolean,
 ): Promise<Adopted> {
-  const { id, state, copy, snapshotId } = run
-  // The state is part of each change, so that it is stored at once.
-  const update = (changes: Partial<AgentRun>) => updateRun(id, { state, ...changes })
+  const { id, copy, snapshotId } = run
   if (!copyExists(copy.path) || !snapshotId || !snapshotExists(workspace.id, snapshotId)) {
-    await update({ copy: { ...copy, missing: true } })
+    await updateRun(id, { copy: { ...copy, missing: true } })
     throw runError('copy_gone')
   }
 
   const before = await snapshotBefore(copy, workspace)
   // If Ombrel ends in the middle, the next attempt still knows how the folder was before.
-  await update({ copy: { ...copy, adoptingSince: before.id } })
+  await updateRun(id, { copy: { ...copy, adoptingSince: before.id } })
   const result = await adoptChanges(workspace, copy.path, snapshotId, isForced)
   if ('needsConfirm' in result) {
-    await update({ copy: { ...copy, adoptingSince: undefined } })
+    await updateRun(id, { copy: { ...copy, adoptingSince: undefined } })
     return result
   }
   if (result.failed > 0) {
     // A folder with half of the changes would help nobody. The copy stays, so that the user can try again.
     await undoChanges(workspace, before.id, true)
-    await update({ copy: { ...copy, adoptingSince: undefined } })
+    await updateRun(id, { copy: { ...copy, adoptingSince: undefined } })
     return { applied: 0, failed: result.failed }
   }
 
   const { changes, truncated } = await diffSnapshot(workspace, before.id)
-  await update({
+  await updateRun(id, {
     copy: { path: copy.path, adopted: true },
     snapshotId: before.id,
     noUndo: before.partial,

@@ -48,7 +48,7 @@ async function findChanges({ run }: BotMessage): Promise<void> {
   try {
     const folder = { id: workspace.id, path: copy?.path ?? workspace.path }
     const found = await diffSnapshot(folder, snapshotId, undoSince)
-    await updateRun(id, { state, changes: found.changes, changesTruncated: found.truncated })
+    await updateRun(id, { changes: found.changes, changesTruncated: found.truncated })
   } catch (error) {
     console.warn(`[bot] the changes of an interrupted run are unknown: ${errMsg(error)}`)
   }
@@ -112,7 +112,7 @@ async function resumeWithCard(
   })
   const run = await postCard(turn, { agent, task: label, words })
   if (runId) {
-    await updateRun(runId, { state: 'failed', note: say({ en: 're-run below', zh: '已在下面重跑' }) })
+    await updateRun(runId, { note: say({ en: 're-run below', zh: '已在下面重跑' }) })
   }
   return withCard(turn, run, () => runAgentLeg(turn, { agent, task: text, run }))
 }

@@ -95,7 +95,7 @@ test('what an agent has changed before its quota ended is undone together with t
   const { card } = await run('codex')
   expect(card.changes).toHaveLength(2)
   tellAgent('claude', { script: 'echo more > c.txt' })
-  await runAgentLeg(turn, { agent: 'claude', task: 'Tidy up', run: card })
+  await withCard(turn, card, () => runAgentLeg(turn, { agent: 'claude', task: 'Tidy up', run: card }))
   const after = (await cardOf(card.id))!
   expect(after.changes?.map(({ path }) => path)).toEqual(['a.txt', 'b.txt', 'c.txt'])
   await undoChanges(workspace, after.snapshotId!)

@@ -22,7 +22,7 @@ export async function undoRunChanges(runId: string, isForced = false): Promise<U
     const run = await undoableCard(runId)
     if (run.undone) return { restored: 0, failed: 0 }
     if (!snapshotExists(workspace.id, run.snapshotId!)) {
-      await updateRun(runId, { state: run.state, noUndo: true })
+      await updateRun(runId, { noUndo: true })
       throw runError('snapshot_gone')
     }
     const result = await undoChanges(workspace, run.snapshotId!, isForced)
@@ -64,7 +64,7 @@ export function folderOf({ workspace }: AgentRun): Workspace {
 async function markUndone({ id, roundRuns = [] }: AgentRun): Promise<void> {
   for (const runId of [id, ...roundRuns]) {
     const run = await cardOf(runId)
-    if (run && !run.undone) await updateRun(runId, { state: run.state, undone: true })
+    if (run && !run.undone) await updateRun(runId, { undone: true })
   }
 }
 

@@ -84,6 +84,8 @@ async function snapshotFor(turn: AgentTurn, { id }: AgentRun, workspace: Workspa
   try {
     const snapshot = await takeSnapshot(workspace, await undoableSnapshots(workspace.id))
     await updateRun(id, { snapshotId: snapshot.id, noUndo: snapshot.partial })
+    // If Ombrel ends in the next moment, the changes can still be undone.
+    await (await conversation()).store().catch(() => {})
     return snapshot.id
   } catch (error) {
     console.warn(`[bot] no snapshot of "${workspace.name}", so the run can't be undone: ${errMsg(error)}`)
