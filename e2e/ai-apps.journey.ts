@@ -34,7 +34,8 @@ async function openAgents() {
 }
 
 test('the offer connects what the user has chosen, once', async () => {
-  await main().getByRole('checkbox', { name: 'Codex' }).click()
+  // Nothing is chosen beforehand, because a stand-in serves as the local service.
+  await main().getByRole('checkbox', { name: 'Cursor' }).click()
   await ombrel.page.keyboard.press('Enter')
   await button('Done').click()
   expect([read(CURSOR).includes('--mcp-stdio'), read(CODEX)]).toEqual([true, FILES[CODEX]])

@@ -28,7 +28,7 @@ export const AGENT_PROFILES: Record<AgentId, AgentProfile> = {
   claude: {
     name: 'Claude Code',
     short: 'CC',
-    color: '#C96E4A',
+    color: '#B5582F',
     tagline: { en: 'Code, repositories, files and deep research', zh: '代码、仓库、文件和深度研究' },
     command: 'claude',
     mention: 'claude',

@@ -24,7 +24,9 @@ interface Outcome {
 export function ConnectOffer({ agents, onClose }: { agents: WiredApp[]; onClose: () => void }) {
   const form = useId()
   const offered = agents.filter(isOffered)
-  const [checked, setChecked] = useState(() => new Set(offered.map(({ id }) => id)))
+  const [checked, setChecked] = useState(
+    () => new Set(offered.flatMap(({ id, mayConnectUnasked }) => (mayConnectUnasked ? [id] : []))),
+  )
   const [isRunning, setRunning] = useState(false)
   const [outcome, setOutcome] = useState<Outcome | null>(null)
 

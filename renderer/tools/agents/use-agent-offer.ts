@@ -3,6 +3,7 @@ import type { WiredApp } from '../../../src/shared/contract/ai-apps.ts'
 import { askLater } from '../../app/late-answers.ts'
 import { readFlag, writeFlag } from '../../app/remembered.ts'
 import { ombrel } from '../../ombrel.ts'
+import { TEXT_FIELD } from '../../ui/fields/text-field.ts'
 
 const PROMPTED = 'ombrel.mcpConnectPrompted'
 const WAIT_MS = 4000
@@ -17,10 +18,17 @@ export function useAgentOffer(onboarded: boolean) {
   useEffect(() => {
     // If the storage can't be read, the offer counts as made. Otherwise it would come back at every start.
     if (!onboarded || readFlag(PROMPTED, true)) return
-    return askLater(WAIT_MS, ombrel.agents.list, (found) => {
-      if (found.some(isOffered)) setAgents(found)
-      else markOffered()
-    })
+    let stop = () => {}
+    const askSoon = () => {
+      stop = askLater(WAIT_MS, ombrel.agents.list, (found) => {
+        // The next Enter of somebody who is typing would accept the offer.
+        if (document.activeElement?.matches(TEXT_FIELD)) askSoon()
+        else if (found.some(isOffered)) setAgents(found)
+        else markOffered()
+      })
+    }
+    askSoon()
+    return () => stop()
   }, [onboarded])
 
   return { agents, closeOffer: () => setAgents(null) }
