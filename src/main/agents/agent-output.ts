@@ -2,7 +2,7 @@
 // older versions of Claude Code print a single JSON object with their answer.
 
 import { clip } from '../../shared/text.ts'
-import { isRecord, list, onlyText, parsedJson, record, trimmed } from '../../shared/untrusted.ts'
+import { isRecord, list, number, onlyText, parsedJson, record, trimmed } from '../../shared/untrusted.ts'
 
 /** One tool call of an agent. */
 export interface AgentStep {
@@ -16,6 +16,8 @@ export type AgentEvent =
   | { kind: 'steps'; steps: AgentStep[] }
   /** The usage limit of the account is reached. `resetsAt` is null if the agent doesn't know when it ends. */
   | { kind: 'quota'; resetsAt: number | null }
+  /** The sign-in is refused. */
+  | { kind: 'signedOut' }
   | { kind: 'result'; result: AgentResult }
 
 export interface AgentResult {
@@ -37,6 +39,7 @@ export function parseClaudeStreamLine(line: string): AgentEvent | null {
   if (!event) return null
   if (event.type === 'rate_limit_event') return quotaEvent(record(event.rate_limit_info))
   if (event.type === 'assistant') return stepsEvent(record(event.message))
+  if (event.subtype === 'api_retry') return retryEvent(event)
   // The events of older versions have no type.
   const isUntypedResult =
     typeof event.result === 'string' && ('duration_ms' in event || 'duration_api_ms' in event)
@@ -52,6 +55,14 @@ function quotaEvent(limit: Record<string, unknown>): AgentEvent | null {
     .find(({ utilization }) => typeof utilization === 'number' && utilization >= 1)
   const seconds = fullWindow?.resetsAt ?? limit.resetsAt
   return { kind: 'quota', resetsAt: typeof seconds === 'number' ? seconds * 1000 : null }
+}
+
+/** The first attempts may renew the sign-in. After that, Claude Code goes on trying in vain for three minutes. */
+const ATTEMPTS_TO_SIGN_IN = 3
+
+function retryEvent({ error, attempt }: Record<string, unknown>): AgentEvent | null {
+  const isRefused = error === 'authentication_failed' && number(attempt) >= ATTEMPTS_TO_SIGN_IN
+  return isRefused ? { kind: 'signedOut' } : null
 }
 
 function stepsEvent(message: Record<string, unknown>): AgentEvent | null {

@@ -111,6 +111,11 @@ test('the result of a run depends on the output, the exit code and the error out
     ['claude', `echo '{"type":"system"}'`, ''],
     [
       'claude',
+      `echo '{"type":"system","subtype":"api_retry","attempt":3,"error":"authentication_failed"}'; sleep 30`,
+      'agent-needs-login',
+    ],
+    [
+      'claude',
       `echo '{"type":"result","is_error":true,"subtype":"error_max_turns"}'; exit 1`,
       'Claude Code reported an error (error_max_turns).',
     ],

@@ -80,7 +80,7 @@ export async function runAgent(
   const parseLine = id === 'claude' ? parseClaudeStreamLine : id === 'codex' ? codexEvents() : null
   const answersAtEnd = parseLine !== null || usesAntigravity
   const output = parseLine
-    ? eventOutput(parseLine, options)
+    ? eventOutput(parseLine, { ...options, onSignedOut: () => stop('login') })
     : textOutput(answersAtEnd ? () => {} : onChunk, () => group.stop())
   let errors = ''
   let stopReason: StopReason | undefined

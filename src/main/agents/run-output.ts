@@ -23,6 +23,7 @@ export function eventOutput(
   listeners: {
     onStep?: (tool: string, detail: string) => void
     onQuota?: (resetsAt: number | null) => void
+    onSignedOut: () => void
   },
 ): RunOutput {
   let unfinished = ''
@@ -38,6 +39,7 @@ export function eventOutput(
     const event = parseLine(text)
     if (event?.kind === 'steps') for (const { tool, detail } of event.steps) listeners.onStep?.(tool, detail)
     if (event?.kind === 'quota') listeners.onQuota?.(event.resetsAt)
+    if (event?.kind === 'signedOut') listeners.onSignedOut()
     if (event?.kind === 'result') output.result = event.result
   }
 
