@@ -5,6 +5,7 @@ import { accountRoutes } from './gateway/account.ts'
 import { callRoutes } from './gateway/call.ts'
 import { colleagueRoutes } from './gateway/colleague.ts'
 import { completionRoutes } from './gateway/completions.ts'
+import { googleRoutes } from './gateway/google.ts'
 import { mailRoutes } from './gateway/mail-page.ts'
 import { mailboxRoutes } from './gateway/mailbox.ts'
 import { phoneRoutes } from './gateway/phone.ts'
@@ -47,6 +48,7 @@ export function startGateway({
     ...colleagueRoutes,
     ...phoneRoutes(memory),
     ...callRoutes,
+    ...googleRoutes,
     ...completionRoutes,
     ...signInPage,
     ...siteRoutes(toolServersUrl),
@@ -61,6 +63,7 @@ export function gatewayEnvironment(url: string): Record<string, string> {
     OMBREL_SITE_URL: url,
     OMBREL_VAULT_URL: url,
     OMBREL_VAULT_KEY: 'public-key',
+    OMBREL_GOOGLE_URL: `${url}/google`,
   }
 }
 

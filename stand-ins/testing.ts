@@ -8,6 +8,9 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { type AgentProgram, type Told, tell } from './agents/told.ts'
 import { gatewayEnvironment, startGateway } from './gateway.ts'
+import { deliver, type Mail, type NewMail } from './google/mailbox.ts'
+import { issueCode } from './google/tokens.ts'
+import { type GoogleTold, tellGoogle } from './google/told.ts'
 import { inStandIn, writeWhole } from './local-service/data-folder.ts'
 import { readEndpoint } from './local-service/endpoint.ts'
 import type { StartArguments } from './local-service/recorder.ts'
@@ -126,6 +129,22 @@ export function setPermissions(words: Record<string, string>): void {
 /** Tells the stand-in for a coding agent what it does from now on. Without `what`, it works as usual again. */
 export function tellAgent(program: AgentProgram, what?: Told): void {
   tell(program, what)
+}
+
+/** Tells the stand-in for the Google tool what it does from now on. Without `what`, it works as usual again. */
+export function tellGws(what?: GoogleTold): void {
+  tellGoogle(what)
+}
+
+/** Does what the browser does after the user has agreed on Google's page, whose link the tool has printed. */
+export async function agreeOnGooglePage(link: string, email: string): Promise<void> {
+  const redirect = new URL(link).searchParams.get('redirect_uri')
+  await fetch(`${redirect}/?${new URLSearchParams({ code: issueCode(email) })}`)
+}
+
+/** Puts a new mail into the user's mailbox at Google. */
+export function deliverMail(me: string, mail: NewMail): Mail {
+  return deliver(me, mail)
 }
 
 /** Lets a running helper print a line. */

@@ -1,0 +1,55 @@
+// The stand-in for the command-line tool of Google Workspace. It answers with the user's sample mails, files and calendars.
+
+import { parseArgs } from 'node:util'
+import { endWithoutHome, hang } from '../agents/leftover.ts'
+import { callGoogle } from './calls.ts'
+import { GoogleRefusal } from './refusal.ts'
+import { endSession, readClient, readSession } from './session.ts'
+import { signIn } from './sign-in.ts'
+import { toldGoogle } from './told.ts'
+
+const { positionals, values } = parseArgs({
+  allowPositionals: true,
+  options: {
+    scopes: { type: 'string' },
+    unmasked: { type: 'boolean' },
+    params: { type: 'string' },
+    json: { type: 'string' },
+    format: { type: 'string' },
+  },
+})
+
+async function answer(): Promise<unknown> {
+  const { fault, waitMs = 0 } = toldGoogle()
+  if (waitMs) await new Promise((resolve) => setTimeout(resolve, waitMs))
+  const command = positionals.join(' ')
+  if (command === 'auth logout') return endSession()
+  if (fault === 'hangs') return hang(false)
+  if (command === 'auth login') {
+    await signIn((values.scopes ?? '').split(',').filter(Boolean))
+    return { status: 'success' }
+  }
+  if (command === 'auth export') {
+    const { client_id, client_secret } = readClient()
+    const { refresh_token } = readSession()
+    const [secret, token] = values.unmasked ? [client_secret, refresh_token] : ['***', '***']
+    return { client_id, client_secret: secret, refresh_token: token, type: 'authorized_user' }
+  }
+  return callGoogle(positionals, JSON.parse(values.params ?? '{}'), JSON.parse(values.json ?? '{}'))
+}
+
+function failure(error: unknown): number {
+  if (!(error instanceof GoogleRefusal)) throw error
+  const { code, message, reason, exitCode } = error
+  console.log(JSON.stringify({ error: { code, message, reason } }, null, 2))
+  console.error(`error: ${message}`)
+  return exitCode
+}
+
+endWithoutHome()
+const exitCode = await answer().then((value) => {
+  if (value !== undefined) console.log(JSON.stringify(value, null, 2))
+  return 0
+}, failure)
+// The output may still be on its way, so the process isn't ended before it is written.
+process.stdout.write('', () => process.exit(exitCode))
