@@ -18,7 +18,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { parse } from 'jsonc-parser'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { random } from '../../testing/random.ts'
 import { dataPath } from '../foundation/data-folder.ts'
@@ -146,11 +146,9 @@ function written(below: (limit: number) => number): string {
 
 test('generated files keep everything else, and get their bytes back', () => {
   const parsed = (text: string) => parse(text.replace('\ufeff', ''), [], { allowTrailingComma: true })
-  const copy = `${file()}.bak`
   for (let seed = 1; seed <= 1000; seed++) {
     const text = written(random(seed))
     const about = `${seed}: ${JSON.stringify(text)}`
-    rmSync(copy, { force: true })
     write(text)
     expect(addOwnEntry(file(), 'json'), about).toMatchObject({ ok: true, changed: true })
     const connected = read()
@@ -160,9 +158,8 @@ test('generated files keep everything else, and get their bytes back', () => {
     expect(removeOwnEntry(file(), 'json'), about).toMatchObject({ ok: true, changed: true })
     expect(read(), about).toBe(text)
 
-    // The text from before doesn't help once the file has changed. Then only an empty table is left behind.
+    // Without knowing what was there before, an empty table may be left behind, and nothing else.
     write(connected)
-    writeFileSync(copy, '{"mcpServers": {"older": {}}}')
     removeOwnEntry(file(), 'json')
     if (Object.keys(mcpServers ?? {}).length > 0) expect(read(), about).toBe(text)
     else expect(parsed(read()), about).toEqual({ ...others, mcpServers: {} })
@@ -191,7 +188,6 @@ test('generated TOML files keep each line, and get their bytes back', () => {
     const pieces = TOML_PIECES.filter(() => below(2) === 0)
     const lineEnd = below(3) === 0 ? '\r\n' : '\n'
     const text = (pieces.join('\n') + '\n'.repeat(below(4))).replaceAll('\n', lineEnd)
-    rmSync(`${file()}.bak`, { force: true })
     write(text)
     addOwnEntry(file(), 'toml')
     expect([read().startsWith(text.trimEnd()), ownEntryState(file(), 'toml')], `${seed}`).toEqual([
@@ -347,9 +343,10 @@ test('a kill at any moment leaves the old or the new file, also one with two nam
     await wait(Math.random() * 150)
     running.kill('SIGKILL')
     await once(running, 'close')
+    const isWhole = () => expect([old, connected].includes(read())).toBe(true)
     // The process that writes a file with two names may still be at work.
-    await wait(100)
-    expect([old, connected].includes(read())).toBe(true)
+    if (round < 6) await vi.waitFor(isWhole)
+    else isWhole()
   }
   removeOwnEntry(file(), 'json')
   expect([read() === old, files()]).toEqual([true, ['mcp', 'mcp.bak']])

@@ -9,7 +9,8 @@ import { OWN_SERVER, ownServerEntry } from '../service/supervision/service-binar
 import { fromHome } from './home-paths.ts'
 import { addJsonEntry, hasJsonTable, removeEmptyTable, removeJsonEntry } from './json-settings.ts'
 import { readTomlEntry } from './own-toml-lines.ts'
-import { backupOf, type EditResult, readStrictly, rewriteFile } from './rewrite-file.ts'
+import { type EditResult, rewriteFile } from './rewrite-file.ts'
+import { forgetBefore, isTableOwn, rememberBefore, textBefore } from './text-before.ts'
 import { addTomlEntry, removeTomlEntry } from './toml-settings.ts'
 
 /** How an application writes its settings. */
@@ -28,33 +29,28 @@ function withoutEntry(text: string, flavor: Flavor): string {
 
 /** Adds the entry, or corrects it. Creates the file if there is none. */
 export function addOwnEntry(path: string, flavor: Flavor): EditResult {
-  return rewriteFile(path, (current) => withEntry(current ?? '', flavor), { backup: true })
+  const add = (current: string) => {
+    const next = withEntry(current, flavor)
+    // When an entry is only corrected, what was there before it is known already.
+    if (withoutEntry(current, flavor) === current) {
+      rememberBefore(path, current, next, flavor !== 'toml' && !hasJsonTable(current, JSON_TABLES[flavor]))
+    }
+    return next
+  }
+  return rewriteFile(path, (current) => add(current ?? ''), { backup: true })
 }
 
 export function removeOwnEntry(path: string, flavor: Flavor): EditResult {
   const remove = (current: string) => {
-    const before = textBefore(path, flavor)
-    if (before === null) return withoutEntry(current, flavor)
-    // Without other changes since then, this also brings back what the entry alone doesn't tell, such as empty lines.
-    if (withEntry(before, flavor) === current) return before
-    const without = withoutEntry(current, flavor)
-    if (flavor === 'toml' || hasJsonTable(before, JSON_TABLES[flavor])) return without
-    return without === current ? current : removeEmptyTable(without, JSON_TABLES[flavor])
+    const before = textBefore(path, current)
+    if (before !== null) return before
+    const next = withoutEntry(current, flavor)
+    const isTableLeft = next !== current && flavor !== 'toml' && isTableOwn(path)
+    return isTableLeft ? removeEmptyTable(next, JSON_TABLES[flavor]) : next
   }
-  return rewriteFile(path, (current) => current && remove(current), { backup: true })
-}
-
-/** Returns the text that the file had before Ombrel first changed it; null if that is unknown, or had an entry already. */
-function textBefore(path: string, flavor: Flavor): string | null {
-  try {
-    const before = readStrictly(backupOf(path))?.replace(/^\ufeff/, '')
-    if (before === undefined || withoutEntry(before, flavor) !== before) return null
-    // Throws if this can't be the text that Ombrel has changed.
-    withEntry(before, flavor)
-    return before
-  } catch {
-    return null
-  }
+  const result = rewriteFile(path, (current) => current && remove(current), { backup: true })
+  if (result.ok) forgetBefore(path)
+  return result
 }
 
 interface OwnEntry {

@@ -58,7 +58,7 @@ export function rewriteFile(path: string, edit: Edit, options: Options): EditRes
       const current = readStrictly(file)
       const next = withoutMark(edit)(current)
       if (next === null || next === current) return { ok: true, path, changed: false }
-      if (replace(file, current, next, options.backup ? backupOf(path) : null)) {
+      if (replace(file, current, next, options.backup ? `${path}.bak` : null)) {
         return { ok: true, path, changed: true }
       }
     }
@@ -68,8 +68,6 @@ export function rewriteFile(path: string, edit: Edit, options: Options): EditRes
     return { ok: false, path, reason, error: errMsg(error) }
   }
 }
-
-export const backupOf = (path: string) => `${path}.bak`
 
 /** Returns the text of a file, or null when there is none. Refuses bytes that would be lost in a text. */
 export function readStrictly(file: string): string | null {

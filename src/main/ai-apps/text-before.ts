@@ -1,0 +1,77 @@
+// Remembers what the settings of another application were like before they got Ombrel's entry, so that the same bytes come back when
+// it is taken out. Only the place that has changed is stored, since the settings may contain passwords.
+
+import { createHash } from 'node:crypto'
+import { errMsg } from '../../shared/text.ts'
+import { flag, number, rowsIn, text } from '../../shared/untrusted.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { stateFile } from '../foundation/state-file.ts'
+
+interface Trace {
+  /** Identifies the text with the entry. */
+  digest: string
+  /** Where that text differs from the one before, and how long the new part is. */
+  at: number
+  length: number
+  /** What stood there before. */
+  before: string
+  /** The table of tool servers was made for the entry. */
+  isTableOwn: boolean
+}
+
+const traces = stateFile(
+  () => dataPath('ai-apps.json'),
+  (stored): Record<string, Trace> =>
+    rowsIn(stored, ({ digest, at, length, before, isTableOwn }) => ({
+      digest: text(digest),
+      at: number(at),
+      length: number(length),
+      before: text(before),
+      isTableOwn: flag(isTableOwn),
+    })),
+  0o600,
+)
+
+export function rememberBefore(path: string, before: string, after: string, isTableOwn: boolean): void {
+  const shorter = Math.min(before.length, after.length)
+  let at = 0
+  while (at < shorter && before[at] === after[at]) at++
+  let same = 0
+  while (same < shorter - at && before.at(-1 - same) === after.at(-1 - same)) same++
+  const trace = {
+    digest: digestOf(after),
+    at,
+    length: after.length - same - at,
+    before: before.slice(at, before.length - same),
+    isTableOwn,
+  }
+  change((all) => {
+    all[path] = trace
+  })
+}
+
+/** Returns the text from before the entry. It is null if the file has changed since then, or if nothing is known of it. */
+export function textBefore(path: string, current: string): string | null {
+  const trace = traces.read()[path]
+  if (trace?.digest !== digestOf(current)) return null
+  return current.slice(0, trace.at) + trace.before + current.slice(trace.at + trace.length)
+}
+
+export function isTableOwn(path: string): boolean {
+  return traces.read()[path]?.isTableOwn ?? false
+}
+
+export function forgetBefore(path: string): void {
+  if (path in traces.read()) change((all) => void delete all[path])
+}
+
+/** A failure is ignored. Then an empty table may stay behind. */
+function change(edit: (all: Record<string, Trace>) => void): void {
+  try {
+    traces.change(edit)
+  } catch (error) {
+    console.warn(`[agents] earlier settings are not remembered: ${errMsg(error)}`)
+  }
+}
+
+const digestOf = (content: string) => createHash('sha256').update(content).digest('hex')
