@@ -9,6 +9,7 @@ import { markProgress } from '../foundation/lasting-work.ts'
 import { pathBeside } from '../foundation/system/search-path.ts'
 import { parseClaudeStreamLine } from './agent-output.ts'
 import { codexEvents } from './codex-events.ts'
+import { expectPlaceholders } from './codex-placeholders.ts'
 import { agentArguments, isAntigravity } from './command-line.ts'
 import { SANDBOX_EXEC, withFence } from './fence.ts'
 import { detectAgents } from './find-agents.ts'
@@ -74,6 +75,8 @@ export async function runAgent(
     : workspaceLaunch(id, executable, task, options)
   for (const folder of launch.ownFolders) await mkdir(folder, { recursive: true }).catch(() => {})
 
+  const removePlaceholders =
+    id === 'codex' && launch.workspace ? expectPlaceholders(launch.workspace.path) : () => {}
   const startedAt = Date.now()
   const usesAntigravity = id === 'gemini' && isAntigravity(executable)
   const isSilentAtWork = id === 'gemini' || id === 'cursor'
@@ -125,6 +128,7 @@ export async function runAgent(
       .finally(() => {
         clearTimeout(limit)
         clearInterval(progress)
+        removePlaceholders()
       })
     output.finish()
     const { logPath } = launch
