@@ -16,7 +16,7 @@ const LOCAL_PROVIDERS = ['apple-calendar', 'apple-reminders']
 export function connectedApps(
   tools: readonly ToolEntry[],
   providers: string[],
-  google: GoogleStatus | null,
+  google: Pick<GoogleStatus, 'signedIn' | 'services'> | null,
 ): ConnectedApp[] {
   const apps = new Map<string, ConnectedApp>()
   for (const { name, logo, vaultProvider } of tools) {

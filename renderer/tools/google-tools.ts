@@ -1,13 +1,13 @@
 // The tools of Google Workspace are connected in the chat, which leads the user through the set-up, and share one sign-in.
 
-import type { GoogleStatus } from '../../src/shared/contract/google.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 import type { ToolEntry } from './catalogue.ts'
+import type { Connections } from './tool-state.ts'
 
 /** Begins the set-up in the chat, in place of the dialog. */
-export async function connectGoogle({ service }: ToolEntry, google: GoogleStatus | null): Promise<void> {
+export async function connectGoogle({ service }: ToolEntry, google: Connections['google']): Promise<void> {
   const { setToolsOpen, sendToChat } = useApp.getState()
   setToolsOpen(false)
   const isMissing = google?.services.includes(service!) !== true

@@ -2,6 +2,10 @@ import { expect, test } from 'vitest'
 import { TOOLS } from './catalogue.ts'
 import { type Connections, isConnected, toolState } from './tool-state.ts'
 
+const signedIn = (change: Partial<Connections['google']> = {}): Partial<Connections> => ({
+  google: { signedIn: true, services: ['calendar'], expired: false, clientSource: 'bundled', ...change },
+})
+
 const KNOWN: Connections = { providers: [], expired: [], connectable: null, google: null }
 
 test.each<[id: string, known: Partial<Connections>, state: ReturnType<typeof toolState>]>([
@@ -15,10 +19,10 @@ test.each<[id: string, known: Partial<Connections>, state: ReturnType<typeof too
   ['github', { providers: ['github'], expired: ['github'] }, 'expired'],
   ['github', { expired: ['github'] }, 'unconnected'],
   ['reddit-search', { providers: ['firecrawl'] }, 'connected'],
-  ['gmail', { google: { signedIn: true, services: ['calendar'] } }, 'unconnected'],
-  ['google-calendar', { google: { signedIn: true, services: ['calendar'] } }, 'connected'],
-  ['google-calendar', { google: { signedIn: true, services: ['calendar'], expired: true } }, 'expired'],
-  ['google-calendar', { google: { signedIn: false, services: ['calendar'] } }, 'unconnected'],
+  ['gmail', signedIn(), 'unconnected'],
+  ['google-calendar', signedIn(), 'connected'],
+  ['google-calendar', signedIn({ expired: true }), 'expired'],
+  ['google-calendar', signedIn({ signedIn: false }), 'unconnected'],
 ])('%s with %j is %s', (id, known, state) => {
   expect(toolState(TOOLS.find((tool) => tool.id === id)!, { ...KNOWN, ...known })).toBe(state)
 })

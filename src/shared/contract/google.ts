@@ -1,15 +1,72 @@
 // Google Workspace.
 
 import type { GoogleService } from '../google-services.ts'
+import type { InterfaceLanguage } from '../interface-language.ts'
 import type { ChipAnswer } from './chat.ts'
 
 export interface GoogleStatus {
-  signedIn: boolean
-  services: GoogleService[]
-  /** Google no longer accepts the sign-in. */
-  expired?: boolean
+  /** Whether Ombrel has found the program with which it reaches Google. */
+  engine: boolean
+  /** Whether the sign-in can begin. Until then, the user's own Google project lacks its client. */
+  clientReady: boolean
   /** Whose Google project Ombrel signs in with. Gmail needs the user's own. */
-  clientSource?: 'bundled' | 'own' | 'none'
+  clientSource: 'bundled' | 'own' | 'none'
+  /** Whether this build can sign in with Ombrel's own Google project. */
+  bundledAvailable: boolean
+  signedIn: boolean
+  email?: string
+  services: GoogleService[]
+  /** The time of the last sign-in, in ISO 8601. */
+  connectedAt?: string
+  login: GoogleSignIn['state']
+  /** Google no longer accepts the sign-in. */
+  expired: boolean
+}
+
+/** The sign-in in the browser, which can take minutes. */
+export interface GoogleSignIn {
+  state: 'idle' | 'waiting' | 'done' | 'failed'
+  /** Why it has failed, in words for the user. */
+  error?: string
+  /** The account of a sign-in that is done. */
+  email?: string
+  /** Google's page, while the sign-in waits for the user. */
+  authUrl?: string
+}
+
+/** What came of reading something from one of the services. */
+export interface GoogleServiceCheck {
+  state: 'ok' | 'api-off' | 'expired' | 'no-scope' | 'not-signed-in' | 'unreachable' | 'error'
+  /** The account, if the answer has named it. */
+  email?: string
+  /** For "api-off": Google's page that turns the service on. */
+  enableUrl?: string
+}
+
+export type GoogleChecks = Partial<Record<GoogleService, GoogleServiceCheck>>
+
+/** Google's pages that the user has to visit for a project of their own. */
+export type GoogleSetupPage = 'project' | 'consent' | 'branding' | 'publish' | 'client' | 'testers'
+
+/**
+ * Everything that the panel in the chat shows of the set-up.
+ *
+ * @awaited
+ */
+export interface GoogleSetupSnapshot {
+  /** Whether the user is setting up Google Workspace. */
+  active: boolean
+  lang: InterfaceLanguage
+  email?: string
+  services: GoogleService[]
+  /** The steps that the user has marked as done, and the pages that were opened. */
+  progress: { project: boolean; consent: boolean; opened: GoogleSetupPage[] }
+  status: GoogleStatus
+  login: GoogleSignIn
+  /** Whether Ombrel waits for the client in the folder for downloads. */
+  watching: boolean
+  /** The last checks since Ombrel was started. */
+  checks?: GoogleChecks
 }
 
 export interface GoogleRequests {
