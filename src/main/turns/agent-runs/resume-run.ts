@@ -12,6 +12,7 @@ import { postRow } from '../../chat/post-row.ts'
 import { updateRun } from '../../chat/run-cards.ts'
 import { diffSnapshot } from '../../workspaces/snapshots.ts'
 import { getWorkspace } from '../../workspaces/workspaces.ts'
+import { noticeLanguage } from '../notice-language.ts'
 import { CANCELLED } from '../turn-failure.ts'
 import { beginWhenFree, type SlotTurn, takeTurn, wasDropped } from '../turn-slot.ts'
 import { adoptRun } from './adopt-run.ts'
@@ -23,8 +24,10 @@ import { runAgentLeg } from './run-leg.ts'
 
 const GIST_CHARS = 60
 
-const LOST =
-  'The previous background task was interrupted when the app quit and its result was lost — ask me to run it again.'
+const LOST: Texts = {
+  en: 'The previous background task was interrupted when the app quit and its result was lost — ask me to run it again.',
+  zh: '上一个后台任务在应用退出时被打断了，结果没保住——需要的话让我再跑一遍。',
+}
 const FAILED_AGAIN: Texts = {
   en: "The interrupted task didn't finish this time either — send it once more and I'll start fresh.",
   zh: '上次被打断的任务这次也没跑完——再发我一次就好，我从头来。',
@@ -74,7 +77,8 @@ async function resumeOrTell(): Promise<void> {
     if (done !== 'busy') return
   }
   const isAskedAgain = sinceStart.some(({ run }) => run)
-  if ((wasCutOff || pending) && !isAskedAgain) await postRow({ role: 'system', content: LOST })
+  if ((!wasCutOff && !pending) || isAskedAgain) return
+  await postRow({ role: 'system', content: textIn(await noticeLanguage(rows), LOST) })
 }
 
 async function resume(slot: SlotTurn, pending: PendingRun, rows: readonly BotMessage[]): Promise<void> {
