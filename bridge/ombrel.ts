@@ -304,7 +304,17 @@ export function createBridge(transport: Transport) {
       'cancelSignIn',
     ),
     clipboard: requests('clipboard', 'write'),
-    google: requests('google', 'action', 'status', 'health', 'disconnect', 'proxy', 'setProxy'),
+    google: requests(
+      'google',
+      'action',
+      'status',
+      'health',
+      'verify',
+      'disconnect',
+      'pickClientSecret',
+      'proxy',
+      'setProxy',
+    ),
     team: {
       ...requests('team', 'get', 'join', 'peek', 'revokeInvite', 'update', 'invite', 'remove', 'leave'),
       create: (name: string, autoJoinDomain?: string) => ask('team:create', { name, autoJoinDomain }),

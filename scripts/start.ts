@@ -83,7 +83,11 @@ async function missingPrograms(): Promise<Record<string, string>> {
   if (!process.env.OMBREL_DAEMON_BIN) {
     environment.OMBREL_DAEMON_BIN = join(root, 'stand-ins', 'ombrel-daemon')
     environment.OMBREL_STAND_IN_OWNER = String(process.pid)
-    environment.OMBREL_RESOURCES = process.env.OMBREL_RESOURCES || join(root, 'stand-ins', 'resources')
+    if (!process.env.OMBREL_RESOURCES) {
+      environment.OMBREL_RESOURCES = join(root, 'stand-ins', 'resources')
+      // The stand-in for the Google tool can't use the sign-in of the real one.
+      environment.GOOGLE_WORKSPACE_CLI_CONFIG_DIR_STOCK = join(homedir(), '.ombrel', 'stand-in', 'gws')
+    }
   }
   if (!process.env.OMBREL_AGENTS && !(await detectAgents()).some(({ found }) => found)) {
     environment.OMBREL_AGENTS = join(root, 'stand-ins', 'agents', 'bin')

@@ -1,6 +1,5 @@
 import { Plus } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { hasLanded } from '../../src/shared/contract/to-come.ts'
 import { AppIcon } from '../app/app-icon.tsx'
 import { inOrder } from '../app/late-answers.ts'
 import { useApp } from '../app/store.ts'
@@ -56,7 +55,7 @@ function useConnectedApps() {
 }
 
 const readProviders = () => ombrel.tools.connections().catch(() => [])
-const readGoogle = async () => (hasLanded('google:status') ? ombrel.google.status() : null)
+const readGoogle = () => ombrel.google.status()
 
 /** Calls `read` now and after each change of the connections. Returns the last answer, or null before the first one. */
 function useConnections<Found>(read: () => Promise<Found>): Found | null {

@@ -33,7 +33,7 @@ const FILTERS: Record<Filter, string> = {
 const CORE_SKILLS = ['note-taker', 'wiki', 'markitdown']
 
 // The tools of Google appear once Google Workspace can be set up.
-const SHOWN = TOOLS.filter((tool) => !tool.service || hasLanded('google:health'))
+const SHOWN = TOOLS.filter((tool) => !tool.service || hasLanded('google:setupSnapshot'))
 
 export function ToolsTab() {
   const { known, setSkillEnabled } = useConnections()

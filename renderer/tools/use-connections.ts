@@ -1,6 +1,5 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { Usage } from '../../src/shared/contract/settings.ts'
-import { hasLanded } from '../../src/shared/contract/to-come.ts'
 import { inOrder } from '../app/late-answers.ts'
 import { showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
@@ -28,7 +27,7 @@ const SOURCES: { [Part in keyof Known]: () => Promise<Known[Part]> } = {
   providers: ombrel.tools.connections,
   expired: ombrel.tools.expiredConnections,
   connectable: ombrel.tools.connectProviders,
-  google: async () => (hasLanded('google:health') ? ombrel.google.health() : null),
+  google: ombrel.google.health,
   usage: ombrel.tools.usage,
   skills: async () => (await ombrel.tools.skills()).map(({ id }) => id),
   skillsOff: ombrel.tools.disabledSkills,

@@ -202,6 +202,8 @@ export interface Desktop {
     /** The folder with the programs and data that belong to a build. */
     readonly resourcesFolder: string
     readonly applicationFolder: string
+    /** The folder into which the user's browser saves files. */
+    downloadsFolder(): string
     readonly executable: string
     locale(): string
     isReady(): boolean

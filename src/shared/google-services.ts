@@ -8,3 +8,7 @@ export const GOOGLE_SERVICES = {
 }
 
 export type GoogleService = keyof typeof GOOGLE_SERVICES
+
+export function isGoogleService(value: unknown): value is GoogleService {
+  return typeof value === 'string' && Object.hasOwn(GOOGLE_SERVICES, value)
+}

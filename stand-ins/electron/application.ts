@@ -48,6 +48,7 @@ export const app = complete(
     getVersion: () => packageJson.version,
     getAppPath: () => ROOT,
     getPath(name) {
+      if (name === 'downloads') return join(homedir(), 'Downloads')
       check(name === 'exe', `The stand-in for Electron doesn't know app.getPath('${name}')`)
       return PROGRAM
     },

@@ -12,6 +12,8 @@ import { tellGoogle, toldGoogle } from './told.ts'
 const REFUSALS: Record<string, GoogleRefusal> = {
   blocked: new GoogleRefusal(403, 'access_blocked: the app has not completed the Google verification', '', 2),
   'rejected client': new GoogleRefusal(401, 'invalid_client: The OAuth client was not found.', '', 2),
+  'no network': new GoogleRefusal(503, 'dns error: failed to lookup address information', '', 4),
+  broken: new GoogleRefusal(500, 'Internal error encountered.', ''),
   'wrong client': new GoogleRefusal(400, 'redirect_uri_mismatch', '', 2),
 }
 

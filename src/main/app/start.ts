@@ -19,6 +19,7 @@ import { getSemanticSearchEnabled } from '../foundation/settings.ts'
 import { listenForKeys } from '../foundation/system/global-keys.ts'
 import { watchScreenLock } from '../foundation/system/presence.ts'
 import { flushQueuedReports } from '../gateway/error-reports.ts'
+import { ensureGwsInHome } from '../google/gws-tool.ts'
 import { startQueueRunner } from '../heartbeat/queue-runner.ts'
 import { startScheduleRunner } from '../heartbeat/schedule-runner.ts'
 import { tidyMemories } from '../memory/upkeep.ts'
@@ -125,6 +126,7 @@ function startTheRest(): void {
   startLivePoll()
   initSemanticOnStartup(getSemanticSearchEnabled())
   initAutoUpdater()
+  ensureGwsInHome()
   nudgeSpotlight()
   publishBundlePath()
   void startLocalSearch()

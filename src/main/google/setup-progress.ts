@@ -1,26 +1,19 @@
 // Remembers how far the user has come in setting up Google Workspace, separately for each account.
 
-import { existsSync, mkdirSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
 import { errMsg } from '../../shared/text.ts'
 import { record, text } from '../../shared/untrusted.ts'
-import { activeSpace } from '../account/account-space.ts'
-import { spaceDir } from '../account/space-links.ts'
 import { changeGroup, getSetting } from '../foundation/settings-file.ts'
 import { stateFile } from '../foundation/state-file.ts'
+import { gwsConfigDir, makePrivateFolder, readMeta } from './google-account.ts'
 
 /** What the user has done and entered in the setup so far. No field is fixed here. */
 export type GoogleSetupProgress = Record<string, unknown>
 
-const googlePath = (name: string) => join(spaceDir(activeSpace()), 'gws', name)
-const progressPath = () => googlePath('setup-progress.json')
+const progressPath = () => join(gwsConfigDir(), 'setup-progress.json')
 
 const progress = stateFile<GoogleSetupProgress>(progressPath, (stored) => stored, 0o600)
-/** The Google account that is in use. Another program, the Google tool, writes this file. */
-const googleAccount = stateFile(
-  () => googlePath('ombrel.json'),
-  (stored) => stored,
-)
 
 export function getGoogleSetup(): GoogleSetupProgress {
   return existsSync(progressPath()) ? progress.read() : takeOverOldProgress()
@@ -32,14 +25,13 @@ export function setGoogleSetup(patch: GoogleSetupProgress): GoogleSetupProgress 
   return merged
 }
 
-/** @awaited */
 export function resetGoogleSetup(): void {
   save({})
 }
 
 function save(setup: GoogleSetupProgress): boolean {
   try {
-    mkdirSync(dirname(progressPath()), { recursive: true, mode: 0o700 })
+    makePrivateFolder(gwsConfigDir())
     progress.write(setup)
     return true
   } catch (error) {
@@ -56,12 +48,12 @@ function takeOverOldProgress(): GoogleSetupProgress {
   const old = record(record(getSetting('google')).setup)
   if (Object.keys(old).length === 0) return {}
   const email = emailOf(old)
-  const kept = email && email === emailOf(googleAccount.read()) ? old : {}
+  const kept = email && email === emailOf(readMeta()) ? old : {}
   if (save(kept)) forgetOldProgress()
   return kept
 }
 
-function emailOf(account: Record<string, unknown>): string {
+function emailOf(account: { email?: unknown }): string {
   return text(account.email).trim().toLowerCase()
 }
 

@@ -1,3 +1,4 @@
+import { homedir } from 'node:os'
 // The desk's `application` facility: only one instance runs, and it can quit and start again.
 
 import { join } from 'node:path'
@@ -85,6 +86,7 @@ export function createApplication(options: DeskOptions, belongings: Belongings):
       isPackaged: options.isPackaged ?? false,
       resourcesFolder: options.resourcesFolder ?? join(applicationFolder, 'resources'),
       applicationFolder,
+      downloadsFolder: () => join(homedir(), 'Downloads'),
       executable: process.execPath,
       locale: () => options.locale ?? Intl.DateTimeFormat().resolvedOptions().locale,
       isReady: () => true,

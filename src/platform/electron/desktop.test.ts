@@ -1,6 +1,8 @@
 // Tests how the desktop uses Electron, with a stand-in for Electron's module that refuses whatever its documentation doesn't
 // allow.
 
+import { homedir } from 'node:os'
+import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { startMac } from '../../../stand-ins/electron/mac.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
@@ -175,6 +177,7 @@ test('the core can use the machine: dialogs, clipboard, pictures, keychain and m
     'en-US',
     false,
   ])
+  expect(application.downloadsFolder()).toBe(join(homedir(), 'Downloads'))
   application.registerLinkScheme('ombrel')
   application.setDockIcon('/icon.png')
   application.showDockIcon()

@@ -75,6 +75,7 @@ export const electronDesktop: Desktop = {
     isPackaged: app.isPackaged,
     resourcesFolder: process.resourcesPath,
     applicationFolder: app.getAppPath(),
+    downloadsFolder: () => app.getPath('downloads'),
     executable: app.getPath('exe'),
     locale: () => app.getLocale(),
     isReady: () => app.isReady(),

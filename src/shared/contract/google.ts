@@ -14,6 +14,11 @@ export interface GoogleStatus {
   /** Whether this build can sign in with Ombrel's own Google project. */
   bundledAvailable: boolean
   signedIn: boolean
+  /**
+   * The user has chosen their own Google project, but hasn't signed in with it yet. Until then, an earlier sign-in with Ombrel's
+   * project goes on working, and `signedIn` tells of that one.
+   */
+  ownPending: boolean
   email?: string
   services: GoogleService[]
   /** The time of the last sign-in, in ISO 8601. */
@@ -69,12 +74,25 @@ export interface GoogleSetupSnapshot {
   checks?: GoogleChecks
 }
 
+/** What came of reading the file with the client that the user has created. */
+export type ClientImport =
+  | {
+      ok: true
+      /** The beginning of the client's id. */
+      clientIdTail: string
+    }
+  | { ok: false; error: string }
+
 export interface GoogleRequests {
   /** Carries out a chip that does something: the name and the argument stand in the chip's brackets. */
   'google:action': (action: string, argument?: string) => ChipAnswer
   'google:status': () => GoogleStatus
   /** Like the status, after asking Google whether the sign-in still works. */
   'google:health': () => GoogleStatus
+  /** Asks Google whether these services can be used; all of them if the list is empty. */
+  'google:verify': (services: GoogleService[]) => GoogleChecks
+  /** Lets the user choose the file with the client that they have created. */
+  'google:pickClientSecret': () => ClientImport | { ok: false; cancelled: true }
   /** Signs out of Google. With `wipe`, the user's own Google project is forgotten too. */
   'google:disconnect': (wipe: boolean) => void
   'google:proxy': () => string

@@ -11,14 +11,9 @@ export const requestsToCome = [
   // to-dos, schedules and approvals
   'bot:scheduleOpenFolder',
   // tools, connections and Google Workspace
-  'google:status',
-  'google:health',
-  'google:verify',
-  'google:disconnect',
   'google:setupSnapshot',
   'google:setupEmail',
   'google:setupServices',
-  'google:pickClientSecret',
 ] as const
 
 export const eventsToCome = ['bot:delta'] as const

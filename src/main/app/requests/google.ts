@@ -1,12 +1,40 @@
-import type { GoogleRequests } from '../../../shared/contract/google.ts'
-import { text } from '../../../shared/untrusted.ts'
+import { desktop } from '../../../platform/desktop.ts'
+import type { ClientImport, GoogleRequests } from '../../../shared/contract/google.ts'
+import { flag, text } from '../../../shared/untrusted.ts'
+import { readTextFile } from '../../foundation/read-text.ts'
 import { getGoogleProxy, setGoogleProxy } from '../../foundation/settings.ts'
+import { importClientSecret } from '../../google/client-choice.ts'
+import { verifyServices } from '../../google/service-checks.ts'
+import { disconnectGoogle } from '../../google/sign-out.ts'
+import { googleHealth, workspaceStatus } from '../../google/workspace-status.ts'
 import { answerApprovalChip } from '../../turns/background/approval-chips.ts'
+import { getMainWindow } from '../../windows/main-window.ts'
 import type { HandlersOf } from './handlers.ts'
+
+const UNREADABLE = "Couldn't read that file — try downloading the JSON again."
+
+async function pickClientSecret(): Promise<ClientImport | { ok: false; cancelled: true }> {
+  const [file] = await desktop.dialogs.openFiles({
+    title: 'Choose the client JSON you downloaded from Google Cloud',
+    filters: [{ name: 'JSON', extensions: ['json'] }],
+    parent: getMainWindow(),
+  })
+  if (!file) return { ok: false, cancelled: true }
+  try {
+    return importClientSecret(readTextFile(file))
+  } catch {
+    return { ok: false, error: UNREADABLE }
+  }
+}
 
 export const googleHandlers = {
   'google:action': async (action, argument) =>
     (await answerApprovalChip(text(action), text(argument))) ?? { ok: false, note: '' },
+  'google:status': workspaceStatus,
+  'google:health': googleHealth,
+  'google:verify': verifyServices,
+  'google:disconnect': (wipe) => disconnectGoogle(flag(wipe)),
+  'google:pickClientSecret': pickClientSecret,
   'google:proxy': getGoogleProxy,
   'google:setProxy': (proxy) => setGoogleProxy(text(proxy)),
 } satisfies HandlersOf<GoogleRequests>

@@ -20,3 +20,8 @@ export const MODEL_HUB_URL = setting('OMBREL_MODEL_HUB_URL', 'https://huggingfac
 /** The weather forecast, and the service that finds a place by its name. */
 export const WEATHER_URL = setting('OMBREL_WEATHER_URL', 'https://api.open-meteo.com')
 export const PLACES_URL = setting('OMBREL_PLACES_URL', 'https://geocoding-api.open-meteo.com')
+/**
+ * Where all pages and interfaces of Google are, if not at Google. Their hosts are then the beginning of the path, as in
+ * `<address>/accounts.google.com/o/oauth2/auth`.
+ */
+export const GOOGLE_URL = setting('OMBREL_GOOGLE_URL', '')

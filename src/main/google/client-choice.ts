@@ -1,0 +1,129 @@
+// Which client Ombrel signs in to Google with: its own, a client that the user imports, or one with which the user has already
+// signed in on this machine.
+
+import { chmodSync, copyFileSync, readdirSync, rmSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import type { ClientImport } from '../../shared/contract/google.ts'
+import { errMsg } from '../../shared/text.ts'
+import { isRecord, parsedJson } from '../../shared/untrusted.ts'
+import { connectionsChanged } from '../account/connect-flow.ts'
+import { putAside, takeBundledClient, takeOwnClient } from './change-client.ts'
+import {
+  hasClientSecret,
+  hasToken,
+  isClient,
+  ownClientFolder,
+  readBundledClient,
+  readClient,
+  saveClient,
+  secretIsBundled,
+} from './client-file.ts'
+import { gwsConfigDir, makePrivateFolder, readMeta, writeMeta } from './google-account.ts'
+import { BUNDLED_SERVICES, normaliseServices } from './service-scopes.ts'
+import { setGoogleSetup } from './setup-progress.ts'
+import { cancelLogin } from './sign-in.ts'
+
+const NO_JSON = "That doesn't look like the JSON Google gave you — open the downloaded file and try again."
+const WEB_CLIENT =
+  'This is a "Web application" client. Ombrel needs the "Desktop app" type — create one and download that JSON instead.'
+const NO_CLIENT =
+  'This JSON has no Desktop-app client in it. In Google Cloud, create an OAuth client of type "Desktop app" and download its JSON.'
+
+const DEFAULTS = {
+  auth_uri: 'https://accounts.google.com/o/oauth2/auth',
+  token_uri: 'https://oauth2.googleapis.com/token',
+  auth_provider_x509_cert_url: 'https://www.googleapis.com/oauth2/v1/certs',
+  redirect_uris: ['http://localhost'],
+  project_id: '',
+}
+
+const ID_SHOWN = 12
+
+/** Imports the client from the file that the user has downloaded from Google. */
+export function importClientSecret(json: string): ClientImport {
+  const given = parsedJson(json)
+  if (given === undefined) return { ok: false, error: NO_JSON }
+  if (isRecord(given) && 'web' in given) return { ok: false, error: WEB_CLIENT }
+  const client = isRecord(given) && 'installed' in given ? given.installed : given
+  if (!isClient(client) || !client.client_secret) return { ok: false, error: NO_CLIENT }
+
+  cancelLogin()
+  // A sign-in with Ombrel's client goes on working until the user has signed in with the new one.
+  const waits = secretIsBundled() && hasToken()
+  saveClient({ ...DEFAULTS, ...client }, waits ? ownClientFolder() : gwsConfigDir())
+  writeMeta({ ...readMeta(), clientSource: 'own' })
+  setGoogleSetup(waits ? { client: true, login: false, verify: false } : { client: true })
+  connectionsChanged.emit()
+  return { ok: true, clientIdTail: `${client.client_id.slice(0, ID_SHOWN)}…` }
+}
+
+/**
+ * Lets the user sign in with Ombrel's client. Their own client is kept for later. Returns false when this build has no client.
+ *
+ * @awaited
+ */
+export function useBundledClient(): boolean {
+  const client = readBundledClient()
+  if (!client) return false
+  cancelLogin()
+  if (!secretIsBundled() && !takeBundledClient()) {
+    if (readClient()) putAside(ownClientFolder())
+    saveClient(client)
+  }
+  const meta = readMeta()
+  const services = normaliseServices(meta.services).filter((service) => BUNDLED_SERVICES.includes(service))
+  writeMeta({ ...meta, clientSource: 'bundled', services })
+  const signedIn = hasToken() ? {} : { login: false, verify: false }
+  setGoogleSetup({ project: true, consent: true, client: true, services: BUNDLED_SERVICES, ...signedIn })
+  console.log('[gws] using the bundled Ombrel client')
+  connectionsChanged.emit()
+  return true
+}
+
+/**
+ * Lets the user sign in with a client of their own. An earlier sign-in with Ombrel's client goes on working until then.
+ *
+ * @awaited
+ */
+export async function useOwnClient(): Promise<void> {
+  if (hasClientSecret() && !secretIsBundled()) return
+  cancelLogin()
+  const imported = readClient(ownClientFolder()) !== null
+  if (hasToken(ownClientFolder()) || (imported && !hasToken())) takeOwnClient()
+  else if (!hasToken()) rmSync(join(gwsConfigDir(), 'client_secret.json'), { force: true })
+  writeMeta({ ...readMeta(), clientSource: 'own' })
+  const signedIn = hasToken() && !secretIsBundled()
+  setGoogleSetup({ project: imported, consent: imported, client: imported, login: signedIn, verify: false })
+  console.log('[gws] using a client of the user')
+  connectionsChanged.emit()
+}
+
+/**
+ * Takes over the sign-in that the tool already has on this machine. Returns false when there is none, or when Ombrel has a client.
+ *
+ * @awaited
+ */
+export function adoptStockConfig(): boolean {
+  if (hasClientSecret()) return false
+  const stock = process.env.GOOGLE_WORKSPACE_CLI_CONFIG_DIR_STOCK || join(homedir(), '.config', 'gws')
+  if (!readClient(stock) || !hasToken(stock)) return false
+  try {
+    makePrivateFolder(gwsConfigDir())
+    for (const entry of readdirSync(stock, { withFileTypes: true })) {
+      if (!entry.isFile()) continue
+      const copy = join(gwsConfigDir(), entry.name)
+      copyFileSync(join(stock, entry.name), copy)
+      chmodSync(copy, 0o600)
+    }
+    const connectedAt = new Date().toISOString()
+    writeMeta({ ...readMeta(), connectedAt, services: normaliseServices([]), clientSource: 'own' })
+    setGoogleSetup({ project: true, apis: true, consent: true, client: true, login: true })
+    console.log(`[gws] adopted the stock gws login from ${stock}`)
+    connectionsChanged.emit()
+    return true
+  } catch (error) {
+    console.warn(`[gws] adopt failed: ${errMsg(error)}`)
+    return false
+  }
+}

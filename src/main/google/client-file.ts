@@ -1,0 +1,148 @@
+// The OAuth client with which the Google tool signs in: Ombrel's own ("bundled"), or one that the user has created ("own"). The
+// tool reads it from a file in its folder, and stores the sign-in beside it.
+
+import { existsSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import type { GoogleStatus } from '../../shared/contract/google.ts'
+import { isRecord, record, text } from '../../shared/untrusted.ts'
+import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'
+import { findHelperProgram } from '../foundation/helper-program.ts'
+import { readJson } from '../foundation/read-text.ts'
+import { gwsConfigDir, makePrivateFolder, readMeta } from './google-account.ts'
+
+/** A client as Google describes it. Further fields are kept as they are. */
+export interface GoogleClient extends Record<string, unknown> {
+  client_id: string
+  client_secret: string
+}
+
+/** The files in which the tool stores a sign-in. */
+export const TOKEN_FILES = ['token_cache.json', 'credentials.enc']
+
+const CLIENT_ID = /\.apps\.googleusercontent\.com$/
+
+export function isClient(value: unknown): value is GoogleClient {
+  const { client_id, client_secret } = record(value)
+  return typeof client_id === 'string' && CLIENT_ID.test(client_id) && typeof client_secret === 'string'
+}
+
+const clientPath = (folder: string) => join(folder, 'client_secret.json')
+
+/** Returns null when there is no client in the folder, or an unreadable one. */
+export function readClient(folder = gwsConfigDir()): Record<string, unknown> | null {
+  return installedIn(clientPath(folder))
+}
+
+export function saveClient(client: GoogleClient, folder = gwsConfigDir()): void {
+  makePrivateFolder(folder)
+  writeJsonAtomicSync(clientPath(folder), { installed: client }, 0o600)
+}
+
+function installedIn(path: string): Record<string, unknown> | null {
+  const { installed } = record(readJson(path))
+  return isRecord(installed) ? installed : null
+}
+
+/** Returns the client that belongs to this build; null when it has none. */
+export function readBundledClient(): GoogleClient | null {
+  const client = installedIn(findHelperProgram('google/client.json') ?? '')
+  // Without a project, Google counts the requests for the project that the client belongs to.
+  return isClient(client) ? { ...client, project_id: '' } : null
+}
+
+export function bundledClientAvailable(): boolean {
+  return readBundledClient() !== null
+}
+
+/**
+ * Returns the number of the Google project that Ombrel's client belongs to.
+ *
+ * @awaited
+ */
+export function bundledProjectNumber(): string | null {
+  return /^(\d+)-/.exec(readBundledClient()?.client_id ?? '')?.[1] ?? null
+}
+
+let isRepaired = false
+
+export function hasClientSecret(): boolean {
+  if (!isRepaired) repairClientSecret()
+  isRepaired = true
+  return existsSync(clientPath(gwsConfigDir()))
+}
+
+/** Earlier versions stored clients with a project that Google doesn't let the user's requests count for, or with none. */
+function repairClientSecret(): void {
+  const client = readClient()
+  if (!client) return
+  const reason =
+    typeof client.project_id !== 'string'
+      ? 'project_id added'
+      : client.project_id && secretIsBundled()
+        ? 'quota project removed'
+        : ''
+  if (!reason) return
+  try {
+    saveClient({ ...(client as GoogleClient), project_id: '' })
+    console.log(`[gws] client_secret.json repaired: ${reason}`)
+  } catch {
+    // The file is left as it is. The next start tries again.
+  }
+}
+
+/** Returns whether somebody has signed in with the client in the folder. */
+export function hasToken(folder = gwsConfigDir()): boolean {
+  return TOKEN_FILES.some((name) => existsSync(join(folder, name)))
+}
+
+/** Returns when the sign-in in the folder was stored, in milliseconds since 1970; 0 when there is none. */
+export function tokenStoredAt(folder: string): number {
+  const times = TOKEN_FILES.map(
+    (name) => statSync(join(folder, name), { throwIfNoEntry: false })?.mtimeMs ?? 0,
+  )
+  return Math.max(...times)
+}
+
+/** Returns whether Ombrel's own client is in use. */
+export function secretIsBundled(): boolean {
+  const id = readBundledClient()?.client_id
+  return id !== undefined && readClient()?.client_id === id
+}
+
+/** @awaited */
+export function ownClientChosen(): boolean {
+  return readMeta().clientSource === 'own'
+}
+
+/** Returns whether Ombrel's client is still in use, although the user has chosen to sign in with their own. */
+export function ownPathPending(): boolean {
+  return ownClientChosen() && secretIsBundled()
+}
+
+export function clientSource(): GoogleStatus['clientSource'] {
+  return hasClientSecret() ? (readMeta().clientSource ?? 'own') : 'none'
+}
+
+/** Returns the Google project of the user's own client; null for Ombrel's client. */
+export function clientProjectId(): string | null {
+  const id = text(readClient(clientFolder())?.project_id)
+  return /^[a-z][a-z\d-]{4,29}$/.test(id) && id !== 'ombrel' ? id : null
+}
+
+/**
+ * The folder for the user's client while it isn't in use: either its first sign-in is still to come, and Ombrel's client serves
+ * until then, or the user has gone back to Ombrel's client.
+ */
+export const ownClientFolder = () => join(gwsConfigDir(), 'own')
+/** The folder for Ombrel's client and its sign-in while the user's own client is in use. */
+export const bundledClientFolder = () => join(gwsConfigDir(), 'bundled')
+
+/** Returns whether the user's own client is there, but nobody has signed in with it yet. */
+export function ownClientWaits(): boolean {
+  return ownPathPending() && readClient(ownClientFolder()) !== null
+}
+
+/** Returns the folder of the client with which the next sign-in is done. */
+export function clientFolder(): string {
+  return ownClientWaits() ? ownClientFolder() : gwsConfigDir()
+}

@@ -1,0 +1,236 @@
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { agreeOnGooglePage, tellGws } from '../../../stand-ins/testing.ts'
+import { createDesk, type Desk } from '../../platform/desk/desk.ts'
+import { useDesktop } from '../../platform/desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { connectionsChanged } from '../account/connect-flow.ts'
+import { adoptStockConfig, importClientSecret, useBundledClient, useOwnClient } from './client-choice.ts'
+import { consoleUrl, openConsoleUrl } from './console-pages.ts'
+import { startDownloadsWatch } from './downloads-watch.ts'
+import { gwsConfigDir, readMeta } from './google-account.ts'
+import { probeService, verifyServices } from './service-checks.ts'
+import { getGoogleSetup } from './setup-progress.ts'
+import { cancelLogin, loginState, setLoginListener, startLogin } from './sign-in.ts'
+import { disconnectGoogle } from './sign-out.ts'
+import { googleHealth, workspaceStatus } from './workspace-status.ts'
+
+useFreshHome()
+
+const EMAIL = 'maya@gmail.example'
+const OWN = { client_id: '77-own.apps.googleusercontent.com', client_secret: 'own', project_id: 'my-project' }
+
+let desk: Desk
+let outcomes: unknown[]
+let written: string[]
+
+beforeEach(() => {
+  vi.stubEnv('OMBREL_RESOURCES', join(import.meta.dirname, '../../../stand-ins/resources'))
+  vi.stubEnv('GOOGLE_WORKSPACE_CLI_CONFIG_DIR_STOCK', join(homedir(), 'stock'))
+  desk = createDesk()
+  useDesktop(desk)
+  outcomes = []
+  setLoginListener((outcome) => outcomes.push(outcome))
+  written = []
+  for (const level of ['log', 'warn', 'error'] as const) {
+    vi.spyOn(console, level).mockImplementation((...said) => void written.push(said.join(' ')))
+  }
+})
+
+afterEach(() => {
+  cancelLogin()
+  vi.restoreAllMocks()
+  vi.unstubAllEnvs()
+})
+
+const inFolder = (...names: string[]) => join(gwsConfigDir(), ...names)
+
+async function signIn(services: string[] = []) {
+  const { authUrl } = await startLogin(services)
+  await agreeOnGooglePage(authUrl!, EMAIL)
+  await vi.waitFor(() => expect(loginState().state).not.toBe('waiting'), 5000)
+  return new URL(authUrl!).searchParams.get('scope')!.split(' ')
+}
+
+test("somebody signs in with Ombrel's client, and out again", async () => {
+  expect(await startLogin([])).toEqual({
+    started: false,
+    error: 'Import the client JSON from your Google Cloud project first.',
+  })
+  useBundledClient()
+  const changes = vi.fn()
+  connectionsChanged.on(changes)
+  const scopes = await signIn()
+  expect(scopes.map((scope) => scope.split('/').at(-1))).toEqual([
+    'userinfo.email',
+    'calendar.readonly',
+    'calendar.events',
+    'drive.file',
+  ])
+  expect(outcomes).toEqual([{ ok: true, email: EMAIL }])
+  expect(changes).toHaveBeenCalled()
+  expect(desk.seat.opened).toHaveLength(1)
+  expect(workspaceStatus()).toMatchObject({
+    engine: true,
+    clientReady: true,
+    clientSource: 'bundled',
+    signedIn: true,
+    ownPending: false,
+    email: EMAIL,
+    services: ['calendar', 'drive', 'docs', 'sheets'],
+    login: 'done',
+    expired: false,
+  })
+  const token = JSON.parse(readFileSync(inFolder('credentials.enc'), 'utf8')).refresh_token
+  expect(written.join('\n')).not.toContain(token)
+
+  await disconnectGoogle()
+  expect(workspaceStatus()).toMatchObject({ signedIn: false, clientReady: true, clientSource: 'bundled' })
+  await disconnectGoogle(true)
+  expect(workspaceStatus()).toMatchObject({ clientReady: false, clientSource: 'none' })
+})
+
+test("the sign-in with Ombrel's client works until the user has signed in with their own, and comes back", async () => {
+  useBundledClient()
+  await signIn()
+  await useOwnClient()
+  expect(workspaceStatus()).toMatchObject({ signedIn: true, ownPending: true, clientReady: false })
+  expect(importClientSecret(JSON.stringify({ installed: OWN }))).toEqual({
+    ok: true,
+    clientIdTail: '77-own.apps.…',
+  })
+  expect(workspaceStatus()).toMatchObject({ signedIn: true, ownPending: true, clientReady: true })
+  expect(await probeService('calendar')).toEqual({ state: 'ok', email: EMAIL })
+
+  // Leaving in the middle changes nothing.
+  await startLogin([])
+  expect(cancelLogin()).toBe(true)
+  expect(workspaceStatus()).toMatchObject({ signedIn: true, ownPending: true, clientReady: true })
+
+  expect(await signIn(['gmail'])).toContain('https://www.googleapis.com/auth/gmail.send')
+  expect(workspaceStatus()).toMatchObject({ signedIn: true, ownPending: false, services: ['gmail'] })
+
+  useBundledClient()
+  expect(workspaceStatus()).toMatchObject({ signedIn: true, clientSource: 'bundled' })
+  expect(await probeService('calendar')).toMatchObject({ state: 'ok' })
+  await useOwnClient()
+  expect(workspaceStatus()).toMatchObject({ signedIn: true, clientSource: 'own', ownPending: false })
+  expect(await probeService('gmail')).toMatchObject({ state: 'ok' })
+
+  await useOwnClient()
+  expect(existsSync(inFolder('client_secret.json'))).toBe(true)
+})
+
+test.each([
+  ['{', "That doesn't look like the JSON Google gave you"],
+  ['[]', 'This JSON has no Desktop-app client in it.'],
+  [JSON.stringify({ web: OWN, installed: OWN }), 'This is a "Web application" client.'],
+  [JSON.stringify({ installed: { ...OWN, client_id: 'x' } }), 'This JSON has no Desktop-app client in it.'],
+  [JSON.stringify({ ...OWN, client_secret: '' }), 'This JSON has no Desktop-app client in it.'],
+])('a file that is no client is refused: %s', (json, sentence) => {
+  const outcome = importClientSecret(json)
+  expect(outcome).toEqual({ ok: false, error: expect.stringContaining(sentence) })
+  expect(workspaceStatus().clientSource).toBe('none')
+})
+
+test.each([
+  ['blocked', 'Google blocked the sign-in: the app is unverified.'],
+  ['rejected client', 'Google rejected the client JSON.'],
+  ['wrong client', 'That client is not a "Desktop app" type'],
+  ['no network', "Can't reach Google right now."],
+  ['broken', "Couldn't finish connecting Google Workspace"],
+] as const)('a sign-in fails: %s', async (fault, sentence) => {
+  importClientSecret(JSON.stringify(OWN))
+  tellGws({ fault })
+  expect(await startLogin([])).toEqual({ started: false, error: expect.stringContaining(sentence) })
+  expect(outcomes).toEqual([{ ok: false, error: expect.stringContaining(sentence) }])
+  expect([cancelLogin(), loginState()]).toEqual([true, { state: 'idle' }])
+})
+
+test('a sign-in that the user refuses changes nothing, and one that has worked counts even if the tool complains', async () => {
+  importClientSecret(JSON.stringify(OWN))
+  const { authUrl } = await startLogin([])
+  await fetch(`${new URL(authUrl!).searchParams.get('redirect_uri')}/?error=access_denied`)
+  await vi.waitFor(() => expect(loginState().state).toBe('failed'), 5000)
+  expect(loginState().error).toBe('Sign-in was cancelled on the Google page — nothing changed.')
+  tellGws({ fault: 'ends badly' })
+  const again = await startLogin([])
+  tellGws()
+  await agreeOnGooglePage(again.authUrl!, EMAIL)
+  await vi.waitFor(() => expect(loginState().state).toBe('done'), 5000)
+})
+
+test('each service is checked, and a lost sign-in is noticed', async () => {
+  importClientSecret(JSON.stringify(OWN))
+  expect(await verifyServices(['gmail'])).toEqual({ gmail: { state: 'not-signed-in' } })
+  await signIn()
+  const checks = await verifyServices([])
+  expect(Object.values(checks).map(({ state }) => state)).toEqual(['ok', 'ok', 'ok', 'ok', 'ok'])
+  expect(getGoogleSetup()).toMatchObject({ verify: true, apis: true, login: true })
+
+  tellGws({ fault: 'api off', service: 'gmail' })
+  expect(await probeService('gmail')).toEqual({
+    state: 'api-off',
+    enableUrl: expect.stringMatching(
+      /^https:\/\/console\.developers\.google\.com\/apis\/api\/gmail\.googleapis\.com\/overview\?project=my-project$/,
+    ),
+  })
+  for (const [fault, state] of [
+    ['no scope', 'no-scope'],
+    ['no network', 'unreachable'],
+    ['not found', 'ok'],
+    ['broken', 'error'],
+  ] as const) {
+    tellGws({ fault })
+    expect(await probeService('drive')).toMatchObject({ state })
+  }
+  tellGws({ fault: 'expired' })
+  expect(await googleHealth()).toMatchObject({ signedIn: true, expired: true })
+  await signIn()
+  expect(workspaceStatus()).toMatchObject({ signedIn: true, expired: false })
+  expect(readMeta().expiries).toEqual([])
+})
+
+test('a client is imported as soon as it is downloaded', async () => {
+  const folder = join(homedir(), 'Downloads')
+  mkdirSync(folder)
+  const found = vi.fn()
+  expect(startDownloadsWatch(found)).toEqual({ watching: true, dir: folder })
+  const file = join(folder, 'Client_Secret_1.JSON')
+  writeFileSync(file, '{"web":{}}')
+  await vi.waitFor(
+    () => expect(found).toHaveBeenCalledWith(expect.objectContaining({ ok: false, file })),
+    5000,
+  )
+  writeFileSync(file, JSON.stringify({ installed: OWN }))
+  await vi.waitFor(
+    () => expect(found).toHaveBeenCalledWith(expect.objectContaining({ ok: true, file })),
+    5000,
+  )
+  expect(found).toHaveBeenCalledTimes(2)
+  expect(workspaceStatus()).toMatchObject({ clientReady: true, clientSource: 'own' })
+})
+
+test('an earlier sign-in of the tool is taken over once', () => {
+  expect(adoptStockConfig()).toBe(false)
+  const stock = join(homedir(), 'stock')
+  mkdirSync(stock)
+  writeFileSync(join(stock, 'client_secret.json'), JSON.stringify({ installed: OWN }))
+  writeFileSync(join(stock, 'credentials.enc'), '{}')
+  expect([adoptStockConfig(), adoptStockConfig()]).toEqual([true, false])
+  expect(workspaceStatus()).toMatchObject({ signedIn: true, clientSource: 'own' })
+  rmSync(stock, { recursive: true })
+})
+
+test("the links to Google's console name the account and the user's project", () => {
+  importClientSecret(JSON.stringify(OWN))
+  expect(consoleUrl('api:gmail', ` ${EMAIL}`)).toBe(
+    'https://console.cloud.google.com/apis/library/gmail.googleapis.com?authuser=maya%40gmail.example&project=my-project',
+  )
+  expect(consoleUrl('project', 'nobody')).toBe('https://console.cloud.google.com/projectcreate')
+  expect([consoleUrl('api:slides'), consoleUrl('toString')]).toEqual([null, null])
+  expect(openConsoleUrl('https://console.cloud.google.com.evil.example/')).toBe(false)
+  expect(openConsoleUrl('https://console.cloud.google.com/auth/overview')).toBe(true)
+})

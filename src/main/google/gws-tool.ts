@@ -1,0 +1,135 @@
+// Runs the command-line tool `gws`, through which Ombrel uses Google Workspace.
+
+import { type ChildProcess, spawn } from 'node:child_process'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { createInterface } from 'node:readline'
+import type { Readable } from 'node:stream'
+import { desktop } from '../../platform/desktop.ts'
+import { errMsg } from '../../shared/text.ts'
+import { copyFileAtomic } from '../foundation/atomic-copy.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { findHelperProgram } from '../foundation/helper-program.ts'
+import { getGoogleProxy } from '../foundation/settings.ts'
+import { tieToOmbrel } from '../foundation/system/lifeline.ts'
+import { gwsConfigDir } from './google-account.ts'
+
+export interface GwsRunResult {
+  /** The exit code; -1 when the tool is missing, could not be started, or was ended. */
+  code: number
+  stdout: string
+  stderr: string
+}
+
+interface RunOptions {
+  timeoutMs?: number
+  /** Is called with each line that isn't blank, of both outputs. */
+  onLine?: (line: string) => void
+  /** Ends the tool. */
+  signal?: AbortSignal
+  /** The folder with the client and its sign-in, if it isn't the one that is in use. */
+  folder?: string
+}
+
+const CALL_TIMEOUT_MS = 30_000
+
+/** Variables that would change how a program runs on Node or Electron. */
+const NOT_INHERITED = /^(?:ELECTRON_|NODE_OPTIONS$)/
+
+export const TOOL_MISSING: GwsRunResult = { code: -1, stdout: '', stderr: 'gws binary missing' }
+
+/** Returns the path of the tool; an empty text when this build has none. */
+export function gwsBin(): string {
+  return findHelperProgram('bin/gws') ?? ''
+}
+
+/** Runs the tool. Never fails: what went wrong stands in the result. */
+export function runGws(
+  args: string[],
+  { timeoutMs = CALL_TIMEOUT_MS, onLine, signal, folder }: RunOptions = {},
+): Promise<GwsRunResult> {
+  const program = gwsBin()
+  if (!program) return Promise.resolve(TOOL_MISSING)
+  return new Promise((resolve) => {
+    const result: GwsRunResult = { code: -1, stdout: '', stderr: '' }
+    let tool: ChildProcess
+    try {
+      tool = spawn(program, args, { env: gwsEnv(folder), detached: true, stdio: ['ignore', 'pipe', 'pipe'] })
+    } catch (error) {
+      // For some errors, such as an argument that is too long, `spawn` throws instead of sending an "error" event.
+      return resolve({ ...result, stderr: errMsg(error) })
+    }
+    const lifeline = tool.pid ? tieToOmbrel(tool.pid) : undefined
+    const kill = () => killGroup(tool)
+    const timer = setTimeout(() => {
+      result.stderr += '\n[timeout]'
+      kill()
+    }, timeoutMs)
+    signal?.addEventListener('abort', kill)
+    const end = (code: number) => {
+      clearTimeout(timer)
+      signal?.removeEventListener('abort', kill)
+      lifeline?.release()
+      resolve({ ...result, code })
+    }
+    collect(tool.stdout!, (chunk) => (result.stdout += chunk), onLine)
+    collect(tool.stderr!, (chunk) => (result.stderr += chunk), onLine)
+    tool.on('error', (error) => {
+      result.stderr += `\n${error.message}`
+      end(-1)
+    })
+    tool.on('close', (code) => end(code ?? -1))
+  })
+}
+
+function collect(output: Readable, add: (chunk: string) => void, onLine?: (line: string) => void): void {
+  // A letter may be cut in two between chunks, so the stream itself has to decode them.
+  output.setEncoding('utf8').on('data', add)
+  if (onLine) createInterface({ input: output }).on('line', (line) => line.trim() && onLine(line))
+}
+
+function killGroup({ pid }: ChildProcess): void {
+  try {
+    if (pid) process.kill(-pid, 'SIGKILL')
+  } catch {
+    // The tool has already ended.
+  }
+}
+
+function gwsEnv(folder = gwsConfigDir()): NodeJS.ProcessEnv {
+  const inherited = Object.entries(process.env).filter(([name]) => !NOT_INHERITED.test(name))
+  const proxy = getGoogleProxy()
+  return {
+    ...Object.fromEntries(inherited),
+    GOOGLE_WORKSPACE_CLI_CONFIG_DIR: folder,
+    // The sign-in is stored in this folder, so that it belongs to the account, and not in the keychain of the machine.
+    GOOGLE_WORKSPACE_CLI_KEYRING_BACKEND: 'file',
+    ...(proxy && { HTTPS_PROXY: proxy, HTTP_PROXY: proxy }),
+  }
+}
+
+/** Copies the tool of an installed build to where the local service looks for it. */
+export function ensureGwsInHome(): void {
+  const program = gwsBin()
+  // Running from the sources, a stand-in would replace the tool of the installed application.
+  if (!program || !desktop.application.isPackaged) return
+  const target = dataPath('bin', 'gws')
+  const version = versionBeside(program)
+  if (version && existsSync(target) && versionBeside(target) === version) return
+  try {
+    mkdirSync(dirname(target), { recursive: true })
+    copyFileAtomic(program, target)
+    if (version) writeFileSync(`${target}.version`, `${version}\n`)
+    console.log(`[gws] mirrored ${version || 'gws'} to ${target}`)
+  } catch (error) {
+    console.warn(`[gws] mirror failed: ${errMsg(error)}`)
+  }
+}
+
+function versionBeside(program: string): string {
+  try {
+    return readFileSync(`${program}.version`, 'utf8').trim()
+  } catch {
+    return ''
+  }
+}

@@ -1,0 +1,121 @@
+// Asks Google whether the services can be used, with one small request for each.
+
+import type { GoogleChecks, GoogleServiceCheck } from '../../shared/contract/google.ts'
+import type { GoogleService } from '../../shared/google-services.ts'
+import { onlyText, parsedJson, record } from '../../shared/untrusted.ts'
+import { reportError } from '../gateway/error-reports.ts'
+import { hasClientSecret, hasToken } from './client-file.ts'
+import { consoleUrl } from './console-pages.ts'
+import { gwsConfigDir, readMeta, writeMeta } from './google-account.ts'
+import { classifyFailure, type FailureKind, forLog } from './gws-failures.ts'
+import { gwsBin, runGws } from './gws-tool.ts'
+import { normaliseServices } from './service-scopes.ts'
+import { setGoogleSetup } from './setup-progress.ts'
+
+const PROBE_TIMEOUT_MS = 20_000
+const MOST_LOGGED = 220
+const EXPIRY_KEPT_MS = 14 * 24 * 60 * 60_000
+const MOST_EXPIRIES = 5
+/** Google ends the sign-ins of a project that is still being tested after seven days. */
+const TESTING_MS = 8 * 24 * 60 * 60_000
+
+/** A document that doesn't exist. If Google says so, the service works. */
+const NO_DOCUMENT = 'ombrel-probe'
+
+const PROBES: Record<
+  GoogleService,
+  { words: string[]; params: object; emailIn?: (answer: unknown) => unknown }
+> = {
+  gmail: {
+    words: ['gmail', 'users', 'getProfile'],
+    params: { userId: 'me' },
+    emailIn: (answer) => record(answer).emailAddress,
+  },
+  calendar: {
+    words: ['calendar', 'calendarList', 'get'],
+    params: { calendarId: 'primary' },
+    emailIn: (answer) => record(answer).id,
+  },
+  drive: {
+    words: ['drive', 'about', 'get'],
+    params: { fields: 'user' },
+    emailIn: (answer) => record(record(answer).user).emailAddress,
+  },
+  docs: { words: ['docs', 'documents', 'get'], params: { documentId: NO_DOCUMENT } },
+  sheets: { words: ['sheets', 'spreadsheets', 'get'], params: { spreadsheetId: NO_DOCUMENT } },
+}
+
+const STATES: Record<FailureKind, GoogleServiceCheck['state']> = {
+  missing: 'error',
+  timeout: 'unreachable',
+  'api-off': 'api-off',
+  'no-scope': 'no-scope',
+  expired: 'expired',
+  'not-found': 'ok',
+  network: 'unreachable',
+  other: 'error',
+}
+
+/** Checks a service with the sign-in in the folder, by default the one that is in use. */
+export async function probeService(
+  service: GoogleService,
+  folder = gwsConfigDir(),
+): Promise<GoogleServiceCheck> {
+  if (!gwsBin()) return { state: 'error' }
+  if (!hasClientSecret() || !hasToken(folder)) return { state: 'not-signed-in' }
+  const { words, params } = PROBES[service]
+  const args = [...words, '--params', JSON.stringify(params), '--format', 'json']
+  const result = await runGws(args, { timeoutMs: PROBE_TIMEOUT_MS, folder })
+  if (result.code === 0) return { state: 'ok', email: emailFromProbe(service, result.stdout) }
+
+  const { kind, enableUrl } = classifyFailure(result)
+  const said = forLog(result.stderr.trim() || result.stdout).slice(0, MOST_LOGGED)
+  console.warn(`[gws] probe ${service}: ${kind} — ${said}`)
+  if (kind === 'missing' || kind === 'other') reportError('google', `probe_${kind}`, said)
+  if (kind === 'expired') noteExpiry()
+  if (kind !== 'api-off') return { state: STATES[kind] }
+  const page = enableUrl ?? consoleUrl(`api:${service}`, readMeta().email) ?? undefined
+  return { state: 'api-off', enableUrl: page }
+}
+
+function emailFromProbe(service: GoogleService, stdout: string): string | undefined {
+  const email = onlyText(PROBES[service].emailIn?.(parsedJson(stdout)))
+  return email?.includes('@') ? email : undefined
+}
+
+/** Checks these services, or all when none is given. */
+export async function verifyServices(wanted: unknown): Promise<GoogleChecks> {
+  const services = normaliseServices(wanted)
+  const checks = await Promise.all(services.map((service) => probeService(service)))
+  const email = checks.find((check) => check.email)?.email
+  const meta = readMeta()
+  if (email && email !== meta.email) writeMeta({ ...meta, email })
+  if (checks.every(({ state }) => state === 'ok')) setGoogleSetup({ verify: true, apis: true })
+  return Object.fromEntries(services.map((service, index) => [service, checks[index]]))
+}
+
+/** Remembers that Google has let the sign-in expire. */
+function noteExpiry(): void {
+  const meta = readMeta()
+  const kept = (meta.expiries ?? []).filter((time) => Date.now() - Date.parse(time) < EXPIRY_KEPT_MS)
+  writeMeta({ ...meta, expiries: [...kept, new Date().toISOString()].slice(-MOST_EXPIRIES) })
+}
+
+export function expiredSinceSignIn(): boolean {
+  const { expiries = [], connectedAt } = readMeta()
+  const since = connectedAt ? Date.parse(connectedAt) : 0
+  return expiries.some((time) => Date.parse(time) > since)
+}
+
+/**
+ * Returns whether the user's Google project seems to be still in testing, so that the sign-in expires every week.
+ *
+ * @awaited
+ */
+export function looksLikeTestingProject(): boolean {
+  const { expiries = [], connectedAt } = readMeta()
+  return (
+    connectedAt !== undefined &&
+    expiries.some((time) => Date.parse(time) - Date.parse(connectedAt) < TESTING_MS)
+  )
+}

@@ -1,0 +1,189 @@
+// Signs in to Google. The tool runs in the background while the user agrees on Google's page in the browser.
+
+import type { GoogleSignIn } from '../../shared/contract/google.ts'
+import type { GoogleService } from '../../shared/google-services.ts'
+import { errMsg } from '../../shared/text.ts'
+import { connectionsChanged } from '../account/connect-flow.ts'
+import { delay } from '../foundation/delay.ts'
+import { openExternalSafe } from '../foundation/network/links.ts'
+import { reportError } from '../gateway/error-reports.ts'
+import { takeOwnClient } from './change-client.ts'
+import {
+  clientFolder,
+  clientSource,
+  hasClientSecret,
+  ownClientFolder,
+  secretIsBundled,
+  tokenStoredAt,
+} from './client-file.ts'
+import { readMeta, writeMeta } from './google-account.ts'
+import { findGoogleLink } from './google-links.ts'
+import { CANCELLED, forLog, gwsErrorCopy } from './gws-failures.ts'
+import { type GwsRunResult, gwsBin, runGws, TOOL_MISSING } from './gws-tool.ts'
+import { probeService } from './service-checks.ts'
+import { normaliseServices, scopesFor, servicesForClient } from './service-scopes.ts'
+import { setGoogleSetup } from './setup-progress.ts'
+
+interface LoginRun extends GoogleSignIn {
+  services: GoogleService[]
+  startedAt: number
+  /** The folder of the client with which the user signs in. */
+  folder: string
+  tool: AbortController
+}
+
+export interface LoginStart {
+  started: boolean
+  authUrl?: string
+  error?: string
+}
+
+export type LoginOutcome = { ok: true; email?: string } | { ok: false; error: string }
+
+const LOGIN_TIMEOUT_MS = 10 * 60_000
+const LINK_WAIT_MS = 10_000
+const MOST_LOGGED = 400
+
+const NO_CLIENT = 'Import the client JSON from your Google Cloud project first.'
+const UNFINISHED = 'The Google sign-in did not finish — try connecting once more.'
+
+/** Only one sign-in runs at a time. One that was replaced or cancelled changes nothing when it ends. */
+let current: LoginRun | null = null
+let tellEnd: (outcome: LoginOutcome) => void = () => {}
+
+/**
+ * Sets the function that is told how a sign-in has ended, unless it was cancelled.
+ *
+ * @awaited
+ */
+export function setLoginListener(listener: (outcome: LoginOutcome) => void): void {
+  tellEnd = listener
+}
+
+export function loginState(): GoogleSignIn {
+  if (!current) return { state: 'idle' }
+  const { state, error, email, authUrl } = current
+  return { state, error, email, authUrl }
+}
+
+/**
+ * Begins to sign in, and opens Google's page in the browser. Returns as soon as the page is known, long before the user has
+ * finished there.
+ *
+ * @awaited
+ */
+export async function startLogin(wanted: unknown): Promise<LoginStart> {
+  if (!gwsBin()) return { started: false, error: gwsErrorCopy(TOOL_MISSING) }
+  if (!hasClientSecret()) return { started: false, error: NO_CLIENT }
+  if (current?.state === 'waiting') return { started: true, authUrl: current.authUrl }
+
+  const folder = clientFolder()
+  // Until the user's own client is there, an expired sign-in with Ombrel's client can be renewed.
+  const source = folder !== ownClientFolder() && secretIsBundled() ? 'bundled' : clientSource()
+  const services = servicesForClient(normaliseServices(wanted), source)
+  const run: LoginRun = {
+    state: 'waiting',
+    services,
+    startedAt: Date.now(),
+    folder,
+    tool: new AbortController(),
+  }
+  current = run
+  const pageOpened = Promise.withResolvers<void>()
+  const ended = runGws(['auth', 'login', '--scopes', scopesFor(services, source).join(',')], {
+    timeoutMs: LOGIN_TIMEOUT_MS,
+    signal: run.tool.signal,
+    folder,
+    onLine(line) {
+      const link = findGoogleLink(line, ['accounts.google.com'])
+      if (!link || run.authUrl || current !== run) return
+      run.authUrl = link
+      openExternalSafe(link)
+      pageOpened.resolve()
+    },
+  })
+    .then((result) => settle(run, result))
+    .catch((error) => {
+      if (current !== run) return
+      reportError('google', 'login_unsettled', errMsg(error))
+      fail(run, UNFINISHED)
+    })
+  await Promise.race([pageOpened.promise, ended, delay(LINK_WAIT_MS)])
+  if (run.state === 'failed') return { started: false, error: run.error }
+  return { started: true, authUrl: run.authUrl }
+}
+
+async function settle(run: LoginRun, result: GwsRunResult): Promise<void> {
+  if (current !== run) return
+  const hasLanded = result.code === 0 || (await landedAnyway(run))
+  if (current !== run) return
+  if (!hasLanded) {
+    const said = forLog(result.stderr).slice(-MOST_LOGGED)
+    console.warn(`[gws] login failed: ${result.code} ${said}`)
+    if (!CANCELLED.test(result.stderr)) reportError('google', `login_exit_${result.code}`, said)
+    return fail(run, gwsErrorCopy(result))
+  }
+  if (run.folder === ownClientFolder()) takeOwnClient()
+  const email = await addressOf(run.services)
+  if (current !== run) return
+  const former = readMeta()
+  writeMeta({
+    ...former,
+    clientSource: clientSource() === 'bundled' ? 'bundled' : 'own',
+    email: email ?? former.email,
+    connectedAt: new Date().toISOString(),
+    services: run.services,
+    expiries: [],
+  })
+  setGoogleSetup({ login: true, ...(email && { email }) })
+  run.state = 'done'
+  run.email = email
+  connectionsChanged.emit()
+  tellEnd({ ok: true, email })
+}
+
+/** The tool may end with an error although it has stored a sign-in that works. */
+async function landedAnyway({ folder, startedAt, services }: LoginRun): Promise<boolean> {
+  if (tokenStoredAt(folder) < startedAt) return false
+  const { state } = await probeService(services[0] ?? 'calendar', folder)
+  if (state === 'ok') console.log('[gws] the tool ended with an error, but the sign-in works')
+  return state === 'ok'
+}
+
+async function addressOf(services: GoogleService[]): Promise<string | undefined> {
+  for (const service of services) {
+    const { email } = await probeService(service)
+    if (email) return email
+  }
+  return undefined
+}
+
+function fail(run: LoginRun, error: string): void {
+  run.state = 'failed'
+  run.error = error
+  tellEnd({ ok: false, error })
+}
+
+/** Ends a sign-in that waits, and forgets one that has failed. Returns false when there was neither. */
+export function cancelLogin(): boolean {
+  if (current?.state !== 'waiting' && current?.state !== 'failed') return false
+  forgetLogin()
+  return true
+}
+
+/** Ends the sign-in, whatever has become of it. */
+export function forgetLogin(): void {
+  current?.tool.abort()
+  current = null
+}
+
+/**
+ * Opens Google's page again while the sign-in waits. Returns its address; an empty text when there is none.
+ *
+ * @awaited
+ */
+export function reopenLogin(): string {
+  const link = current?.state === 'waiting' ? current.authUrl : undefined
+  if (link) openExternalSafe(link)
+  return link ?? ''
+}

@@ -1,0 +1,53 @@
+// Whether Google can be used. Pages ask for the status every two seconds, so it only reads files.
+
+import type { GoogleStatus } from '../../shared/contract/google.ts'
+import {
+  bundledClientAvailable,
+  clientSource,
+  hasClientSecret,
+  hasToken,
+  ownClientWaits,
+  ownPathPending,
+} from './client-file.ts'
+import { readMeta } from './google-account.ts'
+import { gwsBin } from './gws-tool.ts'
+import { expiredSinceSignIn, probeService } from './service-checks.ts'
+import { loginState } from './sign-in.ts'
+
+const HEALTH_EVERY_MS = 10 * 60_000
+
+export function workspaceStatus(): GoogleStatus {
+  const engine = gwsBin() !== ''
+  const hasClient = engine && hasClientSecret()
+  const signedIn = hasClient && hasToken()
+  const ownPending = hasClient && ownPathPending()
+  const { email, services = [], connectedAt } = readMeta()
+  return {
+    engine,
+    clientReady: hasClient && (!ownPending || ownClientWaits()),
+    clientSource: clientSource(),
+    bundledAvailable: bundledClientAvailable(),
+    signedIn,
+    ownPending,
+    email,
+    services,
+    connectedAt,
+    login: loginState().state,
+    expired: signedIn && expiredSinceSignIn(),
+  }
+}
+
+let checkedAt = 0
+
+/** Returns the status, after asking Google whether the sign-in still works. This happens at most every ten minutes. */
+export async function googleHealth(): Promise<GoogleStatus> {
+  const status = workspaceStatus()
+  if (!status.signedIn || Date.now() - checkedAt < HEALTH_EVERY_MS) return status
+  checkedAt = Date.now()
+  const { services } = status
+  const service = services.includes('calendar')
+    ? 'calendar'
+    : (services.find((one) => one !== 'gmail') ?? services[0] ?? 'calendar')
+  await probeService(service)
+  return workspaceStatus()
+}
