@@ -22,6 +22,7 @@ import { startSubject } from './bench/subject.ts'
 import { measureToolCalls } from './bench/tool-calls.ts'
 import { measureToolList } from './bench/tool-list.ts'
 import { measureWindowSizes } from './bench/window-sizes.ts'
+import { measureWorkspaces } from './bench/workspaces.ts'
 import { measureYears } from './bench/years-of-use.ts'
 import { build } from './build.ts'
 
@@ -44,6 +45,7 @@ const MEASUREMENTS = {
   prompt: measurePrompt,
   tools: measureToolList,
   calls: measureToolCalls,
+  workspaces: measureWorkspaces,
   years: measureYears,
 }
 

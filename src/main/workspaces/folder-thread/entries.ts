@@ -13,7 +13,8 @@ import {
   readSync,
   type Stats,
 } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
+import { entriesOf } from '../../foundation/read-folder.ts'
 
 export interface FileEntry {
   kind: 'file'
@@ -34,13 +35,14 @@ export function entryAt(path: string): Entry | null {
 }
 
 export function entryOf(path: string, stats: Stats): Entry {
-  const mode = stats.mode & 0o777
-  if (stats.isFile()) {
-    return { kind: 'file', size: stats.size, mtimeMs: stats.mtimeMs, ctimeMs: stats.ctimeMs, mode }
-  }
-  if (stats.isDirectory()) return { kind: 'folder', mode }
+  if (stats.isFile()) return fileEntry(stats)
+  if (stats.isDirectory()) return { kind: 'folder', mode: stats.mode & 0o777 }
   if (stats.isSymbolicLink()) return { kind: 'link', target: readlinkSync(path) }
   return { kind: 'other' }
+}
+
+export function fileEntry({ size, mtimeMs, ctimeMs, mode }: Stats): FileEntry {
+  return { kind: 'file', size, mtimeMs, ctimeMs, mode: mode & 0o777 }
 }
 
 /** Returns what lies at a path below `root`. Null also means that a link or a file stands in the place of a parent folder. */
@@ -56,6 +58,18 @@ export function isReachable(root: string, path: string): boolean {
     isReachable(root, parent) &&
     lstatSync(join(root, parent), { throwIfNoEntry: false })?.isDirectory() === true
   )
+}
+
+/** Returns the same for all names that the disk of a Mac takes for one, such as "Readme" and "README". */
+export function likeName(path: string): string {
+  return path.normalize('NFC').toLowerCase()
+}
+
+/** Whether a path has exactly this name on the disk, and all its folders too. */
+export function isNamedSo(root: string, path: string): boolean {
+  if (path === '.') return true
+  const parent = dirname(path)
+  return isNamedSo(root, parent) && entriesOf(join(root, parent)).some(({ name }) => name === basename(path))
 }
 
 const CHUNK_BYTES = 1024 * 1024

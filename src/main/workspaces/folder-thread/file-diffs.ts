@@ -6,7 +6,7 @@ import type { RunChange } from '../../../shared/contract/chat.ts'
 import type { RunFileDiff } from '../../../shared/contract/workspaces.ts'
 import { type LineDiffResult, MAX_LINES, TOO_LARGE, unifiedDiff } from './diff-hunks.ts'
 import { entryInside } from './entries.ts'
-import { type Manifest, readManifest } from './snapshots.ts'
+import { copyIn, type Manifest, readManifest } from './snapshots.ts'
 
 /** How much text the diffs of one run may have together. */
 const MOST_CHARS = 120_000
@@ -49,7 +49,7 @@ function hasTooManyLines(content: Buffer): boolean {
 function contentBefore(manifest: Manifest | null, snapshot: string, path: string): Buffer | null {
   const entry = manifest?.entries.get(path)
   if (entry?.kind === 'link') return Buffer.from(entry.target)
-  return entry?.kind === 'file' && entry.copy !== undefined ? read(join(snapshot, String(entry.copy))) : null
+  return entry?.kind === 'file' && entry.copy !== undefined ? read(copyIn(snapshot, entry.copy)) : null
 }
 
 /** The content of a link is the path that it leads to. */

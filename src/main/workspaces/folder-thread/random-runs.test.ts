@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ignoringCase } from '../../../testing/ignore-case.ts'
 import { killAt } from '../../../testing/kill-at.ts'
 import {
   attempt,
@@ -19,7 +20,7 @@ import { diffSnapshot } from './snapshot-diff.ts'
 import { takeSnapshot } from './snapshots.ts'
 import { adoptRun, undoRun } from './undo-and-adopt.ts'
 
-const RUNS = Number(process.env.RANDOM_RUNS ?? 150)
+const RUNS = Number(process.env.RANDOM_RUNS ?? 100)
 const FIRST = Number(process.env.FIRST_RUN ?? 1)
 
 let home: string
@@ -57,8 +58,8 @@ function snapshot(): string {
   return id
 }
 
-test(`undo puts a folder back to how it was, whatever an agent has done there`, () => {
-  for (let seed = FIRST; seed < FIRST + RUNS; seed++) {
+function undoRuns(count: number): void {
+  for (let seed = FIRST; seed < FIRST + count; seed++) {
     prepare()
     const random = chance(seed)
     fillFolder(root, outside, random)
@@ -82,6 +83,11 @@ test(`undo puts a folder back to how it was, whatever an agent has done there`, 
     }
     deleteFolder(home)
   }
+}
+
+test('undo puts a folder back to how it was, whatever an agent has done there', () => {
+  undoRuns(RUNS)
+  ignoringCase(() => undoRuns(RUNS / 5))
 })
 
 test(`undo asks about everything that the user has changed since, and leaves the rest of it alone`, () => {

@@ -5,9 +5,9 @@ import { existsSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { RunChange } from '../../../shared/contract/chat.ts'
 import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
-import { type Entry, entryInside, hashOf } from './entries.ts'
+import { type Entry, entryInside, hashOf, likeName } from './entries.ts'
 import { isFolderLeftOut } from './left-out.ts'
-import { isSurelySame, type KeptEntry, type Manifest, readManifest } from './snapshots.ts'
+import { copyIn, isSurelySame, type KeptEntry, type Manifest, readManifest } from './snapshots.ts'
 import { walk } from './walk.ts'
 
 /** What lay at a path at some time. `hash` is that of a file's content. */
@@ -74,14 +74,17 @@ function findChanges(root: string, snapshot: string, manifest: Manifest) {
       compare(path, manifest.entries.get(path), entry)
     },
   })
-  for (const [path, before] of manifest.entries) {
-    if (!seen.has(path)) compare(path, before, entryInside(root, path))
+  const newNames = new Set(changes.map(({ path }) => likeName(path)))
+  for (const path of manifest.entries.keys()) {
+    if (seen.has(path)) continue
+    // What still exists was not looked at, unless it was found under a new name that the disk takes for the same.
+    if (!entryInside(root, path) || newNames.has(likeName(path))) changes.push({ path, after: null })
   }
   return { changes, isWhole }
 
-  function compare(path: string, before: KeptEntry | undefined, now: Entry | null): void {
-    const isKnown = before ? now !== null && isUnchanged(path, before, now) : manifest.partial
-    if (!isKnown) changes.push({ path, after: now && withHash(now, join(root, path)) })
+  function compare(path: string, before: KeptEntry | undefined, now: Entry): void {
+    const isKnown = before ? isUnchanged(path, before, now) : manifest.partial
+    if (!isKnown) changes.push({ path, after: withHash(now, join(root, path)) })
   }
 
   function isUnchanged(path: string, before: KeptEntry, now: Entry): boolean {
@@ -89,7 +92,7 @@ function findChanges(root: string, snapshot: string, manifest: Manifest) {
     if (isSurelySame(before, now, manifest.at)) return true
     if (before.size !== now.size || before.mode !== now.mode) return false
     if (before.copy === undefined) return before.mtimeMs === now.mtimeMs
-    return readableHash(join(root, path)) === hashOf(join(snapshot, String(before.copy)))
+    return readableHash(join(root, path)) === hashOf(copyIn(snapshot, before.copy))
   }
 }
 

@@ -2,11 +2,11 @@
 // takes "A" and "a" for the same name would lose one of them, and long paths would not fit.
 
 import { existsSync, linkSync, mkdirSync, readFileSync, realpathSync, rmSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { entriesOf } from '../../foundation/read-folder.ts'
 import { copyFile } from './copy-file.ts'
-import { type Entry, entryAt, type FileEntry } from './entries.ts'
+import { type Entry, type FileEntry, fileEntry } from './entries.ts'
 import { isUnfinished } from './unfinished.ts'
 import { walk } from './walk.ts'
 
@@ -70,6 +70,7 @@ export function takeSnapshot(root: string, options: SnapshotOptions): SnapshotTa
     found(path, entry) {
       if (entry.kind === 'folder') return manifest.entries.set(path, entry)
       const copy = files++
+      if (copy % COPIES_IN_FOLDER === 0) mkdirSync(dirname(copyIn(own, copy)))
       const kept = entry.kind === 'file' ? keep(path, entry, copy) : entry
       manifest.entries.set(path, kept)
     },
@@ -84,29 +85,35 @@ export function takeSnapshot(root: string, options: SnapshotOptions): SnapshotTa
       largeBytes += file.size
       if (largeBytes > MOST_LARGE_BYTES) return file
     }
-    const target = join(own, String(copy))
+    const target = copyIn(own, copy)
     if (earlier && shareCopy(earlier, path, file, target)) return { ...file, copy }
     return copyUnchanged(`${root}/${path}`, target, file, copy)
   }
+}
+
+/** Writing is a quarter slower when all copies are in one folder. */
+const COPIES_IN_FOLDER = 200
+
+/** Returns the path of a file's copy in the folder of a snapshot. */
+export function copyIn(snapshot: string, copy: number): string {
+  return `${snapshot}/${Math.floor(copy / COPIES_IN_FOLDER)}/${copy}`
 }
 
 const MOST_TRIES = 3
 
 /** Copies a file, and does so again if somebody has written to it meanwhile. */
 function copyUnchanged(path: string, target: string, file: FileEntry, copy: number): KeptEntry {
-  let before = file
+  let known = file
   try {
     for (let tried = 1; ; tried++) {
-      copyFile(path, target, before.size)
-      const after = entryAt(path)
-      if (after?.kind !== 'file' || isSameVersion(before, after) || tried === MOST_TRIES)
-        return { ...before, copy }
+      const now = fileEntry(copyFile(path, target, known.size))
+      if (isSameVersion(known, now) || tried === MOST_TRIES) return { ...known, copy }
       rmSync(target)
-      before = after
+      known = now
     }
   } catch {
     rmSync(target, { force: true })
-    return before
+    return known
   }
 }
 
@@ -121,7 +128,7 @@ function shareCopy({ folder, manifest }: Earlier, path: string, file: FileEntry,
   if (known?.kind !== 'file' || known.copy === undefined || !isSurelySame(known, file, manifest.at))
     return false
   try {
-    linkSync(join(folder, String(known.copy)), target)
+    linkSync(copyIn(folder, known.copy), target)
     return true
   } catch {
     return false
@@ -150,7 +157,7 @@ function writeManifest(folder: string, manifest: Manifest): void {
   const stored = {
     ...manifest,
     leftOut: [...manifest.leftOut],
-    entries: Object.fromEntries(manifest.entries),
+    entries: [...manifest.entries],
   }
   writeFileAtomicSync(join(folder, MANIFEST), JSON.stringify(stored))
 }
@@ -159,7 +166,7 @@ function writeManifest(folder: string, manifest: Manifest): void {
 export function readManifest(folder: string): Manifest | null {
   if (!hasManifest(folder)) return null
   const { leftOut, entries, ...rest } = JSON.parse(readFileSync(join(folder, MANIFEST), 'utf8'))
-  return { ...rest, leftOut: new Set(leftOut), entries: new Map(Object.entries(entries)) }
+  return { ...rest, leftOut: new Set(leftOut), entries: new Map(entries) }
 }
 
 const MOST_READ = 3

@@ -3,7 +3,7 @@
 
 import { realpathSync } from 'node:fs'
 import { join } from 'node:path'
-import { type Entry, entryInside, hashOf, readable } from './entries.ts'
+import { type Entry, entryInside, hashOf, isNamedSo, likeName, readable } from './entries.ts'
 import { movedLink } from './private-copy.ts'
 import { isSame, type Replacement, replaceEntries } from './replace-entries.ts'
 import {
@@ -14,7 +14,7 @@ import {
   shownChanges,
   withHash,
 } from './snapshot-diff.ts'
-import { type KeptEntry, type Manifest, readManifest } from './snapshots.ts'
+import { copyIn, type KeptEntry, type Manifest, readManifest } from './snapshots.ts'
 
 /** `changedSince` has the paths where the user would lose something. Then nothing has been replaced. */
 export type Replaced = { done: number; failed: number } | { changedSince: string[] }
@@ -94,8 +94,11 @@ function replace(
   changes: FoundChange[],
   { root, record, isForced }: Omit<Place, 'snapshot'>,
 ): Replaced {
+  const names = Map.groupBy(steps, ({ path }) => likeName(path))
   const left = steps.flatMap((step) => {
-    const current = entryInside(root, step.path)
+    // After a renaming from "Readme" to "README", the disk of a Mac also finds the file by its old name.
+    const isOnlyLike = names.get(likeName(step.path))!.length > 1 && !isNamedSo(root, step.path)
+    const current = isOnlyLike ? null : entryInside(root, step.path)
     const now = current && withHash(current, join(root, step.path))
     const wanted = step.wanted && withHashOf(step.wanted, step.source)
     return isSame(now, wanted) ? [] : { ...step, now }
@@ -114,7 +117,7 @@ function replace(
 const isContent = (found: Found) => found !== null && found.kind !== 'folder'
 
 function copyOf(entry: KeptEntry | undefined, snapshot: string): string | undefined {
-  return entry?.kind === 'file' && entry.copy !== undefined ? join(snapshot, String(entry.copy)) : undefined
+  return entry?.kind === 'file' && entry.copy !== undefined ? copyIn(snapshot, entry.copy) : undefined
 }
 
 function withHashOf(entry: Entry, source: string | undefined): Found {
