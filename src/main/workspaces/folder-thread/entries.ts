@@ -29,7 +29,7 @@ export type Entry =
   FileEntry | { kind: 'link'; target: string } | { kind: 'folder'; mode: number } | { kind: 'other' }
 
 /** Returns what lies at an absolute path, or null if nothing does. */
-export function entryAt(path: string): Entry | null {
+function entryAt(path: string): Entry | null {
   const stats = lstatSync(path, { throwIfNoEntry: false })
   return stats ? entryOf(path, stats) : null
 }
