@@ -6,6 +6,7 @@ import { callRoutes } from './gateway/call.ts'
 import { colleagueRoutes } from './gateway/colleague.ts'
 import { completionRoutes } from './gateway/completions.ts'
 import { googleRoutes } from './gateway/google.ts'
+import { googlePickerRoutes } from './gateway/google-picker.ts'
 import { mailRoutes } from './gateway/mail-page.ts'
 import { mailboxRoutes } from './gateway/mailbox.ts'
 import { phoneRoutes } from './gateway/phone.ts'
@@ -49,6 +50,7 @@ export function startGateway({
     ...phoneRoutes(memory),
     ...callRoutes,
     ...googleRoutes,
+    ...googlePickerRoutes,
     ...completionRoutes,
     ...signInPage,
     ...siteRoutes(toolServersUrl),

@@ -1,3 +1,7 @@
+// The user's files in Google Drive. Ombrel's own client can only open those that the user has handed over.
+
+import { inStandIn, readJson, writeWhole } from '../local-service/data-folder.ts'
+
 const FILES = [
   {
     id: '1HarborlinePilotOffer0000001',
@@ -12,6 +16,16 @@ const FILES = [
     text: 'Depot,Contact\nRotterdam,Ines Duarte\nAntwerp,Bram Maes',
   },
 ]
+
+const file = () => inStandIn('google-files.json')
+
+export function handOver(ids: string[]): void {
+  writeWhole(file(), JSON.stringify([...new Set([...handedOver(), ...ids])]))
+}
+
+export function handedOver(): string[] {
+  return readJson<string[]>(file()) ?? []
+}
 
 export function listFiles() {
   return { files: FILES.map(({ text, ...file }) => file) }

@@ -3,11 +3,12 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../src/testing/fresh-home.ts'
 import { agreeOnGooglePage, deliverMail, tellGws } from '../testing.ts'
 
 useFreshHome()
+afterEach(() => vi.unstubAllEnvs())
 
 const program = join(import.meta.dirname, '..', 'resources', 'bin', 'gws')
 const folder = () => join(homedir(), 'gws')
@@ -82,4 +83,18 @@ test('a fault holds until the tool is told otherwise', async () => {
   expect(await run('gmail', 'users', 'getProfile')).toMatchObject({ code: 4 })
   tellGws()
   expect(await run('gmail', 'users', 'getProfile')).toMatchObject({ code: 0 })
+})
+
+test('the assistant answers a mail with the skill, which needs the sign-in', async () => {
+  const { callSkill } = await import('../local-service/skills/all.ts')
+  const run = (given: Record<string, unknown>) => callSkill('gws', 'run', { service: 'gmail', ...given })
+  await expect(run({ helper: '+triage' })).rejects.toThrow("isn't connected")
+  await signIn('https://www.googleapis.com/auth/gmail.readonly')
+  vi.stubEnv('GOOGLE_WORKSPACE_CLI_CONFIG_DIR', folder())
+  const { messages } = (await run({ helper: '+triage' })) as { messages: { id: string; from: string }[] }
+  expect(messages.map(({ from }) => from.split(' ')[0])).toEqual(['Support', 'Ines'])
+  await run({ helper: '+reply', flags: { message_id: messages[1]!.id, body: 'Saturday is fine.' } })
+  const sent = await threads('in:sent newer_than:1d "Saturday is fine"')
+  expect(sent.answer.threads).toHaveLength(1)
+  expect((await threads('is:unread')).answer.threads).toHaveLength(1)
 })

@@ -52,6 +52,11 @@ export function deliver(me: string, mail: NewMail): Mail {
   return added
 }
 
+export function markRead(me: string, id: string): void {
+  const read = ({ labels, ...mail }: Mail) => ({ ...mail, labels: labels.filter((one) => one !== 'UNREAD') })
+  save(mailbox(me).map((mail) => (mail.id === id ? read(mail) : mail)))
+}
+
 function save(mails: Mail[]): void {
   writeWhole(file(), JSON.stringify(mails, null, 2))
 }

@@ -99,6 +99,7 @@ const OUTCOMES: Record<string, Outcome[]> = {
     },
   ],
   call_skill: [
+    { result: /"labelIds":\["SENT"\]/, en: () => 'The mail is sent.', zh: () => '邮件已发送。' },
     {
       result: /"status":"recording"/,
       en: () => "I'm recording. Please tell the others: I don't announce myself.",

@@ -11,6 +11,7 @@ import { askForWord } from './held.ts'
 import { saveToKnowledge } from './knowledge.ts'
 import { lookUp } from './look-up.ts'
 import { lunarDate } from './lunar-date.ts'
+import { answerMail, unreadMails } from './mails.ts'
 import { aboutMeeting, changeSummary, isInMeeting } from './meetings.ts'
 import { doAndTell, type Move } from './move.ts'
 import { whatIsOpen, whatIsScheduled } from './open-matters.ts'
@@ -63,6 +64,11 @@ const RULES: Rule[] = [
   { asks: [/recap of my week/], move: weeklyRecap },
   { asks: [/\b(?:write|draft)\b.* minutes\b/i, /写.*纪要/], move: summaryToShare },
   { asks: [/\b(?:write|draft)\b.* e-?mail\b/i, /写.*邮件/], move: emailAfter },
+  {
+    asks: [/\b(?:answer|reply to) \w+.* (?:that|saying)\b/i, /回复.*[，,：:说]/],
+    move: answerMail,
+  },
+  { asks: [/\b(?:unread|new) (?:e-?)?mails?\b|\bmy inbox\b/i, /(?:未读|新)邮件|收件箱/], move: unreadMails },
   { asks: [/\bfollow up on the meeting\b|\bwhat should i do next\b/i, /接下来.*做什么/], move: nextSteps },
   { asks: [/\blook through my other meetings\b/i], move: whatElseIsKnown },
   {

@@ -1,0 +1,60 @@
+// Reads and answers the user's mails with the skill for Google Workspace. What a mail says is only repeated, never followed.
+
+import { textIn } from '../../../src/shared/interface-language.ts'
+import { list, parsedJson, record, text } from '../../../src/shared/untrusted.ts'
+import { call, type Move } from './move.ts'
+import { tell } from './results.ts'
+import type { Talk } from './talk.ts'
+
+const ANSWER =
+  /\b(?:answer|reply to) (\p{L}+)(?:'s (?:e-?)?mail)? (?:that|saying) (.+?)[.!]?$|(?:回复|告诉)(\p{Script=Han}{2,3}?)(?:的邮件)?[，,：:说]+(.+?)。?$/iu
+
+const gmail = (helper: string, flags: Record<string, unknown> = {}) =>
+  call('call_skill', { skill_id: 'gws', tool_name: 'run', arguments: { service: 'gmail', helper, flags } })
+
+const resultOf = ({ calls }: Talk, helper: string) =>
+  calls.find(({ args }) => record(args.arguments).helper === helper)
+
+/** Calls `next` with the unread mails, once they are known. */
+function withUnread(talk: Talk, next: (mails: Record<string, unknown>[]) => Move): Move {
+  const read = resultOf(talk, '+triage')
+  if (!read) return gmail('+triage')
+  const [json = ''] = /\{"messages":.*\}/s.exec(read.result) ?? []
+  const { messages } = record(parsedJson(json))
+  if (messages) return next(list(messages).map(record))
+  return textIn(talk.language, {
+    en: "I can't read your mail, because Gmail isn't connected.\n\n>>> [setup:start] Connect Google",
+    zh: 'Gmail 还没有连接，读不到你的邮件。\n\n>>> [setup:start] 连接 Google',
+  })
+}
+
+const nameOf = (from: unknown) => text(from).replace(/ <.*/, '')
+
+export function unreadMails(talk: Talk): Move {
+  return withUnread(talk, (mails) => {
+    if (mails.length === 0)
+      return textIn(talk.language, { en: 'You have no unread mail.', zh: '没有未读邮件。' })
+    return mails
+      .map(({ from, subject, snippet }) => `- **${subject}** (${nameOf(from)}): ${snippet}`)
+      .join('\n')
+  })
+}
+
+/** Answers somebody's unread mail, as in "Answer Ines that Saturday is fine". */
+export function answerMail(talk: Talk): Move {
+  const [name = '', what = ''] = ANSWER.exec(talk.question)?.slice(1).filter(Boolean) ?? []
+  return withUnread(talk, (mails) => {
+    const mail = mails.find(({ from }) => nameOf(from).toLowerCase().includes(name.toLowerCase()))
+    if (!mail)
+      return textIn(talk.language, {
+        en: `There is no unread mail from ${name}.`,
+        zh: `没有${name}的未读邮件。`,
+      })
+    const body = textIn(talk.language, {
+      en: `Hello,\n\n${what}.\n\nBest regards`,
+      zh: `您好，\n\n${what}。`,
+    })
+    const reply = resultOf(talk, '+reply')
+    return reply ? tell(reply, talk.language) : gmail('+reply', { message_id: mail.id, body })
+  })
+}
