@@ -1,5 +1,5 @@
 // An undo or an adoption that was interrupted by a crash has changed only some of the files. The next start puts these back, so that
-// the user can simply begin again.
+// it can simply be done again.
 
 import { basename } from 'node:path'
 import { postAssistantNotice } from '../chat/notices.ts'
@@ -37,27 +37,25 @@ export async function takeBackAllIn(folder: string): Promise<void> {
 
 async function takeBack(record: string): Promise<void> {
   const taken = await inThread('takeBackInterrupted', record)
-  if (!taken) return
-  const { begin, left } = WORDS[resolveUiLanguage()]
+  // An adoption that can simply be repeated is finished soon after the start, without the user.
+  if (!taken || (taken.purpose === 'adoption' && taken.left.length === 0)) return
+  const { again, left } = WORDS[resolveUiLanguage()]
   const folder = basename(taken.root)
-  const words =
-    taken.left.length === 0 ? begin(folder) : left(folder, taken.left.map(inQuotes).join('\n'), record)
-  await postAssistantNotice(words, { quotesOthers: true })
+  const files = taken.left.map((path) => `- \`${path}\``).join('\n')
+  await postAssistantNotice(files ? left(folder, files, record) : again(folder), { quotesOthers: true })
 }
-
-const inQuotes = (path: string) => `- \`${path}\``
 
 const WORDS = {
   en: {
-    begin: (folder: string) =>
-      `Ombrel closed while it was undoing or adopting changes in “${folder}”. All files there are as they were before, so you can do it again.`,
+    again: (folder: string) =>
+      `Ombrel closed while it was undoing changes in “${folder}”. All files there are as they were before, so you can undo them again.`,
     left: (folder: string, files: string, record: string) =>
-      `Ombrel closed while it was undoing or adopting changes in “${folder}”. These files have changed since, so I left them as they are:\n\n${files}\n\nTheir earlier versions are in \`${record}\`.`,
+      `Ombrel closed while it was changing files in “${folder}”. These have changed since, so I left them as they are:\n\n${files}\n\nTheir earlier versions are in \`${record}\`.`,
   },
   zh: {
-    begin: (folder: string) =>
-      `Ombrel 在「${folder}」里撤销或采用改动时被关闭了。那里的文件都已恢复原样，可以重新操作一次。`,
+    again: (folder: string) =>
+      `Ombrel 在「${folder}」里撤销改动时被关闭了。那里的文件都已恢复到撤销之前，可以重新撤销。`,
     left: (folder: string, files: string, record: string) =>
-      `Ombrel 在「${folder}」里撤销或采用改动时被关闭了。这些文件之后又有改动，所以保持现状：\n\n${files}\n\n它们之前的版本在 \`${record}\`。`,
+      `Ombrel 在「${folder}」里修改文件时被关闭了。这些文件之后又有改动，所以保持现状：\n\n${files}\n\n它们之前的版本在 \`${record}\`。`,
   },
 }

@@ -177,7 +177,7 @@ test('after a crash, the next start puts half undone files back and tells the us
   expect(['a', 'b'].map((name) => readFileSync(path(name), 'utf8'))).toEqual(['mine', 'by the agent'])
   const notices = (await conversation()).rows.map(({ content }) => content)
   expect(notices).toEqual([
-    expect.stringContaining('so you can do it again'),
+    expect.stringContaining('so you can undo them again'),
     expect.stringContaining('- `a`'),
   ])
 })

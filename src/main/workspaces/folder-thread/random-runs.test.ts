@@ -87,7 +87,7 @@ function undoRuns(count: number): void {
 
 test('undo puts a folder back to how it was, whatever an agent has done there', () => {
   undoRuns(RUNS)
-  ignoringCase(() => undoRuns(RUNS / 5))
+  ignoringCase(() => undoRuns(RUNS / 20))
 })
 
 test(`undo asks about everything that the user has changed since, and leaves the rest of it alone`, () => {

@@ -18,6 +18,7 @@ import {
 } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
+import { fittingStem } from '../../foundation/file-name.ts'
 import { copyFile } from './copy-file.ts'
 import { type Entry, entryInside, hashOf, isReachable, isReadable, readable } from './entries.ts'
 import { type Found, isSameLinkOrFolder, withHash } from './snapshot-diff.ts'
@@ -39,7 +40,11 @@ interface RecordedReplacement extends Replacement {
   hash?: string
 }
 
+/** What the files are replaced for. */
+export type Purpose = 'undo' | 'adoption'
+
 interface Replacing {
+  purpose: Purpose
   root: string
   replacements: RecordedReplacement[]
   /** Folders in which the user may not write, with their permissions. They are opened for a moment to change what they hold. */
@@ -47,13 +52,19 @@ interface Replacing {
 }
 
 /** Returns the paths at which it didn't work. `record` is the folder for the record, and doesn't exist yet. */
-export function replaceEntries(root: string, replacements: Replacement[], record: string): string[] {
+export function replaceEntries(
+  purpose: Purpose,
+  root: string,
+  replacements: Replacement[],
+  record: string,
+): string[] {
   mkdirSync(record, { recursive: true, mode: 0o700 })
   const recorded = replacements.map((replacement, index): RecordedReplacement => {
-    const before = keepCurrent(root, replacement.path, join(record, String(index)))
+    const before = keepCurrent(root, replacement.path, copyIn(record, index, replacement.path))
     return { ...replacement, before, hash: replacement.source && hashOf(replacement.source) }
   })
   const replacing: Replacing = {
+    purpose,
     root,
     replacements: recorded,
     closedFolders: closedParents(root, replacements),
@@ -62,6 +73,11 @@ export function replaceEntries(root: string, replacements: Replacement[], record
   const failed = apply(root, replacements, basename(record))
   renameSync(join(record, UNFINISHED), join(record, 'finished.json'))
   return failed
+}
+
+/** The copies keep their names, since the user may have to look for one. */
+function copyIn(record: string, index: number, path: string): string {
+  return join(record, fittingStem(`${index} ${basename(path)}`, ''))
 }
 
 function closedParents(root: string, replacements: Replacement[]): [string, number][] {
@@ -179,6 +195,7 @@ const WRITABLE = 0o300
 const isClosed = (mode: number) => (mode & WRITABLE) !== WRITABLE
 
 export interface TakenBack {
+  purpose: Purpose
   root: string
   /** What the user has changed since, or what can't be restored. The copies stay in the record. */
   left: string[]
@@ -188,8 +205,8 @@ export interface TakenBack {
 export function takeBackInterrupted(record: string): TakenBack | null {
   const file = join(record, UNFINISHED)
   if (!existsSync(file)) return null
-  const { root, replacements, closedFolders } = JSON.parse(readFileSync(file, 'utf8')) as Replacing
-  if (!existsSync(root)) return { root, left: replacements.map(({ path }) => path) }
+  const { purpose, root, replacements, closedFolders } = JSON.parse(readFileSync(file, 'utf8')) as Replacing
+  if (!existsSync(root)) return { purpose, root, left: replacements.map(({ path }) => path) }
   const mark = basename(record)
   const left: string[] = []
   const back = replacements.flatMap((replacement, index): Replacement[] => {
@@ -208,7 +225,7 @@ export function takeBackInterrupted(record: string): TakenBack | null {
         path,
         wanted: before,
         keepsTime: true,
-        source: before?.kind === 'file' ? readable(join(record, String(index))) : undefined,
+        source: before?.kind === 'file' ? readable(copyIn(record, index, path)) : undefined,
       },
     ]
   })
@@ -217,7 +234,7 @@ export function takeBackInterrupted(record: string): TakenBack | null {
     if (entryInside(root, path)?.kind === 'folder') chmodSync(join(root, path), mode)
   }
   renameSync(file, join(record, 'finished.json'))
-  return { root, left }
+  return { purpose, root, left }
 }
 
 function isWanted(now: Found, { wanted, hash }: RecordedReplacement): boolean {

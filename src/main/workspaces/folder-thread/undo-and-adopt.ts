@@ -5,7 +5,7 @@ import { realpathSync } from 'node:fs'
 import { join } from 'node:path'
 import { type Entry, entryInside, hashOf, isNamedSo, likeName, readable } from './entries.ts'
 import { movedLink } from './private-copy.ts'
-import { isSame, type Replacement, replaceEntries } from './replace-entries.ts'
+import { isSame, type Purpose, type Replacement, replaceEntries } from './replace-entries.ts'
 import {
   diffSnapshot,
   type Found,
@@ -47,7 +47,7 @@ export function undoRun({ root: folder, snapshot, record, isForced }: Place): Re
       isLater: change.isLater || isGuess,
     }
   })
-  return replace(steps, manifest, changes, { root, record, isForced })
+  return replace('undo', steps, manifest, changes, { root, record, isForced })
 }
 
 /** `snapshot` is that of the private copy. */
@@ -67,7 +67,7 @@ export function adoptRun(copyFolder: string, { root: folder, snapshot, record, i
       expected: before ? withHashOf(moved(before), copyOf(before, snapshot)) : null,
     }
   })
-  return replace(steps, manifest, changes, { root, record, isForced })
+  return replace('adoption', steps, manifest, changes, { root, record, isForced })
 
   function moved(entry: Entry): Entry {
     return entry.kind === 'link' ? { ...entry, target: movedLink(entry.target, copy, root) } : entry
@@ -89,6 +89,7 @@ interface Step extends Replacement {
 }
 
 function replace(
+  purpose: Purpose,
   steps: Step[],
   manifest: Manifest,
   changes: FoundChange[],
@@ -109,7 +110,7 @@ function replace(
   )
   if (changedSince.length > 0 && !isForced) return { changedSince: changedSince.map(({ path }) => path) }
   const replacements = left.map(({ path, wanted, source }) => ({ path, wanted, source }))
-  const failed = replacements.length > 0 ? replaceEntries(root, replacements, record).length : 0
+  const failed = replacements.length > 0 ? replaceEntries(purpose, root, replacements, record).length : 0
   return { done: Math.max(0, shownChanges(changes, manifest).length - failed), failed }
 }
 
