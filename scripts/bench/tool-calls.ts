@@ -18,6 +18,9 @@ export function measureToolCalls(): Promise<Figure[]> {
   return inFreshHome(async () => {
     useDesktop(createDesk())
     const office = await startToolServers()
+    // The core logs each of the many connections.
+    const { log } = console
+    console.log = () => {}
     const url = `${office.url}/mcp`
     const byCommand = () => new StdioClientTransport({ command: OFFICE_COMMAND, stderr: 'ignore' })
     const byAddress = () => new StreamableHTTPClientTransport(new URL(url))
@@ -27,6 +30,7 @@ export function measureToolCalls(): Promise<Figure[]> {
         await compare('an address', { url }, byAddress),
       ]
     } finally {
+      console.log = log
       closeAllMcp()
       await office.close()
     }
