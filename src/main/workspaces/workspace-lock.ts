@@ -1,6 +1,10 @@
 /** Who comes last in each workspace's queue. */
 const last = new Map<string, Promise<void>>()
 
+export function isWorkspaceLocked(workspaceId: string): boolean {
+  return last.has(workspaceId)
+}
+
 /**
  * Waits until nobody else works in the workspace. The returned function must be called when the work is done. `mustWait` is only
  * called if somebody else is at work.

@@ -17,6 +17,7 @@ import { killAt } from '../../testing/kill-at.ts'
 import { conversation } from '../chat/conversation.ts'
 import { refuseReason } from './allowed-folder.ts'
 import { adoptChanges, undoChanges } from './apply-changes.ts'
+import { refuseWhileAtWork } from './at-work.ts'
 import { diffsAsText } from './diffs-as-text.ts'
 import { undoRun } from './folder-thread/undo-and-adopt.ts'
 import { writeArtifact } from './hand-off-file.ts'
@@ -207,6 +208,21 @@ test('one at a time works in a workspace, and who waits is told', async () => {
   await Promise.all([work('a'), work('b'), work('c')])
   await work('d')
   expect(order).toEqual(['b waits', 'c waits', 'a', 'b', 'c', 'd'])
+})
+
+test('an agent at work keeps its rights, so nobody can be shown others until it has ended', async () => {
+  await refuseWhileAtWork('w')
+  const release = await acquireWorkspaceLock('w')
+  await expect(refuseWhileAtWork('w')).rejects.toThrow('A teammate is working there')
+  release()
+  await refuseWhileAtWork('w')
+
+  // An agent that only reads needs no lock.
+  const run = { id: 'r', agent: 'codex', task: '', state: 'running', startedAt: 0, steps: [] } as const
+  const reading = { ...run, steps: [], workspace: { id: 'w', name: 'App' } }
+  await (await conversation()).add({ role: 'assistant', content: '', run: reading, quotesOthers: false })
+  await expect(refuseWhileAtWork('w')).rejects.toThrow('A teammate is working there')
+  await refuseWhileAtWork('other')
 })
 
 test('hand-off files are never written through a link', () => {

@@ -4,6 +4,7 @@ import { flag, record, text } from '../../../shared/untrusted.ts'
 import { adoptRun } from '../../turns/agent-runs/adopt-run.ts'
 import { runDiffForRun, undoRunChanges } from '../../turns/agent-runs/undo-run.ts'
 import { getMainWindow } from '../../windows/main-window.ts'
+import { refuseWhileAtWork } from '../../workspaces/at-work.ts'
 import {
   createWorkspace,
   getWorkspace,
@@ -20,8 +21,15 @@ export const workspaceHandlers: HandlersOf<WorkspaceRequests> = {
     const { path, name, level } = record(input)
     return createWorkspace({ path: text(path), name, level })
   },
-  'workspaces:update': (id, patch) => updateWorkspace(text(id), record(patch)),
-  'workspaces:remove': (id) => removeWorkspace(text(id)),
+  'workspaces:update': async (id, patch) => {
+    const { name, level } = record(patch)
+    if (level !== undefined && level !== getWorkspace(text(id))?.level) await refuseWhileAtWork(text(id))
+    return updateWorkspace(text(id), { name, level })
+  },
+  'workspaces:remove': async (id) => {
+    await refuseWhileAtWork(text(id))
+    removeWorkspace(text(id))
+  },
   'workspaces:setCurrent': (id) => setCurrentWorkspace(text(id) || null),
   'workspaces:pickFolder': async () => {
     const [folder = null] = await desktop.dialogs.openFiles({
