@@ -25,7 +25,7 @@ import { momentOf } from './transcript/segment-times.ts'
 
 const { answers } = installFakeCore({})
 const { loadPreview } = await import('./markdown/page-preview.ts')
-const { offeredChips } = await import('./chat/chips.tsx')
+const { readChip } = await import('./chat/chips.tsx')
 
 const ann: KnowledgeEntity = {
   wiki: 'work',
@@ -58,7 +58,7 @@ describe('no text takes long to show as', () => {
     ],
     'what a search found': snippetText,
     'a chart': parseSpec,
-    'a reply': (text) => [splitReply(text), offeredChips([text, `[a:${text}`, `[a]${text}`])],
+    'a reply': (text) => [splitReply(text), [text, `[connect:${text}`, `[setup]${text}`].map(readChip)],
     'the text of a screen': (text) => [screenTextPreview(text), screenTextBody(text)],
     'a transcript': (text) => [highlightText(text, 'a'), momentOf(text)],
     'what was said': (text) => [isQuestionLine(text), isQuestionLine(`吗${text}a`)],

@@ -9,7 +9,7 @@ import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { Markdown } from '../markdown/markdown.tsx'
 import { classes } from '../ui/classes.ts'
 import type { ChatRow } from './chat-state.ts'
-import { Chips, offeredChips } from './chips.tsx'
+import { Chips, readChip } from './chips.tsx'
 import { useHasTeam } from './composer/agent-choice.tsx'
 import { MessageActions } from './message-actions.tsx'
 import { RunCard } from './runs/run-card.tsx'
@@ -20,7 +20,7 @@ export function AssistantRow({ row, hasChips }: { row: ChatRow; hasChips: boolea
   const { sources, backend } = row
   const hasTeam = useHasTeam()
   const { text, chips } = readReply(row)
-  const offered = hasChips ? offeredChips(chips) : []
+  const offered = hasChips ? chips.map(readChip) : []
   return (
     <div className="group">
       {backend && (hasTeam && isAgentId(backend) ? <AgentName id={backend} /> : <AssistantName />)}

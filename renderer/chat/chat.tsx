@@ -5,6 +5,7 @@ import { languageOfText } from '../../src/shared/words/language-of-text.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
+import { SetupPlace } from '../google/setup-place.tsx'
 import { ombrel } from '../ombrel.ts'
 import { useFileDrop } from '../ui/behaviour/use-file-drop.ts'
 import { Button } from '../ui/button.tsx'
@@ -147,6 +148,7 @@ function Foot() {
   const language = useChat(chatLanguage)
   return (
     <div className="mx-auto w-full max-w-180 px-6 pb-3">
+      <SetupPlace onSend={(text) => void send({ text })} />
       <QuickPrompts />
       {/* Toasts float just above this element. There they may cover the suggested prompts, but not the conversation. */}
       <div className="page-bottom">

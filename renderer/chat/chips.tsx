@@ -5,6 +5,7 @@ import { useState } from 'react'
 import { showSettings } from '../app/show-settings.ts'
 import { useApp } from '../app/store.ts'
 import { showFailure } from '../app/toast.tsx'
+import { setUpGoogle } from '../google/set-up-google.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { send } from './composer/send-draft.ts'
@@ -15,25 +16,19 @@ interface Chip {
   argument?: string
 }
 
-const ACTION = /^\[([a-z_]+)(?::([\p{L}\p{N}_:.-]+))?\]\s*(\S.*)$/iu
+const ACTION = /^\[(act_ok|act_no|loop_[a-z]+|connect|setup|reconnect)(?::([\p{L}\p{N}_:.-]+))?\]\s*(\S.*)$/iu
 
-function readChip(text: string): Chip {
+/** Reads a suggested answer. A model may write any words in brackets, but only these actions may be offered in the chat. */
+export function readChip(text: string): Chip {
   const [, action, argument, label] = ACTION.exec(text) ?? []
   return label ? { label, action: action!.toLowerCase(), argument } : { label: text }
 }
 
-/** Tool servers that the user has added have their own place in the settings. */
-const leadsToServers = ({ argument = '' }: Chip) => argument.startsWith('mcp:')
-
-/** Google Workspace can't be set up from here yet. */
-function isForGoogle({ action, argument = '' }: Chip): boolean {
-  if (action === 'connect') return /^(?:gws|gmail|google-.*)$/.test(argument)
-  return action === 'setup' || action === 'reconnect'
-}
-
-/** Reads the suggested answers, and leaves out those whose action can't be done yet. */
-export function offeredChips(texts: readonly string[]): Chip[] {
-  return texts.map(readChip).filter((chip) => !isForGoogle(chip))
+/** What can be connected without the dialog of tools: tool servers in the settings, and Google in the chat. */
+function connect(tool = ''): void {
+  if (tool.startsWith('mcp:')) showSettings('settings-servers')
+  else if (/^(?:gws|gmail|google-.*)$/.test(tool)) void setUpGoogle(tool === 'gmail' ? 'gmail' : undefined)
+  else useApp.getState().setToolsOpen(true, { connect: tool })
 }
 
 /** Buttons with these actions are less prominent, because they change nothing. */
@@ -43,11 +38,9 @@ export function Chips({ chips }: { chips: Chip[] }) {
   // Only one of the buttons can be used. The assistant then reports the result in the chat.
   const [isAnswered, setAnswered] = useState(false)
 
-  async function answer(chip: Chip) {
-    const { label, action, argument } = chip
+  async function answer({ label, action, argument }: Chip) {
     if (!action) return send({ text: label })
-    if (action === 'connect' && leadsToServers(chip)) return showSettings('settings-servers')
-    if (action === 'connect') return useApp.getState().setToolsOpen(true, { connect: argument })
+    if (action === 'connect') return connect(argument)
     setAnswered(true)
     try {
       const { ok, note } = await ombrel.google.action(action, argument)

@@ -4,7 +4,9 @@ import { Clock, FileText } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { readAskedElsewhere } from '../../src/shared/chat/asked-elsewhere.ts'
 import type { ChatAttachment } from '../../src/shared/contract/chat.ts'
+import { googleCommand, wordsOfCommand } from '../../src/shared/google-setup.ts'
 import { CopyIconButton } from '../app/copy-icon-button.tsx'
+import { useLanguage } from '../app/interface-language.ts'
 import { takeAnswer } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
@@ -17,7 +19,11 @@ import { SystemLine } from './system-line.tsx'
 
 export function UserRow({ row, waiting }: { row: ChatRow; waiting?: string }) {
   const { ts, files, problem } = row
-  const { place, question: content } = readAskedElsewhere(row.content) ?? { question: row.content }
+  const { place, question } = readAskedElsewhere(row.content) ?? { question: row.content }
+  const language = useLanguage()
+  const command = googleCommand(question)
+  // Until the core has carried out a command, its row still holds it as typed.
+  const content = command ? wordsOfCommand(command)[language] : question
   return (
     <div className="group">
       <span className="sr-only">You:</span>

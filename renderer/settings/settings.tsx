@@ -8,6 +8,7 @@ import { AssistantCard } from './assistant/assistant-card.tsx'
 import { ConsentCard } from './consent-card.tsx'
 import { DataCard } from './data-card.tsx'
 import { DictationCard } from './dictation-card.tsx'
+import { GoogleCard } from './google-card.tsx'
 import { IPhoneCard } from './iphone-card.tsx'
 import { MeetingsCard } from './meetings/meetings-card.tsx'
 import { PrivacyCard } from './privacy-card.tsx'
@@ -37,6 +38,7 @@ export function Settings() {
           <DictationCard />
           <PrivacyCard />
           <SearchCard />
+          <GoogleCard />
           <ServersCard />
           <SharingCard />
           <TeamCard />

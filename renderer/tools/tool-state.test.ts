@@ -3,7 +3,7 @@ import { TOOLS } from './catalogue.ts'
 import { type Connections, isConnected, toolState } from './tool-state.ts'
 
 const signedIn = (change: Partial<Connections['google']> = {}): Partial<Connections> => ({
-  google: { signedIn: true, services: ['calendar'], expired: false, clientSource: 'bundled', ...change },
+  google: { signedIn: true, services: ['calendar'], expired: false, ...change },
 })
 
 const KNOWN: Connections = { providers: [], expired: [], connectable: null, google: null }

@@ -11,7 +11,7 @@ export interface Connections {
   expired: string[]
   /** Whether the browser can connect a provider. */
   connectable: Record<string, boolean> | null
-  google: Pick<GoogleStatus, 'signedIn' | 'services' | 'expired' | 'clientSource'> | null
+  google: Pick<GoogleStatus, 'signedIn' | 'services' | 'expired'> | null
 }
 
 /** How the user connects a tool: with a key, with a sign-in in the browser, or with the sign-in for all of Google. */

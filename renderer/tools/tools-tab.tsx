@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react'
-import { hasLanded } from '../../src/shared/contract/to-come.ts'
 import { friendlyError } from '../app/error-text.ts'
 import { showSettings } from '../app/show-settings.ts'
 import { useApp } from '../app/store.ts'
@@ -32,9 +31,6 @@ const FILTERS: Record<Filter, string> = {
 /** These skills are a part of Ombrel and can't be switched off. */
 const CORE_SKILLS = ['note-taker', 'wiki', 'markitdown']
 
-// The tools of Google appear once Google Workspace can be set up.
-const SHOWN = TOOLS.filter((tool) => !tool.service || hasLanded('google:setupSnapshot'))
-
 export function ToolsTab() {
   const { known, setSkillEnabled } = useConnections()
   const [query, setQuery] = useState(() => wantedTool()?.name ?? '')
@@ -45,7 +41,7 @@ export function ToolsTab() {
 
   function connect(tool: ToolEntry) {
     const way = wayOf(tool)
-    if (way === 'google') return void connectGoogle(tool, known.google)
+    if (way === 'google') return void connectGoogle(tool)
     if (way === 'key') return setKeyTool(tool)
     setInBrowser(tool.id)
     ombrel.tools.connect(tool.vaultProvider!).catch((error) => {
@@ -119,7 +115,7 @@ interface FiltersProps {
 }
 
 function Filters({ filter, known, onChange }: FiltersProps) {
-  const connected = SHOWN.filter((tool) => isConnected(tool, known)).length
+  const connected = TOOLS.filter((tool) => isConnected(tool, known)).length
   return (
     <div className="flex flex-wrap gap-1">
       {Object.entries(FILTERS).map(([value, label]) => (
@@ -143,12 +139,12 @@ function Filters({ filter, known, onChange }: FiltersProps) {
 /** The tool that another screen has opened the dialog for, such as a button in the chat. */
 function wantedTool(): ToolEntry | undefined {
   const { toolsConnect } = useApp.getState()
-  return SHOWN.find(({ id }) => id === toolsConnect)
+  return TOOLS.find(({ id }) => id === toolsConnect)
 }
 
 function findTools(query: string, filter: Filter, known: Connections): ToolEntry[] {
   const words = query.trim().toLowerCase()
-  return SHOWN.filter(
+  return TOOLS.filter(
     (tool) =>
       `${tool.name} ${tool.description}`.toLowerCase().includes(words) &&
       (filter === 'all' || (filter === 'connected' ? isConnected(tool, known) : tool.category === filter)),

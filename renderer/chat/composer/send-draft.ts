@@ -38,13 +38,18 @@ export async function send({ text, images = [], coming = [], files = [] }: Parti
     const late = coming.length > 0 ? await Promise.all(coming) : []
     const pictures = [...images, ...late.filter((url) => url !== null)].slice(0, MOST_IMAGES)
     if (pictures.length > images.length) changeRow(ownTs, { images: pictures })
-    const { ts, files: kept = [] } = await ombrel.bot.send({
+    // For a command such as "/setup google", the core stores a sentence.
+    const {
+      ts,
+      content: said,
+      files: kept = [],
+    } = await ombrel.bot.send({
       text: content,
       ...(pictures.length > 0 && { images: pictures }),
       ...(files.length > 0 && { files: files.map(({ name, path }) => ({ name, path })) }),
       ...choice,
     })
-    changeRow(ownTs, { ts, files: kept, isSending: false })
+    changeRow(ownTs, { ts, content: said, files: kept, isSending: false })
     // The core leaves out what it can't read, such as a folder or a file that was moved away.
     tellLeftOut(files.filter(({ name }) => !kept.some((copy) => copy.name === name)))
   } catch (error) {

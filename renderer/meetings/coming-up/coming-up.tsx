@@ -1,6 +1,5 @@
 import { CalendarDays, RotateCw } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
-import { hasLanded } from '../../../src/shared/contract/to-come.ts'
 import { MONTHS, WEEKDAYS } from '../../../src/shared/dates/calendar-words.ts'
 import { CALENDAR_NAMES } from '../../../src/shared/linked-calendars.ts'
 import { hasService } from '../../app/session.ts'
@@ -122,9 +121,7 @@ function NotConnected({ isGoogle }: { isGoogle: boolean }) {
   return (
     <Line>
       {isGoogle ? 'Google Calendar isn’t connected yet.' : 'This calendar isn’t connected yet.'}
-      {isGoogle && hasLanded('google:setupSnapshot') && (
-        <LinkButton onClick={() => sendToChat('/setup google')}>Set up Google in Chat</LinkButton>
-      )}
+      {isGoogle && <LinkButton onClick={() => sendToChat('/setup google')}>Set up Google in Chat</LinkButton>}
       <LinkButton
         title="Reads every account in your Mac’s Calendar app, Google included, with no sign-in"
         onClick={() => void chooseCalendar('apple')}

@@ -13,6 +13,8 @@ import {
   updateActionKeysOfLoops,
 } from '../followups/sync-with-meetings.ts'
 import { syncLoopsWithTodosSoon } from '../followups/sync-with-todos.ts'
+import { tellSignIn } from '../google/setup-actions.ts'
+import { setLoginListener } from '../google/sign-in.ts'
 import { runQueue } from '../heartbeat/queue-runner.ts'
 import { checkTasksSoon, runNow } from '../heartbeat/schedule-runner.ts'
 import { invalidateEntities } from '../knowledge/entities.ts'
@@ -54,6 +56,7 @@ export function connectRooms(): void {
   agentsChanged.on((agents) => pushToAll('bot:agentsChanged', agents))
   assistantFree.on(runQueue)
   connectionsChanged.on(broadcastConnectionsChanged)
+  setLoginListener(tellSignIn)
   helperStreamOpened.on(rearmService)
   meetingDeleted.on(deleteMeetingNudges)
   meetingDeleted.on(dropDeletedMeeting)

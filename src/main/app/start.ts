@@ -20,6 +20,7 @@ import { listenForKeys } from '../foundation/system/global-keys.ts'
 import { watchScreenLock } from '../foundation/system/presence.ts'
 import { flushQueuedReports } from '../gateway/error-reports.ts'
 import { ensureGwsInHome } from '../google/gws-tool.ts'
+import { resumeSetup } from '../google/setup-actions.ts'
 import { startQueueRunner } from '../heartbeat/queue-runner.ts'
 import { startScheduleRunner } from '../heartbeat/schedule-runner.ts'
 import { tidyMemories } from '../memory/upkeep.ts'
@@ -182,6 +183,7 @@ function startClock(): void {
   startScheduleRunner()
   startQueueRunner()
   startSharePull()
+  resumeSetup()
   connectInstalledApps().catch((error) => console.warn('[agents] not all applications are connected:', error))
   takeBackInterruptedChanges()
     .then(pruneCopies)

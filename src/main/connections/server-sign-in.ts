@@ -65,21 +65,18 @@ export async function signInServer(id: string): Promise<McpTestResult> {
     restoreFailure()
     return { ok: false, error: 'Could not get ready for the sign-in on this Mac. Try again.' }
   }
-  const connecting = signedInConnection({ ...cfg, url }, signIn)
   try {
-    // A user who gives up doesn't wait for the server any longer.
-    const connection = await Promise.race([connecting, signIn.code().then(() => connecting)])
-    if (signIn.provider.isCancelled || !isCurrent()) {
+    const connection = await signedInConnection({ ...cfg, url }, signIn)
+    if (signIn.isCancelled || !isCurrent()) {
       closeQuietly(connection)
-      if (signIn.provider.isCancelled) throw new SignInEnded('cancelled')
+      if (signIn.isCancelled) throw new SignInEnded('cancelled')
       return { ok: false, error: `${name} was changed during the sign-in. Try again.` }
     }
     await disconnect(id)
     install(id, connection)
     return testResult(connection)
   } catch (error) {
-    connecting.then(closeQuietly, () => {})
-    const problem = problemOf(signIn.provider.isCancelled ? new SignInEnded('cancelled') : error, cfg)
+    const problem = problemOf(signIn.isCancelled ? new SignInEnded('cancelled') : error, cfg)
     logFailure(cfg, 'sign-in', error, problem)
     if (problem.kind === 'cancelled') {
       if (signIn.provider.opened && isCurrent()) restoreRecord(id, before)
@@ -104,7 +101,7 @@ async function signedInConnection(
   signIn: SignInSession,
 ): Promise<LiveConnection> {
   const connection = await open(cfg, signIn)
-  const letInWithout = !signIn.provider.isCancelled && !signIn.provider.opened && !hasTokens(cfg.id, cfg.url)
+  const letInWithout = !signIn.isCancelled && !signIn.provider.opened && !hasTokens(cfg.id, cfg.url)
   return letInWithout ? signInAfterConnect(cfg, signIn, connection) : connection
 }
 
@@ -179,6 +176,7 @@ async function beginSignIn(id: string, url: string, serverName: string): Promise
 
   const session: SignInSession = {
     provider,
+    isCancelled: false,
     code: () => outcome.promise,
     close() {
       clearTimeout(timer)
@@ -197,7 +195,7 @@ async function beginSignIn(id: string, url: string, serverName: string): Promise
 /** Ends the sign-in that waits for the user, if there is one. */
 export function cancelSignIn(): void {
   if (!active) return
-  active.provider.isCancelled = true
+  active.isCancelled = true
   active.close()
 }
 

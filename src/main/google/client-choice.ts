@@ -60,8 +60,6 @@ export function importClientSecret(json: string): ClientImport {
 
 /**
  * Lets the user sign in with Ombrel's client. Their own client is kept for later. Returns false when this build has no client.
- *
- * @awaited
  */
 export function useBundledClient(): boolean {
   const client = readBundledClient()
@@ -83,8 +81,6 @@ export function useBundledClient(): boolean {
 
 /**
  * Lets the user sign in with a client of their own. An earlier sign-in with Ombrel's client goes on working until then.
- *
- * @awaited
  */
 export async function useOwnClient(): Promise<void> {
   if (hasClientSecret() && !secretIsBundled()) return
@@ -101,8 +97,6 @@ export async function useOwnClient(): Promise<void> {
 
 /**
  * Takes over the sign-in that the tool already has on this machine. Returns false when there is none, or when Ombrel has a client.
- *
- * @awaited
  */
 export function adoptStockConfig(): boolean {
   if (hasClientSecret()) return false

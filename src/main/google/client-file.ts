@@ -109,7 +109,6 @@ export function secretIsBundled(): boolean {
   return id !== undefined && readClient()?.client_id === id
 }
 
-/** @awaited */
 export function ownClientChosen(): boolean {
   return readMeta().clientSource === 'own'
 }

@@ -44,8 +44,6 @@ function pathOf(step: string): string | null {
 
 /**
  * Opens the page for a step in the browser. Returns false when there is none.
- *
- * @awaited
  */
 export function openConsole(step: string, email = text(getGoogleSetup().email)): boolean {
   const url = consoleUrl(step, email)
@@ -55,8 +53,6 @@ export function openConsole(step: string, email = text(getGoogleSetup().email)):
 
 /**
  * Opens a link if it leads to Google's Cloud console. Returns false for all others.
- *
- * @awaited
  */
 export function openConsoleUrl(url: string): boolean {
   const isConsole = isGoogleLink(url, CONSOLE_HOSTS)

@@ -28,8 +28,6 @@ let current: Watch | null = null
 /**
  * Imports the client as soon as it is downloaded, or at once if that was a moment ago. Then, or after a quarter of an hour, the
  * watch ends.
- *
- * @awaited
  */
 export function startDownloadsWatch(found: Watch['found']): { watching: boolean; dir: string } {
   stopDownloadsWatch()
@@ -55,14 +53,12 @@ export function startDownloadsWatch(found: Watch['found']): { watching: boolean;
   return { watching: true, dir }
 }
 
-/** @awaited */
 export function stopDownloadsWatch(): void {
   current?.watcher?.close()
   for (const timer of current?.timers.values() ?? []) clearTimeout(timer)
   current = null
 }
 
-/** @awaited */
 export function isWatchingDownloads(): boolean {
   return current?.watcher !== undefined
 }

@@ -51,11 +51,7 @@ const UNFINISHED = 'The Google sign-in did not finish — try connecting once mo
 let current: LoginRun | null = null
 let tellEnd: (outcome: LoginOutcome) => void = () => {}
 
-/**
- * Sets the function that is told how a sign-in has ended, unless it was cancelled.
- *
- * @awaited
- */
+/** Sets the function that is told how a sign-in has ended, unless it was cancelled. */
 export function setLoginListener(listener: (outcome: LoginOutcome) => void): void {
   tellEnd = listener
 }
@@ -69,8 +65,6 @@ export function loginState(): GoogleSignIn {
 /**
  * Begins to sign in, and opens Google's page in the browser. Returns as soon as the page is known, long before the user has
  * finished there.
- *
- * @awaited
  */
 export async function startLogin(wanted: unknown): Promise<LoginStart> {
   if (!gwsBin()) return { started: false, error: gwsErrorCopy(TOOL_MISSING) }
@@ -179,8 +173,6 @@ export function forgetLogin(): void {
 
 /**
  * Opens Google's page again while the sign-in waits. Returns its address; an empty text when there is none.
- *
- * @awaited
  */
 export function reopenLogin(): string {
   const link = current?.state === 'waiting' ? current.authUrl : undefined

@@ -3,8 +3,11 @@ import type { BotMessage, BotSendRequest } from '../../shared/contract/chat.ts'
 import { isGoAhead } from '../assistant/trust/go-ahead.ts'
 import { persistAttachments } from '../chat/attachments.ts'
 import { conversation } from '../chat/conversation.ts'
+import { postSystemNotice } from '../chat/notices.ts'
 import { rateOutbox } from '../chat/outbox.ts'
+import { assistantRow, postRow } from '../chat/post-row.ts'
 import { isUnwelcome } from '../chat/unwelcome-words.ts'
+import { runGoogleCommand } from '../google/setup-commands.ts'
 import { answerApprovalChip, approvedByWords } from './background/approval-chips.ts'
 import { quietly } from './quietly.ts'
 import { fixNameTypos } from './routing/agent-names.ts'
@@ -30,8 +33,10 @@ export async function sendMessage({
   files = [],
   ...chosen
 }: BotSendRequest): Promise<BotMessage> {
-  const content = text.trim()
-  if (!content) throw new Error('Empty message')
+  const typed = text.trim()
+  if (!typed) throw new Error('Empty message')
+  const command = await runGoogleCommand(typed)
+  const content = command?.text ?? typed
   const [pictures, copies] = [images.slice(0, MOST_IMAGES), await persistAttachments(files)]
   const chat = await conversation()
   const hasOnlyWords = pictures.length + copies.length === 0
@@ -48,6 +53,11 @@ export async function sendMessage({
   })
   if (approved) {
     await answerApprovalChip('act_ok', approved)
+    return row
+  }
+  for (const notice of command?.notices ?? []) await postSystemNotice(notice)
+  if (command?.reply) {
+    await postRow({ ...assistantRow({ content: command.reply, quotesOthers: false }), answers: row.ts })
     return row
   }
   // If the assistant has said something unasked before this message, the user didn't mind it, unless they say so here.

@@ -3,6 +3,7 @@
 
 import { basename } from 'node:path'
 import { postAssistantNotice } from '../chat/notices.ts'
+import { dataPath } from '../foundation/data-folder.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { isUnfinished } from './folder-thread/unfinished.ts'
@@ -16,7 +17,7 @@ const looked = new Map<string, Promise<void>>()
  * then can't be the work of this run of Ombrel.
  */
 export function takeBackInterruptedChanges(): Promise<void> {
-  const folder = snapshotFolder()
+  const folder = dataPath('bot', 'workspace-snapshots')
   const looking = looked.get(folder) ?? takeBackAllIn(folder)
   looked.set(folder, looking)
   return looking

@@ -6,6 +6,7 @@ import type { BannerEvents } from './banner.ts'
 import type { CaptureEvents } from './capture.ts'
 import type { ChatEvents } from './chat.ts'
 import type { DictationEvents } from './dictation.ts'
+import type { GoogleEvents } from './google.ts'
 import type { KnowledgeEvents } from './knowledge.ts'
 import type { MeetingEvents } from './meetings.ts'
 import type { MemoryEvents } from './memory.ts'
@@ -29,6 +30,7 @@ export interface PushedEvents
     CaptureEvents,
     ChatEvents,
     AgentEvents,
+    GoogleEvents,
     MemoryEvents,
     TodoEvents,
     ScheduleEvents,

@@ -55,8 +55,6 @@ export type GoogleSetupPage = 'project' | 'consent' | 'branding' | 'publish' | '
 
 /**
  * Everything that the panel in the chat shows of the set-up.
- *
- * @awaited
  */
 export interface GoogleSetupSnapshot {
   /** Whether the user is setting up Google Workspace. */
@@ -70,7 +68,9 @@ export interface GoogleSetupSnapshot {
   login: GoogleSignIn
   /** Whether Ombrel waits for the client in the folder for downloads. */
   watching: boolean
-  /** The last checks since Ombrel was started. */
+  /** Ombrel's web site, which Google wants to know. */
+  site: string
+  /** The last checks of this sign-in, since Ombrel was started. */
   checks?: GoogleChecks
 }
 
@@ -95,6 +95,14 @@ export interface GoogleRequests {
   'google:pickClientSecret': () => ClientImport | { ok: false; cancelled: true }
   /** Signs out of Google. With `wipe`, the user's own Google project is forgotten too. */
   'google:disconnect': (wipe: boolean) => void
+  'google:setupSnapshot': () => GoogleSetupSnapshot
+  'google:setupEmail': (email: string) => void
+  'google:setupServices': (services: GoogleService[]) => void
   'google:proxy': () => string
   'google:setProxy': (proxy: string) => void
+}
+
+export interface GoogleEvents {
+  /** Pushed when the user begins to set up Google Workspace, when they have finished or leave it, and when a step is done. */
+  'google:setupChanged': []
 }

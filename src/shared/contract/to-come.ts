@@ -10,10 +10,6 @@ export const requestsToCome = [
   'bot:mood',
   // to-dos, schedules and approvals
   'bot:scheduleOpenFolder',
-  // tools, connections and Google Workspace
-  'google:setupSnapshot',
-  'google:setupEmail',
-  'google:setupServices',
 ] as const
 
 export const eventsToCome = ['bot:delta'] as const

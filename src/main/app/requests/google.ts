@@ -5,6 +5,8 @@ import { readTextFile } from '../../foundation/read-text.ts'
 import { getGoogleProxy, setGoogleProxy } from '../../foundation/settings.ts'
 import { importClientSecret } from '../../google/client-choice.ts'
 import { verifyServices } from '../../google/service-checks.ts'
+import { setSetupEmail, setSetupServices, setupSnapshot } from '../../google/setup.ts'
+import { runAction } from '../../google/setup-actions.ts'
 import { disconnectGoogle } from '../../google/sign-out.ts'
 import { googleHealth, workspaceStatus } from '../../google/workspace-status.ts'
 import { answerApprovalChip } from '../../turns/background/approval-chips.ts'
@@ -29,12 +31,15 @@ async function pickClientSecret(): Promise<ClientImport | { ok: false; cancelled
 
 export const googleHandlers = {
   'google:action': async (action, argument) =>
-    (await answerApprovalChip(text(action), text(argument))) ?? { ok: false, note: '' },
+    (await answerApprovalChip(text(action), text(argument))) ?? runAction(text(action), text(argument)),
   'google:status': workspaceStatus,
   'google:health': googleHealth,
   'google:verify': verifyServices,
   'google:disconnect': (wipe) => disconnectGoogle(flag(wipe)),
   'google:pickClientSecret': pickClientSecret,
+  'google:setupSnapshot': setupSnapshot,
+  'google:setupEmail': (email) => setSetupEmail(text(email)),
+  'google:setupServices': setSetupServices,
   'google:proxy': getGoogleProxy,
   'google:setProxy': (proxy) => setGoogleProxy(text(proxy)),
 } satisfies HandlersOf<GoogleRequests>

@@ -23,6 +23,4 @@ test('the instructions mention no tool that does not exist', () => {
   const unknown = [...names].filter((name) => !toolNamed(name) && !known.has(name))
   expect(names.size).toBeGreaterThan(20)
   expect(unknown).toEqual([])
-  // These features don't exist yet.
-  expect(told.join(' ')).not.toMatch(/\[setup:|\[reconnect/i)
 })

@@ -3,6 +3,16 @@
 
 import { delegateToAgent } from './delegate.ts'
 import { followUp } from './follow-up.ts'
+import {
+  googleImportClientJson,
+  googleLogin,
+  googleLogout,
+  googleOpenConsole,
+  googleSetupStatus,
+  googleSetupStop,
+  googleVerify,
+  googleWatchDownloads,
+} from './google-connection.ts'
 import { addFileToKnowledge, saveToKnowledge } from './knowledge-tools.ts'
 import { lunarCalendar } from './lunar-calendar.ts'
 import { listRecentMeetings, readMeeting } from './meeting-tools.ts'
@@ -46,6 +56,15 @@ export const TOOLS: readonly Tool[] = [
   runScheduledTask,
   saveToKnowledge,
   addFileToKnowledge,
+  googleSetupStatus,
+  googleVerify,
+  googleLogout,
+  // These are offered only while the user sets up Google. They come last, so that the others before them stay cached.
+  googleOpenConsole,
+  googleImportClientJson,
+  googleWatchDownloads,
+  googleLogin,
+  googleSetupStop,
 ]
 
 const byName = new Map<string, Tool>()

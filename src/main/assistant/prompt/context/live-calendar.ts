@@ -8,6 +8,7 @@ import { clip, excerpt, inOneLine } from '../../../../shared/text.ts'
 import { EVENT_SOURCES } from '../../../calendar/event-sources.ts'
 import { getUpcoming } from '../../../calendar/upcoming.ts'
 import { getCalendarSource } from '../../../foundation/settings.ts'
+import { workspaceStatus } from '../../../google/workspace-status.ts'
 import { CHINESE_MEETING, ENGLISH_MEETING } from './meeting-words.ts'
 
 /** "Schedule a call" and "安排一个会" must not match: they don't ask for events, and reading the calendar takes time. */
@@ -42,9 +43,18 @@ export async function liveCalendar(message: string): Promise<string> {
   const upcoming = await getUpcoming()
   const trouble = troubleOf(upcoming)
   if (trouble) {
-    return `LIVE CALENDAR: ${name} ${trouble}. Say that plainly in one line; do not guess at other causes.`
+    const wayOn = source === 'google' && upcoming.error === 'not_connected' ? ` ${googleWayOn()}` : ''
+    return `LIVE CALENDAR: ${name} ${trouble}. Say that plainly in one line; do not guess at other causes.${wayOn}`
   }
   return eventsBlock(name, upcoming.events)
+}
+
+/** Returns which button helps: an expired sign-in only has to be renewed. */
+function googleWayOn(): string {
+  const chip = workspaceStatus().expired
+    ? '[reconnect] Reconnect Google'
+    : '[setup:start] Set up Google Workspace'
+  return `End your reply with the line ">>> ${chip}".`
 }
 
 const ERROR_CHARS = 200

@@ -13,6 +13,7 @@ import { unreadPagesNote } from '../../../search/unread-pages.ts'
 import { markOthersWords } from '../../trust/others-words.ts'
 import type { Turn } from '../../turn.ts'
 import { type FoundPages, findPages } from './found-pages.ts'
+import { googleSetup } from './google-setup.ts'
 import { IMAGE_TURN_GUIDE, PREPARE_GUIDE } from './guides.ts'
 import { liveCalendar } from './live-calendar.ts'
 import { meetingReference } from './meeting-reference.ts'
@@ -65,7 +66,8 @@ export async function gatherContext(
   ]
   const lacking = pages === UNSEARCHED ? UNSEARCHED_NOTE : ''
   const knowledge = pages.block || unreadPagesNote() || lacking
-  return [clockLine(), memories.text, servers, knowledge, meeting, calendar, thread, ...guides]
+  const setup = isMessage ? googleSetup() : ''
+  return [clockLine(), memories.text, servers, knowledge, meeting, calendar, thread, ...guides, setup]
 }
 
 /**

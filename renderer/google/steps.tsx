@@ -1,0 +1,315 @@
+// The steps in which the user connects Google Workspace: two with Ombrel's own Google project, five with one of their own.
+
+import { RefreshCw } from 'lucide-react'
+import type { GoogleSetupPage, GoogleSetupSnapshot } from '../../src/shared/contract/google.ts'
+import type { GoogleService } from '../../src/shared/google-services.ts'
+import { Button } from '../ui/button.tsx'
+import { classes } from '../ui/classes.ts'
+import { LinkButton } from '../ui/link-button.tsx'
+import { CHECK_WORDS, SERVICE_LABELS } from './service-words.ts'
+import { STEP_TEXTS } from './setup-texts.ts'
+import { SetupButton, SetupLink, Step } from './step.tsx'
+import { pickClient, runSetup, useSetup } from './use-setup.ts'
+
+/** The name that the user gives everything in Google's forms. */
+const NAME = 'Ombrel'
+
+interface StepProps {
+  setup: GoogleSetupSnapshot
+  number: number
+  isNext: boolean
+}
+
+export const isSimple = ({ status }: GoogleSetupSnapshot) => status.clientSource === 'bundled'
+
+const stepsOf = (setup: GoogleSetupSnapshot) =>
+  isSimple(setup) ? [SignInStep, CheckStep] : [ProjectStep, ConsentStep, ClientStep, SignInStep, CheckStep]
+
+/** Another sign-in may still work while the user sets up a Google project of their own. */
+export const isSignedIn = ({ status }: GoogleSetupSnapshot) => status.signedIn && !status.ownPending
+
+export function allWork({ services, checks }: GoogleSetupSnapshot): boolean {
+  return services.every((service) => checks?.[service]?.state === 'ok')
+}
+
+/** Returns which step comes next, counted from 1, and how many there are. */
+export function placeInSetup(setup: GoogleSetupSnapshot): { next: number; total: number } {
+  const { progress, status } = setup
+  const done = isSimple(setup)
+    ? [isSignedIn(setup)]
+    : [progress.project, progress.consent, status.clientReady, isSignedIn(setup)]
+  const next = done.indexOf(false)
+  return { next: (next < 0 ? done.length : next) + 1, total: done.length + 1 }
+}
+
+export function Steps({ setup }: { setup: GoogleSetupSnapshot }) {
+  const { next } = placeInSetup(setup)
+  return (
+    // biome-ignore lint/a11y/noRedundantRoles: without numbers it is no list for Safari
+    <ol role="list" className="divide-y divide-line">
+      {stepsOf(setup).map((SetupStep, at) => (
+        <SetupStep key={SetupStep.name} setup={setup} number={at + 1} isNext={at + 1 === next} />
+      ))}
+    </ol>
+  )
+}
+
+function ProjectStep({ setup, ...place }: StepProps) {
+  const { progress, lang } = setup
+  const { project: texts, done, redo, openAgain } = STEP_TEXTS[lang]
+  const isOpened = progress.opened.includes('project')
+  return (
+    <Step
+      {...place}
+      {...texts}
+      language={lang}
+      isDone={progress.project}
+      redo={
+        <SetupLink action="unmark" argument="project">
+          {redo}
+        </SetupLink>
+      }
+      primary={
+        isOpened ? (
+          <SetupButton variant="primary" action="mark" argument="project">
+            {done}
+          </SetupButton>
+        ) : (
+          <SetupButton variant="primary" isPage action="open_console" argument="project">
+            {texts.open}
+          </SetupButton>
+        )
+      }
+      others={
+        isOpened ? (
+          <SetupLink action="open_console" argument="project">
+            {openAgain}
+          </SetupLink>
+        ) : (
+          <SetupLink action="mark" argument="project">
+            {done}
+          </SetupLink>
+        )
+      }
+      instructions={[{ ...texts.name, values: [{ field: texts.name.field, value: NAME }] }, texts.create]}
+    />
+  )
+}
+
+/** Google's pages of the second step, in the order in which they are filled in. */
+const CONSENT_PAGES = ['consent', 'branding', 'publish'] as const
+
+function ConsentStep({ setup, ...place }: StepProps) {
+  const { progress, lang, email, site } = setup
+  const { consent: texts, done, redo, openAgain } = STEP_TEXTS[lang]
+  const isOpened = (page: GoogleSetupPage) => progress.opened.includes(page)
+  const next = CONSENT_PAGES.find((page) => !isOpened(page))
+  const after = CONSENT_PAGES.find((page) => page !== next && !isOpened(page))
+  const mail = (field: string) => (email ? [{ field, value: email }] : [])
+  const { app, contact, links } = texts
+  return (
+    <Step
+      {...place}
+      {...texts}
+      language={lang}
+      isDone={progress.consent}
+      redo={
+        <SetupLink action="unmark" argument="consent">
+          {redo}
+        </SetupLink>
+      }
+      primary={
+        next ? (
+          <SetupButton variant="primary" isPage action="open_console" argument={next}>
+            {texts.open[next]}
+          </SetupButton>
+        ) : (
+          <SetupButton variant="primary" action="mark" argument="consent">
+            {done}
+          </SetupButton>
+        )
+      }
+      others={
+        <>
+          {after && (
+            <SetupButton isPage action="open_console" argument={after}>
+              {texts.open[after]}
+            </SetupButton>
+          )}
+          {CONSENT_PAGES.filter(isOpened).map((page) => (
+            <SetupLink key={page} action="open_console" argument={page}>
+              {texts.open[page]} · {openAgain}
+            </SetupLink>
+          ))}
+          {next && (
+            <SetupLink action="mark" argument="consent">
+              {done}
+            </SetupLink>
+          )}
+        </>
+      }
+      instructions={[
+        texts.begin,
+        { ...app, values: [{ field: app.field, value: NAME }, ...mail(app.emailField)] },
+        texts.audience,
+        { ...contact, values: mail(contact.field) },
+        texts.agree,
+        {
+          ...links,
+          values: [
+            { field: links.home, value: site },
+            { field: links.privacy, value: `${site}/privacy` },
+            { field: links.terms, value: `${site}/terms` },
+            { field: links.domain, value: new URL(site).hostname },
+          ],
+        },
+        texts.publish,
+      ]}
+    />
+  )
+}
+
+function ClientStep({ setup, ...place }: StepProps) {
+  const { status, lang, watching } = setup
+  const { client: texts } = STEP_TEXTS[lang]
+  return (
+    <Step
+      {...place}
+      {...texts}
+      language={lang}
+      isDone={status.clientReady}
+      primary={
+        <SetupButton variant="primary" isPage action="open_console" argument="client">
+          {texts.open}
+        </SetupButton>
+      }
+      others={
+        <>
+          <LinkButton onClick={() => void pickClient()}>{texts.pick}</LinkButton>
+          {watching && <span role="status">{texts.watching}</span>}
+        </>
+      }
+      instructions={[
+        texts.begin,
+        texts.type,
+        { ...texts.name, values: [{ field: texts.name.field, value: NAME }] },
+        texts.download,
+      ]}
+    />
+  )
+}
+
+/** Failures after which it helps to enter oneself as a user who may test the project. */
+const NEEDS_TESTERS = /unverified|testing|test users|blocked|never came back/i
+
+function SignInStep({ setup, ...place }: StepProps) {
+  const { status, login, lang } = setup
+  const { signIn: texts } = STEP_TEXTS[lang]
+  const isWaiting = login.state === 'waiting'
+  const failure = login.state === 'failed' ? login.error : undefined
+  const needsTesters = !isSimple(setup) && failure && NEEDS_TESTERS.test(failure)
+  return (
+    <Step
+      {...place}
+      title={texts.title}
+      hint={isSimple(setup) ? texts.simpleHint : texts.hint}
+      language={lang}
+      isDone={isSignedIn(setup)}
+      primary={
+        <SetupButton
+          variant="primary"
+          isPage
+          action={isWaiting ? 'login_reopen' : 'login'}
+          disabled={!status.clientReady}
+        >
+          {isWaiting ? texts.openAgain : texts.begin}
+        </SetupButton>
+      }
+      others={
+        isWaiting ? (
+          <SetupLink action="login_cancel">{texts.cancel}</SetupLink>
+        ) : (
+          needsTesters && (
+            <SetupButton isPage action="open_console" argument="testers">
+              {texts.testers}
+            </SetupButton>
+          )
+        )
+      }
+    >
+      <p role="status" className="mt-2 text-pretty text-muted empty:hidden">
+        {isWaiting && texts.waiting}
+      </p>
+      <p role="alert" className="mt-2 text-pretty text-accent empty:hidden">
+        {failure}
+      </p>
+    </Step>
+  )
+}
+
+function CheckStep({ setup, ...place }: StepProps) {
+  const { lang, services, checks } = setup
+  const { check: texts } = STEP_TEXTS[lang]
+  const isChecking = useSetup(({ running }) => running === 'verify:')
+  return (
+    <Step
+      {...place}
+      title={texts.title}
+      hint={isSimple(setup) ? texts.simpleHint : texts.hint}
+      language={lang}
+      isDone={isSignedIn(setup) && allWork(setup)}
+      primary={
+        <SetupButton
+          variant="primary"
+          action="verify"
+          busy={isChecking}
+          icon={<RefreshCw size={13} aria-hidden />}
+        >
+          {isChecking ? texts.checking : texts.check}
+        </SetupButton>
+      }
+    >
+      {checks && (
+        <ul className="mt-2.5 grid gap-1.5">
+          {services.map((service) => (
+            <CheckLine key={service} service={service} setup={setup} />
+          ))}
+        </ul>
+      )}
+    </Step>
+  )
+}
+
+function CheckLine({ service, setup }: { service: GoogleService; setup: GoogleSetupSnapshot }) {
+  const { lang, checks } = setup
+  const { check: texts } = STEP_TEXTS[lang]
+  const check = checks?.[service]
+  if (!check) return null
+  const { state, enableUrl } = check
+  const isOk = state === 'ok'
+  return (
+    <li className="flex min-h-6 flex-wrap items-center gap-x-3 gap-y-1">
+      <span className="w-18 text-ink">{SERVICE_LABELS[service]}</span>
+      <span className={classes(isOk ? 'text-muted' : 'text-accent')}>
+        {isOk && '✓ '}
+        {CHECK_WORDS[lang][state]}
+      </span>
+      {state === 'api-off' && isSimple(setup) && <span className="text-muted">{texts.offAtOmbrel}</span>}
+      {state === 'api-off' && !isSimple(setup) && enableUrl && (
+        // Turning on a service takes a minute, so this doesn't wait for other actions.
+        <Button
+          size="sm"
+          aria-label={`${texts.enable} ${SERVICE_LABELS[service]}`}
+          onClick={() => void runSetup('open_url', enableUrl)}
+        >
+          {texts.enable}
+        </Button>
+      )}
+      {['no-scope', 'expired', 'not-signed-in'].includes(state) && (
+        <SetupButton size="sm" action="login">
+          {texts.signInAgain}
+        </SetupButton>
+      )}
+    </li>
+  )
+}

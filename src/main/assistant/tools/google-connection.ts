@@ -1,0 +1,246 @@
+// The tools with which the assistant looks after the connection to Google Workspace. Mails, events and files are read and written with
+// the gws skill.
+
+import { existsSync } from 'node:fs'
+import type { GoogleChecks } from '../../../shared/contract/google.ts'
+import { GOOGLE_SERVICES, type GoogleService } from '../../../shared/google-services.ts'
+import { parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
+import { readText } from '../../foundation/read-text.ts'
+import { importClientSecret } from '../../google/client-choice.ts'
+import { openConsole } from '../../google/console-pages.ts'
+import { isWatchingDownloads, stopDownloadsWatch } from '../../google/downloads-watch.ts'
+import { looksLikeTestingProject } from '../../google/service-checks.ts'
+import { normaliseServices, servicesForClient } from '../../google/service-scopes.ts'
+import {
+  allServicesWork,
+  checkServices,
+  chosenServices,
+  endSetup,
+  inSetup,
+  setSetupServices,
+  setupSnapshot,
+} from '../../google/setup.ts'
+import { watchDownloads } from '../../google/setup-actions.ts'
+import { getGoogleSetup } from '../../google/setup-progress.ts'
+import { startLogin } from '../../google/sign-in.ts'
+import { disconnectGoogle } from '../../google/sign-out.ts'
+import type { Turn } from '../turn.ts'
+import { asksToForgetGoogle, asksToSignOut } from './google-sign-out.ts'
+import { type Args, did, didNot, type Tool } from './tool.ts'
+
+const NO_ARGUMENTS = { type: 'object', properties: {} }
+const SERVICES = { type: 'array', items: { type: 'string', enum: Object.keys(GOOGLE_SERVICES) } }
+const CHECKING = { en: 'Checking the Google connection…', zh: '正在检查 Google 连接…' }
+
+export const googleSetupStatus: Tool = {
+  name: 'google_setup_status',
+  description:
+    'Where the connection to Google Workspace stands: engine, client JSON, sign-in, services, the steps of the setup that are done, and a sign-in that is waiting in the browser. Call it first in a setup turn, and whenever the user says that they have done something.',
+  parameters: NO_ARGUMENTS,
+  status: CHECKING,
+  writes: false,
+  run() {
+    const { status, login, watching, active, email, services } = setupSnapshot()
+    return did(
+      JSON.stringify({
+        engine: status.engine,
+        client_json_imported: status.clientReady,
+        client_source: status.clientSource,
+        signed_in: status.signedIn,
+        sign_in_expired: status.expired,
+        email: email ?? null,
+        services: active ? services : status.services,
+        connected_at: status.connectedAt ?? null,
+        login_in_progress: login.state === 'waiting',
+        login_error: login.error ?? null,
+        watching_downloads: watching,
+        steps_done: getGoogleSetup(),
+        setup_mode: active,
+        testing_project_suspected: looksLikeTestingProject(),
+      }),
+    )
+  },
+}
+
+export const googleVerify: Tool = {
+  name: 'google_verify',
+  description:
+    "Reads one small thing from each Google service and answers ok, api-off (with Google's page that turns the API on), expired, no-scope or not-signed-in. Use it after a sign-in, when the user says that they have turned on an API, and when a Google call has failed.",
+  parameters: {
+    type: 'object',
+    properties: { services: { ...SERVICES, description: 'Omit for all five.' } },
+  },
+  status: CHECKING,
+  writes: false,
+  async run({ services }) {
+    const wanted = servicesForClient(normaliseServices(services))
+    const failing = await checkServices(wanted)
+    const { checks = {} } = setupSnapshot()
+    const isFinished = allServicesWork()
+    if (isFinished && inSetup()) endSetup()
+    return did(
+      JSON.stringify({
+        all_ok: failing.length === 0,
+        services: Object.fromEntries(wanted.map((service) => [service, described(service, checks)])),
+        setup_finished: isFinished,
+      }),
+    )
+  },
+}
+
+const described = (service: GoogleService, checks: GoogleChecks) => ({
+  label: GOOGLE_SERVICES[service],
+  ...checks[service],
+})
+
+const PAGES = [
+  'project',
+  'consent',
+  'branding',
+  'publish',
+  'client',
+  ...Object.keys(GOOGLE_SERVICES).map((key) => `api:${key}`),
+]
+
+export const googleOpenConsole: Tool = {
+  name: 'google_open_console',
+  description:
+    "Opens a page of Google's Cloud console in the browser. The setup panel has a button for each page, so call this only when the user asks for one.",
+  parameters: {
+    type: 'object',
+    properties: { step: { type: 'string', enum: PAGES } },
+    required: ['step'],
+  },
+  isOffered: inSetup,
+  writes: false,
+  run({ step }) {
+    const page = trimmed(step)
+    return openConsole(page) ? did(`Opened ${page} in the browser.`) : didNot(`Unknown page "${page}".`)
+  },
+}
+
+/** Returns the client that the user has sent with this message, or what is wrong. No other text may become the user's client. */
+function sentClient({ text, path }: Args, turn: Turn): { json: string } | { problem: string } {
+  const pasted = trimmed(text)
+  const client = record(parsedJson(pasted))
+  const id = trimmed(record(client.installed ?? client).client_id)
+  if (pasted && !(id && turn.userText.includes(id))) {
+    return {
+      problem: 'That text is not in the message of the user — ask them to paste or drop the JSON here.',
+    }
+  }
+  if (pasted) return { json: pasted }
+  const file = trimmed(path)
+  if (!file) return { problem: 'Nothing to import — need the attached file path or the pasted JSON.' }
+  if (!turn.files.some((attached) => attached.path === file)) {
+    return {
+      problem:
+        'That path is not one of the files attached to this message — ask the user to drop the JSON here.',
+    }
+  }
+  if (!existsSync(file)) return { problem: 'That attached file is gone — ask the user to drop it again.' }
+  const json = readText(file)
+  return json.trim() ? { json } : { problem: "Couldn't read that file." }
+}
+
+export const googleImportClientJson: Tool = {
+  name: 'google_import_client_json',
+  description:
+    'Imports the Desktop-app client JSON from Google Cloud that the user has attached to this message or pasted into it. The JSON is checked before it is stored.',
+  parameters: {
+    type: 'object',
+    properties: {
+      path: { type: 'string', description: 'Attached file path (from the turn attachments).' },
+      text: { type: 'string', description: 'Pasted JSON text.' },
+    },
+  },
+  isOffered: inSetup,
+  writes: true,
+  onCard: { en: 'Import the Google client', zh: '导入 Google 客户端' },
+  reaches: 'nobody',
+  isRisky: false,
+  isAskedFor: (args, turn) => 'json' in sentClient(args, turn),
+  mayBePrepared: false,
+  // The client contains a secret.
+  isUnlogged: true,
+  run(args, turn) {
+    const sent = sentClient(args, turn)
+    if ('problem' in sent) return didNot(sent.problem)
+    const outcome = importClientSecret(sent.json)
+    if (outcome.ok) stopDownloadsWatch()
+    return { text: JSON.stringify(outcome), done: outcome.ok }
+  },
+}
+
+export const googleWatchDownloads: Tool = {
+  name: 'google_watch_downloads',
+  description:
+    "Starts or stops watching the Downloads folder for the client JSON. The button that opens Google's client page usually starts it.",
+  parameters: { type: 'object', properties: { on: { type: 'boolean' } }, required: ['on'] },
+  isOffered: inSetup,
+  writes: false,
+  run({ on }) {
+    if (on === false) {
+      stopDownloadsWatch()
+      return did('Stopped watching Downloads.')
+    }
+    if (isWatchingDownloads()) return did('Watching Downloads already.')
+    const { watching, dir } = watchDownloads()
+    return watching
+      ? did(`Watching ${dir} for client_secret*.json.`)
+      : didNot("Couldn't watch the Downloads folder.")
+  },
+}
+
+export const googleLogin: Tool = {
+  name: 'google_login',
+  description:
+    'Starts the Google sign-in: the browser opens, and this answers at once. The setup panel has a button for it, so call this only when the user asks for it in words. Then say what to expect in the browser.',
+  parameters: { type: 'object', properties: { services: SERVICES } },
+  isOffered: inSetup,
+  writes: false,
+  async run({ services }) {
+    if (Array.isArray(services) && services.length > 0) setSetupServices(services)
+    const { started, error } = await startLogin(chosenServices())
+    const note =
+      'Browser opened for Google sign-in; the user finishes there, then presses Check in the panel.'
+    return started ? did(JSON.stringify({ started, note })) : didNot(JSON.stringify({ started, error }))
+  },
+}
+
+export const googleSetupStop: Tool = {
+  name: 'google_setup_stop',
+  description:
+    'Leaves the Google setup when the user wants to stop or pause it. Their progress is kept, and it goes on from Tools → Google Workspace.',
+  parameters: NO_ARGUMENTS,
+  isOffered: inSetup,
+  writes: false,
+  run() {
+    endSetup()
+    return did('Setup mode ended; progress kept.')
+  },
+}
+
+const NOT_ASKED =
+  'Not done: the user did not ask to sign out of Google in so many words. To leave the setup use google_setup_stop (the sign-in and progress are kept); sign out only when they say so — ask them to confirm if that is what they want.'
+
+export const googleLogout: Tool = {
+  name: 'google_logout',
+  description:
+    'Signs out of Google on this Mac, only when the user explicitly asks to sign out of, disconnect or remove Google. Never to stop, pause or close the setup (that is google_setup_stop), and never on your own initiative. wipe only when the user also asks to forget or erase the client setup.',
+  parameters: { type: 'object', properties: { wipe: { type: 'boolean' } } },
+  status: { en: 'Signing out of Google…', zh: '正在退出 Google…' },
+  // Without the user's words nothing happens, and there is nothing to approve.
+  writes: (_, turn) => asksToSignOut(turn),
+  onCard: { en: 'Sign out of Google', zh: '退出 Google' },
+  reaches: 'nobody',
+  isRisky: false,
+  isAskedFor: (_, turn) => asksToSignOut(turn),
+  mayBePrepared: false,
+  async run({ wipe }, turn) {
+    if (!asksToSignOut(turn)) return didNot(NOT_ASKED)
+    const forgets = wipe === true && asksToForgetGoogle(turn)
+    await disconnectGoogle(forgets)
+    return did(forgets ? 'Signed out and forgot the client JSON.' : 'Signed out of Google Workspace.')
+  },
+}

@@ -1,0 +1,150 @@
+// What the buttons of the set-up's panel do, and the buttons below the assistant's answers that connect Google. The chat tells what came
+// of it.
+
+import type { ChipAnswer } from '../../shared/contract/chat.ts'
+import { type Texts, textIn } from '../../shared/interface-language.ts'
+import { texts } from '../../shared/untrusted.ts'
+import { postAssistantNotice, postSystemNotice } from '../chat/notices.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
+import { useBundledClient, useOwnClient } from './client-choice.ts'
+import { ownClientChosen } from './client-file.ts'
+import { openConsole, openConsoleUrl } from './console-pages.ts'
+import { type DownloadImportEvent, isWatchingDownloads, startDownloadsWatch } from './downloads-watch.ts'
+import { checkServices, chosenServices, inSetup, setSetupServices, setupChanged } from './setup.ts'
+import { getGoogleSetup, setGoogleSetup } from './setup-progress.ts'
+import * as words from './setup-texts.ts'
+import { cancelLogin, type LoginOutcome, reopenLogin, startLogin } from './sign-in.ts'
+import { workspaceStatus } from './workspace-status.ts'
+
+const DONE: ChipAnswer = { ok: true, note: '' }
+const REFUSED: ChipAnswer = { ok: false, note: '' }
+
+const tell = (notice: Texts) => postSystemNotice(textIn(resolveUiLanguage(), notice))
+
+type Action = (argument: string) => ChipAnswer | Promise<ChipAnswer>
+
+const ACTIONS: Record<string, Action> = {
+  /** The page sends the note as the user's next message. */
+  setup: (argument) =>
+    argument === 'start' || argument === 'stop'
+      ? { ok: true, note: argument === 'start' ? '/setup google' : '/setup stop' }
+      : REFUSED,
+  reconnect,
+  open_console: openPage,
+  open_url: (link) => (openConsoleUrl(link) ? DONE : REFUSED),
+  mark: (step) => setStep(step, true),
+  unmark: (step) => setStep(step, false),
+  use_own: chooseOwnProject,
+  use_bundled: chooseSimple,
+  login: signIn,
+  login_reopen: openSignInAgain,
+  login_cancel: cancelSignIn,
+  verify: check,
+}
+
+/** Carries out an action. Returns a refusal for one that doesn't exist. */
+export async function runAction(action: string, argument: string): Promise<ChipAnswer> {
+  const run = Object.hasOwn(ACTIONS, action) ? ACTIONS[action] : undefined
+  if (!run) return REFUSED
+  const answer = await run(argument)
+  setupChanged()
+  return answer
+}
+
+/** Google's pages that belong to each step that the user marks as done. */
+const PAGES: Record<string, string[]> = { project: ['project'], consent: ['consent', 'branding', 'publish'] }
+
+/** With a step that isn't done after all, the user begins again at its first page. */
+function setStep(step: string, isDone: boolean): ChipAnswer {
+  const pages = Object.hasOwn(PAGES, step) ? PAGES[step]! : null
+  if (!pages) return REFUSED
+  const opened = texts(getGoogleSetup().opened).filter((page) => isDone || !pages.includes(page))
+  setGoogleSetup({ [step]: isDone, opened })
+  return DONE
+}
+
+function openPage(page: string): ChipAnswer {
+  if (!openConsole(page)) return REFUSED
+  setGoogleSetup({ opened: [...new Set([...texts(getGoogleSetup().opened), page])] })
+  if (page === 'client' && !isWatchingDownloads()) watchDownloads()
+  return DONE
+}
+
+export function watchDownloads(): ReturnType<typeof startDownloadsWatch> {
+  return startDownloadsWatch((found) => void tellDownload(found))
+}
+
+/** Goes on waiting for the user's client after a restart. */
+export function resumeSetup(): void {
+  const isExpected = inSetup() && texts(getGoogleSetup().opened).includes('client')
+  if (isExpected && !workspaceStatus().clientReady) watchDownloads()
+}
+
+async function tellDownload(found: DownloadImportEvent): Promise<void> {
+  setupChanged()
+  await tell(found.ok ? words.gotClient(found.clientIdTail) : words.wrongFile(found.error))
+}
+
+async function chooseOwnProject(): Promise<ChipAnswer> {
+  if (ownClientChosen()) return DONE
+  await useOwnClient()
+  setSetupServices([])
+  const { ownPending, clientReady } = workspaceStatus()
+  if (clientReady) await tell(words.USES_OWN_AGAIN)
+  else await tell(ownPending ? words.USES_OWN_BESIDE : words.USES_OWN)
+  return DONE
+}
+
+async function chooseSimple(): Promise<ChipAnswer> {
+  const isChosen = useBundledClient()
+  await tell(isChosen ? words.USES_BUNDLED : words.NO_BUNDLED)
+  return isChosen ? DONE : REFUSED
+}
+
+async function signIn(): Promise<ChipAnswer> {
+  return tellStart(await startLogin(chosenServices()))
+}
+
+/** Signs in again to what was connected before. Without a client for that, the user has to set it up. */
+async function reconnect(): Promise<ChipAnswer> {
+  const { engine, clientSource, services } = workspaceStatus()
+  if (engine && clientSource === 'none') return { ok: true, note: '/setup google' }
+  return tellStart(await startLogin(services))
+}
+
+async function tellStart({
+  started,
+  error = '',
+}: Awaited<ReturnType<typeof startLogin>>): Promise<ChipAnswer> {
+  await tell(started ? words.PAGE_OPENED : words.notStarted(error))
+  return started ? DONE : REFUSED
+}
+
+async function openSignInAgain(): Promise<ChipAnswer> {
+  if (!reopenLogin()) return signIn()
+  await tell(words.PAGE_REOPENED)
+  return DONE
+}
+
+async function cancelSignIn(): Promise<ChipAnswer> {
+  if (cancelLogin()) await tell(words.SIGN_IN_CANCELLED)
+  return DONE
+}
+
+async function check(): Promise<ChipAnswer> {
+  const failing = await checkServices()
+  const language = resolveUiLanguage()
+  await postSystemNotice(words.checked(failing, language))
+  return DONE
+}
+
+/** Tells how a sign-in in the browser has ended. */
+export async function tellSignIn(outcome: LoginOutcome): Promise<void> {
+  setupChanged()
+  if (outcome.ok) return tell(words.signedIn(outcome.email))
+  const failure = textIn(resolveUiLanguage(), words.notCompleted(outcome.error))
+  if (inSetup()) return postSystemNotice(failure)
+  // Without the panel, the user needs a button to try again.
+  const again = textIn(resolveUiLanguage(), words.RECONNECT)
+  await postAssistantNotice(`${failure}\n>>> [reconnect] ${again}`, { quotesOthers: false })
+}
