@@ -191,6 +191,7 @@ export function createBridge(transport: Transport) {
       'pickFolder',
       'reveal',
       'undoRun',
+      'redoRun',
       'runDiff',
       'adoptRun',
     ),

@@ -3,7 +3,7 @@
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { runErrorText } from '../../../src/shared/run-errors.ts'
 import { ipcReason } from '../../app/error-text.ts'
-import { showActionToast, showFailure } from '../../app/toast.tsx'
+import { showActionToast, showFailure, showUndoToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { RUN_TEXTS } from './run-texts.ts'
 
@@ -36,8 +36,11 @@ export async function changeFolder(
     if ('needsConfirm' in answer) return { asks: answer.changedSince }
     const { done, failed } = answer
     const told = action === 'undo' ? texts.restored(done) : texts.applied(done)
-    if (failed > 0) showActionToast(told + texts.someFailed(failed), 'warning')
-    else showActionToast(told)
+    const [text, tone] = failed > 0 ? ([told + texts.someFailed(failed), 'warning'] as const) : [told]
+    // The user may have worked on the same files while the agent did. Such changes are undone too, so that can be taken back.
+    const takeBack = { undo: () => ombrel.workspaces.redoRun(runId), refused: texts.notTakenBack, language }
+    if (action === 'undo' && done > 0) showUndoToast(text, takeBack, tone)
+    else showActionToast(text, tone)
     return 'done'
   } catch (error) {
     const reason = runErrorText(ipcReason(error), language)

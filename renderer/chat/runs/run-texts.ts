@@ -42,6 +42,7 @@ export const RUN_TEXTS = {
     applied: (count: number) => `Adopted — ${counted(count, 'file')} into the workspace`,
     someFailed: (count: number) => `, ${count} could not be`,
     notUndone: "Couldn't undo that",
+    notTakenBack: "Couldn't bring the changes back — try again.",
     notAdopted: "Couldn't adopt that",
   },
   zh: {
@@ -82,6 +83,7 @@ export const RUN_TEXTS = {
     applied: (count: number) => `已采用，${count} 个文件进了工作区`,
     someFailed: (count: number) => `，${count} 个没成功`,
     notUndone: '没撤销成功',
+    notTakenBack: '改动没恢复成，再试一次。',
     notAdopted: '没采用成功',
   },
 }

@@ -19,7 +19,23 @@ export async function undoChanges(
   await takeBackInterruptedChanges()
   const place = { root: path, snapshot: snapshotFolder(id, snapshotId), record: newRecord(id), isForced }
   const replaced = await lastingWork('folder', () => inThread('undoRun', place))
+  if ('done' in replaced) undoRecords.set(snapshotId, place.record)
   return 'done' in replaced ? { restored: replaced.done, failed: replaced.failed } : askFirst(replaced)
+}
+
+/** What the undos since the start have replaced, by the id of the snapshot. */
+const undoRecords = new Map<string, string>()
+
+/**
+ * Takes an undo back: while the agent was at work, the user may have changed the same files, and nobody can tell these changes apart.
+ * Returns the files that were left as they are, because they have changed since the undo.
+ */
+export async function takeUndoBack(snapshotId: string): Promise<string[]> {
+  const record = undoRecords.get(snapshotId)
+  if (!record) throw new Error("That can't be taken back any more.")
+  const taken = await lastingWork('folder', () => inThread('takeBackFinished', record))
+  undoRecords.delete(snapshotId)
+  return taken?.left ?? []
 }
 
 /**

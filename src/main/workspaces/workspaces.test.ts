@@ -16,7 +16,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { killAt } from '../../testing/kill-at.ts'
 import { conversation } from '../chat/conversation.ts'
 import { refuseReason } from './allowed-folder.ts'
-import { adoptChanges, undoChanges } from './apply-changes.ts'
+import { adoptChanges, takeUndoBack, undoChanges } from './apply-changes.ts'
 import { refuseWhileAtWork } from './at-work.ts'
 import { diffsAsText } from './diffs-as-text.ts'
 import { undoRun } from './folder-thread/undo-and-adopt.ts'
@@ -147,6 +147,13 @@ test('a run can be seen, undone, and adopted from a private copy', async () => {
   await diffSnapshot(workspace, own.id)
   expect(await undoChanges(workspace, own.id)).toEqual({ restored: 2, failed: 0 })
   expect([readFileSync(file, 'utf8'), existsSync(join(workspace.path, 'new'))]).toEqual(['one\ntwo\n', false])
+  writeFileSync(join(workspace.path, 'new'), 'made since')
+  expect(await takeUndoBack(own.id)).toEqual(['new'])
+  expect([readFileSync(file, 'utf8'), readFileSync(join(workspace.path, 'new'), 'utf8')]).toEqual([
+    'one\nthree\n',
+    'made since',
+  ])
+  await expect(takeUndoBack(own.id)).rejects.toThrow("can't be taken back")
   await expect(undoChanges(workspace, '1-abc')).rejects.toThrow('The snapshot for that run is gone')
 })
 

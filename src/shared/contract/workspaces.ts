@@ -52,6 +52,8 @@ export interface WorkspaceRequests {
   'workspaces:pickFolder': () => string | null
   'workspaces:reveal': (id: string) => void
   'workspaces:undoRun': (runId: string, force?: boolean) => { restored: number; failed: number } | AskFirst
+  /** Takes an undo back. Returns the files that have changed since and were left as they are. */
+  'workspaces:redoRun': (runId: string) => string[]
   'workspaces:runDiff': (runId: string) => RunFileDiff[]
   'workspaces:adoptRun': (runId: string, force?: boolean) => { applied: number; failed: number } | AskFirst
 }

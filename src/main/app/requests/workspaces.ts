@@ -2,7 +2,7 @@ import { desktop } from '../../../platform/desktop.ts'
 import type { WorkspaceRequests } from '../../../shared/contract/workspaces.ts'
 import { flag, record, text } from '../../../shared/untrusted.ts'
 import { adoptRun } from '../../turns/agent-runs/adopt-run.ts'
-import { runDiffForRun, undoRunChanges } from '../../turns/agent-runs/undo-run.ts'
+import { redoRunChanges, runDiffForRun, undoRunChanges } from '../../turns/agent-runs/undo-run.ts'
 import { getMainWindow } from '../../windows/main-window.ts'
 import { refuseWhileAtWork } from '../../workspaces/at-work.ts'
 import {
@@ -46,6 +46,7 @@ export const workspaceHandlers: HandlersOf<WorkspaceRequests> = {
     if (workspace) desktop.open.reveal(workspace.path)
   },
   'workspaces:undoRun': (id, isForced) => undoRunChanges(text(id), flag(isForced)),
+  'workspaces:redoRun': (id) => redoRunChanges(text(id)),
   'workspaces:runDiff': (id) => runDiffForRun(text(id)),
   'workspaces:adoptRun': (id, isForced) => adoptRun(text(id), flag(isForced)),
 }

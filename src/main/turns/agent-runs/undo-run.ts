@@ -5,7 +5,7 @@ import type { AskFirst, RunFileDiff, Workspace } from '../../../shared/contract/
 import { runError } from '../../../shared/run-errors.ts'
 import { updateRun } from '../../chat/run-cards.ts'
 import { delay } from '../../foundation/delay.ts'
-import { undoChanges } from '../../workspaces/apply-changes.ts'
+import { takeUndoBack, undoChanges } from '../../workspaces/apply-changes.ts'
 import { runDiffs, snapshotExists } from '../../workspaces/snapshots.ts'
 import { acquireWorkspaceLock } from '../../workspaces/workspace-lock.ts'
 import { folderExists, getWorkspace } from '../../workspaces/workspaces.ts'
@@ -42,6 +42,20 @@ export async function lockForClick({ id }: Workspace): Promise<() => void> {
   if (release) return release
   void locked.then((releaseLater) => releaseLater())
   throw runError('folder_busy')
+}
+
+/** Takes an undo back, and returns the files that have changed since and were left as they are. */
+export async function redoRunChanges(runId: string): Promise<string[]> {
+  const run = await cardOf(runId)
+  if (!run?.snapshotId || !run.workspace) throw runError('nothing_to_undo')
+  const release = await acquireWorkspaceLock(folderOf(run).id)
+  try {
+    const left = await takeUndoBack(run.snapshotId)
+    for (const id of [runId, ...(run.roundRuns ?? [])]) await updateRun(id, { undone: false })
+    return left
+  } finally {
+    release()
+  }
 }
 
 async function undoableCard(runId: string): Promise<AgentRun> {

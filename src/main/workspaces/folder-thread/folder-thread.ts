@@ -4,7 +4,7 @@ import { answerCalls } from '../../foundation/thread-calls.ts'
 import { deleteFolder } from './delete-folder.ts'
 import { fileDiffs } from './file-diffs.ts'
 import { copyFolder } from './private-copy.ts'
-import { takeBackInterrupted } from './replace-entries.ts'
+import { takeBackFinished, takeBackInterrupted } from './replace-entries.ts'
 import { diffSnapshot } from './snapshot-diff.ts'
 import { takeSnapshot } from './snapshots.ts'
 import { adoptRun, undoRun } from './undo-and-adopt.ts'
@@ -14,6 +14,7 @@ const calls = {
   diffSnapshot,
   undoRun,
   adoptRun,
+  takeBackFinished,
   takeBackInterrupted,
   fileDiffs,
   copyFolder,

@@ -22,7 +22,7 @@ import { fittingStem } from '../../foundation/file-name.ts'
 import { copyFile } from './copy-file.ts'
 import { type Entry, entryInside, hashOf, isReachable, isReadable, readable } from './entries.ts'
 import { type Found, isSameLinkOrFolder, withHash } from './snapshot-diff.ts'
-import { UNFINISHED } from './unfinished.ts'
+import { FINISHED, UNFINISHED } from './unfinished.ts'
 
 export interface Replacement {
   path: string
@@ -71,7 +71,7 @@ export function replaceEntries(
   }
   writeFileAtomicSync(join(record, UNFINISHED), JSON.stringify(replacing))
   const failed = apply(root, replacements, basename(record))
-  renameSync(join(record, UNFINISHED), join(record, 'finished.json'))
+  renameSync(join(record, UNFINISHED), join(record, FINISHED))
   return failed
 }
 
@@ -201,6 +201,13 @@ export interface TakenBack {
   left: string[]
 }
 
+/** Puts everything back after a replacement that the user doesn't want after all. */
+export function takeBackFinished(record: string): TakenBack | null {
+  // Should Ombrel be killed meanwhile, the next start goes on.
+  if (existsSync(join(record, FINISHED))) renameSync(join(record, FINISHED), join(record, UNFINISHED))
+  return takeBackInterrupted(record)
+}
+
 /** Puts everything back after a replacement that was interrupted. Returns null if this record is of a finished one. */
 export function takeBackInterrupted(record: string): TakenBack | null {
   const file = join(record, UNFINISHED)
@@ -233,7 +240,7 @@ export function takeBackInterrupted(record: string): TakenBack | null {
   for (const [path, mode] of closedFolders) {
     if (entryInside(root, path)?.kind === 'folder') chmodSync(join(root, path), mode)
   }
-  renameSync(file, join(record, 'finished.json'))
+  renameSync(file, join(record, FINISHED))
   return { purpose, root, left }
 }
 
