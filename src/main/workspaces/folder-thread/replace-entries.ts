@@ -32,6 +32,8 @@ export interface Replacement {
   source?: string
   /** The file keeps its time of change. Otherwise it is new, so that build tools notice that it has another content. */
   keepsTime?: boolean
+  /** What lay there when it was copied. Whatever has come since isn't replaced. */
+  before?: Found
 }
 
 interface RecordedReplacement extends Replacement {
@@ -70,7 +72,7 @@ export function replaceEntries(
     closedFolders: closedParents(root, replacements),
   }
   writeFileAtomicSync(join(record, UNFINISHED), JSON.stringify(replacing))
-  const failed = apply(root, replacements, basename(record))
+  const failed = apply(root, recorded, basename(record))
   renameSync(join(record, UNFINISHED), join(record, FINISHED))
   return failed
 }
@@ -122,8 +124,9 @@ function apply(root: string, replacements: Replacement[], mark: string): string[
 }
 
 /** Removes what lies at the path, unless what is wanted there can replace it in one step. */
-function clearPlace(root: string, { path, wanted, source }: Replacement): void {
+function clearPlace(root: string, { path, wanted, source, before }: Replacement): void {
   const current = entryInside(root, path)
+  refuseNewer(current, before)
   if (!current || (wanted && !canBeMade(wanted, source))) return
   const isReplaceable = wanted && (wanted.kind === 'folder') === (current.kind === 'folder')
   if (isReplaceable) return
@@ -136,17 +139,27 @@ function clearPlace(root: string, { path, wanted, source }: Replacement): void {
   })
 }
 
+/** The user may save a file just when it is about to be replaced. */
+function refuseNewer(current: Entry | null, before: Found | undefined): void {
+  if (current?.kind !== 'file' || before === undefined) return
+  const isCopied =
+    before?.kind === 'file' && before.size === current.size && before.mtimeMs === current.mtimeMs
+  if (!isCopied) throw new Error('somebody has just changed it')
+}
+
 function canBeMade(wanted: Entry, source: string | undefined): boolean {
   return wanted.kind === 'file' ? source !== undefined : wanted.kind !== 'other'
 }
 
-function fillPlace(root: string, { path, wanted, source, keepsTime }: Replacement, mark: string): void {
+function fillPlace(root: string, replacement: Replacement, mark: string): void {
+  const { path, wanted, source, keepsTime, before } = replacement
   if (!wanted) return
   if (!canBeMade(wanted, source)) throw new Error('there is no copy of it')
   makeParents(root, path)
   if (!isReachable(root, path)) throw new Error('a link stands in the place of a folder')
   const place = join(root, path)
   const current = entryInside(root, path)
+  refuseNewer(current, before)
   if (wanted.kind === 'folder') {
     if (current && current.kind !== 'folder') throw new Error('something else lies there')
     if (!current) inOpenFolder(dirname(place), () => mkdirSync(place))
@@ -208,12 +221,15 @@ export function takeBackFinished(record: string): TakenBack | null {
   return takeBackInterrupted(record)
 }
 
-/** Puts everything back after a replacement that was interrupted. Returns null if this record is of a finished one. */
+/**
+ * Puts everything back after a replacement that was interrupted. Returns null if this record is of a finished one, or if the folder
+ * can't be reached now, for instance on a disk that isn't connected.
+ */
 export function takeBackInterrupted(record: string): TakenBack | null {
   const file = join(record, UNFINISHED)
   if (!existsSync(file)) return null
   const { purpose, root, replacements, closedFolders } = JSON.parse(readFileSync(file, 'utf8')) as Replacing
-  if (!existsSync(root)) return { purpose, root, left: replacements.map(({ path }) => path) }
+  if (!existsSync(root)) return null
   const mark = basename(record)
   const left: string[] = []
   const back = replacements.flatMap((replacement, index): Replacement[] => {
