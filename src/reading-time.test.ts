@@ -64,6 +64,7 @@ import { logTail, scrubLine } from './main/foundation/log/log-scrubbing.ts'
 import { dominantLanguage } from './main/gateway/dominant-language.ts'
 import { readModelReply } from './main/gateway/model-reply.ts'
 import { objectIn, parseToolArgs } from './main/gateway/reply-json.ts'
+import { classifyFailure, forLog } from './main/google/gws-failures.ts'
 import { changeFront, withItems, withProperty } from './main/knowledge/edit-front-matter.ts'
 import {
   displayName,
@@ -240,6 +241,11 @@ describe('no text takes long to read as', () => {
       problemIn(text),
       problemInPlaceOfAnswer(text.slice(0, 1000)),
       scrubAgentInternals(text),
+    ],
+    'what the Google tool prints': (text) => [
+      classifyFailure({ code: 1, stdout: text, stderr: `is disabled https://${text}` }),
+      forLog(text),
+      forLog(`token ${text}`),
     ],
     'an event': (text) =>
       readAnswer(JSON.stringify([{ start: text, title: text, location: text, attendees: [text] }])),

@@ -329,6 +329,11 @@ export interface Desktop {
     isOnline(): boolean
   }
   /**
+   * Works like `fetch`, but sends the request through a proxy, given by its address. If this is empty, the proxy is the one that
+   * the system has set.
+   */
+  fetchThrough(proxy: string, url: string, init?: RequestInit): Promise<Response>
+  /**
    * Whether the application has the permission to read and control other applications. With `prompt`, the system asks the user
    * for it.
    */

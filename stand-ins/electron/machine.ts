@@ -11,6 +11,7 @@ import type {
   PowerSaveBlocker,
   SafeStorage,
   Screen,
+  Session,
   Shell,
   SystemPreferences,
 } from 'electron'
@@ -225,3 +226,21 @@ hear({
     nativeTheme.emit('updated')
   },
 })
+
+export const session = {
+  /** The sessions here have no proxy, but only accept one that Chromium knows. */
+  fromPartition(name: string) {
+    mustBeReady('session')
+    check(isText(name), 'session.fromPartition takes a text')
+    return complete('session', {
+      async setProxy({ mode, proxyRules }) {
+        const isKnown = /^(?:https?|socks[45]):\/\//.test(proxyRules ?? '')
+        check(
+          mode === 'system' || (mode === 'fixed_servers' && isKnown),
+          `No such proxy: ${mode} ${proxyRules}`,
+        )
+      },
+      fetch: (url, init) => fetch(url as string, init),
+    } satisfies Partial<Session>)
+  },
+}

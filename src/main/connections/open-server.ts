@@ -37,7 +37,6 @@ export interface SignInSession {
   provider: StoredProvider
   /** Resolves to the code that the browser brings back. Rejects when the sign-in ends without one. */
   code(): Promise<string>
-  isCancelled: boolean
   close(): void
 }
 

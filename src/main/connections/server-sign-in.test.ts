@@ -134,6 +134,22 @@ test('a server that only lets known applications sign in says what else the user
   vi.unstubAllGlobals()
 })
 
+test('a sign-in can be cancelled while the server hangs', async () => {
+  const { fetch: real } = globalThis
+  const hanging = Promise.withResolvers<void>()
+  vi.stubGlobal('fetch', (target: string | URL, init?: RequestInit) => {
+    if (!String(target).endsWith('/register')) return real(target, init)
+    hanging.resolve()
+    return new Promise(() => {})
+  })
+  const { id } = addServer({ name: 'Office', url })
+  const signingIn = signInServer(id)
+  await hanging.promise
+  cancelSignIn()
+  expect(await signingIn).toEqual({ ok: false, error: 'Sign-in to Office was not finished.' })
+  vi.unstubAllGlobals()
+})
+
 test('an unreachable server doesn’t look as if the user had to sign in again', async () => {
   const { id } = addServer({ name: 'Office', url })
   await signInServer(id)

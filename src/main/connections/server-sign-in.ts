@@ -65,18 +65,21 @@ export async function signInServer(id: string): Promise<McpTestResult> {
     restoreFailure()
     return { ok: false, error: 'Could not get ready for the sign-in on this Mac. Try again.' }
   }
+  const connecting = signedInConnection({ ...cfg, url }, signIn)
   try {
-    const connection = await signedInConnection({ ...cfg, url }, signIn)
-    if (signIn.isCancelled || !isCurrent()) {
+    // A user who gives up doesn't wait for the server any longer.
+    const connection = await Promise.race([connecting, signIn.code().then(() => connecting)])
+    if (signIn.provider.isCancelled || !isCurrent()) {
       closeQuietly(connection)
-      if (signIn.isCancelled) throw new SignInEnded('cancelled')
+      if (signIn.provider.isCancelled) throw new SignInEnded('cancelled')
       return { ok: false, error: `${name} was changed during the sign-in. Try again.` }
     }
     await disconnect(id)
     install(id, connection)
     return testResult(connection)
   } catch (error) {
-    const problem = problemOf(signIn.isCancelled ? new SignInEnded('cancelled') : error, cfg)
+    connecting.then(closeQuietly, () => {})
+    const problem = problemOf(signIn.provider.isCancelled ? new SignInEnded('cancelled') : error, cfg)
     logFailure(cfg, 'sign-in', error, problem)
     if (problem.kind === 'cancelled') {
       if (signIn.provider.opened && isCurrent()) restoreRecord(id, before)
@@ -101,7 +104,7 @@ async function signedInConnection(
   signIn: SignInSession,
 ): Promise<LiveConnection> {
   const connection = await open(cfg, signIn)
-  const letInWithout = !signIn.isCancelled && !signIn.provider.opened && !hasTokens(cfg.id, cfg.url)
+  const letInWithout = !signIn.provider.isCancelled && !signIn.provider.opened && !hasTokens(cfg.id, cfg.url)
   return letInWithout ? signInAfterConnect(cfg, signIn, connection) : connection
 }
 
@@ -176,7 +179,6 @@ async function beginSignIn(id: string, url: string, serverName: string): Promise
 
   const session: SignInSession = {
     provider,
-    isCancelled: false,
     code: () => outcome.promise,
     close() {
       clearTimeout(timer)
@@ -195,7 +197,7 @@ async function beginSignIn(id: string, url: string, serverName: string): Promise
 /** Ends the sign-in that waits for the user, if there is one. */
 export function cancelSignIn(): void {
   if (!active) return
-  active.isCancelled = true
+  active.provider.isCancelled = true
   active.close()
 }
 

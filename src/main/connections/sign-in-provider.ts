@@ -16,6 +16,8 @@ export interface StoredProvider extends OAuthClientProvider {
   opened: boolean
   /** Whether the sign-in is over. From then on, the provider only refreshes its tokens. */
   ended: boolean
+  /** Whether the user has given up the sign-in. What the server still sends for it is no longer stored. */
+  isCancelled: boolean
   /** Why the tokens couldn't be refreshed, if that wasn't the fault of the tokens. */
   refreshFailure?: unknown
   state(): string
@@ -29,11 +31,15 @@ export function storedProvider(
   openBrowser?: (address: string) => void,
 ): StoredProvider {
   const state = randomBytes(16).toString('base64url')
-  const change = recordChanger(id, url)
-  return {
+  const changeRecord = recordChanger(id, url)
+  const change: typeof changeRecord = (edit) => {
+    if (!provider.isCancelled) changeRecord(edit)
+  }
+  const provider: StoredProvider = {
     redirected: false,
     opened: false,
     ended: false,
+    isCancelled: false,
     redirectUrl: callback,
     clientMetadata: {
       client_name: 'Ombrel',
@@ -65,11 +71,11 @@ export function storedProvider(
         record.lapsed = undefined
       }),
     redirectToAuthorization(address) {
-      if (!openBrowser || this.ended) throw this.refreshFailure ?? new SignInEnded('needed')
-      if (this.opened) throw new SignInEnded('repeated')
+      if (!openBrowser || provider.ended) throw provider.refreshFailure ?? new SignInEnded('needed')
+      if (provider.opened) throw new SignInEnded('repeated')
       if (!/^https?:$/.test(address.protocol)) throw new Error('unexpected sign-in address')
-      this.opened = true
-      this.redirected = true
+      provider.opened = true
+      provider.redirected = true
       openBrowser(address.href)
     },
     saveCodeVerifier: (verifier) =>
@@ -97,6 +103,7 @@ export function storedProvider(
       }),
     discoveryState: () => recordOf(id, url).discovery,
   }
+  return provider
 }
 
 /** Returns a provider for connections outside of a sign-in, if the user has signed in before. */

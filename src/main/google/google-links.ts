@@ -22,5 +22,7 @@ export function isGoogleLink(link: string, hosts: string[], paths = ['/']): bool
 /** Returns the first such link in a text that a program has printed. */
 export function findGoogleLink(printed: string, hosts: string[], paths?: string[]): string | undefined {
   const links = printed.match(/https?:\/\/[^\s"'\\)]+/g) ?? []
-  return links.map((link) => link.replace(/[.,;]+$/, '')).find((link) => isGoogleLink(link, hosts, paths))
+  return links
+    .map((link) => link.replace(/(?<![.,;])[.,;]+$/, ''))
+    .find((link) => isGoogleLink(link, hosts, paths))
 }

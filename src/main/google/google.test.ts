@@ -104,9 +104,10 @@ test("the sign-in with Ombrel's client works until the user has signed in with t
   expect(workspaceStatus()).toMatchObject({ signedIn: true, ownPending: true, clientReady: true })
   expect(await probeService('calendar')).toEqual({ state: 'ok', email: EMAIL })
 
-  // Leaving in the middle changes nothing.
-  await startLogin([])
+  // Leaving in the middle changes nothing, and ends the tool.
+  const { authUrl } = await startLogin([])
   expect(cancelLogin()).toBe(true)
+  await vi.waitFor(() => expect(agreeOnGooglePage(authUrl!, EMAIL)).rejects.toThrow('fetch failed'))
   expect(workspaceStatus()).toMatchObject({ signedIn: true, ownPending: true, clientReady: true })
 
   expect(await signIn(['gmail'])).toContain('https://www.googleapis.com/auth/gmail.send')

@@ -72,7 +72,7 @@ export async function probeService(
   const said = forLog(result.stderr.trim() || result.stdout).slice(0, MOST_LOGGED)
   console.warn(`[gws] probe ${service}: ${kind} — ${said}`)
   if (kind === 'missing' || kind === 'other') reportError('google', `probe_${kind}`, said)
-  if (kind === 'expired') noteExpiry()
+  if (kind === 'expired' && folder === gwsConfigDir()) noteExpiry()
   if (kind !== 'api-off') return { state: STATES[kind] }
   const page = enableUrl ?? consoleUrl(`api:${service}`, readMeta().email) ?? undefined
   return { state: 'api-off', enableUrl: page }

@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import { dataPath } from '../foundation/data-folder.ts'
 import { startThread } from '../foundation/start-thread.ts'
 import { callThread } from '../foundation/thread-calls.ts'
@@ -17,7 +16,7 @@ export async function inThread<Name extends keyof FolderCalls>(
   }
 }
 
-/** Returns the folder of a workspace's snapshots, or that of a single one. */
-export function snapshotFolder(workspaceId: string, ...snapshotId: string[]): string {
-  return join(dataPath('bot', 'workspace-snapshots'), workspaceId, ...snapshotId)
+/** Returns the folder of all snapshots, that of a workspace's, or that of a single one. */
+export function snapshotFolder(...workspaceAndSnapshot: string[]): string {
+  return dataPath('bot', 'workspace-snapshots', ...workspaceAndSnapshot)
 }

@@ -3,7 +3,6 @@
 
 import { basename } from 'node:path'
 import { postAssistantNotice } from '../chat/notices.ts'
-import { dataPath } from '../foundation/data-folder.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { isUnfinished } from './folder-thread/unfinished.ts'
@@ -17,7 +16,7 @@ const looked = new Map<string, Promise<void>>()
  * then can't be the work of this run of Ombrel.
  */
 export function takeBackInterruptedChanges(): Promise<void> {
-  const folder = dataPath('bot', 'workspace-snapshots')
+  const folder = snapshotFolder()
   const looking = looked.get(folder) ?? takeBackAllIn(folder)
   looked.set(folder, looking)
   return looking

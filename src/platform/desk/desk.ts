@@ -15,6 +15,7 @@ import { createEventTable } from '../event-table.ts'
 import { quitOnSignals } from '../quit-on-signals.ts'
 import { createApplication } from './application.ts'
 import { createDialogs } from './dialogs.ts'
+import { fetchThrough } from './fetch-through.ts'
 import { forgetOldDrops } from './files.ts'
 import { type Keyboard, shareKeyboard } from './keyboard.ts'
 import { keyFileKeychain } from './keychain.ts'
@@ -188,6 +189,7 @@ export function createDesk(options: DeskOptions = {}): Desk {
     pictures: createPictures(browser),
     keychain: keyFileKeychain,
     power: surroundings.power,
+    fetchThrough,
     isTrustedForAccessibility: () => true,
     // On the desk, Ombrel runs from its sources, so there are no updates to look for.
     updates: {

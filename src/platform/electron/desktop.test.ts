@@ -253,6 +253,9 @@ test('the core can use the machine: dialogs, clipboard, pictures, keychain and m
     true,
   ])
   power.keepAwake()()
+  for (const proxy of ['', 'socks5h://127.0.0.1:9']) {
+    expect(await (await desktop.fetchThrough(proxy, 'data:,hello')).text()).toBe('hello')
+  }
 })
 
 test('an update is downloaded, and the core can prevent the application from quitting for it', async () => {

@@ -19,6 +19,7 @@ import {
   powerSaveBlocker,
   safeStorage,
   screen,
+  session,
   shell,
   systemPreferences,
 } from 'electron'
@@ -216,6 +217,15 @@ export const electronDesktop: Desktop = {
     },
     idleSeconds: () => powerMonitor.getSystemIdleTime(),
     isOnline: () => net.isOnline(),
+  },
+  async fetchThrough(proxy, url, init) {
+    // Each proxy has its own session, which is forgotten when the application ends.
+    const requests = session.fromPartition(`through ${proxy}`)
+    const { protocol = '', host = '' } = URL.parse(proxy) ?? {}
+    // Chromium has one name for both kinds of SOCKS 5, and always lets the proxy look up the host.
+    const proxyRules = `${protocol.replace('socks5h', 'socks5')}//${host}`
+    await requests.setProxy(proxy ? { mode: 'fixed_servers', proxyRules } : { mode: 'system' })
+    return requests.fetch(url, init)
   },
   isTrustedForAccessibility: (prompt) => systemPreferences.isTrustedAccessibilityClient(prompt),
   updates,
