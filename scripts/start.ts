@@ -89,6 +89,10 @@ async function missingPrograms(): Promise<Record<string, string>> {
       environment.GOOGLE_WORKSPACE_CLI_CONFIG_DIR_STOCK = join(homedir(), '.ombrel', 'stand-in', 'gws')
     }
   }
+  if (process.env.OMBREL_RESOURCES) {
+    // The real tool signs in at Google itself, and not at the gateway's stand-in for it.
+    environment.OMBREL_GOOGLE_URL = process.env.OMBREL_GOOGLE_URL ?? ''
+  }
   if (!process.env.OMBREL_AGENTS && !(await detectAgents()).some(({ found }) => found)) {
     environment.OMBREL_AGENTS = join(root, 'stand-ins', 'agents', 'bin')
     // The stand-ins can't write summaries.

@@ -39,6 +39,13 @@ test('a tool that hangs is ended with everything that it has started', async () 
   expect(classifyFailure(result).kind).toBe('timeout')
 })
 
+test('a program that the tool has left running is not waited for', async () => {
+  toolIs('sleep 5 & echo $!')
+  const result = await runGws([], { timeoutMs: 3000 })
+  expect(result).toMatchObject({ code: 0, stderr: '' })
+  process.kill(Number(result.stdout))
+})
+
 test('a missing or broken tool is a result like any other', async () => {
   vi.stubEnv('OMBREL_RESOURCES', join(homedir(), 'none'))
   expect(classifyFailure(await runGws([])).kind).toBe('missing')

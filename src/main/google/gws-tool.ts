@@ -32,6 +32,8 @@ interface RunOptions {
 }
 
 const CALL_TIMEOUT_MS = 30_000
+/** The last output may arrive only after the event that the tool has ended. */
+const DRAIN_MS = 400
 
 /** Variables that would change how a program runs on Node or Electron. */
 const NOT_INHERITED = /^(?:ELECTRON_|NODE_OPTIONS$)/
@@ -79,6 +81,8 @@ export function runGws(
       end(-1)
     })
     tool.on('close', (code) => end(code ?? -1))
+    // A browser that the tool has opened may keep the pipes for hours.
+    tool.on('exit', (code) => setTimeout(end, DRAIN_MS, code ?? -1))
   })
 }
 
