@@ -62,7 +62,7 @@ function howToAdd(url: string): string {
     <p>They all know the meeting rooms of an office. In Ombrel, open Settings, then MCP servers, and add one of them. Then ask
     the assistant which rooms there are, or to book one.</p>
     <h2>By address</h2>${copied(`${url}/mcp`)}
-    <h2>By command</h2>${copied(OFFICE_COMMAND)}
+    <h2>By command</h2>${copied(OFFICE_COMMAND.includes(' ') ? `'${OFFICE_COMMAND}'` : OFFICE_COMMAND)}
     <p>With this line under “Keys the command needs”, it can also book rooms. Any value does.</p>${copied('OFFICE_KEY=harbour-1234')}
     <h2>With a sign-in</h2>${copied(`${url}/signed-in/mcp`)}
     <h2>With the older stream of events</h2>${copied(`${url}/older/sse`)}`,

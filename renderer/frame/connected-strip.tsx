@@ -4,7 +4,6 @@ import { AppIcon } from '../app/app-icon.tsx'
 import { inOrder } from '../app/late-answers.ts'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
-import { TOOLS } from '../tools/catalogue.ts'
 import { connectedApps } from './connected-apps.ts'
 
 const MAX_STRIP_LOGOS = 6
@@ -49,11 +48,14 @@ export function ConnectedStrip() {
 }
 
 function useConnectedApps() {
+  const tools = useConnections(readTools)
   const providers = useConnections(readProviders)
   const google = useConnections(readGoogle)
-  return providers ? connectedApps(TOOLS, providers, google) : []
+  return tools && providers ? connectedApps(tools, providers, google) : []
 }
 
+/** The catalogue is long, and not needed before the core has told the connections. */
+const readTools = async () => (await import('../tools/catalogue.ts')).TOOLS
 const readProviders = () => ombrel.tools.connections().catch(() => [])
 const readGoogle = () => ombrel.google.status()
 

@@ -1,5 +1,5 @@
-// The tools that the assistant can use, in the order in which they are shown. The sidebar loads this file at each start, so the
-// forms for their keys are in a file of their own.
+// The tools that the assistant can use, in the order in which they are shown. The sidebar loads this file soon after each start, so
+// the forms for their keys are in a file of their own.
 
 import { GOOGLE_SERVICES, type GoogleService } from '../../src/shared/google-services.ts'
 
