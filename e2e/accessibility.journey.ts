@@ -92,6 +92,7 @@ test('axe-core finds no serious problem in Home, the chat, the to-dos and the me
   await peek('the account', () => button(/Account menu/).click(), 'Log out')
   await button(/Account menu/).click()
   await visit('the tools', () => main().getByText('Tools & agents').click(), 'Airtable')
+  await peek('a key', () => button('Connect Obsidian').click(), 'Show advanced')
   await peek('the AI applications', () => main().getByRole('radio', { name: 'Agents' }).click(), 'Cursor')
   await visit('Chat', () => ombrel.goTo('Chat'), 'Ask Ombrel anything')
   await visit(
@@ -143,9 +144,6 @@ test('axe-core finds no serious problem in Knowledge and the settings', async ()
   await press('Enter')
   await main().getByRole('heading', { name: 'Northpine' }).waitFor()
   await visit('Admin', () => ombrel.goTo('Admin'), 'Northpine')
-  await visit('the tools', () => button('Browse tools').click(), 'Wikipedia')
-  await peek('a key', () => button('Connect Obsidian').click(), 'Show advanced')
-  await peek('the agents', () => main().getByRole('radio', { name: 'Agents' }).click(), 'Claude Code')
   expect(faults).toEqual([])
 })
 

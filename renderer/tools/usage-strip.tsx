@@ -13,7 +13,7 @@ export function UsageStrip({ usage }: { usage: Usage }) {
   const hoursText = `${roundHours(hours)}${hoursLimit === null ? '' : ` of ${roundHours(hoursLimit)}`} hours`
   const meetingsText = meetingsLimit === null ? '' : ` · ${meetings} of ${meetingsLimit} meetings`
   return (
-    <div className="grid gap-x-6 gap-y-2 empty:hidden sm:grid-flow-col sm:auto-cols-fr">
+    <div className="mt-4 grid gap-x-6 gap-y-2 empty:hidden sm:grid-flow-col sm:auto-cols-fr">
       {(hoursLimit !== null || meetingsLimit !== null) && (
         <Share
           label="Transcription hours (meetings and dictation)"
