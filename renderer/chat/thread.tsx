@@ -137,5 +137,7 @@ function Retry() {
 function Running() {
   const busy = useChat(isBusy)
   const turn = useChat((chat) => chat.turn)
-  return busy && <RunningRow turn={turn} />
+  // The card of an agent already shows that it is working.
+  const isShownOnCard = useChat(({ rows }) => rows.at(-1)?.run?.state === 'running')
+  return busy && !(isShownOnCard && turn?.status === '') && <RunningRow turn={turn} />
 }

@@ -2,7 +2,7 @@
 
 import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { dirname, join, resolve } from 'node:path'
+import { dirname, join, relative, resolve } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { type CommandLine, type Options, readArguments, UnknownOption } from './arguments.ts'
 import { hang, leaveProgram } from './leftover.ts'
@@ -69,7 +69,7 @@ export async function codex(args: string[]): Promise<number> {
     return fail('Not inside a trusted directory and --skip-git-repo-check was not specified.', 1)
   }
 
-  const teller = options.has('--json') ? eventTeller() : textTeller(folder, sandbox)
+  const teller = options.has('--json') ? eventTeller(folder) : textTeller(folder, sandbox)
   teller.began(task)
   if (fault === 'crashes') return 101
   if (fault === 'signed out') {
@@ -125,11 +125,11 @@ function fail(line: string, exitCode: number): number {
   return exitCode
 }
 
-function shellCall(tool: Step['tool'], on: string): string {
-  return `/bin/bash -lc '${tool === 'command' ? on : `cat ${on}`}'`
+function shellCall(folder: string, tool: Step['tool'], on: string): string {
+  return `/bin/bash -lc '${tool === 'command' ? on : `cat ${relative(folder, on)}`}'`
 }
 
-function eventTeller(): Teller {
+function eventTeller(folder: string): Teller {
   const print = (event: object) => console.log(JSON.stringify(event))
   let count = 0
   const item = (fields: object) =>
@@ -144,7 +144,7 @@ function eventTeller(): Teller {
         const changes = [{ path: on, kind: tool === 'write' ? 'add' : 'update' }]
         return item({ type: 'file_change', changes, status: 'completed' })
       }
-      const command = shellCall(tool, on)
+      const command = shellCall(folder, tool, on)
       const fields = { type: 'command_execution', command }
       const id = `item_${count}`
       print({
@@ -174,7 +174,7 @@ function textTeller(folder: string, sandbox: string): Teller {
       console.error(['OpenAI Codex v0.177.4', '--------', ...lines, '--------', 'user', task].join('\n'))
     },
     called: ({ tool, on, output = '' }) =>
-      console.error(`exec\n${shellCall(tool, on)} in ${folder}\n succeeded in 0ms:\n${output}`),
+      console.error(`exec\n${shellCall(folder, tool, on)} in ${folder}\n succeeded in 0ms:\n${output}`),
     // The real program writes an error that ends the turn twice.
     failed: (message) => console.error(`ERROR: ${message}\nERROR: ${message}`),
     answered(answer) {

@@ -5,7 +5,8 @@ import { antigravity } from './antigravity.ts'
 import { claude } from './claude.ts'
 import { codex } from './codex.ts'
 import { cursor } from './cursor.ts'
-import { endWithoutHome } from './leftover.ts'
+import { endWithoutHome, hang } from './leftover.ts'
+import { type AgentProgram, told } from './told.ts'
 
 const PROGRAMS: Record<string, (args: string[]) => Promise<number>> = {
   claude,
@@ -16,6 +17,7 @@ const PROGRAMS: Record<string, (args: string[]) => Promise<number>> = {
 
 const [name = '', ...args] = process.argv.slice(2)
 endWithoutHome()
+if (told(name as AgentProgram).fault === 'stuck') await hang(false)
 const exitCode = await PROGRAMS[name]!(args)
 // The output may still be on its way, so the process isn't ended before it is written.
 process.stdout.write('', () => process.exit(exitCode))

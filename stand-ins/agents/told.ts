@@ -16,6 +16,8 @@ export type AgentFault =
   /** The model doesn't want to do the task. */
   | 'refuses'
   | 'crashes'
+  /** Does nothing at all, and doesn't even tell its version. */
+  | 'stuck'
   | 'hangs'
   /** Hangs, and doesn't end when it is asked to. */
   | 'hangs on'

@@ -77,7 +77,7 @@ function Lines({ files, language }: { files: RunFileDiff[]; language: InterfaceL
       ref={scroller}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard has to scroll it too
       tabIndex={0}
-      className="h-[calc(100vh-190px)] overflow-auto rounded-lg border border-line bg-card"
+      className="max-h-[calc(100vh-190px)] overflow-auto rounded-lg border border-line bg-card"
     >
       <LongList
         items={rows}
