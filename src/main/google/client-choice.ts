@@ -5,9 +5,11 @@ import { chmodSync, copyFileSync, readdirSync, rmSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { ClientImport } from '../../shared/contract/google.ts'
+import { type Texts, textIn } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
 import { isRecord, parsedJson } from '../../shared/untrusted.ts'
 import { connectionsChanged } from '../account/connect-flow.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { putAside, takeBundledClient, takeOwnClient } from './change-client.ts'
 import {
   hasClientSecret,
@@ -19,16 +21,11 @@ import {
   saveClient,
   secretIsBundled,
 } from './client-file.ts'
+import { NO_CLIENT, NO_JSON, WEB_CLIENT } from './failure-texts.ts'
 import { gwsConfigDir, makePrivateFolder, readMeta, writeMeta } from './google-account.ts'
 import { BUNDLED_SERVICES, normaliseServices } from './service-scopes.ts'
 import { setGoogleSetup } from './setup-progress.ts'
 import { cancelLogin } from './sign-in.ts'
-
-const NO_JSON = "That doesn't look like the JSON Google gave you — open the downloaded file and try again."
-const WEB_CLIENT =
-  'This is a "Web application" client. Ombrel needs the "Desktop app" type — create one and download that JSON instead.'
-const NO_CLIENT =
-  'This JSON has no Desktop-app client in it. In Google Cloud, create an OAuth client of type "Desktop app" and download its JSON.'
 
 const DEFAULTS = {
   auth_uri: 'https://accounts.google.com/o/oauth2/auth',
@@ -40,13 +37,15 @@ const DEFAULTS = {
 
 const ID_SHOWN = 12
 
+const refuse = (why: Texts): ClientImport => ({ ok: false, error: textIn(resolveUiLanguage(), why) })
+
 /** Imports the client from the file that the user has downloaded from Google. */
 export function importClientSecret(json: string): ClientImport {
   const given = parsedJson(json)
-  if (given === undefined) return { ok: false, error: NO_JSON }
-  if (isRecord(given) && 'web' in given) return { ok: false, error: WEB_CLIENT }
+  if (given === undefined) return refuse(NO_JSON)
+  if (isRecord(given) && 'web' in given) return refuse(WEB_CLIENT)
   const client = isRecord(given) && 'installed' in given ? given.installed : given
-  if (!isClient(client) || !client.client_secret) return { ok: false, error: NO_CLIENT }
+  if (!isClient(client) || !client.client_secret) return refuse(NO_CLIENT)
 
   cancelLogin()
   // A sign-in with Ombrel's client goes on working until the user has signed in with the new one.

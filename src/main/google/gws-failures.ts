@@ -1,9 +1,12 @@
 // Reads what went wrong in a call of the Google tool.
 
+import { type Texts, textIn } from '../../shared/interface-language.ts'
 import { inOneLine } from '../../shared/text.ts'
 import { isRecord, parsedJson, record, text } from '../../shared/untrusted.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { clientSource } from './client-file.ts'
 import { CONSOLE_HOSTS } from './console-pages.ts'
+import * as texts from './failure-texts.ts'
 import { findGoogleLink } from './google-links.ts'
 import type { GwsRunResult } from './gws-tool.ts'
 
@@ -63,50 +66,31 @@ export function classifyFailure({ code, stdout, stderr }: GwsRunResult): GwsFail
   return { kind, message, enableUrl }
 }
 
-const BY_KIND: Partial<Record<FailureKind, string>> = {
-  missing:
-    "This build of Ombrel doesn't include the Google Workspace engine yet — update Ombrel and try again.",
-  'api-off': "That Google API isn't turned on in your project yet — the setup guide can open the right page.",
-  'no-scope': "Ombrel wasn't granted access to that service — reconnect Google Workspace and allow it.",
-  network:
-    "Can't reach Google right now. If you're behind a proxy, set it in Settings → Google Workspace and try again.",
-}
-
-const TIMEOUT = {
-  bundled:
-    'The Google page never came back to Ombrel. If it said "Access blocked", that is on our side (Ombrel\'s Google review) — tell us and we\'ll sort it; if it said "unverified", choose Advanced → continue. Otherwise just start again and finish the Google page within a few minutes.',
-  own: 'The Google page never came back to Ombrel. If it said "Access blocked" or "unverified", open the Audience page, set the app to Testing and add your own address under Test users, then sign in again. Otherwise just start again and finish the Google page within a few minutes.',
-}
-
-const REFUSED_APP = {
-  bundled:
-    "Google blocked the sign-in on Ombrel's side (our app review is still in progress) — tell us and we'll sort it out.",
-  own: 'Google blocked the sign-in: the app is unverified. On the Audience page set the app to Testing and add your own address under Test users, then sign in again (a Testing app asks you to sign in again every 7 days).',
+const BY_KIND: Partial<Record<FailureKind, Texts>> = {
+  missing: texts.NO_TOOL,
+  'api-off': texts.API_OFF,
+  'no-scope': texts.NOT_ALLOWED,
+  network: texts.NO_NETWORK,
 }
 
 /** Returns the sentence for the user after a failed sign-in. */
 export function gwsErrorCopy(result: GwsRunResult): string {
+  return textIn(resolveUiLanguage(), whyNotSignedIn(result))
+}
+
+function whyNotSignedIn(result: GwsRunResult): Texts {
   const { kind, message } = classifyFailure(result)
   const client = clientSource() === 'bundled' ? 'bundled' : 'own'
-  if (kind === 'timeout') return TIMEOUT[client]
-  if (kind !== 'missing' && /No OAuth client configured|client_secret\.json/i.test(message)) {
-    return 'The Google client JSON is missing or unreadable — download it again from your Cloud project (OAuth client → Desktop app) and import it.'
-  }
+  if (kind === 'timeout') return texts.NEVER_CAME_BACK[client]
+  if (/No OAuth client configured|client_secret\.json/i.test(message)) return texts.CLIENT_MISSING
   const known = BY_KIND[kind]
   if (known) return known
   // The tool ends with the same exit code when the user cancels the sign-in and when it has expired, so the words come first.
-  if (BLOCKED.test(message)) return REFUSED_APP[client]
-  if (CANCELLED.test(message)) return 'Sign-in was cancelled on the Google page — nothing changed.'
-  if (/invalid_client|unauthorized_client/i.test(message)) {
-    return 'Google rejected the client JSON. Re-download it from your Cloud project (OAuth client → Desktop app) and import it again.'
-  }
-  if (/redirect_uri/i.test(message)) {
-    return 'That client is not a "Desktop app" type — create one of that type in Google Cloud and import its JSON.'
-  }
-  if (kind === 'expired') {
-    return 'Your Google sign-in has expired — reconnect Google Workspace. Your notes are untouched.'
-  }
-  return "Couldn't finish connecting Google Workspace — try once more; if it keeps failing, send us the last few lines from Settings → Diagnostics."
+  if (BLOCKED.test(message)) return texts.BLOCKED[client]
+  if (CANCELLED.test(message)) return texts.CANCELLED
+  if (/invalid_client|unauthorized_client/i.test(message)) return texts.CLIENT_REJECTED
+  if (/redirect_uri/i.test(message)) return texts.WRONG_TYPE
+  return kind === 'expired' ? texts.EXPIRED : texts.UNKNOWN
 }
 
 /** What opens an account: codes, tokens and secrets. */

@@ -2,10 +2,12 @@
 
 import type { GoogleSignIn } from '../../shared/contract/google.ts'
 import type { GoogleService } from '../../shared/google-services.ts'
+import { textIn } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
 import { connectionsChanged } from '../account/connect-flow.ts'
 import { delay } from '../foundation/delay.ts'
 import { openExternalSafe } from '../foundation/network/links.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { reportError } from '../gateway/error-reports.ts'
 import { takeOwnClient } from './change-client.ts'
 import {
@@ -16,6 +18,7 @@ import {
   secretIsBundled,
   tokenStoredAt,
 } from './client-file.ts'
+import { CLIENT_FIRST, UNFINISHED } from './failure-texts.ts'
 import { readMeta, writeMeta } from './google-account.ts'
 import { findGoogleLink } from './google-links.ts'
 import { CANCELLED, forLog, gwsErrorCopy } from './gws-failures.ts'
@@ -44,9 +47,6 @@ const LOGIN_TIMEOUT_MS = 10 * 60_000
 const LINK_WAIT_MS = 10_000
 const MOST_LOGGED = 400
 
-const NO_CLIENT = 'Import the client JSON from your Google Cloud project first.'
-const UNFINISHED = 'The Google sign-in did not finish — try connecting once more.'
-
 /** Only one sign-in runs at a time. One that was replaced or cancelled changes nothing when it ends. */
 let current: LoginRun | null = null
 let tellEnd: (outcome: LoginOutcome) => void = () => {}
@@ -68,7 +68,7 @@ export function loginState(): GoogleSignIn {
  */
 export async function startLogin(wanted: unknown): Promise<LoginStart> {
   if (!gwsBin()) return { started: false, error: gwsErrorCopy(TOOL_MISSING) }
-  if (!hasClientSecret()) return { started: false, error: NO_CLIENT }
+  if (!hasClientSecret()) return { started: false, error: textIn(resolveUiLanguage(), CLIENT_FIRST) }
   if (current?.state === 'waiting') return { started: true, authUrl: current.authUrl }
 
   const folder = clientFolder()
@@ -100,7 +100,7 @@ export async function startLogin(wanted: unknown): Promise<LoginStart> {
     .catch((error) => {
       if (current !== run) return
       reportError('google', 'login_unsettled', errMsg(error))
-      fail(run, UNFINISHED)
+      fail(run, textIn(resolveUiLanguage(), UNFINISHED))
     })
   await Promise.race([pageOpened.promise, ended, delay(LINK_WAIT_MS)])
   if (run.state === 'failed') return { started: false, error: run.error }

@@ -1,9 +1,11 @@
 import { desktop } from '../../../platform/desktop.ts'
 import type { ClientImport, GoogleRequests } from '../../../shared/contract/google.ts'
+import { textIn } from '../../../shared/interface-language.ts'
 import { flag, text } from '../../../shared/untrusted.ts'
 import { readTextFile } from '../../foundation/read-text.ts'
-import { getGoogleProxy, setGoogleProxy } from '../../foundation/settings.ts'
+import { getGoogleProxy, resolveUiLanguage, setGoogleProxy } from '../../foundation/settings.ts'
 import { importClientSecret } from '../../google/client-choice.ts'
+import { UNREADABLE } from '../../google/failure-texts.ts'
 import { verifyServices } from '../../google/service-checks.ts'
 import { setSetupEmail, setSetupServices, setupSnapshot } from '../../google/setup.ts'
 import { runAction } from '../../google/setup-actions.ts'
@@ -12,8 +14,6 @@ import { googleHealth, workspaceStatus } from '../../google/workspace-status.ts'
 import { answerApprovalChip } from '../../turns/background/approval-chips.ts'
 import { getMainWindow } from '../../windows/main-window.ts'
 import type { HandlersOf } from './handlers.ts'
-
-const UNREADABLE = "Couldn't read that file — try downloading the JSON again."
 
 async function pickClientSecret(): Promise<ClientImport | { ok: false; cancelled: true }> {
   const [file] = await desktop.dialogs.openFiles({
@@ -25,7 +25,7 @@ async function pickClientSecret(): Promise<ClientImport | { ok: false; cancelled
   try {
     return importClientSecret(readTextFile(file))
   } catch {
-    return { ok: false, error: UNREADABLE }
+    return { ok: false, error: textIn(resolveUiLanguage(), UNREADABLE) }
   }
 }
 
