@@ -63,10 +63,11 @@ function setStep(step: string, isDone: boolean): ChipAnswer {
   return DONE
 }
 
-function openPage(page: string): ChipAnswer {
+async function openPage(page: string): Promise<ChipAnswer> {
   if (!openConsole(page)) return REFUSED
   setGoogleSetup({ opened: [...new Set([...texts(getGoogleSetup().opened), page])] })
-  if (page === 'client' && !isWatchingDownloads()) watchDownloads()
+  const mustWatch = page === 'client' && !isWatchingDownloads()
+  if (mustWatch && !watchDownloads().watching) await tell(words.NOT_WATCHING)
   return DONE
 }
 

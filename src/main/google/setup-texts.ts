@@ -84,6 +84,11 @@ export function checked(failing: readonly GoogleService[], language: InterfaceLa
   return language === 'zh' ? `检查完毕：${labels} 还没通。` : `Checked: ${labels} not working yet.`
 }
 
+export const NOT_WATCHING: Texts = {
+  en: "Couldn't watch the Downloads folder — choose the JSON in the panel once it is downloaded.",
+  zh: '没法监听“下载”文件夹，JSON 下载好以后请在面板里选择它。',
+}
+
 export const PAGE_OPENED: Texts = {
   en: 'Opened the Google sign-in page in the browser.',
   zh: '浏览器已打开 Google 授权页。',

@@ -22,6 +22,18 @@ function withUnread(talk: Talk, next: (mails: Record<string, unknown>[]) => Move
   const [json = ''] = /\{"messages":.*\}/s.exec(read.result) ?? []
   const { messages } = record(parsedJson(json))
   if (messages) return next(list(messages).map(record))
+  if (/expired/i.test(read.result)) {
+    return textIn(talk.language, {
+      en: 'Google no longer accepts your sign-in.\n\n>>> [reconnect] Reconnect Google',
+      zh: 'Google 的登录已经过期。\n\n>>> [reconnect] 重新连接 Google',
+    })
+  }
+  if (/insufficient authentication scopes/i.test(read.result)) {
+    return textIn(talk.language, {
+      en: 'Gmail needs a Google project of your own.\n\n>>> [connect:gmail] Set up Gmail',
+      zh: 'Gmail 需要你自己的 Google 项目。\n\n>>> [connect:gmail] 设置 Gmail',
+    })
+  }
   return textIn(talk.language, {
     en: "I can't read your mail, because Gmail isn't connected.\n\n>>> [setup:start] Connect Google",
     zh: 'Gmail 还没有连接，读不到你的邮件。\n\n>>> [setup:start] 连接 Google',

@@ -6,6 +6,7 @@ import { nothing } from '../answers/questions.ts'
 import { upper } from '../answers/wording.ts'
 import { aboutFiles, isAboutFiles } from './attached-files.ts'
 import { whatIsOn } from './calendar.ts'
+import { connectGoogle, disconnectGoogle, googleStatus } from './google-connection.ts'
 import { emailAfter, nextSteps, summaryToShare, whatElseIsKnown } from './hand-off.ts'
 import { askForWord } from './held.ts'
 import { saveToKnowledge } from './knowledge.ts'
@@ -59,6 +60,15 @@ function startRecording(talk: Talk): Move {
 
 /** Each rule has English and Chinese patterns. The first rule that matches the message is used. */
 const RULES: Rule[] = [
+  {
+    asks: [/^(?:please )?(?:connect|set up) (?:my )?google/i, /^(?:帮我)?(?:设置|连接) ?google/i],
+    move: connectGoogle,
+  },
+  { asks: [/google workspace connection status/i, /google workspace 的连接状态/i], move: googleStatus },
+  {
+    asks: [/\b(?:sign out of|disconnect) google/i, /(?:退出|断开) ?(?:google|谷歌)/i],
+    move: disconnectGoogle,
+  },
   { asks: [/morning briefing/], move: morningBrief },
   { asks: [/look at tomorrow/], move: eveningPreview },
   { asks: [/recap of my week/], move: weeklyRecap },

@@ -1,0 +1,107 @@
+// Google Workspace: a newcomer connects it from the chat, reads and answers mail, and signs out again.
+
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { tellGws } from '../stand-ins/testing.ts'
+import { ombrel, useOmbrel } from './journey.ts'
+
+useOmbrel()
+
+const MAYA_AT_GOOGLE = 'maya@gmail.example'
+
+const panel = () => ombrel.window().getByRole('region', { name: 'Connect Google Workspace' })
+const button = (name: string) => panel().getByRole('button', { name }).first()
+const row = (text: string) => ombrel.window().getByRole('listitem').filter({ hasText: text }).last()
+
+async function say(text: string): Promise<void> {
+  await ombrel.window().getByRole('textbox', { name: 'Message' }).fill(text)
+  await ombrel.page.keyboard.press('Enter')
+}
+
+/** Clicks something that opens a page of Google in the browser. */
+async function openPage(click: () => Promise<void>): Promise<Page> {
+  const [page] = await Promise.all([ombrel.page.context().waitForEvent('page'), click()])
+  await page.waitForLoadState()
+  return page
+}
+
+async function visit(name: string): Promise<void> {
+  const page = await openPage(() => button(name).click())
+  await page.close()
+}
+
+async function agree(page: Page): Promise<void> {
+  await page.getByLabel('Google account').fill(MAYA_AT_GOOGLE)
+  await page.getByRole('button', { name: 'Allow' }).click()
+  await page.getByRole('heading', { name: 'Signed in' }).waitFor()
+  await page.close()
+}
+
+test('a newcomer connects Gmail with a project of their own, across a restart', async () => {
+  const downloads = join(ombrel.home, 'Downloads')
+  mkdirSync(downloads)
+  await ombrel.goTo('Chat')
+  await say('Connect my Google account')
+  await ombrel.window().getByRole('button', { name: 'Set up Google Workspace' }).click()
+  await panel()
+    .getByRole('radio', { name: /^Advanced/ })
+    .click()
+  await visit('Open the project page')
+  await button('Done').click()
+  for (const name of ['consent screen', 'Branding page', 'Audience page']) await visit(`Open the ${name}`)
+  await button('Done').click()
+
+  const clientPage = await openPage(() => button('Open the client page').click())
+  await panel().getByText('Watching Downloads…').waitFor()
+  await ombrel.quit()
+  const [download] = await Promise.all([
+    clientPage.waitForEvent('download'),
+    clientPage.getByRole('button', { name: 'Create and download JSON' }).click(),
+  ])
+  await clientPage.close()
+  await download.saveAs(join(downloads, download.suggestedFilename()))
+  await ombrel.start()
+  await ombrel.goTo('Chat')
+
+  await agree(await openPage(() => button('Sign in with Google').click()))
+  await button('Check').click()
+  for (const service of ['Gmail', 'Calendar', 'Drive', 'Docs', 'Sheets']) {
+    const page = await openPage(() => button(`Enable ${service}`).click())
+    await page.getByRole('button', { name: 'Enable' }).click()
+    await page.getByRole('heading', { name: 'Turned on' }).waitFor()
+    await page.close()
+  }
+  await button('Check').click()
+  await button('Finish').click()
+  await panel().waitFor({ state: 'detached' })
+})
+
+test('an answer to an unread mail is only sent after the user has seen it', async () => {
+  await say('Do I have unread mail?')
+  await row('could you tell me by tomorrow').waitFor()
+  await say('Answer Ines that Saturday is fine')
+  const question = row('Needs your OK')
+  await question.getByText('Saturday is fine').first().waitFor()
+  await ombrel.window().getByRole('button', { name: 'Yes, go ahead' }).click()
+  await row('The mail is sent.').waitFor()
+})
+
+test('when Google no longer accepts the sign-in, the chat offers to renew it', async () => {
+  tellGws({ fault: 'expired' })
+  await say('Do I have unread mail?')
+  const reconnect = ombrel.window().getByRole('button', { name: 'Reconnect Google' })
+  await agree(await openPage(() => reconnect.click()))
+  await row(`Signed in to Google as ${MAYA_AT_GOOGLE}`).waitFor()
+  await say('Do I have unread mail?')
+  await row('could you tell me by tomorrow').waitFor()
+})
+
+test('the assistant signs out of Google when the user asks for it', async () => {
+  await say('Disconnect Google')
+  await row('You are signed out of Google.').waitFor()
+  await ombrel.goTo('Settings')
+  await ombrel.window().getByText('the sign-in step is still to do').waitFor()
+  expect(await ombrel.window().getByRole('button', { name: 'Continue in Chat' }).isEnabled()).toBe(true)
+})
