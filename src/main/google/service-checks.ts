@@ -45,13 +45,12 @@ const PROBES: Record<
   sheets: { words: ['sheets', 'spreadsheets', 'get'], params: { spreadsheetId: NO_DOCUMENT } },
 }
 
-const STATES: Record<FailureKind, GoogleServiceCheck['state']> = {
+const STATES: Record<Exclude<FailureKind, 'not-found'>, GoogleServiceCheck['state']> = {
   missing: 'error',
   timeout: 'unreachable',
   'api-off': 'api-off',
   'no-scope': 'no-scope',
   expired: 'expired',
-  'not-found': 'ok',
   network: 'unreachable',
   other: 'error',
 }
@@ -69,6 +68,7 @@ export async function probeService(
   if (result.code === 0) return { state: 'ok', email: emailFromProbe(service, result.stdout) }
 
   const { kind, enableUrl } = classifyFailure(result)
+  if (kind === 'not-found') return { state: 'ok' }
   const said = forLog(result.stderr.trim() || result.stdout).slice(0, MOST_LOGGED)
   console.warn(`[gws] probe ${service}: ${kind} — ${said}`)
   if (kind === 'missing' || kind === 'other') reportError('google', `probe_${kind}`, said)
