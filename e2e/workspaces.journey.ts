@@ -1,0 +1,43 @@
+// A folder in which coding agents may work: how it is chosen, and that everything an agent changes there can be seen and undone.
+
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { tellAgent } from '../stand-ins/testing.ts'
+import { ombrel, useOmbrel } from './journey.ts'
+
+useOmbrel()
+
+test('the user chooses a folder, hands over a task, sees what has changed, and undoes it', async () => {
+  const { page, home } = ombrel
+  const main = ombrel.window()
+  const button = (name: string) => main.getByRole('button', { name, exact: true })
+  const folder = join(home, 'code', 'shop')
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(join(folder, 'prices.txt'), 'tea 3\n')
+
+  await ombrel.goTo('Workspaces')
+  await button('Choose a folder').click()
+  await page.getByRole('textbox').fill(folder)
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Use this folder' }).click()
+  await main.getByRole('radio', { name: 'Can edit files' }).click()
+  await button('Add workspace').click()
+  await main.getByText('Used in Chat').waitFor()
+
+  await button('Open Chat').click()
+  await button('shop').waitFor()
+  tellAgent('codex', { script: 'echo "tea 4" > prices.txt', answer: 'Tea costs 4 now.' })
+  await main.getByRole('textbox', { name: 'Message' }).fill('@codex raise the price of tea')
+  await page.keyboard.press('Enter')
+  // Until then, the agent is at work, and what the user changes counts as its changes.
+  await button('Undo these changes').waitFor()
+  expect(readFileSync(join(folder, 'prices.txt'), 'utf8')).toBe('tea 4\n')
+
+  writeFileSync(join(folder, 'prices.txt'), 'tea 5\n')
+  await button('Undo these changes').click()
+  await main.getByText('These files changed after the run: prices.txt').waitFor()
+  expect(readFileSync(join(folder, 'prices.txt'), 'utf8')).toBe('tea 5\n')
+  await button('Undo anyway').click()
+  await vi.waitFor(() => expect(readFileSync(join(folder, 'prices.txt'), 'utf8')).toBe('tea 3\n'), 20_000)
+})
