@@ -7,6 +7,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { chromium, type FrameLocator, type Page } from 'playwright-core'
 import { findBrowser } from '../scripts/browser.ts'
+import { tieToOmbrel } from '../src/main/foundation/system/lifeline.ts'
 import { removeHome } from '../src/testing/remove-home.ts'
 import {
   agentsEnvironment,
@@ -141,8 +142,12 @@ export async function startCore(
   const core = spawn(process.execPath, [...imports, 'dist/core/ombrel.cjs'], {
     cwd: root,
     env: { ...process.env, ...environment },
+    detached: true,
     stdio: ['ignore', 'pipe', 'inherit'],
   })
+  // If the tests are killed, Ombrel ends too.
+  const { release } = tieToOmbrel(core.pid!)
+  core.once('exit', release)
   const link = await new Promise<string>((resolve, reject) => {
     let output = ''
     core.stdout!.on('data', (chunk) => {

@@ -1,10 +1,10 @@
 // Asks the program of an agent for its version, and whether somebody is signed in.
 
-import { execFile } from 'node:child_process'
 import { homedir } from 'node:os'
 import type { AgentId } from '../../shared/agent-profiles.ts'
 import { pathBeside } from '../foundation/system/search-path.ts'
 import { isAntigravity } from './command-line.ts'
+import { startGroup } from './process-group.ts'
 import { codexSettings } from './reader-agent.ts'
 
 export interface AgentProbe {
@@ -23,7 +23,7 @@ interface Answer {
 }
 
 const TIMEOUT_MS = 6000
-const MOST_BYTES = 1024 * 1024
+const MOST_CHARS = 64 * 1024
 
 /** With these arguments, the programs say whether somebody is signed in. Antigravity only says it in the log of a run. */
 const STATUS_ARGS: Partial<Record<AgentId, string[]>> = {
@@ -63,20 +63,28 @@ const SIGNED_OUT =
   /not (?:logged in|authenticated|signed in)|login required|please (?:run|log|sign)|run \/login/i
 const SIGNED_IN = /logged in|(?:authenticated|signed in) as|status:\s{0,9}(?:ok|authenticated)/i
 
-function ask(executable: string, args: string[]): Promise<Answer> {
-  const options = {
-    cwd: homedir(),
+/** Like a run, the question ends with Ombrel, even if the program hangs. */
+async function ask(executable: string, args: string[]): Promise<Answer> {
+  let output = ''
+  let errors = ''
+  const program = startGroup(executable, args, {
+    folder: homedir(),
     env: { ...process.env, PATH: pathBeside(executable) },
-    timeout: TIMEOUT_MS,
-    killSignal: 'SIGKILL',
-    maxBuffer: MOST_BYTES,
-  } as const
-  return new Promise((resolve) => {
-    const child = execFile(executable, args, options, (error, stdout, stderr) => {
-      const hasTimedOut = error?.killed === true && error.signal === 'SIGKILL'
-      resolve({ output: `${stdout}\n${stderr}`, hasFailed: error !== null, hasTimedOut })
-    })
     // A program that waits for input ends at once.
-    child.stdin?.on('error', () => {}).end()
+    input: '',
+    onOutput(chunk) {
+      output = (output + chunk).slice(0, MOST_CHARS)
+    },
+    onErrors(chunk) {
+      errors = (errors + chunk).slice(0, MOST_CHARS)
+    },
   })
+  let hasTimedOut = false
+  const limit = setTimeout(() => {
+    hasTimedOut = true
+    program.stop(0)
+  }, TIMEOUT_MS)
+  const exitCode = await program.ended.catch(() => null)
+  clearTimeout(limit)
+  return { output: `${output}\n${errors}`, hasFailed: exitCode !== 0, hasTimedOut }
 }

@@ -19,13 +19,17 @@ interface ProcessGroup {
    * Resolves to the exit code, or to null if a signal has ended the program. Rejects if the program can't be started.
    */
   ended: Promise<number | null>
-  stop(): void
+  /** Asks the whole group to end, and kills what is still running after `graceMs`. */
+  stop(graceMs?: number): void
 }
 
 const KILL_GRACE_MS = 5000
-/** If the program still exists after this time, Ombrel no longer waits for it. */
-const GIVE_UP_MS = KILL_GRACE_MS + 2000
-/** The last output may arrive only after the event that the program has ended. */
+/** If the program still exists so long after it was killed, Ombrel no longer waits for it. */
+const GIVE_UP_MS = 2000
+/**
+ * The last output may arrive only after the event that the program has ended. What the program has left running may keep
+ * the output open for ever.
+ */
 const DRAIN_MS = 400
 /** How long programs that an agent has left running may take to end. */
 const LEFTOVERS_MS = 1200
@@ -67,9 +71,10 @@ export function startGroup(program: string, args: string[], options: GroupOption
     settle()
   }
   child.once('error', (error) => end(() => reject(error)))
+  const closed = new Promise((isClosed) => child.once('close', isClosed))
   child.once('exit', async (code) => {
     let isAnyLeft = signal('SIGTERM')
-    await delay(DRAIN_MS)
+    await Promise.race([closed, delay(DRAIN_MS)])
     for (let waited = 0; isAnyLeft && waited < LEFTOVERS_MS; waited += LOOK_MS) {
       await delay(LOOK_MS)
       isAnyLeft = signal(0)
@@ -89,13 +94,13 @@ export function startGroup(program: string, args: string[], options: GroupOption
 
   return {
     ended: promise,
-    stop() {
+    stop(graceMs = KILL_GRACE_MS) {
       if (hasEnded || !child.pid) return
       signal('SIGTERM')
       if (timers.length > 0) return
       timers.push(
-        setTimeout(() => signal('SIGKILL'), KILL_GRACE_MS),
-        setTimeout(() => end(() => resolve(null)), GIVE_UP_MS),
+        setTimeout(() => signal('SIGKILL'), graceMs),
+        setTimeout(() => end(() => resolve(null)), graceMs + GIVE_UP_MS),
       )
     },
   }

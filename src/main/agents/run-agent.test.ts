@@ -194,15 +194,22 @@ test('a program that an agent leaves running ends with it', async () => {
   expect(await isStillWriting()).toBe(false)
 })
 
-test('an agent and its programs end when Ombrel is killed', { timeout: 20_000 }, async () => {
-  await install('codex', `${STUBBORN} sleep 60`)
-  const program = `const { runAgent } = await import(${JSON.stringify(join(import.meta.dirname, 'run-agent.ts'))})
-    await (await runAgent('codex', 'Go', () => {})).done`
-  const ombrel = spawn(process.execPath, ['--input-type=module', '--eval', program])
-  while (!existsSync(join(homedir(), 'written'))) await wait(20)
-  ombrel.kill('SIGKILL')
-  while (await isStillWriting()) await wait(20)
-})
+test.each([
+  ['at work', 'run-agent.ts', `(await runAgent('codex', 'Go', () => {})).done`],
+  ['asked for its version', 'agent-health.ts', 'agentsWithHealth()'],
+])(
+  'an agent that is %s ends with its programs when Ombrel is killed',
+  { timeout: 20_000 },
+  async (_, file, does) => {
+    await install('codex', `${STUBBORN} sleep 60`)
+    const program = `const { ${/\w+(?=\()/.exec(does)} } = await import(${JSON.stringify(join(import.meta.dirname, file))})
+    await ${does}`
+    const ombrel = spawn(process.execPath, ['--input-type=module', '--eval', program])
+    while (!existsSync(join(homedir(), 'written'))) await wait(20)
+    ombrel.kill('SIGKILL')
+    while (await isStillWriting()) await wait(20)
+  },
+)
 
 test('a cancelled agent that doesn’t end by itself is killed', async () => {
   await install('codex', 'trap "" TERM; echo $$ > "$HOME/pid"; while :; do sleep 0.1; done')
