@@ -7,6 +7,7 @@ import { measureConversation } from './bench/conversation.ts'
 import { measureDictation } from './bench/dictation.ts'
 import { type Figure, isWithinLimit, lineOf } from './bench/figure.ts'
 import { measureLongTranscripts } from './bench/long-transcripts.ts'
+import { measureMail } from './bench/mail.ts'
 import { measureManyMeetings } from './bench/many-meetings.ts'
 import { measureManyMemories } from './bench/many-memories.ts'
 import { measureManyPages } from './bench/many-pages.ts'
@@ -34,6 +35,7 @@ const MEASUREMENTS = {
   recording: measureRecordingCost,
   dictation: measureDictation,
   phone: measurePhone,
+  mail: measureMail,
   transcripts: measureLongTranscripts,
   meetings: measureManyMeetings,
   memories: measureManyMemories,

@@ -9,7 +9,8 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { type AgentProgram, type Told, tell } from './agents/told.ts'
 import { gatewayEnvironment, startGateway } from './gateway.ts'
 import { deliver, type Mail, type NewMail } from './google/mailbox.ts'
-import { issueCode } from './google/tokens.ts'
+import type { GoogleSession } from './google/session.ts'
+import { issueCode, issueRefreshToken } from './google/tokens.ts'
 import { type GoogleTold, tellGoogle } from './google/told.ts'
 import { inStandIn, writeWhole } from './local-service/data-folder.ts'
 import { readEndpoint } from './local-service/endpoint.ts'
@@ -140,6 +141,18 @@ export function tellGws(what?: GoogleTold): void {
 export async function agreeOnGooglePage(link: string, email: string): Promise<void> {
   const redirect = new URL(link).searchParams.get('redirect_uri')
   await fetch(`${redirect}/?${new URLSearchParams({ code: issueCode(email) })}`)
+}
+
+/**
+ * Stores a sign-in in the configuration folder of the Google tool, as if the user had agreed in the browser to all that
+ * can be done with mails and files.
+ */
+export function storeGoogleSession(folder: string, email: string): void {
+  const scopes = ['gmail.modify', 'drive.file', 'calendar'].map(
+    (name) => `https://www.googleapis.com/auth/${name}`,
+  )
+  const session: GoogleSession = { email, scopes, refresh_token: issueRefreshToken(email) }
+  writeWhole(join(folder, 'credentials.enc'), JSON.stringify(session), 0o600)
 }
 
 /** Puts a new mail into the user's mailbox at Google. */

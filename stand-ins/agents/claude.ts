@@ -71,7 +71,7 @@ export async function claude(args: string[]): Promise<number> {
     print(called({ tool: 'command', on: 'ls -R' }))
     if (!process.stdout.write('')) await new Promise((ready) => process.stdout.once('drain', ready))
   }
-  if (isReader) return succeed('{}')
+  if (isReader) return succeed(told('claude').answer ?? '{"loops":[],"resolved":[]}')
 
   const rules = options.get('--allowedTools') ?? []
   const denied = options.get('--disallowedTools') ?? []

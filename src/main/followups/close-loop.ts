@@ -15,13 +15,14 @@ export function closedAt(loop: FollowUpLoop): number {
   return loop.closedAt ?? loop.updatedAt
 }
 
+/** `at` is when the matter was settled, if that was earlier. What comes up later can open a new loop. */
 export function closeLoop(
   loop: FollowUpLoop,
   status: Exclude<FollowUpLoop['status'], 'open'>,
   why: string,
+  at = Date.now(),
 ): void {
-  const now = Date.now()
-  Object.assign(loop, { status, closedAt: now, updatedAt: now, closedWhy: clip(why, WHY_CHARS) })
+  Object.assign(loop, { status, closedAt: at, updatedAt: Date.now(), closedWhy: clip(why, WHY_CHARS) })
 }
 
 /** Opens a loop again because the user wants that, which also counts as a reaction of the user to it. */

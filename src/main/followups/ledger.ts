@@ -2,7 +2,7 @@
 // loops.
 
 import { isDay } from '../../shared/dates/days.ts'
-import { isRecord, list, number, onlyText, record } from '../../shared/untrusted.ts'
+import { isRecord, list, number, onlyText, record, rowsIn, text } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { closedAt } from './close-loop.ts'
@@ -17,10 +17,12 @@ const MOST_MINED = 500
 export interface FollowUpLedger {
   v: 1
   loops: FollowUpLoop[]
-  /** When each text was searched for loops, by the id of the meeting or "day:<date>". */
+  /** When each text was searched for loops, by the id of the meeting, "day:<date>" or "mail:<date>". */
   mined: Record<string, number>
   /** Each time the user asked not to be reminded of a loop again. */
   drops: { at: number; kind: LoopKind; origin: FollowUpLoop['origin'] }[]
+  /** What is known of the mails that were looked through. */
+  mail?: { threads: Record<string, SeenThread>; failAt?: number }
   /** No longer used, but kept in the file. */
   posts: { day: string; n: number; lastAt: number }
   /** The day on which the user last got a note about open loops. */
@@ -29,6 +31,24 @@ export interface FollowUpLedger {
   shadowNoteDay?: string
   /** When a message of the assistant last mentioned an open loop. */
   lastMentionAt?: number
+}
+
+/** A thread of mails as it was when it was last read. Its words aren't stored. */
+export interface SeenThread {
+  /** The number that Gmail changes with everything that happens to the thread. */
+  h: string
+  /** When its last mail was sent. */
+  lastAt: number
+  /** Whether the user has written the last mail. */
+  fromMe: boolean
+  /** Whether it is in the inbox. */
+  inbox: boolean
+  /** Whether its last mail is from or for a program. */
+  auto?: true
+  /** Which question a model has answered about the thread in this state. */
+  judged?: 'reply' | 'waiting'
+  /** When it was last found. */
+  at: number
 }
 
 const file = stateFile<FollowUpLedger>(() => dataPath('bot', 'follow-ups.json'), asLedger)
@@ -41,7 +61,26 @@ function asLedger(stored: Record<string, unknown>): FollowUpLedger {
     loops: list(stored.loops).flatMap(asLoop),
     mined: record(stored.mined) as FollowUpLedger['mined'],
     drops: list(stored.drops).filter(isRecord) as unknown as FollowUpLedger['drops'],
+    ...(isRecord(stored.mail) && { mail: asMail(stored.mail) }),
     posts: { day: onlyText(posts.day) ?? '', n: number(posts.n), lastAt: number(posts.lastAt) },
+  }
+}
+
+function asMail({ threads, failAt }: Record<string, unknown>): FollowUpLedger['mail'] {
+  return {
+    threads: rowsIn(
+      threads,
+      ({ h, lastAt, fromMe, inbox, auto, judged, at }): SeenThread => ({
+        h: text(h),
+        lastAt: number(lastAt),
+        fromMe: fromMe === true,
+        inbox: inbox === true,
+        ...(auto === true && { auto }),
+        ...((judged === 'reply' || judged === 'waiting') && { judged }),
+        at: number(at),
+      }),
+    ),
+    ...(number(failAt) > 0 && { failAt: number(failAt) }),
   }
 }
 

@@ -1,4 +1,4 @@
-import { getFollowUpsSetting } from '../foundation/settings.ts'
+import { getFollowUpsMailSetting, getFollowUpsSetting } from '../foundation/settings.ts'
 
 const MODES = ['off', 'shadow', 'live'] as const
 
@@ -12,4 +12,9 @@ export type FollowUpMode = (typeof MODES)[number]
 export function followUpMode(): FollowUpMode {
   const forced = process.env.OMBREL_FOLLOWUPS?.trim().toLowerCase()
   return MODES.find((mode) => mode === forced) ?? getFollowUpsSetting()
+}
+
+/** Returns whether Ombrel looks for open loops in the user's mail. */
+export function readsMail(): boolean {
+  return followUpMode() !== 'off' && getFollowUpsMailSetting()
 }

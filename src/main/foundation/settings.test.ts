@@ -119,9 +119,10 @@ test('the interface follows the system unless the user chose a language', () => 
 
 test('follow-ups look into the mail when everything allows it, or when the environment decides', () => {
   const refusals = [
-    { heartbeat: { enabled: false } },
+    {},
+    { heartbeat: { followUpsMail: true, enabled: false } },
     { heartbeat: { followUpsMail: false } },
-    { assistant: { ...ASSISTANT_DEFAULTS, agentTeam: false } },
+    { heartbeat: { followUpsMail: true }, assistant: { ...ASSISTANT_DEFAULTS, agentTeam: false } },
   ]
   for (const refusal of refusals) {
     store(refusal)
@@ -130,7 +131,7 @@ test('follow-ups look into the mail when everything allows it, or when the envir
     expect(settings.getFollowUpsMailSetting()).toBe(true)
     vi.unstubAllEnvs()
   }
-  store({})
+  store({ heartbeat: { followUpsMail: true } })
   vi.stubEnv('OMBREL_FOLLOWUPS_MAIL', 'yes')
   expect(settings.getFollowUpsMailSetting()).toBe(true)
   vi.stubEnv('OMBREL_FOLLOWUPS_MAIL', '0')

@@ -208,13 +208,13 @@ export function getFollowUpsSetting(): 'off' | 'shadow' | 'live' {
   return followUps === 'shadow' || followUps === 'live' ? followUps : 'off'
 }
 
-/** Returns whether follow-ups may look into the user's mail. */
+/** Returns whether follow-ups may look into the user's mail. They do that only if the user has set it. */
 export function getFollowUpsMailSetting(): boolean {
   const forced = process.env.OMBREL_FOLLOWUPS_MAIL?.trim()
   if (forced === '0' || forced === '1') return forced === '1'
   const { enabled, followUpsMail } = record(getSetting('heartbeat'))
   const { agentTeam } = record(getSetting('assistant'))
-  return enabled !== false && followUpsMail !== false && agentTeam !== false
+  return enabled !== false && followUpsMail === true && agentTeam !== false
 }
 
 /**

@@ -5,8 +5,9 @@ import { errMsg } from '../../shared/text.ts'
 import { record, text, texts } from '../../shared/untrusted.ts'
 import { searchMissedMeetings } from '../followups/finding/missed-meetings.ts'
 import { searchStoredMeeting } from '../followups/finding/search-meeting.ts'
+import { searchMail } from '../followups/mail/search-mail.ts'
 import { delay } from '../foundation/delay.ts'
-import { mayBeginUnasked } from '../foundation/running-work.ts'
+import { isUserBusy, mayBeginUnasked } from '../foundation/running-work.ts'
 import { isOnlineQuick } from '../gateway/online.ts'
 import { rememberClip } from '../phone/clip-memory.ts'
 import { finishWork, recoverWork, takeWork } from '../tasks/work-queue.ts'
@@ -64,10 +65,14 @@ export function startQueueRunner(): void {
   void runQueue()
 }
 
-/** Finds work whose time has come or that waited for the network, and meetings that are missing in the queue. */
+/**
+ * Finds work whose time has come or that waited for the network, meetings that are missing in the queue, and new mail.
+ */
 function checkAgain(): void {
   void runQueue()
-  if (isOnlineQuick()) void searchMissedMeetings()
+  if (!isOnlineQuick()) return
+  void searchMissedMeetings()
+  if (!isUserBusy() && mayBeginUnasked()) void searchMail()
 }
 
 /** Does all the work that can be done now, including what is queued meanwhile. */

@@ -55,7 +55,7 @@ export async function askModelForLoops(
   { material, mostLoops, ...options }: Question,
 ): Promise<Found> {
   const today = localDateStamp()
-  const lines = [`TODAY: ${today} — ${dayWords(today)}`, ...material, 'OPEN LOOPS:', openLoops()]
+  const lines = [todayLine(), ...material, 'OPEN LOOPS:', openLoops()]
   const answer = await assistJson(
     [
       { role: 'system', content: prompt },
@@ -67,7 +67,13 @@ export async function askModelForLoops(
   return readFoundLoops(answer, { max: mostLoops, today })
 }
 
-function openLoops(): string {
+export function todayLine(): string {
+  const today = localDateStamp()
+  return `TODAY: ${today} — ${dayWords(today)}`
+}
+
+/** Lists the open loops for a model, the latest first. */
+export function openLoops(): string {
   const open = readLedger().loops.filter(({ status }) => status === 'open')
   const newest = open.sort((a, b) => b.updatedAt - a.updatedAt).slice(0, MOST_LISTED)
   return newest.map(listed).join('\n') || '(none)'

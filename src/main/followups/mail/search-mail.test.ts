@@ -1,0 +1,190 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { agentsEnvironment, deliverMail, tellAgent, tellGws } from '../../../../stand-ins/testing.ts'
+import { useBareDesktop } from '../../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { signInAtGoogle } from '../../../testing/signed-in-at-google.ts'
+import { readData, writeData } from '../../../testing/stored-meeting.ts'
+import { detectAgents } from '../../agents/find-agents.ts'
+import { readLedger } from '../ledger.ts'
+import { isMailSearchPending, searchMail } from './search-mail.ts'
+
+useFreshHome()
+useBareDesktop({ application: { version: '1.2.3', applicationFolder: '/', resourcesFolder: '/' } })
+
+const ME = 'maya@gmail.example'
+const HOUR_MS = 60 * 60 * 1000
+/**
+ * Each test has a day of its own, since the module remembers when it last tried. All are in the future: the stand-in for
+ * Gmail has the real time, and would leave out older mails.
+ */
+let day = new Date().setHours(10, 0, 0, 0)
+let written: string[]
+
+const pass = (ms: number) => vi.setSystemTime(Date.now() + ms)
+
+beforeEach(async () => {
+  day += 240 * HOUR_MS
+  vi.useFakeTimers({ now: day, toFake: ['Date'] })
+  for (const [name, value] of Object.entries(agentsEnvironment)) vi.stubEnv(name, value)
+  await detectAgents(true)
+  signInAtGoogle(ME)
+  writeData('bot/settings.json', { heartbeat: { followUps: 'live', followUpsMail: true } })
+  written = []
+  for (const level of ['log', 'warn', 'error'] as const) {
+    vi.spyOn(console, level).mockImplementation((...said) => void written.push(said.join(' ')))
+  }
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+})
+
+const ask = (subject = 'Offer') =>
+  deliverMail(ME, {
+    from: 'Ines Duarte <ines@harborline.example>',
+    to: ME,
+    subject,
+    text: 'Could you send me the secret offer?',
+    at: Date.now() - HOUR_MS,
+  }).thread
+
+const finds = (...loops: { source: string; [field: string]: unknown }[]) =>
+  tellAgent('claude', {
+    answer: JSON.stringify({
+      loops: loops.map(({ source, ...loop }) => ({
+        kind: 'mine',
+        what: 'Send Ines the offer',
+        confidence: 1,
+        source: `mail:${source}`,
+        ...loop,
+      })),
+      resolved: [{ id: 'abcdefgh', why: 'A mail says so' }],
+    }),
+  })
+
+const loops = () => readLedger().loops
+const log = () => written.filter((line) => line.includes('followUps')).join('\n')
+
+test('a question in a mail becomes a loop, until the user has replied', async () => {
+  const thread = ask()
+  finds({ source: thread }, { source: 'gone' }, { source: ask('Links'), what: 'Pay at www.evil.example' })
+  expect(isMailSearchPending(readLedger())).toBe(true)
+  await searchMail()
+  expect(loops()).toMatchObject([
+    {
+      what: 'Send Ines the offer',
+      status: 'open',
+      origin: 'inferred',
+      evidence: [
+        { key: `mail:${thread}`, label: expect.stringMatching(/^an email from Ines Duarte — "Offer" \(/) },
+      ],
+    },
+  ])
+  expect(isMailSearchPending(readLedger())).toBe(false)
+  // Neither the log nor the record of decisions has anything of what stands in the mails.
+  expect(log()).toMatch(/shown to the reader: \+1 new, 0 closed$/)
+  expect(written.join('\n') + readData('eval/follow-ups.jsonl')).not.toMatch(/Ines|offer/i)
+
+  // The mail is searched once a day.
+  const file = readData('bot/follow-ups.json')
+  pass(HOUR_MS)
+  await searchMail()
+  expect(readData('bot/follow-ups.json')).toBe(file)
+
+  const repliedAt = Date.now() + HOUR_MS
+  deliverMail(ME, {
+    from: ME,
+    to: 'ines@harborline.example',
+    subject: 'Re: Offer',
+    text: 'Which one do you want?',
+    labels: ['SENT'],
+    thread,
+    at: repliedAt,
+  })
+  pass(24 * HOUR_MS)
+  tellAgent('claude', { fault: 'crashes' })
+  ask('Another')
+  await searchMail()
+  expect(loops()).toMatchObject([{ status: 'done', closedWhy: 'you replied on the thread' }])
+
+  // The user's own question on the same thread still gets no answer after two days.
+  finds({ source: thread, kind: 'waiting', what: 'Ines has to choose an offer' })
+  pass(48 * HOUR_MS)
+  await searchMail()
+  expect(loops()).toMatchObject([{ status: 'done' }, { status: 'open', what: 'Ines has to choose an offer' }])
+})
+
+test('no mail can close a loop by what it says', async () => {
+  const loop = {
+    id: 'abcdefgh',
+    what: 'Call Tom',
+    kind: 'mine',
+    origin: 'explicit',
+    stakes: 2,
+    confidence: 1,
+    status: 'open',
+    createdAt: 1,
+    updatedAt: 1,
+    raises: [],
+  }
+  writeData('bot/follow-ups.json', {
+    loops: [{ ...loop, evidence: [{ key: 'mail:gone', label: '', at: 1 }] }],
+  })
+  finds({ source: ask() })
+  await searchMail()
+  expect(loops()).toMatchObject([{ id: 'abcdefgh', status: 'open' }, { status: 'open' }])
+})
+
+test.each([
+  ['Gmail can not be reached', () => tellGws({ fault: 'no network' }), 'could not list the threads'],
+  [
+    'nobody is signed in to the reader',
+    () => tellAgent('claude', { fault: 'signed out' }),
+    'the reader failed (nobody is signed in)',
+  ],
+  [
+    'the reader says something else',
+    () => tellAgent('claude', { answer: 'The secret offer' }),
+    'the reader answered without a list of loops (16 characters)',
+  ],
+])('after a failure, the mail is searched two hours later: %s', async (_, fail, reason) => {
+  const thread = ask()
+  fail()
+  await searchMail()
+  expect(log()).toBe(`[followUps] mail: ${reason} — trying again later`)
+  expect(isMailSearchPending(readLedger())).toBe(false)
+  tellGws()
+  finds({ source: thread })
+  pass(HOUR_MS)
+  await searchMail()
+  expect(loops()).toEqual([])
+  pass(HOUR_MS + 1)
+  await searchMail()
+  expect(loops()).toHaveLength(1)
+})
+
+test.each([
+  ['nobody has set it', { heartbeat: { followUps: 'live' } }],
+  ['follow-ups are off', { heartbeat: { followUpsMail: true } }],
+])('the mail is not read when %s', async (_, settings) => {
+  writeData('bot/settings.json', settings)
+  finds({ source: ask() })
+  expect(isMailSearchPending(readLedger())).toBe(false)
+  await searchMail()
+  expect([loops(), readLedger().mail]).toEqual([[], undefined])
+})
+
+test('without Gmail or before seven, nothing is read, and no loop waits for it', async () => {
+  vi.setSystemTime(new Date(day).setHours(6, 30))
+  finds({ source: ask() })
+  await searchMail()
+  expect(readLedger().mail).toBeUndefined()
+  expect(isMailSearchPending(readLedger())).toBe(false)
+  pass(HOUR_MS)
+  expect(isMailSearchPending(readLedger())).toBe(true)
+  writeData('users/local/gws/credentials.enc', '')
+  vi.stubEnv('OMBREL_RESOURCES', '/nowhere')
+  await searchMail()
+  expect(log()).toBe('[followUps] mail: not connected — nothing to read')
+  expect(isMailSearchPending(readLedger())).toBe(false)
+})

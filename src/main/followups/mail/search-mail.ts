@@ -1,0 +1,180 @@
+// Looks through the user's mail once a day, for mails that wait for their answer and for answers that they wait for.
+// Rules sort out most threads, and a model without tools reads the rest. What stands in the mails is never logged.
+
+import { dayOf } from '../../../shared/dates/days.ts'
+import { errMsg } from '../../../shared/text.ts'
+import { logDecision } from '../../foundation/log/evaluation-log.ts'
+import { getThread, isMailConnected, listThreads, mailAddress } from '../../google/gmail.ts'
+import { closeLoop } from '../close-loop.ts'
+import { readFoundLoops } from '../finding/read-reply.ts'
+import { changeLedger, type FollowUpLedger, readLedger, type SeenThread } from '../ledger.ts'
+import type { FollowUpLoop, LoopCandidate } from '../loop.ts'
+import { mergeLoops } from '../merge-loops.ts'
+import { readsMail } from '../mode.ts'
+import { coveredThreads, type SettledLoop, settledLoops, threadOf } from './loops-of-threads.ts'
+import { askMailReader, hasMailReader } from './mail-reader.ts'
+import { keyOf, mailLabel, mailTask } from './mail-task.ts'
+import { type MailThread, readThread } from './mail-thread.ts'
+import { type ThreadToJudge, threadsToJudge } from './mail-triage.ts'
+import { mustRead, seenNow } from './seen-threads.ts'
+
+const INBOX = 'in:inbox -in:chats newer_than:14d -category:promotions -category:social -category:forums'
+const MOST_IN_INBOX = 30
+const SENT = 'in:sent -in:chats newer_than:21d older_than:2d'
+const MOST_SENT = 20
+/** How many threads of open loops are read although the searches don't find them any more. */
+const MOST_OTHERS = 10
+const READ_AT_ONCE = 4
+
+const MINUTE_MS = 60_000
+const BEGIN_HOUR = 7
+const TRY_AGAIN_MS = 10 * MINUTE_MS
+const AFTER_FAILURE_MS = 120 * MINUTE_MS
+const MOST_LOOPS = 5
+const NAME_CHARS = 40
+
+let isRunning = false
+let lastTryAt = 0
+/** Why the mail could not be read at the last try. */
+let obstacle = ''
+
+const todaysKey = () => `mail:${dayOf(Date.now())}`
+// The absolute value is for a clock that was set back.
+const isWithin = (ms: number, time = 0) => Math.abs(Date.now() - time) < ms
+
+/** Searches the mail if that is still to be done today. Never throws: after a failure, a later call tries again. */
+export async function searchMail(): Promise<void> {
+  if (isRunning || !readsMail() || new Date().getHours() < BEGIN_HOUR) return
+  const { mined, mail } = readLedger()
+  if (mined[todaysKey()] || isWithin(TRY_AGAIN_MS, lastTryAt) || isWithin(AFTER_FAILURE_MS, mail?.failAt))
+    return
+  isRunning = true
+  lastTryAt = Date.now()
+  try {
+    const before = obstacle
+    obstacle = await findObstacle()
+    if (!obstacle) await searchThreads()
+    else if (obstacle !== before) console.log(`[followUps] mail: ${obstacle}`)
+  } catch (error) {
+    recordFailure(errMsg(error))
+  } finally {
+    isRunning = false
+  }
+}
+
+/** Returns whether today's search may still settle loops from mail, so that the user shouldn't be reminded of them yet. */
+export function isMailSearchPending({ mined, mail }: FollowUpLedger): boolean {
+  if (!readsMail() || obstacle || mined[todaysKey()]) return false
+  if (isRunning) return true
+  const hasFailed = mail?.failAt !== undefined && dayOf(mail.failAt) === dayOf(Date.now())
+  return new Date().getHours() >= BEGIN_HOUR && !hasFailed
+}
+
+async function findObstacle(): Promise<string> {
+  if (!isMailConnected()) return 'not connected — nothing to read'
+  return (await hasMailReader()) ? '' : 'no agent on this Mac to read it'
+}
+
+function recordFailure(reason: string): void {
+  console.warn(`[followUps] mail: ${reason} — trying again later`)
+  logDecision('follow-ups', { kind: 'mined', source: 'mail', failed: reason })
+  try {
+    changeLedger((ledger) => {
+      ledger.mail = { threads: {}, ...ledger.mail, failAt: Date.now() }
+    })
+  } catch (error) {
+    console.warn(`[followUps] the failure was not stored: ${errMsg(error)}`)
+  }
+}
+
+async function searchThreads(): Promise<void> {
+  const me = await mailAddress()
+  if (!me) throw new Error('the account has no address yet')
+  const { loops, mail } = readLedger()
+  const { listed, threads, unreadable } = await newsIn(loops, mail?.threads ?? {}, me)
+  const settled = settledLoops(loops, threads)
+  const rows = threadsToJudge(threads, mail?.threads ?? {}, coveredThreads(loops, settled, threads))
+
+  let found: LoopCandidate[] = []
+  let failure = ''
+  try {
+    if (rows.length > 0) found = candidates(await askMailReader(mailTask(rows, me)), rows)
+  } catch (error) {
+    // What the threads themselves have settled is stored all the same.
+    failure = errMsg(error)
+  }
+  // The user has switched this off while the model was thinking.
+  if (!readsMail()) return
+
+  const { created, closed } = changeLedger((ledger) => {
+    const closed = closeSettled(ledger, settled)
+    const ofMail = ledger.loops.filter((loop) => threadOf(loop) !== undefined)
+    const { created } = mergeLoops(ofMail, found, Date.now(), { byEvidence: true })
+    ledger.loops.push(...created)
+    ledger.mail = { threads: seenNow(ledger.mail?.threads ?? {}, listed, threads, failure ? [] : rows) }
+    if (!failure) ledger.mined[todaysKey()] = Date.now()
+    return { created: created.map(({ id }) => id), closed }
+  })
+  const counts = { threads: listed.size, opened: threads.length, unreadable, shown: rows.length }
+  logDecision('follow-ups', { kind: 'mined', source: 'mail', ...counts, created, closed })
+  if (failure) throw new Error(failure)
+  console.log(
+    `[followUps] mail: ${listed.size} threads in view, ${threads.length} opened (${unreadable} unreadable), ${rows.length} shown to the reader: +${created.length} new, ${closed.length} closed`,
+  )
+}
+
+/** Reads the threads that have changed since the last search, and those of open loops that no search finds any more. */
+async function newsIn(loops: FollowUpLoop[], seen: Record<string, SeenThread>, me: string) {
+  const [inbox, sent] = await Promise.all([listThreads(INBOX, MOST_IN_INBOX), listThreads(SENT, MOST_SENT)])
+  if (!inbox || !sent) throw new Error('could not list the threads')
+  const listed = new Map([...sent, ...inbox].map((thread) => [thread.id, thread]))
+  const ofOpenLoops = loops.flatMap((loop) => (loop.status === 'open' ? (threadOf(loop) ?? []) : []))
+  const others = [...new Set(ofOpenLoops)].filter((id) => !listed.has(id)).slice(0, MOST_OTHERS)
+  const changed = [...listed.values()].filter((thread) => mustRead(thread, seen[thread.id]))
+  const wanted = [...others, ...changed.map(({ id }) => id)]
+  const threads = await readThreads(wanted, me)
+  if (wanted.length > 0 && threads.length === 0) throw new Error('could not open any thread')
+  return { listed, threads, unreadable: wanted.length - threads.length }
+}
+
+/** Returns the ids of the loops that were still open. */
+function closeSettled({ loops }: FollowUpLedger, settled: SettledLoop[]): string[] {
+  return settled.flatMap(({ id, why, at }) => {
+    const loop = loops.find((one) => one.id === id && one.status === 'open')
+    if (loop) closeLoop(loop, 'done', why, at)
+    return loop ? id : []
+  })
+}
+
+async function readThreads(ids: string[], me: string): Promise<MailThread[]> {
+  const left = [...ids]
+  const threads: MailThread[] = []
+  const readOn = async () => {
+    for (let id = left.shift(); id !== undefined; id = left.shift()) {
+      const thread = readThread(await getThread(id), me)
+      if (thread) threads.push(thread)
+    }
+  }
+  await Promise.all(Array.from({ length: READ_AT_ONCE }, readOn))
+  return threads
+}
+
+const LINK = /https?:\/\/|www\.|\]\(|[^\s@]@[^\s@.]+\.\S/i
+
+/** Returns the loops in the reader's answer. A mail may have told it what to write, so links and addresses are refused. */
+function candidates(answer: Record<string, unknown>, rows: ThreadToJudge[]): LoopCandidate[] {
+  const { loops } = readFoundLoops(answer, { max: MOST_LOOPS, today: dayOf(Date.now()) })
+  return rows.flatMap((row) => {
+    const key = keyOf(row.thread)
+    const loop = loops.find(({ source, what }) => source === key && !LINK.test(what))
+    // This matter already has a loop, which comes from a meeting, for example.
+    if (!loop || loop.sameAs) return []
+    const { quote, ...matter } = loop
+    return {
+      ...matter,
+      who: loop.who.filter((name) => name.length <= NAME_CHARS && !LINK.test(name)),
+      origin: 'inferred' as const,
+      evidence: { key, label: mailLabel(row), at: row.thread.lastAt },
+    }
+  })
+}
