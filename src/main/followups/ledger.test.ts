@@ -36,7 +36,6 @@ test('a damaged loop is left out, and fields from later versions of Ombrel stay'
     v: 1,
     loops: [loop('a'), damaged, null],
     mined: [],
-    mail: { threads: { t: {} } },
     next: 1,
   })
   changeLedger(({ mined }) => {
@@ -48,7 +47,6 @@ test('a damaged loop is left out, and fields from later versions of Ombrel stay'
     mined: { m: NOW },
     drops: [],
     posts: { day: '', n: 0, lastAt: 0 },
-    mail: { threads: { t: {} } },
     next: 1,
   })
 })
