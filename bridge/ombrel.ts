@@ -159,6 +159,7 @@ export function createBridge(transport: Transport) {
         'scheduleRestore',
         'scheduleCreate',
         'scheduleRunNow',
+        'scheduleOpenFolder',
         'logExchange',
         'openTerminal',
         'openUrl',

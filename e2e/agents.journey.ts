@@ -66,6 +66,37 @@ test('one agent reviews the work of another, which mends it', async () => {
   await ombrel.window().getByRole('button', { name: 'Undo the whole round' }).waitFor()
 })
 
+test('a routine is given to an agent, which works in a folder of its own', async () => {
+  tellAgent('codex', { script: 'echo Calm > sea.md', answer: 'The sea is calm.' })
+  await ombrel.goTo('Chat')
+  const page = ombrel.window()
+  await page.getByRole('button', { name: 'Scheduled' }).click()
+  await page.getByRole('button', { name: 'New' }).click()
+  await page.getByRole('textbox', { name: 'What to do' }).fill('Look at the sea')
+  await page.getByRole('button', { name: 'Codex CLI' }).click()
+  await page.getByText('On the first run a folder named after the task is made').waitFor()
+  await page.getByRole('button', { name: 'Add task' }).click()
+  const task = page.getByRole('listitem').filter({ hasText: 'Look at the sea' })
+  await task.hover()
+  await task.getByRole('button', { name: 'Run once now' }).click()
+  await row('⏰ Look at the sea').waitFor()
+  await task.hover()
+  await task.getByRole('button', { name: 'Open its folder' }).click()
+  expect(readFileSync(join(ombrel.home, 'Ombrel', 'Look at the sea', 'sea.md'), 'utf8')).toBe('Calm\n')
+  if (process.env.SHOTS) {
+    await ombrel.page.screenshot({ path: `${process.env.SHOTS}/list.png` })
+    await task.getByRole('button', { name: 'Look at the sea' }).first().click()
+    await page.getByText('this task alone uses it').waitFor()
+    await ombrel.page.screenshot({ path: `${process.env.SHOTS}/form.png` })
+    await ombrel.page.emulateMedia({ colorScheme: 'dark' })
+    await ombrel.page.screenshot({ path: `${process.env.SHOTS}/form-dark.png` })
+  }
+  await page.getByRole('button', { name: 'Close' }).first().click()
+  await page.getByRole('button', { name: 'Undo these changes' }).last().click()
+  await page.getByText('Undone').last().waitFor()
+  expect(existsSync(join(ombrel.home, 'Ombrel', 'Look at the sea', 'sea.md'))).toBe(false)
+})
+
 test('a task that Ombrel’s end has interrupted is run once more, and its card says so', async () => {
   tellAgent('codex', { script: 'touch "$HOME/begun"; sleep 600' })
   await ask('@codex what is in the news?')

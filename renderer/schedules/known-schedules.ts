@@ -20,6 +20,7 @@ const TEXTS = {
   en: {
     notSwitched: "Couldn't update the task",
     notStarted: "Couldn't start it",
+    notOpened: "Couldn't open the folder",
     removal: {
       done: 'Task deleted',
       refused: "Couldn't delete",
@@ -29,6 +30,7 @@ const TEXTS = {
   zh: {
     notSwitched: '没改成，再试一次',
     notStarted: '没启动成，再试一次',
+    notOpened: '文件夹没打开，再试一次',
     removal: {
       done: '已删除',
       refused: '没删掉，再试一次',
@@ -63,4 +65,9 @@ export async function runSchedule(
   } catch (error) {
     showFailure(error, TEXTS[language].notStarted)
   }
+}
+
+/** Shows the folder in which agents carry out a task. */
+export function openScheduleFolder(id: string, language: InterfaceLanguage = 'en'): void {
+  ombrel.bot.scheduleOpenFolder(id).catch((error) => showFailure(error, TEXTS[language].notOpened))
 }

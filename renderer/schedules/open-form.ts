@@ -1,7 +1,7 @@
 // The state of the form that adds or changes a scheduled task. The typed text is kept when the drawer or the window closes.
 
 import { create } from 'zustand'
-import type { Schedule, ScheduleSpec } from '../../src/shared/contract/schedules.ts'
+import type { Runner, Schedule, ScheduleSpec } from '../../src/shared/contract/schedules.ts'
 import { TASK_TITLE_CHARS, wordsToSay } from '../../src/shared/tasks/plain-reminder.ts'
 import { keepTyped } from '../app/account-drafts.ts'
 import { languageNow } from '../app/interface-language.ts'
@@ -17,6 +17,10 @@ export interface TaskForm {
   title: string
   instruction: string
   timing: Timing
+  /** Who carries out the task; null if Ombrel decides that each time. */
+  runner: Runner | null
+  /** Null for the folder that the task has without the user's choice, or for none. */
+  workspaceId: string | null
 }
 
 interface OpenForm {
@@ -47,14 +51,19 @@ export function openForm(task?: Schedule): void {
   useTaskForm.setState({ form, opened: form, isSaving: false })
 }
 
+const NOTHING_CHOSEN = { runner: null, workspaceId: null }
+
 function formOf(task?: Schedule): TaskForm {
-  if (!task) return { id: null, title: '', instruction: '', timing: proposedFields('daily') }
-  const { id, title, instruction, spec } = task
+  if (!task)
+    return { id: null, title: '', instruction: '', timing: proposedFields('daily'), ...NOTHING_CHOSEN }
+  const { id, title, instruction, spec, origin, runner = null, workspaceId = null } = task
   return {
     id,
     title,
     instruction,
     timing: fieldsFromSpec(spec) ?? { ...proposedFields('daily'), repeat: 'keep' },
+    // What the assistant has written by itself is never carried out by agents, so nothing is chosen there yet.
+    ...(origin === 'model' ? NOTHING_CHOSEN : { runner, workspaceId }),
   }
 }
 
@@ -140,13 +149,22 @@ function newTiming({ id, timing }: TaskForm, { timing: before }: TaskForm): Sche
 async function send(form: TaskForm, opened: TaskForm, spec: ScheduleSpec | null): Promise<void> {
   const title = form.title.trim()
   const instruction = form.instruction.trim()
+  const workspaceId = form.runner === 'ombrel' ? null : form.workspaceId
   if (form.id !== null) {
     await ombrel.bot.scheduleUpdate(form.id, {
       ...(title && title !== opened.title && { title }),
       ...(instruction !== opened.instruction && { instruction }),
       ...(spec && { spec }),
+      ...(form.runner !== opened.runner && { runner: form.runner }),
+      ...(workspaceId !== opened.workspaceId && { workspaceId }),
     })
   } else if (spec) {
-    await ombrel.bot.scheduleCreate({ title, instruction, spec })
+    await ombrel.bot.scheduleCreate({
+      title,
+      instruction,
+      spec,
+      ...(form.runner && { runner: form.runner }),
+      ...(workspaceId && { workspaceId }),
+    })
   }
 }

@@ -5,6 +5,7 @@ import { useEffect } from 'react'
 import { useLanguage } from '../app/interface-language.ts'
 import { Button } from '../ui/button.tsx'
 import { Drawer } from '../ui/overlays/drawer.tsx'
+import { loadWorkspaces } from '../workspaces/known-workspaces.ts'
 import { followSchedules } from './known-schedules.ts'
 import { closeUntouchedForm, discardForm, openForm, useTaskForm } from './open-form.ts'
 import { ScheduleForm } from './schedule-form.tsx'
@@ -34,6 +35,8 @@ export function ScheduleDrawer({ onClose }: { onClose: () => void }) {
   const texts = TEXTS[language]
   const form = useTaskForm((open) => open.form)
   useEffect(followSchedules, [])
+  // The list names the workspaces in which tasks are carried out.
+  useEffect(() => void loadWorkspaces(), [])
   useEffect(() => closeUntouchedForm, [])
 
   const page = form && {

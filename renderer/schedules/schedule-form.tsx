@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { TASK_TITLE_CHARS } from '../../src/shared/tasks/plain-reminder.ts'
+import { isPlainReminder, TASK_TITLE_CHARS } from '../../src/shared/tasks/plain-reminder.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { Button } from '../ui/button.tsx'
 import { TextArea, TextField } from '../ui/fields/field.tsx'
@@ -17,6 +17,7 @@ import {
 } from './open-form.ts'
 import type { Repeat } from './schedule-fields.ts'
 import { type Choice, ROUTINE, WhenFields } from './when-fields.tsx'
+import { WorkerFields } from './worker-fields.tsx'
 
 const LONGEST_INSTRUCTION = 2000
 
@@ -97,6 +98,7 @@ export function ScheduleForm({ form }: { form: TaskForm }) {
           />
         </div>
       </fieldset>
+      {!isPlainReminder(instruction) && <WorkerFields form={form} task={task} language={language} />}
       <footer className="flex justify-end gap-2">
         <Button onClick={discardForm}>{texts.cancel}</Button>
         <Button type="submit" variant="primary" disabled={!instruction.trim()} busy={isSaving}>

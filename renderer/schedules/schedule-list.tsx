@@ -1,7 +1,8 @@
-import { CalendarClock, Play, Trash2 } from 'lucide-react'
+import { CalendarClock, Folder, Play, Trash2 } from 'lucide-react'
 import { useId } from 'react'
 import type { Schedule } from '../../src/shared/contract/schedules.ts'
 import { taskName } from '../../src/shared/tasks/plain-reminder.ts'
+import { worksInFolder } from '../../src/shared/tasks/works-in-folder.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { useNow } from '../ui/behaviour/use-now.ts'
 import { classes } from '../ui/classes.ts'
@@ -10,6 +11,7 @@ import { IconButton } from '../ui/icon-button.tsx'
 import { ListPlaceholder } from '../ui/list-placeholder.tsx'
 import {
   loadSchedules,
+  openScheduleFolder,
   removeSchedule,
   runSchedule,
   setScheduleEnabled,
@@ -17,6 +19,7 @@ import {
 } from './known-schedules.ts'
 import { nextRunLabel, stateOf } from './next-run-label.ts'
 import { openForm } from './open-form.ts'
+import { Worker } from './task-worker.tsx'
 
 const TEXTS = {
   en: {
@@ -26,6 +29,7 @@ const TEXTS = {
     nothing:
       'Let Ombrel schedule things — try telling her "remind me every morning at 9 to…", or tap New above and write one yourself.',
     edit: 'Open to edit',
+    folder: 'Open its folder',
     run: 'Run once now',
     started: 'Running once now — the result lands in the chat',
     delete: 'Delete task',
@@ -38,6 +42,7 @@ const TEXTS = {
     retry: '重试',
     nothing: '让 Ombrel 安排定时任务 — 试试对它说 “每天早上9点提醒我…”，或者点上面的「新建」自己写一个。',
     edit: '点开编辑',
+    folder: '打开它的文件夹',
     run: '现在跑一次',
     started: '已开始跑一次，结果会出现在聊天里',
     delete: '删除',
@@ -112,6 +117,7 @@ function TaskRow({ task, now }: { task: Schedule; now: Date }) {
           {taskName(task)}
         </span>
         <span className="block text-sm text-muted tabular-nums">{nextRunLabel(task, now, language)}</span>
+        <Worker task={task} language={language} />
         {hasMoreToSay(task) && (
           <span className="mt-0.5 line-clamp-2 text-sm text-pretty wrap-anywhere text-faint">
             {instruction}
@@ -119,6 +125,14 @@ function TaskRow({ task, now }: { task: Schedule; now: Date }) {
         )}
       </button>
       <span className="mt-1.5 flex shrink-0 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
+        {worksInFolder(task) && (
+          <IconButton
+            label={texts.folder}
+            aria-describedby={titleId}
+            icon={<Folder size={15} />}
+            onClick={() => openScheduleFolder(task.id, language)}
+          />
+        )}
         <IconButton
           label={texts.run}
           aria-describedby={titleId}

@@ -42,7 +42,7 @@ export function RunChanges({ run, language }: RunChangesProps) {
           <Button
             size="sm"
             variant="quiet"
-            onClick={() => void ombrel.workspaces.reveal(workspace.id).catch(() => {})}
+            onClick={() => void ombrel.workspaces.reveal(workspace.id, workspace.folder).catch(() => {})}
           >
             {texts.showFolder}
           </Button>

@@ -1,3 +1,4 @@
+import type { AgentId } from '../../shared/agent-profiles.ts'
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import { pushToAll } from '../windows/push.ts'
 import { conversation, type NewMessage } from './conversation.ts'
@@ -11,22 +12,25 @@ export async function postRow(message: NewMessage): Promise<BotMessage> {
 }
 
 export type AssistantWords = Pick<BotMessage, 'content' | 'suggestions' | 'sources' | 'asksGoAhead'> & {
+  /** The agent that did the work, if it speaks in place of the assistant. */
+  by?: AgentId
   /** Whether other people's words may be in it. */
   quotesOthers: boolean
 }
 
-/** A row in which the assistant itself speaks. */
+/** A row in which the assistant speaks, or an agent. */
 export function assistantRow({
   content,
   suggestions,
   sources,
   asksGoAhead,
   quotesOthers,
+  by,
 }: AssistantWords): NewMessage {
   return {
     role: 'assistant',
     content,
-    backend: 'deepseek',
+    backend: by ?? 'deepseek',
     ...(suggestions?.length && { suggestions }),
     ...(sources?.length && { sources }),
     ...(asksGoAhead && { asksGoAhead }),

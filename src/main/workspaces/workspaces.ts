@@ -123,7 +123,7 @@ export function recordWorkspaceRun(id: string, run: { agent: AgentId; changed: n
   changeWorkspace(id, (workspace) => Object.assign(workspace, { lastUsedAt: at, lastRun: { at, ...run } }))
 }
 
-/** Returns the workspace for work that has no folder of its own, and makes it if necessary. @awaited */
+/** Returns the workspace for work that has no folder of its own, and makes it if necessary. */
 export function ensureDefaultWorkspace(): Workspace {
   const path = join(homedir(), 'Ombrel')
   mkdirSync(path, { recursive: true })
@@ -146,11 +146,20 @@ export function ensureDefaultWorkspace(): Workspace {
   })
 }
 
-/** Returns the folder of a scheduled task as a workspace. It isn't stored, and has the id and the level of the default one. @awaited */
+/** Returns a scheduled task's own folder, and makes it if necessary. Agents may do there what they may do in the default workspace. */
 export function taskWorkspace(folderName: string): Workspace {
-  const standard = ensureDefaultWorkspace()
+  const workspace = folderInside(ensureDefaultWorkspace(), folderName)
+  mkdirSync(workspace.path, { recursive: true })
+  return workspace
+}
+
+function folderInside(workspace: Workspace, folderName: string): Workspace {
   const folder = taskFolderName(folderName) || 'task'
-  const path = join(standard.path, folder)
-  mkdirSync(path, { recursive: true })
-  return { ...standard, name: `${standard.name}/${folder}`, path }
+  return { ...workspace, name: `${workspace.name}/${folder}`, path: join(workspace.path, folder), folder }
+}
+
+/** Returns where an agent has worked, or null if the user has removed the workspace. */
+export function workspaceOfRun({ id, folder }: { id: string; folder?: string }): Workspace | null {
+  const workspace = getWorkspace(id)
+  return workspace && folder ? folderInside(workspace, folder) : workspace
 }

@@ -70,7 +70,8 @@ export interface AgentRun {
   endedAt?: number
   /** What the agent did, newest last. */
   steps: string[]
-  workspace?: { id: string; name: string }
+  /** `folder` is the name of a scheduled task's own folder in the workspace, if the agent has worked there. */
+  workspace?: { id: string; name: string; folder?: string }
   role?: 'writer' | 'reviewer' | 'fixer' | 'step' | 'candidate'
   logPath?: string
   /** The snapshot of the folder before the run, with which the run can be undone. */

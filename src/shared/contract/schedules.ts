@@ -52,11 +52,16 @@ export interface NewSchedule {
   instruction?: string
   spec: ScheduleSpec
   runner?: Runner
+  workspaceId?: string
 }
 
-/** What is absent stays as it is. With `runner: null` the assistant decides who carries out the task. */
-export interface ScheduleChange extends Omit<Partial<NewSchedule>, 'runner'> {
+/**
+ * What is absent stays as it is. With `runner: null` the assistant decides who carries out the task, and with
+ * `workspaceId: null` the task no longer works in a workspace.
+ */
+export interface ScheduleChange extends Omit<Partial<NewSchedule>, 'runner' | 'workspaceId'> {
   runner?: Runner | null
+  workspaceId?: string | null
 }
 
 export interface ScheduleRequests {
@@ -67,6 +72,7 @@ export interface ScheduleRequests {
   'bot:scheduleRestore': (deleted: Schedule) => void
   'bot:scheduleCreate': (input: NewSchedule) => Schedule
   'bot:scheduleUpdate': (input: { id: string; patch: ScheduleChange }) => Schedule
+  /** Shows the folder in which agents carry out a task. A task's own folder is made if necessary. */
   'bot:scheduleOpenFolder': (id: string) => void
   /** Runs a task now, in addition to its schedule. Returns before the task has finished. */
   'bot:scheduleRunNow': (id: string) => void

@@ -8,8 +8,6 @@ export const requestsToCome = [
   'home:captureStats',
   // assistant, memory and workspaces
   'bot:mood',
-  // to-dos, schedules and approvals
-  'bot:scheduleOpenFolder',
 ] as const
 
 export const eventsToCome = ['bot:delta'] as const

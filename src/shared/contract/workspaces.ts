@@ -20,6 +20,8 @@ export interface Workspace extends WorkspaceAccess {
   lastUsedAt?: number
   lastRun?: { at: number; agent: AgentId; changed: number }
   isDefault?: boolean
+  /** The name of a scheduled task's own folder. It lies in the default workspace, and isn't stored as a workspace. */
+  folder?: string
 }
 
 /** A workspace as pages see it. `missing` means that its folder is not on the disk. */
@@ -50,7 +52,8 @@ export interface WorkspaceRequests {
   'workspaces:remove': (id: string) => void
   'workspaces:setCurrent': (id: string | null) => void
   'workspaces:pickFolder': () => string | null
-  'workspaces:reveal': (id: string) => void
+  /** With `folder`, shows a scheduled task's own folder in this workspace. */
+  'workspaces:reveal': (id: string, folder?: string) => void
   'workspaces:undoRun': (runId: string, force?: boolean) => { restored: number; failed: number } | AskFirst
   /** Takes an undo back. Returns the files that have changed since and were left as they are. */
   'workspaces:redoRun': (runId: string) => string[]

@@ -12,6 +12,7 @@ import {
   removeWorkspace,
   setCurrentWorkspace,
   updateWorkspace,
+  workspaceOfRun,
 } from '../../workspaces/workspaces.ts'
 import type { HandlersOf } from './handlers.ts'
 
@@ -41,8 +42,8 @@ export const workspaceHandlers: HandlersOf<WorkspaceRequests> = {
     })
     return folder
   },
-  'workspaces:reveal': (id) => {
-    const workspace = getWorkspace(text(id))
+  'workspaces:reveal': (id, folder) => {
+    const workspace = workspaceOfRun({ id: text(id), folder: text(folder) })
     if (workspace) desktop.open.reveal(workspace.path)
   },
   'workspaces:undoRun': (id, isForced) => undoRunChanges(text(id), flag(isForced)),

@@ -59,7 +59,15 @@ test.each<[Turn['othersWords'], pieces: number, kept: number]>([
   expect(turn.handOff?.subtasks).toHaveLength(kept)
 })
 
-test('a scheduled task can’t be left to an agent by the model', async () => {
-  const { done } = await useTool(delegateToAgent, {}, { occasion: 'task', mayHandOff: true })
-  expect(done).toBe(false)
-})
+test.each([
+  ['task', true, true],
+  ['task', false, false],
+  // The assistant has written such a task by itself, perhaps after a stranger's mail.
+  ['ownTask', true, false],
+] as const)(
+  'in a scheduled "%s", an agent that may take over (%s) does so: %s',
+  async (occasion, may, does) => {
+    const { done } = await useTool(delegateToAgent, {}, { occasion, mayHandOff: may })
+    expect(done).toBe(does)
+  },
+)

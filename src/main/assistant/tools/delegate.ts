@@ -42,7 +42,8 @@ export const delegateToAgent: Tool = {
   writes: false,
   mayEndTurn: true,
   run(args, turn) {
-    if (turn.occasion !== 'message') return didNot(NOT_IN_TASK)
+    const isMessage = turn.occasion === 'message'
+    if (!isMessage && (turn.occasion === 'ownTask' || !turn.mayHandOff)) return didNot(NOT_IN_TASK)
     if (!turn.mayHandOff) {
       turn.lacksAgent = true
       return didNot(NOBODY)

@@ -7,6 +7,7 @@ import { findSchedule } from '../../tasks/schedules/schedules.ts'
 import { specText } from '../approvals/time-words.ts'
 import type { HeldCall } from '../turn.ts'
 import { withLocalTime } from './schedule-timing.ts'
+import { workerOnCard } from './schedule-worker.ts'
 import type { CallOnCard, Labelled } from './tool.ts'
 
 /** For a call that names an existing task by its id. The card shows the task's title too. */
@@ -15,7 +16,9 @@ export const taskOnCard =
   ({ args }: HeldCall, language: InterfaceLanguage): CallOnCard => {
     const task = findSchedule(text(args.task))
     const when = args.spec ? [whenIs(args.spec, language)] : []
-    const details: Labelled[] = task ? [[{ en: 'Task', zh: '任务' }, task.title], ...when] : []
+    const details: Labelled[] = task
+      ? [[{ en: 'Task', zh: '任务' }, task.title], ...when, ...workerOnCard(args)]
+      : []
     return { title: [label, ''], details, fields: args }
   }
 

@@ -21,6 +21,7 @@ import type { Turn } from '../turn.ts'
 import { latestApproval, prepareSchedule } from './prepared-schedule.ts'
 import { taskOnCard, whenIs } from './schedule-on-card.ts'
 import { badLocalTime, describeSpec, TIMING, TIMING_IN_SHORT, withLocalTime } from './schedule-timing.ts'
+import { isUnaskedWorker, NEW_WORKER, WORKER, workerIn, workerOnCard } from './schedule-worker.ts'
 import { type Args, did, didNot, type Reach, type Tool } from './tool.ts'
 
 const BAD_LOCAL_TIME = didNot(
@@ -83,6 +84,7 @@ export const scheduleTask: Tool = {
           'A mere reminder is "Remind me: " and the words to say, with all that belongs to them ("Remind me: Call Ann on 555 1234", "Remind me: 给妈妈打电话"): the user gets just these words, on time and also without a network. Whatever needs you (looking something up, writing, sending, scheduling the next one) is phrased as the task itself ("Sum up today\'s meetings", "Look through my mail and tell me which need a reply"). Either is complete: what you have said here is out of your view by then',
       },
       spec: { ...TIMING, description: 'When it runs, in local time' },
+      ...WORKER,
     },
     required: ['title', 'instruction', 'spec'],
   },
@@ -90,10 +92,15 @@ export const scheduleTask: Tool = {
   writes: true,
   onCard: ({ args }, language) => ({
     title: [{ en: 'Set a reminder', zh: '定一个提醒' }, text(args.title)],
-    details: [whenIs(args.spec, language), [{ en: 'What', zh: '内容' }, text(args.instruction)]],
+    details: [
+      whenIs(args.spec, language),
+      [{ en: 'What', zh: '内容' }, text(args.instruction)],
+      ...workerOnCard(args),
+    ],
   }),
   reaches: reachByInstruction,
-  isRisky: (args, turn) => isUnaskedWork(args, turn) || isUnaskedRoutine(args, turn),
+  isRisky: (args, turn) =>
+    isUnaskedWork(args, turn) || isUnaskedRoutine(args, turn) || isUnaskedWorker(args, turn),
   isAskedFor: (args, turn) =>
     isPlainReminder(trimmed(args.instruction)) &&
     !isUnaskedRoutine(args, turn) &&
@@ -101,20 +108,27 @@ export const scheduleTask: Tool = {
   mayBePrepared: true,
   prepare: prepareSchedule,
   expiresAt: latestApproval,
-  run({ title, instruction, spec }, turn) {
+  run({ title, instruction, spec, ...rest }, turn) {
     if (badLocalTime(spec)) return BAD_LOCAL_TIME
+    const worker = workerIn(rest)
+    if ('problem' in worker) return didNot(worker.problem)
     const task = createSchedule({
       title: trimmed(title),
       instruction: trimmed(instruction),
       spec: withLocalTime(spec),
       origin: comesFromUser(turn) ? 'user' : 'model',
       quotesOthers: quotesOthers(turn),
+      ...worker,
     })
+    const isIgnored = task.origin === 'model' && Object.keys(worker).length > 0
     return did(
-      `Scheduled "${task.title}" (${describeSpec(task.spec)}) — next run ${dayAndTime(task.nextRunAt)}. id: ${task.id}`,
+      `Scheduled "${task.title}" (${describeSpec(task.spec)}) — next run ${dayAndTime(task.nextRunAt)}.${isIgnored ? ONLY_BY_USER : ''} id: ${task.id}`,
     )
   },
 }
+
+const ONLY_BY_USER =
+  ' Who carries it out and where was NOT set, since you have read words of other people in this turn: tell the user that they can choose both in Chat → Scheduled.'
 
 const NOW_YOURS =
   ' Its new words came from content you read in this turn rather than from the user, so from now on anything that the task would send or change waits for the user, until they tell you in their own words what it is to do, or open it in Chat → Scheduled and save it. Say that in one sentence.'
@@ -122,7 +136,7 @@ const NOW_YOURS =
 export const updateScheduledTask: Tool = {
   name: 'update_scheduled_task',
   description:
-    "Change an existing scheduled task in place: when it runs ('改到每天 10 点', 'move it to Friday'), what it does, or its name. Pass only what changes; everything else stays as it is. Never cancel a task and create it again to change it.",
+    "Change an existing scheduled task in place: when it runs ('改到每天 10 点', 'move it to Friday'), what it does, its name, who does it, or in which folder. Pass only what changes; everything else stays as it is. Never cancel a task and create it again to change it.",
   parameters: {
     type: 'object',
     properties: {
@@ -137,6 +151,7 @@ export const updateScheduledTask: Tool = {
         ...TIMING_IN_SHORT,
         description: "The new timing, complete: the same shape as schedule_task's spec",
       },
+      ...NEW_WORKER,
     },
     required: ['task'],
   },
@@ -150,6 +165,7 @@ export const updateScheduledTask: Tool = {
     return (
       isUnaskedWork(args, turn, findSchedule(trimmed(args.task))) ||
       (title !== '' && !isWordedByUser(title, turn)) ||
+      isUnaskedWorker(args, turn) ||
       // Moving a task to next year is almost like deleting it.
       (isRecord(args.spec) && !namesTime(turn) && !speaksOf('moving', turn))
     )
@@ -159,7 +175,10 @@ export const updateScheduledTask: Tool = {
     const task = findTask(wanted, turn)
     if (!task) return didNot(`${NO_SUCH_TASK} list_scheduled_tasks shows what exists.`)
     if (badLocalTime(spec)) return BAD_LOCAL_TIME
+    const worker = workerIn(words)
+    if ('problem' in worker) return didNot(worker.problem)
     const clean = comesFromUser(turn)
+    const isIgnored = Object.keys(worker).length > 0 && (!clean || task.origin === 'model')
     const instruction = trimmed(words.instruction) || undefined
     const becomesUsers = clean && instruction !== undefined && task.origin === 'model'
     const patch = {
@@ -167,9 +186,12 @@ export const updateScheduledTask: Tool = {
       title: trimmed(words.title) || (becomesUsers ? inOneLine(instruction) : undefined),
       instruction,
       spec: isRecord(spec) ? withLocalTime(spec) : undefined,
+      ...(!isIgnored && worker),
     }
     if (Object.values(patch).every((value) => value === undefined)) {
-      return didNot('Nothing to change was given — pass spec, instruction or title.')
+      return didNot(
+        `Nothing to change was given — pass spec, instruction or title.${isIgnored ? ONLY_BY_USER : ''}`,
+      )
     }
     const hasWords = patch.title !== undefined || patch.instruction !== undefined
     try {
@@ -182,7 +204,7 @@ export const updateScheduledTask: Tool = {
       })
       const becameYours = task.origin === 'user' && changed.origin === 'model'
       return did(
-        `Updated "${changed.title}" in place (${describeSpec(changed.spec)}) — ${runsNext(changed)}.${becameYours ? NOW_YOURS : ''}${replacedInstruction(task, changed)} id: ${task.id}`,
+        `Updated "${changed.title}" in place (${describeSpec(changed.spec)}) — ${runsNext(changed)}.${becameYours ? NOW_YOURS : ''}${isIgnored ? ONLY_BY_USER : ''}${replacedInstruction(task, changed)} id: ${task.id}`,
       )
     } catch (error) {
       return didNot(`Not changed: ${errMsg(error)}`)

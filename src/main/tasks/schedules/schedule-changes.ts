@@ -116,8 +116,13 @@ function changeTimes(schedule: Schedule, spec: ScheduleSpec): void {
 }
 
 function changeRunner(schedule: Schedule, { runner, workspaceId }: Patch): void {
+  const { runner: runnerBefore, workspaceId: workspaceBefore } = schedule
   if (isGiven(runner)) schedule.runner = parseRunner(runner)
   if (isGiven(workspaceId)) {
     schedule.workspaceId = typeof workspaceId === 'string' && workspaceId ? workspaceId : undefined
+  }
+  // What an agent has noted for its next run may come from anywhere, so the assistant must not act on it.
+  if (schedule.runner !== runnerBefore || schedule.workspaceId !== workspaceBefore) {
+    writeTaskProgress(schedule.id, '')
   }
 }

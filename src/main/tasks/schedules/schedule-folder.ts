@@ -5,7 +5,6 @@ import { NO_SUCH_TASK } from './schedules.ts'
 /**
  * Returns the name of the folder in which a task works when the user has chosen none. The name is made of the title
  * when it is first needed, and stays the same when the title changes.
- * @awaited
  */
 export function assignScheduleFolder(id: string): string {
   const schedules = readSchedules()

@@ -11,7 +11,7 @@ import { conversation } from '../../chat/conversation.ts'
 import { postRow } from '../../chat/post-row.ts'
 import { updateRun } from '../../chat/run-cards.ts'
 import { diffSnapshot } from '../../workspaces/snapshots.ts'
-import { getWorkspace } from '../../workspaces/workspaces.ts'
+import { getWorkspace, workspaceOfRun } from '../../workspaces/workspaces.ts'
 import { noticeLanguage } from '../notice-language.ts'
 import { CANCELLED } from '../turn-failure.ts'
 import { beginWhenFree, type SlotTurn, takeTurn, wasDropped } from '../turn-slot.ts'
@@ -46,7 +46,7 @@ export async function resumeInterruptedRun(): Promise<void> {
 /** Nobody has looked yet at what an interrupted run has changed. Without that, it could not be undone. */
 async function findChanges({ run }: BotMessage): Promise<void> {
   const { id, state, snapshotId, changes, noUndo, undoSince, copy } = run ?? {}
-  const workspace = run?.workspace && getWorkspace(run.workspace.id)
+  const workspace = run?.workspace && workspaceOfRun(run.workspace)
   if (!id || state !== 'failed' || !snapshotId || changes || noUndo || !undoSince || !workspace) return
   try {
     const folder = { id: workspace.id, path: copy?.path ?? workspace.path }

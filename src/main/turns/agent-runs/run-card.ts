@@ -3,6 +3,7 @@
 import { randomUUID } from 'node:crypto'
 import type { AgentId } from '../../../shared/agent-profiles.ts'
 import type { AgentRun } from '../../../shared/contract/chat.ts'
+import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { postRow } from '../../chat/post-row.ts'
 import { addRunStep, updateRun } from '../../chat/run-cards.ts'
 import type { AgentTurn } from './agent-turn.ts'
@@ -15,10 +16,15 @@ interface Card {
   role?: AgentRun['role']
   /** What the assistant says above the card. */
   words?: string
+  /** The run belongs to a scheduled task, which begins again by itself if Ombrel ends meanwhile. */
+  isScheduled?: boolean
 }
 
 /** Posts a card for a run that begins now. */
-export async function postCard(turn: AgentTurn, { agent, task, role, words = '' }: Card): Promise<AgentRun> {
+export async function postCard(
+  turn: AgentTurn,
+  { agent, task, role, words = '', isScheduled }: Card,
+): Promise<AgentRun> {
   turn.signal.throwIfAborted()
   const { workspace } = turn
   const run: AgentRun = {
@@ -29,13 +35,13 @@ export async function postCard(turn: AgentTurn, { agent, task, role, words = '' 
     startedAt: Date.now(),
     steps: [],
     ...(role && { role }),
-    ...(workspace && { workspace: { id: workspace.id, name: workspace.name } }),
+    ...(workspace && { workspace: placeOf(workspace) }),
   }
   await postRow({
     role: 'assistant',
     content: words,
     backend: 'deepseek',
-    interim: true,
+    ...(!isScheduled && { interim: true }),
     run,
     // The message is answered by the row that follows once the work is done.
     answers: null,
@@ -43,6 +49,8 @@ export async function postCard(turn: AgentTurn, { agent, task, role, words = '' 
   })
   return run
 }
+
+const placeOf = ({ id, name, folder }: Workspace) => ({ id, name, ...(folder && { folder }) })
 
 /** Does the work of a card. Whatever comes of it, the card then says how it has ended. */
 export async function withCard<Result>(

@@ -8,7 +8,7 @@ import { delay } from '../../foundation/delay.ts'
 import { takeUndoBack, undoChanges } from '../../workspaces/apply-changes.ts'
 import { runDiffs, snapshotExists } from '../../workspaces/snapshots.ts'
 import { acquireWorkspaceLock } from '../../workspaces/workspace-lock.ts'
-import { folderExists, getWorkspace } from '../../workspaces/workspaces.ts'
+import { folderExists, workspaceOfRun } from '../../workspaces/workspaces.ts'
 import { cardOf } from './work-in-folder.ts'
 
 type Undone = { restored: number; failed: number } | AskFirst
@@ -69,7 +69,7 @@ async function undoableCard(runId: string): Promise<AgentRun> {
 
 /** Returns the workspace in which a run has worked. */
 export function folderOf({ workspace }: AgentRun): Workspace {
-  const known = getWorkspace(workspace!.id)
+  const known = workspaceOfRun(workspace!)
   if (!known) throw runError('ws_gone')
   if (!folderExists(known.path)) throw runError('ws_missing')
   return known
@@ -85,7 +85,7 @@ async function markUndone({ id, roundRuns = [] }: AgentRun): Promise<void> {
 /** Returns nothing for a run that has changed nothing, or whose workspace the user has removed. */
 export async function runDiffForRun(runId: string): Promise<RunFileDiff[]> {
   const run = await cardOf(runId)
-  const workspace = run?.workspace && getWorkspace(run.workspace.id)
+  const workspace = run?.workspace && workspaceOfRun(run.workspace)
   if (!workspace || !run.snapshotId || !run.changes?.length) return []
   const root = run.copy && !run.copy.adopted ? run.copy.path : workspace.path
   return runDiffs(workspace, root, run.snapshotId, run.changes)

@@ -2,16 +2,22 @@ import type { Schedule } from '../../../shared/contract/schedules.ts'
 import { longDate, timeOfDay, whenLabel } from '../../../shared/dates/day-labels.ts'
 import { progressPrompt, readTaskProgress } from '../../tasks/schedules/progress-notes.ts'
 
-/** The question to the model when a scheduled task is due. */
-export function scheduledPrompt(schedule: Schedule): string {
+interface More {
+  /** Whether earlier runs tell of themselves, and this one tells the next. One-time tasks never do. */
+  hasNotes?: boolean
+  /** Other facts that matter only this time. */
+  facts?: readonly string[]
+}
+
+/** The question to the model, or to a coding agent, when a scheduled task is due. */
+export function scheduledPrompt(schedule: Schedule, { hasNotes = true, facts = [] }: More = {}): string {
   const { id, title, instruction, spec } = schedule
   const now = `${longDate()}, ${timeOfDay(new Date())}`
   const asked = `Scheduled task "${title}" fired at ${now}: ${instruction}`
   const canSkip =
     '(If the instruction says to skip under current conditions, reply with exactly SKIP and nothing else — the run is then discarded silently.)'
-  // A routine can leave notes for its next run. A one-time task has none.
-  const progress = spec.kind === 'once' ? '' : progressPrompt(readTaskProgress(id))
-  return `${[asked, ...notesFor(schedule), canSkip].join('\n\n')}${progress}`
+  const progress = spec.kind === 'once' || !hasNotes ? '' : progressPrompt(readTaskProgress(id))
+  return `${[asked, ...notesFor(schedule), ...facts, canSkip].join('\n\n')}${progress}`
 }
 
 function notesFor({ retryFromAt, begun, deferredFromAt }: Schedule): string[] {
@@ -26,5 +32,5 @@ function late(dueAt: number, why: string): string {
   return `NOTE: This task was due ${whenLabel(dueAt)} and comes only now, since ${why}. Acknowledge the delay in one short clause, and word what depends on the time as of now.`
 }
 
-const MAYBE_BEGUN =
+export const MAYBE_BEGUN =
   'NOTE: An earlier try may have done parts of this task before it was cut off. Look first what is done, and send, create or change nothing a second time.'

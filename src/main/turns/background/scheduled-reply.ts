@@ -1,7 +1,9 @@
 // Makes the message for the user from the assistant's answer to a scheduled task.
 
+import type { AgentId } from '../../../shared/agent-profiles.ts'
 import type { Schedule } from '../../../shared/contract/schedules.ts'
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
+import { worksInFolder } from '../../../shared/tasks/works-in-folder.ts'
 import type { Answer } from '../../assistant/answer.ts'
 import { proposalCard } from '../../assistant/approvals/card.ts'
 import { fileProposals } from '../../assistant/approvals/proposals.ts'
@@ -10,23 +12,36 @@ import type { AssistantWords } from '../../chat/post-row.ts'
 import { splitProgressNotes, writeTaskProgress } from '../../tasks/schedules/progress-notes.ts'
 import { quietly } from '../quietly.ts'
 
+export interface TaskAnswer
+  extends Pick<Answer, 'content' | 'prepared' | 'held' | 'quotesOthers' | 'teaches'> {
+  /** The agent that the user has chosen for the task, if it has done the work. */
+  by?: AgentId
+  /** Tells the user why the assistant has done the work in place of an agent. */
+  standsInFor?: string
+}
+
 const SAYS_SKIP = /^[ \t]*SKIP[ \t\r]*$/m
+
+/** Whether there is nothing to tell the user this time. `text` is the answer without the notes for the next run. */
+export function isSkipped(text: string, notes: string | null): boolean {
+  return SAYS_SKIP.test(text) || (!text && notes !== null)
+}
 
 /** Returns null when there is nothing to tell the user this time. */
 export function messageFrom(
   schedule: Schedule,
-  answer: Answer,
+  answer: TaskAnswer,
   language: InterfaceLanguage,
 ): AssistantWords | null {
   const { clean, notes } = splitProgressNotes(answer.content)
   if (notes !== null) keepNotes(schedule, notes, answer)
   const { text, chips } = splitReply(clean)
-  const isSkipped = SAYS_SKIP.test(text) || (!text && notes !== null)
+  const isSilent = isSkipped(text, notes)
 
   const proposals = quietly(() => fileProposals(answer.prepared, 'schedule')) ?? []
   if (proposals.length > 0) {
     const card = proposalCard(proposals, language)
-    const said = isSkipped || !text ? [] : [text]
+    const said = isSilent || !text ? [] : [text]
     return {
       content: [...said, card.text].join('\n\n'),
       suggestions: card.chips.map(withoutMark),
@@ -34,12 +49,13 @@ export function messageFrom(
       quotesOthers: true,
     }
   }
-  if (isSkipped) return null
+  if (isSilent) return null
   return {
     content: text || '(the scheduled task produced no output)',
     suggestions: chips,
     asksGoAhead: answer.held.length > 0,
     quotesOthers: answer.quotesOthers,
+    by: answer.by,
   }
 }
 
@@ -47,9 +63,12 @@ const withoutMark = (chip: string) => chip.replace(/^>>> /, '')
 
 /**
  * Keeps what a routine notes for its next run. A task of the user may act without asking, so its notes are dropped when
- * the assistant has read other people's words: these could otherwise steer the next run.
+ * the assistant has read other people's words: these could otherwise steer the next run. Notes of coding agents reach
+ * only coding agents, which can change nothing outside of their folder.
  */
-function keepNotes({ id, spec, origin }: Schedule, notes: string, { teaches }: Answer): void {
-  if (spec.kind === 'once' || (teaches === 'nothing' && origin === 'user')) return
+function keepNotes(schedule: Schedule, notes: string, { teaches }: TaskAnswer): void {
+  const { id, spec, origin } = schedule
+  const couldSteer = teaches === 'nothing' && origin === 'user' && !worksInFolder(schedule)
+  if (spec.kind === 'once' || couldSteer) return
   quietly(() => writeTaskProgress(id, notes))
 }

@@ -1,12 +1,10 @@
 // Runs a scheduled task that is due. A plain reminder is delivered as it is. For any other task the assistant takes a
-// turn.
+// turn, in which a coding agent may do the work.
 
-import type { BotMessage } from '../../../shared/contract/chat.ts'
 import type { Schedule } from '../../../shared/contract/schedules.ts'
 import { type InterfaceLanguage, languageOfCode } from '../../../shared/interface-language.ts'
 import { isPlainReminder } from '../../../shared/tasks/plain-reminder.ts'
 import { errMsg } from '../../../shared/text.ts'
-import { type Answer, answer } from '../../assistant/answer.ts'
 import { chatReplyLanguage, textLang } from '../../assistant/reply-language.ts'
 import { holdCalls } from '../../assistant/trust/held-calls.ts'
 import { conversation } from '../../chat/conversation.ts'
@@ -14,7 +12,6 @@ import { takeBriefRiders } from '../../chat/outbox.ts'
 import { isWeeklyRecap, saveWeeklyRecap } from '../../chat/weekly-recaps.ts'
 import { isOnlineQuick } from '../../gateway/online.ts'
 import { isBrief } from '../../tasks/schedules/briefs.ts'
-import { readTaskProgress } from '../../tasks/schedules/progress-notes.ts'
 import {
   hasBeenCutOffTooOften,
   recordRunDelivered,
@@ -27,8 +24,8 @@ import { deliver, postResult, wasDelivered } from './deliver.ts'
 import { remind } from './remind.ts'
 import { showResultBanner } from './result-banner.ts'
 import { dueText, failureText, offlineText } from './scheduled-fallback.ts'
-import { scheduledPrompt } from './scheduled-prompt.ts'
-import { messageFrom } from './scheduled-reply.ts'
+import { messageFrom, type TaskAnswer } from './scheduled-reply.ts'
+import { workOn } from './scheduled-worker.ts'
 
 /** Whether a task can begin now. A plain reminder doesn't need the assistant, so it never has to wait. */
 export function canBegin({ instruction }: Schedule): boolean {
@@ -47,18 +44,9 @@ async function carryOut(schedule: Schedule, turn: SlotTurn): Promise<void> {
   const spoken = languageOfCode(language)
   if (hasBeenCutOffTooOften(schedule)) return giveUp(schedule, failureText(schedule, spoken))
   if (!isOnlineQuick()) return tryLater(schedule, offlineText(schedule, spoken), spoken)
-  let reply: Answer
+  let reply: TaskAnswer
   try {
-    reply = await answer([...rows, asked(schedule)], {
-      ...turn,
-      occasion: schedule.origin === 'model' ? 'ownTask' : 'task',
-      language,
-      task: {
-        instruction: schedule.instruction,
-        // The notes of earlier runs may contain what these have read.
-        quotesOthers: schedule.quotesOthers === true || readTaskProgress(schedule.id) !== '',
-      },
-    })
+    reply = await workOn(schedule, { ...turn, rows, language })
     turn.signal.throwIfAborted()
   } catch (error) {
     return handleFailure(schedule, error, turn.signal, spoken)
@@ -66,12 +54,7 @@ async function carryOut(schedule: Schedule, turn: SlotTurn): Promise<void> {
   await deliverReply(schedule, reply, spoken)
 }
 
-/** The question to the model, in the form of a message. It is never added to the chat, since the user didn't write it. */
-function asked(schedule: Schedule): BotMessage {
-  return { role: 'user', content: scheduledPrompt(schedule), ts: Date.now() }
-}
-
-async function deliverReply(schedule: Schedule, reply: Answer, spoken: InterfaceLanguage): Promise<void> {
+async function deliverReply(schedule: Schedule, reply: TaskAnswer, spoken: InterfaceLanguage): Promise<void> {
   const { id, title } = schedule
   const message = messageFrom(schedule, reply, spoken)
   if (!message) return recordRunDelivered(id)
@@ -81,7 +64,8 @@ async function deliverReply(schedule: Schedule, reply: Answer, spoken: Interface
     // The added lines may quote what was said in meetings.
     message.quotesOthers = true
   }
-  const row = await deliver(schedule, message)
+  const content = [reply.standsInFor, message.content].filter(Boolean).join('\n\n')
+  const row = await deliver(schedule, { ...message, content })
   if (row) holdCalls(reply.held, row)
   if (row) quietly(() => riders?.commit())
   if (isWeeklyRecap(title)) quietly(() => saveWeeklyRecap(message.content))

@@ -31,9 +31,13 @@ export function judgedFolder(
   workspace: Workspace | null,
 ): Workspace | null {
   if (!workspace) return null
-  const isInCopy = copy && !copy.adopted && !copy.missing && ranIn?.id === workspace.id
+  const isInCopy = copy && !copy.adopted && !copy.missing && isIn(workspace, ranIn)
   return { ...workspace, level: 'read', ...(isInCopy && { path: copy.path }) }
 }
+
+/** A scheduled task's own folder has the id of the workspace around it. */
+const isIn = (workspace: Workspace, ranIn: AgentRun['workspace']) =>
+  ranIn?.id === workspace.id && ranIn.folder === workspace.folder
 
 /** What the judge is told. `asked` are the user's words. */
 export function secondOpinionText(
@@ -58,8 +62,7 @@ function whereabouts(run: AgentRun, workspace: Workspace | null): string {
     return ' — those changes were undone afterwards, so the folder no longer holds them; judge from the report.'
   }
   const folder = judgedFolder(run, workspace)
-  if (!folder || run.workspace?.id !== folder.id)
-    return ' — you have no access to them; judge from the report.'
+  if (!folder || !isIn(folder, run.workspace)) return ' — you have no access to them; judge from the report.'
   return folder.path === run.copy?.path
     ? ' (they are in the private copy that is your current folder).'
     : ' (the current contents are in this folder).'

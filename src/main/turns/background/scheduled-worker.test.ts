@@ -1,0 +1,114 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { tellAgent } from '../../../../stand-ins/testing.ts'
+import type { Schedule } from '../../../shared/contract/schedules.ts'
+import { agentTurn, siteFolder, useAgents } from '../../../testing/agent-turn.ts'
+import { useBareDesktop } from '../../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { IN_HOUSE, saying } from '../../../testing/models.ts'
+import { agentsWithHealth } from '../../agents/agent-health.ts'
+import { conversation } from '../../chat/conversation.ts'
+import { changeSchedule } from '../../tasks/schedules/schedule-store.ts'
+import { createSchedule } from '../../tasks/schedules/schedules.ts'
+import { removeWorkspace } from '../../workspaces/workspaces.ts'
+import { runDiffForRun, undoRunChanges } from '../agent-runs/undo-run.ts'
+import { runScheduledTask } from './scheduled-run.ts'
+
+vi.mock('../../windows/banner-window.ts', () => ({ showBanner() {} }))
+
+useFreshHome()
+useLocalPrograms()
+useAgents()
+useBareDesktop({ windows: { all: () => [] }, power: { isOnline: () => true } })
+
+const DAILY = { kind: 'daily', hh: 9, mm: 30 }
+const ownFolder = () => join(homedir(), 'Ombrel', 'Harbour news')
+
+function due(
+  worker: Pick<Schedule, 'runner' | 'workspaceId'>,
+  origin: Schedule['origin'] = 'user',
+): Schedule {
+  const task = { title: 'Harbour news', instruction: 'Look for news of the harbour', spec: DAILY }
+  return again(createSchedule({ ...task, origin, quotesOthers: false, ...worker }))
+}
+
+const again = ({ id }: Schedule) =>
+  changeSchedule(id, (task) => {
+    task.lastRunAt = Date.now()
+  })!
+
+const rows = async () => (await conversation()).rows
+const questions = () => requests.filter(({ route }) => route === IN_HOUSE).map(({ body }) => body)
+
+test('an agent works in the task’s own folder, where its changes can be seen and undone', async () => {
+  const task = due({ runner: 'codex' })
+  tellAgent('codex', {
+    script: 'echo new > news.md',
+    answer: 'New crane.\n```progress\nTold of the crane.\n```',
+  })
+  answer(IN_HOUSE, saying('There is a new crane.'))
+  await runScheduledTask(task)
+  const [card, title, reply] = await rows()
+  expect(title).toMatchObject({ content: '⏰ Harbour news' })
+  expect(reply).toMatchObject({ content: 'There is a new crane.', backend: 'codex', quotesOthers: true })
+  expect(card!.run).toMatchObject({
+    state: 'done',
+    workspace: { folder: 'Harbour news' },
+    changes: [{ path: 'news.md', kind: 'added' }],
+  })
+  expect(await runDiffForRun(card!.run!.id)).toMatchObject([{ path: 'news.md', added: 1 }])
+  expect(readFileSync(join(ownFolder(), 'news.md'), 'utf8')).toBe('new\n')
+  expect(await undoRunChanges(card!.run!.id)).toEqual({ restored: 1, failed: 0 })
+  expect(readdirSync(ownFolder())).toEqual([])
+
+  tellAgent('codex', { answer: 'SKIP' })
+  await runScheduledTask(again(task))
+  expect((await rows()).map(({ run }) => run?.state)).toEqual(['done', undefined, undefined, 'done'])
+
+  // The notes of an agent may come from anywhere, and the assistant could act on them.
+  tellAgent('codex', { fault: 'crashes' })
+  await runScheduledTask(again(task))
+  expect(questions().at(-1)).not.toContain('Told of the crane')
+  expect(questions().at(-1)).toContain('send, create or change nothing a second time')
+  expect((await rows()).at(-1)!.content).toMatch(/^Codex CLI .*\n\nThere is a new crane\.$/s)
+})
+
+test('the assistant does what an agent can’t do now, and says why', async () => {
+  answer(IN_HOUSE, saying('All quiet.'))
+  tellAgent('claude', { fault: 'signed out' })
+  await agentsWithHealth(true)
+  await runScheduledTask(due({ runner: 'claude' }))
+  expect((await rows()).at(-1)!.content).toBe(
+    'Claude Code: Needs sign-in — run claude once in a terminal. I did this one myself.\n\nAll quiet.',
+  )
+  expect(existsSync(ownFolder())).toBe(false)
+  tellAgent('claude')
+
+  const { workspace } = agentTurn()
+  const inSite = due({ workspaceId: workspace!.id })
+  rmSync(siteFolder(), { recursive: true })
+  await runScheduledTask(inSite)
+  expect((await rows()).at(-1)!.content).toMatch(/^The folder "Site" wasn't found, .*\n\nAll quiet\.$/s)
+  mkdirSync(siteFolder())
+  removeWorkspace(workspace!.id)
+  await runScheduledTask(again(inSite))
+  expect((await rows()).at(-1)!.content).toMatch(/^The folder of this task wasn't found/)
+})
+
+test('the assistant may leave a task to an agent, unless it has written the task itself', async () => {
+  tellAgent('claude', { answer: 'Rain until noon.' })
+  await agentsWithHealth(true)
+  const delegate = { function: { name: 'delegate_to_agent', arguments: '{"reason":"web"}' } }
+  const handsOff = { body: { choices: [{ message: { tool_calls: [delegate] } }] } }
+  answer(IN_HOUSE, handsOff, saying('It rains until noon.'))
+  await runScheduledTask(due({}))
+  expect(questions().at(-1)).toContain('Rain until noon.')
+  expect((await rows()).at(-1)).toMatchObject({ content: 'It rains until noon.', backend: 'deepseek' })
+
+  answer(IN_HOUSE, handsOff, saying('I don’t know.'))
+  await runScheduledTask(due({ runner: 'claude' }, 'model'))
+  expect((await rows()).at(-1)!.content).toBe('I don’t know.')
+})

@@ -1,0 +1,199 @@
+// Decides who carries out a scheduled task, and has it done: by the coding agent that the user has chosen, or by the assistant. If
+// an agent can't do it, the assistant does it in its place and tells the user why.
+
+import { type AgentId, agentDisplayName, agentStateLine, isAgentId } from '../../../shared/agent-profiles.ts'
+import type { BotMessage } from '../../../shared/contract/chat.ts'
+import type { Schedule } from '../../../shared/contract/schedules.ts'
+import type { Workspace } from '../../../shared/contract/workspaces.ts'
+import { languageOfCode, type Texts, textIn } from '../../../shared/interface-language.ts'
+import { worksInFolder } from '../../../shared/tasks/works-in-folder.ts'
+import { errMsg } from '../../../shared/text.ts'
+import { agentReadyNow, agentsWithHealth } from '../../agents/agent-health.ts'
+import { hasAnyAgent } from '../../agents/find-agents.ts'
+import { type Answer, answer } from '../../assistant/answer.ts'
+import { getAssistantSettings } from '../../assistant/assistant-settings.ts'
+import type { ReplyLang } from '../../assistant/reply-language.ts'
+import {
+  readTaskProgress,
+  splitProgressNotes,
+  withProgressNotes,
+} from '../../tasks/schedules/progress-notes.ts'
+import { folderOfSchedule } from '../../workspaces/schedule-folder.ts'
+import { getWorkspace } from '../../workspaces/workspaces.ts'
+import type { AgentTurn } from '../agent-runs/agent-turn.ts'
+import { legFailure } from '../agent-runs/leg-failure.ts'
+import { postCard, withCard } from '../agent-runs/run-card.ts'
+import { runTeamLeg } from '../agent-runs/run-leg.ts'
+import { writeUp } from '../agent-runs/write-up.ts'
+import { defaultAgent } from '../routing/pick-agent.ts'
+import type { SlotTurn } from '../turn-slot.ts'
+import { MAYBE_BEGUN, scheduledPrompt } from './scheduled-prompt.ts'
+import { isSkipped, type TaskAnswer } from './scheduled-reply.ts'
+
+interface TaskTurn extends SlotTurn {
+  rows: readonly BotMessage[]
+  language: ReplyLang
+}
+
+export async function workOn(schedule: Schedule, turn: TaskTurn): Promise<TaskAnswer> {
+  if (!worksInFolder(schedule)) return answerOrHandOff(schedule, turn)
+  const worker = await findWorker(schedule)
+  turn.signal.throwIfAborted()
+  if ('reason' in worker) return standIn(schedule, turn, { reason: says(worker.reason, turn) })
+  return askAgent(schedule, turn, worker)
+}
+
+const says = (texts: Texts, { language }: TaskTurn) => textIn(languageOfCode(language), texts)
+
+interface Worker {
+  agent: AgentId
+  /** Null for work that needs no folder. */
+  workspace: Workspace | null
+}
+
+/** Returns the reason if no agent can do the task now. */
+async function findWorker(schedule: Schedule): Promise<Worker | { reason: Texts }> {
+  const { id, runner } = schedule
+  const chosen = isAgentId(runner) ? await agentReadyNow(runner) : null
+  if (chosen && chosen.state !== 'ready') {
+    console.log(`[schedules] ${id}: ${chosen.id} is not ready (${chosen.state}), so Ombrel takes it`)
+    const name = agentDisplayName(chosen.id)
+    return {
+      reason: {
+        en: `${name}: ${agentStateLine(chosen.id, chosen, 'en')}. I did this one myself.`,
+        zh: `${name}：${agentStateLine(chosen.id, chosen, 'zh')}。这次我自己做了。`,
+      },
+    }
+  }
+  const agent = chosen?.id ?? (await anyAgent())
+  if (!agent) return { reason: NOBODY }
+  try {
+    return { agent, workspace: folderOfSchedule(schedule) }
+  } catch (error) {
+    console.warn(`[schedules] ${id} has no folder, so Ombrel takes it: ${errMsg(error)}`)
+    return { reason: schedule.workspaceId ? folderGone(schedule.workspaceId) : FOLDER_FAILED }
+  }
+}
+
+async function anyAgent(): Promise<AgentId | null> {
+  return defaultAgent({ agents: await agentsWithHealth(), settings: getAssistantSettings() })
+}
+
+const NOBODY: Texts = {
+  en: 'None of your agents can work right now, so I did this one myself, without the folder.',
+  zh: '现在没有能干活的 agent，这次我自己做了，没有用到那个文件夹。',
+}
+const FOLDER_FAILED: Texts = {
+  en: "The task's own folder couldn't be made (is the disk full?), so I did this one myself.",
+  zh: '这个任务自己的文件夹没建成（磁盘满了？），这次我自己做了。',
+}
+
+function folderGone(workspaceId: string): Texts {
+  const name = getWorkspace(workspaceId)?.name
+  return {
+    en: `The folder ${name ? `"${name}"` : 'of this task'} wasn't found, so I did this one myself. You can pick another for the task in Chat → Scheduled.`,
+    zh: `${name ? `文件夹「${name}」` : '这个任务的文件夹'}找不到了，这次我自己做了。可以在 聊天 → 定时任务 里给它换一个。`,
+  }
+}
+
+/** If the agent fails, the assistant does the work. */
+async function askAgent(
+  schedule: Schedule,
+  turn: TaskTurn,
+  { agent, workspace }: Worker,
+  facts: readonly string[] = [],
+): Promise<TaskAnswer> {
+  const { title, instruction, runner } = schedule
+  const { signal, setStatus, language } = turn
+  const task = scheduledPrompt(schedule, { hasNotes: workspace !== null, facts })
+  // The messages that happen to stand before a task have nothing to do with it.
+  const agentTurn: AgentTurn = {
+    signal,
+    setStatus,
+    language,
+    asked: instruction,
+    history: [],
+    files: [],
+    workspace,
+  }
+  try {
+    const findings = await runAgent(agentTurn, { agent, task, title })
+    const { clean, notes } = splitProgressNotes(findings)
+    const reply = isSkipped(clean, notes) ? clean : await writeUp(agentTurn, clean, { status: DIGESTING })
+    return {
+      content: withProgressNotes(reply, notes),
+      prepared: [],
+      held: [],
+      // Agents read web pages and files of others.
+      quotesOthers: true,
+      teaches: 'nothing',
+      ...(runner === agent && { by: agent }),
+    }
+  } catch (error) {
+    signal.throwIfAborted()
+    console.warn(`[schedules] ${agent} has failed at ${schedule.id}, so Ombrel takes it: ${errMsg(error)}`)
+    return standIn(schedule, turn, { reason: legFailure(error, agent, agentTurn).note.trim(), isBegun: true })
+  }
+}
+
+const DIGESTING: Texts = { en: 'Digesting the result…', zh: '正在整理结果…' }
+
+/** Only work in a folder has a card, which shows what has changed there. */
+async function runAgent(
+  turn: AgentTurn,
+  { agent, task, title }: { agent: AgentId; task: string; title: string },
+): Promise<string> {
+  if (!turn.workspace) return runTeamLeg(turn, { agent, task })
+  const run = await postCard(turn, { agent, task: title, isScheduled: true })
+  return withCard(turn, run, () => runTeamLeg(turn, { agent, task, run }))
+}
+
+const IN_PLACE =
+  "NOTE: One of the user's coding agents was to do this task and can't this time, so it is yours. Do it as far as your own tools allow, and say plainly which part is left if something needs the agent or its folder. The application has told the user why the agent doesn't do it: don't repeat that."
+
+/** The assistant does the work in place of an agent, which may have done parts of it. */
+async function standIn(
+  schedule: Schedule,
+  turn: TaskTurn,
+  { reason, isBegun = false }: { reason: string; isBegun?: boolean },
+): Promise<TaskAnswer> {
+  const facts = [IN_PLACE, ...(isBegun ? [MAYBE_BEGUN] : [])]
+  // The notes of agents are not for the assistant, which may do more than they.
+  const prompt = scheduledPrompt(schedule, { hasNotes: !worksInFolder(schedule), facts })
+  return { ...(await answerInHouse(schedule, turn, prompt)), standsInFor: reason }
+}
+
+/** The assistant does the work. What only a coding agent can do, such as a search on the web, it may leave to one. */
+async function answerOrHandOff(schedule: Schedule, turn: TaskTurn): Promise<TaskAnswer> {
+  const mayAsk = schedule.origin === 'user' && schedule.runner === undefined && hasAnyAgent()
+  const ready = mayAsk ? await anyAgent() : null
+  const reply = await answerInHouse(schedule, turn, scheduledPrompt(schedule), ready !== null)
+  if (!reply.handOff || !ready) return reply
+  const wanted = reply.handOff.agent && (await agentReadyNow(reply.handOff.agent))
+  const agent = wanted?.state === 'ready' ? wanted.id : ready
+  return askAgent(schedule, turn, { agent, workspace: null }, reply.hasActed ? [MAYBE_BEGUN] : [])
+}
+
+async function answerInHouse(
+  schedule: Schedule,
+  { rows, signal, setStatus, language }: TaskTurn,
+  prompt: string,
+  mayHandOff = false,
+): Promise<Answer> {
+  // This question is never added to the chat, since the user didn't write it.
+  const question: BotMessage = { role: 'user', content: prompt, ts: Date.now() }
+  const reply = await answer([...rows, question], {
+    signal,
+    setStatus,
+    language,
+    mayHandOff,
+    occasion: schedule.origin === 'model' ? 'ownTask' : 'task',
+    task: {
+      instruction: schedule.instruction,
+      // The notes of earlier runs may contain what these have read.
+      quotesOthers: schedule.quotesOthers === true || readTaskProgress(schedule.id) !== '',
+    },
+  })
+  signal.throwIfAborted()
+  return reply
+}
