@@ -10,6 +10,7 @@ import { answer, requests, useLocalPrograms } from '../../testing/local-programs
 import { IN_HOUSE, saying } from '../../testing/models.ts'
 import { agentsWithHealth, recordRunOk } from '../agents/agent-health.ts'
 import { conversation } from '../chat/conversation.ts'
+import { acquireWorkspaceLock } from '../workspaces/workspace-lock.ts'
 import { createWorkspace } from '../workspaces/workspaces.ts'
 import { sendMessage } from './send-message.ts'
 import { cancelTurn, runningTurn } from './turn-slot.ts'
@@ -108,6 +109,17 @@ test('nobody is asked before the user has said what to do', async () => {
   const [reply] = await ask('@claude')
   expect(reply!.content).toMatch(/^What should Claude Code do\?/)
   expect(requests.slice(before).filter(({ route }) => route === IN_HOUSE)).toEqual([])
+})
+
+test('agents that still wait for a folder when the turn is cancelled have ended too', async () => {
+  const workspaceId = createWorkspace({ path: siteFolder(), level: 'edit' }).id
+  const release = await acquireWorkspaceLock(workspaceId)
+  const asked = ask('@claude @codex write a new page', { workspaceId })
+  await vi.waitFor(() => expect(runningTurn()?.status).toMatch(/^Waiting for another teammate/), 10_000)
+  cancelTurn()
+  const cancelled = { run: { state: 'cancelled' } }
+  expect(await asked).toMatchObject([cancelled, cancelled, { content: 'Cancelled.' }])
+  release()
 })
 
 test('a cancelled turn ends the agent', async () => {

@@ -12,7 +12,7 @@ import type { AgentTurn } from './agent-runs/agent-turn.ts'
 import { isOutOfQuota, legFailure } from './agent-runs/leg-failure.ts'
 import { runChain } from './agent-runs/relay.ts'
 import { runPipeline } from './agent-runs/review-round.ts'
-import { postCard, withCard } from './agent-runs/run-card.ts'
+import { closeOpenCards, postCard, withCard } from './agent-runs/run-card.ts'
 import { runAgentLeg } from './agent-runs/run-leg.ts'
 import { runTeamLegs } from './agent-runs/side-by-side.ts'
 import { runParallelLegs } from './agent-runs/subtasks.ts'
@@ -35,6 +35,7 @@ export async function putToWork(turn: AgentTurn, who: AgentsWork, note: string):
     })
     return { reply, by: worker }
   } catch (error) {
+    await closeOpenCards(turn, error)
     turn.signal.throwIfAborted()
     console.warn(`[bot] ${worker} leg failed — answering in-house instead: ${errMsg(error)}`)
     return { failed: legFailure(error, worker, turn).note.trim() }

@@ -126,8 +126,9 @@ async function interrupt(): Promise<void> {
   writeData('bot/conversation.json', JSON.stringify({ messages }))
 }
 
-const pend = () =>
+const pend = (isReadOnly = false) =>
   recordPendingRun({
+    isReadOnly,
     text: 'Tidy up',
     backend: 'codex',
     files: [],
@@ -176,6 +177,15 @@ test('an interrupted run is run once more, and what it had changed can be undone
   expect(readdirSync(siteFolder())).toEqual(['a.txt', 'b.txt'])
   // The next start has nothing to resume.
   expect(await resume()).toHaveLength(2)
+})
+
+test('an agent that could only read the folder can’t do more when its task is resumed', async () => {
+  await interrupt()
+  pend(true)
+  tellAgent('codex', undefined)
+  expect(await resume()).toMatchObject([{ run: { state: 'done' } }, { content: 'Written up.' }])
+  const log = readFileSync((await cards())[1]!.logPath!, 'utf8')
+  expect(log).toContain('workspace level: read')
 })
 
 test('after an interruption, the user’s own later changes are only undone if they agree', async () => {

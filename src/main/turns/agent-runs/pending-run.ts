@@ -17,6 +17,8 @@ export interface PendingRun {
   files: readonly ChatAttachment[]
   startedAt: number
   workspaceId?: string
+  /** The agent may only read the folder, whatever the level of the workspace is. */
+  isReadOnly?: boolean
   /** The run's card. */
   runId?: string
 }
@@ -56,6 +58,7 @@ export function takePendingRun(): PendingRun | null {
     files: list(stored.files).map(record).map(attachment),
     startedAt,
     workspaceId: onlyText(stored.workspaceId),
+    isReadOnly: stored.isReadOnly === true,
     runId: onlyText(stored.runId),
   }
 }

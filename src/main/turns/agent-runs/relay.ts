@@ -2,22 +2,13 @@
 
 import type { AgentId } from '../../../shared/agent-profiles.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
-import { isWriteAsk } from '../routing/ask-words.ts'
+import { changesFiles } from '../routing/ask-words.ts'
 import type { AgentTurn } from './agent-turn.ts'
 import { type PlanStep, planWaves, type TeamPlan } from './plan-shape.ts'
 import { stepLegText } from './step-text.ts'
 import { chainHandedTo } from './team-lines.ts'
 import { allEnded, type LegResult, postedLeg, report, throwIfAllFailed } from './team-report.ts'
 import { writeUp } from './write-up.ts'
-
-const TEXT_WORDS =
-  /总结|概括|归纳|提炼|翻译|润色|改写|写成|邮件|推文|对比|比较|summar|translat|polish|rewrite|e-?mail|tweet|thread|compare/i
-const FILE_WORDS = /文件|代码|\b(?:files?|code|tests?|function|module|class|readme)\b|\w\.[a-z]{1,5}\b/i
-
-/** Whether a task changes files. "Write an email about it" asks for words alone. */
-export function changesFiles(task: string): boolean {
-  return isWriteAsk(task) && (!TEXT_WORDS.test(task) || FILE_WORDS.test(task))
-}
 
 /** `note` says who doesn't take part, and why. */
 export async function runChain(turn: AgentTurn, plan: TeamPlan, note = ''): Promise<string> {
@@ -61,7 +52,7 @@ export async function runChain(turn: AgentTurn, plan: TeamPlan, note = ''): Prom
     const mark = step === final ? ' (final step)' : ''
     return report(step.agent, `${mark} — task: ${step.task}`, results.get(step.id)!)
   })
-  return writeUp(turn, reports.join('\n\n'), {
+  return writeUp(turn, reports, {
     status: { en: 'Writing it up…', zh: '正在整理结果…' },
     teamwork: relay(final.agent, results.get(final.id)!.ok),
   })

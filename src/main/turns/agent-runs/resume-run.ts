@@ -19,6 +19,7 @@ import { adoptRun } from './adopt-run.ts'
 import { postAgentReply } from './agent-reply.ts'
 import type { AgentTurn } from './agent-turn.ts'
 import { type PendingRun, takePendingRun } from './pending-run.ts'
+import { readOnly } from './relay.ts'
 import { postCard, withCard } from './run-card.ts'
 import { runAgentLeg } from './run-leg.ts'
 
@@ -82,14 +83,15 @@ async function resumeOrTell(): Promise<void> {
 }
 
 async function resume(slot: SlotTurn, pending: PendingRun, rows: readonly BotMessage[]): Promise<void> {
-  const { text, label = text, backend: agent, files, workspaceId, runId } = pending
+  const { text, label = text, backend: agent, files, workspaceId, isReadOnly, runId } = pending
+  const workspace = workspaceId ? getWorkspace(workspaceId) : null
   const interrupted = rows.findIndex(({ run }) => runId !== undefined && run?.id === runId)
   const turn: AgentTurn = {
     ...slot,
     asked: label,
     history: interrupted < 0 ? rows : rows.slice(0, interrupted),
     files,
-    workspace: workspaceId ? getWorkspace(workspaceId) : null,
+    workspace: (isReadOnly && readOnly(workspace)) || workspace,
     language: chatReplyLanguage(rows) ?? 'other',
   }
   const say = (texts: Texts) => textIn(languageOfText(text), texts)

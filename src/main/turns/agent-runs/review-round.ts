@@ -79,7 +79,7 @@ export async function runPipeline(turn: AgentTurn, { writer, reviewer, task }: R
     report(reviewer, ' (reviewer)', review),
     ...(fix ? [report(writer, ' (fix round)', fix)] : []),
   ]
-  return writeUp(turn, reports.join('\n\n'), {
+  return writeUp(turn, reports, {
     status: { en: 'Writing up the round…', zh: '正在整理这一轮…' },
     teamwork: { form: 'review', writer, reviewer, isReviewed: review.ok, mustFix, isFixed: fix?.ok === true },
   })

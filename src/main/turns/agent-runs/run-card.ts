@@ -4,6 +4,7 @@ import { randomUUID } from 'node:crypto'
 import type { AgentId } from '../../../shared/agent-profiles.ts'
 import type { AgentRun } from '../../../shared/contract/chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
+import { conversation } from '../../chat/conversation.ts'
 import { postRow } from '../../chat/post-row.ts'
 import { addRunStep, updateRun } from '../../chat/run-cards.ts'
 import type { AgentTurn } from './agent-turn.ts'
@@ -66,6 +67,12 @@ export async function withCard<Result>(
     await closeFailed(turn, run, error)
     throw error
   }
+}
+
+/** Closes the cards of runs that have never begun, since the turn has ended before. */
+export async function closeOpenCards(turn: AgentTurn, error: unknown): Promise<void> {
+  const { rows } = await conversation()
+  for (const { run } of rows) if (run?.state === 'running') await closeFailed(turn, run, error)
 }
 
 function closeFailed(turn: AgentTurn, { id, agent }: AgentRun, error: unknown): Promise<void> {

@@ -61,12 +61,13 @@ export async function runAgentLeg(turn: AgentTurn, leg: SingleLeg): Promise<stri
         files: turn.files,
         startedAt: Date.now(),
         workspaceId: workspace?.id,
+        isReadOnly: workspace?.level === 'read',
         runId: run?.id,
       })
     : () => {}
   const findings = await runLeg(turn, leg).finally(forget)
   if (!findings) return textIn(languageOfText(turn.asked), NOTHING_SAID)
-  return writeUp({ ...turn, workspace }, findings, {
+  return writeUp({ ...turn, workspace }, [findings], {
     status: { en: 'Digesting the result…', zh: '正在整理结果…' },
   })
 }

@@ -64,7 +64,7 @@ export async function runTeamLegs(
         : ''
     return report(agent, part + onlyRead, results[at]!)
   })
-  return writeUp(turn, reports.join('\n\n'), {
+  return writeUp(turn, reports, {
     status: { en: 'Merging what they found…', zh: '正在汇总大家的结果…' },
     teamwork: { form: 'sideBySide', agents: members.length, isSplit, hasCopies: copies.some(Boolean) },
   })

@@ -46,7 +46,7 @@ export async function runParallelLegs(turn: AgentTurn, given: readonly Subtask[]
   const reports = await allEnded(work)
   turn.signal.throwIfAborted()
   if (errors.length === subtasks.length) throw errors[0] ?? new Error('Every subtask failed.')
-  return writeUp(alone, reports.join('\n\n'), {
+  return writeUp(alone, reports, {
     status: { en: 'Digesting the results…', zh: '正在整理结果…' },
   })
 }

@@ -23,10 +23,14 @@ const turn: AgentTurn = {
 }
 const status = { en: 'Writing…', zh: '在写…' }
 
-async function prompt(findings: string, teamwork?: Teamwork, level?: 'read' | 'run'): Promise<string> {
+async function prompt(
+  findings: string | string[],
+  teamwork?: Teamwork,
+  level?: 'read' | 'run',
+): Promise<string> {
   answer(IN_HOUSE, saying('Written up.'))
   const workspace = level ? { id: 'w', name: 'Site', path: '/site', level, createdAt: 0 } : null
-  expect(await writeUp({ ...turn, workspace }, findings, { status, teamwork })).toBe('Written up.')
+  expect(await writeUp({ ...turn, workspace }, [findings].flat(), { status, teamwork })).toBe('Written up.')
   return JSON.parse(requests.at(-1)!.body)
     .messages.map(({ content }: { content: string }) => content)
     .join('\n')
@@ -36,6 +40,7 @@ test('the model gets the findings as material, with what may be said about the f
   expect(await prompt('x'.repeat(12_001))).toContain(
     `Which offer is better?\n\n[Background agent findings]\n${'x'.repeat(12_000)}\n… [agent output truncated — 12001 chars total]`,
   )
+  expect(await prompt(['x'.repeat(20_000), 'The second found it.'])).toContain('The second found it.')
   expect(await prompt('Found it.', undefined, 'read')).toContain('The folder is READ-ONLY')
   expect(await prompt('Found it.', undefined, 'run')).not.toContain('READ-ONLY')
   expect(await prompt('…', { form: 'sideBySide', agents: 3, isSplit: false, hasCopies: true })).toMatch(
@@ -50,9 +55,9 @@ test('without a model, the findings are the reply, but for lines about the agent
   answer(IN_HOUSE, { status: 500 })
   const findings =
     'The second one is better.\nWrote /Users/me/project/a.py\n\n\n\n\nAdd it to settings.local.json\nIt costs less.'
-  expect(await writeUp(turn, findings, { status })).toBe('The second one is better.\n\nIt costs less.')
+  expect(await writeUp(turn, [findings], { status })).toBe('The second one is better.\n\nIt costs less.')
   // Nothing would be left of this one.
-  expect(await writeUp(turn, 'See /Users/me/offer.txt', { status })).toBe('See /Users/me/offer.txt')
+  expect(await writeUp(turn, ['See /Users/me/offer.txt'], { status })).toBe('See /Users/me/offer.txt')
 })
 
 test('a cancelled turn gets no reply', async () => {
@@ -61,7 +66,7 @@ test('a cancelled turn gets no reply', async () => {
     cancelled.abort(new Error('Cancelled.'))
     return { status: 500 }
   })
-  await expect(writeUp({ ...turn, signal: cancelled.signal }, 'Found', { status })).rejects.toThrow(
+  await expect(writeUp({ ...turn, signal: cancelled.signal }, ['Found'], { status })).rejects.toThrow(
     'Cancelled.',
   )
 })

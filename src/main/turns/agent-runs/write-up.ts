@@ -16,21 +16,23 @@ import { scrubAgentInternals } from './agent-internals.ts'
 import type { AgentTurn } from './agent-turn.ts'
 import { findingsLabel, type Teamwork, writeUpInstructions } from './write-up-prompt.ts'
 
-const MOST_FINDINGS = 12_000
+/** Of each report, so that the first one doesn't take the place of the last. */
+const MOST_CHARS = 12_000
 
-/** Returns the reply to the user. If no model can write it, the findings stand in for it. */
+/** Returns the reply to the user. If no model can write it, the reports of the agents stand in for it. */
 export async function writeUp(
   turn: AgentTurn,
-  findings: string,
+  reports: readonly string[],
   { status, teamwork }: { status: Texts; teamwork?: Teamwork },
 ): Promise<string> {
   const { asked, language, signal } = turn
   turn.setStatus(textIn(languageOfText(asked), status))
   try {
-    return await synthesizeAgentReply(turn, findings, teamwork)
+    return await synthesizeAgentReply(turn, reports.map(shortened).join('\n\n'), teamwork)
   } catch (error) {
     signal.throwIfAborted()
     console.warn(`[bot] no model has written up what the agents found: ${errMsg(error)}`)
+    const findings = reports.join('\n\n')
     const cleaned = scrubAgentInternals(findings) || findings
     return await inLanguage(language, cleaned, { asked, sample: asked })
   } finally {
@@ -45,7 +47,7 @@ async function synthesizeAgentReply(
 ): Promise<string> {
   const persona = personaText(getAssistantSettings(), familiarity())
   const instructions = [...writeUpInstructions(workspace, teamwork), persona, FORMAT_GUIDE]
-  const request = `My request:\n${asked}\n\n${findingsLabel(teamwork)}\n${shortened(findings)}`
+  const request = `My request:\n${asked}\n\n${findingsLabel(teamwork)}\n${findings}`
   const completion = await assistChatRaw(
     {
       temperature: 0.3,
@@ -62,7 +64,7 @@ async function synthesizeAgentReply(
   return reply
 }
 
-function shortened(findings: string): string {
-  if (findings.length <= MOST_FINDINGS) return findings
-  return `${excerpt(findings, 0, MOST_FINDINGS)}\n… [agent output truncated — ${findings.length} chars total]`
+function shortened(report: string): string {
+  if (report.length <= MOST_CHARS) return report
+  return `${excerpt(report, 0, MOST_CHARS)}\n… [agent output truncated — ${report.length} chars total]`
 }

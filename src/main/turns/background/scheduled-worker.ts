@@ -119,7 +119,7 @@ async function askAgent(
   try {
     const findings = await runAgent(agentTurn, { agent, task, title })
     const { clean, notes } = splitProgressNotes(findings)
-    const reply = isSkipped(clean, notes) ? clean : await writeUp(agentTurn, clean, { status: DIGESTING })
+    const reply = isSkipped(clean, notes) ? clean : await writeUp(agentTurn, [clean], { status: DIGESTING })
     return {
       content: withProgressNotes(reply, notes),
       prepared: [],
