@@ -18,6 +18,10 @@ const RUN_ERRORS = {
     en: 'The snapshot for that run is gone, so it cannot be undone.',
     zh: '这次运行的快照已经清理掉了，撤销不了。',
   },
+  undo_gone: {
+    en: "What that undo replaced is gone, so it can't be brought back.",
+    zh: '撤销前的文件已经清理掉了，找不回来。',
+  },
   nothing_to_adopt: { en: 'Nothing to adopt for that run.', zh: '这次运行没有可采用的改动。' },
   read_only: {
     en: 'This workspace is read-only — allow edits on the Workspaces page first.',

@@ -3,13 +3,14 @@ import type { RunAction } from './run-actions.ts'
 
 /** What the user can do with the changes of a run. */
 export function offeredActions(run: AgentRun): Record<'view' | RunAction, boolean> {
-  const { workspace, snapshotId, changes = [], copy, undone, noUndo, state } = run
+  const { workspace, snapshotId, changes = [], copy, undone, noUndo, canRedo, state } = run
   const isInCopy = copy !== undefined && !copy.adopted
   const hasEnded = state !== 'running' && changes.length > 0
   const isKnown = workspace !== undefined && snapshotId !== undefined && changes.length > 0 && !undone
   return {
     view: isKnown && !copy?.missing,
     undo: isKnown && hasEnded && !noUndo && !isInCopy,
+    redo: canRedo === true && hasEnded,
     adopt: isInCopy && hasEnded && !copy.missing,
   }
 }

@@ -38,6 +38,7 @@ export function RunChanges({ run, language }: RunChangesProps) {
         {offered.adopt && <FolderAction action="adopt" run={run} language={language} />}
         {offered.undo && <FolderAction action="undo" run={run} language={language} />}
         {undone && <span className="text-muted">{texts.undone}</span>}
+        {offered.redo && <FolderAction action="redo" run={run} language={language} />}
         {workspace && (
           <Button
             size="sm"
@@ -61,10 +62,9 @@ export function RunChanges({ run, language }: RunChangesProps) {
 function FolderAction({ action, run, language }: RunChangesProps & { action: RunAction }) {
   const [isRunning, setRunning] = useState(false)
   const [files, setFiles] = useState<string[] | null>(null)
-  const texts = RUN_TEXTS[language]
-  const isUndo = action === 'undo'
-  const label = isUndo ? (run.roundRuns?.length ? texts.undoRound : texts.undo) : texts.adopt
-  const running = isUndo ? texts.undoing : texts.adopting
+  const { undoRound, actions } = RUN_TEXTS[language]
+  const texts = actions[action]
+  const label = action === 'undo' && run.roundRuns?.length ? undoRound : texts.label
 
   async function begin() {
     setRunning(true)
@@ -76,19 +76,18 @@ function FolderAction({ action, run, language }: RunChangesProps & { action: Run
   if (!files) {
     return (
       <Button size="sm" busy={isRunning} onClick={() => void begin()}>
-        {isRunning ? running : label}
+        {isRunning ? texts.running : label}
       </Button>
     )
   }
-  const named = files.join(', ')
   return (
     <div className="w-full">
       <ConfirmQuestion
         ask={label}
-        consequence={isUndo ? texts.undoAsks(named) : texts.adoptAsks(named)}
-        confirm={isUndo ? texts.undoAnyway : texts.adoptAnyway}
-        keep={isUndo ? texts.keepThem : texts.keepMine}
-        running={running}
+        consequence={texts.asks(files.join(', '))}
+        confirm={texts.anyway}
+        keep={texts.keep}
+        running={texts.running}
         onConfirm={async () => (await changeFolder(action, run.id, true, language)) === 'done'}
         onClose={() => setFiles(null)}
       />

@@ -24,6 +24,7 @@ test.each<[Partial<AgentRun>, string[]]>([
   [{}, ['view', 'undo']],
   [{ state: 'running' }, ['view']],
   [{ undone: true }, []],
+  [{ undone: true, canRedo: true }, ['redo']],
   [{ noUndo: true }, ['view']],
   [{ snapshotId: undefined }, []],
   [{ changes: [] }, []],

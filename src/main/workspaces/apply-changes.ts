@@ -1,7 +1,8 @@
-// Undoing a run, and adopting the changes of a private copy. Callers hold the workspace's lock.
+// Undoing a run, taking the undo back, and adopting the changes of a private copy. Callers hold the workspace's lock.
 
 import type { AskFirst } from '../../shared/contract/workspaces.ts'
 import { lastingWork } from '../foundation/lasting-work.ts'
+import { undoRecord, undosOf } from './folder-thread/snapshots.ts'
 import type { Replaced } from './folder-thread/undo-and-adopt.ts'
 import { inThread, snapshotFolder } from './in-thread.ts'
 import { takeBackInterruptedChanges } from './interrupted-changes.ts'
@@ -17,25 +18,30 @@ export async function undoChanges(
   isForced = false,
 ): Promise<{ restored: number; failed: number } | AskFirst> {
   await takeBackInterruptedChanges()
-  const place = { root: path, snapshot: snapshotFolder(id, snapshotId), record: newRecord(id), isForced }
+  const snapshot = snapshotFolder(id, snapshotId)
+  const place = { root: path, snapshot, record: undoRecord(snapshot, newSnapshotId()), isForced }
   const replaced = await lastingWork('folder', () => inThread('undoRun', place))
-  if ('done' in replaced) undoRecords.set(snapshotId, place.record)
   return 'done' in replaced ? { restored: replaced.done, failed: replaced.failed } : askFirst(replaced)
 }
 
-/** What the undos since the start have replaced, by the id of the snapshot. */
-const undoRecords = new Map<string, string>()
-
 /**
- * Takes an undo back: while the agent was at work, the user may have changed the same files, and nobody can tell these changes apart.
- * Returns the files that were left as they are, because they have changed since the undo.
+ * Takes the undo of a run back: while the agent was at work, the user may have changed the same files, and nobody can tell these
+ * changes apart. Asks first as `undoChanges` does.
  */
-export async function takeUndoBack(snapshotId: string): Promise<string[]> {
-  const record = undoRecords.get(snapshotId)
-  if (!record) throw new Error("That can't be taken back any more.")
-  const taken = await lastingWork('folder', () => inThread('takeBackFinished', record))
-  undoRecords.delete(snapshotId)
-  return taken?.left ?? []
+export async function redoChanges(
+  { id, path }: WorkFolder,
+  snapshotId: string,
+  isForced = false,
+): Promise<{ restored: number; failed: number } | AskFirst> {
+  await takeBackInterruptedChanges()
+  const place = { root: path, snapshot: snapshotFolder(id, snapshotId), record: newRecord(id), isForced }
+  const replaced = await lastingWork('folder', () => inThread('redoRun', place))
+  return 'done' in replaced ? { restored: replaced.done, failed: replaced.failed } : askFirst(replaced)
+}
+
+/** Whether an undo of the run has replaced something that `redoChanges` can bring back. */
+export function canRedo(workspaceId: string, snapshotId: string): boolean {
+  return undosOf(snapshotFolder(workspaceId, snapshotId)).length > 0
 }
 
 /**

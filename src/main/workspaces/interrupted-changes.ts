@@ -38,23 +38,28 @@ async function takeBack(record: string): Promise<void> {
   const taken = await inThread('takeBackInterrupted', record)
   // An adoption that can simply be repeated is finished soon after the start, without the user.
   if (!taken || (taken.purpose === 'adoption' && taken.left.length === 0)) return
-  const { again, left } = WORDS[resolveUiLanguage()]
+  const { again, redoAgain, left } = WORDS[resolveUiLanguage()]
   const folder = basename(taken.root)
   const files = taken.left.map((path) => `- \`${path}\``).join('\n')
-  await postAssistantNotice(files ? left(folder, files, record) : again(folder), { quotesOthers: true })
+  const told = taken.purpose === 'redo' ? redoAgain(folder) : again(folder)
+  await postAssistantNotice(files ? left(folder, files, record) : told, { quotesOthers: true })
 }
 
 const WORDS = {
   en: {
     again: (folder: string) =>
       `Ombrel closed while it was undoing changes in “${folder}”. All files there are as they were before, so you can undo them again.`,
+    redoAgain: (folder: string) =>
+      `Ombrel closed while it was bringing changes back in “${folder}”. All files there are as they were before, so you can bring them back again.`,
     left: (folder: string, files: string, record: string) =>
-      `Ombrel closed while it was changing files in “${folder}”. These have changed since, so I left them as they are:\n\n${files}\n\nTheir earlier versions are in \`${record}\`.`,
+      `Ombrel closed while it was changing files in “${folder}”. I couldn't put these back, since they have changed or can't be written:\n\n${files}\n\nTheir earlier versions are in \`${record}\`.`,
   },
   zh: {
     again: (folder: string) =>
       `Ombrel 在「${folder}」里撤销改动时被关闭了。那里的文件都已恢复到撤销之前，可以重新撤销。`,
+    redoAgain: (folder: string) =>
+      `Ombrel 在「${folder}」里找回改动时被关闭了。那里的文件都和之前一样，可以重新找回。`,
     left: (folder: string, files: string, record: string) =>
-      `Ombrel 在「${folder}」里修改文件时被关闭了。这些文件之后又有改动，所以保持现状：\n\n${files}\n\n它们之前的版本在 \`${record}\`。`,
+      `Ombrel 在「${folder}」里修改文件时被关闭了。这些文件之后又有改动，或者写不进去，所以没有恢复：\n\n${files}\n\n它们之前的版本在 \`${record}\`。`,
   },
 }

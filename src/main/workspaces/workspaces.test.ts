@@ -16,7 +16,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { killAt } from '../../testing/kill-at.ts'
 import { conversation } from '../chat/conversation.ts'
 import { refuseReason } from './allowed-folder.ts'
-import { adoptChanges, takeUndoBack, undoChanges } from './apply-changes.ts'
+import { adoptChanges, canRedo, redoChanges, undoChanges } from './apply-changes.ts'
 import { refuseWhileAtWork } from './at-work.ts'
 import { diffsAsText } from './diffs-as-text.ts'
 import { undoRun } from './folder-thread/undo-and-adopt.ts'
@@ -24,7 +24,7 @@ import { writeArtifact } from './hand-off-file.ts'
 import { snapshotFolder } from './in-thread.ts'
 import { takeBackAllIn } from './interrupted-changes.ts'
 import { copyExists, createCopy, pruneCopies, removeCopy } from './private-copies.ts'
-import { diffSnapshot, runDiffs, snapshotExists, takeSnapshot } from './snapshots.ts'
+import { diffSnapshot, newSnapshotId, runDiffs, snapshotExists, takeSnapshot } from './snapshots.ts'
 import { acquireWorkspaceLock } from './workspace-lock.ts'
 import {
   createWorkspace,
@@ -148,12 +148,20 @@ test('a run can be seen, undone, and adopted from a private copy', async () => {
   expect(await undoChanges(workspace, own.id)).toEqual({ restored: 2, failed: 0 })
   expect([readFileSync(file, 'utf8'), existsSync(join(workspace.path, 'new'))]).toEqual(['one\ntwo\n', false])
   writeFileSync(join(workspace.path, 'new'), 'made since')
-  expect(await takeUndoBack(own.id)).toEqual(['new'])
+  expect(await redoChanges(workspace, own.id)).toEqual({ needsConfirm: true, changedSince: ['new'] })
+  expect(readFileSync(file, 'utf8')).toBe('one\ntwo\n')
+  rmSync(join(workspace.path, 'new'))
+  // The records of later changes don't push out what a card can still bring back.
+  for (let later = 0; later < 12; later++) {
+    mkdirSync(snapshotFolder(workspace.id, `${newSnapshotId()}-replaced`))
+  }
+  await takeSnapshot(workspace, [own.id])
+  expect(await redoChanges(workspace, own.id)).toEqual({ restored: 2, failed: 0 })
   expect([readFileSync(file, 'utf8'), readFileSync(join(workspace.path, 'new'), 'utf8')]).toEqual([
     'one\nthree\n',
-    'made since',
+    '\0',
   ])
-  await expect(takeUndoBack(own.id)).rejects.toThrow("can't be taken back")
+  expect(canRedo(workspace.id, own.id)).toBe(false)
   await expect(undoChanges(workspace, '1-abc')).rejects.toThrow('The snapshot for that run is gone')
 })
 

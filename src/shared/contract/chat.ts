@@ -84,6 +84,8 @@ export interface AgentRun {
   error?: string
   note?: string
   undone?: boolean
+  /** What an undo of this run has replaced can be brought back. */
+  canRedo?: boolean
   /** For a run that was interrupted: when it was surely still running. What has changed since may come from the user. */
   undoSince?: number
   /** The private copy of the folder in which the run has worked. */

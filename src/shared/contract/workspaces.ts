@@ -55,8 +55,8 @@ export interface WorkspaceRequests {
   /** With `folder`, shows a scheduled task's own folder in this workspace. */
   'workspaces:reveal': (id: string, folder?: string) => void
   'workspaces:undoRun': (runId: string, force?: boolean) => { restored: number; failed: number } | AskFirst
-  /** Takes an undo back. Returns the files that have changed since and were left as they are. */
-  'workspaces:redoRun': (runId: string) => string[]
+  /** Takes an undo back. */
+  'workspaces:redoRun': (runId: string, force?: boolean) => { restored: number; failed: number } | AskFirst
   'workspaces:runDiff': (runId: string) => RunFileDiff[]
   'workspaces:adoptRun': (runId: string, force?: boolean) => { applied: number; failed: number } | AskFirst
 }

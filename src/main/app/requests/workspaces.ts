@@ -47,7 +47,7 @@ export const workspaceHandlers: HandlersOf<WorkspaceRequests> = {
     if (workspace) desktop.open.reveal(workspace.path)
   },
   'workspaces:undoRun': (id, isForced) => undoRunChanges(text(id), flag(isForced)),
-  'workspaces:redoRun': (id) => redoRunChanges(text(id)),
+  'workspaces:redoRun': (id, isForced) => redoRunChanges(text(id), flag(isForced)),
   'workspaces:runDiff': (id) => runDiffForRun(text(id)),
   'workspaces:adoptRun': (id, isForced) => adoptRun(text(id), flag(isForced)),
 }

@@ -5,7 +5,7 @@ import type { AskFirst, RunFileDiff, Workspace } from '../../../shared/contract/
 import { runError } from '../../../shared/run-errors.ts'
 import { updateRun } from '../../chat/run-cards.ts'
 import { delay } from '../../foundation/delay.ts'
-import { takeUndoBack, undoChanges } from '../../workspaces/apply-changes.ts'
+import { canRedo, redoChanges, undoChanges } from '../../workspaces/apply-changes.ts'
 import { runDiffs, snapshotExists } from '../../workspaces/snapshots.ts'
 import { acquireWorkspaceLock } from '../../workspaces/workspace-lock.ts'
 import { folderExists, workspaceOfRun } from '../../workspaces/workspaces.ts'
@@ -26,7 +26,10 @@ export async function undoRunChanges(runId: string, isForced = false): Promise<U
       throw runError('snapshot_gone')
     }
     const result = await undoChanges(workspace, run.snapshotId!, isForced)
-    if ('failed' in result && result.failed === 0) await markUndone(run)
+    if ('failed' in result) {
+      await updateRun(runId, { canRedo: canRedo(workspace.id, run.snapshotId!) })
+      if (result.failed === 0) await markUndone(run)
+    }
     return result
   } finally {
     release()
@@ -44,18 +47,32 @@ export async function lockForClick({ id }: Workspace): Promise<() => void> {
   throw runError('folder_busy')
 }
 
-/** Takes an undo back, and returns the files that have changed since and were left as they are. */
-export async function redoRunChanges(runId: string): Promise<string[]> {
-  const run = await cardOf(runId)
-  if (!run?.snapshotId || !run.workspace) throw runError('nothing_to_undo')
-  const release = await acquireWorkspaceLock(folderOf(run).id)
+/** Takes an undo back. Asks first as the undo does. */
+export async function redoRunChanges(runId: string, isForced = false): Promise<Undone> {
+  const workspace = folderOf(await redoableCard(runId))
+  const release = await lockForClick(workspace)
   try {
-    const left = await takeUndoBack(run.snapshotId)
-    for (const id of [runId, ...(run.roundRuns ?? [])]) await updateRun(id, { undone: false })
-    return left
+    // Meanwhile, a second click may have done the same.
+    const { snapshotId, roundRuns = [] } = await redoableCard(runId)
+    if (!canRedo(workspace.id, snapshotId!)) {
+      await updateRun(runId, { canRedo: false })
+      throw runError('undo_gone')
+    }
+    const result = await redoChanges(workspace, snapshotId!, isForced)
+    if ('failed' in result) {
+      await updateRun(runId, { canRedo: result.failed > 0 })
+      for (const id of [runId, ...roundRuns]) await updateRun(id, { undone: false })
+    }
+    return result
   } finally {
     release()
   }
+}
+
+async function redoableCard(runId: string): Promise<AgentRun> {
+  const run = await cardOf(runId)
+  if (!run?.workspace || !run.snapshotId || !run.canRedo) throw runError('undo_gone')
+  return run
 }
 
 async function undoableCard(runId: string): Promise<AgentRun> {

@@ -102,12 +102,12 @@ export async function cardOf(runId: string): Promise<AgentRun | undefined> {
   return rows.find(({ run }) => run?.id === runId)?.run
 }
 
-/** Returns the ids of the snapshots with which the cards in the chat can still be undone. */
+/** Returns the ids of the snapshots with which the cards in the chat can still be undone, or an undo taken back. */
 export async function undoableSnapshots(workspaceId: string): Promise<Set<string>> {
   const { rows } = await conversation()
   const ids = rows.flatMap(({ run }) => {
-    const isUndoable = run?.workspace?.id === workspaceId && !run.undone && !run.noUndo
-    return isUndoable ? [run.snapshotId, run.copy?.adoptingSince].filter((id) => id !== undefined) : []
+    const isNeeded = run?.workspace?.id === workspaceId && !run.noUndo && (!run.undone || run.canRedo)
+    return isNeeded ? [run.snapshotId, run.copy?.adoptingSince].filter((id) => id !== undefined) : []
   })
   return new Set(ids)
 }

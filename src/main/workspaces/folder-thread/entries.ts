@@ -66,10 +66,22 @@ export function likeName(path: string): string {
 }
 
 /** Whether a path has exactly this name on the disk, and all its folders too. */
-export function isNamedSo(root: string, path: string): boolean {
+function isNamedSo(root: string, path: string): boolean {
   if (path === '.') return true
   const parent = dirname(path)
   return isNamedSo(root, parent) && entriesOf(join(root, parent)).some(({ name }) => name === basename(path))
+}
+
+/**
+ * Returns a function that tells what lies at one of the paths under exactly this name. After a renaming from "Readme" to "README", the
+ * disk of a Mac also finds the file by its old name.
+ */
+export function exactEntries(root: string, paths: string[]): (path: string) => Entry | null {
+  const names = Map.groupBy(paths, likeName)
+  return (path) => {
+    const isOnlyLike = (names.get(likeName(path))?.length ?? 0) > 1 && !isNamedSo(root, path)
+    return isOnlyLike ? null : entryInside(root, path)
+  }
 }
 
 const CHUNK_BYTES = 1024 * 1024

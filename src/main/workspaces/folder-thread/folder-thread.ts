@@ -4,17 +4,17 @@ import { answerCalls } from '../../foundation/thread-calls.ts'
 import { deleteFolder } from './delete-folder.ts'
 import { fileDiffs } from './file-diffs.ts'
 import { copyFolder } from './private-copy.ts'
-import { takeBackFinished, takeBackInterrupted } from './replace-entries.ts'
+import { takeBackInterrupted } from './replace-entries.ts'
 import { diffSnapshot } from './snapshot-diff.ts'
 import { takeSnapshot } from './snapshots.ts'
-import { adoptRun, undoRun } from './undo-and-adopt.ts'
+import { adoptRun, redoRun, undoRun } from './undo-and-adopt.ts'
 
 const calls = {
   takeSnapshot,
   diffSnapshot,
   undoRun,
+  redoRun,
   adoptRun,
-  takeBackFinished,
   takeBackInterrupted,
   fileDiffs,
   copyFolder,

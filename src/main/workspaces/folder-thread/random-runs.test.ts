@@ -17,8 +17,9 @@ import { deleteFolder } from './delete-folder.ts'
 import { copyFolder } from './private-copy.ts'
 import { takeBackInterrupted } from './replace-entries.ts'
 import { diffSnapshot } from './snapshot-diff.ts'
-import { takeSnapshot } from './snapshots.ts'
-import { adoptRun, undoRun } from './undo-and-adopt.ts'
+import { takeSnapshot, undoRecord } from './snapshots.ts'
+import { adoptRun, redoRun, undoRun } from './undo-and-adopt.ts'
+import { isFinished } from './unfinished.ts'
 
 const RUNS = Number(process.env.RANDOM_RUNS ?? 100)
 const FIRST = Number(process.env.FIRST_RUN ?? 1)
@@ -43,13 +44,14 @@ afterEach(() => deleteFolder(home))
 
 let last = 0
 const newId = () => `${(++last + 10_000).toString(36)}-abcdef`
-const place = (id: string, isForced = false) => ({
-  root,
-  snapshot: join(snapshots(), id),
-  record: join(snapshots(), `${newId()}-replaced`),
-  isForced,
-})
+function place(id: string, isForced = false) {
+  const snapshot = join(snapshots(), id)
+  return { root, snapshot, record: undoRecord(snapshot, newId()), isForced }
+}
+const redoing = (id: string) => ({ ...place(id), record: join(snapshots(), `${newId()}-replaced`) })
 
+const contentChanged = (one: Map<string, string>, other: Map<string, string>) =>
+  JSON.stringify([...one]) !== JSON.stringify([...other])
 const isFolder = (what: string | undefined) => what?.startsWith('folder') === true
 
 function snapshot(): string {
@@ -74,10 +76,13 @@ function undoRuns(count: number): void {
       const outcome = undoRun(place(id))
       expect([seed, run, outcome]).toEqual([seed, run, { done: changes.length, failed: 0 }])
       expect([seed, run, contentOf(root)]).toEqual([seed, run, before])
-      expect([seed, changes.length > 0]).toEqual([
-        seed,
-        JSON.stringify([...after]) !== JSON.stringify([...before]),
-      ])
+      if (changes.length > 0 && random.below(2)) {
+        expect([seed, run, redoRun(redoing(id))]).toMatchObject([seed, run, { failed: 0 }])
+        expect([seed, run, contentOf(root)]).toEqual([seed, run, after])
+        expect([seed, run, undoRun(place(id))]).toMatchObject([seed, run, { failed: 0 }])
+        expect([seed, run, contentOf(root)]).toEqual([seed, run, before])
+      }
+      expect([seed, changes.length > 0]).toEqual([seed, contentChanged(before, after)])
       expect([seed, contentOf(outside)]).toEqual([seed, untouched])
       fillFolder(root, outside, random)
     }
@@ -206,6 +211,15 @@ test('after a crash at any moment of an undo, the next start puts everything bac
       expect([seed, moment, contentOf(root)]).toEqual([seed, moment, after])
     }
     expect([seed, contentOf(root)]).toEqual([seed, before])
+    for (let moment = 1; contentChanged(before, after); moment++) {
+      const redo = redoing(id)
+      if (!killAt(moment, () => void redoRun(redo))) break
+      const left = takeBackInterrupted(redo.record)?.left ?? []
+      expect([seed, moment, left]).toEqual([seed, moment, []])
+      // Only the last step, which notes that the undo was taken back, may be missing.
+      if (!isFinished(redo.record)) expect([seed, moment, contentOf(root)]).toEqual([seed, moment, before])
+    }
+    expect([seed, contentOf(root)]).toEqual([seed, after])
     deleteFolder(home)
   }
 })

@@ -20,9 +20,17 @@ import { basename, dirname, join } from 'node:path'
 import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { fittingStem } from '../../foundation/file-name.ts'
 import { copyFile } from './copy-file.ts'
-import { type Entry, entryInside, hashOf, isReachable, isReadable, readable } from './entries.ts'
+import {
+  type Entry,
+  entryInside,
+  exactEntries,
+  hashOf,
+  isReachable,
+  isReadable,
+  readable,
+} from './entries.ts'
 import { type Found, isSameLinkOrFolder, withHash } from './snapshot-diff.ts'
-import { FINISHED, UNFINISHED } from './unfinished.ts'
+import { FINISHED, LEFT, TAKEN_BACK, UNFINISHED } from './unfinished.ts'
 
 export interface Replacement {
   path: string
@@ -43,7 +51,7 @@ interface RecordedReplacement extends Replacement {
 }
 
 /** What the files are replaced for. */
-export type Purpose = 'undo' | 'adoption'
+export type Purpose = 'undo' | 'redo' | 'adoption'
 
 interface Replacing {
   purpose: Purpose
@@ -61,21 +69,38 @@ export function replaceEntries(
   record: string,
 ): string[] {
   mkdirSync(record, { recursive: true, mode: 0o700 })
-  const recorded = replacements.map((replacement, index): RecordedReplacement => {
-    const before = keepCurrent(root, replacement.path, copyIn(record, index, replacement.path))
-    return { ...replacement, before, hash: replacement.source && hashOf(replacement.source) }
-  })
-  const replacing: Replacing = {
-    purpose,
-    root,
-    replacements: recorded,
-    closedFolders: closedParents(root, replacements),
-  }
-  writeFileAtomicSync(join(record, UNFINISHED), JSON.stringify(replacing))
+  const recorded = recordCurrent(purpose, root, replacements, record)
   const failed = apply(root, recorded, basename(record))
   renameSync(join(record, UNFINISHED), join(record, FINISHED))
   return failed
 }
+
+/** Copies all that is going to be replaced. Throws if that fails, so that nothing is replaced without a copy. */
+function recordCurrent(
+  purpose: Purpose,
+  root: string,
+  replacements: Replacement[],
+  record: string,
+): RecordedReplacement[] {
+  const entryNow = exactEntries(root, pathsOf(replacements))
+  try {
+    const recorded = replacements.map((replacement, index): RecordedReplacement => {
+      const { path, source } = replacement
+      const before = keepCurrent(join(root, path), entryNow(path), copyIn(record, index, path))
+      return { ...replacement, before, hash: source && hashOf(source) }
+    })
+    const closedFolders = closedParents(root, replacements)
+    const replacing: Replacing = { purpose, root, replacements: recorded, closedFolders }
+    writeFileAtomicSync(join(record, UNFINISHED), JSON.stringify(replacing))
+    return recorded
+  } catch (error) {
+    // The disk may be full.
+    rmSync(record, { recursive: true, force: true })
+    throw error
+  }
+}
+
+const pathsOf = (replacements: Replacement[]) => replacements.map(({ path }) => path)
 
 /** The copies keep their names, since the user may have to look for one. */
 function copyIn(record: string, index: number, path: string): string {
@@ -90,11 +115,8 @@ function closedParents(root: string, replacements: Replacement[]): [string, numb
   })
 }
 
-/** Copies what is going to be replaced. Throws if that fails, so that nothing is replaced without a copy. */
-function keepCurrent(root: string, path: string, copy: string): Found {
-  const current = entryInside(root, path)
+function keepCurrent(place: string, current: Entry | null, copy: string): Found {
   if (current?.kind !== 'file') return current
-  const place = join(root, path)
   if (isReadable(place)) copyFile(place, copy, current.size)
   // A file that may not be read can still get a second name, and it is never written to.
   else linkSync(place, copy)
@@ -103,6 +125,7 @@ function keepCurrent(root: string, path: string, copy: string): Found {
 
 function apply(root: string, replacements: Replacement[], mark: string): string[] {
   const failed: string[] = []
+  const entryNow = exactEntries(root, pathsOf(replacements))
   // Whatever lies in a folder comes after it in this order. On a disk that takes "Readme" and "README" for the same name, a file that
   // was renamed so would be lost if the deletion came after the restored one.
   const sorted = replacements.toSorted((one, other) => (one.path < other.path ? -1 : 1))
@@ -112,10 +135,10 @@ function apply(root: string, replacements: Replacement[], mark: string): string[
 
   function attempt(
     replacement: Replacement,
-    step: (root: string, wanted: Replacement, mark: string) => void,
+    step: (root: string, wanted: Replacement, current: Entry | null, mark: string) => void,
   ): void {
     try {
-      step(root, replacement, mark)
+      step(root, replacement, entryNow(replacement.path), mark)
     } catch (error) {
       console.warn(`[workspaces] ${join(root, replacement.path)} can't be changed:`, error)
       failed.push(replacement.path)
@@ -124,8 +147,11 @@ function apply(root: string, replacements: Replacement[], mark: string): string[
 }
 
 /** Removes what lies at the path, unless what is wanted there can replace it in one step. */
-function clearPlace(root: string, { path, wanted, source, before }: Replacement): void {
-  const current = entryInside(root, path)
+function clearPlace(
+  root: string,
+  { path, wanted, source, before }: Replacement,
+  current: Entry | null,
+): void {
   refuseNewer(current, before)
   if (!current || (wanted && !canBeMade(wanted, source))) return
   const isReplaceable = wanted && (wanted.kind === 'folder') === (current.kind === 'folder')
@@ -151,7 +177,7 @@ function canBeMade(wanted: Entry, source: string | undefined): boolean {
   return wanted.kind === 'file' ? source !== undefined : wanted.kind !== 'other'
 }
 
-function fillPlace(root: string, replacement: Replacement, mark: string): void {
+function fillPlace(root: string, replacement: Replacement, exact: Entry | null, mark: string): void {
   const { path, wanted, source, keepsTime, before } = replacement
   if (!wanted) return
   if (!canBeMade(wanted, source)) throw new Error('there is no copy of it')
@@ -159,13 +185,14 @@ function fillPlace(root: string, replacement: Replacement, mark: string): void {
   if (!isReachable(root, path)) throw new Error('a link stands in the place of a folder')
   const place = join(root, path)
   const current = entryInside(root, path)
-  refuseNewer(current, before)
+  refuseNewer(exact, before)
   if (wanted.kind === 'folder') {
     if (current && current.kind !== 'folder') throw new Error('something else lies there')
     if (!current) inOpenFolder(dirname(place), () => mkdirSync(place))
     chmodSync(place, wanted.mode)
     return
   }
+  if (current && !exact) throw new Error('a file with a similar name lies there')
   const temporary = join(dirname(place), temporaryName(mark))
   inOpenFolder(dirname(place), () => {
     rmSync(temporary, { force: true })
@@ -214,11 +241,20 @@ export interface TakenBack {
   left: string[]
 }
 
-/** Puts everything back after a replacement that the user doesn't want after all. */
-export function takeBackFinished(record: string): TakenBack | null {
-  // Should Ombrel be killed meanwhile, the next start goes on.
-  if (existsSync(join(record, FINISHED))) renameSync(join(record, FINISHED), join(record, UNFINISHED))
-  return takeBackInterrupted(record)
+/** Returns what a finished replacement has replaced, with the copies, and what it has `left` there. */
+export function replacedIn(record: string) {
+  const { root, replacements } = JSON.parse(readFileSync(join(record, FINISHED), 'utf8')) as Replacing
+  const entries = replacements.map(({ path, before, wanted, hash }, index) => ({
+    path,
+    before,
+    source: before?.kind === 'file' ? copyIn(record, index, path) : undefined,
+    left: wanted && { ...wanted, hash },
+  }))
+  return { root, entries }
+}
+
+export function recordTakenBack(record: string): void {
+  renameSync(join(record, FINISHED), join(record, TAKEN_BACK))
 }
 
 /**
@@ -232,10 +268,11 @@ export function takeBackInterrupted(record: string): TakenBack | null {
   if (!existsSync(root)) return null
   const mark = basename(record)
   const left: string[] = []
+  const entryNow = exactEntries(root, pathsOf(replacements))
   const back = replacements.flatMap((replacement, index): Replacement[] => {
     const { path, before } = replacement
     if (isReachable(root, path)) rmSync(join(root, dirname(path), temporaryName(mark)), { force: true })
-    const current = entryInside(root, path)
+    const current = entryNow(path)
     const now = current && withHash(current, join(root, path))
     if (isSame(now, before)) return []
     // A folder may have been made without having its permissions yet.
@@ -256,7 +293,7 @@ export function takeBackInterrupted(record: string): TakenBack | null {
   for (const [path, mode] of closedFolders) {
     if (entryInside(root, path)?.kind === 'folder') chmodSync(join(root, path), mode)
   }
-  renameSync(file, join(record, FINISHED))
+  renameSync(file, join(record, left.length > 0 ? LEFT : TAKEN_BACK))
   return { purpose, root, left }
 }
 

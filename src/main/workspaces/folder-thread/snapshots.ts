@@ -2,12 +2,12 @@
 // takes "A" and "a" for the same name would lose one of them, and long paths would not fit.
 
 import { existsSync, linkSync, mkdirSync, readFileSync, realpathSync, rmSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { entriesOf } from '../../foundation/read-folder.ts'
 import { copyFile } from './copy-file.ts'
 import { type Entry, type FileEntry, fileEntry } from './entries.ts'
-import { isUnfinished } from './unfinished.ts'
+import { holdsLeftFiles, isFinished, isUnfinished } from './unfinished.ts'
 import { walk } from './walk.ts'
 
 /** Larger files are only copied where that takes no long time: all of them together may have `MOST_LARGE_BYTES`. */
@@ -183,7 +183,20 @@ function latestOf(folder: string, root: string): Earlier | null {
 const snapshotsIn = (folder: string) => namedLike(/^[0-9a-z]+-[0-9a-f]+$/, folder)
 
 /** Returns the names of the records of undos and adoptions, newest first. */
-const recordsIn = (folder: string) => namedLike(/^[0-9a-z]+-[0-9a-f]+-replaced$/, folder)
+const recordsIn = (folder: string) =>
+  namedLike(/^[0-9a-z]+-[0-9a-f]+-(?:of-[0-9a-z]+-[0-9a-f]+-)?replaced$/, folder)
+
+/** Returns the folder for the record of an undo, next to the snapshot that it restores. `id` is made like that of a snapshot. */
+export function undoRecord(snapshot: string, id: string): string {
+  return join(dirname(snapshot), `${id}-of-${basename(snapshot)}-replaced`)
+}
+
+/** Returns the records of those undos of a run that can still be taken back, newest first. */
+export function undosOf(snapshot: string): string[] {
+  const folder = dirname(snapshot)
+  const own = recordsIn(folder).filter((name) => name.endsWith(`-of-${basename(snapshot)}-replaced`))
+  return own.map((name) => join(folder, name)).filter(isFinished)
+}
 
 function namedLike(form: RegExp, folder: string): string[] {
   const names = entriesOf(folder).map(({ name }) => name)
@@ -201,7 +214,12 @@ function prune(folder: string, needed: Set<string>): void {
     ...others.slice(KEPT_SNAPSHOTS),
     ...snapshots.filter((name) => needed.has(name)).slice(mostNeeded),
   ]
-  const oldRecords = recordsIn(folder).filter((name) => !isUnfinished(join(folder, name)))
+  const left = snapshots.filter((name) => !old.includes(name))
+  const stillNeeded = new Set(left.flatMap((name) => undosOf(join(folder, name))))
+  const oldRecords = recordsIn(folder).filter((name) => {
+    const record = join(folder, name)
+    return !isUnfinished(record) && !holdsLeftFiles(record) && !stillNeeded.has(record)
+  })
   for (const name of [...old, ...oldRecords.slice(KEPT_RECORDS)]) {
     rmSync(join(folder, name), { recursive: true, force: true })
   }

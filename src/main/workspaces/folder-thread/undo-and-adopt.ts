@@ -3,23 +3,24 @@
 
 import { realpathSync } from 'node:fs'
 import { join } from 'node:path'
-import { type Entry, entryInside, hashOf, isNamedSo, likeName, readable } from './entries.ts'
+import { type Entry, entryInside, exactEntries, hashOf, readable } from './entries.ts'
 import { movedLink } from './private-copy.ts'
-import { isSame, type Purpose, type Replacement, replaceEntries } from './replace-entries.ts'
 import {
-  diffSnapshot,
-  type Found,
-  type FoundChange,
-  readChanges,
-  shownChanges,
-  withHash,
-} from './snapshot-diff.ts'
-import { copyIn, type KeptEntry, type Manifest, readManifest } from './snapshots.ts'
+  isSame,
+  type Purpose,
+  type Replacement,
+  recordTakenBack,
+  replacedIn,
+  replaceEntries,
+} from './replace-entries.ts'
+import { diffSnapshot, type Found, readChanges, shownChanges, withHash } from './snapshot-diff.ts'
+import { copyIn, type KeptEntry, readManifest, undosOf } from './snapshots.ts'
 
 /** `changedSince` has the paths where the user would lose something. Then nothing has been replaced. */
 export type Replaced = { done: number; failed: number } | { changedSince: string[] }
 
 const SNAPSHOT_GONE = 'The snapshot for that run is gone, so it cannot be undone.'
+const UNDO_GONE = "That undo can't be taken back any more."
 const FOLDER_MOVED = 'This folder has moved since, so nothing was changed.'
 
 interface Place {
@@ -47,7 +48,30 @@ export function undoRun({ root: folder, snapshot, record, isForced }: Place): Re
       isLater: change.isLater || isGuess,
     }
   })
-  return replace('undo', steps, manifest, changes, { root, record, isForced })
+  return replace('undo', steps, shownChanges(changes, manifest).length, { root, record, isForced })
+}
+
+/**
+ * Takes the undo of a run back. An undo that could not restore everything may have been repeated: then the last one counts for each
+ * file.
+ */
+export function redoRun({ root: folder, snapshot, record, isForced }: Place): Replaced {
+  const root = realpathSync(folder)
+  const undos = undosOf(snapshot)
+  if (undos.length === 0) throw new Error(UNDO_GONE)
+  const steps = new Map<string, Step>()
+  for (const undo of undos.toReversed()) {
+    const replaced = replacedIn(undo)
+    if (replaced.root !== root) throw new Error(FOLDER_MOVED)
+    for (const { path, before, source, left } of replaced.entries) {
+      steps.set(path, { path, wanted: before, source, expected: left, keepsTime: true })
+    }
+  }
+  const isShown = ({ wanted, expected }: Step) => isContent(wanted) || isContent(expected)
+  const shown = [...steps.values()].filter(isShown).length
+  const redone = replace('redo', [...steps.values()], shown, { root, record, isForced })
+  if ('done' in redone && redone.failed === 0) undos.forEach(recordTakenBack)
+  return redone
 }
 
 /** `snapshot` is that of the private copy. */
@@ -67,7 +91,7 @@ export function adoptRun(copyFolder: string, { root: folder, snapshot, record, i
       expected: before ? withHashOf(moved(before), copyOf(before, snapshot)) : null,
     }
   })
-  return replace('adoption', steps, manifest, changes, { root, record, isForced })
+  return replace('adoption', steps, shownChanges(changes, manifest).length, { root, record, isForced })
 
   function moved(entry: Entry): Entry {
     return entry.kind === 'link' ? { ...entry, target: movedLink(entry.target, copy, root) } : entry
@@ -83,23 +107,25 @@ function openRun(root: string, snapshot: string) {
 }
 
 interface Step extends Replacement {
+  wanted: Found
   /** What lies there if nobody has changed it since. */
   expected: Found
   isLater?: boolean
 }
 
+/** `shown` is the number of files that the user sees as changed. */
 function replace(
   purpose: Purpose,
   steps: Step[],
-  manifest: Manifest,
-  changes: FoundChange[],
+  shown: number,
   { root, record, isForced }: Omit<Place, 'snapshot'>,
 ): Replaced {
-  const names = Map.groupBy(steps, ({ path }) => likeName(path))
+  const entryNow = exactEntries(
+    root,
+    steps.map(({ path }) => path),
+  )
   const left = steps.flatMap((step) => {
-    // After a renaming from "Readme" to "README", the disk of a Mac also finds the file by its old name.
-    const isOnlyLike = names.get(likeName(step.path))!.length > 1 && !isNamedSo(root, step.path)
-    const current = isOnlyLike ? null : entryInside(root, step.path)
+    const current = entryNow(step.path)
     const now = current && withHash(current, join(root, step.path))
     const wanted = step.wanted && withHashOf(step.wanted, step.source)
     return isSame(now, wanted) ? [] : { ...step, now }
@@ -109,9 +135,11 @@ function replace(
       isLater || (!isSame(now, expected) && (isContent(now) || isContent(expected))),
   )
   if (changedSince.length > 0 && !isForced) return { changedSince: changedSince.map(({ path }) => path) }
-  const replacements = left.map(({ path, wanted, source }) => ({ path, wanted, source }))
+  const replacements = left.map(({ path, wanted, source, keepsTime }) => {
+    return { path, wanted, source: source && readable(source), keepsTime }
+  })
   const failed = replacements.length > 0 ? replaceEntries(purpose, root, replacements, record).length : 0
-  return { done: Math.max(0, shownChanges(changes, manifest).length - failed), failed }
+  return { done: Math.max(0, shown - failed), failed }
 }
 
 /** A folder by itself can be made again without a loss. */
@@ -121,6 +149,7 @@ function copyOf(entry: KeptEntry | undefined, snapshot: string): string | undefi
   return entry?.kind === 'file' && entry.copy !== undefined ? copyIn(snapshot, entry.copy) : undefined
 }
 
-function withHashOf(entry: Entry, source: string | undefined): Found {
-  return entry.kind === 'file' && source ? { ...entry, hash: hashOf(source) } : entry
+function withHashOf(entry: NonNullable<Found>, source: string | undefined): Found {
+  const isKnown = entry.kind !== 'file' || 'hash' in entry || !source
+  return isKnown ? entry : { ...entry, hash: hashOf(source) }
 }

@@ -1,10 +1,21 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 
-/** The list of replacements in a record. Its name changes when all of them are done. */
+/** The list of replacements in a record. Its name changes when all of them are done, and again when they have been taken back. */
 export const UNFINISHED = 'unfinished.json'
 export const FINISHED = 'finished.json'
+export const TAKEN_BACK = 'taken-back.json'
+/** Some could not be taken back. The user was told that the copies are in the record. */
+export const LEFT = 'left.json'
 
 export function isUnfinished(record: string): boolean {
   return existsSync(join(record, UNFINISHED))
+}
+
+export function holdsLeftFiles(record: string): boolean {
+  return existsSync(join(record, LEFT))
+}
+
+export function isFinished(record: string): boolean {
+  return existsSync(join(record, FINISHED))
 }
