@@ -6,6 +6,7 @@ import { measureChat } from './bench/chat.ts'
 import { measureConversation } from './bench/conversation.ts'
 import { measureDictation } from './bench/dictation.ts'
 import { type Figure, isWithinLimit, lineOf } from './bench/figure.ts'
+import { measureGoogleSetup } from './bench/google-setup.ts'
 import { measureLongTranscripts } from './bench/long-transcripts.ts'
 import { measureMail } from './bench/mail.ts'
 import { measureManyMeetings } from './bench/many-meetings.ts'
@@ -48,6 +49,7 @@ const MEASUREMENTS = {
   tools: measureToolList,
   calls: measureToolCalls,
   workspaces: measureWorkspaces,
+  google: measureGoogleSetup,
   years: measureYears,
 }
 

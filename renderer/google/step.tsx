@@ -23,6 +23,8 @@ interface StepProps {
   /** Only the step that comes next shows more than its title. */
   isNext: boolean
   hint: string
+  /** Changes when the step has something new to show. */
+  news?: string
   /** The button that the user needs next. */
   primary: ReactNode
   redo?: ReactNode
@@ -33,14 +35,15 @@ interface StepProps {
   children?: ReactNode
 }
 
-export function Step({ number, title, isDone, isNext, hint, primary, redo, ...more }: StepProps) {
+export function Step({ number, title, isDone, isNext, hint, news, primary, redo, ...more }: StepProps) {
   const { instructions, language, others, children } = more
   const isOpen = isNext && !isDone
   const item = useRef<HTMLLIElement>(null)
   // The panel is lower than its steps, and what has to be done next must be seen without scrolling.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: news are below the step's title
   useEffect(() => {
     if (isOpen && number > 1) item.current!.scrollIntoView({ block: 'start' })
-  }, [isOpen, number])
+  }, [isOpen, number, news])
   return (
     <li ref={item} aria-current={isOpen ? 'step' : undefined} className="flex gap-3 py-3">
       <Marker number={number} isDone={isDone} isOpen={isOpen} />

@@ -199,8 +199,8 @@ function ClientStep({ setup, ...place }: StepProps) {
   )
 }
 
-/** Failures after which it helps to enter oneself as a user who may test the project. */
-const NEEDS_TESTERS = /unverified|testing|test users|blocked|never came back/i
+/** Finds out whether a failure asks the user to enter themselves among the people who may test their project. */
+const NEEDS_TESTERS = /test users/i
 
 function SignInStep({ setup, ...place }: StepProps) {
   const { status, login, lang } = setup
@@ -215,13 +215,9 @@ function SignInStep({ setup, ...place }: StepProps) {
       hint={isSimple(setup) ? texts.simpleHint : texts.hint}
       language={lang}
       isDone={isSignedIn(setup)}
+      news={`${login.state} ${failure}`}
       primary={
-        <SetupButton
-          variant="primary"
-          isPage
-          action={isWaiting ? 'login_reopen' : 'login'}
-          disabled={!status.clientReady}
-        >
+        <SetupButton variant="primary" isPage action="login" disabled={!status.clientReady}>
           {isWaiting ? texts.openAgain : texts.begin}
         </SetupButton>
       }
@@ -258,6 +254,7 @@ function CheckStep({ setup, ...place }: StepProps) {
       hint={isSimple(setup) ? texts.simpleHint : texts.hint}
       language={lang}
       isDone={isSignedIn(setup) && allWork(setup)}
+      news={JSON.stringify(checks)}
       primary={
         <SetupButton
           variant="primary"

@@ -2,6 +2,7 @@
 // of it.
 
 import type { ChipAnswer } from '../../shared/contract/chat.ts'
+import type { GoogleService } from '../../shared/google-services.ts'
 import { type Texts, textIn } from '../../shared/interface-language.ts'
 import { texts } from '../../shared/untrusted.ts'
 import { postAssistantNotice, postSystemNotice } from '../chat/notices.ts'
@@ -13,7 +14,7 @@ import { type DownloadImportEvent, isWatchingDownloads, startDownloadsWatch } fr
 import { checkServices, chosenServices, inSetup, setSetupServices, setupChanged } from './setup.ts'
 import { getGoogleSetup, setGoogleSetup } from './setup-progress.ts'
 import * as words from './setup-texts.ts'
-import { cancelLogin, type LoginOutcome, reopenLogin, startLogin } from './sign-in.ts'
+import { cancelLogin, type LoginOutcome, loginState, reopenLogin, startLogin } from './sign-in.ts'
 import { workspaceStatus } from './workspace-status.ts'
 
 const DONE: ChipAnswer = { ok: true, note: '' }
@@ -36,8 +37,7 @@ const ACTIONS: Record<string, Action> = {
   unmark: (step) => setStep(step, false),
   use_own: chooseOwnProject,
   use_bundled: chooseSimple,
-  login: signIn,
-  login_reopen: openSignInAgain,
+  login: () => startSignIn(chosenServices()),
   login_cancel: cancelSignIn,
   verify: check,
 }
@@ -102,29 +102,24 @@ async function chooseSimple(): Promise<ChipAnswer> {
   return isChosen ? DONE : REFUSED
 }
 
-async function signIn(): Promise<ChipAnswer> {
-  return tellStart(await startLogin(chosenServices()))
-}
-
 /** Signs in again to what was connected before. Without a client for that, the user has to set it up. */
 async function reconnect(): Promise<ChipAnswer> {
   const { engine, clientSource, services } = workspaceStatus()
   if (engine && clientSource === 'none') return { ok: true, note: '/setup google' }
-  return tellStart(await startLogin(services))
+  return startSignIn(services)
 }
 
-async function tellStart({
-  started,
-  error = '',
-}: Awaited<ReturnType<typeof startLogin>>): Promise<ChipAnswer> {
-  await tell(started ? words.PAGE_OPENED : words.notStarted(error))
+/** If a sign-in is waiting already, its page is opened again. */
+async function startSignIn(services: GoogleService[]): Promise<ChipAnswer> {
+  if (reopenLogin()) {
+    await tell(words.PAGE_REOPENED)
+    return DONE
+  }
+  const { started, error = '' } = await startLogin(services)
+  if (started) await tell(words.PAGE_OPENED)
+  // A sign-in that has begun and failed at once was told of already.
+  else if (loginState().state !== 'failed') await tell(words.notStarted(error))
   return started ? DONE : REFUSED
-}
-
-async function openSignInAgain(): Promise<ChipAnswer> {
-  if (!reopenLogin()) return signIn()
-  await tell(words.PAGE_REOPENED)
-  return DONE
 }
 
 async function cancelSignIn(): Promise<ChipAnswer> {

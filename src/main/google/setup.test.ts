@@ -1,0 +1,141 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { agreeOnGooglePage, tellGws } from '../../../stand-ins/testing.ts'
+import { createDesk } from '../../platform/desk/desk.ts'
+import { useDesktop } from '../../platform/desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { conversation } from '../chat/conversation.ts'
+import { importClientSecret } from './client-choice.ts'
+import { stopDownloadsWatch } from './downloads-watch.ts'
+import { inSetup, setSetupServices, setupSnapshot } from './setup.ts'
+import { resumeSetup, runAction, tellSignIn } from './setup-actions.ts'
+import { runGoogleCommand } from './setup-commands.ts'
+import { cancelLogin, loginState, setLoginListener } from './sign-in.ts'
+
+useFreshHome()
+
+const OWN = { client_id: '77-own.apps.googleusercontent.com', client_secret: 'own', project_id: 'my-project' }
+
+beforeEach(() => {
+  vi.stubEnv('OMBREL_RESOURCES', join(import.meta.dirname, '../../../stand-ins/resources'))
+  vi.stubEnv('GOOGLE_WORKSPACE_CLI_CONFIG_DIR_STOCK', join(homedir(), 'stock'))
+  useDesktop(createDesk())
+  setLoginListener(tellSignIn)
+  for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
+})
+
+afterEach(() => {
+  cancelLogin()
+  stopDownloadsWatch()
+  vi.restoreAllMocks()
+  vi.unstubAllEnvs()
+})
+
+const notices = async () => (await conversation()).rows.map(({ content }) => content)
+const act = (action: string, argument = '') => runAction(action, argument)
+
+async function signIn() {
+  await act('login')
+  await agreeOnGooglePage(loginState().authUrl!, 'maya@gmail.example')
+  await vi.waitFor(() => expect(loginState().state).toBe('done'), 5000)
+}
+
+test('the set-up only ends when all chosen services work with the present sign-in, or when the user leaves it', async () => {
+  expect(await runGoogleCommand('set up google')).toBeNull()
+  expect(await runGoogleCommand(' /Setup Google')).toEqual({ text: 'Set up Google Workspace', notices: [] })
+  expect(setupSnapshot()).toMatchObject({
+    active: true,
+    status: { clientSource: 'bundled', signedIn: false },
+  })
+  await signIn()
+  tellGws({ fault: 'api off', service: 'docs' })
+  expect((await runGoogleCommand('/setup done'))?.notices).toEqual(['Checked: Google Docs not working yet.'])
+  expect(inSetup()).toBe(true)
+
+  setSetupServices(['calendar', 'gmail'])
+  expect(setupSnapshot().services).toEqual(['calendar'])
+  expect(await runGoogleCommand('/setup done')).toMatchObject({
+    text: expect.stringContaining('is connected'),
+  })
+  expect(inSetup()).toBe(false)
+
+  tellGws()
+  expect(await runGoogleCommand('/setup google')).toMatchObject({
+    notices: [
+      expect.stringContaining('already connected (maya@gmail.example) — Google Calendar all working'),
+    ],
+  })
+  expect(inSetup()).toBe(false)
+  await signIn()
+  expect(setupSnapshot().checks).toBeUndefined()
+})
+
+test('whoever leaves the set-up keeps the sign-in, the client and the steps, and goes on there', async () => {
+  await runGoogleCommand('/setup google')
+  await signIn()
+  await act('use_own')
+  await act('open_console', 'project')
+  await act('mark', 'project')
+  for (const page of ['consent', 'publish']) await act('open_console', page)
+  expect((await runGoogleCommand('/setup stop'))?.reply).toContain('whatever is connected stays connected')
+  expect(setupSnapshot()).toMatchObject({ active: false, status: { signedIn: true, ownPending: true } })
+
+  expect((await runGoogleCommand('/setup google'))?.notices).toEqual([
+    expect.stringContaining('Gmail needs your own Google project'),
+  ])
+  expect(setupSnapshot().progress).toEqual({
+    project: true,
+    consent: false,
+    opened: ['project', 'consent', 'publish'],
+  })
+  await act('unmark', 'consent')
+  expect(setupSnapshot().progress.opened).toEqual(['project'])
+
+  importClientSecret(JSON.stringify({ installed: OWN }))
+  await act('use_bundled')
+  expect(setupSnapshot()).toMatchObject({
+    services: ['calendar', 'drive', 'docs', 'sheets'],
+    status: { signedIn: true },
+  })
+  await act('use_own')
+  expect(setupSnapshot()).toMatchObject({ status: { clientReady: true, signedIn: true } })
+})
+
+test('after a restart, Ombrel goes on waiting for the client in the folder for downloads', async () => {
+  const folder = join(homedir(), 'Downloads')
+  mkdirSync(folder)
+  await act('use_own')
+  await runGoogleCommand('/setup google')
+  resumeSetup()
+  expect(setupSnapshot().watching).toBe(false)
+  await act('open_console', 'client')
+  stopDownloadsWatch()
+  writeFileSync(join(folder, 'client_secret_1.json'), JSON.stringify({ installed: OWN }))
+  resumeSetup()
+  await vi.waitFor(() => expect(setupSnapshot().status.clientReady).toBe(true), 5000)
+  await vi.waitFor(async () => expect((await notices()).at(-1)).toContain('Got the client JSON'), 5000)
+})
+
+test('a sign-in that fails is told of once, outside of the set-up with a button to try again', async () => {
+  importClientSecret(JSON.stringify(OWN))
+  tellGws({ fault: 'blocked' })
+  expect(await act('reconnect')).toEqual({ ok: false, note: '' })
+  const { rows } = await conversation()
+  expect(rows).toMatchObject([
+    {
+      content: expect.stringContaining("Google sign-in didn't complete"),
+      suggestions: ['[reconnect] Reconnect Google'],
+    },
+  ])
+})
+
+test.each([
+  ['open_url', 'https://console.cloud.google.com.evil.example/'],
+  ['open_console', 'toString'],
+  ['mark', 'login'],
+  ['constructor', ''],
+])('what no button does is refused: %s %s', async (action, argument) => {
+  expect(await act(action, argument)).toEqual({ ok: false, note: '' })
+})
