@@ -56,7 +56,11 @@ async function replyInHouse(turn: AgentTurn, asked: Asked, route: Omit<Route, 'w
   const wantsAgent = route.lacksAgent || reply.lacksAgent
   // Other answers don't wait for news of the agents.
   const agents = handOff || wantsAgent ? await agentsWithHealth() : []
-  const handed = handOff && handedOn(handOff, route, { text: turn.asked, agents, workspace })
+  const facts = { text: turn.asked, agents, workspace, files: turn.files, rows: history }
+  const handed = handOff && handedOn(handOff, route, facts)
+  if (handed?.who === null) {
+    return replyInHouse(turn, asked, { note: handed.note, chips: [], mayDelegate: null })
+  }
   if (handed) return replyByAgents({ ...turn, workspace: handed.workspace }, asked, handed.who, handed.note)
   const isNoneReady = agents.every(({ state }) => state !== 'ready')
   const lacksAgent = wantsAgent && isNoneReady && !route.note

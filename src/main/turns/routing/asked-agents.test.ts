@@ -41,6 +41,8 @@ const TALKED_ABOUT = [
   'should I use claude or codex for refactoring?',
   'how do I get claude to use my server?',
   'claude update broke my setup',
+  'we use codex instead',
+  'Can I do this with codex?',
   'claude 写代码厉害吗',
   '请问 claude 怎么安装？',
   '用 claude 好还是用 codex 好？',

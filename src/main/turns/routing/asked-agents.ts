@@ -61,7 +61,7 @@ const ITS_WORK =
   /^\s*(?:的|说[的得过了]|讲的|写[的得了过]|做[的得了过]|改[的得了过]|给的|查[的得了过]|回答[的得]|刚才|刚刚|上面|之前|昨天)|^['’]s\b(?! (?:opinion|take|thoughts|feedback|help)\b)|^\s+(?:just|already|recently)\s+(?:said|wrote|did|made|\w+ed)\b|^\s+(?:said|wrote|did|says|thinks|thought|got)\b/i
 /** What follows them when the sentence is about the agents themselves, or about products with their names. */
 const IS_TOPIC =
-  /^\s*(?:对吗|对不|靠谱|正确吗|准确吗|还是|比|哪|谁|是什么|是不是|有什么|有没有|怎么[样用装安收]|好用|多少|会员|账号|帐号|官网|订阅|套餐|额度|插件|接口|模型|客户端|价格|教程|好(?:吗|还是|不好)|吗)|^\s+(?:is|was|are|were|has|had|vs\.?|versus|or|instead|installed|working|know|opus|sonnet|haiku|flash|pro|max|plus|api|sdk|app|desktop|pricing|prices?|subscriptions?|accounts?|quota|costs?)(?![\w-])|^\s+v?\d/i
+  /^\s*(?:对吗|对不|靠谱|正确吗|准确吗|还是|比|哪|谁|是什么|是不是|有什么|有没有|怎么[样用装安收]|好用|多少|会员|账号|帐号|官网|订阅|套餐|额度|插件|接口|模型|客户端|价格|教程|好(?:吗|还是|不好)|吗)|^\s+(?:is|was|are|were|has|had|vs\.?|versus|or|installed|working|know|opus|sonnet|haiku|flash|pro|max|plus|api|sdk|app|desktop|pricing|prices?|subscriptions?|accounts?|quota|costs?)(?![\w-])|^\s+v?\d/i
 const EMPTY_QUESTION = /^\s*[吗么呢]?\s*[?？]/
 
 function isAsked({ hits, sentence, clause, after }: NameGroup, followsAsk: boolean): boolean {

@@ -2,7 +2,7 @@
 
 const REQUEST = /\b(?:ask|have|let|tell|get|use|try|please)\s+(?:my\s+)?$/i
 const HANDS_OVER =
-  /\bmind (?:asking|having|letting|getting)\s+$|\b(?:run|put)\s(?:it|this|that|these|them)\s(?:by|past|through)\s+$|\b(?:see|check)\s(?:if|whether)\s+$|\b(?:hand|give|pass|leave|assign|delegate)\s(?:it|this|that|these|them|the (?:task|job|work|question|problem|bug|ticket|rest))(?: over| off)?\s+to\s+$/i
+  /^\W*(?:(?:please|ok(?:ay)?|no|so|and|now)\W+)*(?:try|redo|repeat|do|run|answer) (?:it|this|that|again)(?: again)? with\s+$|\bmind (?:asking|having|letting|getting)\s+$|\b(?:run|put)\s(?:it|this|that|these|them)\s(?:by|past|through)\s+$|\b(?:see|check)\s(?:if|whether)\s+$|\b(?:hand|give|pass|leave|assign|delegate)\s(?:it|this|that|these|them|the (?:task|job|work|question|problem|bug|ticket|rest))(?: over| off)?\s+to\s+$/i
 /** "I want Codex to fix it". */
 const WANTS = /\b(?:want|need|like)\s+$/i
 const MODAL = /^\W*(?:(?:hey|hi|ok(?:ay)?|so|and|please)\W+)*(?:can|could|would|will)\s+$/i

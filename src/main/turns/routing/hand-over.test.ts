@@ -44,7 +44,7 @@ test('agents that are ready take over, and change files only if the message asks
     state: state(id),
   }))
   const workspace = { id: 'w', name: 'Shop', path: '/w', level: 'edit' as const, createdAt: 0 }
-  const facts = { text: 'ask gemini why it is slow', agents, workspace }
+  const facts = { text: 'ask gemini why it is slow', agents, workspace, files: [], rows: [] }
   const whole = { agent: 'gemini' as const, subtasks: [] }
   expect(handedOn(whole, { mayDelegate: 'claude' }, facts)).toEqual({
     who: { kind: 'agent', agent: 'gemini', text: 'why it is slow', task: 'why it is slow' },
@@ -61,6 +61,14 @@ test('agents that are ready take over, and change files only if the message asks
     who: { agent: 'claude' },
     note: expect.stringMatching(/^Codex CLI: .* Claude Code takes/),
   })
+  // Nobody sees a file without a folder.
+  expect(
+    handedOn(
+      whole,
+      { mayDelegate: 'claude' },
+      { ...facts, text: 'Fix the typo in ./docs/a.md', workspace: null },
+    ),
+  ).toEqual({ who: null, note: expect.stringMatching(/^To change files, a teammate needs a workspace/) })
   const pieces = ['a', 'b'].map((task) => ({ task, agent: null }))
   expect(
     handedOn({ agent: null, subtasks: pieces }, { mayDelegate: 'claude' }, { ...facts, text: 'Fix it' }),

@@ -11,9 +11,11 @@ import { fixNameTypos } from './agent-names.ts'
 import { looksAgentish } from './agent-work.ts'
 import { isWriteAsk } from './ask-words.ts'
 import { askedAgents } from './asked-agents.ts'
+import { withEarlierRequest } from './earlier-request.ts'
 import { parseMentions, stripBareLead } from './mentions.ts'
 import { readyAgents, stateLine, takesThisOne } from './pick-agent.ts'
 import type { AgentsWork, Facts, Route } from './route.ts'
+import { guarded } from './route-guards.ts'
 
 const AGENT = '(?:agent|claude|gemini|antigravity|codex|cursor)'
 const HANDED_ON = new RegExp(
@@ -34,17 +36,16 @@ export function claimedHandOff(
   return isClaim ? { agent: null, subtasks: [] } : null
 }
 
-interface HandedOn {
-  who: AgentsWork
-  note: string
-  workspace: Workspace | null
-}
+type HandedOn =
+  | { who: AgentsWork; note: string; workspace: Workspace | null }
+  /** No agent could do it. The note says why, and stands above the assistant's own answer. */
+  | { who: null; note: string }
 
 /** What becomes of the work that the assistant's model leaves to agents; null if none may take it. */
 export function handedOn(
   { agent, subtasks }: HandOff,
   { mayDelegate, unable }: Pick<Route, 'mayDelegate' | 'unable'>,
-  facts: Pick<Facts, 'text' | 'agents' | 'workspace'>,
+  facts: Pick<Facts, 'text' | 'agents' | 'workspace' | 'files' | 'rows'>,
 ): HandedOn | null {
   if (!mayDelegate) return null
   const ready = readyAgents(facts.agents).filter((id) => id !== unable)
@@ -57,7 +58,9 @@ export function handedOn(
           kind: 'subtasks',
           subtasks: subtasks.map((piece) => ({ task: piece.task, agent: pick(piece.agent ?? agent) })),
         }
-      : { kind: 'agent', agent: taker, text: task, task }
+      : { kind: 'agent', agent: taker, text: withEarlierRequest(task, facts.rows), task }
+  const route = guarded({ who, note: '', chips: [], mayDelegate: null }, { ...facts, missingWorkspace: null })
+  if (route.who.kind === 'assistant') return { who: null, note: route.note }
   const { workspace } = facts
   return {
     who,

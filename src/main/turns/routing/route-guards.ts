@@ -10,7 +10,10 @@ import type { Facts, Route } from './route.ts'
 const PATH =
   /(?:^|[\s"'`(（“])(?:~\/|\/Users\/|\.\.?\/|[\w.-]{1,100}\/[\w./-]{0,200}\.[a-z0-9]{1,5}(?=$|[\s"')，,。）”]))/i
 
-export function guarded(route: Route, facts: Facts): Route {
+export function guarded(
+  route: Route,
+  facts: Pick<Facts, 'text' | 'workspace' | 'missingWorkspace' | 'files'>,
+): Route {
   const { who } = route
   const { workspace, missingWorkspace, files, text } = facts
   const isForAgents = who.kind !== 'assistant' && who.kind !== 'question'
@@ -45,7 +48,7 @@ export function guarded(route: Route, facts: Facts): Route {
   return route
 }
 
-const ownAnswer = ({ text }: Facts, note: Texts): Route => ({
+const ownAnswer = ({ text }: Pick<Facts, 'text'>, note: Texts): Route => ({
   who: { kind: 'assistant' },
   note: textIn(languageOfText(text), note),
   chips: [],

@@ -207,3 +207,23 @@ test('tells work for agents from other messages', () => {
   expect(agentish.filter((text) => !looksAgentish(text))).toEqual([])
   expect(others.filter(looksAgentish)).toEqual([])
 })
+
+test('an agent that gets a request without its words is told what the user has asked before', () => {
+  const rows = ['Why do our tests fail?', 'I can’t run them.'].map(
+    (content, ts): BotMessage => ({ role: ts ? 'assistant' : 'user', content, ts }),
+  )
+  const told = (text: string) => {
+    const { who } = route(text, { rows: [...rows, { role: 'user', content: text, ts: 2 }] })
+    return who.kind === 'agent' ? `${who.agent}: ${who.text}` : who.kind
+  }
+  for (const text of [
+    '用 codex 吧',
+    'let Codex do it',
+    'Use Codex instead',
+    'try again with codex',
+    '@codex 你来',
+  ]) {
+    expect(told(text)).toMatch(/^codex: Why do our tests fail\?\n/)
+  }
+  expect(told('@codex run the linter')).toBe('codex: run the linter')
+})

@@ -8,6 +8,7 @@ import { stepLegText } from '../agent-runs/step-text.ts'
 import { fixNameTypos, NAMES } from './agent-names.ts'
 import { looksAgentish } from './agent-work.ts'
 import { askedAgents, namedAgents, plannerNeeded, pointsBack } from './asked-agents.ts'
+import { withEarlierRequest } from './earlier-request.ts'
 import { parseMentions, stripBareLead } from './mentions.ts'
 import { defaultAgent, pickMentioned, readyAgents } from './pick-agent.ts'
 import { planByRules } from './recipes.ts'
@@ -107,17 +108,22 @@ function choose(facts: Facts, reading: Reading, plan: Plan | null): Route {
   return { ...own, ...(plan ? mentionRoute(facts, reading) : unaddressedRoute(facts, reading)) }
 }
 
-const alone = (agent: AgentId, task: string): SingleWork => ({ kind: 'agent', agent, text: task, task })
+const alone = (agent: AgentId, task: string, { rows }: Facts): SingleWork => ({
+  kind: 'agent',
+  agent,
+  text: withEarlierRequest(task, rows),
+  task,
+})
 
 /** The user wants an agent to answer, whatever the message says. */
 function chosenRoute(facts: Facts, { task }: Reading): Partial<Route> {
   const { agentId } = facts.chosen
   if (!agentId) {
     const agent = defaultAgent(facts)
-    return agent ? { who: alone(agent, task) } : { lacksAgent: true }
+    return agent ? { who: alone(agent, task, facts) } : { lacksAgent: true }
   }
   const picked = pickMentioned(agentId, task, facts)
-  return 'agent' in picked ? { who: alone(picked.agent, task), note: picked.note } : picked
+  return 'agent' in picked ? { who: alone(picked.agent, task, facts), note: picked.note } : picked
 }
 
 /** The message only talks about agents, so none of them is put to work for it. */
@@ -135,7 +141,7 @@ function unaddressedRoute(facts: Facts, { text, task }: Reading): Partial<Route>
   const canRead = facts.files.every(({ name }) => isDocFile(name))
   if (!named && !isAgentish && canRead) return {}
   const agent = named ?? defaultAgent(facts)
-  return agent ? { who: alone(agent, task) } : { lacksAgent: isAgentish }
+  return agent ? { who: alone(agent, task, facts) } : { lacksAgent: isAgentish }
 }
 
 function singleRoute(plan: Plan, facts: Facts, { task }: Reading): Partial<Route> {
@@ -154,7 +160,10 @@ function singleRoute(plan: Plan, facts: Facts, { task }: Reading): Partial<Route
   }
   // The agent works on with what another one has found.
   const input = object && run ? [{ agent: run.run.agent, task: run.run.task, output: run.reply }] : []
-  const told = plan.isPlanned || input.length > 0 ? stepLegText(plan, step!, text, input) : task
+  const told =
+    plan.isPlanned || input.length > 0
+      ? stepLegText(plan, step!, text, input)
+      : withEarlierRequest(task, rows)
   return { who: { kind: 'agent', agent, text: told, task: step!.task }, note }
 }
 
