@@ -44,12 +44,17 @@ export function answerCalls<Called extends Functions<Called>>(
 }
 
 /**
- * Must be called in the thread. Tells the core that the thread isn't hanging. Only needed now and then in synchronous work that
- * can take minutes.
+ * Must be called in the thread. Tells the core that the thread isn't hanging. Only needed in synchronous work that can take minutes,
+ * and cheap enough to be called for each of many small steps.
  */
 export function showLife(): void {
+  if (performance.now() - lastSignAt < MOST_OFTEN_MS) return
+  lastSignAt = performance.now()
   parentPort?.postMessage(SIGN_OF_LIFE)
 }
+
+const MOST_OFTEN_MS = 1000
+let lastSignAt = Number.NEGATIVE_INFINITY
 
 /** Must be called in the thread. Tells the core something that isn't the result of a call, such as the progress. */
 export function reportToCore(report: unknown): void {

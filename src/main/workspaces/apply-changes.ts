@@ -4,6 +4,7 @@ import type { AskFirst } from '../../shared/contract/workspaces.ts'
 import { lastingWork } from '../foundation/lasting-work.ts'
 import { undoRecord, undosOf } from './folder-thread/snapshots.ts'
 import type { Replaced } from './folder-thread/undo-and-adopt.ts'
+import { isUnfinished } from './folder-thread/unfinished.ts'
 import { inThread, snapshotFolder } from './in-thread.ts'
 import { takeBackInterruptedChanges } from './interrupted-changes.ts'
 import { newSnapshotId, type WorkFolder } from './snapshots.ts'
@@ -20,7 +21,7 @@ export async function undoChanges(
   await takeBackInterruptedChanges()
   const snapshot = snapshotFolder(id, snapshotId)
   const place = { root: path, snapshot, record: undoRecord(snapshot, newSnapshotId()), isForced }
-  const replaced = await lastingWork('folder', () => inThread('undoRun', place))
+  const replaced = await orTakenBack(place.record, () => inThread('undoRun', place))
   return 'done' in replaced ? { restored: replaced.done, failed: replaced.failed } : askFirst(replaced)
 }
 
@@ -35,7 +36,7 @@ export async function redoChanges(
 ): Promise<{ restored: number; failed: number } | AskFirst> {
   await takeBackInterruptedChanges()
   const place = { root: path, snapshot: snapshotFolder(id, snapshotId), record: newRecord(id), isForced }
-  const replaced = await lastingWork('folder', () => inThread('redoRun', place))
+  const replaced = await orTakenBack(place.record, () => inThread('redoRun', place))
   return 'done' in replaced ? { restored: replaced.done, failed: replaced.failed } : askFirst(replaced)
 }
 
@@ -56,8 +57,20 @@ export async function adoptChanges(
 ): Promise<{ applied: number; failed: number } | AskFirst> {
   await takeBackInterruptedChanges()
   const place = { root: path, snapshot: snapshotFolder(id, snapshotId), record: newRecord(id), isForced }
-  const replaced = await lastingWork('folder', () => inThread('adoptRun', copy, place))
+  const replaced = await orTakenBack(place.record, () => inThread('adoptRun', copy, place))
   return 'done' in replaced ? { applied: replaced.done, failed: replaced.failed } : askFirst(replaced)
+}
+
+/** If the thread ends on the way, for instance for lack of memory, everything is put back at once. */
+function orTakenBack(record: string, change: () => Promise<Replaced>): Promise<Replaced> {
+  return lastingWork('folder', async () => {
+    try {
+      return await change()
+    } catch (error) {
+      if (isUnfinished(record)) await inThread('takeBackInterrupted', record)
+      throw error
+    }
+  })
 }
 
 /** Returns the folder in which the replaced files are kept. */

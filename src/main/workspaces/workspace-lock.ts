@@ -1,22 +1,47 @@
-/** Who comes last in each workspace's queue. */
-const last = new Map<string, Promise<void>>()
+import { realpathSync } from 'node:fs'
+import { likeName } from './folder-thread/entries.ts'
+import { getWorkspace } from './workspaces.ts'
+
+interface Holder {
+  id: string
+  path: string
+  released: Promise<void>
+}
+
+/** Who works in a workspace or waits for it, in the order in which they came. */
+const holders = new Set<Holder>()
 
 export function isWorkspaceLocked(workspaceId: string): boolean {
-  return last.has(workspaceId)
+  return [...holders].some(({ id }) => id === workspaceId)
 }
 
 /**
- * Waits until nobody else works in the workspace. The returned function must be called when the work is done. `mustWait` is only
- * called if somebody else is at work.
+ * Waits until nobody else works in the workspace, or in one that lies inside or around it: otherwise nobody could tell who has changed
+ * what. The returned function must be called when the work is done. `mustWait` is only called if somebody else is at work.
  */
 export async function acquireWorkspaceLock(workspaceId: string, mustWait?: () => void): Promise<() => void> {
-  const before = last.get(workspaceId)
-  const { promise, resolve } = Promise.withResolvers<void>()
-  last.set(workspaceId, promise)
-  if (before) mustWait?.()
-  await before
+  const { promise: released, resolve } = Promise.withResolvers<void>()
+  const own = { id: workspaceId, path: placeOf(workspaceId), released }
+  const before = [...holders].filter((other) => overlap(own, other))
+  holders.add(own)
+  if (before.length > 0) mustWait?.()
+  await Promise.all(before.map((other) => other.released))
   return () => {
-    if (last.get(workspaceId) === promise) last.delete(workspaceId)
+    holders.delete(own)
     resolve()
+  }
+}
+
+function overlap(one: Holder, other: Holder): boolean {
+  return one.id === other.id || one.path.startsWith(other.path) || other.path.startsWith(one.path)
+}
+
+/** Returns the real path with a slash at the end. */
+function placeOf(workspaceId: string): string {
+  const path = getWorkspace(workspaceId)?.path ?? `unknown ${workspaceId}`
+  try {
+    return `${likeName(realpathSync(path))}/`
+  } catch {
+    return `${likeName(path)}/`
   }
 }

@@ -225,6 +225,21 @@ test('one at a time works in a workspace, and who waits is told', async () => {
   expect(order).toEqual(['b waits', 'c waits', 'a', 'b', 'c', 'd'])
 })
 
+test('two agents don’t work at once in folders of which one lies in the other, whatever their names', async () => {
+  const inner = createWorkspace({ path: folder('shop', 'site') })
+  const outer = createWorkspace({ path: folder('shop') })
+  const other = createWorkspace({ path: folder('shop-2') })
+  symlinkSync(inner.path, join(homedir(), 'link'))
+  const linked = createWorkspace({ path: join(homedir(), 'link') })
+  const waits: string[] = []
+  const releases = [inner, outer, other, linked].map(({ id, name }) =>
+    acquireWorkspaceLock(id, () => waits.push(name)),
+  )
+  ;(await releases[2]!)()
+  for (const release of releases) (await release)()
+  expect(waits).toEqual(['shop', 'link'])
+})
+
 test('an agent at work keeps its rights, so nobody can be shown others until it has ended', async () => {
   await refuseWhileAtWork('w')
   const release = await acquireWorkspaceLock('w')

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, renameSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -18,6 +18,7 @@ import { isOutOfQuota } from './leg-failure.ts'
 import { takePendingRun } from './pending-run.ts'
 import { postCard, withCard } from './run-card.ts'
 import { runAgentLeg } from './run-leg.ts'
+import { undoRunChanges } from './undo-run.ts'
 import { cardOf } from './work-in-folder.ts'
 
 useFreshHome()
@@ -100,6 +101,20 @@ test('what an agent has changed before its quota ended is undone together with t
   expect(after.changes?.map(({ path }) => path)).toEqual(['a.txt', 'b.txt', 'c.txt'])
   await undoChanges(workspace, after.snapshotId!)
   expect(readdirSync(folder())).toEqual(['a.txt'])
+})
+
+test('a folder that an agent has deleted comes back with an undo', async () => {
+  tellAgent('codex', { script: 'rm -rf "$PWD"' })
+  const { card } = await run('codex')
+  expect([existsSync(folder()), card.changes]).toEqual([false, [{ path: 'a.txt', kind: 'deleted' }]])
+  expect(await undoRunChanges(card.id)).toEqual({ restored: 1, failed: 0 })
+  expect(readFileSync(join(folder(), 'a.txt'), 'utf8')).toBe('one')
+
+  tellAgent('codex', CHANGE)
+  const { card: later } = await run('codex')
+  renameSync(folder(), `${folder()} moved`)
+  await expect(undoRunChanges(later.id)).rejects.toThrow('run:ws_missing')
+  expect(existsSync(folder())).toBe(false)
 })
 
 test('a cancelled run ends at once, shows what it has changed, and gives the folder free', async () => {

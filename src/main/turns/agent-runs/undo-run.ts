@@ -1,5 +1,6 @@
 // Shows what a run has changed in a folder of the user, and puts the folder back to how it was before.
 
+import { dirname } from 'node:path'
 import type { AgentRun } from '../../../shared/contract/chat.ts'
 import type { AskFirst, RunFileDiff, Workspace } from '../../../shared/contract/workspaces.ts'
 import { runError } from '../../../shared/run-errors.ts'
@@ -15,7 +16,7 @@ type Undone = { restored: number; failed: number } | AskFirst
 
 /** If the user would lose changes of their own, nothing happens unless `isForced`: their files are returned instead. */
 export async function undoRunChanges(runId: string, isForced = false): Promise<Undone> {
-  const workspace = folderOf(await undoableCard(runId))
+  const workspace = folderToUndo(await undoableCard(runId))
   const release = await lockForClick(workspace)
   try {
     // Meanwhile, a second click may have done the same.
@@ -85,10 +86,17 @@ async function undoableCard(runId: string): Promise<AgentRun> {
 }
 
 /** Returns the workspace in which a run has worked. */
-export function folderOf({ workspace }: AgentRun): Workspace {
+export function folderOf(run: AgentRun): Workspace {
+  const workspace = folderToUndo(run)
+  if (!folderExists(workspace.path)) throw runError('ws_missing')
+  return workspace
+}
+
+/** The agent may have deleted the whole folder. Then an undo makes it again. */
+function folderToUndo({ workspace }: AgentRun): Workspace {
   const known = workspaceOfRun(workspace!)
   if (!known) throw runError('ws_gone')
-  if (!folderExists(known.path)) throw runError('ws_missing')
+  if (!folderExists(known.path) && !folderExists(dirname(known.path))) throw runError('ws_missing')
   return known
 }
 

@@ -15,6 +15,7 @@ import {
 } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { entriesOf } from '../../foundation/read-folder.ts'
+import { showLife } from '../../foundation/thread-calls.ts'
 
 export interface FileEntry {
   kind: 'file'
@@ -92,6 +93,7 @@ export function hashOf(path: string): string {
   const file = openSync(path, 'r')
   try {
     for (let read = readSync(file, chunk); read > 0; read = readSync(file, chunk)) {
+      showLife()
       hash.update(chunk.subarray(0, read))
     }
   } finally {

@@ -12,7 +12,7 @@ import {
   utimesSync,
 } from 'node:fs'
 import { join } from 'node:path'
-import { showLife } from '../../foundation/thread-calls.ts'
+import { isRefusedWrite } from '../../foundation/system/system-errors.ts'
 import { copyFile } from './copy-file.ts'
 import { deleteFolder } from './delete-folder.ts'
 
@@ -47,7 +47,6 @@ function copyAll(from: string, to: string): void {
       else if (entry.isFile()) {
         if (++files > MOST_FILES) throw new Error('too many files to copy')
         if (performance.now() - began > MOST_MS) throw new Error('copying took too long here')
-        if (files % 500 === 0) showLife()
         copyWithTimes(join(from, path), join(to, path))
       }
     }
@@ -72,7 +71,9 @@ function copyWithTimes(from: string, to: string): void {
     copyFile(from, to, size)
     utimesSync(to, atimeMs / 1000, mtimeMs / 1000)
     chmodSync(to, mode & 0o777)
-  } catch {}
+  } catch (error) {
+    if (isRefusedWrite(error)) throw error
+  }
 }
 
 function entriesIn(folder: string): Dirent[] {

@@ -5,6 +5,7 @@ import { existsSync, linkSync, mkdirSync, readFileSync, realpathSync, rmSync } f
 import { basename, dirname, join } from 'node:path'
 import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { entriesOf } from '../../foundation/read-folder.ts'
+import { isRefusedWrite } from '../../foundation/system/system-errors.ts'
 import { copyFile } from './copy-file.ts'
 import { type Entry, type FileEntry, fileEntry } from './entries.ts'
 import { holdsLeftFiles, isFinished, isUnfinished } from './unfinished.ts'
@@ -47,8 +48,17 @@ export interface SnapshotTaken {
   files: number
 }
 
-/** Takes a snapshot, and deletes old ones that are not needed any more. */
+/** Takes a snapshot, and deletes old ones that are not needed any more. Throws, and leaves nothing behind, if the disk is full. */
 export function takeSnapshot(root: string, options: SnapshotOptions): SnapshotTaken {
+  try {
+    return copyInto(root, options)
+  } catch (error) {
+    rmSync(join(options.folder, options.id), { recursive: true, force: true })
+    throw error
+  }
+}
+
+function copyInto(root: string, options: SnapshotOptions): SnapshotTaken {
   const { folder, id, mostFiles, needed } = options
   const own = join(folder, id)
   const earlier = latestOf(folder, realpathSync(root))
@@ -111,8 +121,9 @@ function copyUnchanged(path: string, target: string, file: FileEntry, copy: numb
       rmSync(target)
       known = now
     }
-  } catch {
+  } catch (error) {
     rmSync(target, { force: true })
+    if (isRefusedWrite(error)) throw error
     return known
   }
 }

@@ -1,8 +1,9 @@
 // Undoes a run, or takes what a run has changed in a private copy over into the workspace. Both ask first if the user would lose
 // changes of their own.
 
-import { realpathSync } from 'node:fs'
+import { mkdirSync, realpathSync } from 'node:fs'
 import { join } from 'node:path'
+import { runError } from '../../../shared/run-errors.ts'
 import { type Entry, entryInside, exactEntries, hashOf, readable } from './entries.ts'
 import { movedLink } from './private-copy.ts'
 import {
@@ -13,7 +14,7 @@ import {
   replacedIn,
   replaceEntries,
 } from './replace-entries.ts'
-import { diffSnapshot, type Found, readChanges, shownChanges, withHash } from './snapshot-diff.ts'
+import { diffSnapshot, type Found, isDeleted, readChanges, shownChanges, withHash } from './snapshot-diff.ts'
 import { copyIn, type KeptEntry, readManifest, undosOf } from './snapshots.ts'
 
 /** `changedSince` has the paths where the user would lose something. Then nothing has been replaced. */
@@ -35,9 +36,13 @@ interface Place {
 }
 
 export function undoRun({ root: folder, snapshot, record, isForced }: Place): Replaced {
-  const root = realpathSync(folder)
+  const known = readManifest(snapshot)?.root
+  const root = known && isDeleted(known) ? known : realpathSync(folder)
   const { manifest, changes, isGuess } = openRun(root, snapshot)
   if (manifest.root !== root) throw new Error(FOLDER_MOVED)
+  // A folder that is missing although the run has left files there was moved or deleted by the user.
+  const hasLeftNothing = changes.length === manifest.entries.size && changes.every(({ after }) => !after)
+  if (isDeleted(root) && !hasLeftNothing) throw runError('ws_missing')
   const steps = changes.map((change) => {
     const before = manifest.entries.get(change.path)
     return {
@@ -138,6 +143,7 @@ function replace(
   const replacements = left.map(({ path, wanted, source, keepsTime }) => {
     return { path, wanted, source: source && readable(source), keepsTime }
   })
+  if (replacements.length > 0 && isDeleted(root)) mkdirSync(root)
   const failed = replacements.length > 0 ? replaceEntries(purpose, root, replacements, record).length : 0
   return { done: Math.max(0, shown - failed), failed }
 }

@@ -3,8 +3,6 @@ import { showLife } from '../../foundation/thread-calls.ts'
 import { type Entry, entryOf } from './entries.ts'
 import { isFileLeftOut, isFolderLeftOut } from './left-out.ts'
 
-const FILES_BETWEEN_SIGNS = 500
-
 interface Walk {
   root: string
   mostFiles: number
@@ -31,7 +29,7 @@ export function walk({ root, mostFiles, found, isLeftOut, leftOut }: Walk): bool
       if (!entry) continue
       if (entry.kind === 'folder') folders.push(path)
       else if (++files > mostFiles) return false
-      if (files % FILES_BETWEEN_SIGNS === 0) showLife()
+      showLife()
       found(path, entry)
     }
   }
