@@ -7,6 +7,7 @@ import { codexEvents } from './main/agents/codex-events.ts'
 import { signedInFrom } from './main/agents/probe-agent.ts'
 import { parseQuotaText } from './main/agents/quota-text.ts'
 import { LOGIN_WALL } from './main/agents/run-ending.ts'
+import { readFrontMatter } from './main/agents/skill-files.ts'
 import { stepLabel } from './main/agents/step-labels.ts'
 import { addJsonEntry, removeJsonEntry } from './main/ai-apps/json-settings.ts'
 import { readLeniently } from './main/ai-apps/own-entry.ts'
@@ -87,6 +88,7 @@ import {
   stripEmbeddedActionSections,
 } from './main/meetings/summary/summary-sections.ts'
 import { parseTranscript } from './main/meetings/transcript.ts'
+import { agentHaving } from './main/memory/agent-skills-text.ts'
 import { cleanAliases, cleanPeople } from './main/memory/aliases-and-people.ts'
 import { joinsBoth, saysAllOf } from './main/memory/kept-words.ts'
 import { fileMeetingFacts } from './main/memory/learning/fact-labels.ts'
@@ -481,6 +483,11 @@ describe('no text takes long to read as', () => {
       parseQuotaText(`usage limit, resets ${text}`),
       parseQuotaText(text),
       signedInFrom(text),
+    ],
+    "an agent's skill": (text) => [
+      readFrontMatter(`---\nname: ${text}\ndescription: >${text}\n---`),
+      readFrontMatter(`---\n${text}\n---`),
+      agentHaving(`\n\nClaude Code [claude]\n- ${text}\r\n\n${text} [claude]\n- a`, 'lumo'),
     ],
     'a command of Codex': (text) =>
       codexEvents()(

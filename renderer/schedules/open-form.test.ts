@@ -109,3 +109,18 @@ test('typed text is still there after closing the drawer or the window, and disc
   form = await import('./open-form.ts')
   expect(shown()?.instruction).toBe('Sum up the day')
 })
+
+test('who does a task and where is only sent when it was changed, and the assistant needs no folder', async () => {
+  form.openForm({ ...monthly, instruction: 'Sum up the day', runner: 'codex', workspaceId: 'site' })
+  form.changeForm({ title: 'Day' })
+  await form.saveForm()
+  form.openForm({ ...monthly, instruction: 'Sum up the day', runner: 'codex', workspaceId: 'site' })
+  form.changeForm({ runner: 'ombrel' })
+  await form.saveForm()
+  expect(changes).toEqual([{ title: 'Day' }, { runner: 'ombrel', workspaceId: null }])
+
+  form.openForm()
+  form.changeForm({ instruction: 'Sum up the day', runner: 'codex', workspaceId: 'site' })
+  await form.saveForm()
+  expect(created).toMatchObject([{ runner: 'codex', workspaceId: 'site' }])
+})

@@ -1,16 +1,12 @@
 // Decides what Claude Code may do without asking, since nobody can answer it in the background: use the web, use the
 // tools that the user has allowed in Claude Code before, and work in a workspace as far as the user allows.
 
-import { homedir } from 'node:os'
-import { join } from 'node:path'
 import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
 import { errMsg } from '../../shared/text.ts'
-import { record, texts } from '../../shared/untrusted.ts'
 import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { readJson } from '../foundation/read-text.ts'
 import { OWN_SERVER, ownServerEntry } from '../service/supervision/service-binary.ts'
-import { rulesForServers, usableClaudeServers } from './claude-servers.ts'
+import { allowedClaudeServers, rulesForServers } from './claude-servers.ts'
 
 /** The commands that Claude Code may run in a workspace with the level "run". */
 const PROJECT_COMMANDS = [
@@ -38,12 +34,7 @@ const PROJECT_COMMANDS = [
 const WRITING_TOOLS = ['Edit', 'Write', 'MultiEdit', 'NotebookEdit']
 
 export function claudePermissionArgs(workspace?: WorkspaceAccess): string[] {
-  const home = homedir()
-  const userRules = ['settings.json', 'settings.local.json'].flatMap((name) => {
-    const { permissions } = record(readJson(join(home, '.claude', name)))
-    return texts(record(permissions).allow)
-  })
-  const servers = usableClaudeServers(readJson(join(home, '.claude.json')), userRules, home)
+  const { servers, rules: userRules } = allowedClaudeServers()
   const serverFile = writeServerFile(servers)
   const serverRules = [
     ...userRules.filter((rule) => rule.startsWith(`mcp__${OWN_SERVER}__`)),

@@ -1,14 +1,27 @@
 // Claude Code may use those of the user's tool servers that the user has already allowed in Claude Code itself. Its
 // permission rules name them as "mcp__<server>" or "mcp__<server>__<tool>".
 
-import { record } from '../../shared/untrusted.ts'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { record, texts } from '../../shared/untrusted.ts'
+import { readJson } from '../foundation/read-text.ts'
 import { OWN_SERVER } from '../service/supervision/service-binary.ts'
+
+/** Returns the servers that the user has allowed, and all rules of theirs. */
+export function allowedClaudeServers(): { servers: Record<string, unknown>; rules: string[] } {
+  const home = homedir()
+  const rules = ['settings.json', 'settings.local.json'].flatMap((name) => {
+    const { permissions } = record(readJson(join(home, '.claude', name)))
+    return texts(record(permissions).allow)
+  })
+  return { servers: usableClaudeServers(readJson(join(home, '.claude.json')), rules, home), rules }
+}
 
 /**
  * Returns the allowed servers in `~/.claude.json`, by name. If a server is defined twice, the settings for the home
  * folder count, since Claude Code treats it as a project.
  */
-export function usableClaudeServers(
+function usableClaudeServers(
   claudeJson: unknown,
   allowRules: string[],
   home: string,

@@ -23,6 +23,7 @@ import { ensureGwsInHome } from '../google/gws-tool.ts'
 import { resumeSetup } from '../google/setup-actions.ts'
 import { startQueueRunner } from '../heartbeat/queue-runner.ts'
 import { startScheduleRunner } from '../heartbeat/schedule-runner.ts'
+import { refreshAgentSkillMemories } from '../memory/agent-skills.ts'
 import { tidyMemories } from '../memory/upkeep.ts'
 import { startPhoneImport } from '../phone/mailbox.ts'
 import { startTodosSync } from '../phone/todo-sync.ts'
@@ -68,6 +69,8 @@ const WARM_SEARCH_MS = 5000
 const WARM_SEARCH_AGAIN_MS = 4 * 60 * 60_000
 const BACKFILL_MS = 20_000
 const TIDY_MEMORIES_MS = 30_000
+const AGENT_SKILLS_MS = 75_000
+const AGENT_SKILLS_AGAIN_MS = 24 * 60 * 60_000
 const SWEEP_MS = 60_000
 /** The user may want to say first what becomes of a task that was interrupted. */
 const RESUME_RUN_MS = 10_000
@@ -184,6 +187,8 @@ function startClock(): void {
   startQueueRunner()
   startSharePull()
   resumeSetup()
+  setTimeout(learnAgentSkills, AGENT_SKILLS_MS).unref()
+  setInterval(learnAgentSkills, AGENT_SKILLS_AGAIN_MS).unref()
   connectInstalledApps().catch((error) => console.warn('[agents] not all applications are connected:', error))
   takeBackInterruptedChanges()
     .then(pruneCopies)
@@ -191,6 +196,10 @@ function startClock(): void {
     .then(() => setTimeout(resumeQuietly, RESUME_RUN_MS).unref())
   mendEarlierCopies().catch((error) => console.warn('[share] earlier copies were not told of:', error))
   tellInterruptedNotes().catch((error) => console.warn('[share] interrupted notes were not told:', error))
+}
+
+function learnAgentSkills(): void {
+  refreshAgentSkillMemories().catch((error) => console.warn('[memory] the skills of the agents:', error))
 }
 
 function resumeQuietly(): void {

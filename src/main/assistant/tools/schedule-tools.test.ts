@@ -1,10 +1,14 @@
+import { mkdirSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
-import { useTool } from '../../../testing/turn.ts'
+import { newTurn, useTool } from '../../../testing/turn.ts'
 import { changeSchedule } from '../../tasks/schedules/schedule-store.ts'
 import { findSchedule, listSchedules, runWanted } from '../../tasks/schedules/schedules.ts'
+import { createWorkspace } from '../../workspaces/workspaces.ts'
 import type { Turn } from '../turn.ts'
 import { describeSpec } from './schedule-timing.ts'
 import {
@@ -14,7 +18,7 @@ import {
   scheduleTask,
   updateScheduledTask,
 } from './schedule-tools.ts'
-import type { Args } from './tool.ts'
+import type { Args, WritingTool } from './tool.ts'
 
 useFreshHome()
 useBareDesktop({ windows: { all: () => [] } })
@@ -69,6 +73,33 @@ test.each<[string, Partial<Turn>, string]>([
 ])('a task that is created in %s has the right origin: %o "%s"', async (_, fields, origin) => {
   await useTool(scheduleTask, brief, fields)
   expect(listSchedules()[0]!.origin).toBe(origin)
+})
+
+test('the user says who carries out a task and where, and nobody else does', async () => {
+  mkdirSync(join(homedir(), 'harbour'))
+  const { id: workspaceId } = createWorkspace({ path: join(homedir(), 'harbour') })
+  await useTool(scheduleTask, { ...brief, agent: 'codex', workspace: 'Harbour' })
+  expect(listSchedules()).toMatchObject([{ runner: 'codex', workspaceId }])
+  const unknown = await useTool(scheduleTask, { ...brief, workspace: 'beach' })
+  expect(unknown).toMatchObject({ done: false, text: expect.stringContaining('There are: "harbour".') })
+
+  const read = { othersWords: 'read' } as const
+  const change = { task: 'Brief', agent: 'claude', workspace: 'own' }
+  expect((await useTool(updateScheduledTask, change, read)).done).toBe(false)
+  expect(listSchedules()).toMatchObject([{ runner: 'codex', workspaceId }])
+  await useTool(updateScheduledTask, change)
+  expect(listSchedules()).toMatchObject([{ runner: 'claude' }])
+  expect(listSchedules()[0]!.workspaceId).toBeUndefined()
+  const { text } = await useTool(scheduleTask, { ...brief, title: 'Mail', agent: 'codex' }, read)
+  expect(text).toContain('NOT set')
+  expect(findSchedule('Mail')!.runner).toBeUndefined()
+
+  const turn = (userText: string) => newTurn({ userText, othersWords: 'atHand' })
+  const asked = { ...brief, instruction: 'Sum up my day', agent: 'codex' }
+  const check = (scheduleTask as WritingTool).isRisky as (args: Args, turn: Turn) => boolean
+  const isRisky = (words: string) => check(asked, turn(words))
+  expect(isRisky('Sum up my day every morning')).toBe(true)
+  expect(isRisky('Have Codex sum up my day every morning')).toBe(false)
 })
 
 test.each<[string, 'user' | 'model', Args, Partial<Turn>, 'user' | 'model']>([

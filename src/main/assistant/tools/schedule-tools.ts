@@ -178,9 +178,10 @@ export const updateScheduledTask: Tool = {
     const worker = workerIn(words)
     if ('problem' in worker) return didNot(worker.problem)
     const clean = comesFromUser(turn)
-    const isIgnored = Object.keys(worker).length > 0 && (!clean || task.origin === 'model')
     const instruction = trimmed(words.instruction) || undefined
     const becomesUsers = clean && instruction !== undefined && task.origin === 'model'
+    const isOfUser = clean && (task.origin === 'user' || becomesUsers)
+    const isIgnored = Object.keys(worker).length > 0 && !isOfUser
     const patch = {
       // The old title came from the assistant, like the old instruction, so it is replaced too.
       title: trimmed(words.title) || (becomesUsers ? inOneLine(instruction) : undefined),

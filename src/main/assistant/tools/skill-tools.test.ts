@@ -1,7 +1,12 @@
 // These tests call the skills of a simulated local service.
 
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { startLocalService, type TestLocalService, testGateway } from '../../../../stand-ins/testing.ts'
+import {
+  agentsEnvironment,
+  startLocalService,
+  type TestLocalService,
+  testGateway,
+} from '../../../../stand-ins/testing.ts'
 import { createDesk } from '../../../platform/desk/desk.ts'
 import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
@@ -15,6 +20,7 @@ useFreshHome()
 
 // These modules read the addresses of the hosted services when they are loaded, so the environment must be set before.
 const { callSkill, discoverSkills } = await import('./skill-tools.ts')
+const { saveMemory } = await import('../../memory/change-memories.ts')
 const { decideConsentNotice } = await import('../../recording/consent-notice.ts')
 const { pollOnce } = await import('../../recording/poll-once.ts')
 const { getConsentNoticePayload } = await import('../../windows/consent-window.ts')
@@ -29,7 +35,10 @@ beforeEach(async () => {
   invalidateSkillCache()
   service = await startLocalService({ conversation: 'none', gatewayUrl: gateway.url })
 })
-afterEach(() => service.stop())
+afterEach(() => {
+  vi.unstubAllEnvs()
+  return service.stop()
+})
 
 const use = (skill_id: string, tool_name: string, inner: object = {}) =>
   useTool(callSkill, { skill_id, tool_name, arguments: inner })
@@ -52,6 +61,17 @@ test('the assistant finds the skills that the user can use, and is told which ne
   expect((await use('apple-calendar', 'list_upcoming')).text).toMatch(
     /^Skill unavailable: .* is switched off/,
   )
+})
+
+test('what only an agent can do is left to that agent', async () => {
+  for (const [name, value] of Object.entries(agentsEnvironment)) vi.stubEnv(name, value)
+  const body = 'Agents:\n\nClaude Code [claude]\n- github: Issues\n- apple-reminders\n- lumo (tool): Data'
+  await saveMemory({ name: 'agent-skills', body, by: 'gardener' })
+  const { text } = await useTool(discoverSkills, { query: '' }, { mayHandOff: true })
+  expect(text).toMatch(/Claude Code \[claude\]\n- github: Issues\n- lumo \(tool\): Data$/)
+  const refused = await useTool(callSkill, { skill_id: 'github' }, { mayHandOff: true })
+  expect(refused.text).toContain('Call delegate_to_agent with agent "claude" now.')
+  expect((await use('github', '')).text).toMatch(/^Skill unavailable/)
 })
 
 test('the model gets the answer or the error of a skill, and a long answer is cut', async () => {

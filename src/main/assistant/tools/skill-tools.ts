@@ -1,16 +1,22 @@
 // The two tools with which the assistant finds and calls the skills of the local service, such as Gmail or Notion.
 
+import { agentDisplayName } from '../../../shared/agent-profiles.ts'
 import type { InterfaceLanguage, Texts } from '../../../shared/interface-language.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { isRecord, parsedJson, record, text, trimmed } from '../../../shared/untrusted.ts'
+import { agentReadyNow } from '../../agents/agent-health.ts'
 import { discoverBlock } from '../../connections/server-discovery.ts'
 import { getDisabledSkills } from '../../foundation/settings.ts'
+import { agentSkillsBody } from '../../memory/agent-skills.ts'
+import { agentHaving } from '../../memory/agent-skills-text.ts'
 import { AnswerLost } from '../../service/local-service.ts'
 import { skillBlockReason } from '../../service/skills.ts'
 import { mcpToolCall } from '../../service/tool-client.ts'
+import { agentSkillsBlock } from '../prompt/own-abilities.ts'
 import { asksForSkill } from '../trust/asked-for.ts'
 import { markOthersWords } from '../trust/others-words.ts'
 import { recipientsOf } from '../trust/recipients.ts'
+import type { Turn } from '../turn.ts'
 import { eventOfCall, explainIds } from './skills/explain-ids.ts'
 import type { SkillCall } from './skills/known-skill.ts'
 import { knownSkill } from './skills/known-skills.ts'
@@ -30,7 +36,7 @@ import {
   serverCallReaches,
   serverCallWrites,
 } from './skills/tool-servers.ts'
-import { type CallOnCard, cut, did, didNot, type Tool, unsure } from './tool.ts'
+import { type CallOnCard, cut, did, didNot, type Tool, type ToolResult, unsure } from './tool.ts'
 
 const CATALOGUE_MS = 15_000
 const CALL_MS = 90_000
@@ -58,15 +64,16 @@ export const discoverSkills: Tool = {
     // The descriptions come from the servers of the skills.
     markOthersWords(turn, 'atHand')
     const wanted = { query: trimmed(query), limit: MOST_FOUND }
-    const [answer, servers] = await Promise.all([
+    const [answer, servers, agents] = await Promise.all([
       mcpToolCall('ombrel__discover', wanted, CATALOGUE_MS).catch((error) => ({
         text: `Tool failed: ${errMsg(error)}`,
         isError: true,
       })),
       discoverBlock(wanted.query).catch(() => ''),
+      turn.mayHandOff ? agentSkillsBlock().catch(() => '') : '',
     ])
-    if (answer.isError) return didNot(answer.text + servers)
-    return did(cut(usableSkills(answer.text), MOST_CHARS) + servers)
+    if (answer.isError) return didNot(answer.text + servers + agents)
+    return did(cut(usableSkills(answer.text), MOST_CHARS) + servers + agents)
   },
 }
 
@@ -152,7 +159,7 @@ export const callSkill: Tool = {
     const instead = skill?.instead?.(call)
     if (instead) return instead
     const problem = await skillBlockReason(call.skillId)
-    if (problem) return didNot(`Skill unavailable: ${problem}`)
+    if (problem) return (await agentInstead(call.skillId, turn)) ?? didNot(`Skill unavailable: ${problem}`)
     await skill?.before?.(call)
 
     const answer = await callService(call)
@@ -161,6 +168,15 @@ export const callSkill: Tool = {
     const words = cut(answer.text, skill?.answersWithDocument?.(call) ? MOST_DOCUMENT_CHARS : MOST_CHARS)
     return answer.isError ? didNot(`Skill error: ${words}`) : did(words)
   },
+}
+
+/** An agent may have a skill of its own that Ombrel lacks. */
+async function agentInstead(skillId: string, { mayHandOff }: Turn): Promise<ToolResult | null> {
+  const agent = mayHandOff && agentHaving(agentSkillsBody(), skillId)
+  if (!agent || (await agentReadyNow(agent)).state !== 'ready') return null
+  return didNot(
+    `${skillId} isn't connected to you, but ${agentDisplayName(agent)} has it. Call delegate_to_agent with agent "${agent}" now.`,
+  )
 }
 
 const NO_ANSWER =

@@ -12,6 +12,7 @@ import { memoryPromptBlock } from '../../../memory/prompt/prompt-block.ts'
 import { unreadPagesNote } from '../../../search/unread-pages.ts'
 import { markOthersWords } from '../../trust/others-words.ts'
 import type { Turn } from '../../turn.ts'
+import { agentsLine } from '../own-abilities.ts'
 import { type FoundPages, findPages } from './found-pages.ts'
 import { googleSetup } from './google-setup.ts'
 import { IMAGE_TURN_GUIDE, PREPARE_GUIDE } from './guides.ts'
@@ -32,6 +33,7 @@ const MEMORY_MS = 5000
 const PAGES_MS = 1500
 const MEETINGS_MS = 800
 const SERVERS_MS = 800
+const AGENTS_MS = 2500
 /** The calendar is read over the network. */
 const CALENDAR_MS = 6000
 
@@ -48,13 +50,14 @@ export async function gatherContext(
   const rows = isMessage ? chat : [{ ...newest, content: asked }]
   const onlyForUser = (gather: () => Promise<string>) =>
     isMessage ? inTime(MEETINGS_MS, gather, '') : Promise.resolve('')
-  const [memories, pages, meeting, calendar, thread, servers] = await Promise.all([
+  const [memories, pages, meeting, calendar, thread, servers, agents] = await Promise.all([
     inTime(MEMORY_MS, () => knownMemories(asked, !isMessage), UNREAD_MEMORIES),
     inTime(PAGES_MS, () => findPages(rows), UNSEARCHED),
     onlyForUser(() => meetingReference(rows, languageOfCode(turn.language))),
     inTime(CALENDAR_MS, () => liveCalendar(asked), ''),
     onlyForUser(() => openThread(rows)),
     inTime(SERVERS_MS, async () => connectedLine(), ''),
+    turn.mayHandOff ? inTime(AGENTS_MS, agentsLine, '') : '',
   ])
   turn.pages.push(...pages.pages)
   // These texts may contain other people's words: anybody can send an invitation or choose their name in a meeting.
@@ -67,7 +70,7 @@ export async function gatherContext(
   const lacking = pages === UNSEARCHED ? UNSEARCHED_NOTE : ''
   const knowledge = pages.block || unreadPagesNote() || lacking
   const setup = isMessage ? googleSetup() : ''
-  return [clockLine(), memories.text, servers, knowledge, meeting, calendar, thread, ...guides, setup]
+  return [clockLine(), memories.text, servers, agents, knowledge, meeting, calendar, thread, ...guides, setup]
 }
 
 /**
