@@ -7,7 +7,14 @@ import { withoutSecrets } from './blank-secrets.ts'
 import { causeCode, logFailure, McpProblem, problemOf, statusOf } from './connection-problem.ts'
 import type { LiveConnection } from './open-server.ts'
 import { CONNECTION_CLOSED, factsOf, INVALID_PARAMETERS, REQUEST_TIMED_OUT } from './protocol-library.ts'
-import { callTool, connectionOf, disconnect, ensure, recordFailure } from './server-connections.ts'
+import {
+  callTool,
+  closeIfSilent,
+  connectionOf,
+  disconnect,
+  ensure,
+  recordFailure,
+} from './server-connections.ts'
 import { secretsOf } from './server-secrets.ts'
 import { classifyExternalTool, isPlainToolName, type ToolKind } from './tool-kind.ts'
 import { nearestNames, paramSummary, type ToolInfo, toolDetails, toolListing } from './tool-listing.ts'
@@ -140,6 +147,7 @@ function callFailure(error: unknown, cfg: McpServerConfig, tool: ToolInfo): McpC
   if (protocolCode === undefined) return connectionFailure(error, cfg, tool)
   // Servers use the codes of the library for errors of their own too.
   if (protocolCode === REQUEST_TIMED_OUT && /time(?:d out|out)/i.test(errMsg(error))) {
+    void closeIfSilent(id)
     const text = `${tool.name} did not answer in time and was stopped. It may or may not have gone through on ${name}'s side — check before trying it again.`
     return { ...failed, text, from: 'server', isUnsure: true }
   }

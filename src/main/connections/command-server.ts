@@ -7,7 +7,9 @@ import type { JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js'
 import { isRecord, parsedJson } from '../../shared/untrusted.ts'
 import { tieToOmbrel } from '../foundation/system/lifeline.ts'
 import { spawnPath } from '../foundation/system/search-path.ts'
+import { withoutSecrets } from './blank-secrets.ts'
 import { floodLimit } from './flood-limit.ts'
+import { secretsOf } from './server-secrets.ts'
 import type { McpServerConfig } from './tool-servers.ts'
 
 export interface CommandTransport extends Transport {
@@ -24,10 +26,13 @@ const MOST_LAST_LINES = 4
 const GRACE_MS = 2000
 /** The last output may arrive only after the event that the program has ended. */
 const DRAIN_MS = 400
+/** For this long, a server that writes about itself without end has to wait after each piece. */
+const BETWEEN_ERRORS_MS = 10
 const LINE_BREAK = 10
 
 export async function commandTransport(cfg: McpServerConfig): Promise<CommandTransport> {
   const env = { ...inheritedVariables(), PATH: await spawnPath(), ...cfg.env }
+  const secrets = secretsOf(cfg)
   const limit = floodLimit(() => {
     errors = `${cfg.name} sent far more than Ombrel had asked for.`
     if (child?.pid) signal(child.pid, 'SIGKILL')
@@ -46,7 +51,8 @@ export async function commandTransport(cfg: McpServerConfig): Promise<CommandTra
       start = end + 1
       // Some programs also greet people here. Such lines are no messages.
       const message = parsedJson(line)
-      if (isRecord(message)) transport.onmessage?.(message as unknown as JSONRPCMessage)
+      if (isRecord(message) && message.jsonrpc) transport.onmessage?.(message as unknown as JSONRPCMessage)
+      if (!limit.allows(0)) return
     }
     if (start < chunk.length) unfinished.push(chunk.subarray(start))
   }
@@ -60,16 +66,23 @@ export async function commandTransport(cfg: McpServerConfig): Promise<CommandTra
       started.once('spawn', resolve)
       started.once('error', reject)
       started.stdin.on('error', () => {})
-      started.stdout.on('data', read)
+      started.stdout.on('data', (chunk: Buffer) => {
+        read(chunk)
+        // Others get their turn even while a server sends as much as it can.
+        started.stdout.pause()
+        setImmediate(() => started.stdout.resume())
+      })
       started.stderr.setEncoding('utf8').on('data', (text: string) => {
-        errors = lastPart(errors + text)
+        // Nobody would recognise half of a secret later.
+        errors = lastPart(withoutSecrets(errors + text, secrets))
+        started.stderr.pause()
+        setTimeout(() => started.stderr.resume(), BETWEEN_ERRORS_MS)
       })
       if (started.pid) ended = whenEnded(started, started.pid).finally(() => transport.onclose?.())
       return promise
     },
     async send(message) {
       if (!child?.stdin?.writable) throw new Error('Not connected')
-      limit.renew()
       child.stdin.write(`${JSON.stringify(message)}\n`)
     },
     async close() {
@@ -91,7 +104,7 @@ export async function commandTransport(cfg: McpServerConfig): Promise<CommandTra
         .slice(-MOST_LAST_LINES)
         .join(' · '),
   }
-  return transport
+  return limit.watch(transport)
 }
 
 /** Resolves once the program has ended, and ends what it has left running. */

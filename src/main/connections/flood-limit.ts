@@ -1,27 +1,51 @@
 // A tool server may send whatever it likes, and all of it passes through the core's only thread. So a server that sends
 // far more than it was asked for is cut off.
 
+import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
+
+/** Since the last request of Ombrel. */
 const MOST_BYTES = 16 * 1024 * 1024
+/** Within a second. The shortest messages take as much time as long ones. */
+const MOST_MESSAGES = 2000
 
 export interface FloodLimit {
   /** Counts what the server has sent. Returns false once it is too much. */
   allows(bytes: number): boolean
-  /** To be called with each request: the server may now send a long answer. */
-  renew(): void
+  /** Lets the limit count the messages that a transport receives, and begin anew with each request that it sends. */
+  watch<Watched extends Transport>(transport: Watched): Watched
 }
 
 export function floodLimit(exceeded: () => void): FloodLimit {
   let bytes = 0
+  let isExceeded = false
+  let [second, messages] = [0, 0]
+
+  function end(): false {
+    if (!isExceeded) exceeded()
+    isExceeded = true
+    return false
+  }
+
+  function countMessage(): void {
+    const now = Math.floor(Date.now() / 1000)
+    if (now !== second) [second, messages] = [now, 0]
+    if (++messages > MOST_MESSAGES) end()
+  }
+
   return {
     allows(more) {
-      if (bytes > MOST_BYTES) return false
       bytes += more
-      if (bytes <= MOST_BYTES) return true
-      exceeded()
-      return false
+      return !isExceeded && (bytes <= MOST_BYTES || end())
     },
-    renew() {
-      if (bytes <= MOST_BYTES) bytes = 0
+    watch(transport) {
+      const send = transport.send.bind(transport)
+      transport.send = (message, options) => {
+        // A server can ask as often as it likes, so the answers to it don't count as requests.
+        if ('method' in message) bytes = 0
+        return send(message, options)
+      }
+      transport.onmessage = countMessage
+      return transport
     },
   }
 }

@@ -4,6 +4,7 @@ import type { McpServerInfo } from '../../shared/contract/tool-servers.ts'
 import { normalize } from './check-server.ts'
 import { hasOwnToken } from './connection-problem.ts'
 import { maskedAddress, maskedArguments } from './masked-secrets.ts'
+import { fingerprint } from './open-server.ts'
 import { connectionOf, disconnect, failureOf, forgetConnecting, forgetFailure } from './server-connections.ts'
 import { clearAuth, hasTokens, signInLapsed } from './sign-in-records.ts'
 import {
@@ -37,7 +38,8 @@ export async function updateServer(id: string, input: unknown): Promise<McpServe
   saveServer(cfg)
   if (cfg.url !== entry.cfg.url) clearAuth(id)
   forgetFailure(id)
-  await disconnect(id)
+  // A server that only got another name may be in the middle of a call.
+  if (connectionOf(id)?.fingerprint !== fingerprint(cfg)) await disconnect(id)
   return infoOf({ cfg, locked: false })
 }
 

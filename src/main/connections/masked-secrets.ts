@@ -9,6 +9,8 @@ type Replace = (secret: string, name: string) => string
 const SECRET_NAME = /key|token|secret|password|passwd|auth|credential/i
 const FLAG = /^--[\w-]+$|^-\w$/
 const ADDRESS = /^[a-z][a-z\d+.-]*:\/\//i
+/** A part of a path that looks like a key, or its mask. Whoever knows such an address can use the server. */
+const KEY_IN_PATH = /(?<!\/)\/((?=[^/?#]*\d)(?=[^/?#]*[a-z])[\w=%~-]{20,}|\u2022+)(?=[/?#]|$)/gi
 
 const mask: Replace = () => MCP_KEEP_SECRET
 
@@ -20,7 +22,7 @@ export function maskedArguments(args: string[]): string[] {
   return replaceInArguments(args, mask)
 }
 
-/** Replaces the password of an address and the values in its query that are called "key", "token" and so on. */
+/** Replaces the password of an address, keys in its path, and the values in its query that are called "key" and so on. */
 export function replaceInAddress(address: string, replace: Replace): string {
   const { protocol = '', host = '' } = URL.parse(address) ?? {}
   // With the place in its name, a saved secret is never put into an address that leads elsewhere.
@@ -30,6 +32,7 @@ export function replaceInAddress(address: string, replace: Replace): string {
       /^([^/]*:\/\/[^/?#@:]*:)([^/?#@]+)(?=@)/,
       (_, start, password) => start + replace(password, called('password')),
     )
+    .replace(KEY_IN_PATH, (_, key) => `/${replace(key, called('key in the path'))}`)
     .replace(/([?&])([^=&#?]*)=([^&#]+)/g, (all, mark, name, value) =>
       SECRET_NAME.test(name) ? `${mark}${name}=${replace(value, called(name))}` : all,
     )

@@ -142,7 +142,7 @@ async function attempt(
       kind === 'http'
         ? new StreamableHTTPClientTransport(address, options)
         : new SSEClientTransport(address, options)
-    return transport
+    return limit.watch(transport)
   }
   const first = newTransport()
   try {

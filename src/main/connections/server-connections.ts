@@ -5,7 +5,7 @@ import type { McpTestResult } from '../../shared/contract/tool-servers.ts'
 import { clip, errMsg, inOneLine } from '../../shared/text.ts'
 import { logFailure, McpProblem, problemOf, statusOf } from './connection-problem.ts'
 import { fingerprint, type LiveConnection, open, within } from './open-server.ts'
-import { loadLibrary } from './protocol-library.ts'
+import { factsOf, loadLibrary, REQUEST_TIMED_OUT } from './protocol-library.ts'
 import { entryOf, type McpServerConfig } from './tool-servers.ts'
 
 interface Failure {
@@ -21,6 +21,7 @@ const SWEEP_MS = 60_000
 /** For this long, a server that can't be reached isn't tried again. */
 const RETRY_AFTER_MS = 45_000
 const END_SESSION_MS = 1500
+const PING_TIMEOUT_MS = 5000
 const LONGEST_DESCRIPTION = 160
 
 const live = new Map<string, LiveConnection>()
@@ -189,6 +190,17 @@ export async function disconnect(id: string): Promise<void> {
   const ended = connection.endSession?.() ?? Promise.resolve()
   await within(END_SESSION_MS, ended, '').catch(() => {})
   await connection.client.close().catch(() => {})
+}
+
+/**
+ * Closes a connection that has stopped answering, for example since the computer has slept, so that the next call opens
+ * another. To be called after a call has got no answer.
+ */
+export async function closeIfSilent(id: string): Promise<void> {
+  const connection = live.get(id)
+  const error = await connection?.client.ping({ timeout: PING_TIMEOUT_MS }).catch((error) => error)
+  const isSilent = factsOf(error).protocolCode === REQUEST_TIMED_OUT
+  if (isSilent && live.get(id) === connection && connection?.busy === 0) await disconnect(id)
 }
 
 export function closeQuietly({ client }: LiveConnection): void {

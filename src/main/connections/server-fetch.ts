@@ -12,6 +12,8 @@ const BETWEEN_STREAMS_MS = 1000
 /** For this long, a second request to refresh the same tokens gets the answer to the first. */
 const REFRESH_SHARED_MS = 5000
 const REFRESH_LIMIT_MS = 20_000
+/** A list of messages is read in one go. Ombrel sends no lists, so no server needs a long one for its answer. */
+const LONGEST_LIST = 100_000
 
 export function serverFetch(
   { url = '', headers = {} }: McpServerConfig,
@@ -40,8 +42,6 @@ export function serverFetch(
       const wait = nextStreamAt - Date.now()
       nextStreamAt = Math.max(nextStreamAt, Date.now()) + BETWEEN_STREAMS_MS
       if (wait > 0) await delay(wait)
-    } else {
-      limit.renew()
     }
     const response = await fetch(target, { ...init, headers: sent })
     const newer = response.status === 401 && (await newerToken(sent, provider))
@@ -61,11 +61,18 @@ async function newerToken(sent: Headers, provider?: StoredProvider): Promise<str
 }
 
 function withinLimit(response: Response, limit: FloodLimit): Response {
-  const length = Number(response.headers.get('content-length'))
-  if (!response.body || (length > 0 && limit.allows(length))) return response
+  // The length of a compressed answer says nothing: a few kilobytes can become gigabytes.
+  const isCompressed = response.headers.has('content-encoding')
+  const length = isCompressed ? 0 : Number(response.headers.get('content-length'))
+  if (!response.body || (length > 0 && length <= LONGEST_LIST && limit.allows(length))) return response
+  let received = 0
+  let first: string | undefined
   const counted = new TransformStream<Uint8Array, Uint8Array>({
     transform(chunk, stream) {
-      if (limit.allows(chunk.length)) stream.enqueue(chunk)
+      received += chunk.length
+      first ??= new TextDecoder().decode(chunk).trimStart()[0]
+      const isLongList = first === '[' && received > LONGEST_LIST
+      if (limit.allows(chunk.length) && !isLongList) stream.enqueue(chunk)
       else stream.error(new Error('The answer is far too long.'))
     },
   })

@@ -1,6 +1,8 @@
 import { clip, inOneLine } from '../../shared/text.ts'
+import { parsedJson } from '../../shared/untrusted.ts'
 import { withoutSecrets } from './blank-secrets.ts'
 import { replaceInAddress, replaceInArguments } from './masked-secrets.ts'
+import { textsWithin } from './named-hosts.ts'
 import { savedSecrets } from './sign-in-records.ts'
 import type { McpServerConfig } from './tool-servers.ts'
 
@@ -12,6 +14,10 @@ export function secretsOf({ id, url, headers, env, args = [] }: McpServerConfig)
   const collect = (secret: string) => {
     secrets.push(secret)
     return secret
+  }
+  for (const value of Object.values(env ?? {})) {
+    replaceInAddress(value, collect)
+    for (const { text, key } of textsWithin(parsedJson(value))) if (key) secrets.push(text)
   }
   const address = URL.parse(url ?? '')
   if (url && address) {
