@@ -94,9 +94,9 @@ test('pages get masks, and masks that come back stand for the saved secrets', as
   expect(secretsOf(stored(id))).toEqual(
     expect.arrayContaining(['Bearer abc-123', 'pa%20ss', 'pa ss', 'key-123']),
   )
-  const secretPath = 'https://mcp.example.com/s/N2Y4ZGQ0MmEtYjE5My0xMg/mcp'
+  const secretPath = 'https://hook.example.com/s/N2Y4ZGQ0MmEtYjE5My0xMg/mcp'
   const hook = addServer({ name: 'Hook', url: secretPath })
-  expect(hook.url).toBe(`https://mcp.example.com/s/${MASK}/mcp`)
+  expect(hook.url).toBe(`https://hook.example.com/s/${MASK}/mcp`)
   await updateServer(hook.id, { name: 'Hook', url: hook.url!.replace('/mcp', '/v2') })
   expect(stored(hook.id).url).toBe(secretPath.replace('/mcp', '/v2'))
   // No secret follows the server to another place.
