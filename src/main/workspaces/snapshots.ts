@@ -34,6 +34,7 @@ export async function takeSnapshot(
     folder: snapshotFolder(id),
     id: newSnapshotId(),
     mostFiles: isCopy(path) ? MOST_FILES_IN_COPY : MOST_FILES,
+    keepsHistory: !isCopy(path),
     needed: new Set(needed),
   })
 }

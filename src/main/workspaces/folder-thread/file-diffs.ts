@@ -17,9 +17,10 @@ export function fileDiffs(root: string, snapshot: string, changes: RunChange[]):
   const manifest = readManifest(snapshot)
   let chars = 0
   return changes.map(({ path, kind }) => {
+    const unshown = { path, kind, diff: '', tooLarge: false, added: 0, removed: 0 }
+    if (path.endsWith('/')) return { ...unshown, binary: false }
     const before = kind === 'added' ? EMPTY : contentBefore(manifest, snapshot, path)
     const after = kind === 'deleted' ? EMPTY : contentIn(root, path)
-    const unshown = { path, kind, diff: '', tooLarge: false, added: 0, removed: 0 }
     const binary = [before, after].some((content) => content?.subarray(0, BINARY_PROBE).includes(0))
     if (!before || !after) return { ...unshown, binary, missing: true }
     if (binary) return { ...unshown, binary }

@@ -108,6 +108,48 @@ test('large files come back too, and pipes are left alone', () => {
   expect(readFileSync(join(root, 'film')).length).toBe(60 * 1024 * 1024)
 })
 
+test('history of version control comes back if an agent has deleted or replaced it, and is otherwise left alone', () => {
+  const git = (...given: string[]) =>
+    execFileSync('git', ['-c', 'user.name=a', '-c', 'user.email=a@b.c', ...given], {
+      cwd: root,
+      stdio: 'pipe',
+    })
+      .toString()
+      .trim()
+  const commit = (text: string) => {
+    write('a', text)
+    git('add', '-A')
+    git('commit', '-qm', text)
+  }
+  git('init', '-q', '-b', 'build')
+  commit('one')
+  const first = snapshot()
+  commit('two')
+  git('gc', '-q')
+  expect(diff(first).changes).toEqual([{ path: 'a', kind: 'modified' }])
+  expect(undo(first)).toEqual({ done: 1, failed: 0 })
+  expect(git('log', '--format=%s')).toBe('two\none')
+
+  const second = snapshot()
+  rmSync(join(root, '.git'), { recursive: true })
+  expect(diff(second).changes).toEqual([{ path: '.git/', kind: 'deleted' }])
+  expect(undo(second)).toEqual({ done: 1, failed: 0 })
+  expect([git('log', '--format=%s'), git('fsck', '--no-dangling')]).toEqual(['two\none', ''])
+
+  const third = snapshot()
+  renameSync(join(root, '.git'), join(homedir(), 'old'))
+  git('init', '-q')
+  commit('new')
+  expect(diff(third).changes).toEqual([
+    { path: '.git/', kind: 'modified' },
+    { path: 'a', kind: 'modified' },
+  ])
+  commit('mine')
+  expect(undo(third)).toEqual({ changedSince: expect.arrayContaining(['.git/', 'a']) })
+  expect(undo(third, true)).toEqual({ done: 2, failed: 0 })
+  expect([git('log', '--format=%s'), git('fsck', '--no-dangling')]).toEqual(['two\none', ''])
+})
+
 test('nothing is changed in a folder that has taken the place of the workspace', () => {
   write('a')
   const id = snapshot()

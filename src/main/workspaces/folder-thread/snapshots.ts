@@ -1,19 +1,21 @@
 // A snapshot is a copy of a workspace's folder before a run. The copies of the files have numbers for names, since a disk that
 // takes "A" and "a" for the same name would lose one of them, and long paths would not fit.
 
-import { existsSync, linkSync, mkdirSync, readFileSync, realpathSync, rmSync } from 'node:fs'
+import { existsSync, linkSync, lstatSync, mkdirSync, readFileSync, realpathSync, rmSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { entriesOf } from '../../foundation/read-folder.ts'
 import { isRefusedWrite } from '../../foundation/system/system-errors.ts'
 import { copyFile } from './copy-file.ts'
 import { type Entry, type FileEntry, fileEntry } from './entries.ts'
+import { historyNumber } from './histories.ts'
 import { holdsLeftFiles, isFinished, isUnfinished } from './unfinished.ts'
 import { walk } from './walk.ts'
 
 /** Larger files are only copied where that takes no long time: all of them together may have `MOST_LARGE_BYTES`. */
 const LARGE_BYTES = 50 * 1024 * 1024
 const MOST_LARGE_BYTES = 1024 * 1024 * 1024
+const MOST_FILES_OF_HISTORY = 20_000
 const KEPT_SNAPSHOTS = 5
 const KEPT_RECORDS = 10
 const MOST_SNAPSHOTS = 25
@@ -30,6 +32,8 @@ export interface Manifest {
   partial: boolean
   /** Folders whose content isn't part of the snapshot. */
   leftOut: Set<string>
+  /** The folders of version control, with their numbers on the disk. Those that could be kept have their files in `entries`. */
+  histories: Map<string, number>
   entries: Map<string, KeptEntry>
 }
 
@@ -38,6 +42,8 @@ export interface SnapshotOptions {
   folder: string
   id: string
   mostFiles: number
+  /** Whether the history of version control is kept too. */
+  keepsHistory?: boolean
   /** The ids of the snapshots that are still needed for an undo. */
   needed: Set<string>
 }
@@ -59,7 +65,7 @@ export function takeSnapshot(root: string, options: SnapshotOptions): SnapshotTa
 }
 
 function copyInto(root: string, options: SnapshotOptions): SnapshotTaken {
-  const { folder, id, mostFiles, needed } = options
+  const { folder, id, mostFiles, needed, keepsHistory = true } = options
   const own = join(folder, id)
   const earlier = latestOf(folder, realpathSync(root))
   mkdirSync(own, { recursive: true, mode: 0o700 })
@@ -69,26 +75,56 @@ function copyInto(root: string, options: SnapshotOptions): SnapshotTaken {
     mostFiles,
     partial: false,
     leftOut: new Set(),
+    histories: new Map(),
     entries: new Map(),
   }
   let files = 0
   let largeBytes = 0
-  const isWhole = walk({
-    root,
-    mostFiles,
-    leftOut: (path) => manifest.leftOut.add(path),
-    found(path, entry) {
-      if (entry.kind === 'folder') return manifest.entries.set(path, entry)
-      const copy = files++
-      if (copy % COPIES_IN_FOLDER === 0) mkdirSync(dirname(copyIn(own, copy)))
-      const kept = entry.kind === 'file' ? keep(path, entry, copy) : entry
-      manifest.entries.set(path, kept)
-    },
-  })
+  const isWhole = walk({ root, mostFiles, leftOut: (path) => manifest.leftOut.add(path), found })
   manifest.partial = !isWhole
+  const taken = { id, partial: manifest.partial, files }
+  if (keepsHistory) for (const path of manifest.leftOut) keepHistory(path)
   writeManifest(own, manifest)
   prune(folder, needed)
-  return { id, partial: manifest.partial, files }
+  return taken
+
+  function found(path: string, entry: Entry): void {
+    manifest.entries.set(path, entry)
+    if (entry.kind === 'folder') return
+    const copy = files++
+    if (copy % COPIES_IN_FOLDER === 0) mkdirSync(dirname(copyIn(own, copy)))
+    if (entry.kind === 'file') manifest.entries.set(path, keep(path, entry, copy))
+  }
+
+  function keepHistory(path: string): void {
+    const number = historyNumber(root, path)
+    if (number === null) return
+    const paths: string[] = []
+    let isReadable = true
+    const isWhole = walk({
+      root,
+      within: path,
+      mostFiles: MOST_FILES_OF_HISTORY,
+      isLeftOut: () => false,
+      leftOut() {
+        isReadable = false
+      },
+      found(inside, entry) {
+        found(inside, entry)
+        paths.push(inside)
+      },
+    })
+    manifest.histories.set(path, number)
+    manifest.entries.set(path, { kind: 'folder', mode: lstatSync(join(root, path)).mode & 0o777 })
+    const canBeRestored = (inside: string) => {
+      const entry = manifest.entries.get(inside)!
+      return entry.kind !== 'file' || entry.copy !== undefined
+    }
+    if (isWhole && isReadable && paths.every(canBeRestored)) return
+    // Half of a history would be of no use.
+    for (const inside of paths) manifest.entries.delete(inside)
+    manifest.entries.set(path, { kind: 'other' })
+  }
 
   function keep(path: string, file: FileEntry, copy: number): KeptEntry {
     if (file.size > LARGE_BYTES) {
@@ -168,6 +204,7 @@ function writeManifest(folder: string, manifest: Manifest): void {
   const stored = {
     ...manifest,
     leftOut: [...manifest.leftOut],
+    histories: [...manifest.histories],
     entries: [...manifest.entries],
   }
   writeFileAtomicSync(join(folder, MANIFEST), JSON.stringify(stored))
@@ -176,8 +213,13 @@ function writeManifest(folder: string, manifest: Manifest): void {
 /** Returns null if there is no snapshot in this folder. */
 export function readManifest(folder: string): Manifest | null {
   if (!hasManifest(folder)) return null
-  const { leftOut, entries, ...rest } = JSON.parse(readFileSync(join(folder, MANIFEST), 'utf8'))
-  return { ...rest, leftOut: new Set(leftOut), entries: new Map(entries) }
+  const {
+    leftOut,
+    histories = [],
+    entries,
+    ...rest
+  } = JSON.parse(readFileSync(join(folder, MANIFEST), 'utf8'))
+  return { ...rest, leftOut: new Set(leftOut), histories: new Map(histories), entries: new Map(entries) }
 }
 
 const MOST_READ = 3

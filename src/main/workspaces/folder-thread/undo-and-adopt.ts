@@ -5,6 +5,7 @@ import { mkdirSync, realpathSync } from 'node:fs'
 import { join } from 'node:path'
 import { runError } from '../../../shared/run-errors.ts'
 import { type Entry, entryInside, exactEntries, hashOf, readable } from './entries.ts'
+import { historyOf } from './histories.ts'
 import { movedLink } from './private-copy.ts'
 import {
   isSame,
@@ -53,7 +54,14 @@ export function undoRun({ root: folder, snapshot, record, isForced }: Place): Re
       isLater: change.isLater || isGuess,
     }
   })
-  return replace('undo', steps, shownChanges(changes, manifest).length, { root, record, isForced })
+  const shown = shownChanges(changes, manifest).length
+  const replaced = replace('undo', steps, shown, { root, record, isForced })
+  if ('done' in replaced) return replaced
+  const asked = replaced.changedSince.map((path) => {
+    const history = historyOf(manifest, path)
+    return history ? `${history}/` : path
+  })
+  return { changedSince: [...new Set(asked)] }
 }
 
 /**
@@ -107,7 +115,7 @@ function openRun(root: string, snapshot: string) {
   const manifest = readManifest(snapshot)
   if (!manifest) throw new Error(SNAPSHOT_GONE)
   const known = readChanges(snapshot)
-  if (!known) diffSnapshot(root, snapshot)
+  if (!known) diffSnapshot(root, snapshot, 0)
   return { manifest, changes: known ?? readChanges(snapshot)!, isGuess: !known }
 }
 

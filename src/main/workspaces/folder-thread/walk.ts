@@ -6,6 +6,8 @@ import { isFileLeftOut, isFolderLeftOut } from './left-out.ts'
 interface Walk {
   root: string
   mostFiles: number
+  /** A folder below `root` to which the walk is limited. */
+  within?: string
   /** Gets the path below `root`, and what lies there. Folders come before what they hold. */
   found: (path: string, entry: Entry) => void
   /** Decides about folders. If absent, `isFolderLeftOut` does. */
@@ -15,9 +17,9 @@ interface Walk {
 }
 
 /** Goes through everything in a workspace's folder. Returns false if it held too many files and the rest is missing. */
-export function walk({ root, mostFiles, found, isLeftOut, leftOut }: Walk): boolean {
+export function walk({ root, mostFiles, within = '', found, isLeftOut, leftOut }: Walk): boolean {
   let files = 0
-  const folders = ['']
+  const folders = [within]
   for (let folder = folders.pop(); folder !== undefined; folder = folders.pop()) {
     const entries = list(root, folder)
     if (!entries) leftOut?.(folder)
