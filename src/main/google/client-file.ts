@@ -54,11 +54,7 @@ export function bundledClientAvailable(): boolean {
   return readBundledClient() !== null
 }
 
-/**
- * Returns the number of the Google project that Ombrel's client belongs to.
- *
- * @awaited
- */
+/** Returns the number of the Google project that Ombrel's client belongs to. */
 export function bundledProjectNumber(): string | null {
   return /^(\d+)-/.exec(readBundledClient()?.client_id ?? '')?.[1] ?? null
 }

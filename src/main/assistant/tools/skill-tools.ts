@@ -18,6 +18,7 @@ import { markOthersWords } from '../trust/others-words.ts'
 import { recipientsOf } from '../trust/recipients.ts'
 import type { Turn } from '../turn.ts'
 import { eventOfCall, explainIds } from './skills/explain-ids.ts'
+import { withFileHandedOver } from './skills/hand-over-file.ts'
 import type { SkillCall } from './skills/known-skill.ts'
 import { knownSkill } from './skills/known-skills.ts'
 import { nameOfSkill, nameOfTool } from './skills/readable-names.ts'
@@ -162,7 +163,8 @@ export const callSkill: Tool = {
     if (problem) return (await agentInstead(call.skillId, turn)) ?? didNot(`Skill unavailable: ${problem}`)
     await skill?.before?.(call)
 
-    const answer = await callService(call)
+    const first = await callService(call)
+    const answer = first && (await withFileHandedOver(call, first, turn, () => callService(call)))
     if (!answer) return unsure(NO_ANSWER)
     if (skillAnswered(answer)) markOthersWords(turn, othersWordsIn(call))
     const words = cut(answer.text, skill?.answersWithDocument?.(call) ? MOST_DOCUMENT_CHARS : MOST_CHARS)
