@@ -3,6 +3,7 @@
 import { RefreshCw } from 'lucide-react'
 import type { GoogleSetupPage, GoogleSetupSnapshot } from '../../src/shared/contract/google.ts'
 import type { GoogleService } from '../../src/shared/google-services.ts'
+import { isSignedIn } from '../../src/shared/google-setup.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { LinkButton } from '../ui/link-button.tsx'
@@ -24,9 +25,6 @@ export const isSimple = ({ status }: GoogleSetupSnapshot) => status.clientSource
 
 const stepsOf = (setup: GoogleSetupSnapshot) =>
   isSimple(setup) ? [SignInStep, CheckStep] : [ProjectStep, ConsentStep, ClientStep, SignInStep, CheckStep]
-
-/** Another sign-in may still work while the user sets up a Google project of their own. */
-export const isSignedIn = ({ status }: GoogleSetupSnapshot) => status.signedIn && !status.ownPending
 
 export function allWork({ services, checks }: GoogleSetupSnapshot): boolean {
   return services.every((service) => checks?.[service]?.state === 'ok')

@@ -1,7 +1,9 @@
-// The chat messages with which the set-up of Google Workspace begins, is left and ends. In their place, the user reads a sentence.
+// The set-up of Google Workspace, as the core and the page see it.
 
+import type { GoogleSetupSnapshot } from './contract/google.ts'
 import type { Texts } from './interface-language.ts'
 
+/** The chat messages with which the set-up begins, is left and ends. In their place, the user reads a sentence. */
 const COMMANDS = {
   '/setup google': { en: 'Set up Google Workspace', zh: '帮我设置 Google Workspace' },
   '/setup stop': { en: 'Stop the Google setup', zh: '先不设置 Google 了' },
@@ -20,4 +22,12 @@ export function googleCommand(message: string): GoogleCommand | null {
 
 export function wordsOfCommand(command: GoogleCommand): Texts {
   return COMMANDS[command]
+}
+
+/**
+ * Whether the user has signed in in the way that they have chosen. Another sign-in may still work while they set up a Google project of
+ * their own, and a new one isn't complete as long as Ombrel waits for it.
+ */
+export function isSignedIn({ status, login }: Pick<GoogleSetupSnapshot, 'status' | 'login'>): boolean {
+  return status.signedIn && !status.ownPending && login.state !== 'waiting'
 }

@@ -2,6 +2,7 @@
 
 import type { GoogleSetupSnapshot } from '../../../../shared/contract/google.ts'
 import { GOOGLE_SERVICES } from '../../../../shared/google-services.ts'
+import { isSignedIn } from '../../../../shared/google-setup.ts'
 import { flag } from '../../../../shared/untrusted.ts'
 import { allServicesWork, inSetup, setupSnapshot } from '../../../google/setup.ts'
 import { getGoogleSetup } from '../../../google/setup-progress.ts'
@@ -38,9 +39,10 @@ const labels = ({ services }: GoogleSetupSnapshot) =>
   services.map((service) => GOOGLE_SERVICES[service]).join(', ')
 const checkState = () => `check ${allServicesWork() ? 'all ok' : 'pending'}`
 
-function signedIn({ status, login }: GoogleSetupSnapshot): string {
+function signedIn(setup: GoogleSetupSnapshot): string {
+  const { login } = setup
   const failure = login.state === 'failed' ? `, ${login.error}` : ''
-  return `signed in ${yes(status.signedIn && !status.ownPending)} (background sign-in: ${login.state}${failure})`
+  return `signed in ${yes(isSignedIn(setup))} (background sign-in: ${login.state}${failure})`
 }
 
 function simple(setup: GoogleSetupSnapshot): string[] {
