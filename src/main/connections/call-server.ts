@@ -102,11 +102,7 @@ export async function callExternal(
     return { text, isError: true, from: 'server' }
   }
   if (!toolName) return { text: toolDetails(skillId, tool), isError: false, from: 'server' }
-  try {
-    return { ...renderToolResult(await callInSession(cfg, connection, tool.name, args)), from: 'content' }
-  } catch (error) {
-    return callFailure(error, cfg, tool)
-  }
+  return makeCall(cfg, connection, tool, args)
 }
 
 const toolOf = (connection: LiveConnection | undefined, wanted: string) =>
@@ -118,18 +114,23 @@ export function plainNames(tools: ToolInfo[]): string[] {
 }
 
 /** Makes a call. If the server has forgotten the session and so refuses the call, it is made once more in a new one. */
-async function callInSession(
-  { id }: McpServerConfig,
+async function makeCall(
+  cfg: McpServerConfig,
   connection: LiveConnection,
-  tool: string,
+  tool: ToolInfo,
   args: Record<string, unknown>,
-): Promise<unknown> {
+): Promise<McpCallResult> {
+  let used = connection
   try {
-    return await callTool(connection, tool, args)
+    const result = await callTool(used, tool.name, args).catch(async (error) => {
+      if (!isSessionGone(error)) throw error
+      await disconnect(cfg.id, used)
+      used = await ensure(cfg.id)
+      return callTool(used, tool.name, args)
+    })
+    return { ...renderToolResult(result), from: 'content' }
   } catch (error) {
-    if (!isSessionGone(error)) throw error
-    if (connectionOf(id) === connection) await disconnect(id)
-    return callTool(await ensure(id), tool, args)
+    return callFailure(error, cfg, tool, used)
   }
 }
 
@@ -140,19 +141,25 @@ function isSessionGone(error: unknown): boolean {
   return /^not connected$/i.test(errMsg(error).trim())
 }
 
-function callFailure(error: unknown, cfg: McpServerConfig, tool: ToolInfo): McpCallResult {
+/** `used` is the connection of the call. By now, the server may have another one, which serves other calls. */
+function callFailure(
+  error: unknown,
+  cfg: McpServerConfig,
+  tool: ToolInfo,
+  used: LiveConnection,
+): McpCallResult {
   const { id, name } = cfg
   const { protocolCode } = factsOf(error)
   const failed = { isError: true } as const
-  if (protocolCode === undefined) return connectionFailure(error, cfg, tool)
+  if (protocolCode === undefined) return connectionFailure(error, cfg, tool, used)
   // Servers use the codes of the library for errors of their own too.
   if (protocolCode === REQUEST_TIMED_OUT && /time(?:d out|out)/i.test(errMsg(error))) {
-    void closeIfSilent(id)
+    void closeIfSilent(id, used)
     const text = `${tool.name} did not answer in time and was stopped. It may or may not have gone through on ${name}'s side — check before trying it again.`
     return { ...failed, text, from: 'server', isUnsure: true }
   }
   if (protocolCode === CONNECTION_CLOSED && /connection closed/i.test(errMsg(error))) {
-    void disconnect(id)
+    void disconnect(id, used)
     const text = `The connection to ${name} dropped during ${tool.name}. ${MAY_BE_DONE}`
     return { ...failed, text, from: 'server', isUnsure: true }
   }
@@ -170,14 +177,19 @@ function callFailure(error: unknown, cfg: McpServerConfig, tool: ToolInfo): McpC
 
 const MAY_BE_DONE = 'It may or may not have gone through — check before trying it again.'
 
-function connectionFailure(error: unknown, cfg: McpServerConfig, tool: ToolInfo): McpCallResult {
+function connectionFailure(
+  error: unknown,
+  cfg: McpServerConfig,
+  tool: ToolInfo,
+  used: LiveConnection,
+): McpCallResult {
   const problem = problemOf(error, cfg)
   const { kind, message } = problem
   logFailure(cfg, 'call', error, problem)
-  void disconnect(cfg.id)
   const wantsSignIn = kind === 'sign-in' || kind === 'token'
-  // The settings then show that the user has to sign in.
-  if (wantsSignIn) recordFailure(cfg, problem)
+  // The settings then show that the user has to sign in, unless they have done so during the call.
+  if (wantsSignIn && connectionOf(cfg.id) === used) recordFailure(cfg, problem)
+  void disconnect(cfg.id, used)
   const failed = { isError: true, from: 'server' } as const
   if (wantsSignIn || neverBegan(error)) return { ...failed, text: message }
   return { ...failed, text: `${message} This happened during ${tool.name}. ${MAY_BE_DONE}`, isUnsure: true }

@@ -205,6 +205,19 @@ test('a server that has stopped answering is started again for the next call', a
   expect(listServers()[0]!.connected).toBe(false)
 })
 
+test('a call that is cut off late leaves the newer connection of its server alone', async () => {
+  const id = scripted(`if (message.method === 'tools/call') setInterval(() => {}, 1000)`)
+  const connection = await ensure(id)
+  const call = callExternal(`mcp:${id}`, 'echo', {})
+  await vi.waitFor(() => expect(connection.busy).toBe(1))
+  // The program still works, so it only ends after some time.
+  const closing = disconnect(id)
+  const newer = await ensure(id)
+  await closing
+  expect(await call).toMatchObject({ isUnsure: true })
+  expect(await ensure(id)).toBe(newer)
+})
+
 test('a server with an address that answers without end, and breaks its stream of events again and again, costs little', async () => {
   let streams = 0
   const hostile = createServer(async (request, response) => {

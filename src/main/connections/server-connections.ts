@@ -183,9 +183,10 @@ export function forgetConnecting(id: string): void {
   connecting.delete(id)
 }
 
-export async function disconnect(id: string): Promise<void> {
+/** Closes the connection to a server. With `only`, a newer connection stays open. */
+export async function disconnect(id: string, only?: LiveConnection): Promise<void> {
   const connection = live.get(id)
-  if (!connection) return
+  if (!connection || (only && only !== connection)) return
   live.delete(id)
   const ended = connection.endSession?.() ?? Promise.resolve()
   await within(END_SESSION_MS, ended, '').catch(() => {})
@@ -196,11 +197,10 @@ export async function disconnect(id: string): Promise<void> {
  * Closes a connection that has stopped answering, for example since the computer has slept, so that the next call opens
  * another. To be called after a call has got no answer.
  */
-export async function closeIfSilent(id: string): Promise<void> {
-  const connection = live.get(id)
-  const error = await connection?.client.ping({ timeout: PING_TIMEOUT_MS }).catch((error) => error)
+export async function closeIfSilent(id: string, connection: LiveConnection): Promise<void> {
+  const error = await connection.client.ping({ timeout: PING_TIMEOUT_MS }).catch((error) => error)
   const isSilent = factsOf(error).protocolCode === REQUEST_TIMED_OUT
-  if (isSilent && live.get(id) === connection && connection?.busy === 0) await disconnect(id)
+  if (isSilent && connection.busy === 0) await disconnect(id, connection)
 }
 
 export function closeQuietly({ client }: LiveConnection): void {
