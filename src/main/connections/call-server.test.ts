@@ -63,6 +63,8 @@ test('an error of a tool is told without the secrets of the server, and with the
     isError: true,
     text: 'create_issue did not accept those arguments: No title. Your key is •••.\nIts parameters: title: string, team?: string. For the full details: tool_name "" with arguments {"tool": "create_issue"}.',
   })
+  server.answer = () => said('{"authorization":"Bearer secret-123"}')
+  expect(await call('create_issue')).toMatchObject({ text: '{"authorization":"•••"}' })
   // Servers also use the code that stands for a lost connection.
   server.answer = () => ({ error: { code: -32000, message: 'Too many issues' } })
   expect(await call('create_issue')).toMatchObject({ text: 'create_issue failed: Too many issues' })

@@ -15,7 +15,7 @@ import {
   ensure,
   recordFailure,
 } from './server-connections.ts'
-import { secretsOf } from './server-secrets.ts'
+import { keysOf, secretsOf } from './server-secrets.ts'
 import { classifyExternalTool, isPlainToolName, type ToolKind } from './tool-kind.ts'
 import { nearestNames, paramSummary, type ToolInfo, toolDetails, toolListing } from './tool-listing.ts'
 import { renderToolResult } from './tool-result.ts'
@@ -128,7 +128,9 @@ async function makeCall(
       used = await ensure(cfg.id)
       return callTool(used, tool.name, args)
     })
-    return { ...renderToolResult(result), from: 'content' }
+    const { text, isError } = renderToolResult(result)
+    // Some servers have a tool that shows how they were started.
+    return { text: withoutSecrets(text, keysOf(cfg)), isError, from: 'content' }
   } catch (error) {
     return callFailure(error, cfg, tool, used)
   }

@@ -10,6 +10,8 @@ type Sent = Record<string, unknown>
 
 const LONGEST_NAME = 80
 const HEADER_NAME = /^[A-Za-z0-9`!#$%&'*+.^_|~-]+$/
+/** Quotation marks and invisible characters get into a key when it is copied from a text. */
+const NOT_IN_HEADER = /[^\t\x20-\x7e\x80-\xff]/
 const ENV_NAME = /^[A-Za-z_][A-Za-z0-9_]*$/
 const LOCAL_NAME = /^(?:localhost|::1|[^.:]+|.*\.(?:localhost|local|internal|lan))$/
 const LOCAL_NUMBERS =
@@ -50,6 +52,11 @@ function byAddress(url: string, sent: Sent, existing?: McpServerConfig): Partial
       throw new Error(`"${name}" is not a header name. Write each header as Name: value.`)
     }
     if (/[\r\n]/.test(value)) throw new Error(`The value of the ${name} header cannot contain a line break.`)
+    if (NOT_IN_HEADER.test(value)) {
+      throw new Error(
+        `The value of the ${name} header has a character that cannot be sent, such as a curly quote or an invisible one. Type or copy it again.`,
+      )
+    }
   }
   const saved = secretsByName((replace) => replaceInAddress(existing?.url ?? '', replace))
   const inAddress = savedInPlaceOfMasks(saved, (name) => {

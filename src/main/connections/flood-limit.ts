@@ -3,8 +3,10 @@
 
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 
-/** Since the last request of Ombrel. */
+/** For the answer to a call. */
 const MOST_BYTES = 16 * 1024 * 1024
+/** For the answers to everything else, such as the whole list of tools, which stays in memory. */
+const MOST_LISTED = MOST_BYTES / 2
 /** Within a second. The shortest messages take as much time as long ones. */
 const MOST_MESSAGES = 2000
 
@@ -32,6 +34,12 @@ export function floodLimit(exceeded: () => void): FloodLimit {
     if (++messages > MOST_MESSAGES) end()
   }
 
+  function renewFor({ method, params }: { method: string; params?: object }): void {
+    if (method === 'tools/call') bytes = 0
+    // A list may have pages without end.
+    else if (!params || !('cursor' in params)) bytes = Math.min(bytes, MOST_BYTES - MOST_LISTED)
+  }
+
   return {
     allows(more) {
       bytes += more
@@ -41,7 +49,7 @@ export function floodLimit(exceeded: () => void): FloodLimit {
       const send = transport.send.bind(transport)
       transport.send = (message, options) => {
         // A server can ask as often as it likes, so the answers to it don't count as requests.
-        if ('method' in message) bytes = 0
+        if ('method' in message) renewFor(message)
         return send(message, options)
       }
       transport.onmessage = countMessage

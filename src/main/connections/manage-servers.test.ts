@@ -36,6 +36,7 @@ test.each<[McpServerInput, string]>([
   ),
   [{ name: 'A', url, headers: { 'X Key': '1' } }, '"X Key" is not a header name.'],
   [{ name: 'A', url, headers: { Key: 'a\nb' } }, 'The value of the Key header cannot contain a line break.'],
+  [{ name: 'A', url, headers: { Key: 'abc\u200b' } }, 'The value of the Key header has a character that'],
   [{ name: 'A', command: 'x', env: { '1A': '' } }, '"1A" is not an environment name.'],
   [{ name: 'A', url, headers: { Key: MASK } }, 'Type the value for the header "Key".'],
   [{ name: 'A', command: 'x', args: ['--token', MASK] }, 'Type the value for the argument "--token".'],

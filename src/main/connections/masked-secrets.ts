@@ -6,7 +6,7 @@ import { MCP_KEEP_SECRET } from '../../shared/defaults.ts'
 /** Gets each secret with what it is called, and returns what to write in its place. */
 type Replace = (secret: string, name: string) => string
 
-const SECRET_NAME = /key|token|secret|password|passwd|auth|credential/i
+export const SECRET_NAME = /key|token|secret|password|passwd|auth|credential/i
 const FLAG = /^--[\w-]+$|^-\w$/
 const ADDRESS = /^[a-z][a-z\d+.-]*:\/\//i
 /** A part of a path that looks like a key, or its mask. Whoever knows such an address can use the server. */

@@ -45,8 +45,9 @@ const COMMAND_CONNECT_TIMEOUT_MS = 90_000
 /** Some transports never answer at all, not even with the library's own time limit. */
 const GUARD_MS = 2000
 const LIST_TIMEOUT_MS = 20_000
-/** A server may announce new tools all the time. */
-const RELIST_MS = 1000
+/** A server may announce new tools all the time. So the wait before the next look doubles each time, up to a minute. */
+const FIRST_RELIST_MS = 1000
+const LAST_RELIST_MS = 60_000
 const MOST_PAGES = 20
 const MOST_TOOLS = 1000
 const LONGEST_DESCRIPTION = 1200
@@ -186,16 +187,18 @@ async function connect(
   }
 }
 
-/** Returns a function that reads the tools again, at most once at a time and once a second. */
+/** Returns a function that reads the tools again, at most once at a time. */
 function relister(connection: LiveConnection): () => void {
   let isWaiting = false
+  let wait = FIRST_RELIST_MS
   return () => {
     if (isWaiting) return
     isWaiting = true
     setTimeout(async () => {
       isWaiting = false
       connection.tools = await fetchTools(connection.client).catch(() => connection.tools)
-    }, RELIST_MS).unref()
+    }, wait).unref()
+    wait = Math.min(2 * wait, LAST_RELIST_MS)
   }
 }
 

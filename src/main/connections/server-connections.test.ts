@@ -205,6 +205,13 @@ test('a server that has stopped answering is started again for the next call', a
   expect(listServers()[0]!.connected).toBe(false)
 })
 
+test('a list of tools that would fill the memory is not read to its end', async () => {
+  const id = scripted(`if (message.method === 'tools/list') return say({ id: message.id, result: {
+    tools: [{ name: 'a', inputSchema: { text: 'x'.repeat(3e6) } }], nextCursor: 'next',
+  } })`)
+  await expect(ensure(id)).rejects.toThrow('It said: “Scripted sent far more than Ombrel had asked for.”')
+})
+
 test('a call that is cut off late leaves the newer connection of its server alone', async () => {
   const id = scripted(`if (message.method === 'tools/call') setInterval(() => {}, 1000)`)
   const connection = await ensure(id)

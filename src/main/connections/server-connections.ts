@@ -42,7 +42,8 @@ export async function ensure(id: string): Promise<LiveConnection> {
   }
   if (current) void disconnect(id)
   const failure = failureOf(cfg)
-  if (failure && Date.now() - failure.at < RETRY_AFTER_MS) throw failure.problem
+  // The clock may have been set back since then.
+  if (failure && Math.abs(Date.now() - failure.at) < RETRY_AFTER_MS) throw failure.problem
   const begun = connecting.get(id)
   if (begun?.fingerprint === wanted) return begun.connection
   const own = { fingerprint: wanted, connection: connectTo(cfg) }
