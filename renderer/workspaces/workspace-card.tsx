@@ -24,7 +24,8 @@ const TEXTS = {
     finder: 'Finder',
     finderTip: 'Show in Finder',
     remove: 'Remove from the list (the folder stays)',
-    consequence: 'The folder stays as it is, but what teammates have changed there can no longer be undone.',
+    consequence:
+      'The folder stays as it is, but what teammates have changed there can no longer be undone, and what you have undone not brought back.',
     confirm: 'Yes, remove',
     keep: 'Keep',
     may: 'Teammates may',
@@ -37,7 +38,7 @@ const TEXTS = {
     finder: '访达',
     finderTip: '在访达中显示',
     remove: '从列表移除（文件夹保留）',
-    consequence: '文件夹保持原样，但队友在那里做的改动就不能再撤销了。',
+    consequence: '文件夹保持原样，但队友在那里做的改动就不能再撤销，撤销掉的也找不回来了。',
     confirm: '移除',
     keep: '保留',
     may: '队友可以',

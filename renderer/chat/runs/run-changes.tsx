@@ -9,7 +9,7 @@ import { Button } from '../../ui/button.tsx'
 import { ConfirmQuestion } from '../../ui/confirm-row.tsx'
 import { offeredActions } from './offered-actions.ts'
 import { changeFolder, type RunAction } from './run-actions.ts'
-import { changedPaths, RUN_TEXTS } from './run-texts.ts'
+import { changedPaths, namedFiles, RUN_TEXTS } from './run-texts.ts'
 
 const ChangesDialog = lateScreen(async () => (await import('./changes-dialog.tsx')).ChangesDialog)
 
@@ -19,7 +19,7 @@ interface RunChangesProps {
 }
 
 export function RunChanges({ run, language }: RunChangesProps) {
-  const { id, task, changes = [], changesTruncated = false, undone, workspace } = run
+  const { id, task, changes = [], changesTruncated = false, undone, noUndo, workspace } = run
   const [isViewing, setViewing] = useState(false)
   const texts = RUN_TEXTS[language]
   const offered = offeredActions(run)
@@ -38,6 +38,7 @@ export function RunChanges({ run, language }: RunChangesProps) {
         {offered.adopt && <FolderAction action="adopt" run={run} language={language} />}
         {offered.undo && <FolderAction action="undo" run={run} language={language} />}
         {undone && <span className="text-muted">{texts.undone}</span>}
+        {noUndo && !undone && <span className="text-muted">{texts.noUndo}</span>}
         {offered.redo && <FolderAction action="redo" run={run} language={language} />}
         {workspace && (
           <Button
@@ -84,7 +85,7 @@ function FolderAction({ action, run, language }: RunChangesProps & { action: Run
     <div className="w-full">
       <ConfirmQuestion
         ask={label}
-        consequence={texts.asks(files.join(', '))}
+        consequence={texts.asks(namedFiles(files))}
         confirm={texts.anyway}
         keep={texts.keep}
         running={texts.running}

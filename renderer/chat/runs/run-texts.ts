@@ -25,6 +25,7 @@ export const RUN_TEXTS = {
     showFolder: 'Show in Finder',
     showLog: 'Show log file',
     undone: 'Undone',
+    noUndo: "Can't be undone",
     undoRound: 'Undo the whole round',
     actions: {
       undo: {
@@ -82,6 +83,7 @@ export const RUN_TEXTS = {
     showFolder: '在 Finder 打开',
     showLog: '显示日志文件',
     undone: '已撤销',
+    noUndo: '无法撤销',
     undoRound: '撤销整轮',
     actions: {
       undo: {
@@ -115,6 +117,14 @@ export const RUN_TEXTS = {
     },
     someFailed: (count: number) => `，${count} 个没成功`,
   },
+}
+
+const MOST_ASKED = 20
+
+/** Names the files about which the user is asked. There may be thousands. */
+export function namedFiles(paths: string[]): string {
+  const more = paths.length > MOST_ASKED ? ` … (+${paths.length - MOST_ASKED})` : ''
+  return paths.slice(0, MOST_ASKED).join(', ') + more
 }
 
 const MOST_PATHS = 6

@@ -17,9 +17,8 @@ export interface WorkFolder {
   path: string
 }
 
-const MOST_FILES = 40_000
-/** A private copy is never larger, and all that a run has changed there can be adopted. */
-const MOST_FILES_IN_COPY = 150_000
+/** A private copy never has more files, so that all that a run has changed there can be adopted. */
+const MOST_FILES = 150_000
 
 /**
  * Takes a snapshot before a run. `needed` has the ids of the snapshots with which earlier runs can still be undone. A `partial`
@@ -33,7 +32,7 @@ export async function takeSnapshot(
   return inThread('takeSnapshot', path, {
     folder: snapshotFolder(id),
     id: newSnapshotId(),
-    mostFiles: isCopy(path) ? MOST_FILES_IN_COPY : MOST_FILES,
+    mostFiles: MOST_FILES,
     keepsHistory: !isCopy(path),
     needed: new Set(needed),
   })

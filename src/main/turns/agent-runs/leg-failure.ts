@@ -28,6 +28,7 @@ export function isOutOfQuota(error: unknown): boolean {
 }
 
 export const FOLDER_MISSING = 'workspace folder missing'
+export const NO_SNAPSHOT = 'no snapshot of the workspace'
 
 export interface LegFailure {
   /** For the card of the run. */
@@ -84,6 +85,15 @@ function reasonOf(error: unknown, agent: AgentId, workspace: Workspace | null): 
       reason: {
         en: `The folder of workspace "${workspace.name}" isn't there any more (moved or deleted?) — pick it again on the Workspaces page.`,
         zh: `工作区「${workspace.name}」的文件夹找不到了（移走或删掉了？）——到 Workspaces 页面重新选一下。`,
+      },
+      handOver: MEANWHILE,
+    }
+  }
+  if (message === NO_SNAPSHOT && workspace) {
+    return {
+      reason: {
+        en: `I couldn't keep a copy of "${workspace.name}" to undo changes with (is the disk full?), so ${name} hasn't touched it.`,
+        zh: `「${workspace.name}」的快照没拍成（磁盘满了？），改动就没法撤销，所以没让 ${name} 动它。`,
       },
       handOver: MEANWHILE,
     }

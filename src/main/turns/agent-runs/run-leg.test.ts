@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, renameSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, renameSync, symlinkSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -11,6 +11,7 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../../testing/models.ts'
+import { writeData } from '../../../testing/stored-meeting.ts'
 import { undoChanges } from '../../workspaces/apply-changes.ts'
 import { acquireWorkspaceLock } from '../../workspaces/workspace-lock.ts'
 import { getWorkspace } from '../../workspaces/workspaces.ts'
@@ -117,6 +118,17 @@ test('a folder that an agent has deleted comes back with an undo', async () => {
   expect(existsSync(folder())).toBe(false)
 })
 
+test('an agent doesn’t begin where its changes could not be undone', async () => {
+  writeData('bot/workspace-snapshots', 'no folder')
+  tellAgent('codex', CHANGE)
+  const { card } = await run('codex')
+  expect(card).toMatchObject({
+    state: 'failed',
+    error: expect.stringContaining('couldn\'t keep a copy of "Site"'),
+  })
+  expect(readdirSync(folder())).toEqual(['a.txt'])
+})
+
 test('a cancelled run ends at once, shows what it has changed, and gives the folder free', async () => {
   tellAgent('codex', { script: 'echo new > b.txt; sleep 60' })
   const running = run('codex', true)
@@ -159,6 +171,9 @@ test('an agent that may only read changes nothing, and one whose folder is gone 
   const { card } = await run('claude')
   expect(card).toMatchObject({ state: 'done' })
   expect(card.snapshotId).toBeUndefined()
-  turn = { ...turn, workspace: { ...workspace, path: join(homedir(), 'gone') } }
-  expect((await run('claude')).card.error).toMatch(/^The folder of workspace "Site" isn't there any more/)
+  symlinkSync(homedir(), join(homedir(), 'linked'))
+  for (const name of ['gone', 'linked']) {
+    turn = { ...turn, workspace: { ...workspace, path: join(homedir(), name) } }
+    expect((await run('claude')).card.error).toMatch(/^The folder of workspace "Site" isn't there any more/)
+  }
 })

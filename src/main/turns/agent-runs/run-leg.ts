@@ -13,6 +13,8 @@ import { agentLogFolder } from '../../agents/run-log.ts'
 import { stepLabel } from '../../agents/step-labels.ts'
 import { antigravityRulesPresent, ensureAntigravityPermissions } from '../../ai-apps/allow-rules.ts'
 import { updateRun } from '../../chat/run-cards.ts'
+import { refuseReason } from '../../workspaces/allowed-folder.ts'
+import { isCopy } from '../../workspaces/private-copies.ts'
 import { folderExists } from '../../workspaces/workspaces.ts'
 import { type AgentProblem, problemIn, problemInPlaceOfAnswer } from './agent-problem.ts'
 import { agentTask } from './agent-task.ts'
@@ -86,12 +88,17 @@ export async function runTeamLeg(turn: AgentTurn, leg: Leg): Promise<string> {
 }
 
 async function runLeg(turn: AgentTurn, leg: Leg): Promise<string> {
-  const { agent, run, isCopy, isPart, mends, workspace = turn.workspace } = leg
-  if (workspace && !folderExists(workspace.path)) throw new Error(FOLDER_MISSING)
+  const { agent, run, isPart, mends, workspace = turn.workspace } = leg
+  if (workspace && !isStillAllowed(workspace.path)) throw new Error(FOLDER_MISSING)
   const { history, files } = turn
   const prompt = await agentTask(leg.task, agent, { history, files, workspace, isPart })
   const work = () => askAgent(turn, leg, prompt)
-  return workspace ? workInFolder(turn, { agent, workspace, run, isCopy, mends }, work) : work()
+  return workspace ? workInFolder(turn, { agent, workspace, run, isCopy: leg.isCopy, mends }, work) : work()
+}
+
+/** Since the user has chosen the folder, a link to another one may have taken its place. */
+function isStillAllowed(path: string): boolean {
+  return folderExists(path) && (isCopy(path) || !refuseReason(path))
 }
 
 /** Asks an agent, and asks it once more if the first attempt has failed for a reason that can be avoided. */

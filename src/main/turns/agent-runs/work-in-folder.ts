@@ -15,6 +15,7 @@ import { acquireWorkspaceLock } from '../../workspaces/workspace-lock.ts'
 import { recordWorkspaceRun } from '../../workspaces/workspaces.ts'
 import { quietly } from '../quietly.ts'
 import type { AgentTurn } from './agent-turn.ts'
+import { NO_SNAPSHOT } from './leg-failure.ts'
 
 interface Work {
   agent: AgentId
@@ -70,8 +71,8 @@ export async function lockFolder(turn: AgentTurn, { id, name }: Workspace): Prom
   }
 }
 
-/** Returns the id of the snapshot from before the run, or null if there is none. */
-async function snapshotFor(turn: AgentTurn, { id }: AgentRun, workspace: Workspace): Promise<string | null> {
+/** Returns the id of the snapshot from before the run. Throws if there is none, since the user could lose files then. */
+async function snapshotFor(turn: AgentTurn, { id }: AgentRun, workspace: Workspace): Promise<string> {
   // A second agent may have taken over the task of the first. An undo then takes back what both have changed.
   const earlier = (await cardOf(id))?.snapshotId
   if (earlier) return earlier
@@ -88,9 +89,8 @@ async function snapshotFor(turn: AgentTurn, { id }: AgentRun, workspace: Workspa
     await (await conversation()).store().catch(() => {})
     return snapshot.id
   } catch (error) {
-    console.warn(`[bot] no snapshot of "${workspace.name}", so the run can't be undone: ${errMsg(error)}`)
-    await updateRun(id, { noUndo: true })
-    return null
+    console.warn(`[bot] no snapshot of "${workspace.name}": ${errMsg(error)}`)
+    throw new Error(NO_SNAPSHOT, { cause: error })
   } finally {
     turn.setStatus('')
   }
