@@ -7,6 +7,7 @@ import { IN_HOUSE, saying } from '../../testing/models.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { fileProposals } from '../assistant/approvals/proposals.ts'
 import { readLedger } from '../followups/ledger.ts'
+import { setRunningWork } from '../foundation/running-work.ts'
 import { loadMemories } from '../memory/memories.ts'
 import { listTodos } from '../tasks/todos.ts'
 import { queueWork, takeWork, workQueued } from '../tasks/work-queue.ts'
@@ -16,7 +17,7 @@ import { runQueue, startQueueRunner } from './queue-runner.ts'
 const network = { isOnline: true }
 useFreshHome()
 useBareDesktop({
-  application: { version: '1.2.3', locale: () => 'en' },
+  application: { version: '1.2.3', locale: () => 'en', resourcesFolder: '/', applicationFolder: '/' },
   power: { isOnline: () => network.isOnline },
   windows: { all: () => [] },
 })
@@ -128,4 +129,19 @@ test('a clip that the model refuses does not hold back the other clips', async (
     }),
   )
   expect((await loadMemories()).map(({ body }) => body).join()).toContain('Two tiers are enough.')
+})
+
+test('the mail is searched by the clock, but not in a meeting', async () => {
+  vi.stubEnv('OMBREL_FOLLOWUPS_MAIL', '1')
+  vi.useFakeTimers({ now: new Date('2026-11-12T09:00:00'), toFake: ['Date', 'setInterval', 'clearInterval'] })
+  const log = vi.spyOn(console, 'log').mockReturnValue()
+  const searched = () => log.mock.calls.some(([line]) => String(line).startsWith('[followUps] mail: '))
+  startQueueRunner()
+  setRunningWork({ isRecording: true })
+  vi.advanceTimersByTime(MINUTE)
+  await setImmediate()
+  expect(searched()).toBe(false)
+  setRunningWork({ isRecording: false })
+  vi.advanceTimersByTime(MINUTE)
+  await vi.waitFor(() => expect(searched()).toBe(true))
 })

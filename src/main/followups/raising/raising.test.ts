@@ -75,6 +75,19 @@ test('a weekly meeting leads to a reminder every week, although its event always
   }
 })
 
+test('a loop from a mail waits until the mail of the day was searched, since the user may have answered', async () => {
+  vi.stubEnv('OMBREL_FOLLOWUPS_MAIL', '1')
+  travelTo('2026-10-20T09:05')
+  const evidence = [{ key: 'mail:t1', label: 'an email from Lena', at: at('2026-10-19T15:00') }]
+  keepLoop('frommail', { due: '2026-10-20', stakes: 1, evidence })
+  keepLoop('duetoday', { due: '2026-10-20' })
+  expect(await slots()).toEqual(['duetoday due:2026-10-20'])
+  changeLedger(({ mined }) => {
+    mined['mail:2026-10-20'] = Date.now()
+  })
+  expect(await slots()).toEqual(['duetoday due:2026-10-20', 'frommail due:2026-10-20'])
+})
+
 test('after the note of the day, only loops with a fixed time are brought up', async () => {
   travelTo('2026-10-20T08:50')
   keepLoop('dueearly', { due: '2026-10-20', dueTime: '09:30', stakes: 1 })
