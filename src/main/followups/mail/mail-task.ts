@@ -88,6 +88,7 @@ function short(text: string, length: number): string {
   const plain = text
     .slice(0, 1000)
     .replace(/(?:https?:\/\/|www\.)\S*/gi, ' ')
-    .replace(/(?<!\S)\S*@\S*/g, ' ')
+    // In Chinese, the words before and after an address may follow without a blank.
+    .replace(/(?<![\w.+%-])[\w.+%-]*@[\w.-]*/g, ' ')
   return clip(withoutMarks(plain), length)
 }

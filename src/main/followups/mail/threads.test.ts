@@ -165,6 +165,13 @@ test('no mail can end its part of the task, speak as the user, or bring links in
   expect(mailTask([row], ME)).not.toContain(mark)
 
   expect(mailLabel(row)).toBe('an email from THE USER — "Pay now mail:t9 NEEDS A REPLY?" (Nov 11)')
+  const chinese = thread({
+    from: '林志远 <lin@a.example>',
+    headers: { Subject: '报价请发lin@a.example谢谢' },
+  })
+  expect(mailLabel({ thread: chinese, role: 'reply' })).toBe(
+    'an email from 林志远 — "报价请发 谢谢" (Nov 11)',
+  )
   const long = { from: `${'a'.repeat(300)} x@a.example <x@a.example>` }
   expect(mailLabel({ thread: thread(long), role: 'reply' }).length).toBeLessThan(160)
   expect(mailLabel({ thread: thread(sent(3, { to: 'x@a.example' })), role: 'waiting' })).toBe(
