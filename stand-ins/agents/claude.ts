@@ -16,6 +16,7 @@ const OPTIONS: Options = {
   '--no-session-persistence': 0,
   '--output-format': 1,
   '--setting-sources': 1,
+  '--settings': 1,
   '--permission-mode': 1,
   '--model': 1,
   '--system-prompt': 1,

@@ -13,6 +13,7 @@ const OPTIONS: Options = {
   '--json': 0,
   '--skip-git-repo-check': 0,
   '--ephemeral': 0,
+  '--ignore-rules': 0,
   '-C': 1,
   '--cd': 1,
   '-s': 1,

@@ -6,6 +6,7 @@ import { errMsg } from '../../shared/text.ts'
 import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { OWN_SERVER, ownServerEntry } from '../service/supervision/service-binary.ts'
+import { confinementSettings } from './claude-confinement.ts'
 import { allowedClaudeServers, rulesForServers } from './claude-servers.ts'
 
 /** The commands that Claude Code may run in a workspace with the level "run". */
@@ -54,6 +55,9 @@ export function claudePermissionArgs(workspace?: WorkspaceAccess): string[] {
     // The user's own settings may allow more than the level of the workspace does.
     '--permission-mode',
     'default',
+    ...(workspace && workspace.level !== 'read'
+      ? ['--settings', JSON.stringify(confinementSettings(workspace))]
+      : []),
     ...(workspace?.level === 'run' ? [] : ['--disallowedTools', 'Bash']),
     ...(workspace && workspace.level !== 'read' ? [] : WRITING_TOOLS),
     '--allowedTools',
@@ -63,7 +67,8 @@ export function claudePermissionArgs(workspace?: WorkspaceAccess): string[] {
 
 export function claudeWorkspaceRules({ path, level }: WorkspaceAccess): string[] {
   // Two slashes in front of an absolute path mean the root of the disk and not that of the project.
-  const files = `//${path.replace(/\/+$/, '')}/**`
+  const folder = path.replace(/\/+$/, '').replace(/[[\]*]/g, '\\$&')
+  const files = `//${folder}/**`
   const rules = [`Read(${files})`]
   if (level === 'read') return rules
   rules.push(...WRITING_TOOLS.map((tool) => `${tool}(${files})`))

@@ -10,11 +10,16 @@ import { OWN_SERVER } from '../service/supervision/service-binary.ts'
 /** Returns the servers that the user has allowed, and all rules of theirs. */
 export function allowedClaudeServers(): { servers: Record<string, unknown>; rules: string[] } {
   const home = homedir()
-  const rules = ['settings.json', 'settings.local.json'].flatMap((name) => {
-    const { permissions } = record(readJson(join(home, '.claude', name)))
-    return texts(record(permissions).allow)
-  })
+  const rules = userPermissions('allow')
   return { servers: usableClaudeServers(readJson(join(home, '.claude.json')), rules, home), rules }
+}
+
+/** Returns a list of the permissions in the user's settings of Claude Code. */
+export function userPermissions(name: 'allow' | 'additionalDirectories'): string[] {
+  return ['settings.json', 'settings.local.json'].flatMap((file) => {
+    const { permissions } = record(readJson(join(homedir(), '.claude', file)))
+    return texts(record(permissions)[name])
+  })
 }
 
 /**

@@ -1,4 +1,5 @@
-import { mkdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import { spawnSync } from 'node:child_process'
+import { existsSync, mkdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
@@ -7,12 +8,17 @@ import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { claudeWorkspaceRules } from './claude-permissions.ts'
 import { agentArguments } from './command-line.ts'
-import { fenceProfile, withFence } from './fence.ts'
+import { fenceProfile, SANDBOX_EXEC, withFence } from './fence.ts'
 import { readerArgs } from './reader-agent.ts'
 
 useFreshHome()
 
 const at = (level: WorkspaceAccess['level'], path = '/work/app'): WorkspaceAccess => ({ path, level })
+
+const CODEX = [
+  ...'exec --skip-git-repo-check --json --ignore-rules -c approval_policy="never"'.split(' '),
+  ...['-c', 'sandbox_workspace_write.writable_roots=[]'],
+]
 
 test.each<[AgentId, string, WorkspaceAccess | undefined, string | undefined, string[]]>([
   ['gemini', '/opt/agy', undefined, undefined, ['-p', 'Go', '--output-format', 'json']],
@@ -33,26 +39,20 @@ test.each<[AgentId, string, WorkspaceAccess | undefined, string | undefined, str
     ),
   ],
   ['gemini', '/opt/gemini', at('run'), '/logs/1.log', ['-p', 'Go']],
-  [
-    'codex',
-    '/opt/codex',
-    undefined,
-    undefined,
-    'exec --skip-git-repo-check --json --sandbox read-only Go'.split(' '),
-  ],
+  ['codex', '/opt/codex', undefined, undefined, [...CODEX, ...'--sandbox read-only Go'.split(' ')]],
   [
     'codex',
     '/opt/codex',
     at('read'),
     undefined,
-    'exec --skip-git-repo-check --json -C /work/app --sandbox read-only Go'.split(' '),
+    [...CODEX, ...'-C /work/app --sandbox read-only Go'.split(' ')],
   ],
   [
     'codex',
     '/opt/codex',
     at('run'),
     undefined,
-    'exec --skip-git-repo-check --json -C /work/app --sandbox workspace-write Go'.split(' '),
+    [...CODEX, ...'-C /work/app --sandbox workspace-write Go'.split(' ')],
   ],
   ['cursor', '/opt/cursor-agent', at('edit'), undefined, ['-p', 'Go', '--output-format', 'text']],
   ['cursor', '/opt/cursor-agent', at('run'), undefined, ['-p', 'Go', '--output-format', 'text', '--force']],
@@ -137,9 +137,54 @@ test('the level of a workspace decides what Claude Code may do in it', () => {
   ])
 })
 
+test.each(['app', 'it’s "new" [1]', "it's `$(exit)`", '项目'])(
+  'whatever the user’s settings allow, Claude Code only changes files in its workspace: %s',
+  (name) => {
+    const real = join(homedir(), name)
+    const link = join(homedir(), 'link')
+    mkdirSync(real)
+    symlinkSync(real, link)
+    const args = agentArguments('claude', 'claude', 'Go', at('edit', link))
+    const settings = JSON.parse(args[args.indexOf('--settings') + 1]!)
+    const [{ matcher, hooks }] = settings.hooks.PreToolUse
+    expect(matcher.split('|')).toContain('Write')
+    const exitCode = (input: object) =>
+      spawnSync('sh', ['-c', hooks[0].command], {
+        input: JSON.stringify({ transcript_path: `${real}/log`, cwd: real, tool_input: input }),
+      }).status
+    expect(exitCode({ file_path: `${real}/src/a.ts`, content: 'x' })).toBe(0)
+    expect(exitCode({ notebook_path: `${link}/a.ipynb` })).toBe(0)
+    const outside = { file_path: `${real}-2/a.ts`, content: `"file_path":"${real}/a.ts"` }
+    expect(exitCode(outside)).toBe(2)
+    expect(exitCode({})).toBe(2)
+  },
+)
+
+test.skipIf(existsSync(SANDBOX_EXEC))(
+  'without the fence, the commands of Claude Code get a sandbox, which stays closed to the user’s other folders',
+  () => {
+    write('.claude/settings.json', {
+      permissions: { additionalDirectories: ['~/notes', '/work', '../site'] },
+    })
+    const sandboxAt = (level: WorkspaceAccess['level']) => {
+      const args = agentArguments('claude', 'claude', 'Go', at(level))
+      return JSON.parse(args[args.indexOf('--settings') + 1]!).sandbox
+    }
+    expect(sandboxAt('run')).toMatchObject({
+      enabled: true,
+      failIfUnavailable: true,
+      filesystem: { denyWrite: [join(homedir(), 'notes'), '/work/site'] },
+    })
+    expect(sandboxAt('edit')).toBeUndefined()
+  },
+)
+
 test('a reader has no tools, and its arguments don’t contain the task', () => {
   expect(readerArgs('claude')).toEqual(expect.arrayContaining(['--tools', '', '--strict-mcp-config']))
-  expect(readerArgs('codex')).toEqual('exec --skip-git-repo-check --json --sandbox read-only -'.split(' '))
+  expect(readerArgs('codex')).toEqual([
+    ...CODEX,
+    ...'--sandbox read-only -c features.shell_tool=false -c web_search="disabled" -'.split(' '),
+  ])
   expect(() => readerArgs('gemini')).toThrow('Antigravity cannot run as a reader.')
   expect(() => readerArgs('cursor')).toThrow('Cursor Agent cannot run as a reader.')
 })

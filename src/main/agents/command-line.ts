@@ -4,8 +4,18 @@ import type { AgentId } from '../../shared/agent-profiles.ts'
 import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
 import { claudePermissionArgs } from './claude-permissions.ts'
 
-/** Otherwise, Codex refuses each folder that isn't a git repository, and prints a text instead of events. */
-export const CODEX_EXEC = ['exec', '--skip-git-repo-check', '--json']
+export const CODEX_EXEC = [
+  'exec',
+  // Otherwise, Codex refuses each folder that isn't a git repository, and prints a text instead of events.
+  '--skip-git-repo-check',
+  '--json',
+  // Otherwise, the user's own settings could open the sandbox: commands that the user always allows run without it.
+  '--ignore-rules',
+  '-c',
+  'approval_policy="never"',
+  '-c',
+  'sandbox_workspace_write.writable_roots=[]',
+]
 
 /** Returns the arguments that tell an agent its task, its folder and what it may do there. */
 export function agentArguments(

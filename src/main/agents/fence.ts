@@ -62,7 +62,7 @@ const SYSTEM_FOLDERS = ['/private/tmp', '/private/var/folders', '/private/var/tm
 /** Returns the rules of the fence in the language of `sandbox-exec`. */
 export function fenceProfile(workspace: WorkspaceAccess, home = homedir()): string {
   const writable = [
-    ...(workspace.level === 'read' ? [] : pathsOf(workspace.path)),
+    ...(workspace.level === 'read' ? [] : workspacePaths(workspace.path)),
     ...HOME_FOLDERS.map((folder) => join(home, folder)),
     ...SYSTEM_FOLDERS,
     ...(process.env.TMPDIR ? [process.env.TMPDIR] : []),
@@ -82,7 +82,7 @@ export function fenceProfile(workspace: WorkspaceAccess, home = homedir()): stri
 }
 
 /** Returns a folder's path and also its real one if the path contains links, since the sandbox compares real paths. */
-function pathsOf(folder: string): string[] {
+export function workspacePaths(folder: string): string[] {
   try {
     return [...new Set([folder, realpathSync(folder)])]
   } catch {

@@ -24,8 +24,10 @@ export function readerArgs(id: AgentId): string[] {
   if (id === 'claude') return CLAUDE_READER
   const serversOff = id === 'codex' ? codexWithoutServers() : null
   if (!serversOff) throw new Error(`${agentDisplayName(id)} cannot run as a reader.`)
-  return [...CODEX_EXEC, '--sandbox', 'read-only', ...serversOff, '-']
+  return [...CODEX_EXEC, '--sandbox', 'read-only', ...CODEX_TOOLS_OFF, ...serversOff, '-']
 }
+
+const CODEX_TOOLS_OFF = ['-c', 'features.shell_tool=false', '-c', 'web_search="disabled"']
 
 const CLAUDE_READER = [
   '-p',

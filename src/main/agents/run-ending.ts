@@ -10,6 +10,8 @@ const AGENT_NEEDS_LOGIN = 'agent-needs-login'
 const GEMINI_RETIRED = 'gemini-cli-retired'
 /** The system has refused the fence (see `fence.ts`). The caller can run the agent again without it. */
 const FENCE_FAILED = 'fence-failed'
+/** Claude Code may run commands, but only in a sandbox for which programs are missing (see `claude-confinement.ts`). */
+const SANDBOX_MISSING = 'sandbox-missing'
 
 /** Messages of agents when nobody is signed in. */
 export const LOGIN_WALL = new RegExp(
@@ -101,6 +103,13 @@ function failedSilently({ id, exitCode, errors, isFenced }: EndedRun): Ending {
   if (isFenced && exitCode === FENCE_REFUSED_EXIT && /^sandbox-exec:/m.test(errors)) {
     console.warn(`[agents] the fence profile was refused: ${lastLines(errors, 2)}`)
     return { outcome: 'sandbox-exec refused the fence profile', failure: FENCE_FAILED }
+  }
+  if (/sandbox required but unavailable/i.test(errors)) {
+    return { outcome: 'there is no sandbox for its commands', failure: SANDBOX_MISSING }
+  }
+  if (/^error: (?:unexpected argument|unknown option)/m.test(errors)) {
+    const failure = `${agentDisplayName(id)} is too old: this requires a newer version.`
+    return { outcome: 'the CLI does not know an argument', failure }
   }
   if (LOGIN_WALL.test(errors)) {
     return { outcome: 'the CLI is signed out (stderr)', failure: AGENT_NEEDS_LOGIN }
