@@ -4,7 +4,7 @@
 
 import { create } from 'zustand'
 import type { AgentRun, BotMessage, ListedMessage, RunningTurn } from '../../src/shared/contract/chat.ts'
-import { isOfTask, taskOf } from '../../src/shared/tasks/task-line.ts'
+import { isOfTask } from '../../src/shared/tasks/task-line.ts'
 import { languageOfText } from '../../src/shared/words/language-of-text.ts'
 import { followState } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
@@ -154,7 +154,8 @@ export const isBusy = ({ rows, turn }: Chat) => turn !== null || rows.some(({ is
 export function unansweredRow(chat: Chat): ChatRow | null {
   const { rows } = chat
   const at = rows.findLastIndex(({ role }) => role === 'user')
-  if (at < 0 || isBusy(chat) || rows.slice(at).some(canAskAgentAgain)) return null
+  if (at < 0 || isBusy(chat) || rows.slice(at).some((row) => canAskAgentAgain(row) && !row.run?.scheduleId))
+    return null
   const asked = rows[at]!
   return rows.slice(at).some((row, after, rest) => isAnswerTo(asked, row, rest[after - 1])) ? null : asked
 }
@@ -164,8 +165,9 @@ export function canAskAgentAgain({ run }: Pick<ChatRow, 'run'>): boolean {
   return run !== undefined && !run.role && (run.state === 'failed' || run.state === 'cancelled')
 }
 
-function isAnswerTo(asked: ChatRow, { role, answers }: ChatRow, above?: ChatRow): boolean {
-  if (role !== 'assistant' || taskOf({ role }, above) !== null) return false
+function isAnswerTo(asked: ChatRow, row: ChatRow, above?: ChatRow): boolean {
+  const { role, answers } = row
+  if (role !== 'assistant' || isOfTask(row, above)) return false
   // A reply below a message may answer an earlier one, if the message was written while the assistant was still working on that.
   return answers === undefined || (answers !== null && answers >= asked.ts)
 }

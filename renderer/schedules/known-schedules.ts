@@ -55,12 +55,12 @@ export function removeSchedule(task: Schedule, language: InterfaceLanguage = 'en
 
 /** Runs a task once, now. The toast `started` is shown after the core has started it. */
 export async function runSchedule(
-  task: Schedule,
+  { id }: Pick<Schedule, 'id'>,
   started: string,
   language: InterfaceLanguage = 'en',
 ): Promise<void> {
   try {
-    await ombrel.bot.scheduleRunNow(task.id)
+    await ombrel.bot.scheduleRunNow(id)
     showActionToast(started)
   } catch (error) {
     showFailure(error, TEXTS[language].notStarted)

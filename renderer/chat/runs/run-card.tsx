@@ -9,6 +9,7 @@ import { AgentAvatar } from '../../agents/agent-avatar.tsx'
 import { useReadyAgents } from '../../agents/known-agents.ts'
 import { Markdown } from '../../markdown/markdown.tsx'
 import { ombrel } from '../../ombrel.ts'
+import { runSchedule } from '../../schedules/known-schedules.ts'
 import { useNow } from '../../ui/behaviour/use-now.ts'
 import { Button } from '../../ui/button.tsx'
 import { Chip } from '../../ui/chip.tsx'
@@ -157,17 +158,21 @@ function Failure({
 
 /** Lets the user give a task that wasn't done to the same agent or to another one. A member of a team can't be asked alone. */
 function OtherWays({ run, language }: RunProps) {
-  const { agent, task } = run
+  const { agent, task, scheduleId } = run
   const other = useReadyAgents().find((id) => id !== agent)
   if (!canAskAgentAgain({ run })) return null
   const texts = RUN_TEXTS[language]
   const ask = (id: typeof agent) => void send({ text: `@${AGENT_PROFILES[id].mention} ${task}` })
+  const again = () => {
+    if (scheduleId) void runSchedule({ id: scheduleId }, texts.startedAgain, language)
+    else ask(agent)
+  }
   return (
     <div className="flex flex-wrap gap-1.5">
-      <Button size="sm" onClick={() => ask(agent)}>
+      <Button size="sm" onClick={again}>
         {texts.tryAgain}
       </Button>
-      {other && (
+      {other && !scheduleId && (
         <Button size="sm" onClick={() => ask(other)}>
           {texts.handTo(AGENT_PROFILES[other].name)}
         </Button>

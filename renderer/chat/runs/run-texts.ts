@@ -15,6 +15,7 @@ export const RUN_TEXTS = {
     cut: 'Long — only the first part was kept',
     stop: 'Stop',
     tryAgain: 'Try again',
+    startedAgain: 'Running once now — the result lands in the chat',
     handTo: (name: string) => `Hand to ${name}`,
     earlierSteps: (count: number) => counted(count, 'earlier step'),
     changed: (count: number, isCut: boolean) =>
@@ -74,6 +75,7 @@ export const RUN_TEXTS = {
     cut: '太长了，只留了前面一部分',
     stop: '停下',
     tryAgain: '再来一次',
+    startedAgain: '已开始跑一次，结果会出现在聊天里',
     handTo: (name: string) => `换 ${name}`,
     earlierSteps: (count: number) => `前面还有 ${count} 步`,
     changed: (count: number, isCut: boolean) => `改了 ${count}${isCut ? '+' : ''} 个文件`,

@@ -1,14 +1,19 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Schedule } from '../../shared/contract/schedules.ts'
 import type { Workspace } from '../../shared/contract/workspaces.ts'
 import { assignScheduleFolder } from '../tasks/schedules/schedule-folder.ts'
-import { folderExists, getWorkspace, taskWorkspace } from './workspaces.ts'
+import { ensureDefaultWorkspace, folderExists, getWorkspace, taskWorkspace } from './workspaces.ts'
 
 /**
  * Returns where agents carry out a scheduled task: in the workspace that the user has chosen, or in a folder of the task's own,
  * which is made if necessary. If the folder is gone, throws an error that the user may read.
  */
 export function folderOfSchedule({ id, workspaceId }: Schedule): Workspace {
-  if (!workspaceId) return taskWorkspace(assignScheduleFolder(id))
+  if (!workspaceId) {
+    const { path } = ensureDefaultWorkspace()
+    return taskWorkspace(assignScheduleFolder(id, (name) => existsSync(join(path, name))))
+  }
   const workspace = getWorkspace(workspaceId)
   if (!workspace) throw new Error('That workspace is gone — pick another for this task.')
   if (!folderExists(workspace.path)) throw new Error("That folder isn't there any more.")

@@ -72,6 +72,8 @@ export interface AgentRun {
   steps: string[]
   /** `folder` is the name of a scheduled task's own folder in the workspace, if the agent has worked there. */
   workspace?: { id: string; name: string; folder?: string }
+  /** The scheduled task that the agent has carried out. */
+  scheduleId?: string
   role?: 'writer' | 'reviewer' | 'fixer' | 'step' | 'candidate'
   logPath?: string
   /** The snapshot of the folder before the run, with which the run can be undone. */

@@ -6,13 +6,13 @@ const MARK = '⏰ '
 
 export const taskLine = (title: string) => `${MARK}${title}`
 
-type Row = Pick<BotMessage, 'role' | 'content' | 'suggestions'>
+type Row = Pick<BotMessage, 'role' | 'content' | 'suggestions' | 'run'>
 
 const isTaskLine = (row?: Row) => row?.role === 'system' && row.content.startsWith(MARK)
 
-/** Whether a row is the line with a task's title, or the result below it. */
+/** Whether a row is the line with a task's title, the result below it, or the card of an agent that has carried out a task. */
 export function isOfTask(row: Row, above?: Row): boolean {
-  return isTaskLine(row) || taskOf(row, above) !== null
+  return isTaskLine(row) || row.run?.scheduleId !== undefined || taskOf(row, above) !== null
 }
 
 /** The title of the task whose result a row is; null if the row is anything else. */

@@ -21,7 +21,7 @@ import type { Turn } from '../turn.ts'
 import { latestApproval, prepareSchedule } from './prepared-schedule.ts'
 import { taskOnCard, whenIs } from './schedule-on-card.ts'
 import { badLocalTime, describeSpec, TIMING, TIMING_IN_SHORT, withLocalTime } from './schedule-timing.ts'
-import { isUnaskedWorker, NEW_WORKER, WORKER, workerIn, workerOnCard } from './schedule-worker.ts'
+import { isUnaskedWorker, NEW_WORKER, WORKER, workerIn, workerOf, workerOnCard } from './schedule-worker.ts'
 import { type Args, did, didNot, type Reach, type Tool } from './tool.ts'
 
 const BAD_LOCAL_TIME = didNot(
@@ -122,7 +122,7 @@ export const scheduleTask: Tool = {
     })
     const isIgnored = task.origin === 'model' && Object.keys(worker).length > 0
     return did(
-      `Scheduled "${task.title}" (${describeSpec(task.spec)}) — next run ${dayAndTime(task.nextRunAt)}.${isIgnored ? ONLY_BY_USER : ''} id: ${task.id}`,
+      `Scheduled "${task.title}" (${describeSpec(task.spec)})${workerOf(task)} — next run ${dayAndTime(task.nextRunAt)}.${isIgnored ? ONLY_BY_USER : ''} id: ${task.id}`,
     )
   },
 }
@@ -205,7 +205,7 @@ export const updateScheduledTask: Tool = {
       })
       const becameYours = task.origin === 'user' && changed.origin === 'model'
       return did(
-        `Updated "${changed.title}" in place (${describeSpec(changed.spec)}) — ${runsNext(changed)}.${becameYours ? NOW_YOURS : ''}${isIgnored ? ONLY_BY_USER : ''}${replacedInstruction(task, changed)} id: ${task.id}`,
+        `Updated "${changed.title}" in place (${describeSpec(changed.spec)})${workerOf(changed)} — ${runsNext(changed)}.${becameYours ? NOW_YOURS : ''}${isIgnored ? ONLY_BY_USER : ''}${replacedInstruction(task, changed)} id: ${task.id}`,
       )
     } catch (error) {
       return didNot(`Not changed: ${errMsg(error)}`)
@@ -268,7 +268,7 @@ export const runScheduledTask: Tool = {
     }
     runScheduleNow(task.id)
     return did(
-      `Started "${task.title}" (one extra run; its schedule is unchanged). It starts as soon as this reply is finished and its result arrives as a separate message — tell the user it has started, and do not carry out the task yourself.`,
+      `Started "${task.title}" (one extra run; its schedule is unchanged)${workerOf(task)}. It starts as soon as this reply is finished and its result arrives as a separate message — tell the user it has started, and do not carry out the task yourself.`,
     )
   },
 }
@@ -294,5 +294,5 @@ function lineOf(task: Schedule): string {
   const { id, title, spec, enabled, nextRunAt } = task
   // A one-time task that is switched off and has not run was missed, because Ombrel was closed at that time.
   const rest = spec.kind === 'once' ? 'missed' : 'paused'
-  return `- ${title} — ${describeSpec(spec)} — ${enabled ? `next ${dayAndTime(nextRunAt)}` : rest} (id: ${id})`
+  return `- ${title} — ${describeSpec(spec)}${workerOf(task)} — ${enabled ? `next ${dayAndTime(nextRunAt)}` : rest} (id: ${id})`
 }

@@ -1,10 +1,10 @@
 // What the tools for scheduled tasks have to say about who carries out a task, and where. Only the user decides that.
 
 import { AGENT_PROFILES, agentDisplayName, isAgentId } from '../../../shared/agent-profiles.ts'
-import { RUNNERS } from '../../../shared/contract/schedules.ts'
+import { RUNNERS, type Schedule } from '../../../shared/contract/schedules.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
-import { listWorkspaces } from '../../workspaces/workspaces.ts'
+import { getWorkspace, listWorkspaces } from '../../workspaces/workspaces.ts'
 import { isMentioned } from '../trust/asked-for.ts'
 import type { Turn } from '../turn.ts'
 import type { Args, Labelled } from './tool.ts'
@@ -76,6 +76,14 @@ export function isUnaskedWorker({ agent, workspace }: Args, turn: Turn): boolean
     isMentioned(`${agent} ${AGENT_PROFILES[agent].mention} ${AGENT_PROFILES[agent].command}`, turn)
   const folder = trimmed(workspace)
   return !isAgentNamed || (folder !== '' && folder !== 'own' && !isMentioned(folder, turn))
+}
+
+/** Says who carries out a stored task, and where, if the user has chosen that. */
+export function workerOf({ origin, runner, workspaceId }: Schedule): string {
+  if (origin === 'model') return ''
+  const name = workspaceId && getWorkspace(workspaceId)?.name
+  const who = isAgentId(runner) ? ` — by ${agentDisplayName(runner)}` : ''
+  return who + (name && runner !== 'ombrel' ? ` — in the workspace "${name}"` : '')
 }
 
 export function workerOnCard({ agent, workspace }: Args): Labelled[] {

@@ -1,7 +1,7 @@
 // Recognises a go-ahead of the user, such as "yes" or "好的，发吧", and what it answers.
 
 import type { BotMessage } from '../../../shared/contract/chat.ts'
-import { taskOf } from '../../../shared/tasks/task-line.ts'
+import { isOfTask } from '../../../shared/tasks/task-line.ts'
 
 const MOST_WORDS = 8
 
@@ -54,6 +54,6 @@ export function rowToApprove(rows: readonly BotMessage[]): BotMessage | undefine
   const asks = ({ content, suggestions }: BotMessage) => Boolean(suggestions?.length) || /[?？]/.test(content)
   return rows.findLast((row, at) => {
     if (row.role === 'user') return !isGoAhead(row.content)
-    return row.role === 'assistant' && (asks(row) || taskOf(row, rows[at - 1]) === null)
+    return row.role === 'assistant' && (asks(row) || !isOfTask(row, rows[at - 1]))
   })
 }

@@ -18,8 +18,17 @@ function say(role: BotMessage['role'], content: string, after = 1000): BotMessag
   return row
 }
 
-/** Adds the result of a scheduled task. */
+/** Adds the result of a scheduled task that an agent has carried out. */
 function bring(content: string): BotMessage {
+  say('assistant', '').run = {
+    id: 'r',
+    scheduleId: 's',
+    agent: 'codex',
+    task: 'Brief',
+    state: 'done',
+    startedAt: 1,
+    steps: [],
+  }
   say('system', '⏰ Brief')
   return say('assistant', content)
 }

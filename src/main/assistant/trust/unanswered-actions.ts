@@ -3,7 +3,7 @@
 // twice.
 
 import type { BotMessage } from '../../../shared/contract/chat.ts'
-import { taskOf } from '../../../shared/tasks/task-line.ts'
+import { isOfTask } from '../../../shared/tasks/task-line.ts'
 import { record, text } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { lastingWork } from '../../foundation/lasting-work.ts'
@@ -71,9 +71,7 @@ function saveRunning(): void {
  */
 export function unansweredActions(rows: readonly BotMessage[], turn: Turn): string {
   logInterrupted()
-  const answered = rows.findLastIndex(
-    (row, at) => row.role === 'assistant' && taskOf(row, rows[at - 1]) === null,
-  )
+  const answered = rows.findLastIndex((row, at) => row.role === 'assistant' && !isOfTask(row, rows[at - 1]))
   const unanswered = rows.slice(answered + 1, -1).find(({ role }) => role === 'user')
   if (!unanswered) return ''
   const since = Math.max(unanswered.ts, rows[answered]?.ts ?? 0)

@@ -4,9 +4,9 @@ import { NO_SUCH_TASK } from './schedules.ts'
 
 /**
  * Returns the name of the folder in which a task works when the user has chosen none. The name is made of the title
- * when it is first needed, and stays the same when the title changes.
+ * when it is first needed, and stays the same when the title changes. A folder that `exists` belongs to somebody else.
  */
-export function assignScheduleFolder(id: string): string {
+export function assignScheduleFolder(id: string, exists: (folder: string) => boolean): string {
   const schedules = readSchedules()
   const schedule = schedules.find((other) => other.id === id)
   if (!schedule) throw new Error(NO_SUCH_TASK)
@@ -15,7 +15,8 @@ export function assignScheduleFolder(id: string): string {
   const taken = new Set(schedules.map(({ folder }) => folder?.toLowerCase()))
   const title = taskFolderName(schedule.title) || 'task'
   let folder = title
-  for (let copy = 2; taken.has(folder.toLowerCase()); copy++) folder = taskFolderName(title, ` ${copy}`)
+  const isTaken = () => taken.has(folder.toLowerCase()) || exists(folder)
+  for (let copy = 2; isTaken(); copy++) folder = taskFolderName(title, ` ${copy}`)
   changeSchedule(id, (task) => Object.assign(task, { folder }))
   return folder
 }

@@ -201,13 +201,14 @@ test('a deleted task can be restored, and does not make up for missed runs', () 
 
 test('each task gets a folder name of its own, which stays when the title changes', () => {
   const long = 'x'.repeat(70)
-  const titles = ['Report', 'report', long, long, '//']
-  const folders = titles.map((title) => assignScheduleFolder(make(title).id))
-  expect(folders).toEqual(['Report', 'report 2', 'x'.repeat(60), `${'x'.repeat(58)} 2`, 'task'])
+  const titles = ['Report', 'report', long, long, '//', 'Taxes']
+  const isUsers = (name: string) => name === 'Taxes'
+  const folders = titles.map((title) => assignScheduleFolder(make(title).id, isUsers))
+  expect(folders).toEqual(['Report', 'report 2', 'x'.repeat(60), `${'x'.repeat(58)} 2`, 'task', 'Taxes 2'])
   const { id } = findSchedule('Report')!
   updateSchedule(id, { title: 'Review' }, BY_USER)
-  expect(assignScheduleFolder(id)).toBe('Report')
-  expect(() => assignScheduleFolder('gone')).toThrow('Scheduled task not found')
+  expect(assignScheduleFolder(id, isUsers)).toBe('Report')
+  expect(() => assignScheduleFolder('gone', isUsers)).toThrow('Scheduled task not found')
 })
 
 test('a run that failed without network is tried again up to five times', () => {

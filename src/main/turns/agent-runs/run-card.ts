@@ -17,14 +17,14 @@ interface Card {
   role?: AgentRun['role']
   /** What the assistant says above the card. */
   words?: string
-  /** The run belongs to a scheduled task, which begins again by itself if Ombrel ends meanwhile. */
-  isScheduled?: boolean
+  /** The scheduled task to which the run belongs. */
+  scheduleId?: string
 }
 
 /** Posts a card for a run that begins now. */
 export async function postCard(
   turn: AgentTurn,
-  { agent, task, role, words = '', isScheduled }: Card,
+  { agent, task, role, words = '', scheduleId }: Card,
 ): Promise<AgentRun> {
   turn.signal.throwIfAborted()
   const { workspace } = turn
@@ -36,13 +36,15 @@ export async function postCard(
     startedAt: Date.now(),
     steps: [],
     ...(role && { role }),
+    ...(scheduleId && { scheduleId }),
     ...(workspace && { workspace: placeOf(workspace) }),
   }
   await postRow({
     role: 'assistant',
     content: words,
     backend: 'deepseek',
-    ...(!isScheduled && { interim: true }),
+    // A scheduled task begins again by itself if Ombrel ends meanwhile, so nobody has to be told.
+    ...(!scheduleId && { interim: true }),
     run,
     // The message is answered by the row that follows once the work is done.
     answers: null,

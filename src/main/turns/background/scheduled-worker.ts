@@ -103,7 +103,7 @@ async function askAgent(
   { agent, workspace }: Worker,
   facts: readonly string[] = [],
 ): Promise<TaskAnswer> {
-  const { title, instruction, runner } = schedule
+  const { instruction, runner } = schedule
   const { signal, setStatus, language } = turn
   const task = scheduledPrompt(schedule, { hasNotes: workspace !== null, facts })
   // The messages that happen to stand before a task have nothing to do with it.
@@ -117,7 +117,7 @@ async function askAgent(
     workspace,
   }
   try {
-    const findings = await runAgent(agentTurn, { agent, task, title })
+    const findings = await runAgent(agentTurn, { agent, task, schedule })
     const { clean, notes } = splitProgressNotes(findings)
     const reply = isSkipped(clean, notes) ? clean : await writeUp(agentTurn, [clean], { status: DIGESTING })
     return {
@@ -141,10 +141,10 @@ const DIGESTING: Texts = { en: 'Digesting the result…', zh: '正在整理结�
 /** Only work in a folder has a card, which shows what has changed there. */
 async function runAgent(
   turn: AgentTurn,
-  { agent, task, title }: { agent: AgentId; task: string; title: string },
+  { agent, task, schedule }: { agent: AgentId; task: string; schedule: Schedule },
 ): Promise<string> {
   if (!turn.workspace) return runTeamLeg(turn, { agent, task })
-  const run = await postCard(turn, { agent, task: title, isScheduled: true })
+  const run = await postCard(turn, { agent, task: schedule.title, scheduleId: schedule.id })
   return withCard(turn, run, () => runTeamLeg(turn, { agent, task, run }))
 }
 
