@@ -59,6 +59,9 @@ test('a server with a sign-in opens the browser for it, and a cancelled sign-in 
   await field('Server address').fill(`${servers.url}/signed-in/mcp`)
   await ombrel.page.keyboard.press('Enter')
   const signIn = button('Sign in: Rooms')
+  await signIn.waitFor()
+  // The form took the keyboard's focus with it.
+  await ombrel.window().locator('button:focus').waitFor()
   const [first] = await Promise.all([browser.waitForEvent('page'), signIn.click()])
   await card().getByText('Waiting for you to finish signing in').waitFor()
   await button('Cancel').click()

@@ -82,3 +82,28 @@ test('a suggestion in the chat leads to the key of the tool, once', async () => 
   await button('Connect Airtable').waitFor()
   expect(await main().getByLabel('API Key').count()).toBe(0)
 })
+
+test('while the vault can’t be asked, no tool is said to be disconnected', async () => {
+  const outage = { path: '/functions/v1/credential-vault', does: 'reset', times: 0 } as const
+  await ombrel.page.reload()
+  await openTools()
+  await button('Notion: Connected').waitFor()
+  await ombrel.gateway.next(outage)
+  await button('Connect Airtable').click()
+  await main().getByLabel('API Key').fill('pat-1')
+  await button('Save & Connect').click()
+  await main().getByRole('alert').filter({ hasText: "Couldn't reach Ombrel" }).waitFor()
+  await ombrel.page.keyboard.press('Escape')
+  await button('Notion: Connected').waitFor()
+  await ombrel.page.keyboard.press('Escape')
+  await main().getByTitle('Notion', { exact: true }).waitFor()
+
+  await ombrel.page.reload()
+  await openTools()
+  await main().getByText("Couldn't check which tools are connected.").waitFor()
+  expect(await button('Connect Airtable').count()).toBe(0)
+  await ombrel.gateway.reset()
+  await button('Try again').click()
+  await button('Notion: Connected').waitFor()
+  await main().getByText("Couldn't check").waitFor({ state: 'detached' })
+})

@@ -51,23 +51,26 @@ function useConnectedApps() {
   const tools = useConnections(readTools)
   const providers = useConnections(readProviders)
   const google = useConnections(readGoogle)
-  return tools && providers ? connectedApps(tools, providers, google) : []
+  return tools && providers !== undefined ? connectedApps(tools, providers ?? [], google ?? null) : []
 }
 
 /** The catalogue is long, and not needed before the core has told the connections. */
 const readTools = async () => (await import('../tools/catalogue.ts')).TOOLS
-const readProviders = () => ombrel.tools.connections().catch(() => [])
+const readProviders = () => ombrel.tools.connections()
 const readGoogle = () => ombrel.google.status()
 
-/** Calls `read` now and after each change of the connections. Returns the last answer, or null before the first one. */
-function useConnections<Found>(read: () => Promise<Found>): Found | null {
-  const [found, setFound] = useState<Found | null>(null)
+/**
+ * Calls `read` now and after each change of the connections. Returns the last answer, undefined before the first one. While the
+ * connections can't be read, they stay as they were last known.
+ */
+function useConnections<Found>(read: () => Promise<Found | null>): Found | null | undefined {
+  const [found, setFound] = useState<Found | null>()
   useEffect(() => {
     const begin = inOrder()
     const load = () => {
       const isInOrder = begin()
       read().then(
-        (answer) => isInOrder() && setFound(answer),
+        (answer) => isInOrder() && setFound((last) => answer ?? last ?? null),
         () => {},
       )
     }

@@ -66,6 +66,7 @@ export function KeyDialog({ tool, onClose }: KeyDialogProps) {
       onClose={onClose}
       busy={isSaving}
       title={tool.name}
+      width="md"
       description="Credentials"
       icon={<AppIcon name={tool.name} logo={tool.logo} size={34} />}
       footer={

@@ -8,6 +8,7 @@ import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { EmptyState } from '../ui/empty-state.tsx'
 import { SearchField } from '../ui/fields/search-field.tsx'
+import { ListFailure } from '../ui/list-failure.tsx'
 import { TOOLS, type ToolCategory, type ToolEntry } from './catalogue.ts'
 import { connectGoogle, disconnectGoogle } from './google-tools.ts'
 import { KeyDialog } from './key-dialog.tsx'
@@ -32,7 +33,7 @@ const FILTERS: Record<Filter, string> = {
 const CORE_SKILLS = ['note-taker', 'wiki', 'markitdown']
 
 export function ToolsTab() {
-  const { known, setSkillEnabled } = useConnections()
+  const { known, load, setSkillEnabled } = useConnections()
   const [query, setQuery] = useState(() => wantedTool()?.name ?? '')
   const [filter, setFilter] = useState<Filter>('all')
   const [keyTool, setKeyTool] = useState<ToolEntry | null>(null)
@@ -67,10 +68,13 @@ export function ToolsTab() {
   return (
     <>
       {known.usage && <UsageStrip usage={known.usage} />}
-      <div className="sticky -top-1 z-1 -mx-1 grid gap-2.5 bg-surface px-1 py-3">
+      <div className="sticky -top-1 z-1 -mx-1 mt-1 grid gap-2.5 bg-surface px-1 pt-2 pb-3">
         <SearchField label="Search tools" placeholder="Search tools…" value={query} onChange={setQuery} />
         <Filters filter={filter} known={known} onChange={setFilter} />
       </div>
+      {known.hasFailed && !isKnown && (
+        <ListFailure text="Couldn't check which tools are connected." retry="Try again" onRetry={load} />
+      )}
       {found.length === 0 && (
         <EmptyState
           title={query.trim() ? `No tool here matches “${query.trim()}”.` : 'Nothing is connected yet.'}

@@ -6,6 +6,8 @@ import { ombrel } from '../ombrel.ts'
 import type { Connections } from './tool-state.ts'
 
 interface Known extends Connections {
+  /** The last attempt to ask the vault what is connected has failed. */
+  hasFailed: boolean
   usage: Usage | null
   /** The skills that the local service has, and those of them that the assistant must not use. */
   skills: string[]
@@ -13,6 +15,7 @@ interface Known extends Connections {
 }
 
 const NOTHING: Known = {
+  hasFailed: false,
   providers: null,
   expired: [],
   connectable: null,
@@ -23,7 +26,7 @@ const NOTHING: Known = {
 }
 
 /** What there is to know. Each is asked for by itself, since some of the answers come from far away. */
-const SOURCES: { [Part in keyof Known]: () => Promise<Known[Part]> } = {
+const SOURCES: { [Part in Exclude<keyof Known, 'hasFailed'>]: () => Promise<Known[Part] | null> } = {
   providers: ombrel.tools.connections,
   expired: ombrel.tools.expiredConnections,
   connectable: ombrel.tools.connectProviders,
@@ -41,19 +44,20 @@ export function useConnections() {
     return (part: string) => orders.get(part)!()
   })
 
-  const load = useCallback(() => {
-    for (const [part, read] of Object.entries(SOURCES)) {
+  const load = useCallback(async () => {
+    const requests = Object.entries(SOURCES).map(async ([part, read]) => {
       const isInOrder = begin(part)
+      const answer = await read().catch(() => null)
+      if (!isInOrder()) return
       // What can't be read stays as it was last known.
-      read().then(
-        (answer) => isInOrder() && setKnown((last) => ({ ...last, [part]: answer })),
-        () => {},
-      )
-    }
+      if (answer !== null) setKnown((last) => ({ ...last, [part]: answer }))
+      if (part === 'providers') setKnown((last) => ({ ...last, hasFailed: answer === null }))
+    })
+    await Promise.all(requests)
   }, [begin])
 
   useEffect(() => {
-    load()
+    void load()
     return ombrel.account.onConnectionsChanged(load)
   }, [load])
 
@@ -75,5 +79,5 @@ export function useConnections() {
     }
   }
 
-  return { known, setSkillEnabled }
+  return { known, load, setSkillEnabled }
 }

@@ -37,9 +37,12 @@ export function keepFocus(): void {
     // A letter typed into a field doesn't count. If the field went away, the next Space would press a button in its place.
     isByKey = event instanceof KeyboardEvent && !(isInText && isLetter(event))
     if (!isByKey || !isInText) return
-    // Other keys, such as Enter, may write too. They count only if the field has lost the focus by them.
+    // Enter that submits a form writes nothing. The field may go away only once the form is saved.
+    const isLine = (target as Element).matches('input')
+    // Other keys may write too. They count only if the field has lost the focus by them.
     setTimeout(() => {
-      isByKey &&= document.activeElement !== target
+      const isSubmit = (event as KeyboardEvent).key === 'Enter' && (isLine || event.defaultPrevented)
+      isByKey &&= isSubmit || document.activeElement !== target
     })
   }
 

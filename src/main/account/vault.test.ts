@@ -29,7 +29,7 @@ test('a service counts as connected only while the vault holds a token for it', 
   expect(requests.at(-1)?.headers.authorization).toBe('Bearer gateway-token')
 
   answer(VAULT, { status: 500 })
-  expect(await getConnections()).toEqual([])
+  expect([await getConnections(), await getExpiredConnections()]).toEqual([null, null])
 })
 
 test('a change that the vault refuses says so', async () => {

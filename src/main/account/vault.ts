@@ -1,7 +1,6 @@
 // The vault keeps the user's tokens and keys for outside services, such as GitHub. It is a hosted service of its own.
 
 import type { WriteResult } from '../../shared/contract/connections.ts'
-import { errMsg } from '../../shared/text.ts'
 import { VAULT_PUBLIC_KEY, VAULT_URL } from '../foundation/network/addresses.ts'
 import { getJwt } from '../gateway/gateway.ts'
 import { wasDone } from '../gateway/reply.ts'
@@ -25,19 +24,20 @@ const UNREACHED: WriteResult = {
 }
 const SIGNED_OUT: WriteResult = { ok: false, error: 'Not signed in — sign in to Ombrel first.' }
 
-export async function getConnections(): Promise<string[]> {
-  return (await fetchBindings()).map((binding) => binding.provider)
+/** Returns null when the vault can't be asked. This doesn't mean that nothing is connected. */
+export async function getConnections(): Promise<string[] | null> {
+  const bindings = await fetchBindings()
+  return bindings?.map((binding) => binding.provider) ?? null
 }
 
-export async function getExpiredConnections(): Promise<string[]> {
+export async function getExpiredConnections(): Promise<string[] | null> {
   const bindings = await fetchBindings()
-  return bindings
-    .filter((binding) => binding.status && binding.status !== 'active')
-    .map((binding) => binding.provider)
+  const expired = bindings?.filter((binding) => binding.status && binding.status !== 'active')
+  return expired?.map((binding) => binding.provider) ?? null
 }
 
 export async function getConnectionScopes(): Promise<Record<string, string[]>> {
-  const bindings = await fetchBindings()
+  const bindings = (await fetchBindings()) ?? []
   return Object.fromEntries(bindings.map((binding) => [binding.provider, binding.scopes ?? []]))
 }
 
@@ -74,8 +74,8 @@ export async function exchangeOAuthCode(
     const answer = (await response.json()) as { success?: unknown; error?: string } | null
     if (answer?.success === true) return { ok: true }
     return { ok: false, error: answer?.error || `vault HTTP ${response.status}` }
-  } catch (error) {
-    return { ok: false, error: errMsg(error) }
+  } catch {
+    return UNREACHED
   }
 }
 
@@ -90,22 +90,22 @@ export async function saveCredential(provider: string, credential: string): Prom
       return { ok: false, error: `HTTP ${response.status} ${(await response.text()).slice(0, 140)}` }
     }
     return (await wasDone(response)) ? { ok: true } : UNREACHED
-  } catch (error) {
-    return { ok: false, error: errMsg(error) }
+  } catch {
+    return UNREACHED
   }
 }
 
-/** Returns the services for which the vault has a token; none when it can't be asked. */
-async function fetchBindings(): Promise<Binding[]> {
-  const token = await userJwt()
-  if (!token) return []
+/** Returns the services for which the vault has a token; null when it can't be asked. */
+async function fetchBindings(): Promise<Binding[] | null> {
   try {
+    const token = await getJwt()
+    if (!token) return []
     const response = await callVault(token, { action: 'status' }, STATUS_TIMEOUT_MS)
-    if (!response.ok) return []
+    if (!response.ok) return null
     const { bindings } = (await response.json()) as { bindings: Binding[] }
     return bindings.filter((binding) => binding.has_token)
   } catch {
-    return []
+    return null
   }
 }
 

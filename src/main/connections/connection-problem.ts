@@ -1,7 +1,7 @@
 // Puts every way in which a tool server can fail into a sentence for the user, who also reads where to mend it.
 
 import { errMsg } from '../../shared/text.ts'
-import { factsOf, REQUEST_TIMED_OUT } from './protocol-library.ts'
+import { CONNECTION_CLOSED, factsOf, METHOD_NOT_FOUND, REQUEST_TIMED_OUT } from './protocol-library.ts'
 import { quoted } from './server-secrets.ts'
 import { hasTokens, signInLapsed } from './sign-in-records.ts'
 import type { McpServerConfig } from './tool-servers.ts'
@@ -149,6 +149,16 @@ function startProblem(error: unknown, cfg: McpServerConfig, stderr: string): Mcp
       'start',
       `This Mac would not run “${command}”. Check the command for ${name} under ${WHERE}.`,
     )
+  }
+  const { protocolCode } = factsOf(error)
+  if (protocolCode === METHOD_NOT_FOUND) {
+    return new McpProblem(
+      'not-mcp',
+      `“${command}” did not answer like an MCP server. Check the command for ${name} under ${WHERE}.`,
+    )
+  }
+  if (protocolCode === CONNECTION_CLOSED && !stderr) {
+    return new McpProblem('start', `${name} stopped before it was ready. Check its command under ${WHERE}.`)
   }
   const said = quoted(cfg, stderr || errMsg(error), LONGEST_START_QUOTE)
   return new McpProblem('start', `${name} stopped before it was ready.${said}`)

@@ -96,6 +96,15 @@ test('a server that can’t be reached says why, and is not tried again at once'
   const [, shown] = listServers()
   expect(shown!.lastError).toContain('stopped before it was ready')
 
+  const silent = addServer({ name: 'List', command: 'ls', args: ['/'] }).id
+  await expect(ensure(silent)).rejects.toThrow(
+    'List stopped before it was ready. Check its command under Settings → MCP servers.',
+  )
+  const echo = addServer({ name: 'Echo', command: 'cat' }).id
+  await expect(ensure(echo)).rejects.toThrow(
+    /^“cat” did not answer like an MCP server\. Check the command for/,
+  )
+
   const notThere = addServer({ name: 'Wiki', url: `${office.url}/nothing` }).id
   await expect(ensure(notThere)).rejects.toThrow(/^That address did not answer like an MCP server\. Check/)
   const closed = addServer({ name: 'Closed', url: 'http://127.0.0.1:9/mcp' }).id

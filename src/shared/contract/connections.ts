@@ -10,8 +10,9 @@ export interface SkillInfo {
 export type WriteResult = { ok: true } | { ok: false; error: string }
 
 export interface ConnectionRequests {
-  'tools:connections': () => string[]
-  'tools:expiredConnections': () => string[]
+  /** This and the next one return null when the vault can't be asked. */
+  'tools:connections': () => string[] | null
+  'tools:expiredConnections': () => string[] | null
   'tools:connectionScopes': () => Record<string, string[]>
   'tools:connectProviders': () => Record<string, boolean> | null
   'tools:disconnect': (provider: string) => WriteResult
