@@ -34,7 +34,6 @@ export async function commandTransport(cfg: McpServerConfig): Promise<CommandTra
   const env = { ...inheritedVariables(), PATH: await spawnPath(), ...cfg.env }
   const secrets = secretsOf(cfg)
   const limit = floodLimit(() => {
-    errors = `${cfg.name} sent far more than Ombrel had asked for.`
     if (child?.pid) signal(child.pid, 'SIGKILL')
   })
   let child: ChildProcess | undefined

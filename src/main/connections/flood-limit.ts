@@ -7,7 +7,7 @@ import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 const MOST_BYTES = 16 * 1024 * 1024
 /** For the answers to everything else, such as the whole list of tools, which stays in memory. */
 const MOST_LISTED = MOST_BYTES / 2
-/** Within a second. The shortest messages take as much time as long ones. */
+/** Within a second without a request. The shortest messages take as much time as long ones. */
 const MOST_MESSAGES = 2000
 
 export interface FloodLimit {
@@ -17,12 +17,19 @@ export interface FloodLimit {
   watch<Watched extends Transport>(transport: Watched): Watched
 }
 
+const flooded = new WeakSet<Transport>()
+
+/** Whether a transport was closed because its server sent too much. */
+export const hasFlooded = (transport: Transport) => flooded.has(transport)
+
 export function floodLimit(exceeded: () => void): FloodLimit {
-  let bytes = 0
+  let bytes = MOST_BYTES - MOST_LISTED
   let isExceeded = false
+  let watched: Transport | undefined
   let [second, messages] = [0, 0]
 
   function end(): false {
+    if (watched) flooded.add(watched)
     if (!isExceeded) exceeded()
     isExceeded = true
     return false
@@ -35,6 +42,7 @@ export function floodLimit(exceeded: () => void): FloodLimit {
   }
 
   function renewFor({ method, params }: { method: string; params?: object }): void {
+    messages = 0
     if (method === 'tools/call') bytes = 0
     // A list may have pages without end.
     else if (!params || !('cursor' in params)) bytes = Math.min(bytes, MOST_BYTES - MOST_LISTED)
@@ -46,6 +54,7 @@ export function floodLimit(exceeded: () => void): FloodLimit {
       return !isExceeded && (bytes <= MOST_BYTES || end())
     },
     watch(transport) {
+      watched = transport
       const send = transport.send.bind(transport)
       transport.send = (message, options) => {
         // A server can ask as often as it likes, so the answers to it don't count as requests.

@@ -10,7 +10,7 @@ import { isRecord, list, onlyText, record } from '../../shared/untrusted.ts'
 import { plainHttpOk } from './check-server.ts'
 import { commandTransport } from './command-server.ts'
 import { hasOwnToken, McpProblem, problemOf, statusOf } from './connection-problem.ts'
-import { floodLimit } from './flood-limit.ts'
+import { floodLimit, hasFlooded } from './flood-limit.ts'
 import { factsOf, loadLibrary, METHOD_NOT_FOUND, REQUEST_TIMED_OUT } from './protocol-library.ts'
 import { serverFetch } from './server-fetch.ts'
 import { quoted } from './server-secrets.ts'
@@ -183,7 +183,11 @@ async function connect(
   } catch (error) {
     client.close().catch(() => {})
     transport.close().catch(() => {})
-    throw error
+    if (!hasFlooded(transport)) throw error
+    throw new McpProblem(
+      'server',
+      `${cfg.name} sent far more than Ombrel had asked for, so the connection was closed. If this happens again, turn it off under Settings → MCP servers.`,
+    )
   }
 }
 

@@ -218,7 +218,7 @@ test('a list of tools that would fill the memory is not read to its end', async 
   const id = scripted(`if (message.method === 'tools/list') return say({ id: message.id, result: {
     tools: [{ name: 'a', inputSchema: { text: 'x'.repeat(3e6) } }], nextCursor: 'next',
   } })`)
-  await expect(ensure(id)).rejects.toThrow('It said: “Scripted sent far more than Ombrel had asked for.”')
+  await expect(ensure(id)).rejects.toThrow(/^Scripted sent far more than Ombrel had asked for/)
 })
 
 test('a call that is cut off late leaves the newer connection of its server alone', async () => {
