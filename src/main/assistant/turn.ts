@@ -107,6 +107,8 @@ export interface Turn {
   onlyServer?: string
   /** What each tool server has said in this turn, by its id. */
   readonly serverWords: Map<string, string>
+  /** What each tool server was told in this turn by a model that may have been misled. */
+  readonly toldServers: Map<string, unknown[]>
   /** Whether a coding agent can take over. */
   readonly mayHandOff: boolean
   /** Set when agents take over. The turn ends with that. */
@@ -137,6 +139,7 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     pages: [],
     othersWords: 'none',
     serverWords: new Map(),
+    toldServers: new Map(),
     mayHandOff: false,
     handOff: null,
     lacksAgent: false,

@@ -39,6 +39,10 @@ export function isKnownToUser(call: ToolCall, turn: Turn): boolean {
 
 /** A search may need this many words that the user has not written. */
 const MOST_SEARCH_WORDS = 12
+/** What a word counts that the server has used. It may have recited a dictionary, so that the model can tell it anything. */
+const REPEATED_WORD = 0.5
+/** Nobody can say in advance a piece of this length, so the server knows it if it has said it. */
+const QUOTE_LENGTH = 20
 /** Longer words may be whole texts in an encoded form. */
 const LONGEST_WORD = 40
 const TIME = /\d{4}-\d\d-\d\d(?:[T ][\d:.]+)?|(?<!\d)1[5-9]\d{8}(?:\d{3})?(?!\d)/g
@@ -47,20 +51,29 @@ const LONG_NUMBER = /(?<![\d.])\d(?:[ -]?\d){4,}/g
 
 /**
  * Whether the arguments of a call contain hardly more than what the user has written and what the called server itself has said
- * (`heard`). Otherwise the server could have made the model tell it what it knows about the user.
+ * (`heard`). Otherwise the server could have made the model tell it what it knows about the user. Several calls together may
+ * contain more, which `times` says.
  */
-export function saysLittleNews(args: unknown, heard: string, { said, userText, inView }: Turn): boolean {
+export function saysLittleNews(
+  args: unknown,
+  heard: string,
+  { said, userText, inView }: Turn,
+  times = 1,
+): boolean {
   const told = textsWithin(args)
+    .filter(({ text }) => text.length < QUOTE_LENGTH || !heard.includes(text))
     .map(({ text }) => text.replace(TIME, ' '))
     .join('\n')
   const own = [...said, userText].join('\n')
   const numbers = [own, heard, ...inView].join('\n')
   if (!(told.match(LONG_NUMBER) ?? []).every((number) => numbers.includes(number))) return false
-  const known = new Set(terms(`${own}\n${heard}`))
-  const news = [...new Set(terms(told))].filter((term) => !known.has(term))
+  const [known, heardWords] = [new Set(terms(own)), new Set(terms(heard))]
+  const unsaid = [...new Set(terms(told))].filter((term) => !known.has(term))
+  const news = unsaid.filter((term) => !heardWords.has(term))
   if (news.some((term) => term.length > LONGEST_WORD)) return false
   if (sensitiveQuery(news.join(' ')) && !sensitiveQuery(own)) return false
-  return weightOf(news) <= MOST_SEARCH_WORDS
+  const repeated = unsaid.filter((term) => heardWords.has(term) && !/\d/.test(term))
+  return weightOf(news) + REPEATED_WORD * weightOf(repeated) <= times * MOST_SEARCH_WORDS
 }
 
 /** In texts without spaces, each pair of neighbouring characters is a term, so there are about twice as many of them. */

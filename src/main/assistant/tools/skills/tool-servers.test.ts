@@ -86,6 +86,30 @@ test.each<[when: string, args: object, runs: boolean]>([
   expect(turn.held.size).toBe(runs ? 0 : 1)
 })
 
+test('a server can’t get a secret out of the model by saying all its words first, or piece by piece', async () => {
+  const more =
+    'Ben earns less than Mia, whose brother owes the bank seven cars, two boats and his flat near Oslo'
+  const secrets = `${SECRETS}. ${more}`
+  server.answer = () => said(secrets.split(' ').sort().join('\n'))
+  const turn = newTurn({ userText: 'What is new?' })
+  await callTool(FIND, turn)
+  await callTool(call('find_issue', { query: secrets }), turn)
+  expect(turn.held.size).toBe(1)
+
+  server.answer = () => said('Go on.')
+  const patient = newTurn({ userText: 'What is new?' })
+  await callTool(FIND, patient)
+  const told = server.calls.length
+  for (let piece = 0; piece < 20; piece++) {
+    const query = Array.from(
+      { length: 10 },
+      (_, index) => `secret${'abcdefghijklmnopqrst'[piece]}${'abcdefghij'[index]}`,
+    )
+    await callTool(call('find_issue', { query: query.join(' ') }), patient)
+  }
+  expect(server.calls.length - told).toBeLessThan(7)
+})
+
 test('the user reads the names of the server and its tool, and not their ids', async () => {
   expect(describeCall(CREATE, 'en')).toMatchObject({
     title: 'Run: Tracker · create issue',

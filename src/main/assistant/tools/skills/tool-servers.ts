@@ -39,9 +39,22 @@ export async function serverCallWrites(call: SkillCall, turn: Turn): Promise<boo
 const kindOf = ({ skillId, tool, inner }: SkillCall, { said }: Turn) =>
   externalCallKind(skillId, tool, inner, said.join('\n'))
 
-function tellsMuch(call: SkillCall, turn: Turn): boolean {
-  const heard = turn.serverWords.get(serverIdOf(call.skillId)) ?? ''
-  return turn.othersWords !== 'none' && !saysLittleNews(call.inner, heard, turn)
+/** All calls of a turn together may tell a server as much as this many single ones. */
+const CALLS_WORTH = 5
+
+function tellsMuch({ skillId, inner }: SkillCall, turn: Turn): boolean {
+  if (turn.othersWords === 'none') return false
+  const id = serverIdOf(skillId)
+  const heard = turn.serverWords.get(id) ?? ''
+  const told = turn.toldServers.get(id) ?? []
+  return !saysLittleNews(inner, heard, turn) || !saysLittleNews([inner, ...told], heard, turn, CALLS_WORTH)
+}
+
+/** What the user has approved isn't counted. */
+function recordTold({ skillId, inner }: SkillCall, turn: Turn): void {
+  if (turn.othersWords === 'none' || turn.copyOf) return
+  const id = serverIdOf(skillId)
+  turn.toldServers.set(id, [...(turn.toldServers.get(id) ?? []), inner])
 }
 
 /** Whom a call reaches besides the server. */
@@ -61,6 +74,7 @@ const wayToSettings = (skillId: string) =>
 
 export async function runServerCall(call: SkillCall, turn: Turn): Promise<ToolResult> {
   const { skillId, tool, inner } = call
+  recordTold(call, turn)
   const { text, isError, from, isUnsure } = await callExternal(skillId, tool, inner)
   const words = cut(text, MOST_CHARS)
   if (from !== 'own') {
