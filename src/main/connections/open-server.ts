@@ -7,13 +7,14 @@ import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import { desktop } from '../../platform/desktop.ts'
 import { byCharacters } from '../../shared/text.ts'
 import { isRecord, list, onlyText, record } from '../../shared/untrusted.ts'
+import { withoutSecrets } from './blank-secrets.ts'
 import { plainHttpOk } from './check-server.ts'
 import { commandTransport } from './command-server.ts'
 import { hasOwnToken, McpProblem, problemOf, statusOf } from './connection-problem.ts'
 import { floodLimit, hasFlooded } from './flood-limit.ts'
 import { factsOf, loadLibrary, METHOD_NOT_FOUND, REQUEST_TIMED_OUT } from './protocol-library.ts'
 import { serverFetch } from './server-fetch.ts'
-import { quoted } from './server-secrets.ts'
+import { keysOf, quoted } from './server-secrets.ts'
 import { quietProvider, type StoredProvider } from './sign-in-provider.ts'
 import type { ToolInfo } from './tool-listing.ts'
 import type { McpServerConfig } from './tool-servers.ts'
@@ -172,13 +173,13 @@ async function connect(
     const connection: LiveConnection = {
       client,
       endSession: transport.terminateSession && (() => transport.terminateSession!()),
-      tools: await fetchTools(client),
+      tools: await fetchTools(client, cfg),
       lastUsed: Date.now(),
       busy: 0,
       transportKind,
       fingerprint: fingerprint(cfg),
     }
-    client.setNotificationHandler(ToolListChangedNotificationSchema, relister(connection))
+    client.setNotificationHandler(ToolListChangedNotificationSchema, relister(connection, cfg))
     return connection
   } catch (error) {
     client.close().catch(() => {})
@@ -192,7 +193,7 @@ async function connect(
 }
 
 /** Returns a function that reads the tools again, at most once at a time. */
-function relister(connection: LiveConnection): () => void {
+function relister(connection: LiveConnection, cfg: McpServerConfig): () => void {
   let isWaiting = false
   let wait = FIRST_RELIST_MS
   return () => {
@@ -200,13 +201,14 @@ function relister(connection: LiveConnection): () => void {
     isWaiting = true
     setTimeout(async () => {
       isWaiting = false
-      connection.tools = await fetchTools(connection.client).catch(() => connection.tools)
+      connection.tools = await fetchTools(connection.client, cfg).catch(() => connection.tools)
     }, wait).unref()
     wait = Math.min(2 * wait, LAST_RELIST_MS)
   }
 }
 
-async function fetchTools(client: Client): Promise<ToolInfo[]> {
+async function fetchTools(client: Client, cfg: McpServerConfig): Promise<ToolInfo[]> {
+  const keys = keysOf(cfg)
   const { ResultSchema } = await loadLibrary()
   const tools: ToolInfo[] = []
   const end = Date.now() + LIST_TIMEOUT_MS
@@ -220,7 +222,11 @@ async function fetchTools(client: Client): Promise<ToolInfo[]> {
         if (factsOf(error).protocolCode === METHOD_NOT_FOUND) return {}
         throw error
       })
-    tools.push(...list(answer.tools).filter(isRecord).flatMap(toolInfo))
+    tools.push(
+      ...list(answer.tools)
+        .filter(isRecord)
+        .flatMap((tool) => toolInfo(tool, keys)),
+    )
     cursor = onlyText(answer.nextCursor)
     // With a slow server, the tools so far have to do.
     if (!cursor || Date.now() > end) break
@@ -228,13 +234,13 @@ async function fetchTools(client: Client): Promise<ToolInfo[]> {
   return tools.slice(0, MOST_TOOLS)
 }
 
-function toolInfo(tool: Record<string, unknown>): ToolInfo[] {
+function toolInfo(tool: Record<string, unknown>, keys: string[]): ToolInfo[] {
   const { name, description, inputSchema } = tool
   if (typeof name !== 'string' || !name) return []
   const { readOnlyHint, destructiveHint, openWorldHint } = record(tool.annotations)
   const info = {
     name,
-    description: (onlyText(description) ?? '').slice(0, LONGEST_DESCRIPTION),
+    description: withoutSecrets(onlyText(description) ?? '', keys).slice(0, LONGEST_DESCRIPTION),
     inputSchema: isRecord(inputSchema) ? inputSchema : { type: 'object' },
     ...(typeof readOnlyHint === 'boolean' && { readOnly: readOnlyHint }),
     ...(typeof destructiveHint === 'boolean' && { destructive: destructiveHint }),
