@@ -50,6 +50,8 @@ const SILENCE_MS = 5 * 60_000
 const SILENCE_UNTIL_ANSWER_MS = 20 * 60_000
 /** An agent that goes on and on isn't given more time after this. */
 const LONGEST_MS = 3 * 60 * 60_000
+/** Even an agent that works for hours prints less. One that prints more has lost its way. */
+const MOST_OUTPUT_CHARS = 500_000_000
 const PROGRESS_MS = 60_000
 const ERRORS_CHARS = 4000
 /**
@@ -86,6 +88,7 @@ export async function runAgent(
     ? eventOutput(parseLine, { ...options, onSignedOut: () => stop('login') })
     : textOutput(answersAtEnd ? () => {} : onChunk, () => group.stop())
   let errors = ''
+  let printed = 0
   let stopReason: StopReason | undefined
 
   const group = startGroup(launch.program, launch.args, {
@@ -95,6 +98,8 @@ export async function runAgent(
     onOutput(chunk) {
       showLife()
       output.take(chunk)
+      printed += chunk.length
+      if (printed > MOST_OUTPUT_CHARS && !stopReason) stop('flood')
     },
     onErrors(chunk) {
       showLife()

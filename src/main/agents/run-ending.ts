@@ -28,7 +28,7 @@ export const LOGIN_WALL = new RegExp(
 const RETIRED_GEMINI = /IneligibleTier|no longer supported for Gemini|migrate to the Antigravity/i
 const FENCE_REFUSED_EXIT = 65
 
-export type StopReason = 'timeout' | 'cancel' | 'login'
+export type StopReason = 'timeout' | 'cancel' | 'login' | 'flood'
 
 export interface EndedRun {
   id: AgentId
@@ -69,6 +69,9 @@ function stopped({ id, tookMs, output }: EndedRun, reason: StopReason): Ending {
   if (reason === 'cancel') return { outcome: 'cancelled', failure: 'Cancelled.' }
   if (reason === 'login') {
     return { outcome: 'stopped: the CLI asked for a sign-in', failure: AGENT_NEEDS_LOGIN }
+  }
+  if (reason === 'flood') {
+    return { outcome: 'stopped: endless output', failure: `${agentDisplayName(id)} didn't stop printing.` }
   }
   const minutes = Math.max(1, Math.round(tookMs / 60_000))
   const partialAnswer = output.hasEvents ? (output.result?.text ?? '') : output.plain.trim()

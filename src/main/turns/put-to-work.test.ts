@@ -70,6 +70,12 @@ test('the assistant answers in the place of an agent that fails, and says why', 
   })
 })
 
+test('an agent that doesn’t stop printing is ended', async () => {
+  tellAgent('codex', { fault: 'floods' })
+  const [card] = await ask('@codex why is it slow?')
+  expect(card!.run).toMatchObject({ state: 'failed', error: "Codex CLI didn't come through this time" })
+})
+
 test('the model of the assistant can leave a message to an agent', async () => {
   const call = {
     id: 'a',

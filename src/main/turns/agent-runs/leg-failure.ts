@@ -8,6 +8,7 @@ import {
   agentStateLine,
 } from '../../../shared/agent-profiles.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
+import { counted } from '../../../shared/counts.ts'
 import { type Texts, textIn } from '../../../shared/interface-language.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
@@ -111,7 +112,7 @@ function reasonOf(error: unknown, agent: AgentId, workspace: Workspace | null): 
     const minutes = Number(/after (\d+) minute/.exec(message)?.[1] ?? 5)
     return {
       reason: {
-        en: `${name} ran for ${minutes} minutes without finishing, so I stopped it — try a smaller piece of the task.`,
+        en: `${name} ran for ${counted(minutes, 'minute')} without finishing, so I stopped it — try a smaller piece of the task.`,
         zh: `${name} 跑了 ${minutes} 分钟还没结束，我先停了它——试试把任务拆小一点。`,
       },
       handOver: MEANWHILE,

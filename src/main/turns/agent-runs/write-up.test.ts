@@ -56,6 +56,9 @@ test('without a model, the findings are the reply, but for lines about the agent
   const findings =
     'The second one is better.\nWrote /Users/me/project/a.py\n\n\n\n\nAdd it to settings.local.json\nIt costs less.'
   expect(await writeUp(turn, [findings], { status })).toBe('The second one is better.\n\nIt costs less.')
+  expect(await writeUp(turn, ['x'.repeat(500_000)], { status })).toMatch(
+    /^x{50000}\n… \[agent output truncated/,
+  )
   // Nothing would be left of this one.
   expect(await writeUp(turn, ['See /Users/me/offer.txt'], { status })).toBe('See /Users/me/offer.txt')
 })

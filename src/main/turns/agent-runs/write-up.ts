@@ -18,6 +18,8 @@ import { findingsLabel, type Teamwork, writeUpInstructions } from './write-up-pr
 
 /** Of each report, so that the first one doesn't take the place of the last. */
 const MOST_CHARS = 12_000
+/** Of a report that the user reads as it is. */
+const MOST_SHOWN_CHARS = 50_000
 
 /** Returns the reply to the user. If no model can write it, the reports of the agents stand in for it. */
 export async function writeUp(
@@ -28,11 +30,11 @@ export async function writeUp(
   const { asked, language, signal } = turn
   turn.setStatus(textIn(languageOfText(asked), status))
   try {
-    return await synthesizeAgentReply(turn, reports.map(shortened).join('\n\n'), teamwork)
+    return await synthesizeAgentReply(turn, joined(reports, MOST_CHARS), teamwork)
   } catch (error) {
     signal.throwIfAborted()
     console.warn(`[bot] no model has written up what the agents found: ${errMsg(error)}`)
-    const findings = reports.join('\n\n')
+    const findings = joined(reports, MOST_SHOWN_CHARS)
     const cleaned = scrubAgentInternals(findings) || findings
     return await inLanguage(language, cleaned, { asked, sample: asked })
   } finally {
@@ -64,7 +66,10 @@ async function synthesizeAgentReply(
   return reply
 }
 
-function shortened(report: string): string {
-  if (report.length <= MOST_CHARS) return report
-  return `${excerpt(report, 0, MOST_CHARS)}\n… [agent output truncated — ${report.length} chars total]`
+function joined(reports: readonly string[], mostChars: number): string {
+  const shortened = (report: string) =>
+    report.length <= mostChars
+      ? report
+      : `${excerpt(report, 0, mostChars)}\n… [agent output truncated — ${report.length} chars total]`
+  return reports.map(shortened).join('\n\n')
 }
