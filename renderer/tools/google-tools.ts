@@ -19,6 +19,6 @@ export async function disconnectGoogle(): Promise<string | null> {
   } catch {
     return "Couldn't sign out of Google — try again."
   }
-  showActionToast('Signed out of Google — Calendar, Docs, Sheets and Drive.')
+  showActionToast('Signed out of Google.')
   return null
 }

@@ -34,8 +34,7 @@ const WORDS: Record<Way, Words> = {
     reconnect: 'Sign in to Google again',
     disconnect: 'Disconnect Google…',
     question: () => 'Disconnect Google?',
-    consequence: () =>
-      'Calendar, Docs, Sheets and Drive share one sign-in — all four disconnect. Your notes stay.',
+    consequence: () => 'All tools of Google share one sign-in, so all of them disconnect. Your notes stay.',
   },
 }
 

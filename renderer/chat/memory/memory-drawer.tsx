@@ -51,7 +51,7 @@ export function MemoryDrawer({ onClose }: { onClose: () => void }) {
       foot={<RememberField ref={sentence} />}
     >
       <AboutPage />
-      <Starters onTell={() => sentence.current!.focus()} />
+      <Starters onTell={() => sentence.current!.focus()} onLeave={onClose} />
       <MemoryList />
     </Drawer>
   )

@@ -1,5 +1,9 @@
-import { ArrowRight, FilePlus, type LucideIcon, PenLine } from 'lucide-react'
+import { ArrowRight, CalendarDays, FilePlus, type LucideIcon, PenLine } from 'lucide-react'
+import { useEffect, useState } from 'react'
 import { useLanguage } from '../../app/interface-language.ts'
+import { takeAnswer } from '../../app/late-answers.ts'
+import { setUpGoogle } from '../../google/set-up-google.ts'
+import { ombrel } from '../../ombrel.ts'
 import { IMPORT, importFiles } from './import-files.ts'
 import { useMemories } from './known-memories.ts'
 
@@ -11,29 +15,45 @@ const TEXTS = {
     title: 'Set up memory faster',
     why: 'The more Ombrel knows, the better it helps.',
     files: { label: IMPORT.en, hint: 'résumé, bio, notes' },
+    google: { label: 'Connect Google Calendar & Mail', hint: 'meetings and people you work with' },
     tell: { label: 'Tell Ombrel about yourself', hint: 'type it below' },
   },
   zh: {
     title: '让记忆更快起步',
     why: 'Ombrel 知道得越多，帮得越准。',
     files: { label: IMPORT.zh, hint: '简历、介绍、笔记' },
+    google: { label: '连上 Google 日历和邮件', hint: '认识你的会议和联系人' },
     tell: { label: '用一句话介绍自己', hint: '在下面输入即可' },
   },
 }
 
-/**
- * Suggestions for users with few memories: add files, or type something in the field below, to which `onTell` moves the focus.
- */
-export function Starters({ onTell }: { onTell: () => void }) {
+interface StartersProps {
+  /** Moves the focus to the field below. */
+  onTell: () => void
+  /** Closes the drawer. */
+  onLeave: () => void
+}
+
+/** Suggestions for users with few memories: add files, connect Google, or type something in the field below. */
+export function Starters({ onTell, onLeave }: StartersProps) {
   const texts = TEXTS[useLanguage()]
   const isNeeded = useMemories(({ items }) => items !== null && items.length < STARTER_UNDER)
+  const [hasGoogle, setHasGoogle] = useState(true)
+  useEffect(() => takeAnswer(ombrel.google.status(), ({ signedIn }) => setHasGoogle(signedIn)), [])
   if (!isNeeded) return null
+
+  function connectGoogle() {
+    onLeave()
+    void setUpGoogle()
+  }
+
   return (
     <section aria-label={texts.title} className="mb-6">
       <h3 className="font-semibold text-ink">{texts.title}</h3>
       <p className="mt-0.5 text-muted">{texts.why}</p>
       <div className="mt-3 overflow-hidden rounded-lg border border-line bg-card shadow-card">
         <StarterRow icon={FilePlus} {...texts.files} onClick={() => void importFiles()} />
+        {!hasGoogle && <StarterRow icon={CalendarDays} {...texts.google} onClick={connectGoogle} />}
         <StarterRow icon={PenLine} {...texts.tell} onClick={onTell} />
       </div>
     </section>

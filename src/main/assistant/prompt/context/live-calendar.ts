@@ -43,18 +43,20 @@ export async function liveCalendar(message: string): Promise<string> {
   const upcoming = await getUpcoming()
   const trouble = troubleOf(upcoming)
   if (trouble) {
-    const wayOn = source === 'google' && upcoming.error === 'not_connected' ? ` ${googleWayOn()}` : ''
+    const wayOn = source === 'google' ? googleWayOn(upcoming.error) : ''
     return `LIVE CALENDAR: ${name} ${trouble}. Say that plainly in one line; do not guess at other causes.${wayOn}`
   }
   return eventsBlock(name, upcoming.events)
 }
 
-/** Returns which button helps: an expired sign-in only has to be renewed. */
-function googleWayOn(): string {
-  const chip = workspaceStatus().expired
-    ? '[reconnect] Reconnect Google'
-    : '[setup:start] Set up Google Workspace'
-  return `End your reply with the line ">>> ${chip}".`
+const REFUSED = /expired|invalid_grant|scope/i
+
+/** Asks for the button that helps: to set Google up, or only to renew a sign-in that no longer suffices. */
+function googleWayOn(error = ''): string {
+  const { signedIn, expired } = workspaceStatus()
+  const chip = (words: string) => ` End your reply with the line ">>> ${words}".`
+  if (error === 'not_connected' && !signedIn) return chip('[setup:start] Set up Google Workspace')
+  return expired || REFUSED.test(error) ? chip('[reconnect] Reconnect Google') : ''
 }
 
 const ERROR_CHARS = 200
