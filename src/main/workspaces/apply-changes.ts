@@ -6,7 +6,7 @@ import { undoRecord, undosOf } from './folder-thread/snapshots.ts'
 import type { Replaced } from './folder-thread/undo-and-adopt.ts'
 import { isUnfinished } from './folder-thread/unfinished.ts'
 import { inThread, snapshotFolder } from './in-thread.ts'
-import { takeBackInterruptedChanges } from './interrupted-changes.ts'
+import { takeBack, takeBackInterruptedChanges } from './interrupted-changes.ts'
 import { newSnapshotId, type WorkFolder } from './snapshots.ts'
 
 /**
@@ -67,7 +67,7 @@ function orTakenBack(record: string, change: () => Promise<Replaced>): Promise<R
     try {
       return await change()
     } catch (error) {
-      if (isUnfinished(record)) await inThread('takeBackInterrupted', record)
+      if (isUnfinished(record)) await takeBack(record, { isTold: true })
       throw error
     }
   })

@@ -22,6 +22,7 @@ import { adoptRun, redoRun, undoRun } from './undo-and-adopt.ts'
 import { isFinished } from './unfinished.ts'
 
 const RUNS = Number(process.env.RANDOM_RUNS ?? 100)
+vi.setConfig({ testTimeout: 60_000 + RUNS * 500 })
 const FIRST = Number(process.env.FIRST_RUN ?? 1)
 
 let home: string

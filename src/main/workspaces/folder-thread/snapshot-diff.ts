@@ -93,8 +93,9 @@ function findChanges(root: string, snapshot: string, manifest: Manifest, isLongA
   })
   const newNames = new Set(changes.map(({ path }) => likeName(path)))
   for (const path of manifest.entries.keys()) {
+    if (seen.has(path)) continue
     const history = historyOf(manifest, path)
-    if (seen.has(path) || (history && !lost.has(history))) continue
+    if (history && !lost.has(history)) continue
     // What still exists was not looked at, unless it was found under a new name that the disk takes for the same.
     if (!entryInside(root, path) || newNames.has(likeName(path))) changes.push({ path, after: null })
   }

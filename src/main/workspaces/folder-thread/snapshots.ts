@@ -89,11 +89,10 @@ function copyInto(root: string, options: SnapshotOptions): SnapshotTaken {
   return taken
 
   function found(path: string, entry: Entry): void {
-    manifest.entries.set(path, entry)
-    if (entry.kind === 'folder') return
+    if (entry.kind === 'folder') return void manifest.entries.set(path, entry)
     const copy = files++
     if (copy % COPIES_IN_FOLDER === 0) mkdirSync(dirname(copyIn(own, copy)))
-    if (entry.kind === 'file') manifest.entries.set(path, keep(path, entry, copy))
+    manifest.entries.set(path, entry.kind === 'file' ? keep(path, entry, copy) : entry)
   }
 
   function keepHistory(path: string): void {
