@@ -224,6 +224,18 @@ test('a table that was made for the entry goes away with it, also when the appli
   expect(read()).toBe('{\n  "starts": 2,\n  "user": "a"\n}\n')
 })
 
+test('a file that was made for the entry goes away with it, unless somebody else has written there', () => {
+  for (const flavor of ['json', 'zed', 'toml'] as const) {
+    addOwnEntry(file(), flavor)
+    expect(removeOwnEntry(file(), flavor)).toMatchObject({ ok: true, changed: true, deleted: true })
+    expect(files()).toEqual([])
+  }
+  addOwnEntry(file(), 'json')
+  write(JSON.stringify({ ...JSON.parse(read()), theme: 'dark' }))
+  removeOwnEntry(file(), 'json')
+  expect(read()).toBe('{"theme":"dark"}')
+})
+
 test('an entry that starts something else is corrected where it stands', () => {
   write(`{
   "mcpServers": {

@@ -1,16 +1,18 @@
 // Ombrel's entry in the settings of another application, which tells it how to start Ombrel's own tool server.
 
-import { existsSync } from 'node:fs'
+import { existsSync, rmSync } from 'node:fs'
 import { basename, isAbsolute } from 'node:path'
 import { parse } from 'jsonc-parser'
+import { errMsg } from '../../shared/text.ts'
 import { onlyText, parsedJson, record, texts } from '../../shared/untrusted.ts'
+import { fileBehind } from '../foundation/atomic-write.ts'
 import { readText } from '../foundation/read-text.ts'
 import { OWN_SERVER, ownServerEntry } from '../service/supervision/service-binary.ts'
 import { fromHome } from './home-paths.ts'
 import { addJsonEntry, hasJsonTable, removeEmptyTable, removeJsonEntry } from './json-settings.ts'
 import { readTomlEntry } from './own-toml-lines.ts'
 import { type EditResult, rewriteFile } from './rewrite-file.ts'
-import { forgetBefore, isTableOwn, rememberBefore, textBefore } from './text-before.ts'
+import { forgetBefore, isFileOwn, isTableOwn, rememberBefore, textBefore } from './text-before.ts'
 import { addTomlEntry, removeTomlEntry } from './toml-settings.ts'
 
 /** How an application writes its settings. */
@@ -29,18 +31,29 @@ function withoutEntry(text: string, flavor: Flavor): string {
 
 /** Adds the entry, or corrects it. Creates the file if there is none. */
 export function addOwnEntry(path: string, flavor: Flavor): EditResult {
-  const add = (current: string) => {
+  const add = (earlier: string | null) => {
+    const current = earlier ?? ''
     const next = withEntry(current, flavor)
     // When an entry is only corrected, what was there before it is known already.
     if (withoutEntry(current, flavor) === current) {
-      rememberBefore(path, current, next, flavor !== 'toml' && !hasJsonTable(current, JSON_TABLES[flavor]))
+      rememberBefore(path, earlier, next, flavor !== 'toml' && !hasJsonTable(current, JSON_TABLES[flavor]))
     }
     return next
   }
-  return rewriteFile(path, (current) => add(current ?? ''), { backup: true })
+  return rewriteFile(path, add, { backup: true })
 }
 
+/** Takes the entry out again. A file that was made for it goes too, since some applications complain about an empty one. */
 export function removeOwnEntry(path: string, flavor: Flavor): EditResult {
+  if (isFileOwn(path, readText(path))) {
+    try {
+      rmSync(fileBehind(path))
+      forgetBefore(path)
+      return { ok: true, path, changed: true, deleted: true }
+    } catch (error) {
+      return { ok: false, path, reason: 'write', error: errMsg(error) }
+    }
+  }
   const remove = (current: string) => {
     const before = textBefore(path, current)
     if (before !== null) return before

@@ -17,22 +17,32 @@ interface Trace {
   before: string
   /** The table of tool servers was made for the entry. */
   isTableOwn: boolean
+  /** The whole file was made for the entry. */
+  isFileOwn: boolean
 }
 
 const traces = stateFile(
   () => dataPath('ai-apps.json'),
   (stored): Record<string, Trace> =>
-    rowsIn(stored, ({ digest, at, length, before, isTableOwn }) => ({
+    rowsIn(stored, ({ digest, at, length, before, isTableOwn, isFileOwn }) => ({
       digest: text(digest),
       at: number(at),
       length: number(length),
       before: text(before),
       isTableOwn: flag(isTableOwn),
+      isFileOwn: flag(isFileOwn),
     })),
   0o600,
 )
 
-export function rememberBefore(path: string, before: string, after: string, isTableOwn: boolean): void {
+/** `earlier` is null if there was no file. */
+export function rememberBefore(
+  path: string,
+  earlier: string | null,
+  after: string,
+  isTableOwn: boolean,
+): void {
+  const before = earlier ?? ''
   const shorter = Math.min(before.length, after.length)
   let at = 0
   while (at < shorter && before[at] === after[at]) at++
@@ -44,6 +54,7 @@ export function rememberBefore(path: string, before: string, after: string, isTa
     length: after.length - same - at,
     before: before.slice(at, before.length - same),
     isTableOwn,
+    isFileOwn: earlier === null,
   }
   change((all) => {
     all[path] = trace
@@ -55,6 +66,12 @@ export function textBefore(path: string, current: string): string | null {
   const trace = traces.read()[path]
   if (trace?.digest !== digestOf(current)) return null
   return current.slice(0, trace.at) + trace.before + current.slice(trace.at + trace.length)
+}
+
+/** Whether the file was made for the entry, and is still as it was then. */
+export function isFileOwn(path: string, current: string): boolean {
+  const trace = traces.read()[path]
+  return trace?.digest === digestOf(current) && trace.isFileOwn
 }
 
 export function isTableOwn(path: string): boolean {
