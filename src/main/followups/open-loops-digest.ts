@@ -4,6 +4,7 @@ import { dayOf } from '../../shared/dates/days.ts'
 import { inOneLine } from '../../shared/text.ts'
 import { readLedger } from './ledger.ts'
 import type { FollowUpLoop, LoopKind } from './loop.ts'
+import { threadOf } from './mail/loops-of-threads.ts'
 import { followUpMode } from './mode.ts'
 import type { RaisePlan } from './raising/assess-loop.ts'
 import { countedRaises } from './raising/assess-loop.ts'
@@ -20,16 +21,17 @@ const ABOUT_MAIL =
 const HOW_TO_USE =
   'When the user says that one is done, not needed or for later, call `follow_up` with its id; saying so is not enough. In a scheduled brief, a line marked "DUE FOR A MENTION NOW" gets one line with its reason, and one marked "ALREADY RAISED TODAY" is not repeated unless something has changed. The rest are there for answering questions, not for reciting.'
 
-/** Returns the open loops for the assistant's prompt. Empty when there are none or the mode isn't "live". */
-export function openLoopsDigest(): string {
+/**
+ * Returns the open loops for a prompt. Empty when there are none or the mode isn't "live". `withMail` is false for readers that
+ * must not see what strangers have written.
+ */
+export function openLoopsDigest({ withMail = true } = {}): string {
   if (followUpMode() !== 'live') return ''
   const ledger = readLedger()
-  const { loops } = ledger
+  const loops = ledger.loops.filter((loop) => withMail || threadOf(loop) === undefined)
   const lines = digestLines(loops, planContext(ledger))
   if (lines.length === 0) return ''
-  const isFromMail = loops.some(
-    ({ status, evidence }) => status === 'open' && evidence[0]?.key.startsWith('mail:'),
-  )
+  const isFromMail = loops.some((loop) => loop.status === 'open' && threadOf(loop) !== undefined)
   const namesMail = isFromMail && lines.some((line) => /\bemail\b/.test(line))
   return [HEAD, ...lines, ...(namesMail ? [ABOUT_MAIL] : []), HOW_TO_USE].join('\n')
 }

@@ -33,8 +33,14 @@ interface MemoryBlock {
   quotesOthers: boolean
 }
 
-/** `background` is true for turns that the user did not begin. Those don't count as a use of the memories shown. */
-export async function memoryPromptBlock(question: string, { background = false } = {}): Promise<MemoryBlock> {
+/**
+ * `background` is true for turns that the user did not begin. Those don't count as a use of the memories shown. `withMail` is false
+ * for coding agents: they have tools of their own, so nothing that comes from a stranger's mail may reach them.
+ */
+export async function memoryPromptBlock(
+  question: string,
+  { background = false, withMail = true } = {},
+): Promise<MemoryBlock> {
   const asked = question.trim()
   const memories = await loadMemories()
   const profile = readProfileText()
@@ -50,7 +56,7 @@ export async function memoryPromptBlock(question: string, { background = false }
   const [days, recent, openItems] = await Promise.all([
     window ? daysAskedFor(window) : '',
     orNothing(recentDays(memories, index.shown)),
-    orNothing(openLoopsOrCommitments()),
+    orNothing(openLoopsOrCommitments(withMail)),
   ])
   const standing = standingAnswersFor(asked)
   const lines = index.shown.map(indexLine)
@@ -149,8 +155,8 @@ async function daysAskedFor(window: DateWindow): Promise<string> {
 }
 
 /** Open loops, when Ombrel keeps track of them, already include the commitments from meetings. */
-async function openLoopsOrCommitments(): Promise<string> {
-  return openLoopsDigest() || openCommitmentsDigest()
+async function openLoopsOrCommitments(withMail: boolean): Promise<string> {
+  return openLoopsDigest({ withMail }) || openCommitmentsDigest()
 }
 
 async function orNothing(part: Promise<string>): Promise<string> {

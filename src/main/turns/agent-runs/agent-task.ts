@@ -27,7 +27,7 @@ export async function agentTask(
   agent: AgentId | null,
   { history, files, workspace, isPart = false }: TaskContext,
 ): Promise<string> {
-  const memory = await memoryPromptBlock(task, { background: true })
+  const memory = await memoryPromptBlock(task, { background: true, withMail: false })
   return [
     role(agent, isPart),
     `Today: ${new Date().toDateString()}`,
