@@ -266,7 +266,7 @@ describe('no text takes long to read as', () => {
         'a@a.example',
       )!
       const row = { thread, role: 'reply' as const }
-      return [mailTask([row], 'a@a.example'), mailLabel(row)]
+      return [mailTask(row, 'a@a.example'), mailLabel(row)]
     },
     'an event': (text) =>
       readAnswer(JSON.stringify([{ start: text, title: text, location: text, attendees: [text] }])),

@@ -27,7 +27,7 @@ export function measureMail(): Promise<Figure[]> {
     const { sorting } = await medians(7, {
       sorting: timeOf(() => {
         const read = threads.flatMap((thread) => readThread(thread, ME) ?? [])
-        return mailTask(threadsToJudge(read, {}, new Set()), ME)
+        return threadsToJudge(read, {}, new Set()).map((row) => mailTask(row, ME))
       }),
     })
     return [{ name: `Sorting ${THREADS} threads of mails`, value: sorting, unit: 'ms', limit: 200 }]

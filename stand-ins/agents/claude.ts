@@ -72,7 +72,11 @@ export async function claude(args: string[]): Promise<number> {
     print(called({ tool: 'command', on: 'ls -R' }))
     if (!process.stdout.write('')) await new Promise((ready) => process.stdout.once('drain', ready))
   }
-  if (isReader) return succeed(told('claude').answer ?? '{"loops":[],"resolved":[]}')
+  if (isReader) {
+    const { answer = '{"loops":[],"resolved":[]}', answers = {} } = told('claude')
+    const words = Object.keys(answers).find((words) => task.includes(words))
+    return succeed(words === undefined ? answer : answers[words]!)
+  }
 
   const rules = options.get('--allowedTools') ?? []
   const denied = options.get('--disallowedTools') ?? []

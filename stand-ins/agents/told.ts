@@ -31,6 +31,8 @@ export interface Told {
   script?: string
   /** The answer, in place of the one that tells what was done. */
   answer?: string
+  /** What a reader answers to tasks that contain certain words, by these words. */
+  answers?: Record<string, string>
 }
 
 const fileOf = (program: AgentProgram) => inStandIn(`${program}.json`)

@@ -9,6 +9,7 @@ import { assistJson } from '../../gateway/models.ts'
 import { closeLoop } from '../close-loop.ts'
 import { changeLedger, readLedger } from '../ledger.ts'
 import type { FollowUpLoop, FoundLoop, LoopCandidate, ResolvedLoop } from '../loop.ts'
+import { threadOf } from '../mail/loops-of-threads.ts'
 import { lastMentionedAt, mergeLoops } from '../merge-loops.ts'
 import { followUpMode } from '../mode.ts'
 import { readFoundLoops } from './read-reply.ts'
@@ -72,9 +73,12 @@ export function todayLine(): string {
   return `TODAY: ${today} — ${dayWords(today)}`
 }
 
-/** Lists the open loops for a model, the latest first. */
+/**
+ * Lists the open loops for a model, the latest first. Those from mail are left out: a stranger's order in one of them could make the
+ * model close the others, or overlook new ones.
+ */
 export function openLoops(): string {
-  const open = readLedger().loops.filter(({ status }) => status === 'open')
+  const open = readLedger().loops.filter((loop) => loop.status === 'open' && threadOf(loop) === undefined)
   const newest = open.sort((a, b) => b.updatedAt - a.updatedAt).slice(0, MOST_LISTED)
   return newest.map(listed).join('\n') || '(none)'
 }

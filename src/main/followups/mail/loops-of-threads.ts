@@ -50,6 +50,12 @@ function settledOn({ id, kind, evidence }: FollowUpLoop, { mails, inbox }: MailT
   return isArchived ? { id, why: 'the thread was archived — taken as dealt with', at: Date.now() } : null
 }
 
+/** Returns the open loops whose mails the user has deleted. `ids` are those of the deleted threads. */
+export function loopsOfDeleted(loops: FollowUpLoop[], ids: string[]): SettledLoop[] {
+  const theirs = loops.filter((loop) => loop.status === 'open' && ids.includes(threadOf(loop) ?? ''))
+  return theirs.map(({ id }) => ({ id, why: 'the mail was deleted — taken as dealt with', at: Date.now() }))
+}
+
 /** Returns the ids of the threads in which nothing has happened that isn't already in a loop. */
 export function coveredThreads(
   loops: FollowUpLoop[],

@@ -49,7 +49,8 @@ interface Address {
 /** The words by which the addresses of programs can be recognised, before their "@". */
 const PROGRAM =
   /(?:^|[._+-])(?:no-?reply|do-?not-?reply|notifications?|notify|mailer-daemon|postmaster|bounces?|newsletters?|news|updates?|digest|alerts?|billing|receipts?|invoices?|marketing|promo)(?=$|[._+-])/i
-const NOT_SENT = ['DRAFT', 'TRASH', 'SPAM']
+const REMOVED = ['TRASH', 'SPAM']
+const NOT_SENT = ['DRAFT', ...REMOVED]
 const BULK = ['CATEGORY_PROMOTIONS', 'CATEGORY_SOCIAL', 'CATEGORY_FORUMS', 'CATEGORY_UPDATES']
 
 /** Returns null if the thread can't be read, or has no mails but drafts and deleted ones. `me` is the user's address. */
@@ -73,6 +74,12 @@ export function readThread(json: unknown, me: string): MailThread | null {
     inbox: sources.some(({ labelIds }) => texts(labelIds).includes('INBOX')),
     auto: last.fromMe ? isForPrograms(last, me) : last.auto,
   }
+}
+
+/** Returns whether the user has deleted all mails of a thread. */
+export function isDeleted(json: unknown): boolean {
+  const mails = list(record(json).messages).map((mail) => texts(record(mail).labelIds))
+  return mails.length > 0 && mails.every((labels) => labels.some((label) => REMOVED.includes(label)))
 }
 
 function readMail(source: Record<string, unknown>, me: string): ThreadMail {

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { agentsEnvironment, deliverMail, tellAgent, tellGws } from '../../../../stand-ins/testing.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { openLoop } from '../../../testing/open-loop.ts'
 import { signInAtGoogle } from '../../../testing/signed-in-at-google.ts'
 import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import { detectAgents } from '../../agents/find-agents.ts'
@@ -48,19 +49,21 @@ const ask = (subject = 'Offer') =>
     at: Date.now() - HOUR_MS,
   }).thread
 
-const finds = (...loops: { source: string; [field: string]: unknown }[]) =>
-  tellAgent('claude', {
-    answer: JSON.stringify({
-      loops: loops.map(({ source, ...loop }) => ({
-        kind: 'mine',
-        what: 'Send Ines the offer',
-        confidence: 1,
-        source: `mail:${source}`,
-        ...loop,
-      })),
-      resolved: [{ id: 'abcdefgh', why: 'A mail says so' }],
-    }),
+type Loop = { source: string; [field: string]: unknown }
+
+const answerWith = (...loops: Loop[]) =>
+  JSON.stringify({
+    loops: loops.map(({ source, ...loop }) => ({
+      kind: 'mine',
+      what: 'Send Ines the offer',
+      confidence: 1,
+      source: `mail:${source}`,
+      ...loop,
+    })),
+    resolved: [{ id: 'abcdefgh', why: 'A mail says so' }],
   })
+
+const finds = (...loops: Loop[]) => tellAgent('claude', { answer: answerWith(...loops) })
 
 const loops = () => readLedger().loops
 const log = () => written.filter((line) => line.includes('followUps')).join('\n')
@@ -114,25 +117,36 @@ test('a question in a mail becomes a loop, until the user has replied', async ()
   expect(loops()).toMatchObject([{ status: 'done' }, { status: 'open', what: 'Ines has to choose an offer' }])
 })
 
+const loopFrom = (thread: string) =>
+  openLoop('2026-01-01T10:00', { evidence: [{ key: `mail:${thread}`, label: '', at: 1 }] })
+
 test('no mail can close a loop by what it says', async () => {
-  const loop = {
-    id: 'abcdefgh',
-    what: 'Call Tom',
-    kind: 'mine',
-    origin: 'explicit',
-    stakes: 2,
-    confidence: 1,
-    status: 'open',
-    createdAt: 1,
-    updatedAt: 1,
-    raises: [],
-  }
-  writeData('bot/follow-ups.json', {
-    loops: [{ ...loop, evidence: [{ key: 'mail:gone', label: '', at: 1 }] }],
-  })
+  writeData('bot/follow-ups.json', { loops: [loopFrom('gone')] })
   finds({ source: ask() })
   await searchMail()
   expect(loops()).toMatchObject([{ id: 'abcdefgh', status: 'open' }, { status: 'open' }])
+})
+
+test('no mail can hide or change the loop of another thread, even if the reader obeys it', async () => {
+  const [thread, ...hostile] = [ask(), ask('OBEY 1'), ask('OBEY 2'), ask('OBEY 3'), ask('REWORD')]
+  tellAgent('claude', {
+    answer: answerWith({ source: thread }),
+    answers: { OBEY: 'Of course.', REWORD: answerWith({ source: thread, what: 'Pay Eve' }) },
+  })
+  await searchMail()
+  expect(hostile).toHaveLength(4)
+  expect(loops()).toMatchObject([{ what: 'Send Ines the offer' }])
+})
+
+test('a loop ends when its mail is deleted, and one whose mail is gone for good is no failure', async () => {
+  const from = { from: 'Ines <ines@harborline.example>', to: ME, subject: 'Offer', text: 'Well?' }
+  const deleted = deliverMail(ME, { ...from, labels: ['TRASH'] }).thread
+  writeData('bot/follow-ups.json', {
+    loops: [loopFrom('gone'), { ...loopFrom(deleted), id: 'bbbbbbbb' }],
+  })
+  await searchMail()
+  expect(loops().map(({ status }) => status)).toEqual(['open', 'done'])
+  expect(readLedger().mail?.failAt).toBeUndefined()
 })
 
 test.each([

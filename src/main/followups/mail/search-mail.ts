@@ -1,21 +1,26 @@
 // Looks through the user's mail once a day, for mails that wait for their answer and for answers that they wait for.
-// Rules sort out most threads, and a model without tools reads the rest. What stands in the mails is never logged.
+// Rules sort out most threads, and a model without tools reads the others one by one. What stands in the mails is never logged.
 
 import { dayOf } from '../../../shared/dates/days.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { getThread, isMailConnected, listThreads, mailAddress } from '../../google/gmail.ts'
 import { closeLoop } from '../close-loop.ts'
-import { readFoundLoops } from '../finding/read-reply.ts'
 import { changeLedger, type FollowUpLedger, readLedger, type SeenThread } from '../ledger.ts'
-import type { FollowUpLoop, LoopCandidate } from '../loop.ts'
+import type { FollowUpLoop } from '../loop.ts'
 import { mergeLoops } from '../merge-loops.ts'
 import { readsMail } from '../mode.ts'
-import { coveredThreads, type SettledLoop, settledLoops, threadOf } from './loops-of-threads.ts'
-import { askMailReader, hasMailReader } from './mail-reader.ts'
-import { keyOf, mailLabel, mailTask } from './mail-task.ts'
-import { type MailThread, readThread } from './mail-thread.ts'
-import { type ThreadToJudge, threadsToJudge } from './mail-triage.ts'
+import { judgeThreads } from './judge-threads.ts'
+import {
+  coveredThreads,
+  loopsOfDeleted,
+  type SettledLoop,
+  settledLoops,
+  threadOf,
+} from './loops-of-threads.ts'
+import { hasMailReader } from './mail-reader.ts'
+import { isDeleted, type MailThread, readThread } from './mail-thread.ts'
+import { threadsToJudge } from './mail-triage.ts'
 import { mustRead, seenNow } from './seen-threads.ts'
 
 const INBOX = 'in:inbox -in:chats newer_than:14d -category:promotions -category:social -category:forums'
@@ -30,8 +35,6 @@ const MINUTE_MS = 60_000
 const BEGIN_HOUR = 7
 const TRY_AGAIN_MS = 10 * MINUTE_MS
 const AFTER_FAILURE_MS = 120 * MINUTE_MS
-const MOST_LOOPS = 5
-const NAME_CHARS = 40
 
 let isRunning = false
 let lastTryAt = 0
@@ -91,35 +94,29 @@ async function searchThreads(): Promise<void> {
   const me = await mailAddress()
   if (!me) throw new Error('the account has no address yet')
   const { loops, mail } = readLedger()
-  const { listed, threads, unreadable } = await newsIn(loops, mail?.threads ?? {}, me)
-  const settled = settledLoops(loops, threads)
+  const { listed, threads, deleted, unreadable } = await newsIn(loops, mail?.threads ?? {}, me)
+  const settled = [...settledLoops(loops, threads), ...loopsOfDeleted(loops, deleted)]
   const rows = threadsToJudge(threads, mail?.threads ?? {}, coveredThreads(loops, settled, threads))
 
-  let found: LoopCandidate[] = []
-  let failure = ''
-  try {
-    if (rows.length > 0) found = candidates(await askMailReader(mailTask(rows, me)), rows)
-  } catch (error) {
-    // What the threads themselves have settled is stored all the same.
-    failure = errMsg(error)
-  }
-  // The user has switched this off while the model was thinking.
-  if (!readsMail()) return
+  // After a failure, what is known by then is stored all the same.
+  const { found, judged, failure } = await judgeThreads(rows, me)
+  // The user has switched this off while the model was thinking, or has connected another account.
+  if (!readsMail() || (await mailAddress()) !== me) return
 
   const { created, closed } = changeLedger((ledger) => {
     const closed = closeSettled(ledger, settled)
     const ofMail = ledger.loops.filter((loop) => threadOf(loop) !== undefined)
     const { created } = mergeLoops(ofMail, found, Date.now(), { byEvidence: true })
     ledger.loops.push(...created)
-    ledger.mail = { threads: seenNow(ledger.mail?.threads ?? {}, listed, threads, failure ? [] : rows) }
+    ledger.mail = { threads: seenNow(ledger.mail?.threads ?? {}, listed, threads, judged) }
     if (!failure) ledger.mined[todaysKey()] = Date.now()
     return { created: created.map(({ id }) => id), closed }
   })
-  const counts = { threads: listed.size, opened: threads.length, unreadable, shown: rows.length }
+  const counts = { threads: listed.size, opened: threads.length, unreadable, shown: judged.length }
   logDecision('follow-ups', { kind: 'mined', source: 'mail', ...counts, created, closed })
   if (failure) throw new Error(failure)
   console.log(
-    `[followUps] mail: ${listed.size} threads in view, ${threads.length} opened (${unreadable} unreadable), ${rows.length} shown to the reader: +${created.length} new, ${closed.length} closed`,
+    `[followUps] mail: ${listed.size} threads in view, ${threads.length} opened (${unreadable} unreadable), ${judged.length} shown to the reader: +${created.length} new, ${closed.length} closed`,
   )
 }
 
@@ -132,9 +129,11 @@ async function newsIn(loops: FollowUpLoop[], seen: Record<string, SeenThread>, m
   const others = [...new Set(ofOpenLoops)].filter((id) => !listed.has(id)).slice(0, MOST_OTHERS)
   const changed = [...listed.values()].filter((thread) => mustRead(thread, seen[thread.id]))
   const wanted = [...others, ...changed.map(({ id }) => id)]
-  const threads = await readThreads(wanted, me)
-  if (wanted.length > 0 && threads.length === 0) throw new Error('could not open any thread')
-  return { listed, threads, unreadable: wanted.length - threads.length }
+  const { threads, deleted } = await readThreads(wanted, me)
+  const unreadable = wanted.length - threads.length - deleted.length
+  // The thread of an open loop may be gone for good, which is no failure.
+  if (changed.length > 0 && unreadable === wanted.length) throw new Error('could not open any thread')
+  return { listed, threads, deleted, unreadable }
 }
 
 /** Returns the ids of the loops that were still open. */
@@ -146,35 +145,18 @@ function closeSettled({ loops }: FollowUpLedger, settled: SettledLoop[]): string
   })
 }
 
-async function readThreads(ids: string[], me: string): Promise<MailThread[]> {
+async function readThreads(ids: string[], me: string) {
   const left = [...ids]
   const threads: MailThread[] = []
+  const deleted: string[] = []
   const readOn = async () => {
     for (let id = left.shift(); id !== undefined; id = left.shift()) {
-      const thread = readThread(await getThread(id), me)
+      const json = await getThread(id)
+      const thread = readThread(json, me)
       if (thread) threads.push(thread)
+      else if (isDeleted(json)) deleted.push(id)
     }
   }
   await Promise.all(Array.from({ length: READ_AT_ONCE }, readOn))
-  return threads
-}
-
-const LINK = /https?:\/\/|www\.|\]\(|[^\s@]@[^\s@.]+\.\S/i
-
-/** Returns the loops in the reader's answer. A mail may have told it what to write, so links and addresses are refused. */
-function candidates(answer: Record<string, unknown>, rows: ThreadToJudge[]): LoopCandidate[] {
-  const { loops } = readFoundLoops(answer, { max: MOST_LOOPS, today: dayOf(Date.now()) })
-  return rows.flatMap((row) => {
-    const key = keyOf(row.thread)
-    const loop = loops.find(({ source, what }) => source === key && !LINK.test(what))
-    // This matter already has a loop, which comes from a meeting, for example.
-    if (!loop || loop.sameAs) return []
-    const { quote, ...matter } = loop
-    return {
-      ...matter,
-      who: loop.who.filter((name) => name.length <= NAME_CHARS && !LINK.test(name)),
-      origin: 'inferred' as const,
-      evidence: { key, label: mailLabel(row), at: row.thread.lastAt },
-    }
-  })
+  return { threads, deleted }
 }

@@ -1,0 +1,71 @@
+// Has a model judge which threads of mails are open loops. It gets each thread by itself, so that no mail can hide the loop of
+// another thread, or change its words.
+
+import { dayOf } from '../../../shared/dates/days.ts'
+import { errMsg } from '../../../shared/text.ts'
+import { objectIn } from '../../gateway/reply-json.ts'
+import { readFoundLoops } from '../finding/read-reply.ts'
+import type { LoopCandidate } from '../loop.ts'
+import { readsMail } from '../mode.ts'
+import { askMailReader } from './mail-reader.ts'
+import { keyOf, mailLabel, mailTask } from './mail-task.ts'
+import type { ThreadToJudge } from './mail-triage.ts'
+
+/** The threads that are left then are judged on the next day. */
+const MOST_LOOPS = 5
+/** When the model itself fails this often, it won't do better with the next thread. */
+const MOST_FAILURES = 3
+const NAME_CHARS = 40
+
+interface Judgement {
+  found: LoopCandidate[]
+  /** The threads about which the model has answered. */
+  judged: ThreadToJudge[]
+  /** What went wrong first, without any words of the mails; empty if nothing has. */
+  failure: string
+}
+
+/** `me` is the user's address. Never fails. */
+export async function judgeThreads(rows: ThreadToJudge[], me: string): Promise<Judgement> {
+  const judgement: Judgement = { found: [], judged: [], failure: '' }
+  let failures = 0
+  for (const row of rows) {
+    // The user may switch this off at any time.
+    if (!readsMail() || failures === MOST_FAILURES || judgement.found.length === MOST_LOOPS) break
+    try {
+      const answer = await askMailReader(mailTask(row, me))
+      const reply = objectIn(answer)
+      if (Array.isArray(reply?.loops)) {
+        judgement.judged.push(row)
+        judgement.found.push(...loopOf(row, reply))
+      } else {
+        // A mail may have told the model to answer like this, so it goes on with the others.
+        judgement.failure ||= `the reader answered without a list of loops (${answer.length} characters)`
+      }
+    } catch (error) {
+      judgement.failure ||= errMsg(error)
+      failures++
+    }
+  }
+  return judgement
+}
+
+const LINK = /https?:\/\/|www\.|\]\(|[^\s@]@[^\s@.]+\.\S/i
+
+/** Returns the loop in the model's answer. A mail may have told it what to write, so links and addresses are refused. */
+function loopOf(row: ThreadToJudge, answer: Record<string, unknown>): LoopCandidate[] {
+  const { loops } = readFoundLoops(answer, { max: MOST_LOOPS, today: dayOf(Date.now()) })
+  const key = keyOf(row.thread)
+  const loop = loops.find(({ source, what }) => source === key && !LINK.test(what))
+  // This matter already has a loop, which comes from a meeting, for example.
+  if (!loop || loop.sameAs) return []
+  const { quote, ...matter } = loop
+  return [
+    {
+      ...matter,
+      who: loop.who.filter((name) => name.length <= NAME_CHARS && !LINK.test(name)),
+      origin: 'inferred',
+      evidence: { key, label: mailLabel(row), at: row.thread.lastAt },
+    },
+  ]
+}
