@@ -104,6 +104,18 @@ test('axe-core finds no serious problem in Home, the chat, the to-dos and the me
     },
     'Four of them',
   )
+  await visit(
+    "Google's set-up",
+    async () => {
+      await main().getByRole('textbox').fill('/setup google')
+      await press('Enter')
+      await main()
+        .getByRole('radio', { name: /Advanced/ })
+        .click()
+    },
+    'Create a Cloud project',
+  )
+  await button('Stop for now').click()
   await peek('Memory', () => button('Memory').click(), 'Tell Ombrel')
   await button('Scheduled').click()
   await visit('Scheduled', async () => {}, 'Stretch')

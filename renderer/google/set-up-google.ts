@@ -4,7 +4,6 @@ import { ombrel } from '../ombrel.ts'
 
 /** Begins the set-up in the chat, for the sake of one service if one is named. */
 export async function setUpGoogle(service?: GoogleService): Promise<void> {
-  // Gmail needs the user's own Google project. If they have one already, this changes nothing.
-  if (service === 'gmail') await ombrel.google.action('use_own').catch(() => {})
+  if (service) await ombrel.google.action('want', service).catch(() => {})
   useApp.getState().sendToChat('/setup google')
 }

@@ -102,7 +102,7 @@ export function GoogleCard() {
   const status = useGoogleStatus()
   const [checks, setChecks] = useState<GoogleChecks | null>(null)
   const [running, setRunning] = useState<'check' | 'sign-out' | 'forget' | null>(null)
-  const isConnected = status?.signedIn || status?.clientReady
+  const hasOwnClient = status?.clientSource === 'own' && status.clientReady
 
   async function check() {
     setRunning('check')
@@ -138,12 +138,12 @@ export function GoogleCard() {
           </Button>
         ) : (
           <Button disabled={!status?.engine} onClick={() => void setUpGoogle()}>
-            {status?.expired ? texts.signInAgain : status?.clientReady ? texts.goOn : texts.setUp}
+            {status?.expired ? texts.signInAgain : hasOwnClient ? texts.goOn : texts.setUp}
           </Button>
         )}
       </SettingRow>
       <ProxyRow />
-      {isConnected && (
+      {(status?.signedIn || hasOwnClient) && (
         <SettingRow
           title={texts.signOut}
           subtitle={texts.signOutHint}
@@ -196,10 +196,10 @@ function useGoogleStatus(): GoogleStatus | null {
 function connectionLine(status: GoogleStatus | null, language: InterfaceLanguage): string {
   const texts = TEXTS[language]
   if (!status) return texts.loading
-  const { engine, signedIn, expired, clientReady, email = '', services } = status
+  const { engine, signedIn, expired, clientReady, clientSource, email = '', services } = status
   if (!engine) return texts.noEngine
   if (expired) return texts.expired
-  if (!signedIn) return clientReady ? texts.hasClient : texts.none
+  if (!signedIn) return clientReady && clientSource === 'own' ? texts.hasClient : texts.none
   const names = services.map((service) => SERVICE_LABELS[service]).join(language === 'zh' ? '、' : ', ')
   return [texts.signedIn(email), names].filter(Boolean).join(' · ')
 }

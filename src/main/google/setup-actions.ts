@@ -3,6 +3,7 @@
 
 import type { ChipAnswer } from '../../shared/contract/chat.ts'
 import type { GoogleService } from '../../shared/google-services.ts'
+import { isGoogleService } from '../../shared/google-services.ts'
 import { type Texts, textIn } from '../../shared/interface-language.ts'
 import { texts } from '../../shared/untrusted.ts'
 import { postAssistantNotice, postSystemNotice } from '../chat/notices.ts'
@@ -35,6 +36,7 @@ const ACTIONS: Record<string, Action> = {
   open_url: (link) => (openConsoleUrl(link) ? DONE : REFUSED),
   mark: (step) => setStep(step, true),
   unmark: (step) => setStep(step, false),
+  want,
   use_own: chooseOwnProject,
   use_bundled: chooseSimple,
   login: () => startSignIn(chosenServices()),
@@ -86,10 +88,23 @@ async function tellDownload(found: DownloadImportEvent): Promise<void> {
   await tell(found.ok ? words.gotClient(found.clientIdTail) : words.wrongFile(found.error))
 }
 
+/** Adds a service to those that the user wants to connect. Gmail needs a Google project of their own. */
+async function want(service: string): Promise<ChipAnswer> {
+  if (!isGoogleService(service)) return REFUSED
+  if (service === 'gmail' && !ownClientChosen()) await useOwnProject()
+  setSetupServices([...chosenServices(), service])
+  return DONE
+}
+
+async function useOwnProject(): Promise<void> {
+  await useOwnClient()
+  // All services can be used then.
+  setSetupServices([])
+}
+
 async function chooseOwnProject(): Promise<ChipAnswer> {
   if (ownClientChosen()) return DONE
-  await useOwnClient()
-  setSetupServices([])
+  await useOwnProject()
   const { ownPending, clientReady } = workspaceStatus()
   if (clientReady) await tell(words.USES_OWN_AGAIN)
   else await tell(ownPending ? words.USES_OWN_BESIDE : words.USES_OWN)

@@ -103,6 +103,20 @@ test('whoever leaves the set-up keeps the sign-in, the client and the steps, and
   expect(setupSnapshot()).toMatchObject({ status: { clientReady: true, signedIn: true } })
 })
 
+test('a service that was left out at first can be added later', async () => {
+  importClientSecret(JSON.stringify(OWN))
+  setSetupServices(['calendar'])
+  await signIn()
+  expect((await runGoogleCommand('/setup google'))?.notices).toEqual([
+    expect.stringContaining('already connected'),
+  ])
+  await act('want', 'gmail')
+  expect((await runGoogleCommand('/setup google'))?.notices).toEqual([
+    expect.stringContaining('Signed in, but Gmail not working yet'),
+  ])
+  expect(setupSnapshot()).toMatchObject({ active: true, checks: { gmail: { state: 'no-scope' } } })
+})
+
 test('after a restart, Ombrel goes on waiting for the client in the folder for downloads', async () => {
   const folder = join(homedir(), 'Downloads')
   mkdirSync(folder)

@@ -28,6 +28,7 @@ import type { Turn } from '../turn.ts'
 import { asksToForgetGoogle, asksToSignOut } from './google-sign-out.ts'
 import { type Args, did, didNot, type Tool } from './tool.ts'
 
+const NOBODY_THERE = 'Not done: the user may be away, and has to do this in the browser.'
 const NO_ARGUMENTS = { type: 'object', properties: {} }
 const SERVICES = { type: 'array', items: { type: 'string', enum: Object.keys(GOOGLE_SERVICES) } }
 const CHECKING = { en: 'Checking the Google connection…', zh: '正在检查 Google 连接…' }
@@ -113,7 +114,8 @@ export const googleOpenConsole: Tool = {
   },
   isOffered: inSetup,
   writes: false,
-  run({ step }) {
+  run({ step }, turn) {
+    if (turn.occasion !== 'message') return didNot(NOBODY_THERE)
     const page = trimmed(step)
     return openConsole(page) ? did(`Opened ${page} in the browser.`) : didNot(`Unknown page "${page}".`)
   },
@@ -199,7 +201,8 @@ export const googleLogin: Tool = {
   parameters: { type: 'object', properties: { services: SERVICES } },
   isOffered: inSetup,
   writes: false,
-  async run({ services }) {
+  async run({ services }, turn) {
+    if (turn.occasion !== 'message') return didNot(NOBODY_THERE)
     if (Array.isArray(services) && services.length > 0) setSetupServices(services)
     const { started, error } = await startLogin(chosenServices())
     const note =
