@@ -11,7 +11,7 @@ import { listenOnLoopback, readBody, requestTarget } from '../foundation/network
 import { readJson } from '../foundation/read-text.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { getMainWindow } from '../windows/main-window.ts'
-import { bundledProjectNumber, clientSource } from './client-file.ts'
+import { bundledProjectNumber, secretIsBundled } from './client-file.ts'
 import { forLog } from './gws-failures.ts'
 import { type PickerAccount, pickerAccount } from './picker-account.ts'
 import { pickerPage } from './picker-page.ts'
@@ -30,7 +30,7 @@ interface PickerKeys {
 
 /** Returns null if the user signs in with a client of their own, which needs no picker, or if this build has no key. */
 function pickerKeys(): PickerKeys | null {
-  if (clientSource() !== 'bundled') return null
+  if (!secretIsBundled()) return null
   const stored = readJson(findHelperProgram('google/picker.json') ?? '')
   const key = trimmed(process.env.OMBREL_GOOGLE_PICKER_KEY) || trimmed(record(stored).apiKey)
   const app = bundledProjectNumber()

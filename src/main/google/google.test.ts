@@ -189,9 +189,28 @@ test('each service is checked, and a lost sign-in is noticed', async () => {
   }
   tellGws({ fault: 'expired' })
   expect(await googleHealth()).toMatchObject({ signedIn: true, expired: true })
+  // Google may have refused it only for a while.
+  tellGws()
+  await probeService('calendar')
+  expect(workspaceStatus()).toMatchObject({ signedIn: true, expired: false })
+  tellGws({ fault: 'expired' })
+  await probeService('calendar')
+  expect(workspaceStatus().expired).toBe(true)
   await signIn()
   expect(workspaceStatus()).toMatchObject({ signedIn: true, expired: false })
   expect(readMeta().expiries).toEqual([])
+})
+
+test('what a check finds out about a former sign-in is not stored for the present one', async () => {
+  importClientSecret(JSON.stringify(OWN))
+  await signIn()
+  tellGws({ waitMs: 500 })
+  const check = probeService('calendar')
+  // Without the tool, the sign-in is deleted at once.
+  vi.stubEnv('OMBREL_RESOURCES', '/nowhere')
+  await disconnectGoogle()
+  expect(await check).toEqual({ state: 'expired' })
+  expect(readMeta()).toEqual({ clientSource: 'own' })
 })
 
 test('a client is imported as soon as it is downloaded', async () => {

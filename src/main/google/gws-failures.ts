@@ -4,7 +4,7 @@ import { type Texts, textIn } from '../../shared/interface-language.ts'
 import { inOneLine } from '../../shared/text.ts'
 import { isRecord, parsedJson, record, text } from '../../shared/untrusted.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
-import { clientSource } from './client-file.ts'
+import { ownClientWaits, secretIsBundled } from './client-file.ts'
 import { CONSOLE_HOSTS } from './console-pages.ts'
 import * as texts from './failure-texts.ts'
 import { findGoogleLink } from './google-links.ts'
@@ -56,7 +56,9 @@ export function classifyFailure({ code, stdout, stderr }: GwsRunResult): GwsFail
     if (stderr.includes('[timeout]')) return 'timeout'
     if (API_OFF.test(said)) return 'api-off'
     if (error?.code === 403 && NO_SCOPE.test(said)) return 'no-scope'
-    if (code === 2 || error?.code === 401 || EXPIRED.test(said)) return 'expired'
+    if (error?.code === 401 || EXPIRED.test(said)) return 'expired'
+    // The tool also ends with 2 when it can't reach Google to renew the sign-in, as on a machine that has just woken up.
+    if (code === 2) return NO_NETWORK.test(said) ? 'network' : 'expired'
     if (error?.code === 404) return 'not-found'
     if (code === 4 || NO_NETWORK.test(said)) return 'network'
     return 'other'
@@ -80,7 +82,7 @@ export function gwsErrorCopy(result: GwsRunResult): string {
 
 function whyNotSignedIn(result: GwsRunResult): Texts {
   const { kind, message } = classifyFailure(result)
-  const client = clientSource() === 'bundled' ? 'bundled' : 'own'
+  const client = secretIsBundled() && !ownClientWaits() ? 'bundled' : 'own'
   if (kind === 'timeout') return texts.NEVER_CAME_BACK[client]
   if (/No OAuth client configured|client_secret\.json/i.test(message)) return texts.CLIENT_MISSING
   const known = BY_KIND[kind]

@@ -63,6 +63,8 @@ test.each([
   [1, refusal(401, ''), '', 'expired'],
   [1, refusal(404, ''), '', 'not-found'],
   [2, '', '', 'expired'],
+  [2, refusal(401, 'invalid_grant: network'), '', 'expired'],
+  [2, '', 'Could not renew the token: dns error', 'network'],
   [4, '', '', 'network'],
   [1, '', 'Connection reset by peer', 'network'],
   [-1, '', 'network\n[timeout]', 'timeout'],

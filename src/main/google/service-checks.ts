@@ -4,7 +4,7 @@ import type { GoogleChecks, GoogleServiceCheck } from '../../shared/contract/goo
 import type { GoogleService } from '../../shared/google-services.ts'
 import { onlyText, parsedJson, record } from '../../shared/untrusted.ts'
 import { reportError } from '../gateway/error-reports.ts'
-import { hasClientSecret, hasToken } from './client-file.ts'
+import { clientSource, hasClientSecret, hasToken } from './client-file.ts'
 import { consoleUrl } from './console-pages.ts'
 import { gwsConfigDir, readMeta, writeMeta } from './google-account.ts'
 import { classifyFailure, type FailureKind, forLog } from './gws-failures.ts'
@@ -64,15 +64,19 @@ export async function probeService(
   if (!hasClientSecret() || !hasToken(folder)) return { state: 'not-signed-in' }
   const { words, params } = PROBES[service]
   const args = [...words, '--params', JSON.stringify(params), '--format', 'json']
+  const signIn = presentSignIn()
   const result = await runGws(args, { timeoutMs: PROBE_TIMEOUT_MS, folder })
-  if (result.code === 0) return { state: 'ok', email: emailFromProbe(service, result.stdout) }
-
+  // A sign-in that was replaced meanwhile, or isn't in use yet, says nothing about the present one.
+  const isPresent = folder === gwsConfigDir() && presentSignIn() === signIn
   const { kind, enableUrl } = classifyFailure(result)
-  if (kind === 'not-found') return { state: 'ok' }
+  if (result.code === 0 || kind === 'not-found') {
+    if (isPresent && expiredSinceSignIn()) forgetExpiry()
+    return { state: 'ok', email: result.code === 0 ? emailFromProbe(service, result.stdout) : undefined }
+  }
   const said = forLog(result.stderr.trim() || result.stdout).slice(0, MOST_LOGGED)
   console.warn(`[gws] probe ${service}: ${kind} — ${said}`)
   if (kind === 'missing' || kind === 'other') reportError('google', `probe_${kind}`, said)
-  if (kind === 'expired' && folder === gwsConfigDir()) noteExpiry()
+  if (kind === 'expired' && isPresent) recordExpiry()
   if (kind !== 'api-off') return { state: STATES[kind] }
   const page = enableUrl ?? consoleUrl(`api:${service}`, readMeta().email) ?? undefined
   return { state: 'api-off', enableUrl: page }
@@ -86,19 +90,35 @@ function emailFromProbe(service: GoogleService, stdout: string): string | undefi
 /** Checks these services, or all when none is given. */
 export async function verifyServices(wanted: unknown): Promise<GoogleChecks> {
   const services = normaliseServices(wanted)
+  const signIn = presentSignIn()
   const checks = await Promise.all(services.map((service) => probeService(service)))
-  const email = checks.find((check) => check.email)?.email
-  const meta = readMeta()
-  if (email && email !== meta.email) writeMeta({ ...meta, email })
-  if (checks.every(({ state }) => state === 'ok')) setGoogleSetup({ verify: true, apis: true })
+  // The user may have signed out, or in again, while Google was asked.
+  if (presentSignIn() === signIn) {
+    const email = checks.find((check) => check.email)?.email
+    const meta = readMeta()
+    if (email && email !== meta.email) writeMeta({ ...meta, email })
+    if (checks.every(({ state }) => state === 'ok')) setGoogleSetup({ verify: true, apis: true })
+  }
   return Object.fromEntries(services.map((service, index) => [service, checks[index]]))
 }
 
+/** Identifies the sign-in that is in use. */
+export function presentSignIn(): string {
+  return `${clientSource()} ${readMeta().connectedAt}`
+}
+
 /** Remembers that Google has let the sign-in expire. */
-function noteExpiry(): void {
+function recordExpiry(): void {
   const meta = readMeta()
   const kept = (meta.expiries ?? []).filter((time) => Date.now() - Date.parse(time) < EXPIRY_KEPT_MS)
   writeMeta({ ...meta, expiries: [...kept, new Date().toISOString()].slice(-MOST_EXPIRIES) })
+}
+
+/** Google accepts the sign-in after all, so it had only refused it for a while. */
+function forgetExpiry(): void {
+  const meta = readMeta()
+  const since = Date.parse(meta.connectedAt ?? '') || 0
+  writeMeta({ ...meta, expiries: meta.expiries?.filter((time) => Date.parse(time) <= since) })
 }
 
 export function expiredSinceSignIn(): boolean {

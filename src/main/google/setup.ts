@@ -11,10 +11,8 @@ import { SITE_URL } from '../foundation/network/addresses.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { pushToAll } from '../windows/push.ts'
-import { clientSource } from './client-file.ts'
 import { isWatchingDownloads, stopDownloadsWatch } from './downloads-watch.ts'
-import { readMeta } from './google-account.ts'
-import { verifyServices } from './service-checks.ts'
+import { presentSignIn, verifyServices } from './service-checks.ts'
 import { normaliseServices, servicesForClient } from './service-scopes.ts'
 import { getGoogleSetup, setGoogleSetup } from './setup-progress.ts'
 import { cancelLogin, loginState } from './sign-in.ts'
@@ -62,8 +60,6 @@ export function setSetupEmail(email: string): void {
 
 /** The last check of each service, and the sign-in to which the checks belong. */
 let last: { signIn: string; checks: GoogleChecks } | null = null
-
-const presentSignIn = () => `${clientSource()} ${readMeta().connectedAt}`
 
 function lastChecks(): GoogleChecks | undefined {
   return last?.signIn === presentSignIn() ? last.checks : undefined

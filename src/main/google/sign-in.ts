@@ -118,18 +118,21 @@ async function settle(run: LoginRun, result: GwsRunResult): Promise<void> {
     return fail(run, gwsErrorCopy(result))
   }
   if (run.folder === ownClientFolder()) takeOwnClient()
-  const email = await addressOf(run.services)
-  if (current !== run) return
-  const former = readMeta()
+  // This is stored before Google is asked for the address, which can take a minute: the sign-in survives a quit meanwhile.
   writeMeta({
-    ...former,
+    ...readMeta(),
     clientSource: clientSource() === 'bundled' ? 'bundled' : 'own',
-    email: email ?? former.email,
     connectedAt: new Date().toISOString(),
     services: run.services,
     expiries: [],
   })
-  setGoogleSetup({ login: true, ...(email && { email }) })
+  setGoogleSetup({ login: true })
+  const email = await addressOf(run.services)
+  if (current !== run) return
+  if (email) {
+    writeMeta({ ...readMeta(), email })
+    setGoogleSetup({ email })
+  }
   run.state = 'done'
   run.email = email
   connectionsChanged.emit()

@@ -18,6 +18,8 @@ export async function disconnectGoogle(wipe = false): Promise<void> {
   await Promise.all(
     signedIn.map((folder) => runGws(['auth', 'logout'], { timeoutMs: LOGOUT_TIMEOUT_MS, folder })),
   )
+  // The user may have begun to sign in again meanwhile, which would be lost with the files.
+  forgetLogin()
   if (wipe) {
     rmSync(gwsConfigDir(), { recursive: true, force: true })
     resetGoogleSetup()

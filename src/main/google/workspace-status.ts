@@ -42,7 +42,8 @@ let checkedAt = 0
 /** Returns the status, after asking Google whether the sign-in still works. This happens at most every ten minutes. */
 export async function googleHealth(): Promise<GoogleStatus> {
   const status = workspaceStatus()
-  if (!status.signedIn || Date.now() - checkedAt < HEALTH_EVERY_MS) return status
+  // The absolute value is for a clock that was set back.
+  if (!status.signedIn || Math.abs(Date.now() - checkedAt) < HEALTH_EVERY_MS) return status
   checkedAt = Date.now()
   const { services } = status
   const service = services.includes('calendar')
