@@ -37,7 +37,9 @@ test('the offer connects what the user has chosen, once', async () => {
   // Nothing is chosen beforehand, because a stand-in serves as the local service.
   await main().getByRole('checkbox', { name: 'Cursor' }).click()
   await ombrel.page.keyboard.press('Enter')
-  await button('Done').click()
+  await button('Done').waitFor()
+  await ombrel.page.keyboard.press('Enter')
+  await button('Done').waitFor({ state: 'detached' })
   expect([read(CURSOR).includes('--mcp-stdio'), read(CODEX)]).toEqual([true, FILES[CODEX]])
   expect(await ombrel.page.evaluate(() => localStorage.getItem('ombrel.mcpConnectPrompted'))).toBe('1')
 })

@@ -4,6 +4,7 @@ import { Check, CircleAlert } from 'lucide-react'
 import { type FormEvent, useId, useState } from 'react'
 import type { WiredApp } from '../../../src/shared/contract/ai-apps.ts'
 import { ombrel } from '../../ombrel.ts'
+import { takeFocus } from '../../ui/behaviour/keep-focus.ts'
 import { Button } from '../../ui/button.tsx'
 import { CheckBox } from '../../ui/fields/check-box.tsx'
 import { Dialog } from '../../ui/overlays/dialog.tsx'
@@ -138,6 +139,10 @@ function OfferedApp({ app, isChecked, isLocked, onToggle }: OfferedAppProps) {
   )
 }
 
+const focusByKey = (button: HTMLButtonElement | null) => {
+  if (button) takeFocus(button)
+}
+
 interface FooterProps {
   form: string
   /** How many applications are chosen. */
@@ -156,7 +161,8 @@ function Footer({ form, count, isRunning, outcome, onClose }: FooterProps) {
             ? "Some apps couldn't be wired — retry anytime from Tools → Agents."
             : 'Connected. Quit those apps completely and open them again, or start a new session in the terminal ones, and Ombrel will be there.'}
         </p>
-        <Button variant="primary" onClick={onClose}>
+        {/* The check boxes can't have the focus any more. */}
+        <Button ref={focusByKey} variant="primary" onClick={onClose}>
           {outcome.hasFailed ? 'Close' : 'Done'}
         </Button>
       </>

@@ -102,8 +102,7 @@ test('pages get masks, and masks that come back stand for the saved secrets', as
   expect(stored(hook.id).url).toBe(secretPath.replace('/mcp', '/v2'))
   // No secret follows the server to another place.
   const moved = { ...edited, url: 'https://example.org/mcp' }
-  const again =
-    'The address now points somewhere else, so type the value for the header "Authorization" again.'
+  const again = 'The address now points somewhere else, so type the API token again.'
   await expect(updateServer(id, moved)).rejects.toThrow(again)
   const masked = { name: 'Wiki', url: shown.url!.replace('.com', '.org') }
   await expect(updateServer(id, masked)).rejects.toThrow('Type the value for the address part "password')

@@ -2,7 +2,7 @@
 
 import type { McpServerInfo } from '../../shared/contract/tool-servers.ts'
 import { normalize } from './check-server.ts'
-import { hasOwnToken } from './connection-problem.ts'
+import { hasOwnToken, shownProblem } from './connection-problem.ts'
 import { maskedAddress, maskedArguments } from './masked-secrets.ts'
 import { fingerprint } from './open-server.ts'
 import { connectionOf, disconnect, failureOf, forgetConnecting, forgetFailure } from './server-connections.ts'
@@ -87,7 +87,7 @@ function infoOf({ cfg, locked }: ServerEntry): McpServerInfo {
     ...(locked && { locked }),
     connected: Boolean(connection),
     ...(connection && { toolCount: connection.tools.length, transportKind: connection.transportKind }),
-    ...(failure && { lastError: failure.problem.message }),
+    ...(failure && { lastError: shownProblem(failure.problem) }),
   }
 }
 

@@ -5,6 +5,7 @@ import { createHash } from 'node:crypto'
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import { desktop } from '../../platform/desktop.ts'
+import type { Texts } from '../../shared/interface-language.ts'
 import { byCharacters } from '../../shared/text.ts'
 import { isRecord, list, onlyText, record } from '../../shared/untrusted.ts'
 import { withoutSecrets } from './blank-secrets.ts'
@@ -85,10 +86,11 @@ async function openCommand(cfg: McpServerConfig): Promise<LiveConnection> {
     if (factsOf(error).protocolCode !== REQUEST_TIMED_OUT && !isGuard(error)) {
       throw problemOf(error, cfg, said)
     }
-    throw new McpProblem(
-      'timeout',
-      `${cfg.name} took too long to start. A first run can be slow while it downloads — try again in a minute.${quoted(cfg, said, LONGEST_START_QUOTE)}`,
-    )
+    const quote = quoted(cfg, said, LONGEST_START_QUOTE)
+    throw new McpProblem('timeout', {
+      en: `${cfg.name} took too long to start. A first run can be slow while it downloads — try again in a minute.${quote.en}`,
+      zh: `${cfg.name} 启动得太久。第一次运行要下载，可能比较慢——请过一分钟再试。${quote.zh}`,
+    })
   }
 }
 
@@ -116,16 +118,26 @@ function mayBeOlder(status = 0): boolean {
 }
 
 function addressOf({ name, url }: McpServerConfig): URL {
-  const edit = 'Edit it under Settings → MCP servers'
-  if (!url) throw new McpProblem('config', `${name} has no address and no command. ${edit}.`)
+  const edit = { en: 'Edit it under Settings → MCP servers', zh: '请在“设置 → MCP 服务器”里修改' }
+  if (!url) {
+    throw new McpProblem('config', {
+      en: `${name} has no address and no command. ${edit.en}.`,
+      zh: `${name} 既没有地址，也没有命令。${edit.zh}。`,
+    })
+  }
   const address = URL.parse(url)
-  if (!address) throw new McpProblem('config', `${name}'s address is not a web address. ${edit}.`)
+  if (!address) {
+    throw new McpProblem('config', {
+      en: `${name}'s address is not a web address. ${edit.en}.`,
+      zh: `${name} 的地址不是网址。${edit.zh}。`,
+    })
+  }
   const isLocal = address.protocol === 'http:' && plainHttpOk(address.hostname)
   if (address.protocol === 'https:' || isLocal) return address
-  throw new McpProblem(
-    'config',
-    `${name} has a plain http:// address on the internet, where a token can be read on the way. ${edit} to use https://.`,
-  )
+  throw new McpProblem('config', {
+    en: `${name} has a plain http:// address on the internet, where a token can be read on the way. ${edit.en} to use https://.`,
+    zh: `${name} 用的是互联网上的 http:// 地址，令牌在路上可能被人看到。${edit.zh}，改用 https://。`,
+  })
 }
 
 /** Tries one kind of transport. If the server sends the user to the browser, the connection is made after that. */
@@ -153,7 +165,10 @@ async function attempt(
     if (!signIn?.provider.redirected || !factsOf(error).isUnauthorized) throw error
   }
   const code = await signIn.code()
-  const late = `${cfg.name} took too long to finish the sign-in. Try Sign in again.`
+  const late = {
+    en: `${cfg.name} took too long to finish the sign-in. Try Sign in again.`,
+    zh: `${cfg.name} 太久没有完成登录。请再点“登录”。`,
+  }
   await within(URL_CONNECT_TIMEOUT_MS, first.finishAuth(code), late)
   signIn.provider.redirected = false
   return connect(cfg, newTransport(), kind, URL_CONNECT_TIMEOUT_MS)
@@ -168,7 +183,7 @@ async function connect(
   const { Client, ToolListChangedNotificationSchema } = await loadLibrary()
   const client = new Client({ name: 'ombrel', version: desktop.application.version }, { capabilities: {} })
   try {
-    const late = `${cfg.name} took too long to answer.`
+    const late = { en: `${cfg.name} took too long to answer.`, zh: `${cfg.name} 太久没有回应。` }
     await within(timeout + GUARD_MS, client.connect(transport, { timeout }), late)
     const connection: LiveConnection = {
       client,
@@ -185,10 +200,10 @@ async function connect(
     client.close().catch(() => {})
     transport.close().catch(() => {})
     if (!hasFlooded(transport)) throw error
-    throw new McpProblem(
-      'server',
-      `${cfg.name} sent far more than Ombrel had asked for, so the connection was closed. If this happens again, turn it off under Settings → MCP servers.`,
-    )
+    throw new McpProblem('server', {
+      en: `${cfg.name} sent far more than Ombrel had asked for, so the connection was closed. If this happens again, turn it off under Settings → MCP servers.`,
+      zh: `${cfg.name} 发来的内容远远超出 Ombrel 的请求，所以断开了连接。如果再次发生，请在“设置 → MCP 服务器”里关闭它。`,
+    })
   }
 }
 
@@ -250,7 +265,7 @@ function toolInfo(tool: Record<string, unknown>, keys: string[]): ToolInfo[] {
 }
 
 /** Waits for work for at most `ms`, and then throws a problem with this message. */
-export async function within<Result>(ms: number, work: Promise<Result>, late: string): Promise<Result> {
+export async function within<Result>(ms: number, work: Promise<Result>, late: Texts): Promise<Result> {
   const { promise, reject } = Promise.withResolvers<never>()
   const timer = setTimeout(() => reject(new McpProblem('timeout', late)), ms)
   try {

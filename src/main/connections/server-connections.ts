@@ -3,7 +3,7 @@
 
 import type { McpTestResult } from '../../shared/contract/tool-servers.ts'
 import { clip, errMsg, inOneLine } from '../../shared/text.ts'
-import { logFailure, McpProblem, problemOf, statusOf } from './connection-problem.ts'
+import { logFailure, McpProblem, problemOf, shownProblem, statusOf } from './connection-problem.ts'
 import { fingerprint, type LiveConnection, open, within } from './open-server.ts'
 import { factsOf, loadLibrary, REQUEST_TIMED_OUT } from './protocol-library.ts'
 import { entryOf, type McpServerConfig } from './tool-servers.ts'
@@ -68,7 +68,10 @@ async function connectTo(cfg: McpServerConfig): Promise<LiveConnection> {
   }
   if (!isCurrent()) {
     closeQuietly(connection)
-    throw new McpProblem('config', `${cfg.name} was changed while it was connecting. Try again.`)
+    throw new McpProblem('config', {
+      en: `${cfg.name} was changed while it was connecting. Try again.`,
+      zh: `${cfg.name} 在连接时被改动了。请再试一次。`,
+    })
   }
   install(cfg.id, connection)
   return connection
@@ -88,19 +91,24 @@ export function changeWatcher(cfg: McpServerConfig): () => boolean {
 export function usable(id: string): McpServerConfig {
   const entry = entryOf(id)
   if (!entry) {
-    throw new McpProblem(
-      'config',
-      `There is no MCP server “${id}”. Servers are added under Settings → MCP servers.`,
-    )
+    throw new McpProblem('config', {
+      en: `There is no MCP server “${id}”. Servers are added under Settings → MCP servers.`,
+      zh: `没有“${id}”这个 MCP 服务器。可以在“设置 → MCP 服务器”里添加。`,
+    })
   }
   const { cfg, locked } = entry
   if (locked) {
-    throw new McpProblem(
-      'config',
-      `${cfg.name}'s saved details could not be read on this Mac. Open Settings → MCP servers, choose Edit and enter them again.`,
-    )
+    throw new McpProblem('config', {
+      en: `${cfg.name}'s saved details could not be read on this Mac. Open Settings → MCP servers, choose Edit and enter them again.`,
+      zh: `在这台 Mac 上读不出 ${cfg.name} 保存的内容。请打开“设置 → MCP 服务器”，点“编辑”重新填写。`,
+    })
   }
-  if (!cfg.enabled) throw new McpProblem('config', `${cfg.name} is turned off in Settings → MCP servers.`)
+  if (!cfg.enabled) {
+    throw new McpProblem('config', {
+      en: `${cfg.name} is turned off in Settings → MCP servers.`,
+      zh: `${cfg.name} 已在“设置 → MCP 服务器”里关闭。`,
+    })
+  }
   return cfg
 }
 
@@ -190,7 +198,7 @@ export async function disconnect(id: string, only?: LiveConnection): Promise<voi
   if (!connection || (only && only !== connection)) return
   live.delete(id)
   const ended = connection.endSession?.() ?? Promise.resolve()
-  await within(END_SESSION_MS, ended, '').catch(() => {})
+  await within(END_SESSION_MS, ended, { en: '', zh: '' }).catch(() => {})
   await connection.client.close().catch(() => {})
 }
 
@@ -224,7 +232,8 @@ export async function testServer(id: string): Promise<McpTestResult> {
   try {
     return testResult(await ensure(id))
   } catch (error) {
-    return failedTest(error instanceof McpProblem ? error : new McpProblem('other', errMsg(error)))
+    const text = errMsg(error)
+    return failedTest(error instanceof McpProblem ? error : new McpProblem('other', { en: text, zh: text }))
   }
 }
 
@@ -236,6 +245,7 @@ export function testResult({ tools, transportKind }: LiveConnection): McpTestRes
   return { ok: true, tools: described, transportKind }
 }
 
-export function failedTest({ kind, message }: McpProblem): McpTestResult {
-  return { ok: false, error: message, ...(kind === 'sign-in' && { needsSignIn: true }) }
+export function failedTest(problem: McpProblem): McpTestResult {
+  const needsSignIn = problem.kind === 'sign-in'
+  return { ok: false, error: shownProblem(problem), ...(needsSignIn && { needsSignIn }) }
 }

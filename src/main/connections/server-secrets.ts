@@ -1,3 +1,4 @@
+import type { Texts } from '../../shared/interface-language.ts'
 import { clip, inOneLine } from '../../shared/text.ts'
 import { parsedJson } from '../../shared/untrusted.ts'
 import { withoutSecrets } from './blank-secrets.ts'
@@ -50,7 +51,7 @@ function decoded(text: string): string {
 }
 
 /** Returns what a server or its program has said, as the end of a sentence for the user; nothing if it said nothing. */
-export function quoted(cfg: McpServerConfig, text: string, max = LONGEST_QUOTE): string {
+export function quoted(cfg: McpServerConfig, text: string, max = LONGEST_QUOTE): Texts {
   const said = clip(inOneLine(withoutSecrets(text, secretsOf(cfg))), max)
-  return said && ` It said: “${said}”`
+  return said ? { en: ` It said: “${said}”`, zh: `它说：“${said}”` } : { en: '', zh: '' }
 }

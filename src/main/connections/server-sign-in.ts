@@ -3,11 +3,20 @@
 
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { McpTestResult } from '../../shared/contract/tool-servers.ts'
+import { type Texts, textIn } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
 import { resultPage } from '../account/connect-page.ts'
 import { openExternalSafe } from '../foundation/network/links.ts'
 import { listenOnLoopback, requestTarget } from '../foundation/network/loopback.ts'
-import { hasOwnToken, logFailure, McpProblem, problemOf, SignInEnded } from './connection-problem.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
+import {
+  hasOwnToken,
+  logFailure,
+  McpProblem,
+  problemOf,
+  SignInEnded,
+  shownProblem,
+} from './connection-problem.ts'
 import { floodLimit } from './flood-limit.ts'
 import {
   type LiveConnection,
@@ -44,15 +53,20 @@ export async function signInServer(id: string): Promise<McpTestResult> {
   try {
     cfg = usable(id)
   } catch (error) {
-    return { ok: false, error: errMsg(error) }
+    return { ok: false, error: error instanceof McpProblem ? shownProblem(error) : errMsg(error) }
   }
   const { name, url } = cfg
-  if (!url) return { ok: false, error: `${name} runs on this Mac; there is nothing to sign in to.` }
+  if (!url) {
+    return refused({
+      en: `${name} runs on this Mac; there is nothing to sign in to.`,
+      zh: `${name} 在这台 Mac 上运行，不需要登录。`,
+    })
+  }
   if (hasOwnToken(cfg)) {
-    return {
-      ok: false,
-      error: `${name} has a token saved. Remove the token first if you would rather sign in.`,
-    }
+    return refused({
+      en: `${name} has a token saved. Remove the token first if you would rather sign in.`,
+      zh: `${name} 已经保存了令牌。如果想改用登录，请先删除令牌。`,
+    })
   }
   const restoreFailure = forgetFailure(id)
   void disconnect(id)
@@ -63,7 +77,10 @@ export async function signInServer(id: string): Promise<McpTestResult> {
     signIn = await beginSignIn(id, url, name)
   } catch {
     restoreFailure()
-    return { ok: false, error: 'Could not get ready for the sign-in on this Mac. Try again.' }
+    return refused({
+      en: 'Could not get ready for the sign-in on this Mac. Try again.',
+      zh: '没能在这台 Mac 上准备好登录。请再试一次。',
+    })
   }
   const connecting = signedInConnection({ ...cfg, url }, signIn)
   try {
@@ -72,7 +89,10 @@ export async function signInServer(id: string): Promise<McpTestResult> {
     if (signIn.provider.isCancelled || !isCurrent()) {
       closeQuietly(connection)
       if (signIn.provider.isCancelled) throw new SignInEnded('cancelled')
-      return { ok: false, error: `${name} was changed during the sign-in. Try again.` }
+      return refused({
+        en: `${name} was changed during the sign-in. Try again.`,
+        zh: `${name} 在登录时被改动了。请再试一次。`,
+      })
     }
     await disconnect(id)
     install(id, connection)
@@ -124,7 +144,10 @@ async function signInAfterConnect(
     within(
       URL_CONNECT_TIMEOUT_MS,
       auth(signIn.provider, { serverUrl: cfg.url, authorizationCode, fetchFn }),
-      `${cfg.name} took too long to answer the sign-in. Try Sign in again.`,
+      {
+        en: `${cfg.name} took too long to answer the sign-in. Try Sign in again.`,
+        zh: `${cfg.name} 太久没有回应登录。请再点“登录”。`,
+      },
     )
   try {
     const first = await step()
@@ -132,10 +155,10 @@ async function signInAfterConnect(
   } catch (error) {
     const isClear = error instanceof McpProblem || error instanceof SignInEnded
     if (isClear || /dynamic client registration/i.test(errMsg(error))) throw error
-    throw new McpProblem(
-      'sign-in',
-      `${cfg.name} does not offer a sign-in Ombrel can use. If it gave you a token or an API key, paste it into the token field under Settings → MCP servers.`,
-    )
+    throw new McpProblem('sign-in', {
+      en: `${cfg.name} does not offer a sign-in Ombrel can use. If it gave you a token or an API key, paste it into the token field under Settings → MCP servers.`,
+      zh: `${cfg.name} 没有 Ombrel 能用的登录方式。如果它给了你令牌或 API 密钥，请粘贴到“设置 → MCP 服务器”的令牌一栏。`,
+    })
   } finally {
     closeQuietly(connection)
   }
@@ -207,3 +230,5 @@ export async function signOutServer(id: string): Promise<void> {
   clearAuth(id)
   await disconnect(id)
 }
+
+const refused = (why: Texts): McpTestResult => ({ ok: false, error: textIn(resolveUiLanguage(), why) })
