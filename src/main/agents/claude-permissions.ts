@@ -34,7 +34,10 @@ const PROJECT_COMMANDS = [
 
 const WRITING_TOOLS = ['Edit', 'Write', 'MultiEdit', 'NotebookEdit']
 
-export function claudePermissionArgs(workspace?: WorkspaceAccess): string[] {
+export function claudePermissionArgs(
+  workspace: WorkspaceAccess | undefined,
+  files: readonly string[],
+): string[] {
   const { servers, rules: userRules } = allowedClaudeServers()
   const serverFile = writeServerFile(servers)
   const serverRules = [
@@ -46,6 +49,7 @@ export function claudePermissionArgs(workspace?: WorkspaceAccess): string[] {
     'WebFetch',
     ...(serverFile ? serverRules : []),
     ...(workspace ? claudeWorkspaceRules(workspace) : []),
+    ...files.map((file) => `Read(${inRule(file)})`),
   ]
   return [
     '--strict-mcp-config',
@@ -66,15 +70,16 @@ export function claudePermissionArgs(workspace?: WorkspaceAccess): string[] {
 }
 
 export function claudeWorkspaceRules({ path, level }: WorkspaceAccess): string[] {
-  // Two slashes in front of an absolute path mean the root of the disk and not that of the project.
-  const folder = path.replace(/\/+$/, '').replace(/[[\]*]/g, '\\$&')
-  const files = `//${folder}/**`
+  const files = `${inRule(path.replace(/\/+$/, ''))}/**`
   const rules = [`Read(${files})`]
   if (level === 'read') return rules
   rules.push(...WRITING_TOOLS.map((tool) => `${tool}(${files})`))
   if (level === 'edit') return rules
   return [...rules, ...PROJECT_COMMANDS.flatMap((command) => [`Bash(${command} *)`, `Bash(${command})`])]
 }
+
+/** Two slashes in front of an absolute path mean the root of the disk and not that of the project. */
+const inRule = (path: string) => `//${path.replace(/[[\]*]/g, '\\$&')}`
 
 /**
  * Writes the file that tells Claude Code which tool servers there are, and returns its path. Only the user may read the

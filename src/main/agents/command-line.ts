@@ -17,13 +17,17 @@ export const CODEX_EXEC = [
   'sandbox_workspace_write.writable_roots=[]',
 ]
 
-/** Returns the arguments that tell an agent its task, its folder and what it may do there. */
+/**
+ * Returns the arguments that tell an agent its task, its folder and what it may do there. `files` are others that it may
+ * read. Only Claude Code has to be told of them.
+ */
 export function agentArguments(
   id: AgentId,
   executable: string,
   task: string,
   workspace?: WorkspaceAccess,
   logPath?: string,
+  files: readonly string[] = [],
 ): string[] {
   switch (id) {
     case 'claude':
@@ -34,7 +38,7 @@ export function agentArguments(
         'stream-json',
         '--verbose',
         ...(workspace ? ['--add-dir', workspace.path] : []),
-        ...claudePermissionArgs(workspace),
+        ...claudePermissionArgs(workspace, files),
       ]
     case 'gemini':
       return isAntigravity(executable) ? antigravityArgs(task, workspace, logPath) : ['-p', task]

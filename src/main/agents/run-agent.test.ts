@@ -87,6 +87,14 @@ test('a reader gets its task on standard input, in an empty folder, and leaves n
   expect(existsSync(logPath)).toBe(false)
 })
 
+test('without a workspace, an agent works in an empty folder, and may read the files that came with the task', async () => {
+  await install('claude', `pwd > "$HOME/folder"; echo "$*" > "$HOME/args"`)
+  await run('claude', { files: ['/home/me/data [1].csv'] })
+  const recorded = (name: string) => readFileSync(join(homedir(), name), 'utf8')
+  expect(readdirSync(recorded('folder').trim())).toEqual([])
+  expect(recorded('args')).toContain(' Read(///home/me/data \\[1\\].csv)')
+})
+
 test('the result of a run depends on the output, the exit code and the error output', async () => {
   // The task is a script here, which the program runs.
   for (const id of ['claude', 'gemini'] as const) await install(id, 'eval "$2"')
@@ -212,6 +220,8 @@ test.each([
     await ${does}`
     const ombrel = spawn(process.execPath, ['--input-type=module', '--eval', program])
     while (!existsSync(join(homedir(), 'written'))) await wait(20)
+    // Ombrel prepares for its end right after it has started a program.
+    await wait(300)
     ombrel.kill('SIGKILL')
     while (await isStillWriting()) await wait(20)
   },

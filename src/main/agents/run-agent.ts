@@ -1,7 +1,6 @@
 // Runs a coding agent, such as Claude Code, on a task in the background.
 
 import { mkdir } from 'node:fs/promises'
-import { homedir } from 'node:os'
 import { type AgentId, agentDisplayName } from '../../shared/agent-profiles.ts'
 import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
 import { errMsg } from '../../shared/text.ts'
@@ -20,8 +19,10 @@ import { agentLogFolder, antigravitySignedOut, writeRunLog } from './run-log.ts'
 import { eventOutput, textOutput } from './run-output.ts'
 
 interface AgentRunOptions {
-  /** The folder in which the agent works, and what it may do there. By default it works in the home folder. */
+  /** The folder in which the agent works, and what it may do there. By default it works in an empty one. */
   workspace?: WorkspaceAccess
+  /** Files outside of the workspace that the agent may read. */
+  files?: readonly string[]
   logPath?: string
   onStep?: (tool: string, detail: string) => void
   /**
@@ -172,14 +173,15 @@ function readerLaunch(id: AgentId, program: string, task: string): Launch {
 }
 
 function workspaceLaunch(id: AgentId, executable: string, task: string, options: AgentRunOptions): Launch {
-  const { workspace, logPath, withoutFence } = options
-  const ownArgs = agentArguments(id, executable, task, workspace, logPath)
+  const { workspace, files, logPath, withoutFence } = options
+  const ownArgs = agentArguments(id, executable, task, workspace, logPath, files)
   return {
     ...withFence(id, workspace, executable, ownArgs, withoutFence),
     ownArgs,
-    folder: workspace?.path ?? homedir(),
+    // Agents may read everything in the folder in which they are started.
+    folder: workspace?.path ?? readerFolder(),
     workspace,
     logPath,
-    ownFolders: logPath ? [agentLogFolder()] : [],
+    ownFolders: [...(logPath ? [agentLogFolder()] : []), ...(workspace ? [] : [readerFolder()])],
   }
 }

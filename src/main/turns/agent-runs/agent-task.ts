@@ -109,5 +109,5 @@ function recentChat(history: readonly BotMessage[]): string {
 function attached(files: readonly ChatAttachment[]): string {
   if (files.length === 0) return ''
   const lines = files.map(({ path, name, size }) => `- ${path} (${name}, ${fileSize(size)})`)
-  return `[Attached files — read them directly from these paths]\n${lines.join('\n')}`
+  return `[Attached files — read them directly from these paths, which is permitted in every mode]\n${lines.join('\n')}`
 }

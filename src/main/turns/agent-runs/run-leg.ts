@@ -107,7 +107,8 @@ async function askAgent(turn: AgentTurn, leg: Leg, prompt: string): Promise<stri
   const name = [new Date().toISOString().replace(/[:.]/g, '-'), agent, run?.id.slice(0, 8)]
   const logPath = join(agentLogFolder(), `${name.filter(Boolean).join('-')}.log`)
   if (run) await updateRun(run.id, { logPath })
-  const options = { workspace: workspace ?? undefined, logPath }
+  const files = turn.files.map(({ path }) => path)
+  const options = { workspace: workspace ?? undefined, files, logPath }
   if (agent === 'gemini') await allowOwnTools()
   try {
     return await attempt(turn, leg, prompt, options)
@@ -153,7 +154,7 @@ async function attempt(
   turn: AgentTurn,
   { agent, run }: Leg,
   prompt: string,
-  options: { workspace?: Workspace; logPath: string; withoutFence?: boolean },
+  options: { workspace?: Workspace; files: string[]; logPath: string; withoutFence?: boolean },
 ): Promise<string> {
   turn.signal.throwIfAborted()
   const language = languageOfText(turn.asked)
