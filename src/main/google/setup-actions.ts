@@ -6,12 +6,14 @@ import type { GoogleService } from '../../shared/google-services.ts'
 import { isGoogleService } from '../../shared/google-services.ts'
 import { type Texts, textIn } from '../../shared/interface-language.ts'
 import { texts } from '../../shared/untrusted.ts'
+import { connectionsChanged } from '../account/connect-flow.ts'
 import { postAssistantNotice, postSystemNotice } from '../chat/notices.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { useBundledClient, useOwnClient } from './client-choice.ts'
 import { ownClientChosen } from './client-file.ts'
 import { openConsole, openConsoleUrl } from './console-pages.ts'
 import { type DownloadImportEvent, isWatchingDownloads, startDownloadsWatch } from './downloads-watch.ts'
+import { readMeta, writeMeta } from './google-account.ts'
 import { checkServices, chosenServices, inSetup, setSetupServices, setupChanged } from './setup.ts'
 import { getGoogleSetup, setGoogleSetup } from './setup-progress.ts'
 import * as words from './setup-texts.ts'
@@ -77,8 +79,13 @@ export function watchDownloads(): ReturnType<typeof startDownloadsWatch> {
   return startDownloadsWatch((found) => void tellDownload(found))
 }
 
-/** Goes on waiting for the user's client after a restart. */
+/** Goes on after a restart: records a sign-in that was just done when Ombrel ended, or waits for the user's client again. */
 export function resumeSetup(): void {
+  const { signedIn, ownPending, connectedAt } = workspaceStatus()
+  if (signedIn && !ownPending && !connectedAt) {
+    writeMeta({ ...readMeta(), connectedAt: new Date().toISOString(), services: chosenServices() })
+    connectionsChanged.emit()
+  }
   const isExpected = inSetup() && texts(getGoogleSetup().opened).includes('client')
   if (isExpected && !workspaceStatus().clientReady) watchDownloads()
 }

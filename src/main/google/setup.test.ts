@@ -9,6 +9,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { conversation } from '../chat/conversation.ts'
 import { importClientSecret } from './client-choice.ts'
 import { stopDownloadsWatch } from './downloads-watch.ts'
+import { gwsConfigDir } from './google-account.ts'
 import { inSetup, setSetupServices, setupSnapshot } from './setup.ts'
 import { resumeSetup, runAction, tellSignIn } from './setup-actions.ts'
 import { runGoogleCommand } from './setup-commands.ts'
@@ -130,6 +131,17 @@ test('after a restart, Ombrel goes on waiting for the client in the folder for d
   resumeSetup()
   await vi.waitFor(() => expect(setupSnapshot().status.clientReady).toBe(true), 5000)
   await vi.waitFor(async () => expect((await notices()).at(-1)).toContain('Got the client JSON'), 5000)
+})
+
+test('a sign-in counts although Ombrel ended before it had recorded it', async () => {
+  await runGoogleCommand('/setup google')
+  writeFileSync(join(gwsConfigDir(), 'credentials.enc'), '{}')
+  resumeSetup()
+  expect(setupSnapshot().status).toMatchObject({
+    signedIn: true,
+    services: ['calendar', 'drive', 'docs', 'sheets'],
+    connectedAt: expect.any(String),
+  })
 })
 
 test('a sign-in that fails is told of once, outside of the set-up with a button to try again', async () => {
