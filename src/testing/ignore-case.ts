@@ -19,7 +19,7 @@ const WITH_TWO_PATHS = ['copyFileSync', 'linkSync'] as const
 
 /** Does some synchronous work as on the disk of a Mac, which takes "Readme" and "README" for the same name. */
 export function ignoringCase(work: () => void): void {
-  const { readdirSync, renameSync, symlinkSync } = fs
+  const { readdirSync, realpathSync, renameSync, symlinkSync } = fs
   const names = [...WITH_ONE_PATH, ...WITH_TWO_PATHS, 'renameSync', 'symlinkSync'] as const
   const originals = Object.fromEntries(names.map((name) => [name, fs[name]]))
   const patch = (name: string, pathCount: number) => {
@@ -51,6 +51,7 @@ export function ignoringCase(work: () => void): void {
 
   for (const name of WITH_ONE_PATH) patch(name, 1)
   for (const name of WITH_TWO_PATHS) patch(name, 2)
+  Object.assign(fs.realpathSync, { native: (path: string) => realpathSync.native(real(path)) })
   Object.assign(fs, {
     symlinkSync: (target: string, path: string) => symlinkSync(target, real(path)),
     renameSync(from: string, to: string) {

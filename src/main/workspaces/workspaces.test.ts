@@ -191,6 +191,11 @@ test('after a crash, the next start puts half undone files back and tells the us
   await nextStart()
   await nextStart()
   expect(['a', 'b'].map((name) => readFileSync(path(name), 'utf8'))).toEqual(['mine', 'by the agent'])
+  // The notice names the record that has the earlier version of "a".
+  const record = snapshotFolder(workspace.id, '1-b-replaced')
+  removeWorkspace(workspace.id)
+  await vi.waitFor(() => expect(existsSync(snapshotFolder(workspace.id, id))).toBe(false))
+  expect(existsSync(record)).toBe(true)
   const notices = (await conversation()).rows.map(({ content }) => content)
   expect(notices).toEqual([
     expect.stringContaining('so you can undo them again'),

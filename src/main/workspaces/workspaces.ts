@@ -13,8 +13,10 @@ import {
 } from '../../shared/contract/workspaces.ts'
 import { excerpt } from '../../shared/text.ts'
 import { trimmed } from '../../shared/untrusted.ts'
+import { foldersIn } from '../foundation/read-folder.ts'
 import { taskFolderName } from '../tasks/schedules/folder-name.ts'
 import { refuseReason } from './allowed-folder.ts'
+import { holdsLeftFiles, isUnfinished } from './folder-thread/unfinished.ts'
 import { snapshotFolder } from './in-thread.ts'
 import { deleteQuietly } from './private-copies.ts'
 import { workspacesFile } from './workspace-store.ts'
@@ -100,14 +102,24 @@ function changeWorkspace(id: string, change: (workspace: Workspace) => void): Wo
   })
 }
 
-/** Removes a workspace from the list, and its snapshots. The folder of the user stays as it is. */
+/**
+ * Removes a workspace from the list, and its snapshots. The folder of the user stays as it is, and so does what an interrupted change
+ * there could not put back.
+ */
 export function removeWorkspace(id: string): void {
   if (!getWorkspace(id)) return
   workspacesFile.change((state) => {
     state.workspaces = state.workspaces.filter((workspace) => workspace.id !== id)
     if (state.currentId === id) state.currentId = null
   })
-  void deleteQuietly(snapshotFolder(id))
+  void deleteSnapshots(id)
+}
+
+async function deleteSnapshots(id: string): Promise<void> {
+  for (const name of foldersIn(snapshotFolder(id))) {
+    const folder = snapshotFolder(id, name)
+    if (!isUnfinished(folder) && !holdsLeftFiles(folder)) await deleteQuietly(folder)
+  }
 }
 
 export function setCurrentWorkspace(id: string | null): void {

@@ -7,10 +7,12 @@ import {
   chmodSync,
   closeSync,
   constants,
+  existsSync,
   lstatSync,
   openSync,
   readlinkSync,
   readSync,
+  realpathSync,
   type Stats,
 } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
@@ -68,9 +70,16 @@ export function likeName(path: string): string {
 
 /** Whether a path has exactly this name on the disk, and all its folders too. */
 function isNamedSo(root: string, path: string): boolean {
-  if (path === '.') return true
-  const parent = dirname(path)
-  return isNamedSo(root, parent) && entriesOf(join(root, parent)).some(({ name }) => name === basename(path))
+  const place = join(root, path)
+  try {
+    // On a Mac, this returns the name that the disk has. Listing the folder for each of many files would take far too long.
+    if (!lstatSync(place).isSymbolicLink()) return realpathSync.native(place) === place
+  } catch {
+    return false
+  }
+  return (
+    isNamedSo(root, dirname(path)) && entriesOf(dirname(place)).some(({ name }) => name === basename(path))
+  )
 }
 
 /**
@@ -79,8 +88,9 @@ function isNamedSo(root: string, path: string): boolean {
  */
 export function exactEntries(root: string, paths: string[]): (path: string) => Entry | null {
   const names = Map.groupBy(paths, likeName)
+  const named = existsSync(root) ? realpathSync.native(root) : root
   return (path) => {
-    const isOnlyLike = (names.get(likeName(path))?.length ?? 0) > 1 && !isNamedSo(root, path)
+    const isOnlyLike = (names.get(likeName(path))?.length ?? 0) > 1 && !isNamedSo(named, path)
     return isOnlyLike ? null : entryInside(root, path)
   }
 }
