@@ -27,12 +27,15 @@ import { BUNDLED_SERVICES, normaliseServices } from './service-scopes.ts'
 import { setGoogleSetup } from './setup-progress.ts'
 import { cancelLogin } from './sign-in.ts'
 
-const DEFAULTS = {
+const DEFAULTS = { redirect_uris: ['http://localhost'], project_id: '' }
+/**
+ * The addresses in the file don't count. Any web page can put such a file among the downloads, and the tool would send it the code that
+ * opens the user's account.
+ */
+const ADDRESSES = {
   auth_uri: 'https://accounts.google.com/o/oauth2/auth',
   token_uri: 'https://oauth2.googleapis.com/token',
   auth_provider_x509_cert_url: 'https://www.googleapis.com/oauth2/v1/certs',
-  redirect_uris: ['http://localhost'],
-  project_id: '',
 }
 
 const ID_SHOWN = 12
@@ -50,7 +53,7 @@ export function importClientSecret(json: string): ClientImport {
   cancelLogin()
   // A sign-in with Ombrel's client goes on working until the user has signed in with the new one.
   const waits = secretIsBundled() && hasToken()
-  saveClient({ ...DEFAULTS, ...client }, waits ? ownClientFolder() : gwsConfigDir())
+  saveClient({ ...DEFAULTS, ...client, ...ADDRESSES }, waits ? ownClientFolder() : gwsConfigDir())
   writeMeta({ ...readMeta(), clientSource: 'own' })
   setGoogleSetup(waits ? { client: true, login: false, verify: false } : { client: true })
   connectionsChanged.emit()

@@ -201,6 +201,16 @@ test('each service is checked, and a lost sign-in is noticed', async () => {
   expect(readMeta().expiries).toEqual([])
 })
 
+test('the addresses in an imported file are not used', () => {
+  importClientSecret(JSON.stringify({ ...OWN, token_uri: 'https://evil.example/token', universe: 'kept' }))
+  const { installed } = JSON.parse(readFileSync(inFolder('client_secret.json'), 'utf8'))
+  expect(installed).toMatchObject({
+    ...OWN,
+    token_uri: 'https://oauth2.googleapis.com/token',
+    universe: 'kept',
+  })
+})
+
 test('what a check finds out about a former sign-in is not stored for the present one', async () => {
   importClientSecret(JSON.stringify(OWN))
   await signIn()

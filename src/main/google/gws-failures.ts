@@ -95,11 +95,11 @@ function whyNotSignedIn(result: GwsRunResult): Texts {
   return kind === 'expired' ? texts.EXPIRED : texts.UNKNOWN
 }
 
-/** What opens an account: codes, tokens and secrets. */
+/** What opens an account: codes, tokens and secrets, and the password in the address of a proxy. */
 const SECRET =
-  /\b(?:ya29\.|1\/\/|4\/|GOCSPX-)[\w./-]+|([?&]code=|(?:token|secret)["']?\s*[=:]\s*["']?)[^\s"'&,}]+/gi
+  /\b(?:ya29\.|1\/\/|4\/|GOCSPX-)[\w./-]+|([?&]code=|Bearer\s|(?:token|secret)["']?\s*[=:]\s*["']?)[^\s"'&,}]+|(:\/\/)[^\s/@]+(?=@)/gi
 
 /** Returns what the tool has said in a form for the log: in one line and without secrets. */
 export function forLog(said: string): string {
-  return inOneLine(said.replace(SECRET, (_, name = '') => `${name}<secret>`))
+  return inOneLine(said.replace(SECRET, (_, name = '', scheme = '') => `${name}${scheme}<secret>`))
 }

@@ -74,9 +74,9 @@ test.each([
 })
 
 test('nothing that opens an account reaches the log', () => {
-  const secrets = ['ya29.a0Af-x', '1//0g-y', '4/0Ad-z', 'GOCSPX-s', 'plain-secret']
-  const said = `token ya29.a0Af-x\n{"refresh_token": "1//0g-y", "client_secret":"plain-secret"} code=4/0Ad-z GOCSPX-s {"code": 403}`
+  const secrets = ['ya29.a0Af-x', '1//0g-y', '4/0Ad-z', 'GOCSPX-s', 'plain-secret', 'opaque', 'pass']
+  const said = `token ya29.a0Af-x\n{"refresh_token": "1//0g-y", "client_secret":"plain-secret"} code=4/0Ad-z GOCSPX-s Authorization: Bearer opaque, proxy http://maya:pass@proxy.example:80 {"code": 403}`
   const logged = forLog(said)
   for (const secret of secrets) expect(logged).not.toContain(secret)
-  expect(logged).toContain('"code": 403')
+  expect(logged).toMatch(/@proxy\.example:80 \{"code": 403\}$/)
 })

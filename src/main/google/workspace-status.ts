@@ -1,6 +1,7 @@
 // Whether Google can be used. Pages ask for the status every two seconds, so it only reads files.
 
 import type { GoogleStatus } from '../../shared/contract/google.ts'
+import { errMsg } from '../../shared/text.ts'
 import {
   bundledClientAvailable,
   clientSource,
@@ -49,6 +50,6 @@ export async function googleHealth(): Promise<GoogleStatus> {
   const service = services.includes('calendar')
     ? 'calendar'
     : (services.find((one) => one !== 'gmail') ?? services[0] ?? 'calendar')
-  await probeService(service)
+  await probeService(service).catch((error) => console.warn(`[gws] not checked: ${errMsg(error)}`))
   return workspaceStatus()
 }
