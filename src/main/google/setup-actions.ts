@@ -137,8 +137,8 @@ async function startSignIn(services: GoogleService[]): Promise<ChipAnswer> {
     await tell(words.PAGE_REOPENED)
     return DONE
   }
-  const { started, error = '' } = await startLogin(services)
-  if (started) await tell(words.PAGE_OPENED)
+  const { started, authUrl, error = '' } = await startLogin(services)
+  if (started) await tell(authUrl ? words.PAGE_OPENED : words.PAGE_COMES)
   // A sign-in that has begun and failed at once was told of already.
   else if (loginState().state !== 'failed') await tell(words.notStarted(error))
   return started ? DONE : REFUSED

@@ -94,6 +94,12 @@ export const PAGE_OPENED: Texts = {
   zh: '浏览器已打开 Google 授权页。',
 }
 
+/** The tool takes long, for example behind a slow proxy. */
+export const PAGE_COMES: Texts = {
+  en: "The Google sign-in page isn't there yet — it opens in the browser as soon as Google answers.",
+  zh: 'Google 授权页还没有出来——Google 一有回应，就会在浏览器里打开。',
+}
+
 export const PAGE_REOPENED: Texts = {
   en: 'Re-opened the Google sign-in page.',
   zh: '重新打开了 Google 授权页。',

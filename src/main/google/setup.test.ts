@@ -144,6 +144,18 @@ test('a sign-in counts although Ombrel ended before it had recorded it', async (
   })
 })
 
+test('nobody is told that the page is open while the tool still works on it', async () => {
+  importClientSecret(JSON.stringify(OWN))
+  tellGws({ fault: 'hangs' })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const started = act('login')
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
+  expect(await started).toEqual({ ok: true, note: '' })
+  expect((await notices()).at(-1)).toContain("page isn't there yet")
+  await act('login_cancel')
+})
+
 test('a sign-in that fails is told of once, outside of the set-up with a button to try again', async () => {
   importClientSecret(JSON.stringify(OWN))
   tellGws({ fault: 'blocked' })

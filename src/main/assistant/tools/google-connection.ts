@@ -204,9 +204,11 @@ export const googleLogin: Tool = {
   async run({ services }, turn) {
     if (turn.occasion !== 'message') return didNot(NOBODY_THERE)
     if (Array.isArray(services) && services.length > 0) setSetupServices(services)
-    const { started, error } = await startLogin(chosenServices())
-    const note =
-      'Browser opened for Google sign-in; the user finishes there, then presses Check in the panel.'
+    const { started, authUrl, error } = await startLogin(chosenServices())
+    const page = authUrl
+      ? 'Browser opened for Google sign-in'
+      : 'The sign-in page is not there yet and opens in the browser by itself'
+    const note = `${page}; the user finishes there, then presses Check in the panel.`
     return started ? did(JSON.stringify({ started, note })) : didNot(JSON.stringify({ started, error }))
   },
 }
