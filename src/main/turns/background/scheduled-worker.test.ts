@@ -15,6 +15,7 @@ import { changeSchedule } from '../../tasks/schedules/schedule-store.ts'
 import { createSchedule } from '../../tasks/schedules/schedules.ts'
 import { removeWorkspace } from '../../workspaces/workspaces.ts'
 import { runDiffForRun, undoRunChanges } from '../agent-runs/undo-run.ts'
+import { cancelTurn } from '../turn-slot.ts'
 import { runScheduledTask } from './scheduled-run.ts'
 
 vi.mock('../../windows/banner-window.ts', () => ({ showBanner() {} }))
@@ -111,4 +112,15 @@ test('the assistant may leave a task to an agent, unless it has written the task
   answer(IN_HOUSE, handsOff, saying('I don’t know.'))
   await runScheduledTask(due({ runner: 'claude' }, 'model'))
   expect((await rows()).at(-1)!.content).toBe('I don’t know.')
+})
+
+test('an agent ends with the task that the user cancels', async () => {
+  tellAgent('codex', { script: 'echo half > half.md; sleep 600' })
+  const running = runScheduledTask(due({ runner: 'codex' }))
+  await vi.waitFor(() => expect(existsSync(join(ownFolder(), 'half.md'))).toBe(true), 10_000)
+  cancelTurn()
+  await running
+  await vi.waitFor(async () => expect((await rows())[0]!.run!.state).toBe('cancelled'))
+  expect((await rows()).map(({ content }) => content)).toEqual(['', '⏰ Harbour news', 'Cancelled.'])
+  expect((await rows())[0]!.run!.changes).toEqual([{ path: 'half.md', kind: 'added' }])
 })
