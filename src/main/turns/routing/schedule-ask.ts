@@ -2,7 +2,7 @@
 // itself, even if an agent is to carry the task out: "every morning, have Claude run the tests".
 
 import { lowerCase } from '../../../shared/text.ts'
-import { coverOthersWords } from './agent-names.ts'
+import { coverOthersWords, findNames } from './agent-names.ts'
 
 const NUMBER_ZH = '[一二两三四五六七八九十]'
 const RHYTHM_ZH = `(?:每[天日晚早月]|天天|每小时|工作日|每个?(?:工作日|周末|月|小时)|每周[一二三四五六日天末]?|每个?(?:星期|礼拜)[一二三四五六日天]?|每隔\\s{0,4}(?:\\d{1,4}|[一二两三四五六七八九十半]{1,3})\\s{0,4}个?(?:分钟|小时|天|周|星期|月))`
@@ -50,6 +50,16 @@ const TASKS = [
 const SPEAKS_OF =
   /\b(?:why|that|which|who|because|where|whether|what)\b[^,;.!?\n]{0,60}$|(?:为什么|为啥|为何|怎么|哪)[^，,。；;！？!?\n]{0,20}$/i
 
+/** What somebody does with a scheduled task. */
+const MANAGES =
+  /换|改|取消|删|停|恢复|跑|运行|执行|任务|\b(?:run|change|cancel|delete|remove|stop|pause|resume|rename|move|edit|switch|tasks?|schedule|routine|reminder|from now on)\b/i
+
+/** A task may be called "News". "@codex what is in the news?" still asks Codex. */
+function speaksOfTask(own: string, text: string, titles: readonly string[]): boolean {
+  const hasTag = findNames(own).some(({ at }) => at)
+  return (!hasTag || MANAGES.test(own)) && titles.some((title) => names(text, title))
+}
+
 /** Whether a message asks for a scheduled task, or to change one of these. */
 export function isScheduleAsk(text: string, titles: readonly string[] = []): boolean {
   const own = coverOthersWords(text)
@@ -58,9 +68,7 @@ export function isScheduleAsk(text: string, titles: readonly string[] = []): boo
       ({ index }) => !SPEAKS_OF.test(own.slice(Math.max(0, index - 70), index)),
     ),
   )
-  return (
-    asksForRhythm || TASKS.some((pattern) => pattern.test(own)) || titles.some((title) => names(text, title))
-  )
+  return asksForRhythm || TASKS.some((pattern) => pattern.test(own)) || speaksOfTask(own, text, titles)
 }
 
 function names(text: string, title: string): boolean {
