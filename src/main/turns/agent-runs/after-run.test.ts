@@ -1,6 +1,16 @@
 // What the user can do with a run that has ended: undo it, adopt its changes, or have it run again after an interruption.
 
-import { appendFileSync, existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { tellAgent } from '../../../../stand-ins/testing.ts'
@@ -193,11 +203,18 @@ test('an agent that could only read the folder can’t do more when its task is 
 })
 
 test('after an interruption, the user’s own later changes are only undone if they agree', async () => {
+  const photos = join(homedir(), 'photos')
+  mkdirSync(photos)
+  writeFileSync(join(photos, 'cat.jpg'), 'mine')
   await interrupt()
   await new Promise((resume) => setTimeout(resume, 2100))
+  renameSync(photos, inFolder('photos'))
   appendFileSync(inFolder('half.txt'), ' and mended by hand')
   await resume()
-  expect(await undoRunChanges('r')).toEqual({ needsConfirm: true, changedSince: ['half.txt'] })
+  expect(await undoRunChanges('r')).toEqual({
+    needsConfirm: true,
+    changedSince: ['half.txt', 'photos/cat.jpg'],
+  })
 })
 
 test('a task that can’t be resumed is said to be lost', async () => {

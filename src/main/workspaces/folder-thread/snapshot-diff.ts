@@ -1,7 +1,7 @@
 // Finds out what a run has changed. The whole list stays with the snapshot, together with what the run has left behind, so that an
 // undo knows what the user has changed since.
 
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, lstatSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { RunChange } from '../../../shared/contract/chat.ts'
 import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
@@ -17,7 +17,7 @@ export type Found = (Entry & { hash?: string }) | null
 export interface FoundChange {
   path: string
   after: Found
-  /** The file was written after the run, so probably by the user. */
+  /** The file has come or changed after the run, so probably by the user. */
   isLater?: true
 }
 
@@ -46,15 +46,26 @@ export function diffSnapshot(
     manifest,
     endedAt !== Number.POSITIVE_INFINITY,
   )
-  for (const change of changes) {
-    if (change.after?.kind === 'file' && change.after.mtimeMs > endedAt + SLACK_MS) change.isLater = true
-  }
+  if (endedAt !== Number.POSITIVE_INFINITY) markLater(root, changes, endedAt + SLACK_MS)
   writeFileAtomicSync(join(snapshot, CHANGES), JSON.stringify(changes))
   const shown = shownChanges(changes, manifest)
   return {
     changes: shown.slice(0, MOST_CHANGES),
     truncated: shown.length > MOST_CHANGES,
     partial: manifest.partial || !isWhole,
+  }
+}
+
+/** Marks what was written or moved to its place after a time. What lies in a moved folder keeps its own times. */
+function markLater(root: string, changes: FoundChange[], since: number): void {
+  const folders = new Set<string>()
+  for (const change of changes) {
+    const { path, after } = change
+    if (!after) continue
+    const changedAt = lstatSync(join(root, path), { throwIfNoEntry: false })?.ctimeMs ?? 0
+    if (changedAt <= since && !folders.has(dirname(path))) continue
+    if (after.kind === 'folder') folders.add(path)
+    else change.isLater = true
   }
 }
 
