@@ -4,7 +4,13 @@ import { MCP_KEEP_SECRET } from '../../shared/defaults.ts'
 import { type Texts, textIn } from '../../shared/interface-language.ts'
 import { record, texts, trimmed } from '../../shared/untrusted.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
-import { replaceInAddress, replaceInArguments, savedInPlaceOfMasks, secretsByName } from './masked-secrets.ts'
+import {
+  maskedAddress,
+  replaceInAddress,
+  replaceInArguments,
+  savedInPlaceOfMasks,
+  secretsByName,
+} from './masked-secrets.ts'
 import { type McpServerConfig, textsByName } from './tool-servers.ts'
 
 type CheckedServer = Omit<McpServerConfig, 'id' | 'enabled'>
@@ -100,7 +106,9 @@ function byAddress(url: string, sent: Sent, existing?: McpServerConfig): Partial
   const inAddress = savedInPlaceOfMasks(saved, (name) => {
     refuseMissing('address', name)
   })
-  const whole = replaceInAddress(address.href, inAddress)
+  // With several masks of the same name, only the unchanged address says which is which.
+  const isSame = existing?.url !== undefined && url === maskedAddress(existing.url)
+  const whole = isSame ? existing.url! : replaceInAddress(address.href, inAddress)
   refuseBrokenMask(whole, { en: 'the server address', zh: '服务器地址' })
   return {
     url: whole,

@@ -100,6 +100,10 @@ test('pages get masks, and masks that come back stand for the saved secrets', as
   expect(hook.url).toBe(`https://hook.example.com/s/${MASK}/mcp`)
   await updateServer(hook.id, { name: 'Hook', url: hook.url!.replace('/mcp', '/v2') })
   expect(stored(hook.id).url).toBe(secretPath.replace('/mcp', '/v2'))
+  const twoKeys = 'https://hook.example.com/3f2b8c1e-1111-4a5b-9a8b/9a8b7c6d5e4f3a2b1c0d'
+  const two = addServer({ name: 'Two', url: twoKeys })
+  await updateServer(two.id, { name: 'Renamed', url: two.url })
+  expect([two.url, stored(two.id).url]).toEqual([`https://hook.example.com/${MASK}/${MASK}`, twoKeys])
   // No secret follows the server to another place.
   const moved = { ...edited, url: 'https://example.org/mcp' }
   const again = 'The address now points somewhere else, so type the API token again.'
@@ -117,6 +121,7 @@ test('secrets in arguments are masked too', async () => {
       'postgres://ann:pw-1@db/x',
       'postgres://bob:pw-2@db2/x',
       '~/notes',
+      'https://github.com/ann/quarterly-planning-2024-drafts',
     ],
   ]
   const { id } = addServer({ name: 'Git', command: 'docker', args })
@@ -124,7 +129,7 @@ test('secrets in arguments are masked too', async () => {
   expect(shown).toEqual([
     ...['run', '-e', `GITHUB_TOKEN=${MASK}`, '--api-key', MASK, '--no-auth', '--verbose'],
     ...['--header', `Authorization: ${MASK}`, `postgres://ann:${MASK}@db/x`, `postgres://bob:${MASK}@db2/x`],
-    '~/notes',
+    ...args.slice(-2),
   ])
   expect(secretsOf(stored(id))).toEqual(['ghp_1', 'key-1', 'Bearer b-1', 'pw-1', 'pw-2'])
   await updateServer(id, { name: 'Git', command: 'docker', args: [...shown.slice(3), '--more'] })

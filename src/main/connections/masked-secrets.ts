@@ -9,8 +9,8 @@ type Replace = (secret: string, name: string) => string
 export const SECRET_NAME = /key|token|secret|password|passwd|auth|credential/i
 const FLAG = /^--[\w-]+$|^-\w$/
 const ADDRESS = /^[a-z][a-z\d+.-]*:\/\//i
-/** A part of a path that looks like a key, or its mask. Whoever knows such an address can use the server. */
-const KEY_IN_PATH = /(?<!\/)\/((?=[^/?#]*\d)(?=[^/?#]*[a-z])[\w=%~-]{20,}|\u2022+)(?=[/?#]|$)/gi
+const PATH_PART = /(?<!\/)\/([^/?#]+)/g
+const SHORTEST_KEY = 20
 
 const mask: Replace = () => MCP_KEEP_SECRET
 
@@ -32,11 +32,22 @@ export function replaceInAddress(address: string, replace: Replace): string {
       /^([^/]*:\/\/[^/?#@:]*:)([^/?#@]+)(?=@)/,
       (_, start, password) => start + replace(password, called('password')),
     )
-    .replace(KEY_IN_PATH, (_, key) => `/${replace(key, called('key in the path'))}`)
+    .replace(PATH_PART, (all, part) =>
+      isKey(part) || isMask(part) ? `/${replace(part, called('key in the path'))}` : all,
+    )
     .replace(/([?&])([^=&#?]*)=([^&#]+)/g, (all, mark, name, value) =>
       SECRET_NAME.test(name) ? `${mark}${name}=${replace(value, called(name))}` : all,
     )
 }
+
+/** Tells a key from a long name: somewhere in it, letters and digits are mixed. Whoever knows such an address can use it. */
+function isKey(part: string): boolean {
+  const isMixed = (piece: string) => piece.length >= 8 && /\d[a-z]/i.test(piece)
+  return part.length >= SHORTEST_KEY && part.split(/[^a-z\d]+/i).some(isMixed)
+}
+
+/** An address that was parsed has its mask in the encoded form. */
+const isMask = (value: string) => value === MCP_KEEP_SECRET || value === encodeURIComponent(MCP_KEEP_SECRET)
 
 /** Replaces values as in "--api-key …", "--token=…", "API_KEY=…" and "Authorization: …", and those in addresses. */
 export function replaceInArguments(args: string[], replace: Replace): string[] {
@@ -55,11 +66,7 @@ export function replaceInArguments(args: string[], replace: Replace): string[] {
  * with the name of a mask for which nothing is saved.
  */
 export function savedInPlaceOfMasks(saved: Map<string, string>, missing: (name: string) => never): Replace {
-  return (value, name) => {
-    // An address that was parsed has its mask in the encoded form.
-    if (value !== MCP_KEEP_SECRET && value !== encodeURIComponent(MCP_KEEP_SECRET)) return value
-    return saved.get(name) ?? missing(name)
-  }
+  return (value, name) => (isMask(value) ? (saved.get(name) ?? missing(name)) : value)
 }
 
 /**
