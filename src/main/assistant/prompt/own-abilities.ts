@@ -3,6 +3,7 @@
 import { agentDisplayName } from '../../../shared/agent-profiles.ts'
 import { GOOGLE_SERVICES, type GoogleService } from '../../../shared/google-services.ts'
 import { listServers } from '../../connections/manage-servers.ts'
+import { isPlainToolName } from '../../connections/tool-kind.ts'
 import { delay } from '../../foundation/delay.ts'
 import { getDisabledSkills } from '../../foundation/settings.ts'
 import { workspaceStatus } from '../../google/workspace-status.ts'
@@ -10,14 +11,16 @@ import { agentSkillsBody } from '../../memory/agent-skills.ts'
 import { capKey, withoutCovered } from '../../memory/agent-skills-text.ts'
 import { installedSkillsNow } from '../../service/skills.ts'
 
-/** Only names, since this stands in every request: strangers may have written the descriptions, and discover_skills shows them. */
+/**
+ * Only names, and none that could be a sentence, since this stands in every request: strangers may have written the skills.
+ * discover_skills shows all of them with their descriptions.
+ */
 export async function agentsLine(): Promise<string> {
-  const blocks = await agentsOwnSkills()
-  if (blocks.length === 0) return ''
-  const items = blocks.map(
-    ({ agent, entries }) =>
-      `${agentDisplayName(agent)} [${agent}]: ${entries.map(({ name }) => name).join(', ')}`,
-  )
+  const items = (await agentsOwnSkills()).flatMap(({ agent, entries }) => {
+    const names = entries.map(({ name }) => name).filter(isPlainToolName)
+    return names.length > 0 ? [`${agentDisplayName(agent)} [${agent}]: ${names.join(', ')}`] : []
+  })
+  if (items.length === 0) return ''
   return `Skills and tools that only your agents have — for a request that needs one, call delegate_to_agent with the id in brackets; discover_skills says what they are for: ${items.join(' · ')}`
 }
 
