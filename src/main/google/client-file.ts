@@ -61,10 +61,11 @@ export function bundledProjectNumber(): string | null {
 
 let isRepaired = false
 
+/** Returns whether there is a client. A damaged one doesn't count, so that the user is asked for it again. */
 export function hasClientSecret(): boolean {
   if (!isRepaired) repairClientSecret()
   isRepaired = true
-  return existsSync(clientPath(gwsConfigDir()))
+  return readClient() !== null
 }
 
 /** Earlier versions stored clients with a project that Google doesn't let the user's requests count for, or with none. */

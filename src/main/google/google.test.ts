@@ -211,6 +211,22 @@ test('the addresses in an imported file are not used', () => {
   })
 })
 
+test('a new sign-in may be of another account, whose address no service may tell', async () => {
+  importClientSecret(JSON.stringify(OWN))
+  await signIn()
+  await signIn(['docs'])
+  expect(workspaceStatus()).toMatchObject({ signedIn: true, services: ['docs'], email: undefined })
+})
+
+test('a damaged client has to be imported again, and the sign-in then still works', async () => {
+  importClientSecret(JSON.stringify(OWN))
+  await signIn()
+  writeFileSync(inFolder('client_secret.json'), '{"installed":')
+  expect(workspaceStatus()).toMatchObject({ clientReady: false, clientSource: 'none' })
+  importClientSecret(JSON.stringify(OWN))
+  expect(workspaceStatus()).toMatchObject({ signedIn: true, clientSource: 'own' })
+})
+
 test('what a check finds out about a former sign-in is not stored for the present one', async () => {
   importClientSecret(JSON.stringify(OWN))
   await signIn()

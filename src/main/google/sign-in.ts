@@ -118,9 +118,9 @@ async function settle(run: LoginRun, result: GwsRunResult): Promise<void> {
     return fail(run, gwsErrorCopy(result))
   }
   if (run.folder === ownClientFolder()) takeOwnClient()
-  // This is stored before Google is asked for the address, which can take a minute: the sign-in survives a quit meanwhile.
+  // This is stored before Google is asked for the address, which can take a minute: the sign-in survives a quit meanwhile. The former
+  // address is forgotten, since the user may have chosen another account.
   writeMeta({
-    ...readMeta(),
     clientSource: clientSource() === 'bundled' ? 'bundled' : 'own',
     connectedAt: new Date().toISOString(),
     services: run.services,
