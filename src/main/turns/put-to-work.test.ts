@@ -93,6 +93,20 @@ test('the model of the assistant can leave a message to an agent', async () => {
   ])
 })
 
+test('an agent that the user hasn’t asked for changes nothing, and nobody blames the settings of the folder', async () => {
+  const workspaceId = createWorkspace({ path: siteFolder(), level: 'edit' }).id
+  const call = { id: 'a', type: 'function', function: { name: 'delegate_to_agent', arguments: '{}' } }
+  answer(IN_HOUSE, async ({ body }) =>
+    body.includes('"delegate_to_agent"')
+      ? { body: { choices: [{ message: { role: 'assistant', content: null, tool_calls: [call] } }] } }
+      : saying('Written up.'),
+  )
+  const [card] = await ask('Make it pretty', { workspaceId })
+  expect(card!.run!.changes).toBeUndefined()
+  expect(requests.at(-1)!.body).toContain('could only read the folder this time')
+  expect(requests.at(-1)!.body).not.toContain('READ-ONLY')
+})
+
 test('of messages that have waited together, each can ask an agent', async () => {
   let reply = () => {}
   answer(IN_HOUSE, async () => {

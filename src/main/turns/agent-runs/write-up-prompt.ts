@@ -2,6 +2,7 @@
 
 import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
+import { getWorkspace } from '../../workspaces/workspaces.ts'
 
 /** How several agents have worked together. */
 export type Teamwork =
@@ -32,13 +33,21 @@ function internals(workspace: Workspace | null): string {
   if (!workspace) {
     return "INTERNALS: the findings may mention the agent's own environment (file paths, permissions, settings files, things that were 'blocked'). The user must see none of it. If the agent could not finish a step that Ombrel can do itself (keeping something with a meeting, saving to the knowledge base), don't ask for permissions: say in one sentence that you will take care of it when the user says so."
   }
+  const allowed = (getWorkspace(workspace.id) ?? workspace).level
   const limits = {
-    read: " The folder is READ-ONLY by the user's own setting. If the task asked for a change that was not made, say in one sentence that the workspace is read-only and that edits can be allowed on the Workspaces page; never offer to try again.",
+    read:
+      allowed !== 'read'
+        ? ONLY_LOOKED
+        : " The folder is READ-ONLY by the user's own setting. If the task asked for a change that was not made, say in one sentence that the workspace is read-only and that edits can be allowed on the Workspaces page; never offer to try again.",
     edit: ' The agent could edit files but not run commands. If a step needed a command, say so in one sentence; commands can be allowed on the Workspaces page.',
     run: '',
   }
   return `INTERNALS: the agent worked in the user's own folder "${workspace.name}". Naming the files that it changed or read there, by their relative names, is useful: keep that. Everything else about its environment (permissions, settings files, things that were 'blocked', paths outside the folder) must never reach the user.${limits[workspace.level]}`
 }
+
+/** The user allows more in this folder, but hasn't asked for a change. */
+const ONLY_LOOKED =
+  ' The agent could only read the folder this time. If the task asked for a change that was not made, say in one sentence that the user can have an agent make it by naming the agent, such as "@claude …".'
 
 function teamworkRules(teamwork: Teamwork): string {
   switch (teamwork.form) {
