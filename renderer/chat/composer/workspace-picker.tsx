@@ -53,9 +53,9 @@ export function WorkspacePicker() {
           variant="quiet"
           icon={<Folder size={14} aria-hidden />}
           title={current ? `${current.path} · ${state}` : texts.pick}
-          className="min-w-0 shrink px-2"
+          className="min-w-0 shrink! px-2"
         >
-          {current?.name ?? texts.none}
+          <span className="inline-block max-w-48 truncate align-bottom">{current?.name ?? texts.none}</span>
           {current?.missing && <span className="text-danger"> · {texts.gone}</span>}
           <ChevronDown size={12} className="ml-1 inline text-faint" aria-hidden />
         </Button>
