@@ -19,6 +19,7 @@ import { Composer } from './composer/composer.tsx'
 import { send } from './composer/send-draft.ts'
 import { DrawerButtons } from './drawers.tsx'
 import { QuickPrompts } from './quick-prompts.tsx'
+import { needsCard } from './runs/offered-actions.ts'
 import { Roster } from './runs/roster.tsx'
 import { Thread } from './thread.tsx'
 
@@ -78,8 +79,11 @@ function Header() {
   )
 }
 
+const CLEARED = 'Messages are deleted. Memories are kept.'
+
 function ClearButton() {
   const [isOpen, setOpen] = useState(false)
+  const hasChanges = useChat(({ rows }) => rows.some(({ run }) => run && needsCard(run)))
 
   async function clear() {
     setOpen(false)
@@ -97,7 +101,11 @@ function ClearButton() {
       isOpen={isOpen}
       onOpenChange={setOpen}
       question="Clear the whole conversation?"
-      consequence="Messages are deleted. Memories are kept."
+      consequence={
+        hasChanges
+          ? `${CLEARED} What teammates have changed in your folders can no longer be undone.`
+          : CLEARED
+      }
       confirm={
         <Button variant="danger" onClick={() => void clear()}>
           Clear

@@ -1,6 +1,12 @@
 import type { AgentRun } from '../../../src/shared/contract/chat.ts'
 import type { RunAction } from './run-actions.ts'
 
+/** Whether the user needs the card of a run to take something back or to adopt it, now or when the agent is done. */
+export function needsCard(run: AgentRun): boolean {
+  const { undo, redo, adopt } = offeredActions(run)
+  return undo || redo || adopt || (run.state === 'running' && run.workspace !== undefined)
+}
+
 /** What the user can do with the changes of a run. */
 export function offeredActions(run: AgentRun): Record<'view' | RunAction, boolean> {
   const { workspace, snapshotId, changes = [], copy, undone, noUndo, canRedo, state } = run
