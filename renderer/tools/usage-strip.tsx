@@ -1,4 +1,5 @@
 import type { Usage } from '../../src/shared/contract/settings.ts'
+import { counted } from '../../src/shared/counts.ts'
 import { limitOf, type Meter, planUsage, roundHours, shareOf } from '../app/usage.ts'
 import { classes } from '../ui/classes.ts'
 
@@ -10,8 +11,11 @@ export function UsageStrip({ usage }: { usage: Usage }) {
   const { hours, hoursLimit, meetings, meetingsLimit } = planUsage(usage)
   const assistant = usage.providers?.deepseek
   const share = shareOf(assistant?.used ?? 0, limitOf(assistant))
-  const hoursText = `${roundHours(hours)}${hoursLimit === null ? '' : ` of ${roundHours(hoursLimit)}`} hours`
-  const meetingsText = meetingsLimit === null ? '' : ` · ${meetings} of ${meetingsLimit} meetings`
+  const hoursText =
+    hoursLimit === null
+      ? counted(roundHours(hours), 'hour')
+      : `${roundHours(hours)} of ${counted(roundHours(hoursLimit), 'hour')}`
+  const meetingsText = meetingsLimit === null ? '' : ` · ${meetings} of ${counted(meetingsLimit, 'meeting')}`
   return (
     <div className="mt-4 grid gap-x-6 gap-y-2 empty:hidden sm:grid-flow-col sm:auto-cols-fr">
       {(hoursLimit !== null || meetingsLimit !== null) && (
@@ -45,7 +49,9 @@ export function ToolUsage({ meter }: { meter: Meter }) {
   const { used = 0, unit = '' } = meter
   const limit = limitOf(meter)
   if (limit === null) {
-    return <p className="mt-2 text-sm text-faint">{`Unlimited · ${used.toLocaleString()} ${unit} used`}</p>
+    // The gateway names the unit in the plural.
+    const name = used === 1 ? unit.replace(/s$/, '') : unit
+    return <p className="mt-2 text-sm text-faint">{`Unlimited · ${used.toLocaleString()} ${name} used`}</p>
   }
   return (
     <div className="mt-2 text-sm text-faint">

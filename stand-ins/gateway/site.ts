@@ -15,8 +15,8 @@ const PAGES: Record<string, [title: string, text: string]> = {
     <a href="/phone">your phone</a>.</p>
     <h2>Share with others</h2><p>Share a page or a meeting, and look at <a href="/mail">the e-mails that people get</a>. What
     <a href="/colleague">a colleague shares</a> with you comes to Knowledge.</p>
-    <h2>Let Ombrel use your tools</h2><p>Add a tool server in Settings, and the assistant can work with it. There are
-    <a href="/tool-servers">some to try</a>.</p>
+    <h2>Let Ombrel use your tools</h2><p>Add a tool server in Settings, under “MCP servers”, and the
+    assistant can work with it. There are <a href="/tool-servers">some to try</a>.</p>
     <h2>Work as a team</h2><p>Create a team in Settings and invite people. Their invitations are in
     <a href="/mail">the mail</a> too.</p>`,
   ],
