@@ -24,6 +24,8 @@ test('a server that runs by command is added, keeps its key when it is edited, a
   await field('Name').fill('Office 办公室')
   await field('Command').fill(`FLOOR="2 nd" '${OFFICE_COMMAND}'`)
   await field('Keys the command needs').fill('OFFICE_KEY=harbour-1234')
+  await ombrel.goTo('Knowledge')
+  await ombrel.goTo('Settings')
   await button('Add and test').click()
   await card().getByText('Connected · 2 tools: list_rooms, book_room').waitFor()
 

@@ -73,15 +73,32 @@ interface ServerFormProps {
   onClose: () => void
 }
 
-/** What is typed here may contain keys, so only this component has it, and only until it closes. */
+/**
+ * What was typed and not saved yet, by the id of the server, for when the user comes back from another screen. It may contain keys,
+ * so it is never stored.
+ */
+const unsaved = new Map<string | undefined, McpServerForm>()
+
+/** Whether the form for this server, or for a new one, was left in the middle. */
+export const isFormOpen = (id?: string) => unsaved.has(id)
+export const forgetForm = (id?: string) => unsaved.delete(id)
+
 export function ServerForm({ saved, onClose }: ServerFormProps) {
   const language = useLanguage()
   const texts = TEXTS[language]
-  const [form, setForm] = useState(() => (saved ? mcpFormOf(saved) : MCP_EMPTY_FORM))
+  const [isBack] = useState(() => isFormOpen(saved?.id))
+  const [form, setForm] = useState(
+    () => unsaved.get(saved?.id) ?? (saved ? mcpFormOf(saved) : MCP_EMPTY_FORM),
+  )
   const [problem, setProblem] = useState<string | null>(null)
   const task = useTask(saved?.id)
   const isSaving = task === 'save'
   const hasPlace = form.url.trim() || form.command.trim()
+
+  function close() {
+    forgetForm(saved?.id)
+    onClose()
+  }
 
   async function save() {
     const input = mcpInputOf(form, saved)
@@ -89,7 +106,7 @@ export function ServerForm({ saved, onClose }: ServerFormProps) {
     setProblem(null)
     const refusal = await saveServer(input, saved?.id)
     if (refusal) setProblem(refusal)
-    else onClose()
+    else close()
   }
 
   const field = (name: keyof McpServerForm) => ({
@@ -101,7 +118,9 @@ export function ServerForm({ saved, onClose }: ServerFormProps) {
     disabled: isSaving,
     onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => {
       setProblem(null)
-      setForm((typed) => ({ ...typed, [name]: target.value }))
+      const typed = { ...(unsaved.get(saved?.id) ?? form), [name]: target.value }
+      unsaved.set(saved?.id, typed)
+      setForm(typed)
     },
   })
 
@@ -115,7 +134,12 @@ export function ServerForm({ saved, onClose }: ServerFormProps) {
       }}
     >
       {saved && <p className="text-sm text-muted">{texts.editing(saved.name)}</p>}
-      <TextField {...field('name')} ref={takeFocus} label={texts.name} placeholder={texts.namePlaceholder} />
+      <TextField
+        {...field('name')}
+        ref={isBack ? undefined : takeFocus}
+        label={texts.name}
+        placeholder={texts.namePlaceholder}
+      />
       <TextField {...field('url')} inputMode="url" label={texts.url} placeholder={texts.urlPlaceholder} />
       {form.url.trim() ? (
         <>
@@ -170,7 +194,7 @@ export function ServerForm({ saved, onClose }: ServerFormProps) {
         >
           {isSaving ? texts.saving : saved ? texts.save : texts.add}
         </Button>
-        <Button disabled={isSaving} onClick={onClose}>
+        <Button disabled={isSaving} onClick={close}>
           {texts.cancel}
         </Button>
       </div>

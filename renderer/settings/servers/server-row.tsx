@@ -20,7 +20,7 @@ import {
   useActivity,
   useTask,
 } from './known-servers.ts'
-import { ServerForm } from './server-form.tsx'
+import { forgetForm, isFormOpen, ServerForm } from './server-form.tsx'
 
 const NAMED_TOOLS = 8
 
@@ -76,7 +76,7 @@ const TEXTS = {
 export function ServerRow({ server }: { server: McpServerInfo }) {
   const language = useLanguage()
   const texts = TEXTS[language]
-  const [isEditing, setEditing] = useState(false)
+  const [isEditing, setEditing] = useState(() => isFormOpen(server.id))
   const [isRemoving, setRemoving] = useState(false)
   const { name, url, command = '', args } = server
   const place = url ?? (command && formatCommandLine(command, args))
@@ -102,7 +102,10 @@ export function ServerRow({ server }: { server: McpServerInfo }) {
             shortAsk={texts.remove}
             confirm={texts.confirm}
             keep={texts.keep}
-            onConfirm={() => removeServer(server)}
+            onConfirm={() => {
+              forgetForm(server.id)
+              return removeServer(server)
+            }}
             onClose={() => setRemoving(false)}
           />
         ) : (

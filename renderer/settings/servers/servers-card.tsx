@@ -5,7 +5,7 @@ import { SettingsCard } from '../../app/settings-card.tsx'
 import { Button } from '../../ui/button.tsx'
 import { ListPlaceholder } from '../../ui/list-placeholder.tsx'
 import { followServers, loadServers, useServers } from './known-servers.ts'
-import { ServerForm } from './server-form.tsx'
+import { isFormOpen, ServerForm } from './server-form.tsx'
 import { ServerRow } from './server-row.tsx'
 
 const TEXTS = {
@@ -35,7 +35,7 @@ const TEXTS = {
 export function ServersCard() {
   const texts = TEXTS[useLanguage()]
   const { items, hasFailed } = useServers()
-  const [isAdding, setAdding] = useState(false)
+  const [isAdding, setAdding] = useState(() => isFormOpen())
   useEffect(followServers, [])
   return (
     <SettingsCard title={texts.title} intro={texts.intro} place="settings-servers">
