@@ -52,6 +52,21 @@ export function agentArguments(
   }
 }
 
+/** Linux allows no longer argument than 128 KB. */
+const LONGEST_ARGUMENT = 100_000
+
+/**
+ * Returns the arguments without a task that is too long for one, which then has to be the program's standard input. Returns null if
+ * the task may stay, or if the program only takes it as an argument.
+ */
+export function withTaskAsInput(id: AgentId, args: readonly string[], task: string): string[] | null {
+  if ((id !== 'claude' && id !== 'codex') || Buffer.byteLength(task) <= LONGEST_ARGUMENT) return null
+  return args.flatMap((argument) => {
+    if (argument !== task) return argument
+    return id === 'codex' ? '-' : []
+  })
+}
+
 /** Whether this is Antigravity. The older Gemini program, which has the same agent id, takes other arguments. */
 export function isAntigravity(executable: string): boolean {
   return /(?:^|\/)agy$/.test(executable)

@@ -95,6 +95,16 @@ test('without a workspace, an agent works in an empty folder, and may read the f
   expect(recorded('args')).toContain(' Read(///home/me/data \\[1\\].csv)')
 })
 
+test('a task that is too long for an argument is read as input', async () => {
+  const task = '很长'.repeat(30_000)
+  for (const id of ['claude', 'codex'] as const) {
+    await install(id, `cat > "$HOME/task"; echo "$*" > "$HOME/args"`)
+    await run(id, {}, task)
+    expect(readFileSync(join(homedir(), 'task'), 'utf8')).toBe(task)
+    expect(readFileSync(join(homedir(), 'args'), 'utf8')).not.toContain('很长')
+  }
+})
+
 test('the result of a run depends on the output, the exit code and the error output', async () => {
   // The task is a script here, which the program runs.
   for (const id of ['claude', 'gemini'] as const) await install(id, 'eval "$2"')

@@ -9,7 +9,7 @@ import { pathBeside } from '../foundation/system/search-path.ts'
 import { parseClaudeStreamLine } from './agent-output.ts'
 import { codexEvents } from './codex-events.ts'
 import { expectPlaceholders } from './codex-placeholders.ts'
-import { agentArguments, isAntigravity } from './command-line.ts'
+import { agentArguments, isAntigravity, withTaskAsInput } from './command-line.ts'
 import { SANDBOX_EXEC, withFence } from './fence.ts'
 import { detectAgents } from './find-agents.ts'
 import { startGroup } from './process-group.ts'
@@ -174,8 +174,11 @@ function readerLaunch(id: AgentId, program: string, task: string): Launch {
 
 function workspaceLaunch(id: AgentId, executable: string, task: string, options: AgentRunOptions): Launch {
   const { workspace, files, logPath, withoutFence } = options
-  const ownArgs = agentArguments(id, executable, task, workspace, logPath, files)
+  const allArgs = agentArguments(id, executable, task, workspace, logPath, files)
+  const shorterArgs = withTaskAsInput(id, allArgs, task)
+  const ownArgs = shorterArgs ?? allArgs
   return {
+    input: shorterArgs ? task : undefined,
     ...withFence(id, workspace, executable, ownArgs, withoutFence),
     ownArgs,
     // Agents may read everything in the folder in which they are started.
