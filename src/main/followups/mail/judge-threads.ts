@@ -3,6 +3,7 @@
 
 import { dayOf } from '../../../shared/dates/days.ts'
 import { errMsg } from '../../../shared/text.ts'
+import { isUserBusy, mayBeginUnasked } from '../../foundation/running-work.ts'
 import { objectIn } from '../../gateway/reply-json.ts'
 import { readFoundLoops } from '../finding/read-reply.ts'
 import type { LoopCandidate } from '../loop.ts'
@@ -23,15 +24,19 @@ interface Judgement {
   judged: ThreadToJudge[]
   /** What went wrong first, without any words of the mails; empty if nothing has. */
   failure: string
+  /** Whether the rest waits, because the user is in a meeting now or wants to change the account. */
+  isInterrupted: boolean
 }
 
 /** `me` is the user's address. Never fails. */
 export async function judgeThreads(rows: ThreadToJudge[], me: string): Promise<Judgement> {
-  const judgement: Judgement = { found: [], judged: [], failure: '' }
+  const judgement: Judgement = { found: [], judged: [], failure: '', isInterrupted: false }
   let failures = 0
   for (const row of rows) {
     // The user may switch this off at any time.
     if (!readsMail() || failures === MOST_FAILURES || judgement.found.length === MOST_LOOPS) break
+    judgement.isInterrupted = isUserBusy() || !mayBeginUnasked()
+    if (judgement.isInterrupted) break
     try {
       const answer = await askMailReader(mailTask(row, me))
       const reply = objectIn(answer)

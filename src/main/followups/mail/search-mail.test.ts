@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { agentsEnvironment, deliverMail, tellAgent, tellGws } from '../../../../stand-ins/testing.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
@@ -6,6 +7,7 @@ import { openLoop } from '../../../testing/open-loop.ts'
 import { signInAtGoogle } from '../../../testing/signed-in-at-google.ts'
 import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import { detectAgents } from '../../agents/find-agents.ts'
+import { setRunningWork } from '../../foundation/running-work.ts'
 import { readLedger } from '../ledger.ts'
 import { isMailSearchPending, searchMail } from './search-mail.ts'
 
@@ -136,6 +138,29 @@ test('no mail can hide or change the loop of another thread, even if the reader 
   await searchMail()
   expect(hostile).toHaveLength(4)
   expect(loops()).toMatchObject([{ what: 'Send Ines the offer' }])
+})
+
+test('the reader stops for a meeting, and goes on after it', async () => {
+  finds({ source: ask() })
+  setRunningWork({ isInCall: true })
+  await searchMail()
+  setRunningWork({ isInCall: false })
+  expect(loops()).toEqual([])
+  expect(isMailSearchPending(readLedger())).toBe(true)
+  pass(HOUR_MS / 4)
+  await searchMail()
+  expect(loops()).toHaveLength(1)
+})
+
+test('nothing is stored when the user connects another account while the mail is read', async () => {
+  finds({ source: ask() })
+  tellGws({ waitMs: 200 })
+  const search = searchMail()
+  await wait(100)
+  const account = JSON.parse(readData('users/local/gws/ombrel.json'))
+  writeData('users/local/gws/ombrel.json', { ...account, email: 'ben@gmail.example' })
+  await search
+  expect([loops(), readLedger().mail]).toEqual([[], undefined])
 })
 
 test('a loop ends when its mail is deleted, and one whose mail is gone for good is no failure', async () => {
