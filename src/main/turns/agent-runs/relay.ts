@@ -46,7 +46,7 @@ export async function runChain(turn: AgentTurn, plan: TeamPlan, note = ''): Prom
     else await allEnded(ready.map(run))
   }
 
-  throwIfAllFailed([...results.values()])
+  throwIfAllFailed(plan.steps.map(({ id }) => results.get(id)!))
   const final = plan.steps.at(-1)!
   const reports = plan.steps.map((step) => {
     const mark = step === final ? ' (final step)' : ''

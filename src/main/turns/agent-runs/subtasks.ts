@@ -20,7 +20,7 @@ export async function runParallelLegs(turn: AgentTurn, given: readonly Subtask[]
   const subtasks = given.slice(0, MOST_SUBTASKS)
   // The model has worded these tasks, and not the user. So they get no folder.
   const alone = { ...turn, workspace: null }
-  const errors: unknown[] = []
+  const errors = new Map<number, unknown>()
   let done = 0
   const showProgress = () => {
     const count = `${done}/${subtasks.length}`
@@ -36,7 +36,7 @@ export async function runParallelLegs(turn: AgentTurn, given: readonly Subtask[]
     try {
       return `${head}\n${await runTeamLeg(alone, { agent, task })}`
     } catch (error) {
-      errors.push(error)
+      errors.set(at, error)
       return `${head}\n[this subtask FAILED: ${errMsg(error)} — tell the user plainly]`
     } finally {
       done++
@@ -45,7 +45,8 @@ export async function runParallelLegs(turn: AgentTurn, given: readonly Subtask[]
   })
   const reports = await allEnded(work)
   turn.signal.throwIfAborted()
-  if (errors.length === subtasks.length) throw errors[0] ?? new Error('Every subtask failed.')
+  // The user is told why the first agent has failed.
+  if (errors.size === subtasks.length) throw errors.get(0)
   return writeUp(alone, reports, {
     status: { en: 'Digesting the results…', zh: '正在整理结果…' },
   })

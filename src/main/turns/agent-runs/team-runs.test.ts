@@ -109,6 +109,19 @@ test('a relay whose first step fails ends with its error, and the next step does
   expect(await cards()).toMatchObject([{ agent: 'codex', state: 'failed' }])
 })
 
+test('when all fail, the error is that of the first agent and not of the fastest', async () => {
+  tellAgent('codex', { script: 'sleep 1', fault: 'runs out' })
+  tellAgent('claude', { fault: 'crashes' })
+  const [codex, claude] = [
+    { agent: 'codex' as const, task: 'Look' },
+    { agent: 'claude' as const, task: 'Count' },
+  ]
+  await expect(
+    runChain(turn, chain(step('a', 'codex', 'Look'), step('b', 'claude', 'Count'))),
+  ).rejects.toThrow('quota')
+  await expect(runParallelLegs(turn, [codex, claude])).rejects.toThrow('quota')
+})
+
 test('one cancel ends all agents of a team', async () => {
   const script = 'touch begun; sleep 60'
   for (const program of ['claude', 'codex', 'agy'] as const) tellAgent(program, { script })
