@@ -3,6 +3,7 @@
 import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
 import type { AgentRun, BotMessage } from '../../../shared/contract/chat.ts'
 import { errMsg, excerpt } from '../../../shared/text.ts'
+import { mayQuoteOthers } from '../../assistant/trust/others-words.ts'
 import { unlessCancelled } from '../../assistant/turn.ts'
 import { assistJson } from '../../gateway/models.ts'
 import type { AgentTurn } from './agent-turn.ts'
@@ -56,12 +57,16 @@ function runLine({ agent, task, endedAt, startedAt }: AgentRun): string {
   return `${agentDisplayName(agent)} finished “${excerpt(task, 0, TASK_CHARS)}” ${minutes} min ago`
 }
 
+/**
+ * Agents carry out the tasks that the model words. So it never reads what an agent has brought from the web, or anything else
+ * that others may have written.
+ */
 function recentRows(history: readonly BotMessage[]): string {
   return history
     .slice(0, -1)
     .filter(({ role, run, content }) => role !== 'system' && !(run && !content))
     .slice(-MOST_ROWS)
-    .map(({ role, content }) => `${role}: ${excerpt(content, 0, ROW_CHARS)}`)
+    .map((row) => `${row.role}: ${mayQuoteOthers(row) ? '(left out)' : excerpt(row.content, 0, ROW_CHARS)}`)
     .join('\n')
 }
 
