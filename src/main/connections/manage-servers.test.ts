@@ -114,6 +114,7 @@ test('pages get masks, and masks that come back stand for the saved secrets', as
 
 test('secrets in arguments are masked too', async () => {
   const args = [
+    ...['--author', 'Ann', 'KEYWORDS=north'],
     ...['run', '-e', 'GITHUB_TOKEN=ghp_1', '--api-key', 'key-1', '--no-auth', '--verbose'],
     ...[
       '--header',
@@ -127,13 +128,14 @@ test('secrets in arguments are masked too', async () => {
   const { id } = addServer({ name: 'Git', command: 'docker', args })
   const shown = listServers()[0]!.args!
   expect(shown).toEqual([
+    ...args.slice(0, 3),
     ...['run', '-e', `GITHUB_TOKEN=${MASK}`, '--api-key', MASK, '--no-auth', '--verbose'],
     ...['--header', `Authorization: ${MASK}`, `postgres://ann:${MASK}@db/x`, `postgres://bob:${MASK}@db2/x`],
     ...args.slice(-2),
   ])
   expect(secretsOf(stored(id))).toEqual(['ghp_1', 'key-1', 'Bearer b-1', 'pw-1', 'pw-2'])
-  await updateServer(id, { name: 'Git', command: 'docker', args: [...shown.slice(3), '--more'] })
-  expect(stored(id).args).toEqual([...args.slice(3), '--more'])
+  await updateServer(id, { name: 'Git', command: 'docker', args: [...shown.slice(6), '--more'] })
+  expect(stored(id).args).toEqual([...args.slice(6), '--more'])
 })
 
 test('a server that can’t be read here is kept as it is, and can be entered again', async () => {

@@ -6,7 +6,8 @@ import { MCP_KEEP_SECRET } from '../../shared/defaults.ts'
 /** Gets each secret with what it is called, and returns what to write in its place. */
 type Replace = (secret: string, name: string) => string
 
-export const SECRET_NAME = /key|token|secret|password|passwd|auth|credential/i
+/** Names such as "keyword" and "author" stand for no secret, but "authorization" does. */
+export const SECRET_NAME = /key(?!board|word)|token|secret|password|passwd|auth(?!or(?!i))|credential/i
 const FLAG = /^--[\w-]+$|^-\w$/
 const ADDRESS = /^[a-z][a-z\d+.-]*:\/\//i
 const PATH_PART = /(?<!\/)\/([^/?#]+)/g

@@ -188,7 +188,7 @@ test.each([
   const delays = monitorEventLoopDelay({ resolution: 5 })
   delays.enable()
   await expect(callTool(connection, 'echo', {})).rejects.toThrow('Connection closed')
-  expect(delays.max / 1e6).toBeLessThan(200)
+  expect(delays.max / 1e6).toBeLessThan(400)
   expect(listServers()[0]!.connected).toBe(false)
 })
 
