@@ -73,7 +73,11 @@ async function run<Answer>(task: Task, id: string, request: () => Promise<Answer
 
 export async function testServer(id: string): Promise<void> {
   const fail = (error: unknown) => failed(error, 'notTested')
-  showResult(id, await run('test', id, () => ombrel.mcp.test(id).catch(fail)))
+  const isOn = () => useServers.getState().items?.find((server) => server.id === id)?.enabled !== false
+  const wasOn = isOn()
+  const result = await run('test', id, () => ombrel.mcp.test(id).catch(fail))
+  // When the user switches the server off, its test only breaks off.
+  if (isOn() === wasOn) showResult(id, result)
 }
 
 /** Opens the browser, and ends once the user has signed in there or has given up. */

@@ -5,7 +5,14 @@ import { normalize } from './check-server.ts'
 import { hasOwnToken, shownProblem } from './connection-problem.ts'
 import { maskedAddress, maskedArguments } from './masked-secrets.ts'
 import { fingerprint } from './open-server.ts'
-import { connectionOf, disconnect, failureOf, forgetConnecting, forgetFailure } from './server-connections.ts'
+import {
+  connectionOf,
+  disconnect,
+  endConnecting,
+  failureOf,
+  forgetConnecting,
+  forgetFailure,
+} from './server-connections.ts'
 import { clearAuth, hasTokens, signInLapsed } from './sign-in-records.ts'
 import {
   dropServer,
@@ -38,6 +45,7 @@ export async function updateServer(id: string, input: unknown): Promise<McpServe
   saveServer(cfg)
   if (cfg.url !== entry.cfg.url) clearAuth(id)
   forgetFailure(id)
+  endConnecting(id, fingerprint(cfg))
   // A server that only got another name may be in the middle of a call.
   if (connectionOf(id)?.fingerprint !== fingerprint(cfg)) await disconnect(id)
   return infoOf({ cfg, locked: false })
@@ -56,7 +64,9 @@ export async function removeServer(id: string): Promise<boolean> {
 export async function setServerEnabled(id: string, enabled: boolean): Promise<void> {
   switchServer(id, enabled)
   forgetFailure(id)
-  if (!enabled) await disconnect(id)
+  if (enabled) return
+  forgetConnecting(id)
+  await disconnect(id)
 }
 
 function newId(name: string): string {

@@ -56,8 +56,12 @@ const LONGEST_DESCRIPTION = 1200
 const LONGEST_START_QUOTE = 400
 
 /** Throws a `McpProblem`, whose message the user may read. */
-export async function open(cfg: McpServerConfig, signIn?: SignInSession): Promise<LiveConnection> {
-  return cfg.command ? openCommand(cfg) : openAddress(cfg, signIn)
+export async function open(
+  cfg: McpServerConfig,
+  signIn?: SignInSession,
+  end?: AbortSignal,
+): Promise<LiveConnection> {
+  return cfg.command ? openCommand(cfg, end) : openAddress(cfg, signIn)
 }
 
 const fingerprints = new WeakMap<McpServerConfig, string>()
@@ -77,10 +81,10 @@ function sorted(values: Record<string, string> = {}): [string, string][] {
   return Object.entries(values).sort(([one], [other]) => byCharacters(one, other))
 }
 
-async function openCommand(cfg: McpServerConfig): Promise<LiveConnection> {
+async function openCommand(cfg: McpServerConfig, end?: AbortSignal): Promise<LiveConnection> {
   const transport = await commandTransport(cfg)
   try {
-    return await connect(cfg, transport, 'stdio', COMMAND_CONNECT_TIMEOUT_MS)
+    return await connect(cfg, transport, 'stdio', COMMAND_CONNECT_TIMEOUT_MS, end)
   } catch (error) {
     const said = transport.lastWords()
     if (factsOf(error).protocolCode !== REQUEST_TIMED_OUT && !isGuard(error)) {
@@ -179,12 +183,13 @@ async function connect(
   transport: Transport & { terminateSession?: () => Promise<void> },
   transportKind: LiveConnection['transportKind'],
   timeout: number,
+  signal?: AbortSignal,
 ): Promise<LiveConnection> {
   const { Client, ToolListChangedNotificationSchema } = await loadLibrary()
   const client = new Client({ name: 'ombrel', version: desktop.application.version }, { capabilities: {} })
   try {
     const late = { en: `${cfg.name} took too long to answer.`, zh: `${cfg.name} 太久没有回应。` }
-    await within(timeout + GUARD_MS, client.connect(transport, { timeout }), late)
+    await within(timeout + GUARD_MS, client.connect(transport, { timeout, signal }), late)
     const connection: LiveConnection = {
       client,
       endSession: transport.terminateSession && (() => transport.terminateSession!()),

@@ -25,7 +25,10 @@ const PING_TIMEOUT_MS = 5000
 const LONGEST_DESCRIPTION = 160
 
 const live = new Map<string, LiveConnection>()
-const connecting = new Map<string, { fingerprint: string; connection: Promise<LiveConnection> }>()
+const connecting = new Map<
+  string,
+  { fingerprint: string; connection: Promise<LiveConnection>; end: AbortController }
+>()
 const failed = new Map<string, Failure>()
 /** Counts how often a server was removed or signed out of. What began to connect before that is closed. */
 const epochs = new Map<string, number>()
@@ -46,7 +49,8 @@ export async function ensure(id: string): Promise<LiveConnection> {
   if (failure && Math.abs(Date.now() - failure.at) < RETRY_AFTER_MS) throw failure.problem
   const begun = connecting.get(id)
   if (begun?.fingerprint === wanted) return begun.connection
-  const own = { fingerprint: wanted, connection: connectTo(cfg) }
+  const end = new AbortController()
+  const own = { fingerprint: wanted, connection: connectTo(cfg, end.signal), end }
   connecting.set(id, own)
   try {
     return await own.connection
@@ -55,12 +59,13 @@ export async function ensure(id: string): Promise<LiveConnection> {
   }
 }
 
-async function connectTo(cfg: McpServerConfig): Promise<LiveConnection> {
+async function connectTo(cfg: McpServerConfig, end: AbortSignal): Promise<LiveConnection> {
   const isCurrent = changeWatcher(cfg)
   let connection: LiveConnection
   try {
-    connection = await open(cfg)
+    connection = await open(cfg, undefined, end)
   } catch (error) {
+    if (end.aborted) throw changedMeanwhile(cfg)
     const problem = problemOf(error, cfg)
     logFailure(cfg, 'connect', error, problem)
     if (isCurrent()) recordFailure(cfg, problem)
@@ -68,14 +73,17 @@ async function connectTo(cfg: McpServerConfig): Promise<LiveConnection> {
   }
   if (!isCurrent()) {
     closeQuietly(connection)
-    throw new McpProblem('config', {
-      en: `${cfg.name} was changed while it was connecting. Try again.`,
-      zh: `${cfg.name} 在连接时被改动了。请再试一次。`,
-    })
+    throw changedMeanwhile(cfg)
   }
   install(cfg.id, connection)
   return connection
 }
+
+const changedMeanwhile = ({ name }: McpServerConfig) =>
+  new McpProblem('config', {
+    en: `${name} was changed while it was connecting. Try again.`,
+    zh: `${name} 在连接时被改动了。请再试一次。`,
+  })
 
 /** Returns a function that tells whether the server is still there, switched on and has the same details. */
 export function changeWatcher(cfg: McpServerConfig): () => boolean {
@@ -186,9 +194,20 @@ export function forgetFailure(id: string): () => void {
   }
 }
 
-/** Lets what connects right now be closed as soon as it has connected. */
+/** Ends what connects right now, or closes it as soon as it has connected. */
 export function forgetConnecting(id: string): void {
   epochs.set(id, (epochs.get(id) ?? 0) + 1)
+  endConnecting(id)
+}
+
+/**
+ * Ends the program of a server that is just starting, since one that hangs would go on until the time is up. One that starts with
+ * the details `wanted` may go on.
+ */
+export function endConnecting(id: string, wanted?: string): void {
+  const begun = connecting.get(id)
+  if (!begun || begun.fingerprint === wanted) return
+  begun.end.abort()
   connecting.delete(id)
 }
 
