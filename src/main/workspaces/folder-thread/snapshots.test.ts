@@ -13,11 +13,13 @@ import {
 } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { ignoringCase } from '../../../testing/ignore-case.ts'
+import { killAt } from '../../../testing/kill-at.ts'
 import { contentOf } from '../../../testing/random-folder.ts'
 import { fileDiffs } from './file-diffs.ts'
+import { takeBackInterrupted } from './replace-entries.ts'
 import { diffSnapshot } from './snapshot-diff.ts'
 import { takeSnapshot } from './snapshots.ts'
 import { undoRun } from './undo-and-adopt.ts'
@@ -26,6 +28,7 @@ useFreshHome()
 
 let root: string
 beforeEach(() => {
+  vi.spyOn(console, 'warn').mockReturnValue()
   root = join(homedir(), 'app')
   mkdirSync(root)
 })
@@ -234,6 +237,12 @@ test('names that differ only in their case come back on a disk that takes them f
         renameSync(join(root, from), join(root, to))
         if (isEdited) for (const path of ['README.md', 'Src/main.ts', 'é.txt']) write(path, 'by the agent')
         expect([to, diff(id).changes.length > 0]).toEqual([to, true])
+        const after = contentOf(root)
+        for (let moment = 8; killAt(moment, () => void undo(id)); moment += 3) {
+          const record = join(folder(), `${last.toString(36)}-abc-replaced`)
+          expect([to, moment, takeBackInterrupted(record)?.left ?? []]).toEqual([to, moment, []])
+          expect([to, moment, contentOf(root)]).toEqual([to, moment, after])
+        }
         expect([to, undo(id)]).toMatchObject([to, { failed: 0 }])
         expect(contentOf(root)).toEqual(before)
       })
