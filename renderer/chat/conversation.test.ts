@@ -80,6 +80,17 @@ test('a sent message shows at once, clears the field, and gets its time stamp fr
   })
 })
 
+test('a message that is sent before the workspaces are known waits for them', async () => {
+  core.answers['workspaces:list'] = () => ({ workspaces: [], currentId: 'site' })
+  const send = vi.fn(core.answers['bot:send']!)
+  core.answers['bot:send'] = send
+  await Promise.all([sending.send({ text: 'Mend it' }), sending.send({ text: 'And test it' })])
+  expect(send.mock.calls).toEqual([
+    [{ text: 'Mend it', workspaceId: 'site' }],
+    [{ text: 'And test it', workspaceId: 'site' }],
+  ])
+})
+
 test('sending a suggested answer does not change the message that the user is writing', async () => {
   state.useChat.setState({ draft: { ...state.EMPTY_DRAFT, text: 'Half a sen', images: ['data:x'] } })
   await sending.send({ text: 'Yes' })

@@ -33,6 +33,21 @@ export async function loadWorkspaces(): Promise<void> {
   if (isNewest()) useWorkspaces.setState(known ? { ...known, hasFailed: false } : { hasFailed: true })
 }
 
+/** Waits until the core has told for the first time which workspace the chat uses, or has failed to. */
+export async function workspacesKnown(): Promise<void> {
+  const isAnswered = ({ workspaces, hasFailed }: Known) => workspaces !== null || hasFailed
+  if (isAnswered(useWorkspaces.getState())) return
+  const answered = new Promise<void>((resolve) => {
+    const stop = useWorkspaces.subscribe((known) => {
+      if (!isAnswered(known)) return
+      stop()
+      resolve()
+    })
+  })
+  void loadWorkspaces()
+  await answered
+}
+
 const say = (texts: Texts) => textIn(languageNow(), texts)
 
 /** Lets the chat use another workspace, or none. If the core refuses, the old one comes back. */

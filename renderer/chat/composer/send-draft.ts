@@ -3,6 +3,7 @@
 import { MOST_IMAGES } from '../../../src/shared/chat/attachment-limits.ts'
 import { friendlyError } from '../../app/error-text.ts'
 import { ombrel } from '../../ombrel.ts'
+import { workspacesKnown } from '../../workspaces/known-workspaces.ts'
 import {
   addRow,
   type ChatRow,
@@ -31,10 +32,12 @@ export async function send({ text, images = [], coming = [], files = [] }: Parti
   if (!content) return
   // The time stamps of the core are whole numbers, so the fraction keeps this one different from all of them.
   const ownTs = Date.now() + Math.random()
-  const choice = choiceForMessage()
   const row: ChatRow = { role: 'user', content, ts: ownTs, ownTs, files, isSending: true }
   addRow(images.length > 0 ? { ...row, images } : row)
   try {
+    // A message from another screen can be sent in the moment in which the chat opens.
+    await workspacesKnown()
+    const choice = choiceForMessage()
     const late = coming.length > 0 ? await Promise.all(coming) : []
     const pictures = [...images, ...late.filter((url) => url !== null)].slice(0, MOST_IMAGES)
     if (pictures.length > images.length) changeRow(ownTs, { images: pictures })
