@@ -7,7 +7,7 @@ import { textIn } from '../../shared/interface-language.ts'
 import { languageOfText } from '../../shared/words/language-of-text.ts'
 import { agentsWithHealth } from '../agents/agent-health.ts'
 import { getAssistantSettings } from '../assistant/assistant-settings.ts'
-import { isGoAhead } from '../assistant/trust/go-ahead.ts'
+import { isGoAhead, rowToApprove } from '../assistant/trust/go-ahead.ts'
 import { unlessCancelled } from '../assistant/turn.ts'
 import { listSchedules } from '../tasks/schedules/schedules.ts'
 import { folderExists, getWorkspace } from '../workspaces/workspaces.ts'
@@ -25,8 +25,7 @@ const PATIENCE_MS = 300
 const ASSISTANT: Route = { who: { kind: 'assistant' }, note: '', chips: [], mayDelegate: null }
 
 export async function chooseWho(turn: AgentTurn, message: BotMessage): Promise<Route> {
-  const asksGoAhead = turn.history.findLast(({ role }) => role === 'assistant')?.asksGoAhead
-  if (asksGoAhead && isGoAhead(message.content)) return ASSISTANT
+  if (isGoAhead(message.content) && rowToApprove(turn.history.slice(0, -1))?.asksGoAhead) return ASSISTANT
   const facts = await gatherFacts(turn, message)
   const reading = readMessage(facts)
   if (!reading.needsPlanner) return routeMessage(facts, reading, null)
