@@ -86,6 +86,12 @@ const rows: BotMessage[] = [
   { role: 'assistant', content: '', ts: 1, run },
   { role: 'user', content: 'now?', ts: 2 },
 ]
+/** A scheduled task that has run by itself meanwhile. */
+const routine: BotMessage[] = [
+  { role: 'assistant', content: '', ts: 3, run: { ...run, agent: 'gemini', scheduleId: 's' } },
+  { role: 'system', content: '⏰ Look at the sea', ts: 4 },
+  { role: 'assistant', content: 'Calm.', ts: 5 },
+]
 const picture = { hasImages: true }
 const inAgentMode = { chosen: { mode: 'agent' as const } }
 
@@ -132,6 +138,8 @@ test.each<[expected: string, text: string, given?: Case]>([
   ],
   // What has been done is judged.
   ['codex judges claude', '让 codex 看看 claude 刚才的结果', { rows }],
+  ['codex judges claude', '让 codex 看看刚才的结果', { rows: [rows[0]!, ...routine, rows[1]!] }],
+  ['codex judges gemini', '让 codex 看看刚才的结果', { rows: [...rows, rows[1]!, ...routine, rows[1]!] }],
   ['claude', '让 claude 再检查一下刚才的结果', { rows }],
   ['codex', '让 codex 看看 claude 刚才的结果'],
   // The folder doesn't allow it.

@@ -16,13 +16,20 @@ export interface FinishedRun {
   isRecent: boolean
 }
 
-/** The newest run that is done, of one agent or of any. */
+/**
+ * The run that the user most likely means, of one agent or of any: the newest that is done. What a scheduled task has done by
+ * itself doesn't push aside what the user has just asked for, and counts only while it is recent.
+ */
 export function latestRunReference(rows: readonly BotMessage[], agent?: AgentId): FinishedRun | null {
-  const at = rows.findLastIndex(({ run }) => run?.state === 'done' && (!agent || run.agent === agent))
+  const newest = (isMeant: (run: AgentRun) => boolean) =>
+    rows.findLastIndex(({ run }) => run?.state === 'done' && (!agent || run.agent === agent) && isMeant(run))
+  const isRecent = (at: number) => at >= 0 && at >= rows.length - RECENT_ROWS
+  const [asked, any] = [newest(({ scheduleId }) => !scheduleId), newest(() => true)]
+  const at = asked >= 0 && (isRecent(asked) || !isRecent(any)) ? asked : any
   const run = rows[at]?.run
   if (!run) return null
   const answer = rows.slice(at + 1).find((row) => row.role === 'assistant' && !row.interim && !row.run)
-  return { run, reply: run.output || answer?.content || '', isRecent: at >= rows.length - RECENT_ROWS }
+  return { run, reply: run.output || answer?.content || '', isRecent: isRecent(at) }
 }
 
 /** Where the judge may look: in the private copy with the changes, if they are only there. */
