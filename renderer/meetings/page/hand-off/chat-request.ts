@@ -5,7 +5,8 @@ import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
 import { shortDate, timeOfDay } from '../../../../src/shared/dates/day-labels.ts'
 import { safeToQuote, sanitizeHandoff } from '../../../../src/shared/meetings/hand-off.ts'
 
-export type ChatTask = 'meeting' | 'minutes' | 'email' | 'research'
+/** The research on the web is done by a coding agent, to which the assistant hands it. */
+export type ChatTask = 'meeting' | 'minutes' | 'email' | 'research' | 'web research'
 
 export function chatRequest(meeting: MeetingRecord, task: ChatTask): string {
   return REQUESTS[task](nameOf(meeting), meeting)
@@ -24,6 +25,8 @@ const REQUESTS: Record<ChatTask, (name: string, meeting: MeetingRecord) => strin
   },
   research: (name) =>
     `Look through my other meetings and my pages for what bears on the meeting ${name}, and sum it up in a short brief that I can act on.`,
+  'web research': (name) =>
+    `Look through my other meetings, my pages and the web for what bears on the meeting ${name}, and sum it up in a short brief that I can act on.`,
 }
 
 /**

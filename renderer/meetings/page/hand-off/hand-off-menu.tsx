@@ -1,4 +1,6 @@
 import { ChevronDown, FileText, type LucideIcon, Mail, Search, Sparkles } from 'lucide-react'
+import { useEffect } from 'react'
+import { followAgents, useReadyAgents } from '../../../agents/known-agents.ts'
 import { useApp } from '../../../app/store.ts'
 import { Button } from '../../../ui/button.tsx'
 import { Chip } from '../../../ui/chip.tsx'
@@ -15,7 +17,7 @@ interface HandOffOption {
   icon: LucideIcon
 }
 
-const HAND_OFF_OPTIONS: HandOffOption[] = [
+const OPTIONS: HandOffOption[] = [
   {
     type: 'meeting',
     label: 'Hand off the whole meeting',
@@ -35,17 +37,25 @@ const HAND_OFF_OPTIONS: HandOffOption[] = [
     subtext: 'Recaps what we agreed, ready to send',
     icon: Mail,
   },
-  {
-    type: 'research',
-    // Not "Research on the web": the assistant can't do that yet.
-    label: 'Research across meetings',
-    subtext: 'Pull in past calls and your pages',
-    icon: Search,
-  },
 ]
+const RESEARCH: HandOffOption = {
+  type: 'research',
+  label: 'Research across meetings',
+  subtext: 'Pull in past calls and your pages',
+  icon: Search,
+}
+/** Only coding agents can search the web. */
+const WEB_RESEARCH: HandOffOption = {
+  type: 'web research',
+  label: 'Research across meetings & web',
+  subtext: 'Pull in past calls + outside context',
+  icon: Search,
+}
 
 /** Hands the meeting to the assistant in Chat, with one of four tasks. */
 export function HandOffMenu({ onOpen }: { onOpen: () => void }) {
+  useEffect(followAgents, [])
+  const hasAgent = useReadyAgents().length > 0
   const handOff = (type: ChatTask) => {
     const { meeting } = usePage.getState()
     if (meeting) useApp.getState().sendToChat(chatRequest(meeting, type))
@@ -72,7 +82,7 @@ export function HandOffMenu({ onOpen }: { onOpen: () => void }) {
         <span className="block truncate">It has the summary, your notes & transcript</span>
       </MenuLabel>
       <MenuSeparator />
-      {HAND_OFF_OPTIONS.map(({ type, label, subtext, badge, icon: Icon }) => (
+      {[...OPTIONS, hasAgent ? WEB_RESEARCH : RESEARCH].map(({ type, label, subtext, badge, icon: Icon }) => (
         <MenuItem
           key={type}
           icon={<Icon size={15} className={classes(badge !== undefined && 'text-accent')} />}
@@ -86,7 +96,9 @@ export function HandOffMenu({ onOpen }: { onOpen: () => void }) {
         </MenuItem>
       ))}
       <MenuSeparator />
-      <MenuLabel>Runs in Ombrel Chat</MenuLabel>
+      <MenuLabel>
+        {hasAgent ? 'Runs in Ombrel Chat — answered directly or via your CLI agent' : 'Runs in Ombrel Chat'}
+      </MenuLabel>
     </Menu>
   )
 }
