@@ -87,7 +87,7 @@ test('a reader gets its task on standard input, in an empty folder, and leaves n
   expect(existsSync(logPath)).toBe(false)
 })
 
-test('without a workspace, an agent works in an empty folder, and may read the files that came with the task', async () => {
+test('without a workspace, Claude Code works in an empty folder, and may read the files that came with the task', async () => {
   await install('claude', `pwd > "$HOME/folder"; echo "$*" > "$HOME/args"`)
   await run('claude', { files: ['/home/me/data [1].csv'] })
   const recorded = (name: string) => readFileSync(join(homedir(), name), 'utf8')

@@ -1,6 +1,7 @@
 // Runs a coding agent, such as Claude Code, on a task in the background.
 
 import { mkdir } from 'node:fs/promises'
+import { homedir } from 'node:os'
 import { type AgentId, agentDisplayName } from '../../shared/agent-profiles.ts'
 import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
 import { errMsg } from '../../shared/text.ts'
@@ -19,7 +20,7 @@ import { agentLogFolder, antigravitySignedOut, writeRunLog } from './run-log.ts'
 import { eventOutput, textOutput } from './run-output.ts'
 
 interface AgentRunOptions {
-  /** The folder in which the agent works, and what it may do there. By default it works in an empty one. */
+  /** The folder in which the agent works, and what it may do there. Without it, see `folderWithoutWorkspace`. */
   workspace?: WorkspaceAccess
   /** Files outside of the workspace that the agent may read. */
   files?: readonly string[]
@@ -181,10 +182,17 @@ function workspaceLaunch(id: AgentId, executable: string, task: string, options:
     input: shorterArgs ? task : undefined,
     ...withFence(id, workspace, executable, ownArgs, withoutFence),
     ownArgs,
-    // Agents may read everything in the folder in which they are started.
-    folder: workspace?.path ?? readerFolder(),
+    folder: workspace?.path ?? folderWithoutWorkspace(id),
     workspace,
     logPath,
-    ownFolders: [...(logPath ? [agentLogFolder()] : []), ...(workspace ? [] : [readerFolder()])],
+    ownFolders: [...(logPath ? [agentLogFolder()] : []), ...(workspace ? [] : [folderWithoutWorkspace(id)])],
   }
+}
+
+/**
+ * Claude Code may read everything in the folder in which it is started, so that one is empty. Others may refuse a folder in which
+ * the user has never started them.
+ */
+function folderWithoutWorkspace(id: AgentId): string {
+  return id === 'claude' ? readerFolder() : homedir()
 }
