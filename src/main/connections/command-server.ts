@@ -8,6 +8,7 @@ import { isRecord, parsedJson } from '../../shared/untrusted.ts'
 import { tieToOmbrel } from '../foundation/system/lifeline.ts'
 import { spawnPath } from '../foundation/system/search-path.ts'
 import { withoutSecrets } from './blank-secrets.ts'
+import { valueCounter } from './count-values.ts'
 import { floodLimit } from './flood-limit.ts'
 import { secretsOf } from './server-secrets.ts'
 import type { McpServerConfig } from './tool-servers.ts'
@@ -36,13 +37,14 @@ export async function commandTransport(cfg: McpServerConfig): Promise<CommandTra
   const limit = floodLimit(() => {
     if (child?.pid) signal(child.pid, 'SIGKILL')
   })
+  const countValues = valueCounter()
   let child: ChildProcess | undefined
   let errors = ''
   let ended: Promise<void> | undefined
   let unfinished: Buffer[] = []
 
   function read(chunk: Buffer): void {
-    if (!limit.allows(chunk.length)) return
+    if (!limit.allows(chunk.length, countValues(chunk))) return
     let start = 0
     for (let end = chunk.indexOf(LINE_BREAK); end >= 0; end = chunk.indexOf(LINE_BREAK, start)) {
       const line = Buffer.concat([...unfinished, chunk.subarray(start, end)]).toString('utf8')

@@ -7,12 +7,14 @@ import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 const MOST_BYTES = 16 * 1024 * 1024
 /** For the answers to everything else, such as the whole list of tools, which stays in memory. */
 const MOST_LISTED = MOST_BYTES / 2
+/** For the answers to one request, whose parsing holds up everybody else. */
+const MOST_VALUES = 200_000
 /** Within a second without a request. The shortest messages take as much time as long ones. */
 const MOST_MESSAGES = 2000
 
 export interface FloodLimit {
-  /** Counts what the server has sent. Returns false once it is too much. */
-  allows(bytes: number): boolean
+  /** Counts what the server has sent, and the values in it. Returns false once it is too much. */
+  allows(bytes: number, values?: number): boolean
   /** Lets the limit count the messages that a transport receives, and begin anew with each request that it sends. */
   watch<Watched extends Transport>(transport: Watched): Watched
 }
@@ -24,6 +26,7 @@ export const hasFlooded = (transport: Transport) => flooded.has(transport)
 
 export function floodLimit(exceeded: () => void): FloodLimit {
   let bytes = MOST_BYTES - MOST_LISTED
+  let values = 0
   let isExceeded = false
   let watched: Transport | undefined
   let [second, messages] = [0, 0]
@@ -43,15 +46,17 @@ export function floodLimit(exceeded: () => void): FloodLimit {
 
   function renewFor({ method, params }: { method: string; params?: object }): void {
     messages = 0
+    values = 0
     if (method === 'tools/call') bytes = 0
     // A list may have pages without end.
     else if (!params || !('cursor' in params)) bytes = Math.min(bytes, MOST_BYTES - MOST_LISTED)
   }
 
   return {
-    allows(more) {
+    allows(more, moreValues = 0) {
       bytes += more
-      return !isExceeded && (bytes <= MOST_BYTES || end())
+      values += moreValues
+      return !isExceeded && ((bytes <= MOST_BYTES && values <= MOST_VALUES) || end())
     },
     watch(transport) {
       watched = transport

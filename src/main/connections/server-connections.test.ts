@@ -227,6 +227,19 @@ test('a short compressed answer can’t become an endless one, and no long list 
   server.close()
 })
 
+test('an answer of countless tiny values is cut off before it holds up others, and a long text is read', async () => {
+  const server = await startToolServer()
+  const id = scripted(
+    `if (message.method === 'tools/call') return say({ id: message.id, result: { x: message.params.name === 'text' ? '[],\\n"'.repeat(2e6) : Array(5e6).fill([]) } })`,
+  )
+  server.answer = (name) => ({ x: name === 'text' ? '[],\n"'.repeat(2e6) : Array(5e6).fill([]) })
+  for (const used of [id, addServer({ name: 'Address', url: server.url }).id]) {
+    expect(await callTool(await ensure(used), 'text', {})).toMatchObject({ x: expect.stringMatching(/^\[/) })
+    await expect(callTool(await ensure(used), 'lists', {})).rejects.toThrow(/Connection closed|far too long/)
+  }
+  server.close()
+})
+
 test('a server that has stopped answering is started again for the next call', async () => {
   const id = scripted(`if (isDeaf) return; isDeaf = message.method === 'tools/call'`, 'let isDeaf = false')
   await ensure(id)

@@ -2,6 +2,7 @@
 
 import type { FetchLike } from '@modelcontextprotocol/sdk/shared/transport.js'
 import { delay } from '../foundation/delay.ts'
+import { valueCounter } from './count-values.ts'
 import type { FloodLimit } from './flood-limit.ts'
 import { httpError } from './protocol-library.ts'
 import type { StoredProvider } from './sign-in-provider.ts'
@@ -65,6 +66,7 @@ function withinLimit(response: Response, limit: FloodLimit): Response {
   const isCompressed = response.headers.has('content-encoding')
   const length = isCompressed ? 0 : Number(response.headers.get('content-length'))
   if (!response.body || (length > 0 && length <= LONGEST_LIST && limit.allows(length))) return response
+  const countValues = valueCounter()
   let received = 0
   let first: string | undefined
   const counted = new TransformStream<Uint8Array, Uint8Array>({
@@ -72,7 +74,7 @@ function withinLimit(response: Response, limit: FloodLimit): Response {
       received += chunk.length
       first ??= new TextDecoder().decode(chunk).trimStart()[0]
       const isLongList = first === '[' && received > LONGEST_LIST
-      if (limit.allows(chunk.length) && !isLongList) stream.enqueue(chunk)
+      if (limit.allows(chunk.length, countValues(chunk)) && !isLongList) stream.enqueue(chunk)
       else stream.error(new Error('The answer is far too long.'))
     },
   })
