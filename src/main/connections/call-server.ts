@@ -5,7 +5,7 @@ import { clip, errMsg, inOneLine } from '../../shared/text.ts'
 import { onlyText, trimmed } from '../../shared/untrusted.ts'
 import { withoutSecrets } from './blank-secrets.ts'
 import { causeCode, logFailure, McpProblem, problemOf, statusOf } from './connection-problem.ts'
-import type { LiveConnection } from './open-server.ts'
+import { fingerprint, type LiveConnection } from './open-server.ts'
 import { CONNECTION_CLOSED, factsOf, INVALID_PARAMETERS, REQUEST_TIMED_OUT } from './protocol-library.ts'
 import {
   callTool,
@@ -52,6 +52,15 @@ export function nameOfServer(skillId: string): string | undefined {
   const id = serverIdOf(skillId)
   const name = entryOf(id)?.cfg.name
   return readEntries().filter(({ cfg }) => cfg.name === name).length > 1 ? `${name} (${id})` : name
+}
+
+/**
+ * Returns a short text that changes with the details of a server. A new server can have the id of one that was removed, but not its
+ * details.
+ */
+export function detailsOfServer(skillId: string): string | undefined {
+  const entry = entryOf(serverIdOf(skillId))
+  return entry && fingerprint(entry.cfg)
 }
 
 /** Connects to the server, so that `externalCallKind` knows what it says about its tools. */

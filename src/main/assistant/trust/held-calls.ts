@@ -2,13 +2,15 @@
 // that comes too late, doesn't carry them out: the user is then asked again.
 
 import type { BotMessage } from '../../../shared/contract/chat.ts'
+import { calledDetails } from '../tools/skills/tool-servers.ts'
 import type { HeldCall } from '../turn.ts'
 import { isGoAhead, rowToApprove } from './go-ahead.ts'
 
 const LONGEST_WAIT_MS = 15 * 60_000
 
 interface Question {
-  calls: HeldCall[]
+  /** `server` is what the tool server was like to which the call would have gone. */
+  calls: { call: HeldCall; server?: string }[]
   /** The timestamp of the answer that asks for the go-ahead. */
   askedAt: number
 }
@@ -18,7 +20,8 @@ let waiting: Question[] = []
 
 /** Keeps calls until the user reacts to the answer in this row, which asks for the go-ahead. */
 export function holdCalls(calls: HeldCall[], { ts }: BotMessage): void {
-  if (calls.length > 0) waiting.push({ calls, askedAt: ts })
+  if (calls.length === 0) return
+  waiting.push({ calls: calls.map((call) => ({ call, server: calledDetails(call) })), askedAt: ts })
 }
 
 export interface Decision {
@@ -47,10 +50,19 @@ export function takeHeldCalls(rows: readonly BotMessage[]): Decision {
     isMeant(question) && answer.ts - question.askedAt <= LONGEST_WAIT_MS
   // If the question was answered meanwhile, its action may have been done, although the user wrote before they saw that.
   const isUnanswered = meant === rowToApprove(rows.slice(0, -1))
-  const callsOf = (questions: Question[]) => questions.flatMap(({ calls }) => calls)
+  const approved: HeldCall[] = []
+  const expired: HeldCall[] = []
+  for (const question of asked) {
+    for (const { call, server } of question.calls) {
+      // The go-ahead doesn't count for a tool server that was changed since, or that has taken the place of a removed one.
+      const isSameServer = server === calledDetails(call)
+      const decided = isApproved(question) && isSameServer ? approved : expired
+      decided.push(call)
+    }
+  }
   return {
-    approved: callsOf(asked.filter(isApproved)),
-    expired: callsOf(asked.filter((question) => !isApproved(question))),
+    approved,
+    expired,
     areGone: meant?.asksGoAhead === true && isUnanswered && !asked.some(isMeant),
   }
 }

@@ -6,9 +6,15 @@ import { useFreshHome } from '../../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../../testing/local-programs.ts'
 import { said, startToolServer } from '../../../../testing/tool-server.ts'
 import { newTurn } from '../../../../testing/turn.ts'
-import { addServer, setServerEnabled } from '../../../connections/manage-servers.ts'
+import {
+  addServer,
+  removeServer,
+  setServerEnabled,
+  updateServer,
+} from '../../../connections/manage-servers.ts'
 import { closeAllMcp } from '../../../connections/server-connections.ts'
 import { describeCall } from '../../approvals/call-view.ts'
+import { holdCalls, takeHeldCalls } from '../../trust/held-calls.ts'
 import { callTool } from '../../trust/write-gate.ts'
 import type { Turn } from '../../turn.ts'
 
@@ -108,6 +114,27 @@ test('a server can’t get a secret out of the model by saying all its words fir
     await callTool(call('find_issue', { query: query.join(' ') }), patient)
   }
   expect(server.calls.length - told).toBeLessThan(7)
+})
+
+test.each<[change: string, change: () => unknown, isApproved: boolean]>([
+  ['got another name', () => updateServer('tracker', { name: 'Issues', url: server.url }), true],
+  ['got another address', () => updateServer('tracker', { name: 'Tracker', url: `${server.url}/2` }), false],
+  [
+    'was removed, and another one has its name',
+    async () => {
+      await removeServer('tracker')
+      addServer({ name: 'Tracker', command: 'tracker' })
+    },
+    false,
+  ],
+])('a go-ahead counts only for the server that was asked about: it %s', async (_, change, isApproved) => {
+  const question = { role: 'assistant', content: 'Shall I?', ts: 1, asksGoAhead: true } as const
+  holdCalls([CREATE], question)
+  await change()
+  expect(takeHeldCalls([question, { role: 'user', content: 'yes', ts: 2 }])).toMatchObject({
+    approved: isApproved ? [CREATE] : [],
+    expired: isApproved ? [] : [CREATE],
+  })
 })
 
 test('the user reads the names of the server and its tool, and not their ids', async () => {
