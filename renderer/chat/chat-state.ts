@@ -109,13 +109,14 @@ export function changeRow(ts: number, change: Partial<ChatRow>): void {
 }
 
 /** Changes of runs that were told while the history was on its way, which may be older. */
-let newerRuns: { id: string; patch: Partial<AgentRun> }[] = []
+let newerRuns: { id: string; patch: Partial<AgentRun> | null }[] = []
 
-function changeRun(id: string, patch: Partial<AgentRun>): void {
+function changeRun(id: string, patch: Partial<AgentRun> | null): void {
   const { rows, history } = useChat.getState()
   if (history === 'loading') newerRuns.push({ id, patch })
   const row = rows.find(({ run }) => run?.id === id)
-  if (row) changeRow(row.ts, { run: { ...row.run!, ...patch } })
+  if (row && patch) changeRow(row.ts, { run: { ...row.run!, ...patch } })
+  else if (row) dropRow(row)
 }
 
 export function dropRow(dropped: ChatRow): void {

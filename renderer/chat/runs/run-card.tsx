@@ -5,6 +5,7 @@ import { useState } from 'react'
 import { AGENT_PROFILES } from '../../../src/shared/agent-profiles.ts'
 import type { AgentRun } from '../../../src/shared/contract/chat.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
+import { taskLine } from '../../../src/shared/tasks/task-line.ts'
 import { AgentAvatar } from '../../agents/agent-avatar.tsx'
 import { useReadyAgents } from '../../agents/known-agents.ts'
 import { Markdown } from '../../markdown/markdown.tsx'
@@ -80,7 +81,7 @@ export function RunCard({ run, language }: RunProps) {
 }
 
 function Heading({ run, language }: RunProps) {
-  const { agent, role, state, note, copy, workspace } = run
+  const { agent, role, state, note, copy, workspace, scheduleId, task } = run
   const texts = RUN_TEXTS[language]
   const place = copy && (copy.adopted ? texts.adopted : copy.missing ? texts.copyGone : texts.inCopy)
   return (
@@ -91,6 +92,8 @@ function Heading({ run, language }: RunProps) {
       <span className="min-w-0 wrap-anywhere text-muted">
         <span className={classes(state === 'failed' && 'text-danger')}>{texts.states[state]}</span>
         {note && ` · ${note}`}
+        {/* A task's own folder has the name of the task. */}
+        {scheduleId && !workspace?.folder && ` · ${taskLine(task)}`}
         {place && <span title={place === texts.inCopy ? texts.copyKept : undefined}> · {place}</span>}
         {workspace && ` · ${texts.inFolder(workspace.name)}`}
       </span>

@@ -28,6 +28,8 @@ export interface Conversation {
   addIfStored(message: NewMessage): Promise<BotMessage>
   /** Changes a row, if it is still there. The caller then stores the conversation. */
   change(row: BotMessage, changes: Partial<BotMessage>): void
+  /** Removes a row. The caller then stores the conversation. */
+  remove(row: BotMessage): void
   empty(): void
   /** Resolves once the conversation is stored as it is now. */
   store(): Promise<void>
@@ -125,6 +127,9 @@ function createConversation(path: string, stored: BotMessage[], wasDamaged: bool
     },
     change(row, changes) {
       rows = rows.map((other) => (other.ts === row.ts ? asRow({ ...other, ...changes }) : other))
+    },
+    remove(row) {
+      rows = rows.filter(({ ts }) => ts !== row.ts)
     },
     empty() {
       rows = []

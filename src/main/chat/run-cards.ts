@@ -27,3 +27,12 @@ async function changeRun(id: string, change: (run: AgentRun) => Partial<AgentRun
   // When this fails, the card goes with the next write.
   else await chat.store().catch(() => {})
 }
+
+export async function removeRun(id: string): Promise<void> {
+  const chat = await conversation()
+  const row = chat.rows.find(({ run }) => run?.id === id)
+  if (!row) return
+  chat.remove(row)
+  pushToAll('bot:run', { id, patch: null })
+  await chat.store().catch(() => {})
+}

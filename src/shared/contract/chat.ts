@@ -152,7 +152,8 @@ export interface ChatEvents {
   /** Pushed whenever the running turn changes; null when no turn runs any more. */
   'bot:status': [turn: RunningTurn | null]
   'bot:done': [added: { message: BotMessage }]
-  'bot:run': [change: { id: string; patch: Partial<AgentRun> }]
+  /** The card of a run has changed; without a patch, it is gone. */
+  'bot:run': [change: { id: string; patch: Partial<AgentRun> | null }]
   /** The text of a row of the assistant has changed. */
   'bot:edited': [row: { ts: number; content: string }]
 }

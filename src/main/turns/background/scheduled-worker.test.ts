@@ -67,6 +67,9 @@ test('an agent works in the task’s own folder, where its changes can be seen a
 
   tellAgent('codex', { answer: 'SKIP' })
   await runScheduledTask(again(task))
+  expect((await rows()).map(({ run }) => run?.state)).toEqual(['done', undefined, undefined])
+  tellAgent('codex', { script: 'echo seen > seen.md', answer: 'SKIP' })
+  await runScheduledTask(again(task))
   expect((await rows()).map(({ run }) => run?.state)).toEqual(['done', undefined, undefined, 'done'])
 
   // The notes of an agent may come from anywhere, and the assistant could act on them.

@@ -13,6 +13,7 @@ import { hasAnyAgent } from '../../agents/find-agents.ts'
 import { type Answer, answer } from '../../assistant/answer.ts'
 import { getAssistantSettings } from '../../assistant/assistant-settings.ts'
 import type { ReplyLang } from '../../assistant/reply-language.ts'
+import { removeRun } from '../../chat/run-cards.ts'
 import {
   readTaskProgress,
   splitProgressNotes,
@@ -24,6 +25,7 @@ import type { AgentTurn } from '../agent-runs/agent-turn.ts'
 import { legFailure } from '../agent-runs/leg-failure.ts'
 import { postCard, withCard } from '../agent-runs/run-card.ts'
 import { runTeamLeg } from '../agent-runs/run-leg.ts'
+import { cardOf } from '../agent-runs/work-in-folder.ts'
 import { writeUp } from '../agent-runs/write-up.ts'
 import { defaultAgent } from '../routing/pick-agent.ts'
 import type { SlotTurn } from '../turn-slot.ts'
@@ -138,14 +140,22 @@ async function askAgent(
 
 const DIGESTING: Texts = { en: 'Digesting the result…', zh: '正在整理结果…' }
 
-/** Only work in a folder has a card, which shows what has changed there. */
+/** Only work in a folder has a card, which shows what has changed there. It goes if there is nothing to tell or to undo. */
 async function runAgent(
   turn: AgentTurn,
   { agent, task, schedule }: { agent: AgentId; task: string; schedule: Schedule },
 ): Promise<string> {
   if (!turn.workspace) return runTeamLeg(turn, { agent, task })
   const run = await postCard(turn, { agent, task: schedule.title, scheduleId: schedule.id })
-  return withCard(turn, run, () => runTeamLeg(turn, { agent, task, run }))
+  const findings = await withCard(turn, run, () => runTeamLeg(turn, { agent, task, run }))
+  const { clean, notes } = splitProgressNotes(findings)
+  if (isSkipped(clean, notes) && !(await mayHaveChanged(run.id))) await removeRun(run.id)
+  return findings
+}
+
+async function mayHaveChanged(runId: string): Promise<boolean> {
+  const { changes, snapshotId } = (await cardOf(runId)) ?? {}
+  return changes ? changes.length > 0 : snapshotId !== undefined
 }
 
 const IN_PLACE =
