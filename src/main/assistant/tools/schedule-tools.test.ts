@@ -90,6 +90,11 @@ test('the user says who carries out a task and where, and nobody else does', asy
   await useTool(updateScheduledTask, change)
   expect(listSchedules()).toMatchObject([{ runner: 'claude' }])
   expect(listSchedules()[0]!.workspaceId).toBeUndefined()
+  // The assistant itself can't work in a folder.
+  await useTool(updateScheduledTask, { task: 'Brief', agent: 'ombrel' })
+  await useTool(updateScheduledTask, { task: 'Brief', workspace: 'harbour' })
+  expect(listSchedules()).toMatchObject([{ workspaceId }])
+  expect(listSchedules()[0]).not.toHaveProperty('runner')
   const { text } = await useTool(scheduleTask, { ...brief, title: 'Mail', agent: 'codex' }, read)
   expect(text).toContain('NOT set')
   expect(findSchedule('Mail')!.runner).toBeUndefined()

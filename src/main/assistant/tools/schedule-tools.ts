@@ -175,7 +175,7 @@ export const updateScheduledTask: Tool = {
     const task = findTask(wanted, turn)
     if (!task) return didNot(`${NO_SUCH_TASK} list_scheduled_tasks shows what exists.`)
     if (badLocalTime(spec)) return BAD_LOCAL_TIME
-    const worker = workerIn(words)
+    const worker = workerIn(words, task)
     if ('problem' in worker) return didNot(worker.problem)
     const clean = comesFromUser(turn)
     const instruction = trimmed(words.instruction) || undefined

@@ -43,12 +43,16 @@ interface Chosen {
   workspaceId?: string | null
 }
 
-/** Returns what the arguments choose, or the problem with them as a text for the model. */
-export function workerIn(args: Args): Chosen | { problem: string } {
+/**
+ * Returns what the arguments choose, or the problem with them as a text for the model. `task` is the one that changes. If the
+ * assistant did it until now, a folder means that agents do it from now on, since only they can work in one.
+ */
+export function workerIn(args: Args, task?: Schedule): Chosen | { problem: string } {
   const [agent, name] = [trimmed(args.agent), trimmed(args.workspace)]
   const workspace = name && name !== 'own' ? findWorkspace(name) : null
   if (workspace === undefined) return { problem: noSuchWorkspace(name) }
   return {
+    ...(workspace && task?.runner === 'ombrel' && { runner: null }),
     ...(agent && { runner: agent === 'auto' ? null : agent }),
     ...(name && { workspaceId: workspace?.id ?? null }),
   }
