@@ -137,13 +137,17 @@ function unsupportedLine(command: string, why: AgentCondition['why']): Texts {
 const NEEDS_DATE_MS = 20 * 60 * 60 * 1000
 
 function quotaLine(resumesAt?: number): Texts {
-  if (resumesAt === undefined) return { en: 'Out of quota — back later', zh: '额度用完，稍后恢复' }
+  const back = quotaBack(resumesAt)
+  return { en: `Out of quota — ${back.en}`, zh: `额度用完，${back.zh}` }
+}
+
+/** Says when an agent that is out of quota can work again. */
+export function quotaBack(resumesAt?: number): Texts {
+  if (resumesAt === undefined) return { en: 'back later', zh: '稍后恢复' }
   const time = timeOfDay(new Date(resumesAt))
-  if (resumesAt - Date.now() <= NEEDS_DATE_MS) {
-    return { en: `Out of quota — back at ${time}`, zh: `额度用完，${time} 恢复` }
-  }
+  if (resumesAt - Date.now() <= NEEDS_DATE_MS) return { en: `back at ${time}`, zh: `${time} 恢复` }
   return {
-    en: `Out of quota — back ${shortDateIn('en', resumesAt)} ${time}`,
-    zh: `额度用完，${shortDateIn('zh', resumesAt)} ${time} 恢复`,
+    en: `back ${shortDateIn('en', resumesAt)} ${time}`,
+    zh: `${shortDateIn('zh', resumesAt)} ${time} 恢复`,
   }
 }

@@ -46,6 +46,15 @@ test.each([
     'Out of quota — back later',
   ],
   [
+    new AgentUnavailable({
+      kind: 'quota',
+      back: '2 hours',
+      resetsAt: new Date(2026, 0, 5, 17, 30).getTime(),
+    }),
+    "Codex CLI is out of quota for now (its own limit, back at 17:30) — here's my own take:",
+    'Out of quota — back at 17:30',
+  ],
+  [
     new AgentUnavailable({ kind: 'login', hasExpired: false }),
     'One small step first 🙂 Codex CLI needs a sign-in — run `codex login` in a terminal on this Mac, then send me the task again. Everyday questions I can keep answering right away in the meantime.',
     'Needs sign-in — run codex once in a terminal',

@@ -6,6 +6,7 @@ import {
   type AgentId,
   agentDisplayName,
   agentStateLine,
+  quotaBack,
 } from '../../../shared/agent-profiles.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { counted } from '../../../shared/counts.ts'
@@ -129,11 +130,13 @@ function problemReason(problem: AgentProblem, agent: AgentId): Reason {
   const { name, command, login } = AGENT_PROFILES[agent]
   switch (problem.kind) {
     case 'quota': {
-      const { back } = problem
+      const { resetsAt, back: inItsWords } = problem
+      const inWords = inItsWords && { en: `back ${inItsWords}`, zh: `${inItsWords} 恢复` }
+      const back = resetsAt === null ? inWords : quotaBack(resetsAt)
       return {
         reason: {
-          en: `${name} is out of quota for now (its own limit${back && `, back ${back}`})`,
-          zh: `${name} 这会儿的额度用完了（它自己的限制${back && `，${back} 恢复`}）`,
+          en: `${name} is out of quota for now (its own limit${back && `, ${back.en}`})`,
+          zh: `${name} 这会儿的额度用完了（它自己的限制${back && `，${back.zh}`}）`,
         },
         handOver: { en: " — here's my own take:", zh: '，这条我先直接答：' },
       }
