@@ -90,6 +90,10 @@ export const nextSteps = withMeeting((meeting, { language }) => {
 })
 
 export function whatElseIsKnown(talk: Talk): Move {
+  // Only agents can search the web. If none takes over, the pages have to do.
+  if (/\bthe web\b/.test(talk.question) && resultOf(talk, 'delegate_to_agent') === undefined) {
+    return call('delegate_to_agent', { reason: 'It has to be looked up on the web.' })
+  }
   const [, title = talk.question] = /“(.*?)”/.exec(talk.question) ?? []
   const found = resultOf(talk, 'search_wiki')
   if (found === undefined) return call('search_wiki', { query: title })

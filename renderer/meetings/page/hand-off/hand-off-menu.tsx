@@ -97,7 +97,9 @@ export function HandOffMenu({ onOpen }: { onOpen: () => void }) {
       ))}
       <MenuSeparator />
       <MenuLabel>
-        {hasAgent ? 'Runs in Ombrel Chat — answered directly or via your CLI agent' : 'Runs in Ombrel Chat'}
+        <span className="block whitespace-normal">
+          Runs in Ombrel Chat{hasAgent && ' — answered directly or via your CLI agent'}
+        </span>
       </MenuLabel>
     </Menu>
   )
