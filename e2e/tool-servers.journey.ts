@@ -75,7 +75,6 @@ test('a server with a sign-in opens the browser for it, and a cancelled sign-in 
   await card().getByText('Connected · 2 tools').waitFor()
   await page.close()
   await button('Sign out: Rooms').click()
-  await button('Test: Rooms').click()
   await signIn.waitFor()
   await button('Remove: Rooms').click()
   await button('Yes, remove').click()

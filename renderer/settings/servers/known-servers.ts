@@ -105,7 +105,7 @@ export async function saveServer(input: McpServerInput, id?: string): Promise<st
 export function signOutOfServer(server: McpServerInfo): Promise<boolean> {
   return change(
     server,
-    { ...server, auth: 'none', connected: false },
+    { ...server, auth: 'needs-sign-in', connected: false },
     ombrel.mcp.signOut(server.id),
     'notSignedOut',
   )

@@ -58,9 +58,10 @@ export function keepFocus(): void {
   /** When the user leaves an element that is still there, for instance by a click beside it, the focus must not return to it. */
   function forgetLeft({ target, relatedTarget }: FocusEvent) {
     const element = target as HTMLElement
-    if (relatedTarget) return
+    // A disabled element loses the focus although nobody leaves it. It may be enabled again in a moment.
+    if (relatedTarget || element.matches(':disabled')) return
     setTimeout(() => {
-      if (!element.isConnected || element.matches(':disabled') || !isFocusLost()) return
+      if (!element.isConnected || !isFocusLost()) return
       holders = holders.filter((other) => other.element !== element)
     })
   }

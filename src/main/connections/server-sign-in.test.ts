@@ -69,7 +69,8 @@ test('after one sign-in, a server stays connected until the user signs out', asy
   browser = press('allow')
   expect(await signInServer(id)).toMatchObject({ ok: true })
   await signOutServer(id)
-  expect(authOf(id)).toBe('none')
+  expect(recordOf(id, url)).toEqual({ url, lapsed: true })
+  expect(authOf(id)).toBe('needs-sign-in')
   expect(await testServer(id)).toMatchObject({ ok: false, needsSignIn: true })
 })
 

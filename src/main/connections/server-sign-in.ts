@@ -41,7 +41,7 @@ import {
 import { serverFetch } from './server-fetch.ts'
 import { CALLBACK_PATH, CALLBACK_PORTS, storedProvider } from './sign-in-provider.ts'
 import { clearAuth, hasTokens, type McpAuthRecord, putRecord, recordOf } from './sign-in-records.ts'
-import type { McpServerConfig } from './tool-servers.ts'
+import { entryOf, type McpServerConfig } from './tool-servers.ts'
 
 const SIGN_IN_WAIT_MS = 5 * 60_000
 
@@ -227,7 +227,11 @@ export function cancelSignIn(): void {
 export async function signOutServer(id: string): Promise<void> {
   forgetFailure(id)
   forgetConnecting(id)
+  const url = entryOf(id)?.cfg.url
+  const wasSignedIn = url && hasTokens(id, url)
   clearAuth(id)
+  // The settings then offer to sign in again.
+  if (wasSignedIn) putRecord(id, { url, lapsed: true })
   await disconnect(id)
 }
 
