@@ -13,6 +13,7 @@ const TEXTS = {
     login: 'Copy sign-in command',
     update: 'Copy update command',
     reinstall: 'Copy reinstall command',
+    page: (name: string) => `Get ${name}`,
     needs: 'Needs: ',
     copied: 'Copied — paste it into Terminal and press Enter',
     notCopied: "Couldn't copy",
@@ -25,6 +26,7 @@ const TEXTS = {
     login: '复制登录命令',
     update: '复制更新命令',
     reinstall: '复制重装命令',
+    page: (name: string) => `去下载 ${name}`,
     needs: '需要：',
     copied: '已复制，粘贴到终端里回车',
     notCopied: '没复制上',
@@ -34,21 +36,17 @@ const TEXTS = {
   },
 }
 
-interface Step {
-  command: string
-  label: 'install' | 'login' | 'update' | 'reinstall'
-}
+type Step = { command: string; label: 'install' | 'login' | 'update' | 'reinstall' } | { page: string }
 
 function nextStep(id: AgentId, { state, why }: AgentCondition): Step | null {
   const { install, login } = AGENT_PROFILES[id]
-  if (state === 'missing') return { command: install, label: 'install' }
+  const installAs = (label: 'install' | 'reinstall') => ('page' in install ? install : { ...install, label })
+  if (state === 'missing') return installAs('install')
   if (state === 'needs_login') return { command: login, label: 'login' }
   if (state !== 'unsupported') return null
   // A program that doesn't run can't update itself either.
   const updatesItself = id === 'claude' && why !== 'broken'
-  return updatesItself
-    ? { command: 'claude update', label: 'update' }
-    : { command: install, label: 'reinstall' }
+  return updatesItself ? { command: 'claude update', label: 'update' } : installAs('reinstall')
 }
 
 interface AgentSetupProps {
@@ -61,12 +59,11 @@ interface AgentSetupProps {
 export function AgentSetup({ id, condition, language }: AgentSetupProps) {
   const step = nextStep(id, condition)
   if (!step) return null
-  const { command, label } = step
   const { name, needs, login, mention } = AGENT_PROFILES[id]
   const texts = TEXTS[language]
   const isMissing = condition.state === 'missing'
 
-  async function copy() {
+  async function copy(command: string) {
     await ombrel.clipboard.write(command).then(
       () => showActionToast(texts.copied),
       () => showActionToast(texts.notCopied, 'error'),
@@ -77,15 +74,26 @@ export function AgentSetup({ id, condition, language }: AgentSetupProps) {
     <div className="flex flex-col gap-1.5 text-sm text-muted">
       {isMissing && <p>{texts.needs + needs[language]}</p>}
       <div className="flex flex-wrap gap-1.5">
-        <Button
-          size="sm"
-          title={command}
-          aria-label={`${texts[label]} · ${name}`}
-          icon={<Copy size={12} aria-hidden />}
-          onClick={() => void copy()}
-        >
-          {texts[label]}
-        </Button>
+        {'page' in step ? (
+          <Button
+            size="sm"
+            title={step.page}
+            icon={<ExternalLink size={12} aria-hidden />}
+            onClick={() => void ombrel.bot.openUrl(step.page).catch(() => {})}
+          >
+            {texts.page(name)}
+          </Button>
+        ) : (
+          <Button
+            size="sm"
+            title={step.command}
+            aria-label={`${texts[step.label]} · ${name}`}
+            icon={<Copy size={12} aria-hidden />}
+            onClick={() => void copy(step.command)}
+          >
+            {texts[step.label]}
+          </Button>
+        )}
         <Button
           size="sm"
           variant="quiet"
