@@ -2,6 +2,7 @@
 // similar work without Ombrel is measured at the same time. `npm run bench -- search start` runs only these measurements, and
 // `npm run bench -- years:rename` only one row of a table.
 
+import { measureAgents } from './bench/agents.ts'
 import { measureChat } from './bench/chat.ts'
 import { measureConversation } from './bench/conversation.ts'
 import { measureDictation } from './bench/dictation.ts'
@@ -49,6 +50,7 @@ const MEASUREMENTS = {
   tools: measureToolList,
   calls: measureToolCalls,
   workspaces: measureWorkspaces,
+  agents: measureAgents,
   google: measureGoogleSetup,
   years: measureYears,
 }

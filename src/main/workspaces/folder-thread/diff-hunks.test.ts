@@ -54,6 +54,8 @@ test('texts that are too long or too different are not compared', () => {
     [numbered(7000), numbered(7000), true],
     [numbered(3000), replaced(750), false],
     [numbered(3000), replaced(751), true],
+    ['', numbered(3000), false],
+    [numbered(3000), '', false],
     [numbered(3000), replaced(750, 'one more'), true],
   ]
   expect(cases.map(([before, after]) => unifiedDiff(before, after).tooLarge)).toEqual(

@@ -24,7 +24,7 @@ export function fileDiffs(root: string, snapshot: string, changes: RunChange[]):
     const binary = [before, after].some((content) => content?.subarray(0, BINARY_PROBE).includes(0))
     if (!before || !after) return { ...unshown, binary, missing: true }
     if (binary) return { ...unshown, binary }
-    const { text, added, removed, tooLarge } = compare(before, after)
+    const { text, added, removed, tooLarge } = compare(before, after, MOST_CHARS - chars)
     const fits = chars + text.length <= MOST_CHARS
     if (fits) chars += text.length
     return { path, kind, diff: fits ? text : '', binary, tooLarge: tooLarge || !fits, added, removed }
@@ -33,9 +33,11 @@ export function fileDiffs(root: string, snapshot: string, changes: RunChange[]):
 
 const EMPTY = Buffer.alloc(0)
 
-function compare(before: Buffer, after: Buffer): LineDiffResult {
+function compare(before: Buffer, after: Buffer, mostChars: number): LineDiffResult {
   if (hasTooManyLines(before) || hasTooManyLines(after)) return TOO_LARGE
-  return unifiedDiff(before.toString(), after.toString())
+  const [old, now] = [before.toString(), after.toString()]
+  // What one text has more than the other is part of the changes.
+  return Math.abs(old.length - now.length) > mostChars ? TOO_LARGE : unifiedDiff(old, now)
 }
 
 /** Long texts are recognised before they are read as text, so that they take no longer than short ones. */

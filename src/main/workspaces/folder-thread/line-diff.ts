@@ -18,6 +18,9 @@ export function splitLines(text: string): string[] {
 
 /** Returns the changes that turn one list of lines into the other, or null if there are too many. */
 export function myers(before: string[], after: string[]): DiffOp[] | null {
+  // New and deleted files need no search, which would give up the longer ones.
+  if (before.length === 0) return after.map((line) => ({ kind: '+', line }))
+  if (after.length === 0) return before.map((line) => ({ kind: '-', line }))
   const steps = search(before, after)
   return steps && readBackwards(before, after, steps)
 }

@@ -1,0 +1,98 @@
+// Measures what coding agents cost the user's time in the pages.
+
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { tellAgent } from '../../stand-ins/testing.ts'
+import { type Figure, medians } from './figure.ts'
+import { IN_PAGE } from './in-page.ts'
+import { type Subject, windowShows } from './subject.ts'
+
+const ROUNDS = 5
+const PROGRAMS = ['claude', 'codex', 'agy', 'cursor-agent'] as const
+
+const CHAT = `
+  ${IN_PAGE}
+  const buttons = (name) => [...document.querySelectorAll('button')].filter((one) => one.textContent === name)
+  const openChat = () => buttons('Chat')[0].click()
+`
+
+export async function measureAgents(subject: Subject): Promise<Figure[]> {
+  return [await measureStuckAgents(subject), await measureDiff(subject)]
+}
+
+/** Measures the first look at the chat, which lists the agents, while none of their programs answers. */
+async function measureStuckAgents(subject: Subject): Promise<Figure> {
+  const open = async (fault?: 'stuck') => {
+    await subject.quit()
+    for (const program of PROGRAMS) tellAgent(program, fault && { fault })
+    await subject.start()
+    await subject.tab.until(windowShows('nav'))
+    return subject.run<number>(`
+      ${CHAT}
+      // The page loads the code of its screens when it is idle.
+      await new Promise((later) => setTimeout(later, 1000))
+      const begin = performance.now()
+      openChat()
+      await appears('textarea')
+      await until(() => document.body.textContent.includes('Team'))
+      await painted()
+      return performance.now() - begin`)
+  }
+  const times = await medians(ROUNDS, { ready: () => open(), stuck: () => open('stuck') })
+  for (const program of PROGRAMS) tellAgent(program)
+  return {
+    name: 'The chat opens while four agents hang',
+    value: times.stuck,
+    unit: 'ms',
+    yardstick: { name: 'while they answer', value: times.ready },
+    limit: 1.5,
+  }
+}
+
+/** Measures the time from the click until the lines that an agent has changed are shown. */
+async function measureDiff(subject: Subject): Promise<Figure> {
+  await subject.quit()
+  await subject.start()
+  await subject.tab.until(windowShows('nav'))
+  const folder = join(subject.home, 'project')
+  mkdirSync(folder)
+  writeFileSync(join(folder, 'a.txt'), 'one')
+  const workspaceId = await subject.run<string>(
+    `return (await ombrel.workspaces.create({ path: ${JSON.stringify(folder)}, level: 'edit' })).id`,
+  )
+  // The changes of a single file are only shown up to a limit, so the many lines are in many files.
+  const change = async (files: number, lines: number) => {
+    const script = `for n in $(seq ${files}); do seq -f 'line %.0f' ${lines} > ${files}-$n.txt; done`
+    tellAgent('codex', { script })
+    await subject.run(`
+      ${CHAT}
+      openChat()
+      await appears('textarea')
+      const before = buttons('View changes').length
+      await ombrel.bot.send({ text: '@codex write ${files} files', workspaceId: '${workspaceId}' })
+      await until(() => buttons('View changes').length > before)`)
+  }
+  await change(1, 500)
+  await change(50, 1000)
+  const open = (at: number) => () =>
+    subject.run<number>(`
+      ${CHAT}
+      return await timeToOpen(
+        async () => {
+          document.querySelector('[role=dialog] button[aria-label=Close]')?.click()
+          await disappears('[role=dialog]')
+        },
+        async () => {
+          buttons('View changes')[${at}].click()
+          await until(() => document.querySelector('[role=dialog]')?.textContent.includes('+line 1'))
+        })`)
+  const times = await medians(ROUNDS * 3, { short: open(0), long: open(1) })
+  tellAgent('codex')
+  return {
+    name: 'An agent’s changes open with 50,000 lines',
+    value: times.long,
+    unit: 'ms',
+    yardstick: { name: 'with 500 lines', value: times.short },
+    limit: 1.5,
+  }
+}
