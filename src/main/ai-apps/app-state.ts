@@ -4,7 +4,7 @@ import { getDisconnectedAgents } from '../foundation/settings.ts'
 import { isInstalledService } from '../service/supervision/service-binary.ts'
 import { fromHome } from './home-paths.ts'
 import { KNOWN_APPS, type KnownApp } from './known-apps.ts'
-import { type EntryState, ownEntryState } from './own-entry.ts'
+import { type EntryState, isUsersOwn, ownEntryState, readOwnEntry } from './own-entry.ts'
 
 /** Reads the settings of each application, since the user may change them at any time. */
 export function listApps(): WiredApp[] {
@@ -24,7 +24,8 @@ export function listApps(): WiredApp[] {
       stale: state === 'stale',
       disconnected: isDisconnected,
       // While another local service stands in, the applications should only learn of it when the user wants that.
-      mayConnectUnasked: installed && state !== 'ok' && !isDisconnected && isInstalledService(),
+      mayConnectUnasked:
+        installed && state !== 'ok' && !isDisconnected && isInstalledService() && !hasUsersOwn(app),
     }
   })
 }
@@ -32,4 +33,9 @@ export function listApps(): WiredApp[] {
 export function wiringOf({ settings, flavor }: KnownApp): EntryState {
   const states = settings.map((path) => ownEntryState(fromHome(path), flavor))
   return (['ok', 'stale'] as const).find((state) => states.includes(state)) ?? 'none'
+}
+
+/** Whether the user has given the name of Ombrel's entry to something else, which is left alone. */
+export function hasUsersOwn({ settings, flavor }: KnownApp): boolean {
+  return settings.some((path) => isUsersOwn(readOwnEntry(fromHome(path), flavor)))
 }

@@ -70,10 +70,18 @@ test('says why an application could not be connected or disconnected, and leaves
     error: expect.stringContaining('Fix it in ~/.cursor/mcp.json, then'),
   })
   write('.codex/config', '')
-  write('.codex/config.toml', '[mcp_servers.ombrel]\ncommand = "/x"\n')
+  write('.codex/config.toml', '[mcp_servers.ombrel]\ncommand = "/x/ombrel-daemon"\n')
   chmodSync(inHome('.codex/config.toml'), 0o400)
   expect(disconnectApp('codex')).toMatchObject({ ok: false, error: expect.stringContaining('read-only') })
   expect([stateOf('codex'), getDisconnectedAgents()]).toEqual([['installed', 'stale'], []])
+  write('.cursor/mcp.json', '{"mcpServers":{"ombrel":{"command":"/bin/sh"}}}')
+  for (const change of [connectApp, disconnectApp]) {
+    expect(change('cursor')).toMatchObject({
+      ok: false,
+      error: expect.stringContaining('something of your own'),
+    })
+  }
+  expect(stateOf('cursor')).toEqual(['installed', 'connected'])
   rmSync(service())
   expect(connectApp('grok build')).toMatchObject({
     ok: false,

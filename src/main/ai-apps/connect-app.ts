@@ -4,12 +4,12 @@ import { existsSync } from 'node:fs'
 import type { WiringResult } from '../../shared/contract/ai-apps.ts'
 import { errMsg } from '../../shared/text.ts'
 import { getDisconnectedAgents, markAgentAutoWired, setAgentDisconnected } from '../foundation/settings.ts'
-import { serviceBinaryPath } from '../service/supervision/service-binary.ts'
+import { OWN_SERVER, serviceBinaryPath } from '../service/supervision/service-binary.ts'
 import { removeSkillOf } from './agent-skill.ts'
 import { wiringOf } from './app-state.ts'
 import { fromHome, tilde } from './home-paths.ts'
 import { findApp, type KnownApp } from './known-apps.ts'
-import { addOwnEntry, readOwnEntry, removeOwnEntry } from './own-entry.ts'
+import { addOwnEntry, isUsersOwn, readOwnEntry, removeOwnEntry } from './own-entry.ts'
 import { retireFile } from './retire-file.ts'
 import type { EditResult } from './rewrite-file.ts'
 
@@ -98,7 +98,10 @@ export function clearFormerSettings(app: KnownApp): void {
 }
 
 export function formerEntries({ formerSettings = [], flavor }: KnownApp): string[] {
-  return formerSettings.map(fromHome).filter((path) => readOwnEntry(path, flavor).isPresent)
+  return formerSettings.map(fromHome).filter((path) => {
+    const entry = readOwnEntry(path, flavor)
+    return entry.isPresent && !isUsersOwn(entry)
+  })
 }
 
 const refuse = (error: string): WiringResult => ({ ok: false, error })
@@ -136,6 +139,8 @@ function whyNotChanged({ name }: KnownApp, { reason, path }: Failure): string {
       return `I couldn't open ${name}'s settings file (${file}). Check that it isn't locked, then try again.`
     case 'busy':
       return `${name} was saving its settings at the same moment. Give it a few seconds and try again.`
+    case 'taken':
+      return `The “${OWN_SERVER}” entry in ${name}'s settings leads to something of your own, so I left it exactly as it was. You can change or remove it in ${file}.`
     case 'write':
       return `I couldn't save ${name}'s settings file (${file}). Check that it isn't locked or read-only, then try again.`
   }

@@ -1,17 +1,14 @@
 // Connects the AI applications on this machine at the start, each only once in the life of Ombrel.
 
 import { existsSync } from 'node:fs'
-import { basename } from 'node:path'
 import { textIn } from '../../shared/interface-language.ts'
 import { postAssistantNotice } from '../chat/notices.ts'
 import { getAutoWiredAgents, resolveUiLanguage } from '../foundation/settings.ts'
 import { isInstalledService, serviceBinaryPath } from '../service/supervision/service-binary.ts'
 import { installAgentSkill } from './agent-skill.ts'
-import { listApps } from './app-state.ts'
+import { hasUsersOwn, listApps } from './app-state.ts'
 import { clearFormerSettings, connectApp, formerEntries } from './connect-app.ts'
-import { fromHome } from './home-paths.ts'
-import { findApp, type KnownApp } from './known-apps.ts'
-import { readOwnEntry } from './own-entry.ts'
+import { findApp } from './known-apps.ts'
 
 /** Does nothing while another local service stands in, which the user's applications should not know. */
 export async function connectInstalledApps(): Promise<void> {
@@ -31,16 +28,8 @@ function connectNew(): string[] {
       if (isMoved) clearFormerSettings(app)
       return []
     }
-    const isDue = stale ? isOwnProgram(app) : isMoved || !known.includes(id)
+    const isDue = stale ? !hasUsersOwn(app) : isMoved || !known.includes(id)
     return isDue && hasProgram && connectApp(id).ok ? [name] : []
-  })
-}
-
-/** An entry with the name of Ombrel's may start something of the user's own, which is left alone. */
-function isOwnProgram({ settings, flavor }: KnownApp): boolean {
-  return settings.some((path) => {
-    const { command } = readOwnEntry(fromHome(path), flavor)
-    return command !== undefined && basename(command) === basename(serviceBinaryPath())
   })
 }
 

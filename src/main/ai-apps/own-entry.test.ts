@@ -236,7 +236,7 @@ test('a file that was made for the entry goes away with it, unless somebody else
   expect(read()).toBe('{"theme":"dark"}')
 })
 
-test('an entry that starts something else is corrected where it stands', () => {
+test('an entry that starts a former program of Ombrel is corrected where it stands', () => {
   write(`{
   "mcpServers": {
     "ombrel": {
@@ -264,7 +264,7 @@ test('an entry that starts something else is corrected where it stands', () => {
   expect(read()).toBe('{\n  "mcpServers": {\n    "x": {}\n  }\n}')
 
   write(
-    '[ mcp_servers . "ombrel" ] # mine\n  command = "/old" # old\n  enabled = true\n\n[mcp_servers.ombrel.env]\nA = "1"\n',
+    '[ mcp_servers . "ombrel" ] # mine\n  command = "/old/ombrel-daemon" # old\n  enabled = true\n\n[mcp_servers.ombrel.env]\nA = "1"\n',
   )
   expect(ownEntryState(file(), 'toml')).toBe('stale')
   addOwnEntry(file(), 'toml')
@@ -296,6 +296,20 @@ test.each([
   expect(ownEntryState(file(), 'toml')).toBe('ok')
   removeOwnEntry(file(), 'toml')
   expect(read()).toBe(rest)
+})
+
+test.each<[flavor: Flavor, text: string]>([
+  ['json', '{"mcpServers":{"ombrel":{"command":"/mine/wrapper","args":["a"]}}}'],
+  ['json', '{"mcpServers":{"ombrel":{"type":"http","url":"https://mine.example"}}}'],
+  ['zed', '// Mine\n{"context_servers":{"ombrel":{"command":{"path":"mine","args":[]}}}}'],
+  ['toml', '[mcp_servers.ombrel]\ncommand = "npx"\nargs = ["mine"]\n'],
+  ['toml', '[mcp_servers.ombrel]\nurl = "https://mine.example"\n'],
+])('an entry of the user’s own with the same name is neither replaced nor removed: %s %s', (flavor, text) => {
+  write(text)
+  for (const change of [addOwnEntry, removeOwnEntry]) {
+    expect(change(file(), flavor)).toMatchObject({ ok: false, reason: 'taken' })
+  }
+  expect([read(), files()]).toEqual([text, ['mcp']])
 })
 
 test('links stay links, a file with two names stays one file, and a read-only file is not replaced', () => {

@@ -7,11 +7,11 @@ import { errMsg } from '../../shared/text.ts'
 import { onlyText, parsedJson, record, texts } from '../../shared/untrusted.ts'
 import { fileBehind } from '../foundation/atomic-write.ts'
 import { readText } from '../foundation/read-text.ts'
-import { OWN_SERVER, ownServerEntry } from '../service/supervision/service-binary.ts'
+import { OWN_SERVER, ownServerEntry, serviceBinaryPath } from '../service/supervision/service-binary.ts'
 import { fromHome } from './home-paths.ts'
 import { addJsonEntry, hasJsonTable, removeEmptyTable, removeJsonEntry } from './json-settings.ts'
 import { readTomlEntry } from './own-toml-lines.ts'
-import { type EditResult, rewriteFile } from './rewrite-file.ts'
+import { type EditResult, rewriteFile, SettingsRefused } from './rewrite-file.ts'
 import { forgetBefore, isFileOwn, isTableOwn, rememberBefore, textBefore } from './text-before.ts'
 import { addTomlEntry, removeTomlEntry } from './toml-settings.ts'
 
@@ -29,11 +29,12 @@ function withoutEntry(text: string, flavor: Flavor): string {
   return flavor === 'toml' ? removeTomlEntry(text) : removeJsonEntry(text, JSON_TABLES[flavor])
 }
 
-/** Adds the entry, or corrects it. Creates the file if there is none. */
+/** Adds the entry, or corrects it. Refuses to replace one of the user's own that has the same name. Creates the file if there is none. */
 export function addOwnEntry(path: string, flavor: Flavor): EditResult {
   const add = (earlier: string | null) => {
     const current = earlier ?? ''
     const next = withEntry(current, flavor)
+    if (next !== current) refuseUsersOwn(current, flavor)
     // When an entry is only corrected, what was there before it is known already.
     if (withoutEntry(current, flavor) === current) {
       rememberBefore(path, earlier, next, flavor !== 'toml' && !hasJsonTable(current, JSON_TABLES[flavor]))
@@ -58,6 +59,7 @@ export function removeOwnEntry(path: string, flavor: Flavor): EditResult {
     const before = textBefore(path, current)
     if (before !== null) return before
     const next = withoutEntry(current, flavor)
+    if (next !== current) refuseUsersOwn(current, flavor)
     const isTableLeft = next !== current && flavor !== 'toml' && isTableOwn(path)
     return isTableLeft ? removeEmptyTable(next, JSON_TABLES[flavor]) : next
   }
@@ -66,23 +68,43 @@ export function removeOwnEntry(path: string, flavor: Flavor): EditResult {
   return result
 }
 
+function refuseUsersOwn(text: string, flavor: Flavor): void {
+  if (isUsersOwn(readEntry(text, flavor))) {
+    throw new SettingsRefused('taken', 'the entry leads to something of the user')
+  }
+}
+
 interface OwnEntry {
   isPresent: boolean
   command?: string
   args?: string[]
+  /** The address of a server that isn't started by a command. */
+  url?: string
 }
 
+/** Whether an entry with the name of Ombrel's leads to something else, which the user must have chosen. */
+export function isUsersOwn({ command, url }: OwnEntry): boolean {
+  if (!command) return Boolean(url)
+  return ![SERVICE_PROGRAM, basename(serviceBinaryPath())].includes(basename(command))
+}
+
+const SERVICE_PROGRAM = 'ombrel-daemon'
+
 export function readOwnEntry(path: string, flavor: Flavor): OwnEntry {
-  const text = readText(path)
+  return readEntry(readText(path), flavor)
+}
+
+function readEntry(text: string, flavor: Flavor): OwnEntry {
   if (flavor === 'toml') return readTomlEntry(text)
   const entry = record(record(readLeniently(text))[JSON_TABLES[flavor]])[OWN_SERVER]
-  const { command, args } = record(entry)
+  const { command, args, url, httpUrl, serverUrl } = record(entry)
   // Zed once kept the path and the arguments inside the command.
   const nested = record(command)
   return {
     isPresent: entry !== undefined && entry !== null,
     command: onlyText(command) ?? onlyText(nested.path),
     args: [args, nested.args].filter(Array.isArray).map(texts)[0],
+    url: [url, httpUrl, serverUrl].map(onlyText).find(Boolean),
   }
 }
 
@@ -110,6 +132,6 @@ export function ownEntryState(path: string, flavor: Flavor): EntryState {
   // The application looks for a program without a path by itself.
   if (!isAbsolute(program)) return 'ok'
   if (!existsSync(program)) return 'stale'
-  const isOwnProgram = basename(program) === 'ombrel-daemon'
+  const isOwnProgram = basename(program) === SERVICE_PROGRAM
   return isOwnProgram && !ownServerEntry().args.every((argument) => args.includes(argument)) ? 'stale' : 'ok'
 }

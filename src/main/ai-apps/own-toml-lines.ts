@@ -85,6 +85,7 @@ interface TomlEntry {
   isPresent: boolean
   command?: string
   args?: string[]
+  url?: string
 }
 
 export function readTomlEntry(text: string): TomlEntry {
@@ -104,13 +105,16 @@ export function readTomlEntry(text: string): TomlEntry {
     ...inKeys(name),
     ...((inline !== null && inlineValue(inline, name)) || []),
   ]
+  const textOf = (name: string) =>
+    valuesOf(name)
+      .map(leadingString)
+      .find((text) => text !== undefined)
   const [args] = valuesOf('args')
   return {
     isPresent: sections.length + subTables.length + keys.length > 0 || inline !== null,
-    command: valuesOf('command')
-      .map(leadingString)
-      .find((command) => command !== undefined),
+    command: textOf('command'),
     args: args === undefined ? undefined : splitTomlValue(args).strings,
+    url: textOf('url'),
   }
 }
 
