@@ -9,6 +9,7 @@ import { ConsentCard } from './consent-card.tsx'
 import { DataCard } from './data-card.tsx'
 import { DictationCard } from './dictation-card.tsx'
 import { GoogleCard } from './google-card.tsx'
+import { HeartbeatCard } from './heartbeat-card.tsx'
 import { IPhoneCard } from './iphone-card.tsx'
 import { MeetingsCard } from './meetings/meetings-card.tsx'
 import { PrivacyCard } from './privacy-card.tsx'
@@ -33,6 +34,7 @@ export function Settings() {
         <div className="mt-6 flex flex-col gap-4">
           <AssistantCard />
           <IPhoneCard />
+          <HeartbeatCard />
           <ConsentCard />
           <MeetingsCard />
           <DictationCard />

@@ -21,6 +21,7 @@ import { watchScreenLock } from '../foundation/system/presence.ts'
 import { flushQueuedReports } from '../gateway/error-reports.ts'
 import { ensureGwsInHome } from '../google/gws-tool.ts'
 import { resumeSetup } from '../google/setup-actions.ts'
+import { startHeartbeat } from '../heartbeat/heartbeat.ts'
 import { startQueueRunner } from '../heartbeat/queue-runner.ts'
 import { startScheduleRunner } from '../heartbeat/schedule-runner.ts'
 import { refreshAgentSkillMemories } from '../memory/agent-skills.ts'
@@ -185,6 +186,7 @@ function runWithLocalService(): void {
 function startClock(): void {
   startScheduleRunner()
   startQueueRunner()
+  startHeartbeat()
   startSharePull()
   resumeSetup()
   setTimeout(learnAgentSkills, AGENT_SKILLS_MS).unref()

@@ -46,6 +46,8 @@ interface Answering extends Pick<Turn, 'occasion' | 'signal' | 'setStatus'> {
   language?: ReplyLang
   /** For a scheduled task: its instruction alone, and whether the row that asks for it may quote other people. */
   task?: { instruction: string; quotesOthers: boolean }
+  /** Whether a task that may change nothing by itself can prepare actions for the user's approval, if the settings allow it. */
+  mayPrepare?: boolean
   /** Whether a coding agent can take over the message. */
   mayHandOff?: boolean
 }
@@ -81,7 +83,7 @@ export function answer(rows: readonly BotMessage[], answering: Answering): Promi
 
 async function composeAnswer(
   rows: readonly BotMessage[],
-  { language, task, ...circumstances }: Answering,
+  { language, task, mayPrepare = true, ...circumstances }: Answering,
 ): Promise<Answer> {
   const asked = rows.at(-1)!
   const isMessage = circumstances.occasion === 'message'
@@ -92,7 +94,7 @@ async function composeAnswer(
   const turn = createTurn({
     ...circumstances,
     language: language ?? (isMessage ? languageForNow(asked.content) : null) ?? spoken.lang,
-    ...(decision ? messageFields(rows, decision) : taskFields(circumstances.occasion, task)),
+    ...(decision ? messageFields(rows, decision) : taskFields(circumstances.occasion, task, mayPrepare)),
   })
 
   // The model has not been asked yet, so all held calls come from an approval that was too late or unclear.
@@ -160,8 +162,8 @@ function messageFields(rows: readonly BotMessage[], { approved, expired }: Decis
 /**
  * The fields of the turn that carries out a scheduled task. One that the assistant wrote by itself may change nothing.
  */
-function taskFields(occasion: Occasion, task: Answering['task']): Partial<Turn> {
-  if (occasion !== 'task') return { writes: approvalsEnabled() ? 'prepared' : 'refused' }
+function taskFields(occasion: Occasion, task: Answering['task'], mayPrepare: boolean): Partial<Turn> {
+  if (occasion !== 'task') return { writes: mayPrepare && approvalsEnabled() ? 'prepared' : 'refused' }
   return {
     writes: 'carriedOut',
     said: [task?.instruction ?? ''],

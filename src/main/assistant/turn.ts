@@ -6,9 +6,9 @@ import type { ChatAttachment, ChatSource } from '../../shared/contract/chat.ts'
 import type { ReplyLang } from './reply-language.ts'
 
 /**
- * What a turn answers: a message of the user, a scheduled task of the user, or a scheduled task whose words may come from
- * other people, since the assistant wrote it after reading their texts ("ownTask"). The last one changes nothing without
- * the user's approval.
+ * What a turn answers: a message of the user, a scheduled task of the user, or a task of the assistant itself ("ownTask").
+ * The assistant may have written that one after reading other people's texts, so it changes nothing without the user's
+ * approval.
  */
 export type Occasion = 'message' | 'task' | 'ownTask'
 

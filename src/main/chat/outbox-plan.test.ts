@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import {
   closingLines,
   type DispatchGates,
-  mergedText,
+  mergedMessage,
   type OutboxItem,
   planDispatch,
   ridersForBrief,
@@ -73,7 +73,11 @@ test('an expired item is reported and not said', () => {
 test('a message ends with the lines of its riders and one set of chips', () => {
   const lead = item('follow-ups', { text: 'A\nB\n', chips: ['>>> [x:1] ok'] })
   const rider = item('review', { tail: ['Also:', 'tail line'] })
-  expect(mergedText([lead, rider])).toBe('A\nB\n\nAlso:\ntail line\n\n>>> [x:1] ok')
+  expect(mergedMessage([lead, rider])).toEqual({
+    marker: lead.marker,
+    text: 'A\nB\n\nAlso:\ntail line',
+    chips: ['[x:1] ok'],
+  })
   expect(closingLines([item('review', { text: ' \n' })])).toEqual([])
 })
 

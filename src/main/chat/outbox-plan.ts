@@ -29,6 +29,13 @@ export interface OutboxItem {
   zh?: boolean
 }
 
+export interface OutboxMessage {
+  /** The line above the message; empty for none. */
+  marker: string
+  text: string
+  chips: string[]
+}
+
 /** The reasons not to say something now. */
 export interface DispatchGates {
   isBusy: boolean
@@ -43,6 +50,9 @@ export interface DispatchGates {
   budgetLeft: number
   timedBudgetLeft: number
 }
+
+/** The reasons that the outbox doesn't know itself. */
+export type OutsideGates = Omit<DispatchGates, 'budgetLeft' | 'timedBudgetLeft'>
 
 interface DispatchPlan {
   /** The items of the next message, its lead first. */
@@ -65,7 +75,6 @@ function readyItems(items: OutboxItem[], now: number): OutboxItem[] {
     .sort((a, b) => ORDER.indexOf(a.source) - ORDER.indexOf(b.source) || a.createdAt - b.createdAt)
 }
 
-/** @awaited */
 export function planDispatch(items: OutboxItem[], gates: DispatchGates): DispatchPlan {
   const now = Date.now()
   const ready = readyItems(items, now)
@@ -111,15 +120,14 @@ function hasChips({ chips = [] }: OutboxItem): boolean {
   return chips.length > 0
 }
 
-/**
- * The text of a message that is made of these items, with its chips.
- * @awaited
- */
-export function mergedText([lead, ...riders]: OutboxItem[]): string {
-  if (!lead) return ''
+/** The message that is made of these items, its lead first. */
+export function mergedMessage([lead, ...riders]: [OutboxItem, ...OutboxItem[]]): OutboxMessage {
   const { chips = [] } = [lead, ...riders].find(hasChips) ?? {}
-  const lines = [lead.text.trimEnd(), ...closingLines(riders)]
-  return [...lines, ...(chips.length > 0 ? ['', ...chips] : [])].join('\n')
+  return {
+    marker: lead.marker,
+    text: [lead.text.trimEnd(), ...closingLines(riders)].join('\n').trim(),
+    chips: chips.map((chip) => chip.replace(/^>>> /, '')),
+  }
 }
 
 /** The items that can be added to the end of a scheduled brief. */

@@ -8,9 +8,18 @@ import { createHook } from '../foundation/hook.ts'
 import { logDecision } from '../foundation/log/evaluation-log.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { dailyBudget, type OutboxSent, type Rating, ratedMessage, sentToday } from './outbox-budget.ts'
-import { closingLines, type OutboxItem, type OutboxSource, ridersForBrief } from './outbox-plan.ts'
+import {
+  closingLines,
+  mergedMessage,
+  type OutboxItem,
+  type OutboxMessage,
+  type OutboxSource,
+  type OutsideGates,
+  planDispatch,
+  ridersForBrief,
+} from './outbox-plan.ts'
 
-/** Emitted when these items were said. */
+/** Emitted when these items were said, or are about to be. */
 // Awaited: no module listens to this hook yet.
 export const outboxSent = createHook<[items: OutboxItem[], at: number]>()
 
@@ -41,10 +50,7 @@ function isSent(stored: unknown): stored is OutboxSent {
   return typeof at === 'number' && at >= Date.now() - SENT_LIVES_MS && Array.isArray(sources)
 }
 
-/**
- * Queues something to say and returns its id. A waiting item with the same key is replaced.
- * @awaited
- */
+/** Queues something to say and returns its id. A waiting item with the same key is replaced. */
 export function queueOutbox(wanted: Omit<OutboxItem, 'id' | 'createdAt'> & { createdAt?: number }): string {
   const item = { createdAt: Date.now(), ...wanted, id: randomBytes(6).toString('hex') }
   file.change((outbox) => {
@@ -55,10 +61,7 @@ export function queueOutbox(wanted: Omit<OutboxItem, 'id' | 'createdAt'> & { cre
   return id
 }
 
-/**
- * Whether an item with this key, or from this source, is still waiting.
- * @awaited
- */
+/** Whether an item with this key, or from this source, is still waiting. */
 export function outboxHas(sought: { key: string } | { source: OutboxSource }): boolean {
   return file
     .read()
@@ -98,6 +101,37 @@ export function rateOutbox(rating: Rating, source?: OutboxSource): void {
   logDecision('outbox', { kind: 'rated', rating, source: source ?? 'answer' })
 }
 
+export function isOutboxEmpty(): boolean {
+  return file.read().items.length === 0
+}
+
+let lastHeld = ''
+
+/**
+ * Takes the next message out of the outbox, or returns null if nothing may be said now. It counts as said from then on:
+ * a crash may lose it, but never repeats it. Throws when that can't be stored.
+ */
+export function takeMessage(gates: OutsideGates): OutboxMessage | null {
+  const { items } = file.read()
+  const budgets = { budgetLeft: outboxBudgetLeft(), timedBudgetLeft: outboxBudgetLeft({ isTimed: true }) }
+  const { send, expired, held } = planDispatch(items, { ...gates, ...budgets })
+  if (expired.length > 0) {
+    dropOutbox(({ id }) => expired.some((item) => item.id === id))
+    for (const { id, source } of expired) logDecision('outbox', { kind: 'expired', id, source })
+  }
+  if (held && held !== lastHeld) console.log(`[outbox] holding ${items.length} — ${held}`)
+  lastHeld = held
+  const [lead, ...riders] = send
+  if (!lead) return null
+  const at = saveSent(send, { counted: true, ...(lead.solo && { solo: true }) })
+  outboxSent.emit(send, at)
+  const sources = [...new Set(send.map(({ source }) => source))]
+  const ids = send.map(({ id }) => id)
+  logDecision('outbox', { kind: 'sent', sources, ids, merged: send.length, solo: lead.solo === true })
+  console.log(`[outbox] sent ${sources.join(' + ')}`)
+  return mergedMessage([lead, ...riders])
+}
+
 /** The lines to add to the end of a scheduled brief, or null. Their items keep waiting until `commit` is called. */
 export function takeBriefRiders(): { lines: string[]; commit(): void } | null {
   const riders = ridersForBrief(file.read().items)
@@ -106,7 +140,13 @@ export function takeBriefRiders(): { lines: string[]; commit(): void } | null {
   return {
     lines,
     commit() {
-      recordSent(riders, { counted: false })
+      const at = Date.now()
+      try {
+        saveSent(riders, { counted: false })
+      } finally {
+        // The lines have been said, even if the file can't be written.
+        outboxSent.emit(riders, at)
+      }
       const sources = riders.map(({ source }) => source)
       logDecision('outbox', { kind: 'rode-brief', sources, ids: riders.map(({ id }) => id) })
       console.log(`[outbox] ${sources.join(' + ')} rode the brief`)
@@ -114,17 +154,14 @@ export function takeBriefRiders(): { lines: string[]; commit(): void } | null {
   }
 }
 
-/** Emits `outboxSent` even when the file can't be written, since the items were said all the same. */
-function recordSent(items: OutboxItem[], kind: Pick<OutboxSent, 'counted' | 'solo'>): void {
+/** Returns when the items count as sent. */
+function saveSent(items: OutboxItem[], kind: Pick<OutboxSent, 'counted' | 'solo'>): number {
   const at = Date.now()
   const ids = new Set(items.map(({ id }) => id))
   const sources = [...new Set(items.map(({ source }) => source))]
-  try {
-    file.change((outbox) => {
-      outbox.items = outbox.items.filter(({ id }) => !ids.has(id))
-      outbox.sent = [...outbox.sent, { at, sources, ...kind }]
-    })
-  } finally {
-    outboxSent.emit(items, at)
-  }
+  file.change((outbox) => {
+    outbox.items = outbox.items.filter(({ id }) => !ids.has(id))
+    outbox.sent = [...outbox.sent, { at, sources, ...kind }]
+  })
+  return at
 }

@@ -55,8 +55,6 @@ export function takeTurn<Result>(label: string, work: Work<Result>): Promise<Res
 /**
  * Runs some work as the assistant's turn that nobody has asked for. The user doesn't see it, so it is cancelled as soon
  * as there is a message to answer or other work to do.
- *
- * @awaited
  */
 export async function takeUnaskedTurn<Result>(work: Work<Result>): Promise<Result | 'busy'> {
   return mayBeginUnasked() ? runTurn({ label: '', isUnasked: true }, work) : 'busy'

@@ -18,6 +18,10 @@ export function watchScreenLock(): void {
   })
 }
 
+export function isScreenLocked(): boolean {
+  return isLocked
+}
+
 export function isSomebodyThere(): boolean {
   return !isLocked && desktop.power.idleSeconds() < AWAY_SECONDS
 }

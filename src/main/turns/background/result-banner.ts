@@ -28,7 +28,7 @@ export function bannerText(markdown: string): string {
 }
 
 /** Records which follow-ups and action items the user was told about, so that they aren't brought up again too soon. */
-async function recordMentioned(message: string): Promise<void> {
+export async function recordMentioned(message: string): Promise<void> {
   try {
     recordLoopsInAssistantMessage(message)
     await recordCommitmentsInAssistantMessage(message)

@@ -1,0 +1,40 @@
+// How long work that nobody has asked for rests after a failure.
+
+import { atLocal, shiftDay } from '../../shared/dates/days.ts'
+import { modelFailure } from '../../shared/model-failure.ts'
+import { errMsg, localDateStamp } from '../../shared/text.ts'
+
+const MINUTE_MS = 60_000
+/** Allowances are renewed at midnight. */
+const AFTER_MIDNIGHT = 5
+
+export interface BackOff {
+  isResting(): boolean
+  rest(ms: number): void
+  /** Rests for longer after each failure in a row. Returns what to log. */
+  recordFailure(error: unknown): string
+  recordSuccess(): void
+}
+
+/** `waits` are the minutes after the first, the second and each later failure in a row; the last one is repeated. */
+export function createBackOff(waits: readonly number[]): BackOff {
+  let failures = 0
+  let restsUntil = 0
+  return {
+    isResting: () => Date.now() < restsUntil,
+    rest(ms) {
+      restsUntil = Date.now() + ms
+    },
+    recordFailure(error) {
+      const wait = waits[Math.min(failures, waits.length - 1)]! * MINUTE_MS
+      failures++
+      const hasNoAllowance = ['allowance', 'payment'].includes(modelFailure(errMsg(error)))
+      restsUntil = hasNoAllowance ? atLocal(shiftDay(localDateStamp(), 1), AFTER_MIDNIGHT) : Date.now() + wait
+      const minutes = Math.round((restsUntil - Date.now()) / MINUTE_MS)
+      return `failed (${failures} in a row), next try in ${minutes} min: ${errMsg(error)}`
+    },
+    recordSuccess() {
+      failures = 0
+    },
+  }
+}

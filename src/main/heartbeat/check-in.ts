@@ -1,0 +1,117 @@
+// Twice on a working day, the assistant looks whether anything needs the user. What it wants to say waits in the outbox for a
+// good moment, though not for long.
+
+import { minutesOf } from '../../shared/dates/days.ts'
+import { localDateStamp } from '../../shared/text.ts'
+import { proposalCard } from '../assistant/approvals/card.ts'
+import { outboxBudgetLeft, outboxHas, queueOutbox } from '../chat/outbox.ts'
+import { isUserBusy } from '../foundation/running-work.ts'
+import { isOnlineQuick } from '../gateway/online.ts'
+import { type CheckedIn, checkIn } from '../turns/background/check-in-turn.ts'
+import { createBackOff } from './back-off.ts'
+import { readChecklist } from './checklist.ts'
+import { isCrowded, isQuietTime } from './gates.ts'
+import { heartbeatState } from './heartbeat-state.ts'
+import { isUserThere } from './presence.ts'
+import { type Snapshot, worldSnapshot } from './world-snapshot.ts'
+
+const MINUTE_MS = 60_000
+const HOUR_MS = 60 * MINUTE_MS
+/** When the check-ins of a working day are due, and for how many minutes each can still begin. */
+const STARTS = ['10:30', '15:30'].map((time) => minutesOf(time)!)
+const OPEN_MINUTES = 150
+/** After this many check-ins without anything new, the assistant looks all the same: to-dos may have been lying for days. */
+const MOST_SKIPPED = 3
+const CHECK_IN_LIVES_MS = HOUR_MS
+/** Prepared actions can be approved for this long. */
+const PROPOSALS_LIVE_MS = 72 * HOUR_MS
+/** After a turn that had to give way to the user. */
+const GAVE_WAY_MS = 10 * MINUTE_MS
+
+/** The calendar or a folder can't be read. The assistant then looks once, and not each time until it can be read again. */
+const UNKNOWN: Snapshot = { fingerprint: 'unknown', isEmpty: false }
+
+const backOff = createBackOff([60, 120, 240])
+
+/** Returns whether the assistant has taken a turn for it. */
+export async function checkInIfDue(): Promise<boolean> {
+  const slot = slotAt(new Date())
+  const state = heartbeatState.read()
+  if (!slot || state.beatSlot === slot || backOff.isResting()) return false
+  if (isQuietTime() || !isUserThere() || isUserBusy() || !isOnlineQuick() || (await isCrowded())) return false
+
+  // The check-in is recorded before the model is asked, so that neither a crash nor a full disk leads to one after another.
+  heartbeatState.change((next) => void Object.assign(next, { beatSlot: slot }))
+  if (outboxBudgetLeft() <= 0 || outboxHas({ source: 'check-in' })) return false
+  const checklist = readChecklist()
+  const snapshot = await worldSnapshot(checklist).catch(() => UNKNOWN)
+  const reason = reasonToLook(snapshot, state)
+  if (!reason) {
+    heartbeatState.change((next) => void next.beatSkipped++)
+    return false
+  }
+  const isDone = await look(checklist, reason)
+  heartbeatState.change((next) => {
+    if (isDone) Object.assign(next, { beatFingerprint: snapshot.fingerprint, beatSkipped: 0 })
+    else next.beatSlot = state.beatSlot
+  })
+  return true
+}
+
+/** Names the check-in that can begin now, such as "2026-11-30#0". Null outside of their hours and at the weekend. */
+function slotAt(date: Date): string | null {
+  const isWeekend = [0, 6].includes(date.getDay())
+  const minute = date.getHours() * 60 + date.getMinutes()
+  const index = STARTS.findLastIndex((start) => start <= minute && minute < start + OPEN_MINUTES)
+  return isWeekend || index < 0 ? null : `${localDateStamp(date)}#${index}`
+}
+
+/** Null if the assistant would find nothing new, which then costs no request to the model. */
+function reasonToLook(
+  { fingerprint, isEmpty }: Snapshot,
+  { beatFingerprint, beatSkipped }: { beatFingerprint?: string; beatSkipped: number },
+): 'changed' | 'long ago' | null {
+  if (isEmpty) return null
+  if (fingerprint !== beatFingerprint) return 'changed'
+  return beatSkipped >= MOST_SKIPPED ? 'long ago' : null
+}
+
+/** Returns whether the assistant has finished its look. Otherwise it looks again later. */
+async function look(checklist: string, reason: string): Promise<boolean> {
+  try {
+    const found = await checkIn(checklist)
+    backOff.recordSuccess()
+    console.log(`[heartbeat] check-in (${reason}): ${typeof found === 'string' ? found : 'something to say'}`)
+    if (found === 'skipped') backOff.rest(GAVE_WAY_MS)
+    else if (found !== 'silent') queueCheckIn(found)
+    return found !== 'skipped'
+  } catch (error) {
+    console.warn(`[heartbeat] check-in ${backOff.recordFailure(error)}`)
+    return false
+  }
+}
+
+/** Prepared actions wait longer than words, since they can be approved later too. */
+function queueCheckIn({ said, chips, proposals, language }: CheckedIn): void {
+  const now = Date.now()
+  if (proposals.length > 0) {
+    const card = proposalCard(proposals, language)
+    queueOutbox({
+      source: 'approval',
+      key: `approval:${proposals.map(({ id }) => id).join('.')}`,
+      marker: said ? '' : card.marker,
+      text: [said, card.text].filter(Boolean).join('\n\n'),
+      chips: card.chips,
+      expiresAt: now + PROPOSALS_LIVE_MS,
+    })
+  } else if (said) {
+    queueOutbox({
+      source: 'check-in',
+      key: 'check-in',
+      marker: '',
+      text: said,
+      chips: chips.map((chip) => `>>> ${chip}`),
+      expiresAt: now + CHECK_IN_LIVES_MS,
+    })
+  }
+}

@@ -1,0 +1,63 @@
+// When Ombrel may speak unasked: not at night, not to an empty room, not into a meeting, and not right after or before
+// something else that it says.
+
+import type { Schedule } from '../../shared/contract/schedules.ts'
+import { conversation } from '../chat/conversation.ts'
+import type { OutsideGates } from '../chat/outbox-plan.ts'
+import { isUserBusy } from '../foundation/running-work.ts'
+import { getHeartbeatSettings } from '../foundation/settings.ts'
+import { isBrief } from '../tasks/schedules/briefs.ts'
+import { readSchedules } from '../tasks/schedules/schedule-store.ts'
+import { isTurnTaken } from '../turns/turn-slot.ts'
+import { isBannerVisible } from '../windows/banner-window.ts'
+import { isUserThere } from './presence.ts'
+import { nextCheckAt } from './schedule-steps.ts'
+
+const MINUTE_MS = 60_000
+const COURTESY_MS = 10 * MINUTE_MS
+const BRIEF_SOON_MS = 90 * MINUTE_MS
+/** A task that is due for longer than this will be skipped. */
+const MISSED_MS = 6 * 60 * MINUTE_MS
+
+/** A developer wants to see follow-ups at once, at any time of the day. */
+export const isForced = () => process.env.OMBREL_FOLLOWUPS_NOW === '1'
+
+export async function gatesNow(): Promise<OutsideGates> {
+  return {
+    // A banner that is still open would cover the message, or be covered by it.
+    isBusy: isUserBusy() || isBannerVisible(),
+    isTurnRunning: isTurnTaken(),
+    isQuietTime: isQuietTime(),
+    isAway: !isUserThere(),
+    isCrowded: await isCrowded(),
+    isBriefSoon: isBriefSoon(),
+    isForced: isForced(),
+  }
+}
+
+/** With equal hours there is no quiet time. */
+export function isQuietTime(): boolean {
+  const { quietStart, quietEnd } = getHeartbeatSettings()
+  const hour = new Date().getHours()
+  if (quietStart > quietEnd) return hour >= quietStart || hour < quietEnd
+  return hour >= quietStart && hour < quietEnd
+}
+
+/** Whether the assistant has just said something, or will in a moment since a task is due. */
+export async function isCrowded(): Promise<boolean> {
+  const now = Date.now()
+  const { rows } = await conversation()
+  const last = rows.findLast(({ role }) => role === 'assistant')
+  // The absolute value is for a clock that was set back.
+  if (last && Math.abs(now - last.ts) < COURTESY_MS) return true
+  const isNear = (moment: number) => moment < now + COURTESY_MS && moment > now - MISSED_MS
+  return readSchedules().some((task) => isNear(nextCheckAt(task)))
+}
+
+/** Whether a brief is due soon, which can include what there is to say. */
+function isBriefSoon(): boolean {
+  const now = Date.now()
+  const isSoon = ({ enabled, nextRunAt }: Schedule) =>
+    enabled && nextRunAt > now && nextRunAt < now + BRIEF_SOON_MS
+  return readSchedules().some((task) => isSoon(task) && isBrief(task))
+}

@@ -1,0 +1,25 @@
+// What the heartbeat has to know after a restart.
+
+import { number, onlyText } from '../../shared/untrusted.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { stateFile } from '../foundation/state-file.ts'
+
+interface HeartbeatState {
+  /** The check-in that was dealt with last, such as "2026-11-30#0" for the first one of that day. */
+  beatSlot?: string
+  /** What the assistant saw at its last look, as a hash. */
+  beatFingerprint?: string
+  /** How many check-ins since then have found nothing new. */
+  beatSkipped: number
+}
+
+/** Fields of other versions stay in the file. */
+export const heartbeatState = stateFile<HeartbeatState>(
+  () => dataPath('bot', 'heartbeat.json'),
+  (stored) => ({
+    ...stored,
+    beatSlot: onlyText(stored.beatSlot),
+    beatFingerprint: onlyText(stored.beatFingerprint),
+    beatSkipped: number(stored.beatSkipped),
+  }),
+)

@@ -1,0 +1,185 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import { IN_HOUSE, saying } from '../../testing/models.ts'
+import { conversation } from '../chat/conversation.ts'
+import { queueOutbox } from '../chat/outbox.ts'
+import { setRunningWork } from '../foundation/running-work.ts'
+import { setHeartbeatSettings, setOnboarded } from '../foundation/settings.ts'
+import { createSchedule } from '../tasks/schedules/schedules.ts'
+import { addTodo } from '../tasks/todos.ts'
+import { beat } from './heartbeat.ts'
+
+const MINUTE = 60_000
+const HOUR = 60 * MINUTE
+
+const disk = vi.hoisted(() => ({ isFull: false }))
+vi.mock('node:fs', async (original) => {
+  const fs = await original<typeof import('node:fs')>()
+  const writeFileSync: typeof fs.writeFileSync = (...args) => {
+    if (disk.isFull) throw Object.assign(new Error('full'), { code: 'ENOSPC' })
+    fs.writeFileSync(...args)
+  }
+  return { ...fs, writeFileSync }
+})
+
+const user = { isAway: false }
+const banners: { title: string; text: string }[] = []
+vi.mock('../windows/banner-window.ts', () => ({
+  showBanner: (card: (typeof banners)[number]) => banners.push(card),
+  isBannerVisible: () => false,
+}))
+
+useFreshHome()
+useLocalPrograms()
+useBareDesktop({
+  windows: { all: () => [] },
+  power: { isOnline: () => true, idleSeconds: () => (user.isAway ? 3600 : 0) },
+})
+beforeEach(() => {
+  vi.stubEnv('TZ', 'Europe/Berlin')
+  // A Monday.
+  vi.useFakeTimers({ now: new Date('2026-11-30T07:00'), toFake: ['Date'] })
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+  user.isAway = false
+  banners.length = 0
+  setOnboarded()
+})
+afterEach(() => {
+  setRunningWork({ isRecording: false })
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+  vi.restoreAllMocks()
+})
+
+/** Lets time pass minute by minute. */
+async function playUntil(local: string): Promise<void> {
+  const until = new Date(local).getTime()
+  while (Date.now() < until) {
+    vi.setSystemTime(Date.now() + MINUTE)
+    await beat()
+  }
+}
+
+/** When the model was asked, as "Mon 10:30". */
+const looks: string[] = []
+function play(...replies: string[]): void {
+  looks.length = 0
+  let next = 0
+  answer(IN_HOUSE, () => {
+    looks.push(new Date().toString().replace(/^(\w+) .*? (\d\d:\d\d):.*/, '$1 $2'))
+    return saying(replies[Math.min(next++, replies.length - 1)]!)
+  })
+}
+
+const rows = async () => (await conversation()).rows.map(({ role, content }) => `${role}: ${content}`)
+const waiting = (text: string, changes = {}) =>
+  queueOutbox({
+    source: 'follow-ups',
+    key: text,
+    marker: '📌 Follow-ups',
+    text,
+    chips: ['>>> [loop_done:aaaaaaaa] Done'],
+    expiresAt: Date.now() + 72 * HOUR,
+    ...changes,
+  })
+
+test('a check-in speaks once when something needs the user, and looks again only when something has changed', async () => {
+  addTodo('Send the offer', 'manual')
+  play('The offer for Lena is due today.\n>>> Draft it', 'The offer for Lena is due today.', 'HEARTBEAT_OK')
+  await playUntil('2026-12-01T10:00')
+  expect(looks).toEqual(['Mon 10:30'])
+  expect(banners).toEqual([{ kind: 'reminder', title: 'Ombrel', text: 'The offer for Lena is due today.' }])
+  expect((await conversation()).rows).toMatchObject([
+    { role: 'assistant', suggestions: ['Draft it'], quotesOthers: true },
+  ])
+  addTodo('Book the train', 'manual')
+  await playUntil('2026-12-01T20:00')
+  // The model repeats itself, which nobody hears.
+  expect([looks, await rows()]).toMatchObject([['Mon 10:30', 'Tue 10:30'], { length: 1 }])
+  expect(requests.findLast(({ route }) => route === IN_HOUSE)!.body).toContain('> The offer for Lena is due')
+})
+
+test('a quiet world costs no request, however long it lasts', async () => {
+  play('Hello!')
+  await playUntil('2026-12-05T12:00')
+  expect([looks, requests]).toEqual([[], []])
+})
+
+test('no check-in begins at the weekend, in a meeting, or while the user is away', async () => {
+  addTodo('Send the offer', 'manual')
+  play('HEARTBEAT_OK')
+  user.isAway = true
+  await playUntil('2026-11-30T11:00')
+  Object.assign(user, { isAway: false })
+  setRunningWork({ isRecording: true })
+  await playUntil('2026-11-30T12:30')
+  setRunningWork({ isRecording: false })
+  await playUntil('2026-11-30T13:00')
+  expect(looks).toEqual(['Mon 12:31'])
+  await playUntil('2026-12-04T23:00')
+  addTodo('Buy milk', 'manual')
+  await playUntil('2026-12-07T12:00')
+  // The looks on Wednesday and Friday are for to-dos that have been lying around.
+  expect(looks).toEqual(['Mon 12:31', 'Wed 10:30', 'Fri 10:30', 'Mon 10:30'])
+})
+
+test('after failures the check-in waits longer each time, and with a used-up allowance until the next day', async () => {
+  addTodo('Send the offer', 'manual')
+  let status = 500
+  const tries: string[] = []
+  answer(IN_HOUSE, () => {
+    tries.push(new Date().toTimeString().slice(0, 5))
+    return { status, body: status === 402 ? 'quota_exceeded' : '' }
+  })
+  await playUntil('2026-11-30T13:00')
+  expect([...new Set(tries)]).toEqual(['10:30', '11:30'])
+  tries.length = 0
+  status = 402
+  await playUntil('2026-11-30T18:00')
+  expect([...new Set(tries)]).toEqual(['15:30'])
+})
+
+test('what waits is said at a good moment, and never more than the share of the day', async () => {
+  for (const text of ['One', 'Two', 'Three']) waiting(text, { leadOnly: true })
+  await playUntil('2026-11-30T07:59')
+  expect(await rows()).toEqual([])
+  createSchedule({
+    title: 'Call',
+    instruction: 'Remind me: Call',
+    spec: { kind: 'once', at: new Date('2026-11-30T08:15').getTime() },
+    origin: 'user',
+    quotesOthers: false,
+  })
+  await playUntil('2026-11-30T08:05')
+  // At eight there is time; then the reminder comes too soon.
+  expect(await rows()).toEqual(['system: 📌 Follow-ups', 'assistant: One'])
+  await playUntil('2026-11-30T23:30')
+  expect(await rows()).toHaveLength(4)
+  await playUntil('2026-12-01T07:59')
+  expect(await rows()).toHaveLength(4)
+  await playUntil('2026-12-01T09:00')
+  expect((await rows()).at(-1)).toBe('assistant: Three')
+})
+
+test('a message is only said once that is recorded, so that nobody hears it again every minute', async () => {
+  waiting('One')
+  disk.isFull = true
+  await playUntil('2026-11-30T08:30')
+  expect([await rows(), banners]).toEqual([[], []])
+  disk.isFull = false
+  await playUntil('2026-11-30T12:00')
+  expect(await rows()).toEqual(['system: 📌 Follow-ups', 'assistant: One'])
+})
+
+test('one setting switches everything off, and forgets what waits', async () => {
+  addTodo('Send the offer', 'manual')
+  play('The offer is due.')
+  waiting('One')
+  setHeartbeatSettings({ enabled: false })
+  await playUntil('2026-11-30T18:00')
+  setHeartbeatSettings({ enabled: true })
+  await playUntil('2026-11-30T23:00')
+  expect([looks, requests, await rows()]).toEqual([[], [], []])
+})

@@ -1,0 +1,61 @@
+// The clock of everything that Ombrel does and says unasked. The setting "Proactive check-ins" switches all of it off.
+
+import { desktop } from '../../platform/desktop.ts'
+import { errMsg } from '../../shared/text.ts'
+import { dropOutbox } from '../chat/outbox.ts'
+import { mayBeginUnasked } from '../foundation/running-work.ts'
+import { getHeartbeatSettings, getOnboarded } from '../foundation/settings.ts'
+import { checkInIfDue } from './check-in.ts'
+import { writeFirstChecklist } from './checklist.ts'
+import { sayWaiting } from './dispatch.ts'
+import { isForced } from './gates.ts'
+
+const CHECK_MS = 60_000
+/** What has waited while the computer was off must not greet the user the moment they open it. */
+const CHECKS_TO_SETTLE = 5
+
+/** The steps that need the assistant, the most important first. Each returns whether it has taken a turn. */
+const STEPS = [checkInIfDue]
+
+let checksToSkip = 0
+let isAtWork = false
+
+export function startHeartbeat(): void {
+  writeFirstChecklist()
+  settle()
+  desktop.on('resume', settle)
+  setInterval(beat, CHECK_MS).unref()
+}
+
+function settle(): void {
+  checksToSkip = isForced() ? 0 : CHECKS_TO_SETTLE
+}
+
+/** Does what is due now. Called every minute. */
+export async function beat(): Promise<void> {
+  if (isAtWork || !mayBeginUnasked() || !getOnboarded()) return
+  if (!getHeartbeatSettings().enabled) return attempt(forgetWaiting)
+  if (checksToSkip > 0) {
+    checksToSkip--
+    return
+  }
+  isAtWork = true
+  // After one turn of the assistant, the next step waits for another minute: the user may want the assistant too.
+  for (const step of STEPS) if (await attempt(step)) break
+  await attempt(sayWaiting)
+  isAtWork = false
+}
+
+/** When one step fails, the others still run. */
+async function attempt<Result>(step: () => Result): Promise<Awaited<Result> | undefined> {
+  try {
+    return await step()
+  } catch (error) {
+    console.error(`[heartbeat] ${step.name} failed: ${errMsg(error)}`)
+  }
+}
+
+/** Nothing that waits may be said once the user has switched the heartbeat off, not even by a brief. */
+function forgetWaiting(): void {
+  dropOutbox(() => true)
+}

@@ -1,0 +1,23 @@
+// Tells the user something that they have not asked for.
+
+import { conversation } from '../../chat/conversation.ts'
+import type { OutboxMessage } from '../../chat/outbox-plan.ts'
+import { assistantRow, postRow } from '../../chat/post-row.ts'
+import { getMainWindow } from '../../windows/main-window.ts'
+import { recordMentioned, showResultBanner } from './result-banner.ts'
+
+/**
+ * Adds the message to the chat and, if the user may not be looking there, shows it on a banner. What it mentions isn't
+ * brought up again too soon.
+ */
+export async function postUnasked({ marker, text, chips }: OutboxMessage): Promise<void> {
+  await conversation()
+  // Both rows are added at the same time, so that no other row comes between them. The message repeats what was said in
+  // meetings and mails.
+  await Promise.all([
+    marker && postRow({ role: 'system', content: marker }),
+    postRow(assistantRow({ content: text, suggestions: chips, quotesOthers: true })),
+  ])
+  if (getMainWindow()?.isFocused()) await recordMentioned(text)
+  else showResultBanner(marker || 'Ombrel', text)
+}

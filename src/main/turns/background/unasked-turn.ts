@@ -1,0 +1,56 @@
+// A turn that the assistant takes by itself. It may read, and prepare actions for the user's approval, but it changes
+// nothing. As soon as the assistant is wanted for something else, it ends without a result.
+
+import type { BotMessage } from '../../../shared/contract/chat.ts'
+import { longDate, timeOfDay } from '../../../shared/dates/day-labels.ts'
+import { type Answer, answer } from '../../assistant/answer.ts'
+import { chatReplyLanguage, type ReplyLang, textLang } from '../../assistant/reply-language.ts'
+import { conversation } from '../../chat/conversation.ts'
+import { resolveUiLanguage } from '../../foundation/settings.ts'
+import { takeUnaskedTurn } from '../turn-slot.ts'
+
+/** How many rows of the chat the model sees. */
+const SEEN_ROWS = 8
+
+interface Unasked {
+  /** Returns what the model is asked, for the chat as it is now. */
+  question(rows: readonly BotMessage[]): string
+  /** What the question is about in a few words, by which memories and knowledge pages are chosen. */
+  about: string
+  language: ReplyLang
+  mayPrepare: boolean
+}
+
+/** Returns "skipped" if the assistant was busy, or was wanted for something else before it had finished. */
+export async function answerUnasked({ question, ...asked }: Unasked): Promise<Answer | 'skipped'> {
+  const outcome = await takeUnaskedTurn(async (turn) => {
+    try {
+      const { rows } = await conversation()
+      // This question is never added to the chat, since the user didn't write it.
+      const row: BotMessage = { role: 'user', content: question(rows), ts: Date.now() }
+      return await answer([...rows.slice(-SEEN_ROWS), row], {
+        ...turn,
+        language: asked.language,
+        occasion: 'ownTask',
+        mayPrepare: asked.mayPrepare,
+        task: { instruction: asked.about, quotesOthers: true },
+      })
+    } catch (error) {
+      if (turn.signal.aborted) return 'busy'
+      throw error
+    }
+  })
+  return outcome === 'busy' ? 'skipped' : outcome
+}
+
+/** The language in which the user writes. `sample` decides if they have written nothing yet. */
+export async function unaskedLanguage(sample = ''): Promise<ReplyLang> {
+  const { rows } = await conversation()
+  return chatReplyLanguage(rows) ?? textLang(sample) ?? (resolveUiLanguage() === 'zh' ? 'zh' : 'other')
+}
+
+/** Begins a question, such as "[Heartbeat — Tuesday, Sep 29, 10:31]". */
+export function headline(name: string): string {
+  const now = new Date()
+  return `[${name} — ${longDate(now)}, ${timeOfDay(now)}]`
+}
