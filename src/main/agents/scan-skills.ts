@@ -61,12 +61,18 @@ function serversOf(agent: AgentId): Server[] {
 const described = (servers: unknown) =>
   Object.entries(record(servers)).map(([name, config]): Server => [name, serverHint(config)])
 
+/** The name of a package or the path of a program, but no option, address or setting such as "TOKEN=…". */
+const PACKAGE = /^[\w@./~][\w@./~+-]*$/
+const SECRET_OPTION = /^-.*(?:key|token|secret|pass|auth|credential)[^=]*$/i
+
 /** Tells what is known of a server without asking it. Arguments may contain secrets, so only the name of a package is shown. */
 function serverHint(config: unknown): string {
   const { url, command, args } = record(config)
   if (typeof url === 'string') return URL.canParse(url) ? `${SERVER} at ${new URL(url).host}` : SERVER
   if (typeof command !== 'string') return SERVER
-  const given = texts(args).find((argument) => !argument.startsWith('-'))
+  const given = texts(args).find(
+    (argument, at, all) => PACKAGE.test(argument) && !SECRET_OPTION.test(all[at - 1] ?? ''),
+  )
   return `${SERVER} (${[command, ...(given ? [given] : [])].map((path) => basename(path)).join(' ')})`
 }
 

@@ -42,6 +42,13 @@ test('what the agents can do is written down, and only comes back after the user
     mcpServers: { lumo: { url: 'https://lumo.example/mcp?key=1' }, unallowed: { command: 'x' }, ombrel: {} },
   })
   write('.claude/settings.json', { permissions: { allow: ['mcp__lumo__list_tables'] } })
+  write('.cursor/mcp.json', {
+    mcpServers: {
+      rooms: { command: '/usr/bin/env', args: ['ROOMS_KEY=k1', 'npx', '-y', 'rooms'] },
+      desk: { command: 'npx', args: ['--api-key', 'k2', '-y', '@desk/server@2'] },
+      far: { command: 'mcp-remote', args: ['https://far.example/mcp?key=k3'] },
+    },
+  })
   write('.codex/config.toml', '[mcp_servers."order desk"]\ncommand = "x"\n[mcp_servers."order desk".env]\n')
   await refreshAgentSkillMemories()
   const [, ...blocks] = agentSkillsBody().split('\n\n')
@@ -49,6 +56,7 @@ test('what the agents can do is written down, and only comes back after the user
     'Claude Code [claude]\n- lumo-data: Query Lumo.\n- lumo (tool): MCP server at lumo.example',
     'Antigravity [gemini]\n- pptx',
     'Codex CLI [codex]\n- order desk (tool): MCP server',
+    'Cursor Agent [cursor]\n- rooms (tool): MCP server (env npx)\n- desk (tool): MCP server (npx server@2)\n- far (tool): MCP server (mcp-remote)',
   ])
 
   await deleteMemory('agent-skills', 'user')
@@ -56,7 +64,7 @@ test('what the agents can do is written down, and only comes back after the user
   expect(agentSkillsBody()).toBe('')
   skill('.cursor/skills/slides')
   await refreshAgentSkillMemories()
-  expect(agentSkillsBody()).toContain('Cursor Agent [cursor]\n- slides')
+  expect(agentSkillsBody()).toContain('\n- slides')
 })
 
 test('the days on which Claude Code used something are counted, and of a known log only what is new is read', async () => {
