@@ -77,6 +77,8 @@ export function keepFocus(): void {
   if (document.activeElement instanceof HTMLElement) rememberHolder(document.activeElement)
   window.addEventListener('focusin', ({ target }) => rememberHolder(target as HTMLElement))
   window.addEventListener('focusout', forgetLeft)
+  // What the user has begun in another window may have changed the page meanwhile.
+  window.addEventListener('focus', () => setTimeout(restore))
   window.addEventListener('keydown', watchInput, true)
   window.addEventListener('pointerdown', watchInput, true)
   // The page doesn't see the keys of an input method, but it sees that a word is begun.
