@@ -27,6 +27,8 @@ export const STEP_TEXTS = {
       app: {
         title: 'App Information',
         text: 'Fill the two fields below, click 「Next」',
+        textWithoutEmail:
+          'Fill the field below, choose your own address as 「User support email」, click 「Next」',
         field: 'App name',
         emailField: 'User support email',
       },
@@ -34,6 +36,7 @@ export const STEP_TEXTS = {
       contact: {
         title: 'Contact Information',
         text: 'Email addresses: the address below, click 「Next」',
+        textWithoutEmail: 'Email addresses: your own address, click 「Next」',
         field: 'Developer contact information · Email addresses',
       },
       agree: {
@@ -121,6 +124,7 @@ export const STEP_TEXTS = {
       app: {
         title: 'App Information',
         text: '填下面两项，点「Next」',
+        textWithoutEmail: '填下面这一项，「User support email」选你自己的邮箱，点「Next」',
         field: '应用名称',
         emailField: '用户支持电子邮件',
       },
@@ -128,6 +132,7 @@ export const STEP_TEXTS = {
       contact: {
         title: 'Contact Information',
         text: 'Email addresses 填下面的邮箱，点「Next」',
+        textWithoutEmail: 'Email addresses 填你自己的邮箱，点「Next」',
         field: '开发者联系信息 · 电子邮件地址',
       },
       agree: {

@@ -104,6 +104,8 @@ function ConsentStep({ setup, ...place }: StepProps) {
   const next = CONSENT_PAGES.find((page) => !isOpened(page))
   const after = CONSENT_PAGES.find((page) => page !== next && !isOpened(page))
   const mail = (field: string) => (email ? [{ field, value: email }] : [])
+  const textOf = (row: { text: string; textWithoutEmail: string }) =>
+    email ? row.text : row.textWithoutEmail
   const { app, contact, links } = texts
   return (
     <Step
@@ -148,9 +150,13 @@ function ConsentStep({ setup, ...place }: StepProps) {
       }
       instructions={[
         texts.begin,
-        { ...app, values: [{ field: app.field, value: NAME }, ...mail(app.emailField)] },
+        {
+          title: app.title,
+          text: textOf(app),
+          values: [{ field: app.field, value: NAME }, ...mail(app.emailField)],
+        },
         texts.audience,
-        { ...contact, values: mail(contact.field) },
+        { title: contact.title, text: textOf(contact), values: mail(contact.field) },
         texts.agree,
         {
           ...links,

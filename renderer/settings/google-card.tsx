@@ -42,11 +42,13 @@ const TEXTS = {
     signOut: 'Sign out',
     signOutHint:
       'Forget the Google sign-in on this Mac. Your notes are untouched; the imported client JSON stays so reconnecting is one step.',
+    signOutHintSimple: 'Forget the Google sign-in on this Mac. Your notes are untouched.',
     signingOut: 'Signing out…',
     signedOut: 'Signed out of Google Workspace.',
     notSignedOut: "Couldn't sign out of Google — try again.",
     forget: 'Forget everything…',
     forgetHint: 'Also forgets the client JSON. To connect again, you need to import it once more.',
+    forgetHintSimple: 'Also forgets a client JSON that you have imported earlier.',
     forgetNow: 'Forget',
     forgetting: 'Forgetting…',
     keep: 'Keep',
@@ -75,11 +77,13 @@ const TEXTS = {
     signOut: '退出登录',
     signOutHint:
       '忘掉这台 Mac 上的 Google 登录。你的笔记不受影响；导入的客户端 JSON 会保留，重新连接只需一步。',
+    signOutHintSimple: '忘掉这台 Mac 上的 Google 登录。你的笔记不受影响。',
     signingOut: '正在退出…',
     signedOut: '已退出 Google Workspace。',
     notSignedOut: '没能退出 Google，请再试一次。',
     forget: '全部忘掉…',
     forgetHint: '客户端 JSON 也会忘掉。要再次连接，需要重新导入。',
+    forgetHintSimple: '以前导入过的客户端 JSON 也会忘掉。',
     forgetNow: '忘掉',
     forgetting: '正在忘掉…',
     keep: '保留',
@@ -146,12 +150,12 @@ export function GoogleCard() {
       {(status?.signedIn || hasOwnClient) && (
         <SettingRow
           title={texts.signOut}
-          subtitle={texts.signOutHint}
+          subtitle={hasOwnClient ? texts.signOutHint : texts.signOutHintSimple}
           below={
             <div className="mt-2">
               <ConfirmRow
                 ask={texts.forget}
-                consequence={texts.forgetHint}
+                consequence={hasOwnClient ? texts.forgetHint : texts.forgetHintSimple}
                 confirm={texts.forgetNow}
                 running={texts.forgetting}
                 keep={texts.keep}
