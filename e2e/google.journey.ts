@@ -2,8 +2,8 @@
 
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import type { Locator, Page } from 'playwright-core'
+import { expect, test, vi } from 'vitest'
 import { tellGws } from '../stand-ins/testing.ts'
 import { ombrel, useOmbrel } from './journey.ts'
 
@@ -38,6 +38,38 @@ async function agree(page: Page): Promise<void> {
   await page.getByRole('heading', { name: 'Signed in' }).waitFor()
   await page.close()
 }
+
+/** Returns whether the user sees the middle of an element. */
+const isSeen = (locator: Locator) =>
+  locator.evaluate((element) => {
+    const { x, y, width, height } = element.getBoundingClientRect()
+    return element.contains(element.ownerDocument.elementFromPoint(x + width / 2, y + height / 2))
+  })
+
+test('who asks for their mail is led to the way that includes it, also in the lowest window and with the keyboard alone', async () => {
+  await ombrel.page.setViewportSize({ width: 920, height: 600 })
+  await ombrel.goTo('Chat')
+  await say('Do I have unread mail?')
+  await ombrel.window().getByRole('button', { name: 'Set up Gmail' }).press('Enter')
+  await button('Open the project page').waitFor()
+  const answer = ombrel.window().getByText('The panel below leads you through it')
+  await answer.waitFor()
+  await vi.waitFor(async () =>
+    expect([await isSeen(button('Open the project page')), await isSeen(answer)]).toEqual([true, true]),
+  )
+
+  const page = await openPage(() => button('Open the project page').press('Enter'))
+  await page.close()
+  const focused = () => panel().locator(':focus').innerText({ timeout: 1000 })
+  for (const next of ['Done', 'Open the consent screen']) {
+    await vi.waitFor(async () => expect(await focused()).toBe(next), 5000)
+    if (next === 'Done') await ombrel.page.keyboard.press('Enter')
+  }
+  await button('Redo').click()
+  await button('Stop for now').click()
+  await panel().waitFor({ state: 'detached' })
+  await ombrel.page.setViewportSize({ width: 1440, height: 900 })
+})
 
 test('a newcomer connects Gmail with a project of their own, across a restart', async () => {
   const downloads = join(ombrel.home, 'Downloads')

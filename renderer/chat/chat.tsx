@@ -120,7 +120,7 @@ function Conversation() {
   const history = useChat((chat) => chat.history)
   if (!isEmpty) return <Thread />
   return (
-    <div className="grid min-h-0 flex-1 place-items-center overflow-y-auto px-6 py-8">
+    <div className="grid min-h-28 flex-1 place-items-center overflow-y-auto px-6 py-8">
       {history === 'loading' && <p className="animate-late text-muted">Loading…</p>}
       {history === 'failed' && (
         <p className="flex items-center gap-3 text-muted">
@@ -155,7 +155,8 @@ const MAY_ERR: Texts = {
 function Foot() {
   const language = useChat(chatLanguage)
   return (
-    <div className="mx-auto w-full max-w-180 px-6 pb-3">
+    // In a low window, the panel of the set-up shrinks, so that some of the conversation stays visible.
+    <div className="mx-auto flex min-h-0 w-full max-w-180 flex-col px-6 pb-3">
       <SetupPlace onSend={(text) => void send({ text })} />
       <QuickPrompts />
       {/* Toasts float just above this element. There they may cover the suggested prompts, but not the conversation. */}

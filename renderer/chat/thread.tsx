@@ -26,7 +26,7 @@ export function Thread() {
     <div
       ref={scroller}
       tabIndex={-1}
-      className="relative min-h-0 flex-1 mask-b-from-[calc(100%-20px)] overflow-y-auto outline-none"
+      className="relative min-h-28 flex-1 mask-b-from-[calc(100%-20px)] overflow-y-auto outline-none"
     >
       <div ref={content} className="mx-auto flex max-w-180 flex-col gap-5 px-6 py-6">
         <Rows newestReply={newestReply} onMore={holdPlace} />

@@ -8,6 +8,7 @@ import type { GoogleService } from '../../src/shared/google-services.ts'
 import { isSignedIn } from '../../src/shared/google-setup.ts'
 import { TEXT_NOT_SAVED } from '../app/saved-settings.ts'
 import { ombrel } from '../ombrel.ts'
+import { takeFocus } from '../ui/behaviour/keep-focus.ts'
 import { Button } from '../ui/button.tsx'
 import { SavedField } from '../ui/fields/saved-field.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
@@ -73,6 +74,9 @@ const TEXTS = {
 const MODES = { simple: 'use_bundled', advanced: 'use_own' } as const
 type Mode = keyof typeof MODES
 
+/** With the last step, the button that had the keyboard's focus has gone. */
+const takeLostFocus = (button: HTMLElement | null) => void (button && takeFocus(button))
+
 const modeOf = (setup: GoogleSetupSnapshot): Mode => (isSimple(setup) ? 'simple' : 'advanced')
 
 export interface SetupPanelProps {
@@ -92,12 +96,10 @@ export function SetupPanel({ setup, onSend }: SetupPanelProps) {
       aria-label={texts.title}
       className="mb-3 flex max-h-[55vh] animate-appear flex-col overflow-hidden rounded-xl border border-line bg-card shadow-card"
     >
-      <header className="flex items-start gap-2 px-4 pt-3 pb-2.5">
+      <header className="flex items-center gap-2 px-4 pt-3 pb-2.5">
         <div className="min-w-0 flex-1">
           <h2 className="text-lg font-semibold text-ink">{texts.title}</h2>
-          <p className="mt-0.5 text-sm text-pretty text-muted">
-            {isOpen ? texts[modeOf(setup)].summary : texts.step(next, total)}
-          </p>
+          {!isOpen && <p className="mt-0.5 text-sm text-muted">{texts.step(next, total)}</p>}
         </div>
         <IconButton
           label={isOpen ? texts.collapse : texts.expand}
@@ -109,6 +111,7 @@ export function SetupPanel({ setup, onSend }: SetupPanelProps) {
       </header>
       {isOpen && (
         <div className="min-h-0 overflow-y-auto border-t border-line px-4 pt-3">
+          <p className="mb-3 text-sm text-pretty text-muted">{texts[modeOf(setup)].summary}</p>
           <ModeChoice setup={setup} />
           <Account setup={setup} />
           {!isSignedIn(setup) && <Services setup={setup} />}
@@ -120,7 +123,7 @@ export function SetupPanel({ setup, onSend }: SetupPanelProps) {
       </p>
       {isSignedIn(setup) && allWork(setup) && (
         <div className="border-t border-line px-4 py-3">
-          <Button variant="primary" onClick={() => onSend('/setup done')}>
+          <Button ref={takeLostFocus} variant="primary" onClick={() => onSend('/setup done')}>
             {texts.finish(setup.services.includes('gmail'))}
           </Button>
         </div>
@@ -136,7 +139,8 @@ function ModeChoice({ setup }: { setup: GoogleSetupSnapshot }) {
     <RadioGroup.Root
       aria-label={texts.mode}
       value={modeOf(setup)}
-      onValueChange={(mode) => void runSetup(MODES[mode as Mode])}
+      // While an action runs, the choices are not disabled, since the chosen one would lose the keyboard's focus.
+      onValueChange={(mode) => !isRunning && void runSetup(MODES[mode as Mode])}
       className="grid gap-2 sm:grid-cols-2"
     >
       {(['simple', 'advanced'] as const).map((mode) => {
@@ -145,7 +149,7 @@ function ModeChoice({ setup }: { setup: GoogleSetupSnapshot }) {
           <RadioGroup.Item
             key={mode}
             value={mode}
-            disabled={isMissing || isRunning}
+            disabled={isMissing}
             title={isMissing ? texts.noSimple : undefined}
             className="rounded-md border border-line px-3 py-2 text-left transition-colors enabled:hover:bg-ink/4 data-[state=checked]:border-ink/45 data-[state=checked]:bg-ink/4 data-[state=unchecked]:disabled:opacity-50"
           >

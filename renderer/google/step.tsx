@@ -1,9 +1,10 @@
 // A step of the set-up: what to do, and the button with which to begin.
 
 import { ArrowRight, Check, ExternalLink } from 'lucide-react'
-import { type ComponentProps, type ReactNode, useEffect, useRef } from 'react'
+import { type ComponentProps, type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { CopyValue } from '../markdown/code-block.tsx'
+import { takeFocus } from '../ui/behaviour/keep-focus.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { LinkButton } from '../ui/link-button.tsx'
@@ -39,16 +40,24 @@ export function Step({ number, title, isDone, isNext, hint, news, primary, redo,
   const { instructions, language, others, children } = more
   const isOpen = isNext && !isDone
   const item = useRef<HTMLLIElement>(null)
+  const head = useRef<HTMLDivElement>(null)
   // The panel is lower than its steps, and what has to be done next must be seen without scrolling.
   // biome-ignore lint/correctness/useExhaustiveDependencies: news are below the step's title
   useEffect(() => {
-    if (isOpen && number > 1) item.current!.scrollIntoView({ block: 'start' })
+    if (!isOpen) return
+    // Above the first step, the user chooses how to connect. This stays in view as far as there is room.
+    if (number === 1) head.current!.scrollIntoView({ block: 'nearest' })
+    else item.current!.scrollIntoView({ block: 'start' })
   }, [isOpen, number, news])
+  // The step before this one has closed, and the button that ended it is gone.
+  useLayoutEffect(() => {
+    if (isOpen) takeFocus(head.current!.querySelector('button')!)
+  }, [isOpen])
   return (
     <li ref={item} aria-current={isOpen ? 'step' : undefined} className="flex gap-3 py-3">
       <Marker number={number} isDone={isDone} isOpen={isOpen} />
       <div className="min-w-0 flex-1">
-        <div className="flex min-h-7.5 flex-wrap items-center gap-x-4 gap-y-2">
+        <div ref={head} className="flex min-h-7.5 scroll-mb-12 flex-wrap items-center gap-x-4 gap-y-2">
           <h3
             className={classes(
               'min-w-0 flex-1 basis-40 font-medium',

@@ -59,7 +59,8 @@ async function finish(text: string, language: InterfaceLanguage): Promise<Comman
   const failing = allServicesWork() ? [] : await checkServices()
   if (allServicesWork()) {
     endSetup()
-    return { text, notices: [] }
+    const hasMail = chosenServices().includes('gmail')
+    return { text: hasMail ? textIn(language, words.SHOW_DAY_AND_MAIL) : text, notices: [] }
   }
   return { text: textIn(language, words.SHOW_STATUS), notices: [words.checked(failing, language)] }
 }

@@ -15,6 +15,12 @@ export const SHOW_STATUS: Texts = {
   zh: '看看 Google Workspace 的连接状态',
 }
 
+/** The user's message when the set-up ends with Gmail, as the button says that ends it. */
+export const SHOW_DAY_AND_MAIL: Texts = {
+  en: "Google is connected — show me today's calendar and mail",
+  zh: 'Google 连好了，看看今天的日程和邮件',
+}
+
 export const STOPPED: Texts = {
   en: 'Okay, stopping here. Nothing was changed — whatever is connected stays connected; Tools → Google Workspace picks the setup up again.',
   zh: '好，先停在这里。什么都没动——已经连上的保持连上，之后到 Tools → Google Workspace 继续。',

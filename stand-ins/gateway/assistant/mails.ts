@@ -35,8 +35,8 @@ function withUnread(talk: Talk, next: (mails: Record<string, unknown>[]) => Move
     })
   }
   return textIn(talk.language, {
-    en: "I can't read your mail, because Gmail isn't connected.\n\n>>> [setup:start] Connect Google",
-    zh: 'Gmail 还没有连接，读不到你的邮件。\n\n>>> [setup:start] 连接 Google',
+    en: "I can't read your mail, because Gmail isn't connected.\n\n>>> [connect:gmail] Set up Gmail",
+    zh: 'Gmail 还没有连接，读不到你的邮件。\n\n>>> [connect:gmail] 设置 Gmail',
   })
 }
 
