@@ -47,14 +47,13 @@ async function gatherFacts(turn: AgentTurn, message: BotMessage): Promise<Facts>
   const agents = isAboutAgents
     ? agentsWithHealth()
     : Promise.race([agentsWithHealth(), wait(PATIENCE_MS, [], { ref: false })])
-  const workspace = chosenWorkspace(message)
   return {
     text,
     hasImages: images.length > 0,
     files,
     chosen,
     workspace: turn.workspace,
-    missingWorkspace: workspace && !turn.workspace ? workspace.name : null,
+    missingWorkspace: chosen.workspaceId && !turn.workspace ? (chosenWorkspace(message)?.name ?? '') : null,
     agents: await unlessCancelled(agents, turn.signal),
     settings: getAssistantSettings(),
     taskTitles: listSchedules().map(({ title }) => title),

@@ -1,4 +1,5 @@
-import { existsSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync } from 'node:fs'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { tellAgent } from '../../../stand-ins/testing.ts'
@@ -11,7 +12,7 @@ import { IN_HOUSE, saying } from '../../testing/models.ts'
 import { agentsWithHealth, recordRunOk } from '../agents/agent-health.ts'
 import { conversation } from '../chat/conversation.ts'
 import { acquireWorkspaceLock } from '../workspaces/workspace-lock.ts'
-import { createWorkspace } from '../workspaces/workspaces.ts'
+import { createWorkspace, removeWorkspace, updateWorkspace } from '../workspaces/workspaces.ts'
 import { sendMessage } from './send-message.ts'
 import { cancelTurn, runningTurn } from './turn-slot.ts'
 
@@ -122,6 +123,44 @@ test('of messages that have waited together, each can ask an agent', async () =>
   answer(IN_HOUSE, saying('Written up.'))
   reply()
   expect(await first).toContainEqual(expect.objectContaining({ backend: 'codex', content: 'Written up.' }))
+})
+
+test('messages for different folders that have waited together are each carried out in their own', async () => {
+  const shop = join(homedir(), 'shop')
+  mkdirSync(shop)
+  const [site, other] = [siteFolder(), shop].map((path) => createWorkspace({ path, level: 'edit' }).id)
+  tellAgent('codex', { script: 'echo "$PWD" > where.txt' })
+  const first = ask('@codex what is in the news?')
+  await sendMessage({ text: '@codex delete the old pages', workspaceId: site })
+  await sendMessage({ text: 'Thanks!', workspaceId: other })
+  await first
+  expect(readdirSync(siteFolder())).toContain('where.txt')
+  expect(readdirSync(shop)).toEqual([])
+})
+
+test('an agent may do no more than the user allows when it begins', async () => {
+  const { id } = createWorkspace({ path: siteFolder(), level: 'edit' })
+  const call = { id: 'a', type: 'function', function: { name: 'delegate_to_agent', arguments: '{}' } }
+  tellAgent('codex', { script: 'echo new > b.txt' })
+  answer(IN_HOUSE, async ({ body }) => {
+    if (!body.includes('"delegate_to_agent"')) return saying('My own words.')
+    updateWorkspace(id, { level: 'read' })
+    return { body: { choices: [{ message: { role: 'assistant', content: null, tool_calls: [call] } }] } }
+  })
+  const [reply] = await ask('Write a story about Ann into a new file', { workspaceId: id })
+  expect(reply!.content).toMatch(/^Workspace "site" is read-only/)
+  expect(readdirSync(siteFolder())).toEqual(['a.txt'])
+})
+
+test('no agent works elsewhere when the user has removed the workspace of a waiting message', async () => {
+  const { id } = createWorkspace({ path: siteFolder(), level: 'edit' })
+  const first = ask('Hi')
+  await sendMessage({ text: '@codex delete the old pages', workspaceId: id })
+  removeWorkspace(id)
+  await first
+  const { rows } = await conversation()
+  expect(rows.filter(({ run }) => run)).toEqual([])
+  expect(rows.at(-1)!.content).toMatch(/^The workspace for this was removed/)
 })
 
 test('nobody is asked before the user has said what to do', async () => {

@@ -10,6 +10,7 @@ import { rememberFromReply } from '../assistant/remember-reply.ts'
 import { splitReply } from '../assistant/reply-blocks.ts'
 import { holdCalls } from '../assistant/trust/held-calls.ts'
 import { assistantRow, postRow } from '../chat/post-row.ts'
+import { asAllowedNow } from '../workspaces/workspaces.ts'
 import { postAgentReply } from './agent-runs/agent-reply.ts'
 import type { AgentTurn } from './agent-runs/agent-turn.ts'
 import { chooseWho } from './choose-who.ts'
@@ -56,7 +57,9 @@ async function replyInHouse(turn: AgentTurn, asked: Asked, route: Omit<Route, 'w
   const wantsAgent = route.lacksAgent || reply.lacksAgent
   // Other answers don't wait for news of the agents.
   const agents = handOff || wantsAgent ? await agentsWithHealth() : []
-  const facts = { text: turn.asked, agents, workspace, files: turn.files, rows: history }
+  // The user may have changed what agents may do while the model was at work.
+  const place = workspace && (asAllowedNow(workspace) ?? workspace)
+  const facts = { text: turn.asked, agents, workspace: place, files: turn.files, rows: history }
   const handed = handOff && handedOn(handOff, route, facts)
   if (handed?.who === null) {
     return replyInHouse(turn, asked, { note: handed.note, chips: [], mayDelegate: null })

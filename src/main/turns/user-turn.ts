@@ -1,5 +1,6 @@
 // Takes the assistant's turn for the user's messages, and says so when there is no answer.
 
+import { isDeepStrictEqual } from 'node:util'
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import { textIn } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
@@ -13,13 +14,19 @@ import { usableWorkspace } from './choose-who.ts'
 import { noticeLanguage } from './notice-language.ts'
 import { replyTo } from './reply-to-message.ts'
 import { CANCELLED, turnFailure, wasRefused } from './turn-failure.ts'
-import { type SlotTurn, takeTurn } from './turn-slot.ts'
+import { answerWhenFree, type SlotTurn, takeTurn } from './turn-slot.ts'
 
-/** Answers the last of these messages. The earlier ones are part of the history that the model sees. */
+/**
+ * Answers these messages together. Those for which the user has chosen another folder or agent than for the first have to wait for
+ * a turn of their own: an agent could otherwise do in one folder what was meant for the other.
+ */
 export function answerMessages(messages: BotMessage[]): void {
-  takeTurn(messages.at(-1)!.content, (turn) => answerIn(turn, messages)).catch((error) =>
+  const differing = messages.findIndex(({ chosen }) => !isDeepStrictEqual(chosen, messages[0]!.chosen))
+  const together = differing < 0 ? messages : messages.slice(0, differing)
+  takeTurn(together.at(-1)!.content, (turn) => answerIn(turn, together)).catch((error) =>
     console.error('[turns] a message got no answer:', errMsg(error)),
   )
+  for (const later of messages.slice(together.length)) answerWhenFree(later, answerMessages)
 }
 
 async function answerIn(turn: SlotTurn, messages: BotMessage[]): Promise<void> {

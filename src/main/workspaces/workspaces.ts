@@ -41,6 +41,16 @@ export function getWorkspace(id: string): Workspace | null {
   return workspacesFile.read().workspaces.find((workspace) => workspace.id === id) ?? null
 }
 
+/**
+ * Returns a workspace with no more rights than it had, nor than the user allows now: they may have changed the level since. Returns
+ * null if they have removed the workspace.
+ */
+export function asAllowedNow(workspace: Workspace): Workspace | null {
+  const known = getWorkspace(workspace.id)
+  const level = LEVELS.find((lower) => lower === known?.level || lower === workspace.level)
+  return known && level ? { ...workspace, level } : null
+}
+
 /** Whether a folder is there. A link to a folder counts as one. */
 export function folderExists(path: string): boolean {
   try {

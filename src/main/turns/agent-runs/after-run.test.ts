@@ -217,8 +217,18 @@ test('after an interruption, the user’s own later changes are only undone if t
   })
 })
 
-test('a task that can’t be resumed is said to be lost', async () => {
+test.each([
+  ['nobody knows it any more', () => {}],
+  [
+    'its workspace was removed',
+    () => {
+      pend()
+      removeWorkspace(turn.workspace!.id)
+    },
+  ],
+])('a task isn’t resumed but said to be lost when %s', async (_, lose) => {
   await interrupt()
+  lose()
   expect(await resume()).toEqual([
     expect.objectContaining({ role: 'system', content: expect.stringMatching(/its result was lost/) }),
   ])

@@ -73,7 +73,9 @@ async function resumeOrTell(): Promise<void> {
   const wasCutOff = rows.findLast((row) => !isNew(row))?.interim === true
   const pending = takePendingRun()
   const sinceStart = rows.filter(isNew)
-  if (pending && !sinceStart.some(({ role }) => role === 'user')) {
+  // Without its folder, the agent would look for the files elsewhere.
+  const hasPlace = !pending?.workspaceId || getWorkspace(pending.workspaceId) !== null
+  if (pending && hasPlace && !sinceStart.some(({ role }) => role === 'user')) {
     const done = await takeTurn(pending.label ?? pending.text, (turn) => resume(turn, pending, rows))
     if (done !== 'busy') return
   }

@@ -14,7 +14,7 @@ import { IN_HOUSE, saying } from '../../../testing/models.ts'
 import { writeData } from '../../../testing/stored-meeting.ts'
 import { undoChanges } from '../../workspaces/apply-changes.ts'
 import { acquireWorkspaceLock } from '../../workspaces/workspace-lock.ts'
-import { getWorkspace } from '../../workspaces/workspaces.ts'
+import { getWorkspace, updateWorkspace } from '../../workspaces/workspaces.ts'
 import { isOutOfQuota } from './leg-failure.ts'
 import { takePendingRun } from './pending-run.ts'
 import { postCard, withCard } from './run-card.ts'
@@ -163,6 +163,14 @@ test('a run can be resumed only while it runs', async () => {
     runId: card.id,
   })
   expect(takePendingRun()).toBeNull()
+})
+
+test('an agent may only read once the user has lowered the level, also in a turn that had begun before', async () => {
+  updateWorkspace(workspace.id, { level: 'read' })
+  tellAgent('codex', undefined)
+  const { card } = await run('codex')
+  expect(readFileSync(card.logPath!, 'utf8')).toContain('workspace level: read')
+  expect(readdirSync(folder())).toEqual(['a.txt'])
 })
 
 test('an agent that may only read changes nothing, and one whose folder is gone doesn’t begin', async () => {

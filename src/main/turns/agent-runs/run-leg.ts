@@ -15,7 +15,7 @@ import { antigravityRulesPresent, ensureAntigravityPermissions } from '../../ai-
 import { updateRun } from '../../chat/run-cards.ts'
 import { refuseReason } from '../../workspaces/allowed-folder.ts'
 import { isCopy } from '../../workspaces/private-copies.ts'
-import { folderExists } from '../../workspaces/workspaces.ts'
+import { asAllowedNow, folderExists } from '../../workspaces/workspaces.ts'
 import { type AgentProblem, problemIn, problemInPlaceOfAnswer } from './agent-problem.ts'
 import { agentTask } from './agent-task.ts'
 import type { AgentTurn } from './agent-turn.ts'
@@ -88,11 +88,12 @@ export async function runTeamLeg(turn: AgentTurn, leg: Leg): Promise<string> {
 }
 
 async function runLeg(turn: AgentTurn, leg: Leg): Promise<string> {
-  const { agent, run, isPart, mends, workspace = turn.workspace } = leg
-  if (workspace && !isStillAllowed(workspace.path)) throw new Error(FOLDER_MISSING)
+  const { agent, run, isPart, mends, workspace: chosen = turn.workspace } = leg
+  const workspace = chosen && asAllowedNow(chosen)
+  if (chosen && !(workspace && isStillAllowed(workspace.path))) throw new Error(FOLDER_MISSING)
   const { history, files } = turn
   const prompt = await agentTask(leg.task, agent, { history, files, workspace, isPart })
-  const work = () => askAgent(turn, leg, prompt)
+  const work = () => askAgent({ ...turn, workspace }, leg, prompt)
   return workspace ? workInFolder(turn, { agent, workspace, run, isCopy: leg.isCopy, mends }, work) : work()
 }
 
@@ -103,7 +104,8 @@ function isStillAllowed(path: string): boolean {
 
 /** Asks an agent, and asks it once more if the first attempt has failed for a reason that can be avoided. */
 async function askAgent(turn: AgentTurn, leg: Leg, prompt: string): Promise<string> {
-  const { agent, run, workspace = turn.workspace } = leg
+  const { agent, run } = leg
+  const { workspace } = turn
   const name = [new Date().toISOString().replace(/[:.]/g, '-'), agent, run?.id.slice(0, 8)]
   const logPath = join(agentLogFolder(), `${name.filter(Boolean).join('-')}.log`)
   if (run) await updateRun(run.id, { logPath })

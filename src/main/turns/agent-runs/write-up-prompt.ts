@@ -2,7 +2,7 @@
 
 import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
-import { getWorkspace } from '../../workspaces/workspaces.ts'
+import { asAllowedNow, getWorkspace } from '../../workspaces/workspaces.ts'
 
 /** How several agents have worked together. */
 export type Teamwork =
@@ -34,6 +34,7 @@ function internals(workspace: Workspace | null): string {
     return "INTERNALS: the findings may mention the agent's own environment (file paths, permissions, settings files, things that were 'blocked'). The user must see none of it. If the agent could not finish a step that Ombrel can do itself (keeping something with a meeting, saving to the knowledge base), don't ask for permissions: say in one sentence that you will take care of it when the user says so."
   }
   const allowed = (getWorkspace(workspace.id) ?? workspace).level
+  const { level } = asAllowedNow(workspace) ?? workspace
   const limits = {
     read:
       allowed !== 'read'
@@ -42,7 +43,7 @@ function internals(workspace: Workspace | null): string {
     edit: ' The agent could edit files but not run commands. If a step needed a command, say so in one sentence; commands can be allowed on the Workspaces page.',
     run: '',
   }
-  return `INTERNALS: the agent worked in the user's own folder "${workspace.name}". Naming the files that it changed or read there, by their relative names, is useful: keep that. Everything else about its environment (permissions, settings files, things that were 'blocked', paths outside the folder) must never reach the user.${limits[workspace.level]}`
+  return `INTERNALS: the agent worked in the user's own folder "${workspace.name}". Naming the files that it changed or read there, by their relative names, is useful: keep that. Everything else about its environment (permissions, settings files, things that were 'blocked', paths outside the folder) must never reach the user.${limits[level]}`
 }
 
 /** The user allows more in this folder, but hasn't asked for a change. */

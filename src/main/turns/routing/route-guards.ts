@@ -17,6 +17,12 @@ export function guarded(
   const { who } = route
   const { workspace, missingWorkspace, files, text } = facts
   const isForAgents = who.kind !== 'assistant' && who.kind !== 'question'
+  if (missingWorkspace === '' && (isForAgents || route.note)) {
+    return ownAnswer(facts, {
+      en: "The workspace for this was removed meanwhile — pick another with the folder button beside the attach button, then send this again. Here's my own take, without it:",
+      zh: '这条选的工作区已经移除了——点输入框旁边的文件夹按钮另选一个，再发一次。这条我先不带工作区答：',
+    })
+  }
   if (missingWorkspace !== null && (isForAgents || route.note)) {
     return ownAnswer(facts, {
       en: `The folder of workspace "${missingWorkspace}" isn't there any more (moved or deleted?) — pick it again on the Workspaces page. Here's my own take, without the workspace:`,

@@ -16,7 +16,7 @@ export interface Facts {
   files: readonly { name: string }[]
   chosen: AgentChoice
   workspace: Workspace | null
-  /** The name of the chosen workspace, if its folder is gone. */
+  /** The name of the chosen workspace, if its folder is gone. Empty if the user has removed the workspace itself. */
   missingWorkspace: string | null
   agents: readonly AgentHealth[]
   settings: Pick<AssistantSettings, 'agentTeam' | 'quotaPolicy' | 'defaultAgent'>
