@@ -33,14 +33,26 @@ async function openAgents() {
   await main().getByRole('radio', { name: 'Agents' }).click()
 }
 
-test('the offer connects what the user has chosen, once', async () => {
+async function openHandoff() {
+  const handoff = { meetingId: 'a', meetingTitle: 'Pilot', prompt: 'Load the meeting' }
+  await main()
+    .locator('body')
+    .evaluate(`ombrel.win.openHandoff(${JSON.stringify(handoff)})`)
+}
+
+test('the offer connects what the user has chosen, once, and knows what was connected while it had to wait', async () => {
+  await main().getByRole('checkbox', { name: 'Codex' }).waitFor()
+  await openHandoff()
+  await button('Connect Codex').click()
+  await button('Disconnect Codex').waitFor()
+  await ombrel.page.keyboard.press('Escape')
   // Nothing is chosen beforehand, because a stand-in serves as the local service.
   await main().getByRole('checkbox', { name: 'Cursor' }).click()
   await ombrel.page.keyboard.press('Enter')
   await button('Done').waitFor()
   await ombrel.page.keyboard.press('Enter')
   await button('Done').waitFor({ state: 'detached' })
-  expect([read(CURSOR).includes('--mcp-stdio'), read(CODEX)]).toEqual([true, FILES[CODEX]])
+  for (const path of [CURSOR, CODEX]) expect(read(path)).toContain('--mcp-stdio')
   expect(await ombrel.page.evaluate(() => localStorage.getItem('ombrel.mcpConnectPrompted'))).toBe('1')
 })
 
@@ -49,8 +61,6 @@ test('an application is disconnected and connected again, and its settings keep 
   await button('Disconnect Cursor').click()
   await main().getByText('Ombrel will be gone from it.').waitFor()
   expect(read(CURSOR)).toBe(FILES[CURSOR])
-  await button('Connect Codex').click()
-  await button('Disconnect Codex').waitFor()
   expect(read(CODEX)).toBe(
     `${FILES[CODEX]}\n\n[mcp_servers.ombrel]\ncommand = "${process.cwd()}/stand-ins/ombrel-daemon"\nargs = ["--mcp-stdio"]\n`,
   )
@@ -61,10 +71,7 @@ test('an application is disconnected and connected again, and its settings keep 
 })
 
 test('a meeting can be handed to an application as soon as one is connected', async () => {
-  const handoff = { meetingId: 'a', meetingTitle: 'Pilot', prompt: 'Load the meeting' }
-  await main()
-    .locator('body')
-    .evaluate(`ombrel.win.openHandoff(${JSON.stringify(handoff)})`)
+  await openHandoff()
   await main().getByRole('heading', { name: 'Connect an agent to finish your handoff' }).waitFor()
   await button('Connect Codex').click()
   await button('Finish handoff').click()

@@ -72,12 +72,13 @@ function Frame() {
 function OpenDialog() {
   const toolsOpen = useApp((app) => app.toolsOpen)
   const setupOpen = useApp((app) => app.setupOpen)
-  const { agents, closeOffer } = useAgentOffer(useApp((app) => app.onboarded))
+  const onboarded = useApp((app) => app.onboarded)
+  const { agents, closeOffer } = useAgentOffer(onboarded && !toolsOpen && !setupOpen)
   return (
     <Suspense>
       {toolsOpen && <DIALOGS.tools />}
       {setupOpen && <DIALOGS.setup />}
-      {agents && !toolsOpen && !setupOpen && <DIALOGS.connectAgents agents={agents} onClose={closeOffer} />}
+      {agents && <DIALOGS.connectAgents agents={agents} onClose={closeOffer} />}
     </Suspense>
   )
 }

@@ -10,14 +10,15 @@ const WAIT_MS = 4000
 
 /**
  * Offers once, soon after the onboarding, to connect the AI applications on this machine to Ombrel's memory. `agents` contains them
- * while the offer should be shown.
+ * while the offer should be shown. It has to wait while `mayAsk` is false, and looks at the applications again after that, since the
+ * user may have connected some meanwhile.
  */
-export function useAgentOffer(onboarded: boolean) {
+export function useAgentOffer(mayAsk: boolean) {
   const [agents, setAgents] = useState<WiredApp[] | null>(null)
 
   useEffect(() => {
     // If the storage can't be read, the offer counts as made. Otherwise it would come back at every start.
-    if (!onboarded || readFlag(PROMPTED, true)) return
+    if (!mayAsk || readFlag(PROMPTED, true)) return
     let stop = () => {}
     const askSoon = () => {
       stop = askLater(WAIT_MS, ombrel.agents.list, (found) => {
@@ -28,8 +29,11 @@ export function useAgentOffer(onboarded: boolean) {
       })
     }
     askSoon()
-    return () => stop()
-  }, [onboarded])
+    return () => {
+      stop()
+      setAgents(null)
+    }
+  }, [mayAsk])
 
   return { agents, closeOffer: () => setAgents(null) }
 }
