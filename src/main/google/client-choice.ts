@@ -84,7 +84,7 @@ export function useBundledClient(): boolean {
 /**
  * Lets the user sign in with a client of their own. An earlier sign-in with Ombrel's client goes on working until then.
  */
-export async function useOwnClient(): Promise<void> {
+export function useOwnClient(): void {
   if (hasClientSecret() && !secretIsBundled()) return
   cancelLogin()
   const imported = readClient(ownClientFolder()) !== null
@@ -95,6 +95,14 @@ export async function useOwnClient(): Promise<void> {
   setGoogleSetup({ project: imported, consent: imported, client: imported, login: signedIn, verify: false })
   console.log('[gws] using a client of the user')
   connectionsChanged.emit()
+}
+
+/**
+ * Whether the user has signed in with their own client, and then chosen Ombrel's without signing in. Until they do that, Google can't be
+ * used.
+ */
+export function ownSignInWaits(): boolean {
+  return secretIsBundled() && !hasToken() && hasToken(ownClientFolder())
 }
 
 /**

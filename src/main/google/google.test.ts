@@ -95,7 +95,7 @@ test("somebody signs in with Ombrel's client, and out again", async () => {
 test("the sign-in with Ombrel's client works until the user has signed in with their own, and comes back", async () => {
   useBundledClient()
   await signIn()
-  await useOwnClient()
+  useOwnClient()
   expect(workspaceStatus()).toMatchObject({ signedIn: true, ownPending: true, clientReady: false })
   expect(importClientSecret(JSON.stringify({ installed: OWN }))).toEqual({
     ok: true,
@@ -116,11 +116,11 @@ test("the sign-in with Ombrel's client works until the user has signed in with t
   useBundledClient()
   expect(workspaceStatus()).toMatchObject({ signedIn: true, clientSource: 'bundled' })
   expect(await probeService('calendar')).toMatchObject({ state: 'ok' })
-  await useOwnClient()
+  useOwnClient()
   expect(workspaceStatus()).toMatchObject({ signedIn: true, clientSource: 'own', ownPending: false })
   expect(await probeService('gmail')).toMatchObject({ state: 'ok' })
 
-  await useOwnClient()
+  useOwnClient()
   expect(existsSync(inFolder('client_secret.json'))).toBe(true)
 })
 

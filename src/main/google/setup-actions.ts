@@ -9,7 +9,7 @@ import { texts } from '../../shared/untrusted.ts'
 import { connectionsChanged } from '../account/connect-flow.ts'
 import { postAssistantNotice, postSystemNotice } from '../chat/notices.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
-import { useBundledClient, useOwnClient } from './client-choice.ts'
+import { ownSignInWaits, useBundledClient, useOwnClient } from './client-choice.ts'
 import { ownClientChosen } from './client-file.ts'
 import { openConsole, openConsoleUrl } from './console-pages.ts'
 import { type DownloadImportEvent, isWatchingDownloads, startDownloadsWatch } from './downloads-watch.ts'
@@ -96,22 +96,22 @@ async function tellDownload(found: DownloadImportEvent): Promise<void> {
 }
 
 /** Adds a service to those that the user wants to connect. Gmail needs a Google project of their own. */
-async function want(service: string): Promise<ChipAnswer> {
+function want(service: string): ChipAnswer {
   if (!isGoogleService(service)) return REFUSED
-  if (service === 'gmail' && !ownClientChosen()) await useOwnProject()
+  if (service === 'gmail' && !ownClientChosen()) useOwnProject()
   setSetupServices([...chosenServices(), service])
   return DONE
 }
 
-async function useOwnProject(): Promise<void> {
-  await useOwnClient()
+function useOwnProject(): void {
+  useOwnClient()
   // All services can be used then.
   setSetupServices([])
 }
 
 async function chooseOwnProject(): Promise<ChipAnswer> {
   if (ownClientChosen()) return DONE
-  await useOwnProject()
+  useOwnProject()
   const { ownPending, clientReady } = workspaceStatus()
   if (clientReady) await tell(words.USES_OWN_AGAIN)
   else await tell(ownPending ? words.USES_OWN_BESIDE : words.USES_OWN)
@@ -120,7 +120,8 @@ async function chooseOwnProject(): Promise<ChipAnswer> {
 
 async function chooseSimple(): Promise<ChipAnswer> {
   const isChosen = useBundledClient()
-  await tell(isChosen ? words.USES_BUNDLED : words.NO_BUNDLED)
+  const chosen = ownSignInWaits() ? words.USES_BUNDLED_UNSIGNED : words.USES_BUNDLED
+  await tell(isChosen ? chosen : words.NO_BUNDLED)
   return isChosen ? DONE : REFUSED
 }
 

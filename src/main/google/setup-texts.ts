@@ -61,6 +61,11 @@ export const USES_BUNDLED: Texts = {
   zh: '改回简单登录（不含 Gmail）。',
 }
 
+export const USES_BUNDLED_UNSIGNED: Texts = {
+  en: 'Switched to the simple sign-in (no Gmail) — sign in once more to use it. The sign-in of your own Google project is kept: it works again as soon as you switch back or close the panel.',
+  zh: '改用简单登录（不含 Gmail）——需要再登录一次。你自己的 Google 项目的登录还在：切回「高级」或关掉面板，就能继续用。',
+}
+
 export const NO_BUNDLED: Texts = {
   en: "This build doesn't carry Ombrel's sign-in client.",
   zh: '这个版本没有带 Ombrel 的登录客户端。',

@@ -104,6 +104,20 @@ test('whoever leaves the set-up keeps the sign-in, the client and the steps, and
   expect(setupSnapshot()).toMatchObject({ status: { clientReady: true, signedIn: true } })
 })
 
+test('whoever only looks at the simple way keeps the sign-in with their own client', async () => {
+  importClientSecret(JSON.stringify(OWN))
+  setSetupServices(['gmail', 'calendar'])
+  await signIn()
+  const before = setupSnapshot()
+  await act('use_bundled')
+  expect(setupSnapshot().status.signedIn).toBe(false)
+  await runGoogleCommand('/setup stop')
+  expect(setupSnapshot()).toMatchObject({
+    services: ['gmail', 'calendar'],
+    status: before.status,
+  })
+})
+
 test('a service that was left out at first can be added later', async () => {
   importClientSecret(JSON.stringify(OWN))
   setSetupServices(['calendar'])

@@ -11,6 +11,7 @@ import { SITE_URL } from '../foundation/network/addresses.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { pushToAll } from '../windows/push.ts'
+import { ownSignInWaits, useOwnClient } from './client-choice.ts'
 import { isWatchingDownloads, stopDownloadsWatch } from './downloads-watch.ts'
 import { presentSignIn, verifyServices } from './service-checks.ts'
 import { normaliseServices, servicesForClient } from './service-scopes.ts'
@@ -31,10 +32,14 @@ export function beginSetup(): void {
   setupChanged()
 }
 
-/** Ends the set-up. What is connected stays connected. */
+/** Ends the set-up. What is connected stays connected, also if the user has only looked at another way to sign in. */
 export function endSetup(): void {
   stopDownloadsWatch()
   cancelLogin()
+  if (ownSignInWaits()) {
+    useOwnClient()
+    setGoogleSetup({ services: workspaceStatus().services })
+  }
   rmSync(setupPath(), { force: true })
   setupChanged()
 }

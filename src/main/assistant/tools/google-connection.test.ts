@@ -6,7 +6,7 @@ import { createDesk } from '../../../platform/desk/desk.ts'
 import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { gwsConfigDir } from '../../google/google-account.ts'
-import { beginSetup } from '../../google/setup.ts'
+import { beginSetup, setSetupServices } from '../../google/setup.ts'
 import { typedPart } from '../trust/own-words.ts'
 import { callTool } from '../trust/write-gate.ts'
 import { createTurn, type Turn } from '../turn.ts'
@@ -71,4 +71,10 @@ test('only a client that the user has sent becomes theirs', async () => {
   expect(existsSync(clientFile())).toBe(false)
   expect((await use({ path }, 'Here it is', { files })).done).toBe(true)
   expect((await use({ text: CLIENT }, `Here it is: ${CLIENT}`)).done).toBe(true)
+})
+
+test('a check asks only for the services that the user has chosen, as the panel does', async () => {
+  setSetupServices(['calendar'])
+  const { text } = await call('google_verify', {}, 'Does Google work?')
+  expect(Object.keys(JSON.parse(text).services)).toEqual(['calendar'])
 })

@@ -48,6 +48,8 @@ export const googleSetupStatus: Tool = {
         client_json_imported: status.clientReady,
         client_source: status.clientSource,
         signed_in: status.signedIn,
+        // The panel then shows the user as not signed in yet.
+        signed_in_only_the_simple_way: status.ownPending,
         sign_in_expired: status.expired,
         email: email ?? null,
         services: active ? services : status.services,
@@ -69,12 +71,12 @@ export const googleVerify: Tool = {
     "Reads one small thing from each Google service and answers ok, api-off (with Google's page that turns the API on), expired, no-scope or not-signed-in. Use it after a sign-in, when the user says that they have turned on an API, and when a Google call has failed.",
   parameters: {
     type: 'object',
-    properties: { services: { ...SERVICES, description: 'Omit for all five.' } },
+    properties: { services: { ...SERVICES, description: 'Omit for those that the user has chosen.' } },
   },
   status: CHECKING,
   writes: false,
   async run({ services }) {
-    const wanted = servicesForClient(normaliseServices(services))
+    const wanted = services === undefined ? chosenServices() : servicesForClient(normaliseServices(services))
     const failing = await checkServices(wanted)
     const { checks = {} } = setupSnapshot()
     const isFinished = allServicesWork()
