@@ -3,6 +3,7 @@
 
 import { setTimeout as wait } from 'node:timers/promises'
 import type { BotMessage } from '../../shared/contract/chat.ts'
+import type { Workspace } from '../../shared/contract/workspaces.ts'
 import { textIn } from '../../shared/interface-language.ts'
 import { languageOfText } from '../../shared/words/language-of-text.ts'
 import { agentsWithHealth } from '../agents/agent-health.ts'
@@ -10,7 +11,7 @@ import { getAssistantSettings } from '../assistant/assistant-settings.ts'
 import { isGoAhead, rowToApprove } from '../assistant/trust/go-ahead.ts'
 import { unlessCancelled } from '../assistant/turn.ts'
 import { listSchedules } from '../tasks/schedules/schedules.ts'
-import { folderExists, getWorkspace } from '../workspaces/workspaces.ts'
+import { folderExists, getWorkspace, workspaceOfRun } from '../workspaces/workspaces.ts'
 import type { AgentTurn } from './agent-runs/agent-turn.ts'
 import { planTeamTurn } from './agent-runs/ask-planner.ts'
 import { looksAgentish } from './routing/agent-work.ts'
@@ -54,11 +55,21 @@ async function gatherFacts(turn: AgentTurn, message: BotMessage): Promise<Facts>
     chosen,
     workspace: turn.workspace,
     missingWorkspace: chosen.workspaceId && !turn.workspace ? (chosenWorkspace(message)?.name ?? '') : null,
+    taskFolders: foldersOfTasks(turn.history),
     agents: await unlessCancelled(agents, turn.signal),
     settings: getAssistantSettings(),
     taskTitles: listSchedules().map(({ title }) => title),
     rows: turn.history,
   }
+}
+
+function foldersOfTasks(rows: readonly BotMessage[]): Map<string, Workspace> {
+  const folders = new Map<string, Workspace>()
+  for (const { run } of rows) {
+    const folder = run?.scheduleId && run.workspace && workspaceOfRun(run.workspace)
+    if (folder && folderExists(folder.path)) folders.set(run.id, folder)
+  }
+  return folders
 }
 
 const chosenWorkspace = ({ chosen }: BotMessage) =>

@@ -19,6 +19,10 @@ export const asksForReview = (text: string) => REVIEW.test(text)
 /** Words that only ask for a judgement: 看看 may also mean looking something up. */
 export const STRICT_REVIEW = /review|审|复核|评审|点评|毛病|把关|过一遍/i
 
+/** A whole message that only asks for a judgement of what stands above it, such as "Is that right?" and 你怎么看. */
+export const JUDGES_IT =
+  /^\P{L}*(?:(?:please|can you|could you|so|and)\P{L}+)?(?:(?:is|was|are) (?:that|this|it|all that)(?: all| really)? (?:right|correct|true|ok(?:ay)?|good)|(?:do|would) you agree(?: with (?:that|this|it))?|what do you (?:think|say)(?: (?:of|about) (?:that|this|it))?|(?:double[- ]?)?check (?:that|this|it)|verify(?: (?:that|this|it))?|(?:a |your )?second opinion|your (?:take|opinion|view)|(?:这个?|这样|那)?(?:对吗|对不对|正确吗|有没有问题|有问题吗|没问题吧)|你(?:觉得|认为)(?:呢|怎么样|如何|对吗|对不对)|你(?:怎么看|同意吗)|(?:帮我|帮忙|再)?(?:检查|核对|核实|确认)一?[下遍])(?:\P{L}+please)?\P{L}*$/iu
+
 const SPEAKS_OF_EARLIER =
   /刚才|刚刚|上一?次|上面|之前|那个(?:结果|回答|改动|方案)|前面|说[的得]|的(?:说法|结论|回答|方案|分析)|previous|\blast\b|earlier|above|that (?:result|answer|change|diff)|what .{1,12} (?:did|wrote|changed|said)|\b(?:claude|codex|antigravity|agy|gemini|cursor)['’]?s (?:answer|take|version|reply)/i
 

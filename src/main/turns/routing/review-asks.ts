@@ -1,13 +1,15 @@
 // Messages that ask one agent to judge what another one does or has done.
 
 import type { AgentId } from '../../../shared/agent-profiles.ts'
-import { asksForReview, REVIEW_NEXT, STRICT_REVIEW, speaksOfEarlier } from './ask-words.ts'
+import { asksForReview, JUDGES_IT, REVIEW_NEXT, STRICT_REVIEW, speaksOfEarlier } from './ask-words.ts'
 import { type Ask, asksIn, leadIn } from './asked-agents.ts'
 import { parseMentions, stripBareLead } from './mentions.ts'
 
 /** This much behind a name tells whether the agent shall judge. */
 const NEXT_CHARS = 16
 const SHORT_MESSAGE = 60
+/** A message with a link says by itself what is to be judged. */
+const LINK = /https?:/i
 
 const judgesNext = (text: string, { end }: Ask) => REVIEW_NEXT.test(text.slice(end, end + NEXT_CHARS))
 
@@ -43,9 +45,10 @@ function withoutName(text: string): string {
 
 /** "Codex, is Claude's answer right?" */
 export function secondOpinionAsk(text: string, { hasRecentRun }: { hasRecentRun: boolean }): AgentId | null {
-  if (!asksForReview(text)) return null
-  const isShortReview = text.trim().length <= SHORT_MESSAGE && STRICT_REVIEW.test(text)
-  if (!speaksOfEarlier(text) && !(hasRecentRun && isShortReview)) return null
+  const isShortReview = text.trim().length <= SHORT_MESSAGE && STRICT_REVIEW.test(text) && !LINK.test(text)
+  const isAboutRun =
+    hasRecentRun && (isShortReview || JUDGES_IT.test(withoutName(parseMentions(text).stripped)))
+  if (!isAboutRun && !(asksForReview(text) && speaksOfEarlier(text))) return null
   const asked = new Set(asksIn(text).map(({ id }) => id))
   return asked.size === 1 ? [...asked][0]! : null
 }

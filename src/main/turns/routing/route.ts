@@ -18,6 +18,8 @@ export interface Facts {
   workspace: Workspace | null
   /** The name of the chosen workspace, if its folder is gone. Empty if the user has removed the workspace itself. */
   missingWorkspace: string | null
+  /** The folders in which agents have carried out scheduled tasks, by the id of the run. The user hasn't chosen them for the chat. */
+  taskFolders: ReadonlyMap<string, Workspace>
   agents: readonly AgentHealth[]
   settings: Pick<AssistantSettings, 'agentTeam' | 'quotaPolicy' | 'defaultAgent'>
   /** The titles of the user's scheduled tasks. */
