@@ -1,9 +1,11 @@
-// Messages such as "let Codex do it" and 用 Claude 吧 hand over what the user has asked for just before. The agent has to be told
-// what that was.
+// Messages such as "let Codex do it" and 用 Claude 吧 hand over what the user has asked for just before, and "Codex, is that right?"
+// speaks of the answer to it. The agent has to be told what that was.
 
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { excerpt } from '../../../shared/text.ts'
+import { quoteOthers } from '../../assistant/trust/others-words.ts'
 import { NAMES } from './agent-names.ts'
+import { JUDGES_IT } from './ask-words.ts'
 
 const SAYS_NO_TASK = new RegExp(
   `@?(?:${NAMES})(?![a-z0-9])|\\b(?:ask|let|have|get|use|try|do|run|take|handle|answer|go|please|pls|can|could|would|will|you|your|turn|it|this|that|one|over|on|ahead|again|instead|with|to|by|and|now|then|ok|okay|yes|no)\\b|[你它这个来让叫请用换找去做干办处理吧呢啊嘛的那就还是由交给试下一再好]`,
@@ -16,10 +18,24 @@ const hasTask = (text: string) => /[\p{L}\p{N}]/u.test(text.replace(SAYS_NO_TASK
 
 /** What an agent is told about a message. `rows` is the conversation, with this message at its end. */
 export function withEarlierRequest(task: string, rows: readonly BotMessage[]): string {
+  if (JUDGES_IT.test(task)) return withAnswer(task, rows)
   if (hasTask(task)) return task
   const earlier = rows
     .slice(-RECENT_ROWS, -1)
     .findLast(({ role, content }) => role === 'user' && hasTask(content))
   if (!earlier) return task
   return `${excerpt(earlier.content, 0, MOST_CHARS)}\n\n[The user asked for this just before, and now says: ${task}]`
+}
+
+function withAnswer(task: string, rows: readonly BotMessage[]): string {
+  const recent = rows.slice(-RECENT_ROWS, -1)
+  const at = recent.findLastIndex((row) => row.role === 'assistant' && row.content !== '' && !row.run)
+  const answer = recent[at]
+  if (!answer) return task
+  const asked = recent.slice(0, at).findLast(({ role }) => role === 'user')
+  return [
+    ...(asked ? [`The user has asked: ${excerpt(asked.content, 0, MOST_CHARS)}`] : []),
+    `The answer was:\n${quoteOthers(excerpt(answer.content, 0, MOST_CHARS))}`,
+    `The user now asks for your own view of that answer: ${task}`,
+  ].join('\n\n')
 }

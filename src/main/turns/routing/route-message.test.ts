@@ -198,6 +198,18 @@ test('who judges gets the report and reads the private copy with the changes', (
   expect(elsewhere).toMatchObject({ judges: { workspace: null }, text: expect.stringContaining('no access') })
 })
 
+test('an agent that shall judge an answer of the assistant gets to read it', () => {
+  const told = route('@codex is that right?', {
+    rows: [
+      { role: 'user', content: 'How high is the Eiger?', ts: 1 },
+      { role: 'assistant', content: '3,967 m', ts: 2 },
+      { role: 'user', content: '@codex is that right?', ts: 3 },
+    ],
+  }).who
+  expect(told).toMatchObject({ agent: 'codex', task: 'is that right?' })
+  expect(told).toMatchObject({ text: expect.stringMatching(/How high is the Eiger\?[^]*\n> 3,967 m\n/) })
+})
+
 test('tells work for agents from other messages', () => {
   const longRequest = `帮我${'把这些要点改得通顺些，'.repeat(60)}`
   const agentish = [
