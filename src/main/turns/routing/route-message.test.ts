@@ -207,7 +207,7 @@ test('an agent that shall judge an answer of the assistant gets to read it', () 
     ],
   }).who
   expect(told).toMatchObject({ agent: 'codex', task: 'is that right?' })
-  expect(told).toMatchObject({ text: expect.stringMatching(/How high is the Eiger\?[^]*\n> 3,967 m\n/) })
+  expect(told).toMatchObject({ text: expect.stringMatching(/How high is the Eiger\?.*\n> 3,967 m\n/s) })
 })
 
 test('tells work for agents from other messages', () => {
