@@ -1,12 +1,14 @@
 // Ombrel for people who use a screen reader, large text, the colours of their system, or an input method.
 
-import { readFileSync } from 'node:fs'
+import { mkdirSync, readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
+import { join } from 'node:path'
 import type { AxeResults, RunOptions } from 'axe-core'
 import type { FrameLocator } from 'playwright-core'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { makeMeetings } from '../scripts/bench/make-meetings.ts'
 import { writeData } from '../src/testing/stored-meeting.ts'
+import { tellAgent } from '../stand-ins/testing.ts'
 import { ombrel, useOmbrel } from './journey.ts'
 
 const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
@@ -132,6 +134,26 @@ test('axe-core finds no serious problem in Home, the chat, the to-dos and the me
   await peek('the recap', () => button('Share').click(), 'Send to')
   await peek('questions', () => press('Control+j'), 'Summarize so far')
   await visit('Dictation', () => ombrel.goTo('Dictation'), 'History')
+  expect(faults).toEqual([])
+})
+
+test('axe-core finds no serious problem in what the chat shows of coding agents', async () => {
+  const path = join(ombrel.home, 'harbour')
+  mkdirSync(path)
+  const workspace = JSON.stringify({ path, level: 'edit' })
+  await main().locator('body').evaluate(`ombrel.workspaces.create(${workspace})`)
+  tellAgent('codex', { script: 'echo Boats > index.html' })
+  tellAgent('claude', { fault: 'crashes' })
+  await ombrel.goTo('Chat')
+  const say = async (text: string) => {
+    await main().getByRole('textbox').fill(text)
+    await press('Enter')
+  }
+  await visit("an agent's work", () => say('@codex write a start page'), 'Changed 1 file')
+  await peek('its changes', () => button('View changes').click(), '+Boats')
+  await visit('a failed agent', () => say('@claude write another one'), 'did not finish')
+  await peek('the team', () => button(/Team$/).click(), 'Check again')
+  await peek('a mention', () => main().getByRole('textbox').fill('@'), 'Code tasks')
   expect(faults).toEqual([])
 })
 
