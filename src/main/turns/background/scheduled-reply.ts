@@ -20,7 +20,8 @@ export interface TaskAnswer
   standsInFor?: string
 }
 
-const SAYS_SKIP = /^[ \t]*SKIP[ \t\r]*$/m
+/** Models may add a sentence before or after the word. In the middle of a report, it is the result of a test or the like. */
+const SAYS_SKIP = /^\s*SKIP[ \t\r]*(?:\n|$)|\n[ \t]*SKIP\s*$/
 
 /** Whether there is nothing to tell the user this time. `text` is the answer without the notes for the next run. */
 export function isSkipped(text: string, notes: string | null): boolean {

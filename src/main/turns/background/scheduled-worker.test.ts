@@ -72,6 +72,12 @@ test('an agent works in the task’s own folder, where its changes can be seen a
   await runScheduledTask(again(task))
   expect((await rows()).map(({ run }) => run?.state)).toEqual(['done', undefined, undefined, 'done'])
 
+  tellAgent('codex', { answer: 'crane: PASS\ndock:\nSKIP\npier: PASS' })
+  answer(IN_HOUSE, saying('The crane and the pier are fine.'))
+  await runScheduledTask(again(task))
+  expect((await rows()).at(-1)!.content).toBe('The crane and the pier are fine.')
+  answer(IN_HOUSE, saying('There is a new crane.'))
+
   // The notes of an agent may come from anywhere, and the assistant could act on them.
   tellAgent('codex', { fault: 'crashes' })
   await runScheduledTask(again(task))
