@@ -58,10 +58,6 @@ function closeEmptyTable(text: string, table: string): string {
   return isEmpty ? `${text.slice(0, offset)}{}${text.slice(offset + length)}` : text
 }
 
-export function hasJsonTable(text: string, table: string): boolean {
-  return Boolean(text.trim() && readServers(text, table).member)
-}
-
 /** Returns the text without the table, unless something is in it. */
 export function removeEmptyTable(text: string, table: string): string {
   const { root, member, servers } = readServers(text, table)

@@ -9,7 +9,7 @@ import { fileBehind } from '../foundation/atomic-write.ts'
 import { readText } from '../foundation/read-text.ts'
 import { OWN_SERVER, ownServerEntry, serviceBinaryPath } from '../service/supervision/service-binary.ts'
 import { fromHome } from './home-paths.ts'
-import { addJsonEntry, hasJsonTable, removeEmptyTable, removeJsonEntry } from './json-settings.ts'
+import { addJsonEntry, removeEmptyTable, removeJsonEntry } from './json-settings.ts'
 import { readTomlEntry } from './own-toml-lines.ts'
 import { type EditResult, rewriteFile, SettingsRefused } from './rewrite-file.ts'
 import { forgetBefore, isFileOwn, isTableOwn, rememberBefore, textBefore } from './text-before.ts'
@@ -36,8 +36,9 @@ export function addOwnEntry(path: string, flavor: Flavor): EditResult {
     const next = withEntry(current, flavor)
     if (next !== current) refuseUsersOwn(current, flavor)
     // When an entry is only corrected, what was there before it is known already.
-    if (withoutEntry(current, flavor) === current) {
-      rememberBefore(path, earlier, next, flavor !== 'toml' && !hasJsonTable(current, JSON_TABLES[flavor]))
+    if (!readEntry(current, flavor).isPresent) {
+      const isTableNew = flavor !== 'toml' && !(JSON_TABLES[flavor] in record(readLeniently(current)))
+      rememberBefore(path, earlier, next, isTableNew)
     }
     return next
   }
