@@ -1,6 +1,7 @@
 // Sends the user's messages to the assistant, whether they were typed, chosen with a button or come from another screen.
 
 import { MOST_IMAGES } from '../../../src/shared/chat/attachment-limits.ts'
+import type { AgentChoice } from '../../../src/shared/contract/chat.ts'
 import { friendlyError } from '../../app/error-text.ts'
 import { ombrel } from '../../ombrel.ts'
 import { workspacesKnown } from '../../workspaces/known-workspaces.ts'
@@ -26,8 +27,14 @@ export function sendDraft(): void {
   void send(draft)
 }
 
-/** Sends a message without changing what the user is writing. */
-export async function send({ text, images = [], coming = [], files = [] }: Partial<Draft>): Promise<void> {
+/**
+ * Sends a message without changing what the user is writing. `place` is for a message that belongs to another workspace than the one
+ * that the chat uses now.
+ */
+export async function send(
+  { text, images = [], coming = [], files = [] }: Partial<Draft>,
+  place: Pick<AgentChoice, 'workspaceId'> = {},
+): Promise<void> {
   const content = text?.trim()
   if (!content) return
   // The time stamps of the core are whole numbers, so the fraction keeps this one different from all of them.
@@ -37,7 +44,7 @@ export async function send({ text, images = [], coming = [], files = [] }: Parti
   try {
     // A message from another screen can be sent in the moment in which the chat opens.
     await workspacesKnown()
-    const choice = choiceForMessage()
+    const choice = { ...choiceForMessage(), ...place }
     const late = coming.length > 0 ? await Promise.all(coming) : []
     const pictures = [...images, ...late.filter((url) => url !== null)].slice(0, MOST_IMAGES)
     if (pictures.length > images.length) changeRow(ownTs, { images: pictures })

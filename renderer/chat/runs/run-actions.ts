@@ -1,10 +1,15 @@
-// Undoes what an agent has changed, brings it back, and adopts what it has changed in a copy. The core shows the result on the card.
+// Undoes what an agent has changed, brings it back, adopts what it has changed in a copy, and gives its task to an agent again. The core
+// shows the result on the card.
 
+import { AGENT_PROFILES, type AgentId } from '../../../src/shared/agent-profiles.ts'
+import type { AgentRun } from '../../../src/shared/contract/chat.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { runErrorText } from '../../../src/shared/run-errors.ts'
 import { ipcReason } from '../../app/error-text.ts'
 import { showActionToast, showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
+import { useWorkspaces } from '../../workspaces/known-workspaces.ts'
+import { send } from '../composer/send-draft.ts'
 import { RUN_TEXTS } from './run-texts.ts'
 
 /** What has become of the action. With "asks", nothing was done yet, since files have changed since the run. */
@@ -49,4 +54,15 @@ export async function changeFolder(
     else showFailure(error, texts.failed)
     return 'failed'
   }
+}
+
+/**
+ * Gives the task of a run to an agent again, in the folder that the card names. If that one is gone, the agent works in the one that
+ * the chat uses now.
+ */
+export function askAgain({ task, workspace }: AgentRun, agent: AgentId): Promise<void> {
+  const { workspaces } = useWorkspaces.getState()
+  const isThere = workspaces?.some(({ id, missing }) => id === workspace?.id && !missing)
+  const place = workspace && !isThere ? {} : { workspaceId: workspace?.id }
+  return send({ text: `@${AGENT_PROFILES[agent].mention} ${task}` }, place)
 }

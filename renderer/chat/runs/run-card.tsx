@@ -16,8 +16,8 @@ import { Button } from '../../ui/button.tsx'
 import { Chip } from '../../ui/chip.tsx'
 import { classes } from '../../ui/classes.ts'
 import { canAskAgentAgain, cancelTurn } from '../chat-state.ts'
-import { send } from '../composer/send-draft.ts'
 import { workedFor } from '../worked-time.ts'
+import { askAgain } from './run-actions.ts'
 import { RunChanges } from './run-changes.tsx'
 import { RUN_TEXTS } from './run-texts.ts'
 
@@ -161,14 +161,13 @@ function Failure({
 
 /** Lets the user give a task that wasn't done to the same agent or to another one. A member of a team can't be asked alone. */
 function OtherWays({ run, language }: RunProps) {
-  const { agent, task, scheduleId } = run
+  const { agent, scheduleId } = run
   const other = useReadyAgents().find((id) => id !== agent)
   if (!canAskAgentAgain({ run })) return null
   const texts = RUN_TEXTS[language]
-  const ask = (id: typeof agent) => void send({ text: `@${AGENT_PROFILES[id].mention} ${task}` })
   const again = () => {
     if (scheduleId) void runSchedule({ id: scheduleId }, texts.startedAgain, language)
-    else ask(agent)
+    else void askAgain(run, agent)
   }
   return (
     <div className="flex flex-wrap gap-1.5">
@@ -176,7 +175,7 @@ function OtherWays({ run, language }: RunProps) {
         {texts.tryAgain}
       </Button>
       {other && !scheduleId && (
-        <Button size="sm" onClick={() => ask(other)}>
+        <Button size="sm" onClick={() => void askAgain(run, other)}>
           {texts.handTo(AGENT_PROFILES[other].name)}
         </Button>
       )}

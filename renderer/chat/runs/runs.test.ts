@@ -5,7 +5,8 @@ import { installFakeCore } from '../../testing/fake-core.ts'
 import { diffRows } from './diff-rows.ts'
 
 const core = installFakeCore({})
-const { changeFolder } = await import('./run-actions.ts')
+const { askAgain, changeFolder } = await import('./run-actions.ts')
+const { loadWorkspaces } = await import('../../workspaces/known-workspaces.ts')
 const { offeredActions } = await import('./offered-actions.ts')
 
 const done: AgentRun = {
@@ -54,6 +55,31 @@ test('an undo asks before it takes back what the user has changed, and says what
     'warning: Put back 1 file, 2 could not be',
     'error: 那份副本已经清理掉了（副本保留两天），没有可采用的了。',
     "error: Couldn't adopt that",
+  ])
+})
+
+test('a task that is tried again stays in its folder, though the chat uses another one now', async () => {
+  const sent: unknown[] = []
+  core.answers['bot:send'] = ({ text, workspaceId }) => {
+    sent.push([text, workspaceId])
+    return { role: 'user', content: text, ts: 1 }
+  }
+  const workspace = { name: 'app', path: '/app', level: 'edit', createdAt: 1, missing: false } as const
+  core.answers['workspaces:list'] = () => ({
+    workspaces: [
+      { ...workspace, id: 'w' },
+      { ...workspace, id: 'other' },
+    ],
+    currentId: 'other',
+  })
+  await loadWorkspaces()
+  await askAgain(done, 'codex')
+  await askAgain({ ...done, workspace: undefined }, 'claude')
+  await askAgain({ ...done, workspace: { id: 'removed', name: 'app' } }, 'codex')
+  expect(sent).toEqual([
+    ['@codex Fix it', 'w'],
+    ['@claude Fix it', undefined],
+    ['@codex Fix it', 'other'],
   ])
 })
 
