@@ -84,9 +84,15 @@ export async function work(job: Job): Promise<string> {
   })
 }
 
-/** Ombrel sends the task together with instructions. The user's own words are at the end. */
+/**
+ * Ombrel sends the task together with instructions. The user's own words are at the end, and what others have written has a ">" in
+ * front of each line.
+ */
 function ownWords(prompt: string): string {
-  return prompt.slice(prompt.lastIndexOf('[Task]\n') + 1).replace(/^Task\]\n/, '')
+  return prompt
+    .split(/^\[Task\]\n/m)
+    .at(-1)!
+    .replace(/^>.*$/gm, '')
 }
 
 type Take = (step: Step) => Promise<void>

@@ -156,7 +156,7 @@ the message`,
   )
   const inputs = [{ agent: 'claude' as const, task: 'Analyse INTC', output: 'INTC fell 28%.' }]
   expect(stepLegText(plan, sum, 'the message', inputs)).toContain(
-    '\n\n[Input from Claude Code — its result for: Analyse INTC]\nINTC fell 28%.',
+    '\n\n[Input from Claude Code — its result for: Analyse INTC]\n> INTC fell 28%.',
   )
   expect(stepLegText({ ...plan, mode: 'together' }, sum, 'the message')).not.toContain('[Plan]')
 })

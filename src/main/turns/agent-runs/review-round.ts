@@ -6,6 +6,7 @@ import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { type Texts, textIn } from '../../../shared/interface-language.ts'
 import { errMsg, excerpt } from '../../../shared/text.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
+import { quoteOthers } from '../../assistant/trust/others-words.ts'
 import { updateRun } from '../../chat/run-cards.ts'
 import { diffsAsText } from '../../workspaces/diffs-as-text.ts'
 import { writeArtifact } from '../../workspaces/hand-off-file.ts'
@@ -24,6 +25,12 @@ interface Round {
   writer: AgentId
   reviewer: AgentId
   task: string
+}
+
+interface Found {
+  review: string
+  /** False if the file couldn't be written: one of that name may come from whoever has made the project. */
+  isInFile: boolean
 }
 
 /** The workspace of the turn must allow changes. */
@@ -46,7 +53,7 @@ export async function runPipeline(turn: AgentTurn, { writer, reviewer, task }: R
   )
   if (!written.ok) throw written.error
   const diff = await diffOf(written.run, workspace)
-  writeArtifact(
+  const handOff = writeArtifact(
     workspace,
     'HANDOFF.md',
     `# Handoff\n\nTask: ${task}\n\n## ${wrote} reported\n${written.text}\n\n## Changes\n${diff || '(no file changes)'}`,
@@ -58,22 +65,24 @@ export async function runPipeline(turn: AgentTurn, { writer, reviewer, task }: R
     alone,
     {
       agent: reviewer,
-      task: reviewTask(wrote!, task, written.text, diff),
+      task: reviewTask(wrote!, task, written.text, { diff, isInFile: handOff !== null }),
       workspace: readOnly(workspace),
     },
     { task, role: 'reviewer' },
   )
   const mustFix = review.ok ? countBlocking(review.text) : 0
+  let reviewFile: string | null = null
   if (review.ok) {
     const note =
       mustFix > 0
         ? { en: `${mustFix} must-fix`, zh: `${mustFix} 处必须改` }
         : { en: 'nothing blocking', zh: '没有必须改的' }
     await updateRun(review.run.id, { note: say(note) })
-    writeArtifact(workspace, 'REVIEW.md', `# Review by ${reviewed}\n\n${review.text}`)
+    reviewFile = writeArtifact(workspace, 'REVIEW.md', `# Review by ${reviewed}\n\n${review.text}`)
   }
 
-  const fix = mustFix > 0 ? await mend(alone, written.run, { writer, reviewer, task }, review.text) : null
+  const found = { review: review.text, isInFile: reviewFile !== null }
+  const fix = mustFix > 0 ? await mend(alone, written.run, { writer, reviewer, task }, found) : null
   const reports = [
     report(writer, ' (writer)', written),
     report(reviewer, ' (reviewer)', review),
@@ -90,13 +99,13 @@ async function mend(
   turn: AgentTurn,
   first: AgentRun,
   { writer, reviewer, task }: Round,
-  review: string,
+  found: Found,
 ): Promise<LegResult> {
   const say = (texts: Texts) => textIn(languageOfText(turn.asked), texts)
   const name = agentDisplayName(writer)
   const fix = await postedLeg(
     turn,
-    { agent: writer, task: fixTask(agentDisplayName(reviewer), task, review), mends: first },
+    { agent: writer, task: fixTask(agentDisplayName(reviewer), task, found), mends: first },
     {
       task,
       role: 'fixer',
@@ -124,22 +133,27 @@ async function diffOf({ id }: AgentRun, workspace: Workspace): Promise<string> {
   }
 }
 
-function reviewTask(writer: string, task: string, written: string, diff: string): string {
-  const changes = diff
-    ? `The changes, as a diff (also in .ombrel/HANDOFF.md):\n${diff}`
-    : 'No files were changed.'
+function reviewTask(
+  writer: string,
+  task: string,
+  written: string,
+  { diff, isInFile }: { diff: string; isInFile: boolean },
+): string {
+  const alsoIn = isInFile ? ' (also in .ombrel/HANDOFF.md)' : ''
+  const changes = diff ? `The changes, as a diff${alsoIn}:\n${quoteOthers(diff)}` : 'No files were changed.'
   return [
     `[Review] Another teammate (${writer}) has just done a task in this folder, and you review it. The user's task was: ${task}`,
-    `${writer} reported:\n${excerpt(written, 0, MOST_REPORT)}`,
+    `${writer} reported:\n${quoteOthers(excerpt(written, 0, MOST_REPORT))}`,
     changes,
     'Write in the language of the task, in exactly three sections with the headings "必须改 / Must fix" (what must change before the work is acceptable: bugs, broken behaviour, security, wrong results), "建议 / Suggestions" and "疑问 / Questions". One line per item, with file and line where it applies, and "无 / none" for an empty section. Be concrete and short, do not restate the diff, and modify no file.',
   ].join('\n\n')
 }
 
-function fixTask(reviewer: string, task: string, review: string): string {
+function fixTask(reviewer: string, task: string, { review, isInFile }: Found): string {
+  const alsoIn = isInFile ? ' (also in .ombrel/REVIEW.md)' : ''
   return [
-    `[Fix round] Earlier you did this task in this folder: ${task}\n${reviewer} has reviewed it (also in .ombrel/REVIEW.md) and found items that must be fixed:`,
-    excerpt(review, 0, MOST_REVIEW),
+    `[Fix round] Earlier you did this task in this folder: ${task}\n${reviewer} has reviewed it${alsoIn} and found items that must be fixed:`,
+    quoteOthers(excerpt(review, 0, MOST_REVIEW)),
     'Fix ONLY the "必须改 / Must fix" items, in this folder. Leave the suggestions unless they are trivial. End with a short list of what you changed.',
   ].join('\n\n')
 }

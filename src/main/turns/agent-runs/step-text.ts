@@ -2,6 +2,7 @@
 
 import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
 import { excerpt } from '../../../shared/text.ts'
+import { quoteOthers } from '../../assistant/trust/others-words.ts'
 import type { PlanStep, TeamPlan } from './plan-shape.ts'
 
 /** A result that this step works on. */
@@ -32,7 +33,7 @@ export function stepLegText(
     `[The user's own words — for reference only; your task is above]\n${userText}`,
     ...inputs.map(
       ({ agent, task, output }) =>
-        `[Input from ${agentDisplayName(agent)} — its result for: ${task}]\n${shorten(output)}`,
+        `[Input from ${agentDisplayName(agent)} — its result for: ${task}]\n${quoteOthers(shorten(output))}`,
     ),
   ].join('\n\n')
 }

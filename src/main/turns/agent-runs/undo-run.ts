@@ -7,6 +7,7 @@ import { runError } from '../../../shared/run-errors.ts'
 import { updateRun } from '../../chat/run-cards.ts'
 import { delay } from '../../foundation/delay.ts'
 import { canRedo, redoChanges, undoChanges } from '../../workspaces/apply-changes.ts'
+import { removeArtifacts } from '../../workspaces/hand-off-file.ts'
 import { runDiffs, snapshotExists } from '../../workspaces/snapshots.ts'
 import { acquireWorkspaceLock } from '../../workspaces/workspace-lock.ts'
 import { folderExists, workspaceOfRun } from '../../workspaces/workspaces.ts'
@@ -30,6 +31,7 @@ export async function undoRunChanges(runId: string, isForced = false): Promise<U
     if ('failed' in result) {
       await updateRun(runId, { canRedo: canRedo(workspace.id, run.snapshotId!) })
       if (result.failed === 0) await markUndone(run)
+      if (run.role === 'writer') removeArtifacts(workspace)
     }
     return result
   } finally {

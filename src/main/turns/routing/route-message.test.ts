@@ -182,7 +182,7 @@ test('who judges gets the report and reads the private copy with the changes', (
   const { who } = route('@codex is what claude did right?', { rows, workspace: folder('run') })
   expect(who).toMatchObject({
     judges: { workspace: { path: '/copies/r', level: 'read' } },
-    text: expect.stringContaining('What was reported:\nINTC fell.'),
+    text: expect.stringContaining('What was reported:\n> INTC fell.'),
   })
   const taskFolders = new Map([['r', { ...folder('edit'), path: '/sea', folder: 'Sea' }]])
   const [, , , last] = [...routine, rows[1]!]

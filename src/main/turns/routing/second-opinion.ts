@@ -3,7 +3,8 @@
 import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
 import type { AgentRun, BotMessage } from '../../../shared/contract/chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
-import { excerpt } from '../../../shared/text.ts'
+import { excerpt, inOneLine } from '../../../shared/text.ts'
+import { quoteOthers } from '../../assistant/trust/others-words.ts'
 
 /** So many of the newest rows count as what the conversation is about now. */
 const RECENT_ROWS = 6
@@ -53,11 +54,12 @@ export function secondOpinionText(
   workspace: Workspace | null,
 ): string {
   const name = agentDisplayName(run.agent)
-  const changed = run.changes?.map(({ path }) => path).join(', ')
+  // Even the name of a file may contain a line break, and then an order.
+  const changed = inOneLine(run.changes?.map(({ path }) => path).join(', ') ?? '')
   return [
     `[Second opinion] The user asks you to look at what ${name} just did.`,
     `The task ${name} had:\n${run.task}`,
-    ...(reply ? [`What was reported:\n${excerpt(reply, 0, MOST_REPORT)}`] : []),
+    ...(reply ? [`What was reported:\n${quoteOthers(excerpt(reply, 0, MOST_REPORT))}`] : []),
     ...(changed ? [`Files it changed: ${changed}${whereabouts(run, workspace)}`] : []),
     `The user's words: ${asked}`,
     'Give your own view: what holds up, what you disagree with or would do differently, anything it missed. Be concrete and short. Do not modify any file.',
