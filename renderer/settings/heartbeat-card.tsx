@@ -18,6 +18,14 @@ const TEXTS = {
       'Proactive check-ins',
       'Twice a working day, late morning and mid-afternoon, Ombrel looks around and only speaks up when something needs you — overdue items, a meeting about to start. Off = Ombrel says nothing unasked, except for the reminders and routines that you have set.',
     ],
+    followUps: [
+      "Bring up what's still open",
+      'Ombrel keeps track of what was promised, awaited or due in your meetings and to-dos, and reminds you when it matters. At most a few short messages a day.',
+    ],
+    mail: [
+      'Look for it in your mail too',
+      'Once a day, Ombrel looks through your Gmail for people who wait for you, or you for them. Needs Gmail to be connected, and Claude Code, which reads the mails without being able to do anything else.',
+    ],
   },
   zh: {
     title: '主动关心',
@@ -26,21 +34,32 @@ const TEXTS = {
       '主动查看',
       '工作日每天两次，上午晚些时候和下午三四点，Ombrel 会看一圈，只有需要你的时候才开口——过期的事项、马上要开始的会议。关闭后，除了你设好的提醒和定时任务，Ombrel 不会主动说话。',
     ],
+    followUps: [
+      '提醒还没了结的事',
+      'Ombrel 会记下会议和待办里答应过的、在等的、快到期的事，该提的时候提醒你。每天最多几条短消息。',
+    ],
+    mail: [
+      '也从邮件里找',
+      '每天一次，Ombrel 会看一遍你的 Gmail，找出在等你回复的人，或你在等的人。需要连接 Gmail，并装有 Claude Code：由它读邮件，除此之外它什么都做不了。',
+    ],
   },
 }
 
 export function HeartbeatCard() {
-  const { title, intro, checkIns } = TEXTS[useLanguage()]
+  const { title, intro, checkIns, followUps, mail } = TEXTS[useLanguage()]
   const { settings, problem, change } = useSavedSettings(heartbeat)
+  const row = ([name, subtitle]: string[], checked: boolean, turn: (isOn: boolean) => void) => (
+    <ToggleRow title={name!} subtitle={subtitle} checked={checked} onChange={turn} disabled={!settings} />
+  )
+  const isOn = settings?.enabled ?? true
+  const bringsUp = settings?.followUps === 'live'
   return (
     <SettingsCard title={title} intro={intro} problem={problem}>
-      <ToggleRow
-        title={checkIns[0]!}
-        subtitle={checkIns[1]}
-        checked={settings?.enabled ?? true}
-        onChange={(enabled) => void change({ enabled })}
-        disabled={!settings}
-      />
+      {row(checkIns, isOn, (enabled) => void change({ enabled }))}
+      {isOn && row(followUps, bringsUp, (on) => void change({ followUps: on ? 'live' : 'off' }))}
+      {isOn &&
+        bringsUp &&
+        row(mail, settings.followUpsMail, (followUpsMail) => void change({ followUpsMail }))}
     </SettingsCard>
   )
 }

@@ -6,6 +6,7 @@ import { accountSettled, accountWaits, followIdentity } from '../account/change-
 import { connectionsChanged } from '../account/connect-flow.ts'
 import { signInPhase } from '../account/sign-in.ts'
 import { agentsChanged } from '../agents/agent-health.ts'
+import { outboxSent } from '../chat/outbox.ts'
 import { rearmService } from '../dictation/dictation.ts'
 import {
   closeTickedLoop,
@@ -16,6 +17,7 @@ import { syncLoopsWithTodosSoon } from '../followups/sync-with-todos.ts'
 import { tellSignIn } from '../google/setup-actions.ts'
 import { setLoginListener } from '../google/sign-in.ts'
 import { runQueue } from '../heartbeat/queue-runner.ts'
+import { recordSentFollowUps } from '../heartbeat/raise-follow-ups.ts'
 import { checkTasksSoon, runNow } from '../heartbeat/schedule-runner.ts'
 import { invalidateEntities } from '../knowledge/entities.ts'
 import { pageDeleted, pageMoved, pagesChanged } from '../knowledge/pages.ts'
@@ -64,6 +66,7 @@ export function connectRooms(): void {
   identityRead.on(followIdentity)
   memoriesChanged.on(() => pushToAll('bot:memoriesChanged'))
   memoriesChanged.on(scheduleVectorUpdate)
+  outboxSent.on(recordSentFollowUps)
   pageDeleted.on((page) => keepShareOfDeleted({ kind: 'page', ...page }))
   pageMoved.on(followMovedPage)
   pagesChanged.on(invalidateEntities)

@@ -20,7 +20,6 @@ import {
 } from './outbox-plan.ts'
 
 /** Emitted when these items were said, or are about to be. */
-// Awaited: no module listens to this hook yet.
 export const outboxSent = createHook<[items: OutboxItem[], at: number]>()
 
 const SENT_LIVES_MS = 45 * 24 * 60 * 60 * 1000

@@ -51,7 +51,6 @@ const CHIPS: { answer: LoopAnswer; labels: Texts<Labels> }[] = [
 /**
  * Returns the lines that the chat shows as buttons below a message about loops. One click answers for all of its loops,
  * without asking a model.
- * @awaited
  */
 export function feedbackChips(ids: string[], language: InterfaceLanguage): string[] {
   if (ids.length === 0) return []

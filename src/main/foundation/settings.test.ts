@@ -44,7 +44,7 @@ test('without a settings file every feature has its default, and reading writes 
 
 test('stored values that make no sense read as the default', () => {
   store({
-    heartbeat: { intervalMin: 5, quietStart: null, quietEnd: 7 },
+    heartbeat: { intervalMin: 5, quietStart: null, quietEnd: 7, followUps: 'loud', followUpsMail: 1 },
     dictation: { language: 'ja', journal: 'no' },
     disabledSkills: ['wiki', 'gmail', 3],
     calendar: { source: 'outlook', googleCalendars: 'work' },
@@ -52,9 +52,8 @@ test('stored values that make no sense read as the default', () => {
   })
   writeData(OF_MACHINE, { google: { proxy: 7 } })
   expect(settings.getHeartbeatSettings()).toEqual({
-    enabled: true,
+    ...settings.HEARTBEAT_DEFAULTS,
     intervalMin: 15,
-    quietStart: 23,
     quietEnd: 7,
   })
   expect(settings.getDictationSettings()).toEqual({ ...DICTATION_DEFAULTS, language: 'ja' })

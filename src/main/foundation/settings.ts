@@ -190,11 +190,17 @@ export const HEARTBEAT_DEFAULTS: HeartbeatSettings = {
   intervalMin: 30,
   quietStart: 23,
   quietEnd: 8,
+  followUps: 'off',
+  followUpsMail: false,
 }
 
 export function getHeartbeatSettings(): HeartbeatSettings {
   const settings = readGroup('heartbeat', HEARTBEAT_DEFAULTS)
-  return { ...settings, intervalMin: Math.min(240, Math.max(15, settings.intervalMin)) }
+  return {
+    ...settings,
+    intervalMin: Math.min(240, Math.max(15, settings.intervalMin)),
+    followUps: ['shadow', 'live'].includes(settings.followUps) ? settings.followUps : 'off',
+  }
 }
 
 export function setHeartbeatSettings(patch: Record<string, unknown>): HeartbeatSettings {
@@ -202,10 +208,9 @@ export function setHeartbeatSettings(patch: Record<string, unknown>): HeartbeatS
   return getHeartbeatSettings()
 }
 
-export function getFollowUpsSetting(): 'off' | 'shadow' | 'live' {
-  const { enabled, followUps } = record(getSetting('heartbeat'))
-  if (enabled === false) return 'off'
-  return followUps === 'shadow' || followUps === 'live' ? followUps : 'off'
+export function getFollowUpsSetting(): HeartbeatSettings['followUps'] {
+  const { enabled, followUps } = getHeartbeatSettings()
+  return enabled ? followUps : 'off'
 }
 
 /** Returns whether follow-ups may look into the user's mail. They do that only if the user has set it. */

@@ -19,18 +19,21 @@ export interface BackOff {
 /** `waits` are the minutes after the first, the second and each later failure in a row; the last one is repeated. */
 export function createBackOff(waits: readonly number[]): BackOff {
   let failures = 0
-  let restsUntil = 0
+  let rest = { from: 0, until: 0 }
+  const restUntil = (until: number) => {
+    rest = { from: Date.now(), until }
+  }
   return {
-    isResting: () => Date.now() < restsUntil,
-    rest(ms) {
-      restsUntil = Date.now() + ms
-    },
+    // If the clock was set back meanwhile, nobody knows how long the rest has lasted.
+    isResting: () => Date.now() >= rest.from && Date.now() < rest.until,
+    rest: (ms) => restUntil(Date.now() + ms),
     recordFailure(error) {
       const wait = waits[Math.min(failures, waits.length - 1)]! * MINUTE_MS
       failures++
       const hasNoAllowance = ['allowance', 'payment'].includes(modelFailure(errMsg(error)))
-      restsUntil = hasNoAllowance ? atLocal(shiftDay(localDateStamp(), 1), AFTER_MIDNIGHT) : Date.now() + wait
-      const minutes = Math.round((restsUntil - Date.now()) / MINUTE_MS)
+      const nextDay = atLocal(shiftDay(localDateStamp(), 1), AFTER_MIDNIGHT)
+      restUntil(hasNoAllowance ? nextDay : Date.now() + wait)
+      const minutes = Math.round((rest.until - Date.now()) / MINUTE_MS)
       return `failed (${failures} in a row), next try in ${minutes} min: ${errMsg(error)}`
     },
     recordSuccess() {

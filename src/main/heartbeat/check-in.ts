@@ -92,7 +92,7 @@ async function look(checklist: string, reason: string): Promise<boolean> {
 }
 
 /** Prepared actions wait longer than words, since they can be approved later too. */
-function queueCheckIn({ said, chips, proposals, language }: CheckedIn): void {
+export function queueCheckIn({ said, chips, proposals, language }: CheckedIn): void {
   const now = Date.now()
   if (proposals.length > 0) {
     const card = proposalCard(proposals, language)

@@ -55,7 +55,7 @@ export async function isCrowded(): Promise<boolean> {
 }
 
 /** Whether a brief is due soon, which can include what there is to say. */
-function isBriefSoon(): boolean {
+export function isBriefSoon(): boolean {
   const now = Date.now()
   const isSoon = ({ enabled, nextRunAt }: Schedule) =>
     enabled && nextRunAt > now && nextRunAt < now + BRIEF_SOON_MS

@@ -8,7 +8,8 @@ import { queueOutbox } from '../chat/outbox.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
 import { setHeartbeatSettings, setOnboarded } from '../foundation/settings.ts'
 import { createSchedule } from '../tasks/schedules/schedules.ts'
-import { addTodo } from '../tasks/todos.ts'
+import { addTodo, listTodos } from '../tasks/todos.ts'
+import { answerWhenFree } from '../turns/turn-slot.ts'
 import { beat } from './heartbeat.ts'
 
 const MINUTE = 60_000
@@ -76,9 +77,9 @@ function play(...replies: string[]): void {
 const rows = async () => (await conversation()).rows.map(({ role, content }) => `${role}: ${content}`)
 const waiting = (text: string, changes = {}) =>
   queueOutbox({
-    source: 'follow-ups',
+    source: 'review',
     key: text,
-    marker: '📌 Follow-ups',
+    marker: '🌙 Yesterday',
     text,
     chips: ['>>> [loop_done:aaaaaaaa] Done'],
     expiresAt: Date.now() + 72 * HOUR,
@@ -125,22 +126,6 @@ test('no check-in begins at the weekend, in a meeting, or while the user is away
   expect(looks).toEqual(['Mon 12:31', 'Wed 10:30', 'Fri 10:30', 'Mon 10:30'])
 })
 
-test('after failures the check-in waits longer each time, and with a used-up allowance until the next day', async () => {
-  addTodo('Send the offer', 'manual')
-  let status = 500
-  const tries: string[] = []
-  answer(IN_HOUSE, () => {
-    tries.push(new Date().toTimeString().slice(0, 5))
-    return { status, body: status === 402 ? 'quota_exceeded' : '' }
-  })
-  await playUntil('2026-11-30T13:00')
-  expect([...new Set(tries)]).toEqual(['10:30', '11:30'])
-  tries.length = 0
-  status = 402
-  await playUntil('2026-11-30T18:00')
-  expect([...new Set(tries)]).toEqual(['15:30'])
-})
-
 test('what waits is said at a good moment, and never more than the share of the day', async () => {
   for (const text of ['One', 'Two', 'Three']) waiting(text, { leadOnly: true })
   await playUntil('2026-11-30T07:59')
@@ -154,7 +139,7 @@ test('what waits is said at a good moment, and never more than the share of the 
   })
   await playUntil('2026-11-30T08:05')
   // At eight there is time; then the reminder comes too soon.
-  expect(await rows()).toEqual(['system: 📌 Follow-ups', 'assistant: One'])
+  expect(await rows()).toEqual(['system: 🌙 Yesterday', 'assistant: One'])
   await playUntil('2026-11-30T23:30')
   expect(await rows()).toHaveLength(4)
   await playUntil('2026-12-01T07:59')
@@ -170,7 +155,35 @@ test('a message is only said once that is recorded, so that nobody hears it agai
   expect([await rows(), banners]).toEqual([[], []])
   disk.isFull = false
   await playUntil('2026-11-30T12:00')
-  expect(await rows()).toEqual(['system: 📌 Follow-ups', 'assistant: One'])
+  expect(await rows()).toEqual(['system: 🌙 Yesterday', 'assistant: One'])
+})
+
+test('a check-in gives way to the user at once, and comes back later', async () => {
+  addTodo('Send the offer', 'manual')
+  play('The offer is due today.')
+  const answered = vi.fn()
+  answer(IN_HOUSE, () => {
+    answerWhenFree({ role: 'user', content: 'Hello', ts: Date.now() }, answered)
+    return { neverEnds: true }
+  })
+  await playUntil('2026-11-30T10:31')
+  expect([answered.mock.calls.length, await rows()]).toEqual([1, []])
+  play('The offer is due today.')
+  await playUntil('2026-11-30T11:00')
+  expect([looks, await rows()]).toEqual([['Mon 10:40'], ['assistant: The offer is due today.']])
+})
+
+test('an action that a check-in has prepared is shown on a card, and nothing is done yet', async () => {
+  vi.stubEnv('OMBREL_APPROVALS', '1')
+  addTodo('Send the offer', 'manual')
+  const call = { name: 'add_todo', arguments: '{"text":"Book the train"}' }
+  const message = { content: null, tool_calls: [{ id: '1', type: 'function', function: call }] }
+  answer(IN_HOUSE, { body: { choices: [{ message }] } }, saying('HEARTBEAT_OK'))
+  await playUntil('2026-11-30T11:00')
+  const [marker, card] = (await conversation()).rows
+  expect(marker!.content).toBe('✋ Needs your OK')
+  expect(card!.suggestions!.map((chip) => chip.replace(/:.*/, ''))).toEqual(['[act_ok', '[act_no'])
+  expect(listTodos()).toHaveLength(1)
 })
 
 test('one setting switches everything off, and forgets what waits', async () => {
@@ -182,4 +195,22 @@ test('one setting switches everything off, and forgets what waits', async () => 
   setHeartbeatSettings({ enabled: true })
   await playUntil('2026-11-30T23:00')
   expect([looks, requests, await rows()]).toEqual([[], [], []])
+})
+
+test('after failures the check-in waits longer each time, and with a used-up allowance until the next day', async () => {
+  // Other tests have left their rests on the usual day.
+  vi.setSystemTime(new Date('2026-12-07T07:00'))
+  addTodo('Send the offer', 'manual')
+  let status = 500
+  const tries: string[] = []
+  answer(IN_HOUSE, () => {
+    tries.push(new Date().toTimeString().slice(0, 5))
+    return { status, body: status === 402 ? 'quota_exceeded' : '' }
+  })
+  await playUntil('2026-12-07T13:00')
+  expect([...new Set(tries)]).toEqual(['10:30', '11:30'])
+  tries.length = 0
+  status = 402
+  await playUntil('2026-12-07T18:00')
+  expect([...new Set(tries)]).toEqual(['15:30'])
 })

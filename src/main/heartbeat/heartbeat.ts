@@ -9,13 +9,15 @@ import { checkInIfDue } from './check-in.ts'
 import { writeFirstChecklist } from './checklist.ts'
 import { sayWaiting } from './dispatch.ts'
 import { isForced } from './gates.ts'
+import { dropOutdatedFollowUps, raiseFollowUps } from './raise-follow-ups.ts'
 
 const CHECK_MS = 60_000
+const AT_ONCE_MS = 3000
 /** What has waited while the computer was off must not greet the user the moment they open it. */
 const CHECKS_TO_SETTLE = 5
 
 /** The steps that need the assistant, the most important first. Each returns whether it has taken a turn. */
-const STEPS = [checkInIfDue]
+const STEPS = [raiseFollowUps, checkInIfDue]
 
 let checksToSkip = 0
 let isAtWork = false
@@ -25,6 +27,7 @@ export function startHeartbeat(): void {
   settle()
   desktop.on('resume', settle)
   setInterval(beat, CHECK_MS).unref()
+  if (isForced()) setTimeout(beat, AT_ONCE_MS).unref()
 }
 
 function settle(): void {
@@ -42,6 +45,7 @@ export async function beat(): Promise<void> {
   isAtWork = true
   // After one turn of the assistant, the next step waits for another minute: the user may want the assistant too.
   for (const step of STEPS) if (await attempt(step)) break
+  await attempt(dropOutdatedFollowUps)
   await attempt(sayWaiting)
   isAtWork = false
 }

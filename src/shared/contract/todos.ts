@@ -29,6 +29,10 @@ export interface HeartbeatSettings {
   intervalMin: number
   quietStart: number
   quietEnd: number
+  /** Whether Ombrel brings up what is still open. In "shadow" it only works out when it would. */
+  followUps: 'off' | 'shadow' | 'live'
+  /** Whether it also looks for that in the user's mail. */
+  followUpsMail: boolean
 }
 
 export interface TodoRequests {

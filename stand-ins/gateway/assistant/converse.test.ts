@@ -181,3 +181,16 @@ test('a held call is shown with a button, and confirmed after it was carried out
     'NOW been carried out with these results:\nadd_todo: Pinned to the Home pad: "Call Ann" (id: 1)\nDo NOT call those tools again.'
   expect(move('Yes, go ahead', { context })).toBe('On your pad: “Call Ann”')
 })
+
+test('what the application asks by itself is answered with what is due, or with silence', () => {
+  const todos = (day: string) => ({
+    calls: [{ name: 'list_todos', result: `- Pay the rent (for ${day}) (id: 1)` }],
+  })
+  expect(move('[Heartbeat — Monday, Nov 30, 10:30] Look.')).toEqual([['list_todos', {}]])
+  expect(move('[Heartbeat — Monday, Nov 30, 10:30] Look.', todos('2020-01-01'))).toContain('“Pay the rent”')
+  expect(move('[Heartbeat — Monday, Nov 30, 10:30] Look.', todos('2999-01-01'))).toBe('HEARTBEAT_OK')
+  const matter = '1. [abcdefgh] (mine) Send the offer\n   why now: it is due today\n   from: Sync'
+  expect(move(`[Follow-ups — Monday, Nov 30, 10:30] Due:\n\n${matter}`)).toMatch(
+    /^- \*\*Send the offer\*\*: it is due today\n\n```followups\n{"items":\[{"id":"abcdefgh","state":"open"}\]}/,
+  )
+})

@@ -9,6 +9,7 @@ import { isAboutReminder, remind } from './reminders.ts'
 import { tell } from './results.ts'
 import { byRule } from './rules.ts'
 import { readTalk, type Talk } from './talk.ts'
+import { answerUnasked } from './unasked.ts'
 
 const APPROVED = /NOW been carried out with these results:\n([\s\S]*?)\nDo NOT call/
 /** The application asks the model to check again what the user has agreed to, since their "yes" came late. */
@@ -40,7 +41,7 @@ function nextMove(talk: Talk): Move {
   if (held) return showHeld(talk, held)
   if (talk.hasPicture && !/save|ingest|存/i.test(question)) return aboutPicture(talk)
 
-  const move = isAboutReminder(talk) ? remind(talk) : byRule(talk)
+  const move = answerUnasked(talk) ?? (isAboutReminder(talk) ? remind(talk) : byRule(talk))
   if (typeof move === 'string' || move.every(({ name }) => tools.includes(name))) return move
   return textIn(language, { en: "I can't do that here.", zh: '这个我现在做不了。' })
 }

@@ -12,6 +12,7 @@ import { runAction } from '../../google/setup-actions.ts'
 import { disconnectGoogle } from '../../google/sign-out.ts'
 import { googleHealth, workspaceStatus } from '../../google/workspace-status.ts'
 import { answerApprovalChip } from '../../turns/background/approval-chips.ts'
+import { answerLoopChip } from '../../turns/background/follow-up-chips.ts'
 import { getMainWindow } from '../../windows/main-window.ts'
 import type { HandlersOf } from './handlers.ts'
 
@@ -31,7 +32,9 @@ async function pickClientSecret(): Promise<ClientImport | { ok: false; cancelled
 
 export const googleHandlers = {
   'google:action': async (action, argument) =>
-    (await answerApprovalChip(text(action), text(argument))) ?? runAction(text(action), text(argument)),
+    (await answerApprovalChip(text(action), text(argument))) ??
+    (await answerLoopChip(text(action), text(argument))) ??
+    runAction(text(action), text(argument)),
   'google:status': workspaceStatus,
   'google:health': googleHealth,
   'google:verify': verifyServices,

@@ -21,7 +21,6 @@ interface DueFollowUps extends PickedLoops {
 
 /**
  * Returns the loops for the next note, or null when nothing is due or the user should not be disturbed now.
- * @awaited
  */
 export async function dueFollowUps(): Promise<DueFollowUps | null> {
   if (followUpMode() === 'off') return null

@@ -42,7 +42,6 @@ export function recordLoopsInAssistantMessage(message: string): void {
 
 /**
  * Records that the user got a note about these loops, or would have got one if Ombrel weren't in shadow mode.
- * @awaited
  */
 export function recordRaised(picks: DueLoop[], { shadow }: { shadow: boolean }): void {
   const now = Date.now()
@@ -56,6 +55,7 @@ export function recordRaised(picks: DueLoop[], { shadow }: { shadow: boolean }):
       )
       addRaise(loop, { at: now, day, slot: plan.slot, channel: 'note', ...(shadow && { shadow }) })
     }
+    if (!shadow) ledger.lastMentionAt = now
     // A note that only has loops with a fixed time doesn't count as the note of the day.
     if (picks.some(({ plan }) => !plan.solo)) ledger[shadow ? 'shadowNoteDay' : 'noteDay'] = day
   })

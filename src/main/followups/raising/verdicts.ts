@@ -4,6 +4,7 @@
 
 import { excerpt } from '../../../shared/text.ts'
 import { isRecord, list, parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
+import { takeChips } from '../../chat/chips.ts'
 import { closeLoop } from '../close-loop.ts'
 import { changeLedger } from '../ledger.ts'
 
@@ -25,9 +26,8 @@ const BLOCK = /```(?:followups\s*([\s\S]*?)(?:```|$)|f[olwup]*$)/gi
 const NOTHING_TO_SAY = /^none[.。]?$/i
 
 /**
- * Takes a reply apart. `ids` are the loops that the assistant was asked about. The message is empty when there is
- * nothing to say.
- * @awaited
+ * Takes a reply apart. `ids` are the loops that the assistant was asked about. The message has no chips, and is empty when
+ * there is nothing to say.
  */
 export function splitFollowUpReply(reply: string, ids: string[]): { message: string; verdicts: Verdict[] } {
   const verdicts = new Map<string, Verdict>()
@@ -37,7 +37,7 @@ export function splitFollowUpReply(reply: string, ids: string[]): { message: str
       if (verdict && ids.includes(verdict.id) && !verdicts.has(verdict.id)) verdicts.set(verdict.id, verdict)
     }
   }
-  const message = reply.replace(BLOCK, '').trim()
+  const { text: message } = takeChips(reply.replace(BLOCK, '').trim())
   return { message: NOTHING_TO_SAY.test(message) ? '' : message, verdicts: [...verdicts.values()] }
 }
 
@@ -61,7 +61,6 @@ function asVerdict(item: Record<string, unknown>): Verdict | null {
 
 /**
  * Closes the loops that are done or no longer relevant, and returns their ids.
- * @awaited
  */
 export function applyVerdicts(verdicts: Verdict[]): string[] {
   return changeLedger(({ loops }) =>

@@ -1,0 +1,36 @@
+// What Ombrel says by itself: a promise comes up when it is due, and the user answers with one click.
+
+import { afterAll, expect, test, vi } from 'vitest'
+import { openLoop } from '../src/testing/open-loop.ts'
+import { writeData } from '../src/testing/stored-meeting.ts'
+import { ombrel, useOmbrel } from './journey.ts'
+
+// Otherwise nothing would come up at night, while nobody touches the mouse, or within five minutes after the start.
+vi.stubEnv('OMBREL_FOLLOWUPS_NOW', '1')
+afterAll(() => void vi.unstubAllEnvs())
+useOmbrel()
+
+const MINUTE_MS = 60_000
+const setting = (name: string) => ombrel.window().getByRole('switch', { name })
+
+test('a promise comes up when it is due, is answered with a chip, and does not come back', async () => {
+  const main = ombrel.window()
+  await ombrel.goTo('Settings')
+  await setting("Bring up what's still open").click()
+  await setting('Look for it in your mail too').waitFor()
+  const found = new Date(Date.now() - 60 * MINUTE_MS).toISOString()
+  const loop = openLoop(found, { snoozedUntil: Date.now() - MINUTE_MS })
+  writeData('bot/follow-ups.json', JSON.stringify({ loops: [loop] }))
+  await ombrel.quit()
+  await ombrel.start()
+  await ombrel.goTo('Chat')
+  await main.getByText('Send Lena the contract').waitFor()
+  await main.getByRole('button', { name: 'Done' }).click()
+  await main.getByText("Got it — marked it done. I won't bring it up again.").waitFor()
+
+  await ombrel.quit()
+  await ombrel.start()
+  await ombrel.goTo('Chat')
+  await ombrel.page.waitForTimeout(5000)
+  expect(await main.getByText('Send Lena the contract').count()).toBe(1)
+})

@@ -1,0 +1,126 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import { IN_HOUSE, saying } from '../../testing/models.ts'
+import { openLoop } from '../../testing/open-loop.ts'
+import { conversation } from '../chat/conversation.ts'
+import { outboxSent } from '../chat/outbox.ts'
+import { changeLedger, readLedger } from '../followups/ledger.ts'
+import type { FollowUpLoop } from '../followups/loop.ts'
+import { answerFollowUps } from '../followups/loop-answers.ts'
+import { setRunningWork } from '../foundation/running-work.ts'
+import { setHeartbeatSettings, setOnboarded } from '../foundation/settings.ts'
+import { answerLoopChip } from '../turns/background/follow-up-chips.ts'
+import { beat } from './heartbeat.ts'
+import { recordSentFollowUps } from './raise-follow-ups.ts'
+
+vi.mock('../windows/banner-window.ts', () => ({ showBanner: () => {}, isBannerVisible: () => false }))
+
+useFreshHome()
+useLocalPrograms()
+useBareDesktop({ windows: { all: () => [] }, power: { isOnline: () => true, idleSeconds: () => 0 } })
+outboxSent.on(recordSentFollowUps)
+beforeEach(() => {
+  vi.stubEnv('TZ', 'Europe/Berlin')
+  vi.useFakeTimers({ now: new Date('2026-11-30T07:00'), toFake: ['Date'] })
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+  setOnboarded()
+  setHeartbeatSettings({ followUps: 'live' })
+})
+afterEach(() => {
+  setRunningWork({ isRecording: false })
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+  vi.restoreAllMocks()
+})
+
+async function playUntil(local: string): Promise<void> {
+  const until = new Date(local).getTime()
+  while (Date.now() < until) {
+    vi.setSystemTime(Date.now() + 60_000)
+    await beat()
+  }
+}
+
+const keep = (...loops: Partial<FollowUpLoop>[]) =>
+  changeLedger((ledger) => void ledger.loops.push(...loops.map((loop) => openLoop('2026-11-27T15:00', loop))))
+const verdicts = (message: string, items: object[]) =>
+  saying(`${message}\n\n\`\`\`followups\n${JSON.stringify({ items })}\n\`\`\``)
+const said = async () => (await conversation()).rows.map(({ content }) => content)
+const asked = () => requests.filter(({ route }) => route === IN_HOUSE).length
+const loop = (id = 'abcdefgh') => readLedger().loops.find((other) => other.id === id)!
+const DUE = { due: '2026-12-02', dueSource: 'stated' } as const
+
+test('a promise comes up on its day, is answered with a chip, and does not come back', async () => {
+  keep(DUE)
+  answer(IN_HOUSE, verdicts('The contract for Lena is due today.', [{ id: 'abcdefgh', state: 'open' }]))
+  await playUntil('2026-12-02T07:59')
+  expect([asked(), await said()]).toEqual([0, []])
+  await playUntil('2026-12-02T12:00')
+  expect(await said()).toEqual(['📌 Follow-ups', 'The contract for Lena is due today.'])
+  const [, { suggestions = [], quotesOthers } = {}] = (await conversation()).rows
+  expect([suggestions[0], quotesOthers]).toEqual(['[loop_done:abcdefgh] Done', true])
+  expect(loop().raises).toMatchObject([{ day: '2026-12-02', channel: 'note' }])
+
+  expect(await answerLoopChip('loop_done', 'abcdefgh')).toEqual({ ok: true, note: '' })
+  await playUntil('2026-12-07T20:00')
+  expect([asked(), (await said()).slice(2)]).toEqual([
+    1,
+    ["Got it — marked it done. I won't bring it up again."],
+  ])
+  await answerLoopChip('loop_drop', 'abcdefgh.nobody')
+  expect([(await said()).at(-1), loop().status]).toEqual(['That one is already taken care of.', 'done'])
+  expect(await answerLoopChip('act_ok', 'abcdefgh')).toBeNull()
+})
+
+test('what the check finds settled is closed and not mentioned, except for what only a mail could claim', async () => {
+  const mail = [{ key: 'mail:t1', label: 'an email', at: Date.now() }]
+  keep(
+    { ...DUE, id: 'aaaaaaaa', what: 'Send Lena the contract' },
+    { ...DUE, id: 'bbbbbbbb', what: 'Book the room' },
+    { ...DUE, id: 'cccccccc', what: 'Answer Bo', evidence: mail },
+  )
+  answer(
+    IN_HOUSE,
+    verdicts('The room is not booked yet.', [
+      { id: 'aaaaaaaa', state: 'done', note: 'sent on Tuesday' },
+      { id: 'bbbbbbbb', state: 'open' },
+      { id: 'cccccccc', state: 'done', note: 'the mail says so' },
+    ]),
+  )
+  await playUntil('2026-12-02T09:30')
+  expect(['aaaaaaaa', 'bbbbbbbb', 'cccccccc'].map((id) => loop(id).status)).toEqual(['done', 'open', 'open'])
+  const [, { suggestions } = {}] = (await conversation()).rows
+  expect(suggestions).toEqual([
+    '[loop_done:bbbbbbbb] Done',
+    '[loop_later:bbbbbbbb] Tomorrow',
+    "[loop_drop:bbbbbbbb] Don't raise this",
+  ])
+})
+
+test('a matter that the user settles while its reminder waits for the end of a meeting is not brought up', async () => {
+  keep(DUE)
+  answer(IN_HOUSE, () => {
+    setRunningWork({ isRecording: true })
+    return verdicts('The contract is due.', [])
+  })
+  await playUntil('2026-12-02T10:00')
+  expect([asked(), await said()]).toEqual([1, []])
+  answerFollowUps('done', ['abcdefgh'])
+  setRunningWork({ isRecording: false })
+  await playUntil('2026-12-03T10:00')
+  expect([asked(), await said()]).toEqual([1, []])
+})
+
+test.each([
+  ['in shadow mode, nobody hears anything', 'The contract is due.', 1],
+  ['with nothing to say, the same matters are not put to the model again for three hours', 'NONE', 3],
+])('%s', async (_, message, tries) => {
+  keep(DUE)
+  if (tries === 1) setHeartbeatSettings({ followUps: 'shadow' })
+  answer(IN_HOUSE, verdicts(message, [{ id: 'abcdefgh', state: 'open' }]))
+  await playUntil('2026-12-02T15:00')
+  expect([asked(), await said()]).toEqual([tries, []])
+  expect(loop().raises).toMatchObject(tries === 1 ? [{ shadow: true }] : [])
+})

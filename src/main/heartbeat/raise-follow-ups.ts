@@ -1,0 +1,143 @@
+// Reminds the user of open loops. `followups/raising/` says which of them are due. The assistant checks them and words one
+// message, which then waits in the outbox for a good moment.
+
+import { list, record } from '../../shared/untrusted.ts'
+import { dropOutbox, outboxHas, queueOutbox } from '../chat/outbox.ts'
+import type { OutboxItem } from '../chat/outbox-plan.ts'
+import { readLedger } from '../followups/ledger.ts'
+import { feedbackChips } from '../followups/loop-answers.ts'
+import { followUpMode } from '../followups/mode.ts'
+import { dueFollowUps } from '../followups/raising/due-follow-ups.ts'
+import type { DueLoop } from '../followups/raising/pick-due.ts'
+import { recordRaised } from '../followups/raising/raises.ts'
+import { applyVerdicts } from '../followups/raising/verdicts.ts'
+import { logDecision } from '../foundation/log/evaluation-log.ts'
+import { isUserBusy } from '../foundation/running-work.ts'
+import { isOnlineQuick } from '../gateway/online.ts'
+import { wordFollowUps } from '../turns/background/follow-up-turn.ts'
+import { isTurnTaken } from '../turns/turn-slot.ts'
+import { createBackOff } from './back-off.ts'
+import { queueCheckIn } from './check-in.ts'
+import { isBriefSoon, isCrowded, isForced, isQuietTime } from './gates.ts'
+import { isUserThere } from './presence.ts'
+
+const MINUTE_MS = 60_000
+const HOUR_MS = 60 * MINUTE_MS
+/** How often it is worked out which loops are due. */
+const LOOK_MS = 5 * MINUTE_MS
+/** After a turn that has left due loops unsaid. Otherwise the model would get the same loops again every few minutes. */
+const UNSAID_MS = 3 * HOUR_MS
+/** A message that waits for longer may no longer be true. Its loops then come due again. */
+const NOTE_LIVES_MS = 3 * HOUR_MS
+
+const MARKERS = {
+  en: { usual: '📌 Follow-ups', timed: '📌 Heads-up' },
+  zh: { usual: '📌 要跟进的事', timed: '📌 提个醒' },
+}
+const RAISED = 'follow-ups-raised'
+
+const backOff = createBackOff([15, 30, 60, 120])
+let lastLookAt = 0
+
+/** Returns whether the assistant has taken a turn for it. */
+export async function raiseFollowUps(): Promise<boolean> {
+  if (followUpMode() === 'off' || backOff.isResting()) return false
+  if (isUserBusy() || isTurnTaken() || !isOnlineQuick()) return false
+  if (!isForced() && (isQuietTime() || !isUserThere())) return false
+  // The absolute value is for a clock that was set back.
+  if (Math.abs(Date.now() - lastLookAt) < LOOK_MS) return false
+  lastLookAt = Date.now()
+  if (outboxHas({ source: 'follow-ups' })) return false
+  const due = await dueFollowUps()
+  if (!due) return false
+  // A brief tells of open loops too, but one with a fixed time can't wait for it.
+  if (!isForced() && ((await isCrowded()) || (!due.solo && isBriefSoon()))) return false
+  try {
+    return await raise(due)
+  } catch (error) {
+    console.warn(`[heartbeat] follow-ups ${backOff.recordFailure(error)}`)
+    return true
+  }
+}
+
+async function raise(due: NonNullable<Awaited<ReturnType<typeof dueFollowUps>>>): Promise<boolean> {
+  const { picks, mode, solo, held } = due
+  const note = await wordFollowUps(picks, mode)
+  if (note === 'skipped') return false
+  backOff.recordSuccess()
+  const { message, verdicts, proposals, language } = note
+  if (proposals.length > 0) queueCheckIn({ said: '', chips: [], proposals, language })
+
+  const closed = applyVerdicts(verdicts)
+  for (const { id, state, note: why } of verdicts) {
+    if (closed.includes(id)) logDecision('follow-ups', { kind: 'closed-by-check', id, state, note: why })
+  }
+  const open = picks.filter(({ loop }) => !closed.includes(loop.id))
+  const unsaid = verdicts.filter(({ said }) => said === false).map(({ id }) => id)
+  const raised = message ? open.filter(({ loop }) => !unsaid.includes(loop.id)) : []
+  if (raised.length < open.length) {
+    const ids = open.filter((pick) => !raised.includes(pick)).map(({ loop }) => loop.id)
+    logDecision('follow-ups', { kind: raised.length > 0 ? 'unsaid' : 'silent', ids })
+  }
+  if (raised.length === 0) {
+    if (open.length > 0) backOff.rest(UNSAID_MS)
+    return true
+  }
+
+  const items = raised.map(({ loop, plan }) => ({
+    ...{ id: loop.id, what: loop.what, kind: loop.kind, origin: loop.origin },
+    ...{ slot: plan.slot, why: plan.why, lastCall: plan.lastCall },
+  }))
+  const facts = { solo, held, message, items }
+  if (mode === 'shadow') {
+    recordRaised(raised, { shadow: true })
+    logDecision('follow-ups', { kind: 'would-raise', ...facts })
+    return true
+  }
+  const ids = raised.map(({ loop }) => loop.id)
+  queueOutbox({
+    source: 'follow-ups',
+    key: 'follow-ups',
+    marker: MARKERS[language][solo ? 'timed' : 'usual'],
+    text: message,
+    chips: feedbackChips(ids, language),
+    solo,
+    expiresAt: Date.now() + NOTE_LIVES_MS,
+    effects: [{ type: RAISED, data: { picks: raised, ...facts } }],
+  })
+  return true
+}
+
+/** The loops that a waiting message is about. They are read from a file. */
+function picksOf({ effects = [] }: OutboxItem): DueLoop[] {
+  const { data } = effects.find(({ type }) => type === RAISED) ?? {}
+  return list(record(data).picks) as DueLoop[]
+}
+
+/** Records the reminders once they have gone out. */
+export function recordSentFollowUps(items: OutboxItem[]): void {
+  for (const item of items) {
+    const picks = picksOf(item)
+    if (picks.length === 0) continue
+    recordRaised(picks, { shadow: false })
+    const ids = picks.map(({ loop }) => loop.id)
+    logDecision('follow-ups', { kind: 'raised', ids, solo: item.solo === true, message: item.text })
+  }
+}
+
+/** Removes a waiting message if the user has switched follow-ups off, or has dealt with one of its loops meanwhile. */
+export function dropOutdatedFollowUps(): void {
+  if (!outboxHas({ source: 'follow-ups' })) return
+  const isLive = followUpMode() === 'live'
+  const { loops } = readLedger()
+  const isAsBefore = ({ loop }: DueLoop) => {
+    const now = loops.find(({ id }) => id === loop.id)
+    return (
+      now?.status === 'open' &&
+      now.touchedAt === loop.touchedAt &&
+      now.snoozedUntil === loop.snoozedUntil &&
+      now.raises.length === loop.raises.length
+    )
+  }
+  dropOutbox((item) => item.source === 'follow-ups' && !(isLive && picksOf(item).every(isAsBefore)))
+}

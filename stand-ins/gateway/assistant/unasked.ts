@@ -1,0 +1,40 @@
+// Answers the questions that the application asks by itself, while the user has said nothing.
+
+import { textIn } from '../../../src/shared/interface-language.ts'
+import { localDateStamp } from '../../../src/shared/text.ts'
+import { call, type Move, resultOf } from './move.ts'
+import type { Talk } from './talk.ts'
+
+const NOTHING = 'HEARTBEAT_OK'
+
+/** Null for a question of the user. */
+export function answerUnasked(talk: Talk): Move | null {
+  const [, kind] = /^\[(Heartbeat|Follow-ups|Evening review|Morning refresh) — /.exec(talk.question) ?? []
+  if (kind === 'Heartbeat') return checkIn(talk)
+  if (kind === 'Follow-ups') return followUps(talk)
+  return kind ? 'SKIP' : null
+}
+
+/** Tells of the to-dos that are due, each only once. */
+function checkIn(talk: Talk): Move {
+  const listed = resultOf(talk, 'list_todos')
+  if (listed === undefined) return call('list_todos')
+  const due = [...listed.matchAll(/^- (?!✓)(.*?) \(for ([\d-]+)(?: [\d:]+)?\) \(id: .*\)$/gm)]
+    .filter(([, text, day]) => day! <= localDateStamp() && !talk.question.includes(text!))
+    .map(([, text]) => `“${text}”`)
+  if (due.length === 0) return NOTHING
+  return textIn(talk.language, {
+    en: `Due by today: ${due.join(', ')}.`,
+    zh: `今天该办的：${due.join('、')}。`,
+  })
+}
+
+/** Brings up all matters that it is asked about, with the reason that the application gives. */
+function followUps({ question }: Talk): string {
+  const matters = [
+    ...question.matchAll(/^\d+\. \[(\w+)\] \([^)]*\) (.*)(?:\n {3}with: .*)?\n {3}why now: (.*)$/gm),
+  ]
+  const lines = matters.map(([, , what, why]) => `- **${what}**: ${why!.replace(/^the user\b/, 'you')}`)
+  const items = matters.map(([, id]) => ({ id, state: 'open' }))
+  return `${lines.join('\n') || 'NONE'}\n\n\`\`\`followups\n${JSON.stringify({ items })}\n\`\`\``
+}
