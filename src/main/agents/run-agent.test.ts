@@ -261,11 +261,14 @@ test('a cancelled agent that doesn’t end by itself is killed', async () => {
   while (isRunning()) await wait(10)
 })
 
-test('empty folders that the sandbox of Codex leaves behind are removed', async () => {
+test('empty folders that the sandboxes of agents leave behind are removed', async () => {
   const folder = join(homedir(), 'app')
   mkdirSync(join(folder, '.aws'), { recursive: true })
   await install('codex', 'mkdir .git .agents .codex src; echo x > .codex/notes')
   await run('codex', { workspace: { path: folder, level: 'edit' } })
+  expect(readdirSync(folder)).toEqual(['.aws', '.codex', 'src'])
+  await install('claude', 'mkdir -p .claude/.cc-writes')
+  await run('claude', { workspace: { path: folder, level: 'run' } })
   expect(readdirSync(folder)).toEqual(['.aws', '.codex', 'src'])
 })
 

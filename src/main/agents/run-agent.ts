@@ -9,7 +9,6 @@ import { markProgress } from '../foundation/lasting-work.ts'
 import { pathBeside } from '../foundation/system/search-path.ts'
 import { parseClaudeStreamLine } from './agent-output.ts'
 import { codexEvents } from './codex-events.ts'
-import { expectPlaceholders } from './codex-placeholders.ts'
 import { agentArguments, isAntigravity, withTaskAsInput } from './command-line.ts'
 import { SANDBOX_EXEC, withFence } from './fence.ts'
 import { detectAgents } from './find-agents.ts'
@@ -18,6 +17,7 @@ import { readerArgs, readerFolder } from './reader-agent.ts'
 import { endingOf, LOGIN_WALL, type StopReason } from './run-ending.ts'
 import { agentLogFolder, antigravitySignedOut, writeRunLog } from './run-log.ts'
 import { eventOutput, textOutput } from './run-output.ts'
+import { expectPlaceholders } from './sandbox-placeholders.ts'
 
 interface AgentRunOptions {
   /** The folder in which the agent works, and what it may do there. Without it, see `folderWithoutWorkspace`. */
@@ -79,8 +79,7 @@ export async function runAgent(
     : workspaceLaunch(id, executable, task, options)
   for (const folder of launch.ownFolders) await mkdir(folder, { recursive: true }).catch(() => {})
 
-  const removePlaceholders =
-    id === 'codex' && launch.workspace ? expectPlaceholders(launch.workspace.path) : () => {}
+  const removePlaceholders = launch.workspace ? expectPlaceholders(id, launch.workspace.path) : () => {}
   const startedAt = Date.now()
   const usesAntigravity = id === 'gemini' && isAntigravity(executable)
   const isSilentAtWork = id === 'gemini' || id === 'cursor'

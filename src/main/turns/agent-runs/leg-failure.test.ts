@@ -65,6 +65,11 @@ test.each([
     'Codex CLI ran for 12 minutes without finishing, so I stopped it — try a smaller piece of the task',
   ],
   [
+    new Error('sandbox-missing'),
+    'Codex CLI can only run commands here with the programs bubblewrap and socat, which keep it inside of its folder — install them, or set the workspace to "can edit files". Here\'s my own take meanwhile:',
+    'Codex CLI can only run commands here with the programs bubblewrap and socat, which keep it inside of its folder — install them, or set the workspace to "can edit files"',
+  ],
+  [
     new Error(denied),
     'Codex CLI wanted to run a command, which the background mode can\'t approve, so it stopped. Workspace "Site" does not allow commands: set it to "can edit and run commands" on the Workspaces page if it needs them. Here\'s my own take meanwhile:',
     expect.stringMatching(/if it needs them$/),
