@@ -72,7 +72,6 @@ async function adopt(
     changes,
     changesTruncated: truncated,
     undone: false,
-    endedAt: Date.now(),
   })
   quietly(() => recordWorkspaceRun(workspace.id, { agent: run.agent, changed: changes.length }))
   void removeCopy(workspace.id, id)

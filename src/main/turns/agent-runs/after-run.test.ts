@@ -109,7 +109,9 @@ test('an adoption that Ombrel’s end has interrupted is finished at the next st
   await adoptChanges(turn.workspace!, first!.copy!.path, first!.snapshotId!)
   await updateRun(first!.id, { copy: { ...first!.copy!, adoptingSince: before.id } })
   await resumeInterruptedRun()
-  expect((await cards())[0]).toMatchObject({ copy: { adopted: true }, changes: [{ path: 'a.txt' }] })
+  // The card still says how long the agent has worked.
+  const { endedAt } = first!
+  expect((await cards())[0]).toMatchObject({ copy: { adopted: true }, changes: [{ path: 'a.txt' }], endedAt })
   expect(await undoRunChanges(first!.id)).toEqual({ restored: 1, failed: 0 })
   expect(read('a.txt')).toBe('one')
 })
