@@ -9,14 +9,20 @@ import { type AssistantWords, assistantRow, postRow } from '../../chat/post-row.
 import { recordRunDelivered } from '../../tasks/schedules/schedule-retries.ts'
 import { showResultBanner } from './result-banner.ts'
 
+interface Wording {
+  title?: string
+  /** What the banner says, which has room for little. */
+  banner?: string
+}
+
 /** Delivers a result and marks the run as done. Returns the row in the chat, or null when the chat could not be read. */
 export async function deliver(
   schedule: Schedule,
   words: AssistantWords,
-  title = schedule.title,
+  { title = schedule.title, banner = words.content }: Wording = {},
 ): Promise<BotMessage | null> {
   // The banner comes first: after a crash, `wasDelivered` takes a row in the chat as proof that the user was told.
-  showResultBanner(title, words.content)
+  showResultBanner(title, banner)
   // The row also repeats the title or the text of the task, which other people may have written.
   const quotesOthers = words.quotesOthers || schedule.quotesOthers === true
   const row = await postResult(title, assistantRow({ ...words, quotesOthers })).catch((error) => {

@@ -12,7 +12,7 @@ export async function remind(schedule: Schedule): Promise<void> {
   const name = inOneLine(asOfToday(schedule))
   const content = textIn(languageOfOpening(name), { en: `Reminder: ${name}`, zh: `提醒你：${name}` })
   if (await wasDelivered(schedule, name)) recordRunDelivered(schedule.id)
-  else await deliver(schedule, { content, quotesOthers: false }, name)
+  else await deliver(schedule, { content, quotesOthers: false }, { title: name })
 }
 
 const TODAY: [laterDay: RegExp, today: string][] = [

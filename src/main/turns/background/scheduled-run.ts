@@ -65,7 +65,8 @@ async function deliverReply(schedule: Schedule, reply: TaskAnswer, spoken: Inter
     message.quotesOthers = true
   }
   const content = [reply.standsInFor, message.content].filter(Boolean).join('\n\n')
-  const row = await deliver(schedule, { ...message, content })
+  // Why an agent hasn't done it can be read in the chat.
+  const row = await deliver(schedule, { ...message, content }, { banner: message.content })
   if (row) holdCalls(reply.held, row)
   if (row) quietly(() => riders?.commit())
   if (isWeeklyRecap(title)) quietly(() => saveWeeklyRecap(message.content))

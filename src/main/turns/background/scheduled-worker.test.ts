@@ -18,7 +18,8 @@ import { runDiffForRun, undoRunChanges } from '../agent-runs/undo-run.ts'
 import { cancelTurn } from '../turn-slot.ts'
 import { runScheduledTask } from './scheduled-run.ts'
 
-vi.mock('../../windows/banner-window.ts', () => ({ showBanner() {} }))
+const banners: unknown[] = []
+vi.mock('../../windows/banner-window.ts', () => ({ showBanner: (card: unknown) => banners.push(card) }))
 
 useFreshHome()
 useLocalPrograms()
@@ -94,6 +95,7 @@ test('the assistant does what an agent can’t do now, and says why', async () =
   expect((await rows()).at(-1)!.content).toBe(
     'Claude Code: Needs sign-in — run claude once in a terminal. I did this one myself.\n\nAll quiet.',
   )
+  expect(banners.at(-1)).toMatchObject({ text: 'All quiet.' })
   expect(existsSync(ownFolder())).toBe(false)
   tellAgent('claude')
 
