@@ -3,13 +3,13 @@
 import type { TeamPlan } from '../agent-runs/plan-shape.ts'
 import { asksIn } from './asked-agents.ts'
 import { parseMentions, stripBareLead } from './mentions.ts'
-import { pipelineAsk, secondOpinionAsk } from './review-asks.ts'
+import { pipelineAsk, type RecentRun, secondOpinionAsk } from './review-asks.ts'
 import { chainFromSplit, splitAsk, stepsOf } from './split-ask.ts'
 
 const MOST_AGENTS = 3
 
 /** The plan that a message makes plain by its form; null if it asks nobody. */
-export function planByRules(text: string, run: { hasRecentRun: boolean }): TeamPlan | null {
+export function planByRules(text: string, run: RecentRun): TeamPlan | null {
   const plan = (mode: TeamPlan['mode'], steps: TeamPlan['steps']) => ({ mode, steps, notWorking: [] })
   const review = pipelineAsk(text)
   if (review) {

@@ -43,11 +43,18 @@ function withoutName(text: string): string {
   return stripBareLead(text).trim()
 }
 
+export interface RecentRun {
+  hasRecentRun: boolean
+  /** The user has asked for something else since, so that "that" means the answer to it. */
+  isPassed?: boolean
+}
+
 /** "Codex, is Claude's answer right?" */
-export function secondOpinionAsk(text: string, { hasRecentRun }: { hasRecentRun: boolean }): AgentId | null {
+export function secondOpinionAsk(text: string, { hasRecentRun, isPassed }: RecentRun): AgentId | null {
   const isShortReview = text.trim().length <= SHORT_MESSAGE && STRICT_REVIEW.test(text) && !LINK.test(text)
   const isAboutRun =
-    hasRecentRun && (isShortReview || JUDGES_IT.test(withoutName(parseMentions(text).stripped)))
+    hasRecentRun &&
+    (isShortReview || (!isPassed && JUDGES_IT.test(withoutName(parseMentions(text).stripped))))
   if (!isAboutRun && !(asksForReview(text) && speaksOfEarlier(text))) return null
   const asked = new Set(asksIn(text).map(({ id }) => id))
   return asked.size === 1 ? [...asked][0]! : null

@@ -201,6 +201,7 @@ test('who judges gets the report and reads the private copy with the changes', (
 test('an agent that shall judge an answer of the assistant gets to read it', () => {
   const told = route('@codex is that right?', {
     rows: [
+      rows[0]!,
       { role: 'user', content: 'How high is the Eiger?', ts: 1 },
       { role: 'assistant', content: '3,967 m', ts: 2 },
       { role: 'user', content: '@codex is that right?', ts: 3 },

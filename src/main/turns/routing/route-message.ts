@@ -76,8 +76,8 @@ function planFor(
   if (!readsNames) return null
   if (verdict?.ok) return { ...verdict.plan, isPlanned: true }
   if (verdict?.unsafe && tags.length === 0) return NOBODY
-  const hasRecentRun = latestRunReference(rows)?.isRecent === true
-  const plan = planByRules(text, { hasRecentRun })
+  const latest = latestRunReference(rows)
+  const plan = planByRules(text, { hasRecentRun: latest?.isRecent === true, isPassed: latest?.isPassed })
   if (plan) return { ...plan, isPlanned: false }
   return namedAgents(text).length > 0 ? NOBODY : null
 }

@@ -15,6 +15,8 @@ export interface FinishedRun {
   /** What the agent has reported; may be empty. */
   reply: string
   isRecent: boolean
+  /** The user has asked for something else since. */
+  isPassed: boolean
 }
 
 /**
@@ -29,8 +31,9 @@ export function latestRunReference(rows: readonly BotMessage[], agent?: AgentId)
   const at = asked >= 0 && (isRecent(asked) || !isRecent(any)) ? asked : any
   const run = rows[at]?.run
   if (!run) return null
+  const isPassed = rows.slice(at + 1, -1).some(({ role }) => role === 'user')
   const answer = rows.slice(at + 1).find((row) => row.role === 'assistant' && !row.interim && !row.run)
-  return { run, reply: run.output || answer?.content || '', isRecent: isRecent(at) }
+  return { run, reply: run.output || answer?.content || '', isRecent: isRecent(at), isPassed }
 }
 
 /** Where the judge may look: in the private copy with the changes, if they are only there. */
