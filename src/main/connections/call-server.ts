@@ -5,6 +5,7 @@ import { clip, errMsg, inOneLine } from '../../shared/text.ts'
 import { onlyText, trimmed } from '../../shared/untrusted.ts'
 import { withoutSecrets } from './blank-secrets.ts'
 import { causeCode, logFailure, McpProblem, problemOf, statusOf } from './connection-problem.ts'
+import { hasFlooded } from './flood-limit.ts'
 import { fingerprint, type LiveConnection } from './open-server.ts'
 import { CONNECTION_CLOSED, factsOf, INVALID_PARAMETERS, REQUEST_TIMED_OUT } from './protocol-library.ts'
 import {
@@ -171,7 +172,10 @@ function callFailure(
   }
   if (protocolCode === CONNECTION_CLOSED && /connection closed/i.test(errMsg(error))) {
     void disconnect(id, used)
-    const text = `The connection to ${name} dropped during ${tool.name}. ${MAY_BE_DONE}`
+    const what = hasFlooded(used.transport)
+      ? `${tool.name} answered with far more than Ombrel can read, so the connection to ${name} was closed. Ask for less at a time.`
+      : `The connection to ${name} dropped during ${tool.name}.`
+    const text = `${what} ${MAY_BE_DONE}`
     return { ...failed, text, from: 'server', isUnsure: true }
   }
   const message = errMsg(error)

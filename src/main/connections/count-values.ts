@@ -1,8 +1,10 @@
-const [LINE_BREAK, QUOTE, COMMA, BRACKET, BACKSLASH, BRACE] = Buffer.from('\n",[\\{')
+const [LINE_BREAK, QUOTE, BACKSLASH] = Buffer.from('\n"\\')
+/** Characters that stand before a value. A field has two of them. */
+const STARTS = new Set(Buffer.from(',[{:'))
 
 /**
  * Returns a function that counts the values in a JSON text, to be called with each piece of it. Long texts are fast to parse,
- * many small values are not.
+ * many small values are not. Fields count twice, since they take the most time.
  */
 export function valueCounter(): (piece: Uint8Array) => number {
   let isInString = false
@@ -16,7 +18,7 @@ export function valueCounter(): (piece: Uint8Array) => number {
       // No string goes on over a line break, so each message begins anew.
       else if (byte === LINE_BREAK) isInString = false
       else if (isInString) isEscaped = byte === BACKSLASH
-      else if (byte === COMMA || byte === BRACKET || byte === BRACE) values++
+      else if (STARTS.has(byte!)) values++
     }
     return values
   }

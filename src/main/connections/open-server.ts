@@ -22,6 +22,8 @@ import type { McpServerConfig } from './tool-servers.ts'
 
 export interface LiveConnection {
   client: Client
+  /** The client forgets its transport when that is closed. */
+  transport: Transport
   /** Ends the session on the server, if there is one. */
   endSession?: () => Promise<void>
   /** In the order of the server. */
@@ -192,6 +194,7 @@ async function connect(
     await within(timeout + GUARD_MS, client.connect(transport, { timeout, signal }), late)
     const connection: LiveConnection = {
       client,
+      transport,
       endSession: transport.terminateSession && (() => transport.terminateSession!()),
       tools: await fetchTools(client, cfg),
       lastUsed: Date.now(),

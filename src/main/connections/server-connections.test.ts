@@ -229,13 +229,18 @@ test('a short compressed answer can’t become an endless one, and no long list 
 
 test('an answer of countless tiny values is cut off before it holds up others, and a long text is read', async () => {
   const server = await startToolServer()
-  const id = scripted(
-    `if (message.method === 'tools/call') return say({ id: message.id, result: { x: message.params.name === 'text' ? '[],\\n"'.repeat(2e6) : Array(5e6).fill([]) } })`,
-  )
+  server.tools = [{ name: 'echo' }]
   server.answer = (name) => ({ x: name === 'text' ? '[],\n"'.repeat(2e6) : Array(5e6).fill([]) })
+  const id = scripted(`if (message.method === 'tools/call') {
+    const answer = ${server.answer}
+    return say({ id: message.id, result: answer(message.params.name) })
+  }`)
   for (const used of [id, addServer({ name: 'Address', url: server.url }).id]) {
     expect(await callTool(await ensure(used), 'text', {})).toMatchObject({ x: expect.stringMatching(/^\[/) })
-    await expect(callTool(await ensure(used), 'lists', {})).rejects.toThrow(/Connection closed|far too long/)
+    expect(await callExternal(`mcp:${used}`, 'echo', {})).toMatchObject({
+      isUnsure: true,
+      text: expect.stringContaining('Ask for less at a time. It may or may not have gone through'),
+    })
   }
   server.close()
 })
