@@ -62,7 +62,10 @@ export function claudePermissionArgs(
     ...(workspace && workspace.level !== 'read'
       ? ['--settings', JSON.stringify(confinementSettings(workspace))]
       : []),
-    ...(workspace?.level === 'run' ? [] : ['--disallowedTools', 'Bash']),
+    // A worktree is a second copy of the project. Claude Code makes one at any level, and its changes would stay there.
+    '--disallowedTools',
+    'EnterWorktree',
+    ...(workspace?.level === 'run' ? [] : ['Bash']),
     ...(workspace && workspace.level !== 'read' ? [] : WRITING_TOOLS),
     '--allowedTools',
     ...new Set(allowed),

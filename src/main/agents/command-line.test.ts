@@ -98,7 +98,7 @@ test('without a workspace, Claude Code may only use the web and the servers that
       serverFile,
     ],
     ...'--setting-sources user --permission-mode default'.split(' '),
-    ...'--disallowedTools Bash Edit Write MultiEdit NotebookEdit --allowedTools WebSearch WebFetch'.split(
+    ...'--disallowedTools EnterWorktree Bash Edit Write MultiEdit NotebookEdit --allowedTools WebSearch WebFetch'.split(
       ' ',
     ),
     ...['mcp__ombrel__wiki__search', table, 'mcp__home'],
@@ -115,7 +115,7 @@ test('if the file with the servers can’t be written, Claude Code runs without 
   write('.ombrel/cache', 'a file in the way')
   expect(agentArguments('claude', 'claude', 'Go', at('read', '/work/app/')).slice(5)).toEqual([
     ...'--add-dir /work/app/ --strict-mcp-config --setting-sources user --permission-mode default'.split(' '),
-    ...'--disallowedTools Bash Edit Write MultiEdit NotebookEdit --allowedTools WebSearch WebFetch'.split(
+    ...'--disallowedTools EnterWorktree Bash Edit Write MultiEdit NotebookEdit --allowedTools WebSearch WebFetch'.split(
       ' ',
     ),
     'Read(///work/app/**)',
@@ -131,9 +131,9 @@ test('the level of a workspace decides what Claude Code may do in it', () => {
       .join(' ')
       .match(/--disallowedTools (.*) --allowed/)?.[1]
   expect([forbidden('read'), forbidden('edit'), forbidden('run')]).toEqual([
-    'Bash Edit Write MultiEdit NotebookEdit',
-    'Bash',
-    undefined,
+    'EnterWorktree Bash Edit Write MultiEdit NotebookEdit',
+    'EnterWorktree Bash',
+    'EnterWorktree',
   ])
 })
 
@@ -146,7 +146,7 @@ test.each(['app', 'it’s "new" [1]', "it's `$(exit)`", '项目'])(
     symlinkSync(real, link)
     const args = agentArguments('claude', 'claude', 'Go', at('edit', link))
     const settings = JSON.parse(args[args.indexOf('--settings') + 1]!)
-    const [{ matcher, hooks }] = settings.hooks.PreToolUse
+    const [{ matcher, hooks }, ofHelpers] = settings.hooks.PreToolUse
     expect(matcher.split('|')).toContain('Write')
     const exitCode = (input: object) =>
       spawnSync('sh', ['-c', hooks[0].command], {
@@ -157,6 +157,10 @@ test.each(['app', 'it’s "new" [1]', "it's `$(exit)`", '项目'])(
     const outside = { file_path: `${real}-2/a.ts`, content: `"file_path":"${real}/a.ts"` }
     expect(exitCode(outside)).toBe(2)
     expect(exitCode({})).toBe(2)
+    const helper = (input: object) =>
+      spawnSync('sh', ['-c', ofHelpers.hooks[0].command], { input: JSON.stringify({ tool_input: input }) })
+    expect(helper({ prompt: 'Explain {"isolation":"worktree"}' }).status).toBe(0)
+    expect(helper({ prompt: 'Go', isolation: 'worktree' }).status).toBe(2)
   },
 )
 

@@ -2,9 +2,9 @@ import { existsSync, rmdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { AgentId } from '../../shared/agent-profiles.ts'
 
-/** Empty folders that the sandboxes of agents make in a workspace on Linux. What lies in another folder comes before it. */
+/** Empty folders that agents leave in a workspace, most of them for their sandboxes on Linux. What lies in another folder comes before it. */
 const PLACEHOLDERS: Partial<Record<AgentId, string[]>> = {
-  claude: ['.claude/.cc-writes', '.claude'],
+  claude: ['.claude/.cc-writes', '.claude/worktrees', '.claude'],
   // These folders are closed to commands. They stay there when Codex is stopped.
   codex: ['.git', '.agents', '.codex', '.aws'],
 }
