@@ -1,6 +1,5 @@
 // The user's settings. Each has a getter, which returns the default when nothing valid is stored.
 
-import { randomUUID } from 'node:crypto'
 import { statSync } from 'node:fs'
 import { desktop } from '../../platform/desktop.ts'
 import type { CalendarSource } from '../../shared/contract/calendar.ts'
@@ -318,7 +317,7 @@ export function setPermissionsIdentity(id: string): void {
 }
 
 /** The name for an account that has none yet. All windows of this run share it, even when it can't be stored. */
-const NEW_STORAGE = randomUUID()
+let newStorage = ''
 
 /**
  * Returns the name under which pages keep this account's texts in the browser's storage. The account that used the
@@ -327,8 +326,9 @@ const NEW_STORAGE = randomUUID()
 export function getPageStorage(): string {
   const known = getSetting('pageStorage')
   if (typeof known === 'string') return known
-  trySaveSettings({ pageStorage: NEW_STORAGE })
-  return NEW_STORAGE
+  newStorage ||= crypto.randomUUID()
+  trySaveSettings({ pageStorage: newStorage })
+  return newStorage
 }
 
 /** Stores a text that a page shows after the restart for a change of account. */

@@ -14,6 +14,7 @@ import type { Desktop, DesktopEvents, UpdateEvents } from '../desktop.ts'
 import { createEventTable } from '../event-table.ts'
 import { quitOnSignals } from '../quit-on-signals.ts'
 import { createApplication } from './application.ts'
+import { secretText } from './cryptography.ts'
 import { createDialogs } from './dialogs.ts'
 import { fetchThrough } from './fetch-through.ts'
 import { forgetOldDrops } from './files.ts'
@@ -25,7 +26,7 @@ import { createPictures } from './pictures.ts'
 import { createRequestTable } from './requests.ts'
 import type { Seat, TestPage } from './seat.ts'
 import { createBrowser } from './server/browser.ts'
-import { agreeOnNextSecret, linkTo, newSecret, rememberedPlace, rememberPlace } from './server/desk-place.ts'
+import { agreeOnNextSecret, linkTo, rememberedPlace, rememberPlace } from './server/desk-place.ts'
 import { type DeskServer, type ServedDesk, serveDesk } from './server/server.ts'
 import { describeState } from './server/state.ts'
 import { createShortcuts } from './shortcuts.ts'
@@ -163,12 +164,14 @@ export function createDesk(options: DeskOptions = {}): Desk {
     }
     const before = ownsProcess && port === 0 ? rememberedPlace() : null
     const returned =
-      before && (await serveDesk(served, before.port, before.nextSecret ?? newSecret()).catch(() => null))
+      before && (await serveDesk(served, before.port, before.nextSecret ?? secretText()).catch(() => null))
     // If another program has taken the old port, it could pass the open page's question on to us and so prove that it knows the
     // key. A new key at the new port prevents that.
-    server = returned ?? (await serveDesk(served, port, newSecret()))
+    server = returned ?? (await serveDesk(served, port, secretText()))
     if (ownsProcess) {
-      rememberPlace(server.place)
+      const { place } = server
+      // The browser can already open the link while its place is stored for the next start.
+      setImmediate(() => rememberPlace(place))
       void firstPage.promise.then(forgetOldDrops)
     }
     keyboard ??= shareKeyboard(linksAndClipboard.paste)

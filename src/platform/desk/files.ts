@@ -1,11 +1,10 @@
 // Reads this machine's folders for the desk's file dialogs, and stores files that are dropped onto a page.
 
 // Node loads `promises` when it is first used, while an import of "node:fs/promises" would delay each start.
-import { createWriteStream, mkdirSync, mkdtempSync, promises } from 'node:fs'
+import { mkdirSync, mkdtempSync, promises } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, dirname, join, resolve } from 'node:path'
 import type { Readable } from 'node:stream'
-import { pipeline } from 'node:stream/promises'
 import { deskPath } from './desk-folder.ts'
 import { creatingRefusal, openingRefusal } from './folder-refusals.ts'
 import type { FolderEntry, FolderView } from './server/wire.ts'
@@ -68,7 +67,7 @@ export async function keepDroppedFile(name: string, content: Readable): Promise<
   mkdirSync(droppedFiles(), { recursive: true, mode: 0o700 })
   const folder = mkdtempSync(join(droppedFiles(), 'drop-'))
   const path = join(folder, basename(name.replaceAll('\\', '/')) || 'file')
-  await pipeline(content, createWriteStream(path, { mode: 0o600 }))
+  await promises.writeFile(path, content, { mode: 0o600 })
   return path
 }
 

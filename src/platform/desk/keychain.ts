@@ -1,9 +1,9 @@
 // A browser has no keychain, so texts are encrypted with a key in a file that only this user can read. Whoever gets a copy of a
 // single file can't read the texts, but a program that runs as the same user can.
 
-import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 import { existsSync, readFileSync } from 'node:fs'
 import type { Desktop } from '../desktop.ts'
+import { cryptography } from './cryptography.ts'
 import { deskPath, writeWhole } from './desk-folder.ts'
 
 const CIPHER = 'aes-256-gcm'
@@ -13,6 +13,7 @@ const TAG_BYTES = 16
 export const keyFileKeychain: Desktop['keychain'] = {
   isAvailable: () => true,
   seal(text) {
+    const { createCipheriv, randomBytes } = cryptography()
     const nonce = randomBytes(NONCE_BYTES)
     const cipher = createCipheriv(CIPHER, readKey(), nonce)
     const body = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()])
@@ -20,7 +21,7 @@ export const keyFileKeychain: Desktop['keychain'] = {
   },
   unseal(sealed) {
     const nonce = sealed.subarray(0, NONCE_BYTES)
-    const decipher = createDecipheriv(CIPHER, readKey(), nonce, { authTagLength: TAG_BYTES })
+    const decipher = cryptography().createDecipheriv(CIPHER, readKey(), nonce, { authTagLength: TAG_BYTES })
     decipher.setAuthTag(sealed.subarray(NONCE_BYTES, NONCE_BYTES + TAG_BYTES))
     const body = sealed.subarray(NONCE_BYTES + TAG_BYTES)
     return Buffer.concat([decipher.update(body), decipher.final()]).toString('utf8')
@@ -29,6 +30,6 @@ export const keyFileKeychain: Desktop['keychain'] = {
 
 function readKey(): Buffer {
   const path = deskPath('keychain.key')
-  if (!existsSync(path)) writeWhole(path, randomBytes(32))
+  if (!existsSync(path)) writeWhole(path, cryptography().randomBytes(32))
   return readFileSync(path)
 }

@@ -2,8 +2,8 @@
 // stores the key for its own origin and sends it with each request. A cookie would be simpler, but browsers send cookies to
 // all ports of the machine, and another user may listen at one of them.
 
-import { createHmac, timingSafeEqual } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
+import { cryptography, isSameSecret } from '../cryptography.ts'
 import type { Place } from './desk-place.ts'
 
 export interface Admission {
@@ -30,16 +30,11 @@ export function createAdmission({ port, secret }: Place): Admission {
     return site === 'same-origin' || site === 'none' || headers['sec-fetch-dest'] === 'document'
   }
 
-  function isKey(shown: string | null | undefined): boolean {
-    const [given, wanted] = [Buffer.from(shown ?? ''), Buffer.from(secret)]
-    return given.length === wanted.length && timingSafeEqual(given, wanted)
-  }
-
   return {
     origin,
     isOurs,
     isAdmitted: (request) =>
-      isOurs(request) && isKey(URL.parse(request.url!, origin)?.searchParams.get('key')),
-    prove: (question) => createHmac('sha256', secret).update(question).digest(),
+      isOurs(request) && isSameSecret(URL.parse(request.url!, origin)?.searchParams.get('key') ?? '', secret),
+    prove: (question) => cryptography().createHmac('sha256', secret).update(question).digest(),
   }
 }

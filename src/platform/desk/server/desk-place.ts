@@ -1,9 +1,9 @@
 // The desk's place is its port and its key. The port stays the same at the next start, because browsers store what pages remember
 // for each port. The key changes, because a program that takes the port after Ombrel could read the one that the browser stores.
 
-import { randomBytes } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
+import { secretText } from '../cryptography.ts'
 import { deskPath, writeWhole } from '../desk-folder.ts'
 
 export interface Place {
@@ -27,13 +27,9 @@ export function linkTo({ port, secret }: Place): string {
   return `http://127.0.0.1:${port}/?key=${secret}`
 }
 
-export function newSecret(): string {
-  return randomBytes(24).toString('base64url')
-}
-
 /** Chooses and stores the key of the next start. The open page gets it, so that it can connect again by itself. */
 export function agreeOnNextSecret(place: Place): string {
-  const nextSecret = newSecret()
+  const nextSecret = secretText()
   rememberPlace({ ...place, nextSecret })
   return nextSecret
 }

@@ -1,6 +1,6 @@
 // The HTML pages that the desk's server sends, each with its content security policy.
 
-import { randomBytes } from 'node:crypto'
+import { secretText } from '../cryptography.ts'
 import { type DeskState, KEPT_KEY } from './wire.ts'
 
 interface Page {
@@ -13,7 +13,7 @@ const INTERFACE_POLICY =
 const CATCHER_POLICY = "default-src 'none'; style-src 'unsafe-inline'; script-src 'unsafe-inline'"
 
 export function interfacePage(markup: string, bridge: string): Page {
-  const nonce = newNonce()
+  const nonce = secretText()
   return framePage(markup, inlineScript(bridge, nonce), `${INTERFACE_POLICY} 'nonce-${nonce}'`)
 }
 
@@ -30,7 +30,7 @@ function framePage(markup: string, bridge: string, policy: string): Page {
 
 /** The desk's own page. It already contains its script and the first state, so that the windows load at once. */
 export function deskPage(origin: string, state: DeskState, script: string): Page {
-  const nonce = newNonce()
+  const nonce = secretText()
   const policy = [
     "default-src 'none'",
     `script-src 'nonce-${nonce}'`,
@@ -61,8 +61,6 @@ export function deskPage(origin: string, state: DeskState, script: string): Page
 function inlineScript(script: string, nonce = ''): string {
   return `<script nonce="${nonce}">${script.replaceAll('</script', '<\\/script')}</script>`
 }
-
-const newNonce = () => randomBytes(16).toString('base64')
 
 /** The page for requests without the key. If the browser has stored the key earlier, the page uses it to open the desk. */
 export const MISSING_KEY_PAGE = `<!doctype html>
