@@ -87,6 +87,7 @@ export const STEP_TEXTS = {
       openAgain: 'Open the sign-in page again',
       cancel: 'Cancel this sign-in',
       waiting: 'Waiting for you in the browser…',
+      expired: 'Google no longer accepts your sign-in.',
       testers: 'Open the Audience page (test users)',
     },
     check: {
@@ -176,6 +177,7 @@ export const STEP_TEXTS = {
       openAgain: '重新打开授权页',
       cancel: '取消这次登录',
       waiting: '等你在浏览器里授权…',
+      expired: 'Google 不再接受这次登录。',
       testers: '打开 Audience 页加测试用户',
     },
     check: {

@@ -136,6 +136,10 @@ export function GoogleCard() {
         subtitle={connectionLine(status, language)}
         below={checks && <Checks checks={checks} />}
       >
+        {/* Another sign-in may work while the user still sets up their own Google project. */}
+        {status?.ownPending && !status.expired && (
+          <Button onClick={() => void setUpGoogle()}>{texts.goOn}</Button>
+        )}
         {status?.signedIn && !status.expired ? (
           <Button busy={running === 'check'} disabled={running !== null} onClick={() => void check()}>
             {running === 'check' ? texts.checking : texts.check}

@@ -26,8 +26,8 @@ export function wordsOfCommand(command: GoogleCommand): Texts {
 
 /**
  * Whether the user has signed in in the way that they have chosen. Another sign-in may still work while they set up a Google project of
- * their own, and a new one isn't complete as long as Ombrel waits for it.
+ * their own, a new one isn't complete as long as Ombrel waits for it, and an expired one has to be renewed.
  */
 export function isSignedIn({ status, login }: Pick<GoogleSetupSnapshot, 'status' | 'login'>): boolean {
-  return status.signedIn && !status.ownPending && login.state !== 'waiting'
+  return status.signedIn && !status.expired && !status.ownPending && login.state !== 'waiting'
 }

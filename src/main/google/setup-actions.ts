@@ -151,10 +151,16 @@ async function cancelSignIn(): Promise<ChipAnswer> {
 }
 
 async function check(): Promise<ChipAnswer> {
-  const failing = await checkServices()
-  const language = resolveUiLanguage()
-  await postSystemNotice(words.checked(failing, language))
+  await postSystemNotice(outcomeOf(await checkServices()))
   return DONE
+}
+
+/** Says what a check has found, given the services that don't work. */
+export function outcomeOf(failing: GoogleService[]): string {
+  const language = resolveUiLanguage()
+  return workspaceStatus().expired
+    ? textIn(language, words.SIGN_IN_EXPIRED)
+    : words.checked(failing, language)
 }
 
 /** Tells how a sign-in in the browser has ended. */

@@ -2,12 +2,15 @@
 
 import { googleCommand, wordsOfCommand } from '../../shared/google-setup.ts'
 import { type InterfaceLanguage, textIn } from '../../shared/interface-language.ts'
+import { flag } from '../../shared/untrusted.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { adoptStockConfig, useBundledClient } from './client-choice.ts'
 import { ownClientChosen } from './client-file.ts'
 import { gwsErrorCopy } from './gws-failures.ts'
 import { TOOL_MISSING } from './gws-tool.ts'
 import { allServicesWork, beginSetup, checkServices, chosenServices, endSetup } from './setup.ts'
+import { outcomeOf } from './setup-actions.ts'
+import { getGoogleSetup } from './setup-progress.ts'
 import * as words from './setup-texts.ts'
 import { workspaceStatus } from './workspace-status.ts'
 
@@ -40,7 +43,8 @@ async function begin(text: string, language: InterfaceLanguage): Promise<Command
   else if (workspaceStatus().clientSource === 'none' && !ownClientChosen()) useBundledClient()
 
   const { signedIn, ownPending } = workspaceStatus()
-  if (ownPending) notices.push(textIn(language, words.NEEDS_OWN_PROJECT))
+  const hasBegun = flag(getGoogleSetup().project)
+  if (ownPending) notices.push(textIn(language, hasBegun ? words.GOES_ON : words.NEEDS_OWN_PROJECT))
   else if (signedIn) {
     const failing = await checkServices()
     if (failing.length === 0) {
@@ -48,7 +52,8 @@ async function begin(text: string, language: InterfaceLanguage): Promise<Command
       notices.push(words.alreadyConnected(chosenServices(), language, workspaceStatus().email))
       return { text: textIn(language, words.SHOW_STATUS), notices }
     }
-    notices.push(words.notWorkingYet(failing, language))
+    const { expired } = workspaceStatus()
+    notices.push(expired ? textIn(language, words.SIGN_IN_EXPIRED) : words.notWorkingYet(failing, language))
   }
   beginSetup()
   return { text, notices }
@@ -62,5 +67,5 @@ async function finish(text: string, language: InterfaceLanguage): Promise<Comman
     const hasMail = chosenServices().includes('gmail')
     return { text: hasMail ? textIn(language, words.SHOW_DAY_AND_MAIL) : text, notices: [] }
   }
-  return { text: textIn(language, words.SHOW_STATUS), notices: [words.checked(failing, language)] }
+  return { text: textIn(language, words.SHOW_STATUS), notices: [outcomeOf(failing)] }
 }

@@ -22,8 +22,8 @@ export const SHOW_DAY_AND_MAIL: Texts = {
 }
 
 export const STOPPED: Texts = {
-  en: 'Okay, stopping here. Nothing was changed — whatever is connected stays connected; Tools → Google Workspace picks the setup up again.',
-  zh: '好，先停在这里。什么都没动——已经连上的保持连上，之后到 Tools → Google Workspace 继续。',
+  en: 'Okay, stopping here. Nothing was changed — whatever is connected stays connected; Settings → Google Workspace picks the setup up again.',
+  zh: '好，先停在这里。什么都没动——已经连上的保持连上，之后到设置 → Google Workspace 继续。',
 }
 
 export const ADOPTED: Texts = {
@@ -32,18 +32,24 @@ export const ADOPTED: Texts = {
 }
 
 const KEEPS_WORKING: Texts = {
-  en: "the panel starts at step 1. Calendar, Drive, Docs and Sheets keep working through Ombrel's sign-in until you finish.",
-  zh: '面板从第 1 步开始。在你完成之前，日历、Drive、文档、表格继续走 Ombrel 的登录。',
+  en: "Calendar, Drive, Docs and Sheets keep working through Ombrel's sign-in until you finish.",
+  zh: '在你完成之前，日历、Drive、文档、表格继续走 Ombrel 的登录。',
 }
 
 export const NEEDS_OWN_PROJECT: Texts = {
-  en: `Gmail needs your own Google project — ${KEEPS_WORKING.en}`,
-  zh: `Gmail 需要你自己的 Google 项目——${KEEPS_WORKING.zh}`,
+  en: `Gmail needs your own Google project — the panel starts at step 1. ${KEEPS_WORKING.en}`,
+  zh: `Gmail 需要你自己的 Google 项目——面板从第 1 步开始。${KEEPS_WORKING.zh}`,
+}
+
+/** The user comes back to the steps for a Google project of their own. */
+export const GOES_ON: Texts = {
+  en: `The panel goes on where you left off. ${KEEPS_WORKING.en}`,
+  zh: `面板从你上次停下的地方继续。${KEEPS_WORKING.zh}`,
 }
 
 export const USES_OWN_BESIDE: Texts = {
-  en: `Switched to your own Google project — ${KEEPS_WORKING.en}`,
-  zh: `改用你自己的 Google 项目——${KEEPS_WORKING.zh}`,
+  en: `Switched to your own Google project — the panel starts at step 1. ${KEEPS_WORKING.en}`,
+  zh: `改用你自己的 Google 项目——面板从第 1 步开始。${KEEPS_WORKING.zh}`,
 }
 
 export const USES_OWN: Texts = {
@@ -87,6 +93,11 @@ export function notWorkingYet(failing: readonly GoogleService[], language: Inter
   return language === 'zh'
     ? `已登录，但 ${labels} 还没通——面板直接从检查那一步开始。`
     : `Signed in, but ${labels} not working yet — the panel opens at the Check step.`
+}
+
+export const SIGN_IN_EXPIRED: Texts = {
+  en: 'Google no longer accepts your sign-in — sign in again in the panel.',
+  zh: 'Google 不再接受这次登录——请在面板里重新登录。',
 }
 
 export function checked(failing: readonly GoogleService[], language: InterfaceLanguage): string {

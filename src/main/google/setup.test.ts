@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { agreeOnGooglePage, tellGws } from '../../../stand-ins/testing.ts'
 import { createDesk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
+import { isSignedIn } from '../../shared/google-setup.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { conversation } from '../chat/conversation.ts'
 import { importClientSecret } from './client-choice.ts'
@@ -84,7 +85,7 @@ test('whoever leaves the set-up keeps the sign-in, the client and the steps, and
   expect(setupSnapshot()).toMatchObject({ active: false, status: { signedIn: true, ownPending: true } })
 
   expect((await runGoogleCommand('/setup google'))?.notices).toEqual([
-    expect.stringContaining('Gmail needs your own Google project'),
+    expect.stringContaining('goes on where you left off'),
   ])
   expect(setupSnapshot().progress).toEqual({
     project: true,
@@ -116,6 +117,18 @@ test('whoever only looks at the simple way keeps the sign-in with their own clie
     services: ['gmail', 'calendar'],
     status: before.status,
   })
+})
+
+test('with an expired sign-in, the next step is to sign in again, and nothing else is blamed', async () => {
+  await runGoogleCommand('/setup google')
+  await signIn()
+  tellGws({ fault: 'expired' })
+  await act('verify')
+  expect((await notices()).at(-1)).toContain('no longer accepts your sign-in')
+  const { status, login } = setupSnapshot()
+  expect([status.signedIn, isSignedIn({ status, login })]).toEqual([true, false])
+  await signIn()
+  expect(isSignedIn(setupSnapshot())).toBe(true)
 })
 
 test('a service that was left out at first can be added later', async () => {

@@ -218,7 +218,7 @@ export const googleLogin: Tool = {
 export const googleSetupStop: Tool = {
   name: 'google_setup_stop',
   description:
-    'Leaves the Google setup when the user wants to stop or pause it. Their progress is kept, and it goes on from Tools → Google Workspace.',
+    'Leaves the Google setup when the user wants to stop or pause it. Their progress is kept, and it goes on from Settings → Google Workspace.',
   parameters: NO_ARGUMENTS,
   isOffered: inSetup,
   writes: false,

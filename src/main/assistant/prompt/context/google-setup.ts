@@ -40,9 +40,10 @@ const labels = ({ services }: GoogleSetupSnapshot) =>
 const checkState = () => `check ${allServicesWork() ? 'all ok' : 'pending'}`
 
 function signedIn(setup: GoogleSetupSnapshot): string {
-  const { login } = setup
+  const { login, status } = setup
   const failure = login.state === 'failed' ? `, ${login.error}` : ''
-  return `signed in ${yes(isSignedIn(setup))} (background sign-in: ${login.state}${failure})`
+  const expired = status.expired ? ', Google no longer accepts the sign-in' : ''
+  return `signed in ${yes(isSignedIn(setup))}${expired} (background sign-in: ${login.state}${failure})`
 }
 
 function simple(setup: GoogleSetupSnapshot): string[] {
