@@ -13,8 +13,16 @@ import { ownSignInWaits, useBundledClient, useOwnClient } from './client-choice.
 import { ownClientChosen } from './client-file.ts'
 import { openConsole, openConsoleUrl } from './console-pages.ts'
 import { type DownloadImportEvent, isWatchingDownloads, startDownloadsWatch } from './downloads-watch.ts'
+import { NO_NETWORK } from './failure-texts.ts'
 import { readMeta, writeMeta } from './google-account.ts'
-import { checkServices, chosenServices, inSetup, setSetupServices, setupChanged } from './setup.ts'
+import {
+  checkServices,
+  chosenServices,
+  inSetup,
+  setSetupServices,
+  setupChanged,
+  setupSnapshot,
+} from './setup.ts'
 import { getGoogleSetup, setGoogleSetup } from './setup-progress.ts'
 import * as words from './setup-texts.ts'
 import { cancelLogin, type LoginOutcome, loginState, reopenLogin, startLogin } from './sign-in.ts'
@@ -157,10 +165,16 @@ async function check(): Promise<ChipAnswer> {
 
 /** Says what a check has found, given the services that don't work. */
 export function outcomeOf(failing: GoogleService[]): string {
-  const language = resolveUiLanguage()
-  return workspaceStatus().expired
-    ? textIn(language, words.SIGN_IN_EXPIRED)
-    : words.checked(failing, language)
+  return commonReason(failing) ?? words.checked(failing, resolveUiLanguage())
+}
+
+/** Says why no service works, if the reason lies in none of them. */
+export function commonReason(failing: GoogleService[]): string | null {
+  const { status, checks, lang } = setupSnapshot()
+  if (status.expired) return textIn(lang, words.SIGN_IN_EXPIRED)
+  const isOffline =
+    failing.length > 0 && failing.every((service) => checks?.[service]?.state === 'unreachable')
+  return isOffline ? textIn(lang, NO_NETWORK) : null
 }
 
 /** Tells how a sign-in in the browser has ended. */

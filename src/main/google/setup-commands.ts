@@ -9,7 +9,7 @@ import { ownClientChosen } from './client-file.ts'
 import { gwsErrorCopy } from './gws-failures.ts'
 import { TOOL_MISSING } from './gws-tool.ts'
 import { allServicesWork, beginSetup, checkServices, chosenServices, endSetup } from './setup.ts'
-import { outcomeOf } from './setup-actions.ts'
+import { commonReason, outcomeOf } from './setup-actions.ts'
 import { getGoogleSetup } from './setup-progress.ts'
 import * as words from './setup-texts.ts'
 import { workspaceStatus } from './workspace-status.ts'
@@ -52,8 +52,7 @@ async function begin(text: string, language: InterfaceLanguage): Promise<Command
       notices.push(words.alreadyConnected(chosenServices(), language, workspaceStatus().email))
       return { text: textIn(language, words.SHOW_STATUS), notices }
     }
-    const { expired } = workspaceStatus()
-    notices.push(expired ? textIn(language, words.SIGN_IN_EXPIRED) : words.notWorkingYet(failing, language))
+    notices.push(commonReason(failing) ?? words.notWorkingYet(failing, language))
   }
   beginSetup()
   return { text, notices }

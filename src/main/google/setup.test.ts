@@ -119,9 +119,12 @@ test('whoever only looks at the simple way keeps the sign-in with their own clie
   })
 })
 
-test('with an expired sign-in, the next step is to sign in again, and nothing else is blamed', async () => {
+test('when no service works, the user is told the reason, and an expired sign-in is the next step', async () => {
   await runGoogleCommand('/setup google')
   await signIn()
+  tellGws({ fault: 'no network' })
+  await act('verify')
+  expect((await notices()).at(-1)).toContain("Can't reach Google right now. If you're behind a proxy")
   tellGws({ fault: 'expired' })
   await act('verify')
   expect((await notices()).at(-1)).toContain('no longer accepts your sign-in')
