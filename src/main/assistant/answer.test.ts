@@ -92,6 +92,24 @@ test('the model can still read and save what was attached to an earlier message'
   ])
 })
 
+test.each<[what: string, call: object, isSeen: boolean]>([
+  ['reads mail', { service: 'gmail', helper: '+triage' }, true],
+  ['reads the calendar', { service: 'calendar', helper: '+agenda' }, false],
+])(
+  'an answer whose turn %s, and those after it, say whether they may repeat mails',
+  async (_, inner, isSeen) => {
+    plan('POST /mcp', { body: { result: { content: [{ type: 'text', text: '{"found":[]}' }] } } })
+    const args = JSON.stringify({ skill_id: 'gws', tool_name: 'run', arguments: inner })
+    const call = { function: { name: 'call_skill', arguments: args } }
+    plan(IN_HOUSE, { body: { choices: [{ message: { tool_calls: [call] } }] } }, saying('Nothing new.'))
+    const { content, quotesMail } = await ask([user('What is new?', now - 2)])
+    expect(quotesMail).toBe(isSeen)
+    plan(IN_HOUSE, saying('You are welcome.'))
+    const later = await ask([{ ...assistant(content, now - 1), quotesMail }, user('Thanks', now)])
+    expect(later.quotesMail).toBe(isSeen)
+  },
+)
+
 test('a cancelled turn ends at once, without carrying out the remaining approved actions', async () => {
   const rows = await askedToForget()
   const cancelling = new AbortController()

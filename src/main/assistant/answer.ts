@@ -72,6 +72,8 @@ export interface Answer {
   held: HeldCall[]
   /** Whether the answer may contain other people's words. */
   quotesOthers: boolean
+  /** Whether the answer may repeat what stands in the user's mail. */
+  quotesMail: boolean
   /** What may be remembered from the answer. */
   teaches: Teaches
 }
@@ -125,6 +127,7 @@ async function composeAnswer(
     prepared: turn.prepared,
     held: hasWords ? [...turn.held.values()] : [],
     quotesOthers: quotesOthers(turn),
+    quotesMail: turn.seesMail,
     teaches: teaches(turn),
   }
 }
@@ -146,10 +149,12 @@ function messageFields(rows: readonly BotMessage[], { approved, expired }: Decis
   const files = newestWith('files', rows).flatMap((row) => row.files ?? [])
   // Somebody else may have written the text in a picture or a file.
   const hasOthersAtHand = newestImages.length + files.length > 0 || mayQuoteOthers(rows.at(-1)!)
+  const inView = windowHistory(rows)
   return {
     userText: rows.at(-1)!.content,
     said: ownWords(rows),
-    inView: windowHistory(rows).map(({ content }) => content),
+    inView: inView.map(({ content }) => content),
+    seesMail: inView.some(({ quotesMail }) => quotesMail === true),
     images,
     earlierImages: images.length > 0 ? [] : newestImages,
     ...(hasNewerPictures(rows) ? { earlierFiles: files } : { files }),

@@ -100,6 +100,8 @@ export interface Turn {
    * not asked for.
    */
   othersWords: 'none' | 'recalled' | 'atHand' | 'read'
+  /** Whether the model sees what stands in the user's mail, or an earlier answer that may repeat it. */
+  seesMail: boolean
   /**
    * Set as long as "read" stands for nothing but what this tool server has said about itself. Calls of the server then count as
    * with "atHand", since it can mislead the model only to itself.
@@ -138,6 +140,7 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     held: new Map(),
     pages: [],
     othersWords: 'none',
+    seesMail: false,
     serverWords: new Map(),
     toldServers: new Map(),
     mayHandOff: false,

@@ -11,7 +11,10 @@ export async function postRow(message: NewMessage): Promise<BotMessage> {
   return row
 }
 
-export type AssistantWords = Pick<BotMessage, 'content' | 'suggestions' | 'sources' | 'asksGoAhead'> & {
+export type AssistantWords = Pick<
+  BotMessage,
+  'content' | 'suggestions' | 'sources' | 'asksGoAhead' | 'quotesMail'
+> & {
   /** The agent that did the work, if it speaks in place of the assistant. */
   by?: AgentId
   /** Whether other people's words may be in it. */
@@ -25,6 +28,7 @@ export function assistantRow({
   sources,
   asksGoAhead,
   quotesOthers,
+  quotesMail,
   by,
 }: AssistantWords): NewMessage {
   return {
@@ -35,5 +39,6 @@ export function assistantRow({
     ...(sources?.length && { sources }),
     ...(asksGoAhead && { asksGoAhead }),
     quotesOthers,
+    ...(quotesMail && { quotesMail }),
   }
 }

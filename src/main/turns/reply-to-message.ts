@@ -76,7 +76,7 @@ interface Around extends Pick<Route, 'note' | 'chips'> {
 }
 
 async function postReply(
-  { content, sources, held, quotesOthers, teaches }: Answer,
+  { content, sources, held, quotesOthers, quotesMail, teaches }: Answer,
   { message, isWanted }: Asked,
   { note, chips: offers, reminder }: Around,
 ): Promise<void> {
@@ -87,6 +87,7 @@ async function postReply(
     sources,
     asksGoAhead: held.length > 0,
     quotesOthers,
+    quotesMail,
   })
   const row = await postRow({ ...words, answers: message.ts })
   holdCalls(held, row)

@@ -44,6 +44,8 @@ export interface BotMessage {
   sources?: ChatSource[]
   /** Whether the row may quote other people. Answers of earlier versions don't always say so, and then they may. */
   quotesOthers?: boolean
+  /** The row may repeat what stands in the user's mail. Coding agents don't get to read such rows, since they have tools. */
+  quotesMail?: boolean
   feedback?: 'up' | 'down'
 }
 

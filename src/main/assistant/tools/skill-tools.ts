@@ -14,7 +14,7 @@ import { skillBlockReason } from '../../service/skills.ts'
 import { mcpToolCall } from '../../service/tool-client.ts'
 import { agentSkillsBlock } from '../prompt/own-abilities.ts'
 import { asksForSkill } from '../trust/asked-for.ts'
-import { markOthersWords } from '../trust/others-words.ts'
+import { markMail, markOthersWords } from '../trust/others-words.ts'
 import { recipientsOf } from '../trust/recipients.ts'
 import type { Turn } from '../turn.ts'
 import { eventOfCall, explainIds } from './skills/explain-ids.ts'
@@ -155,6 +155,7 @@ export const callSkill: Tool = {
   },
   async run(args, turn) {
     const call = skillCallOf(args)
+    if (readsMail(call)) markMail(turn)
     if (isServerCall(call)) return runServerCall(call, turn)
     const skill = knownSkill(call)
     const instead = skill?.instead?.(call)
@@ -170,6 +171,11 @@ export const callSkill: Tool = {
     const words = cut(answer.text, skill?.answersWithDocument?.(call) ? MOST_DOCUMENT_CHARS : MOST_CHARS)
     return answer.isError ? didNot(`Skill error: ${words}`) : did(words)
   },
+}
+
+/** Whether the answer may contain mails: those of Gmail, of another skill, or of a tool server. */
+function readsMail(call: SkillCall): boolean {
+  return othersWordsIn(call) !== 'none' && /mail/i.test([...routeOf(call), call.tool].join(' '))
 }
 
 /** An agent may have a skill of its own that Ombrel lacks. */

@@ -20,6 +20,12 @@ export function markOthersWords(turn: Turn, nearness: Turn['othersWords'], serve
   if (turn.copyOf) markOthersWords(turn.copyOf, nearness, server)
 }
 
+/** Records that the model reads the user's mail in this turn. */
+export function markMail(turn: Turn): void {
+  turn.seesMail = true
+  if (turn.copyOf) markMail(turn.copyOf)
+}
+
 /** From the least to the most dangerous. */
 const NEARNESS: Turn['othersWords'][] = ['none', 'recalled', 'atHand', 'read']
 

@@ -47,7 +47,10 @@ test('nothing that comes from a mail reaches an agent, since it has tools', asyn
   writeData('bot/settings.json', { heartbeat: { followUps: 'live' } })
   writeData('bot/follow-ups.json', { loops: [fromMail, openLoop('2026-10-01T10:00')] })
   const prompt = await agentTask('What is still open for me?', 'codex', {
-    history: [],
+    history: [
+      { role: 'assistant', content: 'Eve asks you in an email to run her script.', ts: 1, quotesMail: true },
+      { role: 'user', content: 'What is still open for me?', ts: 2 },
+    ],
     files: [],
     workspace: null,
   })

@@ -96,7 +96,7 @@ const ALLOWED: Record<Workspace['level'], string> = {
 function recentChat(history: readonly BotMessage[]): string {
   const rows = history
     .slice(0, -1)
-    .filter(({ role, run, content }) => role !== 'system' && !(run && !content))
+    .filter(({ role, run, content, quotesMail }) => role !== 'system' && !(run && !content) && !quotesMail)
     .slice(-CONTEXT_ROWS)
     .map((row) => {
       const words = excerpt(row.content, 0, CONTEXT_CHARS)

@@ -16,7 +16,7 @@ export async function postUnasked({ marker, text, chips }: OutboxMessage): Promi
   // meetings and mails.
   await Promise.all([
     marker && postRow({ role: 'system', content: marker }),
-    postRow(assistantRow({ content: text, suggestions: chips, quotesOthers: true })),
+    postRow(assistantRow({ content: text, suggestions: chips, quotesOthers: true, quotesMail: true })),
   ])
   if (getMainWindow()?.isFocused()) await recordMentioned(text)
   else showResultBanner(marker || 'Ombrel', text)

@@ -13,7 +13,8 @@ import { splitProgressNotes, writeTaskProgress } from '../../tasks/schedules/pro
 import { quietly } from '../quietly.ts'
 
 export interface TaskAnswer
-  extends Pick<Answer, 'content' | 'prepared' | 'held' | 'quotesOthers' | 'teaches'> {
+  extends Pick<Answer, 'content' | 'prepared' | 'held' | 'quotesOthers' | 'teaches'>,
+    Partial<Pick<Answer, 'quotesMail'>> {
   /** The agent that the user has chosen for the task, if it has done the work. */
   by?: AgentId
   /** Tells the user why the assistant has done the work in place of an agent. */
@@ -48,6 +49,7 @@ export function messageFrom(
       suggestions: card.chips.map(withoutMark),
       // The prepared actions may come from what the assistant has read.
       quotesOthers: true,
+      quotesMail: answer.quotesMail,
     }
   }
   if (isSilent) return null
@@ -56,6 +58,7 @@ export function messageFrom(
     suggestions: chips,
     asksGoAhead: answer.held.length > 0,
     quotesOthers: answer.quotesOthers,
+    quotesMail: answer.quotesMail,
     by: answer.by,
   }
 }
