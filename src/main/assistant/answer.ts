@@ -177,7 +177,7 @@ function taskFields(occasion: Occasion, task: Answering['task'], mayPrepare: boo
 }
 
 const ASKED_AGAIN =
-  'The user just agreed to something, but you asked for one or more actions too long ago, something else was said since, or the tool server that an action goes to was changed: it is not clear that they meant these, so they have NOT been carried out. The application shows them again on a card above your reply, with a one-tap go-ahead. Say in one short sentence that you ask once more to be sure. Do NOT call their tools in this turn.'
+  'The user just agreed to something, but you asked for one or more actions too long ago, something else was said since, or the tool server or Google account that an action goes to was changed: it is not clear that they meant these, so they have NOT been carried out. The application shows them again on a card above your reply, with a one-tap go-ahead. Say in one short sentence that you ask once more to be sure. Do NOT call their tools in this turn.'
 
 const NO_LONGER_HELD =
   'The user just agreed to the action(s) that you held earlier, but these no longer wait: the application was closed since, or an earlier turn was cut off. What no note here lists as done has NOT been carried out. Call the tools for it again now, with what your reply showed the user. If that is held again, say in one short sentence that you ask once more because you were interrupted; never say that it is done unless a tool says so.'

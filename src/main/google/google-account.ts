@@ -45,6 +45,12 @@ export function readMeta(): GwsMeta {
   return account.read()
 }
 
+/** Returns what identifies the connected account: its address, which isn't always known, and the sign-in, which may be renewed. */
+export function marksOfAccount(): string[] {
+  const { email, connectedAt } = readMeta()
+  return [email?.toLowerCase(), connectedAt].filter((mark) => mark !== undefined)
+}
+
 export function writeMeta(meta: GwsMeta): void {
   makePrivateFolder(gwsConfigDir())
   account.write(meta)

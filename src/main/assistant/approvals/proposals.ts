@@ -8,6 +8,7 @@ import { dataPath } from '../../foundation/data-folder.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { getApprovalsSetting } from '../../foundation/settings.ts'
 import { stateFile } from '../../foundation/state-file.ts'
+import { destinationOf } from '../tools/skills/destination.ts'
 import { writingToolNamed } from '../tools/tools.ts'
 import type { HeldCall, ToolCall } from '../turn.ts'
 import { fingerprint } from './fingerprint.ts'
@@ -25,6 +26,8 @@ export interface Proposal extends Pick<HeldCall, 'name' | 'args' | 'behind'> {
   /** The kind of turn that prepared it. */
   origin: ProposalOrigin
   fp: string
+  /** Tells where the action would have gone when it was prepared. Earlier versions didn't store this. */
+  destination?: string[]
   createdAt: number
   expiresAt: number
   /** The number of failed tries. */
@@ -37,9 +40,9 @@ type ProposalOrigin = 'check-in' | 'follow-ups' | 'schedule'
 
 /**
  * How a proposal ends. After "failed" it stays and can be tried again. "interrupted" means that nobody knows whether the
- * action went through.
+ * action went through, and "moved" that it would have gone to another account than the one it was prepared for.
  */
-export type Closing = 'done' | 'declined' | 'superseded' | 'interrupted' | 'failed'
+export type Closing = 'done' | 'declined' | 'superseded' | 'interrupted' | 'failed' | 'moved'
 
 interface Refusal {
   fp: string
@@ -111,7 +114,9 @@ function proposalOf({ name, args, behind }: HeldCall, origin: ProposalOrigin): P
   const id = [...randomBytes(8)].map((byte) => String.fromCharCode(97 + (byte % 26))).join('')
   const latest = writingToolNamed(name)?.expiresAt?.(args) ?? Number.POSITIVE_INFINITY
   const expiresAt = Math.min(now + LONGEST_WAIT_MS, latest)
-  return { id, name, args, behind, origin, fp: fingerprint({ name, args }), createdAt: now, expiresAt }
+  const call = { name, args }
+  const [fp, destination] = [fingerprint(call), destinationOf(call)]
+  return { id, ...call, behind, origin, fp, destination, createdAt: now, expiresAt }
 }
 
 /** All open proposals, oldest first. */

@@ -2,15 +2,15 @@
 // that comes too late, doesn't carry them out: the user is then asked again.
 
 import type { BotMessage } from '../../../shared/contract/chat.ts'
-import { calledDetails } from '../tools/skills/tool-servers.ts'
+import { destinationOf, stillGoesTo } from '../tools/skills/destination.ts'
 import type { HeldCall } from '../turn.ts'
 import { isGoAhead, rowToApprove } from './go-ahead.ts'
 
 const LONGEST_WAIT_MS = 15 * 60_000
 
 interface Question {
-  /** `server` is what the tool server was like to which the call would have gone. */
-  calls: { call: HeldCall; server?: string }[]
+  /** `destination` tells where the call would have gone. */
+  calls: { call: HeldCall; destination: string[] }[]
   /** The timestamp of the answer that asks for the go-ahead. */
   askedAt: number
 }
@@ -21,7 +21,7 @@ let waiting: Question[] = []
 /** Keeps calls until the user reacts to the answer in this row, which asks for the go-ahead. */
 export function holdCalls(calls: HeldCall[], { ts }: BotMessage): void {
   if (calls.length === 0) return
-  waiting.push({ calls: calls.map((call) => ({ call, server: calledDetails(call) })), askedAt: ts })
+  waiting.push({ calls: calls.map((call) => ({ call, destination: destinationOf(call) })), askedAt: ts })
 }
 
 export interface Decision {
@@ -53,10 +53,8 @@ export function takeHeldCalls(rows: readonly BotMessage[]): Decision {
   const approved: HeldCall[] = []
   const expired: HeldCall[] = []
   for (const question of asked) {
-    for (const { call, server } of question.calls) {
-      // The go-ahead doesn't count for a tool server that was changed since, or that has taken the place of a removed one.
-      const isSameServer = server === calledDetails(call)
-      const decided = isApproved(question) && isSameServer ? approved : expired
+    for (const { call, destination } of question.calls) {
+      const decided = isApproved(question) && stillGoesTo(destination, call) ? approved : expired
       decided.push(call)
     }
   }

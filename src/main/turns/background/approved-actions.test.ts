@@ -9,6 +9,7 @@ import { type Asked, answer, requests, useLocalPrograms } from '../../../testing
 import { readData } from '../../../testing/stored-meeting.ts'
 import { fileProposals, pendingProposals } from '../../assistant/approvals/proposals.ts'
 import { conversation } from '../../chat/conversation.ts'
+import { writeMeta } from '../../google/google-account.ts'
 import { listSchedules } from '../../tasks/schedules/schedules.ts'
 import { cancelTurn, runningTurn, takeTurn } from '../turn-slot.ts'
 import { answerApprovalChip } from './approval-chips.ts'
@@ -70,6 +71,27 @@ test('approved actions are carried out one after another, and the user is told h
   const said = await lastSaid()
   expect(await runApprovedActions([ann!])).toBe('done')
   expect(await lastSaid()).toBe(said)
+})
+
+test('a mail goes out only from the Google account for which it was prepared', async () => {
+  const connect = (email: string | undefined, connectedAt: string) => writeMeta({ email, connectedAt })
+  connect('maya@gmail.example', '2027-01-01')
+  const [ann, bob] = prepare('ann', 'bob')
+  // The sign-in was renewed, and its address is the same.
+  connect('Maya@gmail.example', '2027-01-02')
+  await runApprovedActions([ann!])
+  connect('family@gmail.example', '2027-01-03')
+  await runApprovedActions([bob!])
+  expect(mailed()).toEqual(['ann'])
+  expect((await lastSaid())?.content).toMatch(/^I left out “.*bob.*”: another account is connected now/)
+  expect(pendingProposals()).toEqual([])
+
+  // The address of a new sign-in is found out a little later.
+  connect(undefined, '2027-01-04')
+  const [eve] = prepare('eve')
+  connect('maya@gmail.example', '2027-01-04')
+  await runApprovedActions([eve!])
+  expect(mailed()).toEqual(['ann', 'eve'])
 })
 
 test('an action is not repeated when its answer was lost', async () => {

@@ -9,6 +9,7 @@ import {
   type Proposal,
   proposalsById,
 } from '../../assistant/approvals/proposals.ts'
+import { stillGoesTo } from '../../assistant/tools/skills/destination.ts'
 import { callTool } from '../../assistant/trust/write-gate.ts'
 import { createTurn, type Turn } from '../../assistant/turn.ts'
 import { postAssistantNotice } from '../../chat/notices.ts'
@@ -43,7 +44,8 @@ export async function runApprovedActions(ids: string[]): Promise<'done' | 'busy'
       // The user may have declined this action while another one was carried out.
       if (proposalsById([proposal.id]).length === 0) continue
       const state = await carryOut(proposal, turn)
-      closeProposals([proposal.id], state === 'done' || state === 'failed' ? state : 'interrupted')
+      const isKnown = state === 'done' || state === 'failed' || state === 'moved'
+      closeProposals([proposal.id], isKnown ? state : 'interrupted')
       if (state !== 'done') console.warn(`[approvals] ${proposal.name}: ${state}`)
       outcomes.push({ proposal, state })
     }
@@ -54,6 +56,7 @@ export async function runApprovedActions(ids: string[]): Promise<'done' | 'busy'
 
 async function carryOut(proposal: Proposal, turn: Turn): Promise<Outcome['state']> {
   if (turn.signal.aborted) return 'failed'
+  if (proposal.destination && !stillGoesTo(proposal.destination, proposal)) return 'moved'
   try {
     markStarted(proposal.id)
   } catch (error) {

@@ -7,8 +7,8 @@ import { escapeMarkdown } from '../../chat/escape-markdown.ts'
 
 export interface Outcome {
   proposal: Proposal
-  /** Only for "done" and "failed" it is known whether the action went through. */
-  state: 'done' | 'failed' | 'cutOff' | 'unanswered' | 'brokenOff'
+  /** Only for "done", "failed" and "moved" it is known whether the action went through. "moved" means that another account is connected now. */
+  state: 'done' | 'failed' | 'moved' | 'cutOff' | 'unanswered' | 'brokenOff'
 }
 
 interface Words {
@@ -29,6 +29,8 @@ const WORDS: Texts<Words> = {
     sentences: {
       done: (names) => `Done: ${names}.`,
       failed: (names) => `${names} didn't go through this time — tap again in a bit, or just tell me.`,
+      moved: (names) =>
+        `I left out ${names}: another account is connected now than when I prepared it. If you still want it, tell me, and I'll do it from the new account.`,
       cutOff: (names) =>
         `${names} was cut off when Ombrel closed last time. I can't tell whether it went through, so I did not do it again — ${CHECK}`,
       unanswered: (names) => `${names} gave no answer for two minutes. ${WONT_REPEAT}`,
@@ -43,6 +45,8 @@ const WORDS: Texts<Words> = {
     sentences: {
       done: (names) => `好，办了：${names}。`,
       failed: (names) => `${names}这次没办成，稍后再点一次，或者直接告诉我。`,
+      moved: (names) =>
+        `${names}没有办：我准备好之后，连接的账号换过了。还需要的话告诉我，我用现在的账号来办。`,
       cutOff: (names) =>
         `${names}上次做到一半 Ombrel 被关掉了，我不确定有没有办成，所以没有重做。请看一眼；没办成的话告诉我，我再来。`,
       unanswered: (names) => `${names}等了两分钟还没有回音，${CHINESE_WONT_REPEAT}`,

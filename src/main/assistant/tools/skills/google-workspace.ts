@@ -1,6 +1,7 @@
 // What Ombrel knows about the skill for Google Workspace.
 
 import { record, text } from '../../../../shared/untrusted.ts'
+import { marksOfAccount } from '../../../google/google-account.ts'
 import { speaksOf } from '../../trust/speaks-of.ts'
 import { driveFileId, driveFileName } from './drive-file.ts'
 import { CHANGES_EVENT, invitesNobody } from './events.ts'
@@ -22,6 +23,7 @@ export const googleWorkspace: KnownSkill = {
   name: { en: 'Google Workspace', zh: 'Google 服务' },
   inPlainForm: withHelperInPlace,
   action: googleAction,
+  account: marksOfAccount,
   writes: googleWrites,
   othersWords: googleOthersWords,
   answersWithDocument: readsGoogleDocument,

@@ -23,6 +23,8 @@ export interface KnownSkill {
   inPlainForm?(call: SkillCall): SkillCall
   /** What a call does, for a skill where the name of the tool doesn't say that. */
   action?(call: SkillCall): SkillAction
+  /** Returns what identifies the account that is connected. One thing in common is enough for the same account. */
+  account?(): string[]
   /** Whether a call changes something. */
   writes?(call: SkillCall): boolean | null
   /** Which mark the turn gets for other people's words in the answer. */

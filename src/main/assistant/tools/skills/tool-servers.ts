@@ -3,7 +3,6 @@
 
 import {
   callExternal,
-  detailsOfServer,
   externalCallKind,
   isExternalSkill,
   mayDestroy,
@@ -28,12 +27,6 @@ export const isServerCall = ({ skillId }: SkillCall) => isExternalSkill(skillId)
 export function calledServer(call: ToolCall): string | undefined {
   const skill = parseSkillCall(call)
   return skill && isServerCall(skill) ? serverIdOf(skill.skillId) : undefined
-}
-
-/** Returns what tells the tool server that a call goes to from a later one with the same id; undefined for all other calls. */
-export function calledDetails(call: ToolCall): string | undefined {
-  const skill = parseSkillCall(call)
-  return skill && isServerCall(skill) ? detailsOfServer(skill.skillId) : undefined
 }
 
 /** Whether a call changes something, names an address elsewhere, or tells the server more than it needs for an answer. */
