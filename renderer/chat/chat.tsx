@@ -2,6 +2,7 @@ import { Trash2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { type Texts, textIn } from '../../src/shared/interface-language.ts'
 import { languageOfText } from '../../src/shared/words/language-of-text.ts'
+import { useLanguage } from '../app/interface-language.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
@@ -61,16 +62,20 @@ function useSentFromElsewhere() {
   }, [messages])
 }
 
+const ABOUT: Texts = {
+  en: 'Your personal assistant — schedules, quick answers, and your connected tools.',
+  zh: '你的私人助理：安排日程、快速回答，还能用你连接的工具。',
+}
+
 function Header() {
+  const language = useLanguage()
   const hasTeam = useHasTeam()
   return (
     <header className="flex items-center gap-3 border-b border-line px-6 py-3">
       <BotAvatar size={38} />
       <div className="min-w-0 flex-1">
         <h1 className="text-lg font-semibold text-ink">Ombrel</h1>
-        <p className="truncate text-muted">
-          Your personal assistant — schedules, quick answers, and your connected tools.
-        </p>
+        <p className="truncate text-muted">{ABOUT[language]}</p>
       </div>
       {hasTeam && <Roster />}
       <DrawerButtons />
@@ -79,9 +84,31 @@ function Header() {
   )
 }
 
-const CLEARED = 'Messages are deleted. Memories are kept.'
+const CLEARING = {
+  en: {
+    label: 'Clear conversation',
+    question: 'Clear the whole conversation?',
+    consequence: 'Messages are deleted. Memories are kept.',
+    changes: ' What teammates have changed in your folders can no longer be undone.',
+    clear: 'Clear',
+    cancel: 'Cancel',
+    done: 'Conversation cleared',
+    failed: "Couldn't clear the conversation",
+  },
+  zh: {
+    label: '清空对话',
+    question: '清空整个对话？',
+    consequence: '消息会删除，记忆会保留。',
+    changes: '队友在你文件夹里做的改动将无法再撤销。',
+    clear: '清空',
+    cancel: '取消',
+    done: '对话已清空',
+    failed: '没能清空对话',
+  },
+}
 
 function ClearButton() {
+  const texts = CLEARING[useLanguage()]
   const [isOpen, setOpen] = useState(false)
   const hasChanges = useChat(({ rows }) => rows.some(({ run }) => run && needsCard(run)))
 
@@ -89,26 +116,23 @@ function ClearButton() {
     setOpen(false)
     try {
       await clearChat()
-      showActionToast('Conversation cleared')
+      showActionToast(texts.done)
     } catch {
-      showActionToast("Couldn't clear the conversation", 'error')
+      showActionToast(texts.failed, 'error')
     }
   }
 
   return (
     <ConfirmPopover
-      trigger={<IconButton label="Clear conversation" icon={<Trash2 size={16} />} />}
+      trigger={<IconButton label={texts.label} icon={<Trash2 size={16} />} />}
       isOpen={isOpen}
       onOpenChange={setOpen}
-      question="Clear the whole conversation?"
-      consequence={
-        hasChanges
-          ? `${CLEARED} What teammates have changed in your folders can no longer be undone.`
-          : CLEARED
-      }
+      question={texts.question}
+      cancel={texts.cancel}
+      consequence={texts.consequence + (hasChanges ? texts.changes : '')}
       confirm={
         <Button variant="danger" onClick={() => void clear()}>
-          Clear
+          {texts.clear}
         </Button>
       }
     />

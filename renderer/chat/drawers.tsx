@@ -2,7 +2,8 @@
 
 import { AlarmClock, Brain, type LucideIcon } from 'lucide-react'
 import { Suspense, useEffect, useState } from 'react'
-import { askLanguage } from '../app/interface-language.ts'
+import type { Texts } from '../../src/shared/interface-language.ts'
+import { askLanguage, useLanguage } from '../app/interface-language.ts'
 import { type LateScreen, lateScreen } from '../app/late-screen.tsx'
 import { Button } from '../ui/button.tsx'
 
@@ -11,28 +12,29 @@ export interface DrawerProps {
 }
 
 interface DrawerEntry {
-  label: string
-  title: string
+  label: Texts
+  title: Texts
   icon: LucideIcon
   Drawer: LateScreen<DrawerProps>
 }
 
 const DRAWERS: DrawerEntry[] = [
   {
-    label: 'Memory',
-    title: 'What Ombrel remembers about you',
+    label: { en: 'Memory', zh: '记忆' },
+    title: { en: 'What Ombrel remembers about you', zh: 'Ombrel 记得的关于你的事' },
     icon: Brain,
     Drawer: lateScreen(async () => (await import('./memory/memory-drawer.tsx')).MemoryDrawer),
   },
   {
-    label: 'Scheduled',
-    title: 'Scheduled tasks',
+    label: { en: 'Scheduled', zh: '定时任务' },
+    title: { en: 'Scheduled tasks', zh: '定时任务' },
     icon: AlarmClock,
     Drawer: lateScreen(async () => (await import('../schedules/schedule-drawer.tsx')).ScheduleDrawer),
   },
 ]
 
 export function DrawerButtons() {
+  const language = useLanguage()
   const [open, setOpen] = useState<DrawerEntry | null>(null)
   useEffect(() => {
     askLanguage()
@@ -44,13 +46,13 @@ export function DrawerButtons() {
         const { label, title, icon: Icon } = entry
         return (
           <Button
-            key={label}
+            key={label.en}
             variant="quiet"
-            title={title}
+            title={title[language]}
             icon={<Icon size={15} aria-hidden />}
             onClick={() => setOpen(entry)}
           >
-            {label}
+            {label[language]}
           </Button>
         )
       })}

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { friendlyError } from '../app/error-text.ts'
-import { showSettings } from '../app/show-settings.ts'
+import { type SettingsPlace, showSettings } from '../app/show-settings.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast, showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
@@ -8,6 +8,7 @@ import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { EmptyState } from '../ui/empty-state.tsx'
 import { SearchField } from '../ui/fields/search-field.tsx'
+import { LinkButton } from '../ui/link-button.tsx'
 import { ListFailure } from '../ui/list-failure.tsx'
 import { TOOLS, type ToolCategory, type ToolEntry } from './catalogue.ts'
 import { connectGoogle, disconnectGoogle } from './google-tools.ts'
@@ -102,11 +103,15 @@ export function ToolsTab() {
             isSkillOn={canSwitch(tool, known.skills) ? !known.skillsOff.includes(tool.id) : undefined}
             onSwitch={(isOn) => void setSkillEnabled(tool.id, isOn)}
             onConnect={() => connect(tool)}
-            onManage={tool.service && manageGoogle}
+            onManage={tool.service && (() => manageIn('settings-google-workspace'))}
             onDisconnect={() => disconnect(tool)}
           />
         ))}
       </ul>
+      <p className="mt-4 text-center text-sm text-muted">
+        Missing a tool?{' '}
+        <LinkButton onClick={() => manageIn('settings-servers')}>Add its MCP server</LinkButton> in Settings.
+      </p>
       {keyTool && <KeyDialog tool={keyTool} onClose={() => setKeyTool(null)} />}
     </>
   )
@@ -158,9 +163,9 @@ function findTools(query: string, filter: Filter, known: Connections): ToolEntry
 const canSwitch = ({ id, service }: ToolEntry, skills: string[]) =>
   !service && skills.includes(id) && !CORE_SKILLS.includes(id)
 
-function manageGoogle() {
+function manageIn(place: SettingsPlace) {
   useApp.getState().setToolsOpen(false)
-  showSettings('settings-google-workspace')
+  showSettings(place)
 }
 
 /** Returns what went wrong, or null when the tool is disconnected. */

@@ -9,14 +9,17 @@ const PAGES: Record<string, [title: string, text: string]> = {
   '/help': [
     'Help',
     `<h2>Record a meeting</h2><p>Press Control+M, or choose Start in the menu bar. The live window shows the words as
-    they are said, and the minutes follow a moment after you end the meeting. When a call begins, Ombrel offers to take notes: <a href="/call">try it</a>.</p>
+    they are said, and the summary follows a moment after you end the meeting. When a call begins, Ombrel offers to take notes: <a href="/call">try it</a>.</p>
     <h2>Find something again</h2><p>Search in Meetings, or ask Ombrel on a meeting’s page.</p>
-    <h2>Keep a promise</h2><p>Add action items of the minutes to your to-dos, and tick them off there or on
+    <h2>Keep a promise</h2><p>Add action items of the summary to your to-dos, and tick them off there or on
     <a href="/phone">your phone</a>.</p>
     <h2>Share with others</h2><p>Share a page or a meeting, and look at <a href="/mail">the e-mails that people get</a>. What
     <a href="/colleague">a colleague shares</a> with you comes to Knowledge.</p>
     <h2>Let Ombrel use your tools</h2><p>Add a tool server in Settings, under “MCP servers”, and the
-    assistant can work with it. There are <a href="/tool-servers">some to try</a>.</p>
+    assistant can work with it. There are <a href="/tool-servers">some to try</a>. To have your mail read and answered, write
+    “Connect my Google account” in the chat.</p>
+    <h2>Use Ombrel from other applications</h2><p>Choose “Tools &amp; agents” in the menu of your account, then “Agents”. Claude,
+    Cursor and others can then read your meetings and notes.</p>
     <h2>Work as a team</h2><p>Create a team in Settings and invite people. Their invitations are in
     <a href="/mail">the mail</a> too.</p>`,
   ],

@@ -17,9 +17,23 @@ import { useMentions } from './mention-menu.tsx'
 import { sendDraft } from './send-draft.ts'
 import { WorkspacePicker } from './workspace-picker.tsx'
 
-const MENTION_HINT = {
-  en: 'Message Ombrel — @ a teammate to hand it a task. Enter to send, Shift+Enter for a new line',
-  zh: '给 Ombrel 发消息 — @ 队友把活交给它；Enter 发送，Shift+Enter 换行',
+const TEXTS = {
+  en: {
+    hint: 'Message Ombrel — Enter to send, Shift+Enter for a new line',
+    mentionHint: 'Message Ombrel — @ a teammate to hand it a task. Enter to send, Shift+Enter for a new line',
+    attachmentHint: 'Ask something about the attachment — a message is required to send',
+    needsMessage: 'Add a message to send the attachment',
+    cancel: 'Cancel',
+    send: 'Send',
+  },
+  zh: {
+    hint: '给 Ombrel 发消息 — Enter 发送，Shift+Enter 换行',
+    mentionHint: '给 Ombrel 发消息 — @ 队友把活交给它；Enter 发送，Shift+Enter 换行',
+    attachmentHint: '就附件问点什么 — 写上消息才能发送',
+    needsMessage: '写上消息才能发送附件',
+    cancel: '取消',
+    send: '发送',
+  },
 }
 const CARET_KEYS = ['ArrowLeft', 'ArrowRight', 'Home', 'End']
 
@@ -34,7 +48,7 @@ export function Composer() {
   const hasAgents = useAgents(({ agents }) => agents?.some(({ found }) => found) ?? false)
   const mentions = useMentions(hasAgents && hasTeam)
   const mayMention = useReadyAgents().length > 0 && hasTeam
-  const language = useChat(chatLanguage)
+  const texts = TEXTS[useChat(chatLanguage)]
   useEffect(followAgents, [])
 
   // The field gets the focus when the chat opens and after each message, also one that was sent with a button.
@@ -61,13 +75,7 @@ export function Composer() {
         {...mentions.fieldProps}
         ref={messageField}
         aria-label="Message"
-        placeholder={
-          hasAttachments
-            ? 'Ask something about the attachment — a message is required to send'
-            : mayMention
-              ? MENTION_HINT[language]
-              : 'Message Ombrel — Enter to send, Shift+Enter for a new line'
-        }
+        placeholder={hasAttachments ? texts.attachmentHint : mayMention ? texts.mentionHint : texts.hint}
         rows={2}
         value={draft.text}
         onChange={(event) => {
@@ -87,15 +95,15 @@ export function Composer() {
         <AttachButton />
         {mayMention && <WorkspacePicker />}
         <span className="min-w-0 flex-1 truncate text-right text-sm text-muted">
-          {hasAttachments && !hasText && 'Add a message to send the attachment'}
+          {hasAttachments && !hasText && texts.needsMessage}
         </span>
         {isRunning && (
           <Button icon={<Square size={11} fill="currentColor" aria-hidden />} onClick={cancel}>
-            Cancel
+            {texts.cancel}
           </Button>
         )}
         <Button variant="primary" disabled={!hasText} onClick={sendDraft}>
-          Send
+          {texts.send}
         </Button>
       </div>
     </div>

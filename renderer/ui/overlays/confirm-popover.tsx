@@ -17,6 +17,8 @@ interface ConfirmPopoverProps {
   children?: ReactNode
   /** The button that confirms. */
   confirm: ReactElement
+  /** The label of the button that doesn't confirm. */
+  cancel?: string
   /** The action is running and can't be cancelled. */
   isBusy?: boolean
 }
@@ -30,6 +32,7 @@ export function ConfirmPopover({
   consequence,
   children,
   confirm,
+  cancel = 'Cancel',
   isBusy,
 }: ConfirmPopoverProps) {
   return (
@@ -56,7 +59,7 @@ export function ConfirmPopover({
           <div className="mt-2 empty:hidden">{children}</div>
           <div className="mt-4 flex justify-end gap-2">
             <Button disabled={isBusy} onClick={() => onOpenChange(false)}>
-              Cancel
+              {cancel}
             </Button>
             {confirm}
           </div>
