@@ -1,3 +1,6 @@
+import { rmSync, symlinkSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { AgentFault, AgentProgram } from '../../../stand-ins/agents/told.ts'
 import { agentsEnvironment, tellAgent } from '../../../stand-ins/testing.ts'
@@ -50,6 +53,15 @@ test('each agent is ready, signed out or broken, as its program says', async () 
   expect(await all('signed out')).toEqual(signedOut)
   const broken = { claude: 'unsupported', codex: 'unsupported', cursor: 'unsupported', gemini: 'unsupported' }
   expect(await all('broken')).toEqual(broken)
+})
+
+test('an agent that the user has removed is missing at once, and not only after the next check', async () => {
+  const program = join(homedir(), 'codex')
+  symlinkSync(join(agentsEnvironment.OMBREL_AGENTS, 'codex'), program)
+  vi.stubEnv('OMBREL_AGENTS', homedir())
+  expect(states(await agentsWithHealth(true))).toMatchObject({ claude: 'missing', codex: 'ready' })
+  rmSync(program)
+  expect(states(await agentsWithHealth())).toMatchObject({ codex: 'missing' })
 })
 
 test('what runs notice holds until the limit has ended, a run succeeds or the user checks again', async () => {

@@ -58,8 +58,8 @@ export async function agentReadyNow(id: AgentId, maxAgeMs = READY_MS): Promise<A
   return (await agentsWithHealth()).find((one) => one.id === id)!
 }
 
-export async function anotherReadyAgent(not: AgentId): Promise<AgentId | undefined> {
-  return (await agentsWithHealth()).find(({ id, state }) => id !== not && state === 'ready')?.id
+export async function anotherReadyAgent(...not: (AgentId | undefined)[]): Promise<AgentId | undefined> {
+  return (await agentsWithHealth()).find(({ id, state }) => state === 'ready' && !not.includes(id))?.id
 }
 
 /** Records that the account of an agent has reached its usage limit. `resumesAt` is null if the agent didn't say until when. */

@@ -24,10 +24,11 @@ let detected: AgentInfo[] | undefined
 
 /**
  * Returns all agents, including those that are not installed. The result is remembered until the next call with
- * `refresh`.
+ * `refresh`, or until the user has removed or moved one of the programs.
  */
 export async function detectAgents(refresh = false): Promise<AgentInfo[]> {
-  if (detected && !refresh) return detected
+  const areThere = detected?.every(({ path }) => !path || existsSync(path))
+  if (detected && areThere && !refresh) return detected
   const [agents] = await Promise.all([Promise.all(AGENTS.map(detectOne)), refreshLoginPath()])
   detected = agents
   return agents

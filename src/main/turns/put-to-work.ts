@@ -4,7 +4,7 @@ import { type AgentId, agentDisplayName } from '../../shared/agent-profiles.ts'
 import { textIn } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
 import { languageOfText } from '../../shared/words/language-of-text.ts'
-import { agentsWithHealth } from '../agents/agent-health.ts'
+import { anotherReadyAgent } from '../agents/agent-health.ts'
 import { getAssistantSettings } from '../assistant/assistant-settings.ts'
 import { postRow } from '../chat/post-row.ts'
 import { addRunStep, updateRun } from '../chat/run-cards.ts'
@@ -16,7 +16,6 @@ import { closeOpenCards, postCard, withCard } from './agent-runs/run-card.ts'
 import { runAgentLeg } from './agent-runs/run-leg.ts'
 import { runTeamLegs } from './agent-runs/side-by-side.ts'
 import { runParallelLegs } from './agent-runs/subtasks.ts'
-import { readyAgents } from './routing/pick-agent.ts'
 import type { AgentsWork, SingleWork } from './routing/route.ts'
 
 export type Outcome =
@@ -78,7 +77,7 @@ async function runAlone(
       return await runAgentLeg(place, { ...leg, agent, run })
     } catch (error) {
       const other =
-        isOutOfQuota(error) && quotaPolicy === 'switch' && (await another([agent, judges?.run.agent]))
+        isOutOfQuota(error) && quotaPolicy === 'switch' && (await anotherReadyAgent(agent, judges?.run.agent))
       turn.signal.throwIfAborted()
       if (!other) throw error
       console.log(`[bot] ${agent} is out of quota — handing the task to ${other}`)
@@ -90,10 +89,6 @@ async function runAlone(
       return runAgentLeg(place, { ...leg, agent: other, run: { ...run, agent: other } })
     }
   })
-}
-
-async function another(not: readonly (AgentId | undefined)[]): Promise<AgentId | undefined> {
-  return readyAgents(await agentsWithHealth()).find((id) => !not.includes(id))
 }
 
 function withoutCard({ asked }: AgentTurn, note: string) {
