@@ -5,7 +5,7 @@ import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import type { AxeResults, RunOptions } from 'axe-core'
 import type { FrameLocator } from 'playwright-core'
-import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { makeMeetings } from '../scripts/bench/make-meetings.ts'
 import { writeData } from '../src/testing/stored-meeting.ts'
 import { tellAgent } from '../stand-ins/testing.ts'
@@ -216,6 +216,16 @@ test('axe-core finds no serious problem in the small windows', async () => {
   await button('End', live).click()
   await visit('its summary', async () => {}, 'The minutes are ready.', live)
   expect(faults).toEqual([])
+})
+
+test('without animations, the focus returns to the button that has opened a form', async () => {
+  await ombrel.goTo('Chat')
+  await button('Scheduled').press('Enter')
+  const add = main().getByRole('button', { name: 'New', exact: true })
+  await add.press('Enter')
+  await main().getByRole('textbox', { name: 'What to do' }).press('Escape')
+  await vi.waitFor(async () => expect(await add.evaluate('document.activeElement.innerText')).toBe('New'))
+  await press('Escape')
 })
 
 /** Finds buttons, links and fields of which a part is cut off. */
