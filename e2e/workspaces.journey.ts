@@ -41,7 +41,9 @@ test('the user chooses a folder, hands over a task, sees what has changed, and u
   await button('Undo anyway').click()
   await vi.waitFor(() => expect(readFileSync(join(folder, 'prices.txt'), 'utf8')).toBe('tea 3\n'), 20_000)
   // While the agent was at work, the user may have changed the same file, so an undo can still be taken back after a restart.
-  await button('Bring the changes back').click()
+  await button('Bring the changes back').press('Enter')
   await vi.waitFor(() => expect(readFileSync(join(folder, 'prices.txt'), 'utf8')).toBe('tea 5\n'), 20_000)
   await button('Undo these changes').waitFor()
+  const focused = () => main.locator('html').evaluate('document.activeElement.innerText')
+  await vi.waitFor(async () => expect(await focused()).toBe('Undo these changes'))
 })

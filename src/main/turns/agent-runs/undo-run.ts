@@ -63,8 +63,9 @@ export async function redoRunChanges(runId: string, isForced = false): Promise<U
     }
     const result = await redoChanges(workspace, snapshotId!, isForced)
     if ('failed' in result) {
-      await updateRun(runId, { canRedo: result.failed > 0 })
-      for (const id of [runId, ...roundRuns]) await updateRun(id, { undone: false })
+      // In one step, so that the card always offers one of the two: a crash in between would leave the user with neither.
+      await updateRun(runId, { undone: false, canRedo: result.failed > 0 })
+      for (const id of roundRuns) await updateRun(id, { undone: false })
     }
     return result
   } finally {
