@@ -1,6 +1,6 @@
 // Shows line by line what an agent has changed. Only the lines in view are drawn, since there may be tens of thousands.
 
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import type { RunFileDiff } from '../../../src/shared/contract/workspaces.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { takeAnswer } from '../../app/late-answers.ts'
@@ -50,6 +50,7 @@ interface ChangesDialogProps {
 
 export function ChangesDialog({ runId, title, language, onClose }: ChangesDialogProps) {
   const [files, setFiles] = useState<RunFileDiff[] | 'failed' | null>(null)
+  const scroller = useRef<HTMLDivElement>(null)
   const texts = TEXTS[language]
   useEffect(() => takeAnswer(ombrel.workspaces.runDiff(runId), setFiles, () => setFiles('failed')), [runId])
   const message =
@@ -63,32 +64,41 @@ export function ChangesDialog({ runId, title, language, onClose }: ChangesDialog
       description={<span className="block truncate">{title}</span>}
       onClose={onClose}
     >
-      {message && <p className="text-muted">{message}</p>}
-      {Array.isArray(files) && files.length > 0 && <Lines files={files} language={language} />}
+      {/* The area is there before its lines, so that it gets the focus and the arrow keys scroll it. */}
+      <section
+        ref={scroller}
+        aria-label={texts.title}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard has to scroll it too
+        tabIndex={0}
+        className="max-h-[calc(100vh-190px)] overflow-auto rounded-lg border border-line bg-card"
+      >
+        {message && <p className="px-3 py-2 text-muted">{message}</p>}
+        {Array.isArray(files) && files.length > 0 && (
+          <Lines files={files} scroller={scroller} language={language} />
+        )}
+      </section>
     </Dialog>
   )
 }
 
-function Lines({ files, language }: { files: RunFileDiff[]; language: InterfaceLanguage }) {
-  const scroller = useRef<HTMLDivElement>(null)
+interface LinesProps {
+  files: RunFileDiff[]
+  scroller: RefObject<HTMLDivElement | null>
+  language: InterfaceLanguage
+}
+
+function Lines({ files, scroller, language }: LinesProps) {
   const rows = useMemo(() => diffRows(files), [files])
   return (
-    <div
-      ref={scroller}
-      // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard has to scroll it too
-      tabIndex={0}
-      className="max-h-[calc(100vh-190px)] overflow-auto rounded-lg border border-line bg-card"
+    <LongList
+      items={rows}
+      keyOf={keyOf}
+      rowHeight={heightOf}
+      scroller={scroller}
+      className="w-max min-w-full pb-2 select-text"
     >
-      <LongList
-        items={rows}
-        keyOf={keyOf}
-        rowHeight={heightOf}
-        scroller={scroller}
-        className="w-max min-w-full pb-2 select-text"
-      >
-        {(row) => <Row row={row} language={language} />}
-      </LongList>
-    </div>
+      {(row) => <Row row={row} language={language} />}
+    </LongList>
   )
 }
 
