@@ -1,42 +1,71 @@
 // Changes between Ombrel's client and the user's own. The one that isn't in use keeps its sign-in, so that nothing is lost by
-// trying the other.
+// trying the other. A file tells how far a change has come, so that the next start can finish it if Ombrel was ended meanwhile.
 
-import { mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
+import { record } from '../../shared/untrusted.ts'
+import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'
+import { readJson } from '../foundation/read-text.ts'
 import { bundledClientFolder, ownClientFolder, readClient } from './client-file.ts'
 import { gwsConfigDir } from './google-account.ts'
 
-/** The progress of the set-up belongs to no client. */
-const SHARED = 'setup-progress.json'
+interface Change {
+  wanted: 'own' | 'bundled'
+  /** Whether the client that was in use is completely in its own folder. */
+  isAside: boolean
+}
+
+const CHANGE = 'change.json'
+/** These files belong to no client. */
+const SHARED = ['setup-progress.json', CHANGE]
+
+const changePath = () => join(gwsConfigDir(), CHANGE)
+const saveChange = (change: Change) => writeJsonAtomicSync(changePath(), change, 0o600)
 
 /** Brings the user's client into use. Returns false when there is none. */
 export function takeOwnClient(): boolean {
-  return exchange(ownClientFolder(), bundledClientFolder())
+  return take('own')
 }
 
-/** Brings Ombrel's client into use, with its earlier sign-in. Returns false when it hasn't been used before. */
+/** Brings Ombrel's client into use, with its earlier sign-in. Returns false when it isn't in its folder. */
 export function takeBundledClient(): boolean {
-  return exchange(bundledClientFolder(), ownClientFolder())
+  return take('bundled')
 }
 
-/** Puts the client that is in use into a folder. */
-export function putAside(folder: string): void {
-  rmSync(folder, { recursive: true, force: true })
-  moveFiles(gwsConfigDir(), folder)
-}
-
-function exchange(wanted: string, former: string): boolean {
-  if (!readClient(wanted)) return false
-  putAside(former)
-  moveFiles(wanted, gwsConfigDir())
-  rmSync(wanted, { recursive: true, force: true })
+function take(wanted: Change['wanted']): boolean {
+  finishChange()
+  const { comes, goes } = foldersOf(wanted)
+  if (!readClient(comes)) return false
+  rmSync(goes, { recursive: true, force: true })
+  saveChange({ wanted, isAside: false })
+  finishChange()
   return true
+}
+
+/** Finishes a change that has begun. Each step can be repeated. */
+export function finishChange(): void {
+  const { wanted, isAside } = record(readJson(changePath()))
+  if (wanted !== 'own' && wanted !== 'bundled') return
+  const { comes, goes } = foldersOf(wanted)
+  if (isAside !== true) {
+    moveFiles(gwsConfigDir(), goes)
+    saveChange({ wanted, isAside: true })
+  }
+  if (existsSync(comes)) moveFiles(comes, gwsConfigDir())
+  rmSync(comes, { recursive: true, force: true })
+  rmSync(changePath())
+}
+
+function foldersOf(wanted: Change['wanted']): { comes: string; goes: string } {
+  const [own, bundled] = [ownClientFolder(), bundledClientFolder()]
+  return wanted === 'own' ? { comes: own, goes: bundled } : { comes: bundled, goes: own }
 }
 
 /** Moves all files, since the tool may keep the key to a sign-in in a file of its own. */
 function moveFiles(from: string, to: string): void {
   mkdirSync(to, { recursive: true, mode: 0o700 })
   for (const entry of readdirSync(from, { withFileTypes: true })) {
-    if (entry.isFile() && entry.name !== SHARED) renameSync(join(from, entry.name), join(to, entry.name))
+    if (entry.isFile() && !SHARED.includes(entry.name))
+      renameSync(join(from, entry.name), join(to, entry.name))
   }
 }

@@ -10,8 +10,9 @@ import { errMsg } from '../../shared/text.ts'
 import { isRecord, parsedJson } from '../../shared/untrusted.ts'
 import { connectionsChanged } from '../account/connect-flow.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
-import { putAside, takeBundledClient, takeOwnClient } from './change-client.ts'
+import { takeBundledClient, takeOwnClient } from './change-client.ts'
 import {
+  bundledClientFolder,
   hasClientSecret,
   hasToken,
   isClient,
@@ -68,8 +69,8 @@ export function useBundledClient(): boolean {
   if (!client) return false
   cancelLogin()
   if (!secretIsBundled() && !takeBundledClient()) {
-    if (readClient()) putAside(ownClientFolder())
-    saveClient(client)
+    saveClient(client, readClient() ? bundledClientFolder() : gwsConfigDir())
+    takeBundledClient()
   }
   const meta = readMeta()
   const services = normaliseServices(meta.services).filter((service) => BUNDLED_SERVICES.includes(service))
