@@ -43,6 +43,8 @@ const TEXTS = {
     signOutHint:
       'Forget the Google sign-in on this Mac. Your notes are untouched; the imported client JSON stays so reconnecting is one step.',
     signOutHintSimple: 'Forget the Google sign-in on this Mac. Your notes are untouched.',
+    client: 'Client JSON',
+    clientHint: 'Kept on this Mac, so reconnecting is one step.',
     signingOut: 'Signing out…',
     signedOut: 'Signed out of Google Workspace.',
     notSignedOut: "Couldn't sign out of Google — try again.",
@@ -78,6 +80,8 @@ const TEXTS = {
     signOutHint:
       '忘掉这台 Mac 上的 Google 登录。你的笔记不受影响；导入的客户端 JSON 会保留，重新连接只需一步。',
     signOutHintSimple: '忘掉这台 Mac 上的 Google 登录。你的笔记不受影响。',
+    client: '客户端 JSON',
+    clientHint: '保留在这台 Mac 上，重新连接只需一步。',
     signingOut: '正在退出…',
     signedOut: '已退出 Google Workspace。',
     notSignedOut: '没能退出 Google，请再试一次。',
@@ -137,7 +141,7 @@ export function GoogleCard() {
         below={checks && <Checks checks={checks} />}
       >
         {/* Another sign-in may work while the user still sets up their own Google project. */}
-        {status?.ownPending && !status.expired && (
+        {status?.ownPending && status.signedIn && !status.expired && (
           <Button onClick={() => void setUpGoogle()}>{texts.goOn}</Button>
         )}
         {status?.signedIn && !status.expired ? (
@@ -153,8 +157,10 @@ export function GoogleCard() {
       <ProxyRow />
       {(status?.signedIn || hasOwnClient) && (
         <SettingRow
-          title={texts.signOut}
-          subtitle={hasOwnClient ? texts.signOutHint : texts.signOutHintSimple}
+          title={status.signedIn ? texts.signOut : texts.client}
+          subtitle={
+            !status.signedIn ? texts.clientHint : hasOwnClient ? texts.signOutHint : texts.signOutHintSimple
+          }
           below={
             <div className="mt-2">
               <ConfirmRow
