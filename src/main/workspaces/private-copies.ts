@@ -3,6 +3,8 @@
 import { existsSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { conversation } from '../chat/conversation.ts'
+import { updateRun } from '../chat/run-cards.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
 import { inThread } from './in-thread.ts'
 import type { WorkFolder } from './snapshots.ts'
@@ -33,15 +35,23 @@ export function removeCopy(workspaceId: string, runId: string): Promise<void> {
   return deleteQuietly(copiesFolder(workspaceId, runId))
 }
 
-/** Deletes the copies that are older than two days. */
+/** Deletes the copies that are older than two days. The cards of their runs then no longer offer to adopt them. */
 export async function pruneCopies(): Promise<void> {
   for (const workspace of foldersIn(copiesFolder())) {
     for (const run of foldersIn(copiesFolder(workspace))) {
       const copy = copiesFolder(workspace, run)
       const modified = statSync(copy, { throwIfNoEntry: false })?.mtimeMs ?? 0
-      if (Date.now() - modified > KEPT_MS) await deleteQuietly(copy)
+      if (Date.now() - modified <= KEPT_MS) continue
+      await deleteQuietly(copy)
+      await markMissing(run)
     }
   }
+}
+
+async function markMissing(runId: string): Promise<void> {
+  const { rows } = await conversation()
+  const copy = rows.find(({ run }) => run?.id === runId)?.run?.copy
+  if (copy && !copy.adopted) await updateRun(runId, { copy: { ...copy, missing: true } })
 }
 
 export async function deleteQuietly(folder: string): Promise<void> {

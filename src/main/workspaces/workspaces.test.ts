@@ -210,7 +210,11 @@ test('private copies are deleted after two days', async () => {
     const at = Date.now() / 1000 - hours * 3600
     utimesSync(await createCopy(workspace, run), at, at)
   }
+  const run = { id: 'old', agent: 'codex', task: '', state: 'done', startedAt: 0, steps: [] } as const
+  const card = { ...run, steps: [], copy: { path: '/copy' } }
+  await (await conversation()).add({ role: 'assistant', content: '', run: card, quotesOthers: false })
   await pruneCopies()
+  expect((await conversation()).rows.at(-1)!.run!.copy).toEqual({ path: '/copy', missing: true })
   const left = Object.keys(hoursAgo).filter((run) =>
     copyExists(join(homedir(), 'Library/Application Support/Ombrel/workspace-copies', workspace.id, run)),
   )

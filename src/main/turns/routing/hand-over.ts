@@ -12,7 +12,7 @@ import { looksAgentish } from './agent-work.ts'
 import { isWriteAsk } from './ask-words.ts'
 import { askedAgents } from './asked-agents.ts'
 import { withEarlierRequest } from './earlier-request.ts'
-import { parseMentions, stripBareLead } from './mentions.ts'
+import { taskIn } from './mentions.ts'
 import { readyAgents, stateLine, takesThisOne } from './pick-agent.ts'
 import type { AgentsWork, Facts, Route } from './route.ts'
 import { guarded } from './route-guards.ts'
@@ -51,7 +51,7 @@ export function handedOn(
   const ready = readyAgents(facts.agents).filter((id) => id !== unable)
   const pick = (wanted: AgentId | null) => ready.find((id) => id === wanted) ?? mayDelegate
   const taker = pick(agent)
-  const task = stripBareLead(parseMentions(fixNameTypos(facts.text)).stripped || facts.text)
+  const task = taskIn(fixNameTypos(facts.text))
   const who: AgentsWork =
     subtasks.length > 1
       ? {

@@ -35,6 +35,11 @@ const SPEAKS_TO = new RegExp(
 /** No message speaks to agents with more words than this. */
 const MOST_CHARS = 160
 
+/** Returns what a message wants to have done, without the words that speak to agents. */
+export function taskIn(text: string): string {
+  return stripBareLead(parseMentions(text).stripped || text)
+}
+
 /** "Ask Codex to list the changes" becomes "list the changes". */
 export function stripBareLead(text: string): string {
   const trimmed = text.trim()

@@ -20,9 +20,7 @@ function opens(line: string, section: RegExp): boolean {
   return HEADING.test(text) || (text.length < HEADING_CHARS && !ITEM.test(text))
 }
 
-/**
- * How many must-fix items a review lists.
- */
+/** Returns how many must-fix items a review lists. */
 export function countBlocking(review: string): number {
   const lines = review.split(/\r?\n/)
   const start = lines.findIndex((line) => opens(line, MUST_FIX) && !DENIES.test(line))

@@ -2,7 +2,7 @@
 
 import type { TeamPlan } from '../agent-runs/plan-shape.ts'
 import { asksIn } from './asked-agents.ts'
-import { parseMentions, stripBareLead } from './mentions.ts'
+import { parseMentions, taskIn } from './mentions.ts'
 import { pipelineAsk, type RecentRun, secondOpinionAsk } from './review-asks.ts'
 import { chainFromSplit, splitAsk, stepsOf } from './split-ask.ts'
 
@@ -19,7 +19,7 @@ export function planByRules(text: string, run: RecentRun): TeamPlan | null {
     ])
     return plan('review', [writer!, { ...reviewer!, after: ['a'] }])
   }
-  const task = stripBareLead(parseMentions(text).stripped || text)
+  const task = taskIn(text)
   const judge = secondOpinionAsk(text, run)
   if (judge) return plan('second_opinion', stepsOf([{ agent: judge, task }]))
   const parts = splitAsk(text)

@@ -194,6 +194,15 @@ test('who judges gets the report and reads the private copy with the changes', (
     judges: { workspace: { path: '/sea', level: 'read' } },
     text: expect.stringContaining('in this folder'),
   })
+  const deleted = { ...run, copy: { path: '/copies/r', missing: true } }
+  const tooLate = route('@codex is what claude did right?', {
+    rows: [{ ...rows[0]!, run: deleted }, rows[1]!],
+    workspace: folder('run'),
+  })
+  expect(tooLate.who).toMatchObject({
+    judges: { workspace: { path: folder('run').path } },
+    text: expect.stringContaining('no access'),
+  })
   const elsewhere = route('@codex is what claude did right?', { rows }).who
   expect(elsewhere).toMatchObject({ judges: { workspace: null }, text: expect.stringContaining('no access') })
 })

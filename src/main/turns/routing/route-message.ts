@@ -9,7 +9,7 @@ import { fixNameTypos, NAMES } from './agent-names.ts'
 import { looksAgentish } from './agent-work.ts'
 import { askedAgents, namedAgents, plannerNeeded, pointsBack } from './asked-agents.ts'
 import { withEarlierRequest } from './earlier-request.ts'
-import { parseMentions, stripBareLead } from './mentions.ts'
+import { parseMentions, taskIn } from './mentions.ts'
 import { defaultAgent, pickMentioned, readyAgents } from './pick-agent.ts'
 import { planByRules } from './recipes.ts'
 import type { Facts, Route, SingleWork } from './route.ts'
@@ -38,7 +38,7 @@ const NAMES_ONLY = new RegExp(`@?(?:${NAMES})(?![a-z0-9])|\\b(?:and|or)\\b|[å’Œä
 
 export function readMessage({ text: typed, hasImages, files, chosen, settings, taskTitles }: Facts): Reading {
   const text = fixNameTypos(typed)
-  const { agents: tags, stripped } = parseMentions(text)
+  const { agents: tags } = parseMentions(text)
   const isSchedule = chosen.mode !== 'agent' && !hasImages && isScheduleAsk(text, taskTitles)
   const readsNames = settings.agentTeam && !hasImages && !isSchedule
   const named = readsNames ? namedAgents(text) : []
@@ -48,7 +48,7 @@ export function readMessage({ text: typed, hasImages, files, chosen, settings, t
   return {
     text,
     tags,
-    task: stripBareLead(stripped || text),
+    task: taskIn(text),
     isScheduleAsk: isSchedule,
     readsNames,
     isOnlyNames,

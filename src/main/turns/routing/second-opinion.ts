@@ -74,7 +74,8 @@ function whereabouts(run: AgentRun, workspace: Workspace | null): string {
     return ' — those changes were undone afterwards, so the folder no longer holds them; judge from the report.'
   }
   const folder = judgedFolder(run, workspace)
-  if (!folder || !isIn(folder, run.workspace)) return ' — you have no access to them; judge from the report.'
+  if (!folder || !isIn(folder, run.workspace) || run.copy?.missing)
+    return ' — you have no access to them; judge from the report.'
   return folder.path === run.copy?.path
     ? ' (they are in the private copy that is your current folder).'
     : ' (the current contents are in this folder).'
