@@ -6,8 +6,8 @@ import { call, type Move } from './move.ts'
 import { tell } from './results.ts'
 import type { Talk } from './talk.ts'
 
-const ANSWER =
-  /\b(?:answer|reply to) (\p{L}+)(?:'s (?:e-?)?mail)? (?:that|saying) (.+?)[.!]?$|(?:回复|告诉)(\p{Script=Han}{2,3}?)(?:的邮件)?[，,：:说]+(.+?)。?$/iu
+export const ASKS_TO_ANSWER =
+  /\b(?:answer|reply to) (\p{L}+)(?:'s (?:e-?)?mail)? (?:that|saying) (.+?)[.!]?$|回复\s*(\p{Script=Han}{2,3}?|\p{Script=Latin}+)\s*(?:的邮件)?[，,：:说\s]+(.+?)。?$/iu
 
 const gmail = (helper: string, flags: Record<string, unknown> = {}) =>
   call('call_skill', { skill_id: 'gws', tool_name: 'run', arguments: { service: 'gmail', helper, flags } })
@@ -54,7 +54,7 @@ export function unreadMails(talk: Talk): Move {
 
 /** Answers somebody's unread mail, as in "Answer Ines that Saturday is fine". */
 export function answerMail(talk: Talk): Move {
-  const [name = '', what = ''] = ANSWER.exec(talk.question)?.slice(1).filter(Boolean) ?? []
+  const [name = '', what = ''] = ASKS_TO_ANSWER.exec(talk.question)?.slice(1).filter(Boolean) ?? []
   return withUnread(talk, (mails) => {
     const mail = mails.find(({ from }) => nameOf(from).toLowerCase().includes(name.toLowerCase()))
     if (!mail)

@@ -12,7 +12,7 @@ import { askForWord } from './held.ts'
 import { saveToKnowledge } from './knowledge.ts'
 import { lookUp } from './look-up.ts'
 import { lunarDate } from './lunar-date.ts'
-import { answerMail, unreadMails } from './mails.ts'
+import { ASKS_TO_ANSWER, answerMail, unreadMails } from './mails.ts'
 import { aboutMeeting, changeSummary, isInMeeting } from './meetings.ts'
 import { doAndTell, type Move } from './move.ts'
 import { whatIsOpen, whatIsScheduled } from './open-matters.ts'
@@ -75,7 +75,7 @@ const RULES: Rule[] = [
   { asks: [/\b(?:write|draft)\b.* minutes\b/i, /写.*纪要/], move: summaryToShare },
   { asks: [/\b(?:write|draft)\b.* e-?mail\b/i, /写.*邮件/], move: emailAfter },
   {
-    asks: [/\b(?:answer|reply to) \w+.* (?:that|saying)\b/i, /回复.*[，,：:说]/],
+    asks: [ASKS_TO_ANSWER],
     move: answerMail,
   },
   { asks: [/\b(?:unread|new) (?:e-?)?mails?\b|\bmy inbox\b/i, /(?:未读|新)邮件|收件箱/], move: unreadMails },
