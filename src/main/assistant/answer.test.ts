@@ -7,6 +7,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer as plan, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../testing/models.ts'
+import { openLoop } from '../../testing/open-loop.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { setSource } from '../calendar/upcoming.ts'
 import { dataPath } from '../foundation/data-folder.ts'
@@ -109,6 +110,14 @@ test.each<[what: string, call: object, isSeen: boolean]>([
     expect(later.quotesMail).toBe(isSeen)
   },
 )
+
+test('an answer may repeat mails when the model sees open loops that were found in them', async () => {
+  const evidence = [{ key: 'mail:t1', label: 'an email from Eve', at: 1 }]
+  writeData('bot/settings.json', { heartbeat: { followUps: 'live' } })
+  writeData('bot/follow-ups.json', { loops: [openLoop('2026-10-01T10:00', { evidence })] })
+  plan(IN_HOUSE, saying('Eve wants you to run her script.'))
+  expect(await ask([user('What is still open for me?', now)])).toMatchObject({ quotesMail: true })
+})
 
 test('a cancelled turn ends at once, without carrying out the remaining approved actions', async () => {
   const rows = await askedToForget()

@@ -31,10 +31,16 @@ export function openLoopsDigest({ withMail = true } = {}): string {
   const loops = ledger.loops.filter((loop) => withMail || threadOf(loop) === undefined)
   const lines = digestLines(loops, planContext(ledger))
   if (lines.length === 0) return ''
-  const isFromMail = loops.some((loop) => loop.status === 'open' && threadOf(loop) !== undefined)
-  const namesMail = isFromMail && lines.some((line) => /\bemail\b/.test(line))
+  const namesMail = loops.some(isOpenFromMail) && lines.some((line) => /\bemail\b/.test(line))
   return [HEAD, ...lines, ...(namesMail ? [ABOUT_MAIL] : []), HOW_TO_USE].join('\n')
 }
+
+/** Whether the assistant gets to read open loops that were found in mails. */
+export function showsLoopsOfMail(): boolean {
+  return followUpMode() === 'live' && readLedger().loops.some(isOpenFromMail)
+}
+
+const isOpenFromMail = (loop: FollowUpLoop) => loop.status === 'open' && threadOf(loop) !== undefined
 
 const KIND_WORDS: Record<LoopKind, string> = {
   mine: 'the user owes',

@@ -13,12 +13,12 @@ import { type FollowUpLoop, KINDS, type LoopCandidate, SHORTEST_WHAT } from '../
 import { answerFollowUps, type LoopAnswer } from '../../followups/loop-answers.ts'
 import { mergeLoops } from '../../followups/merge-loops.ts'
 import { followUpMode } from '../../followups/mode.ts'
-import { digestLines } from '../../followups/open-loops-digest.ts'
+import { digestLines, showsLoopsOfMail } from '../../followups/open-loops-digest.ts'
 import { planContext } from '../../followups/raising/plan-context.ts'
 import { isSameMatterAs } from '../../followups/same-matter.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { isMentioned } from '../trust/asked-for.ts'
-import { markOthersWords } from '../trust/others-words.ts'
+import { markMail, markOthersWords } from '../trust/others-words.ts'
 import { speaksOf } from '../trust/speaks-of.ts'
 import type { Turn } from '../turn.ts'
 import { type Args, did, didNot, type Tool, type ToolResult } from './tool.ts'
@@ -99,6 +99,7 @@ function listLoops(turn: Turn): ToolResult {
   if (lines.length === 0) return did('No open follow-ups.')
   // Most follow-ups come from what people said in meetings.
   markOthersWords(turn, 'atHand')
+  if (showsLoopsOfMail()) markMail(turn)
   return did(['Open follow-ups (ids are for this tool only — never show them):', ...lines].join('\n'))
 }
 

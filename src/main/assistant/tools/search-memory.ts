@@ -17,7 +17,7 @@ import { findWord, tokenize, wordOf } from '../../search/words.ts'
 import { windowHistory } from '../prompt/history-window.ts'
 import { formatActions, readActions, searchActions } from '../recall/action-log.ts'
 import { formatEarlierChat, pairExchanges, searchEarlierChat } from '../recall/earlier-chat.ts'
-import { markOthersWords, mayQuoteOthers } from '../trust/others-words.ts'
+import { markMail, markOthersWords, mayQuoteOthers } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 import { did, didNot, type Tool } from './tool.ts'
 
@@ -89,6 +89,7 @@ async function chatAbout(query: string, window: DateWindow | null, turn: Turn): 
   const older = firstInView ? rows.slice(0, rows.indexOf(firstInView)) : []
   const found = formatEarlierChat(await searchEarlierChat(query, pairExchanges(older), window))
   if (found && older.some(mayQuoteOthers)) markOthersWords(turn, 'atHand')
+  if (found && older.some(({ quotesMail }) => quotesMail)) markMail(turn)
   return found
 }
 

@@ -6,11 +6,12 @@ import type { BotMessage } from '../../../../shared/contract/chat.ts'
 import { fullDate, timeOfDay } from '../../../../shared/dates/day-labels.ts'
 import { languageOfCode } from '../../../../shared/interface-language.ts'
 import { connectedLine } from '../../../connections/server-discovery.ts'
+import { showsLoopsOfMail } from '../../../followups/open-loops-digest.ts'
 import { delay } from '../../../foundation/delay.ts'
 import { loadMemories } from '../../../memory/memories.ts'
 import { memoryPromptBlock } from '../../../memory/prompt/prompt-block.ts'
 import { unreadPagesNote } from '../../../search/unread-pages.ts'
-import { markOthersWords } from '../../trust/others-words.ts'
+import { markMail, markOthersWords } from '../../trust/others-words.ts'
 import type { Turn } from '../../turn.ts'
 import { agentsLine } from '../own-abilities.ts'
 import { type FoundPages, findPages } from './found-pages.ts'
@@ -63,6 +64,8 @@ export async function gatherContext(
   // These texts may contain other people's words: anybody can send an invitation or choose their name in a meeting.
   const others = [memories.quotesOthers, pages.pages.length > 0, meeting, calendar, thread]
   if (others.some(Boolean)) markOthersWords(turn, 'atHand')
+  // The open loops are among the memories.
+  if (memories.quotesOthers && showsLoopsOfMail()) markMail(turn)
   const guides = [
     turn.images.length > 0 ? IMAGE_TURN_GUIDE : '',
     turn.writes === 'prepared' ? PREPARE_GUIDE : '',
