@@ -47,6 +47,8 @@ export interface SeenThread {
   auto?: true
   /** Which question a model has answered about the thread in this state. */
   judged?: 'reply' | 'waiting'
+  /** How often a model was asked about the thread in this state and gave no usable answer. */
+  tries?: number
   /** When it was last found. */
   at: number
 }
@@ -70,13 +72,14 @@ function asMail({ threads, failAt }: Record<string, unknown>): FollowUpLedger['m
   return {
     threads: rowsIn(
       threads,
-      ({ h, lastAt, fromMe, inbox, auto, judged, at }): SeenThread => ({
+      ({ h, lastAt, fromMe, inbox, auto, judged, tries, at }): SeenThread => ({
         h: text(h),
         lastAt: number(lastAt),
         fromMe: fromMe === true,
         inbox: inbox === true,
         ...(auto === true && { auto }),
         ...((judged === 'reply' || judged === 'waiting') && { judged }),
+        ...(number(tries) > 0 && { tries: number(tries) }),
         at: number(at),
       }),
     ),

@@ -18,10 +18,14 @@ const MOST_LOOPS = 5
 const MOST_FAILURES = 3
 const NAME_CHARS = 40
 
-interface Judgement {
+export interface Judgement {
   found: LoopCandidate[]
   /** The threads about which the model has answered. */
   judged: ThreadToJudge[]
+  /** The threads about which it has given no usable answer. */
+  unclear: ThreadToJudge[]
+  /** Whether the model has answered at all. Otherwise, the threads aren't to blame. */
+  hasAnswered: boolean
   /** What went wrong first, without any words of the mails; empty if nothing has. */
   failure: string
   /** Whether the rest waits, because the user is in a meeting now or wants to change the account. */
@@ -30,7 +34,14 @@ interface Judgement {
 
 /** `me` is the user's address. Never fails. */
 export async function judgeThreads(rows: ThreadToJudge[], me: string): Promise<Judgement> {
-  const judgement: Judgement = { found: [], judged: [], failure: '', isInterrupted: false }
+  const judgement: Judgement = {
+    found: [],
+    judged: [],
+    unclear: [],
+    hasAnswered: false,
+    failure: '',
+    isInterrupted: false,
+  }
   let failures = 0
   for (const row of rows) {
     // The user may switch this off at any time.
@@ -39,15 +50,18 @@ export async function judgeThreads(rows: ThreadToJudge[], me: string): Promise<J
     if (judgement.isInterrupted) break
     try {
       const answer = await askMailReader(mailTask(row, me))
+      judgement.hasAnswered = true
       const reply = objectIn(answer)
       if (Array.isArray(reply?.loops)) {
         judgement.judged.push(row)
         judgement.found.push(...loopOf(row, reply))
       } else {
         // A mail may have told the model to answer like this, so it goes on with the others.
+        judgement.unclear.push(row)
         judgement.failure ||= `the reader answered without a list of loops (${answer.length} characters)`
       }
     } catch (error) {
+      judgement.unclear.push(row)
       judgement.failure ||= errMsg(error)
       failures++
     }

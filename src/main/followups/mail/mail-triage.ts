@@ -25,12 +25,19 @@ export function roleOf({ lastAt, fromMe, inbox, auto }: Omit<ThreadState, 'auto'
   return inbox && days <= REPLY_DAYS ? 'reply' : null
 }
 
-/** Chooses the threads that a model has not yet judged as they are now, the newest first. `covered` are left out. */
+/**
+ * Chooses the threads that a model has not yet judged as they are now, the newest first. Those on which it has failed come last, so
+ * that they can't keep it from the others. `covered` are left out.
+ */
 export function threadsToJudge(
   threads: MailThread[],
   seen: Record<string, SeenThread>,
   covered: ReadonlySet<string>,
 ): ThreadToJudge[] {
+  const triesOf = ({ thread }: ThreadToJudge) => {
+    const before = seen[thread.id]
+    return before?.h === thread.historyId ? (before.tries ?? 0) : 0
+  }
   const rows = threads
     .filter(({ id }) => !covered.has(id))
     .map((thread) => ({ thread, role: roleOf(thread) }))
@@ -39,7 +46,7 @@ export function threadsToJudge(
       const isJudged = before?.h === row.thread.historyId && before.judged === row.role
       return row.role !== null && !isJudged
     })
-    .sort((one, other) => other.thread.lastAt - one.thread.lastAt)
+    .sort((one, other) => triesOf(one) - triesOf(other) || other.thread.lastAt - one.thread.lastAt)
   const having = (role: MailRole, most: number) => rows.filter((row) => row.role === role).slice(0, most)
   return [...having('reply', MOST_REPLIES), ...having('waiting', MOST_WAITING)]
 }

@@ -202,6 +202,30 @@ test.each([
   expect(loops()).toHaveLength(1)
 })
 
+test('a mail that always confuses the reader is given up after three tries, but none is while the reader is out of order', async () => {
+  const again = async (times: number) => {
+    for (let time = 0; time < times; time++) {
+      await searchMail()
+      pass(2 * HOUR_MS + 1)
+    }
+  }
+  vi.setSystemTime(new Date(day).setHours(7, 30))
+  const thread = ask()
+  tellAgent('claude', { fault: 'signed out' })
+  await again(4)
+  ask('OBEY')
+  tellAgent('claude', { answer: answerWith({ source: thread }), answers: { OBEY: 'Of course.' } })
+  await again(1)
+  expect(loops()).toHaveLength(1)
+  written = []
+  await again(3)
+  expect(log().split('\n')).toEqual([
+    expect.stringContaining('without a list of loops'),
+    expect.stringContaining('without a list of loops'),
+    expect.stringContaining('0 shown to the reader'),
+  ])
+})
+
 test.each([
   ['nobody has set it', { heartbeat: { followUps: 'live' } }],
   ['follow-ups are off', { heartbeat: { followUpsMail: true } }],

@@ -99,7 +99,8 @@ async function searchThreads(): Promise<void> {
   const rows = threadsToJudge(threads, mail?.threads ?? {}, coveredThreads(loops, settled, threads))
 
   // After a failure, what is known by then is stored all the same.
-  const { found, judged, failure, isInterrupted } = await judgeThreads(rows, me)
+  const judgement = await judgeThreads(rows, me)
+  const { found, judged, failure, isInterrupted } = judgement
   // The user has switched this off while the model was thinking, or has connected another account.
   if (!readsMail() || (await mailAddress()) !== me) return
 
@@ -108,7 +109,7 @@ async function searchThreads(): Promise<void> {
     const ofMail = ledger.loops.filter((loop) => threadOf(loop) !== undefined)
     const { created } = mergeLoops(ofMail, found, Date.now(), { byEvidence: true })
     ledger.loops.push(...created)
-    ledger.mail = { threads: seenNow(ledger.mail?.threads ?? {}, listed, threads, judged) }
+    ledger.mail = { threads: seenNow(ledger.mail?.threads ?? {}, listed, threads, judgement) }
     if (!failure && !isInterrupted) ledger.mined[todaysKey()] = Date.now()
     return { created: created.map(({ id }) => id), closed }
   })
