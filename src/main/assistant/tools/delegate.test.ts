@@ -48,7 +48,8 @@ test('when no agent can take over, the assistant answers', async () => {
 
 test.each<[Turn['othersWords'], pieces: number, kept: number]>([
   ['none', 4, 3],
-  ['recalled', 2, 2],
+  ['recalled', 2, 0],
+  ['none', 2, 2],
   ['none', 1, 0],
   ['atHand', 2, 0],
   ['read', 2, 0],

@@ -63,14 +63,13 @@ function agentIn({ agent }: Args): AgentId | null {
 }
 
 /**
- * The model words these tasks by itself. A mail or a page that it has read could have misled it, so agents only get the user's own
- * message then.
+ * The model words these tasks by itself. A mail or a page could have misled it, even one that only an earlier answer repeats. So
+ * agents get nothing but the user's own message then.
  */
 function subtasksIn({ subtasks }: Args, { othersWords }: Turn): HandOff['subtasks'] {
-  const isMisleadable = othersWords === 'atHand' || othersWords === 'read'
   const pieces = list(subtasks)
     .map(record)
     .map((piece) => ({ task: trimmed(piece.task), agent: agentIn(piece) }))
     .filter(({ task }) => task)
-  return isMisleadable || pieces.length < 2 ? [] : pieces.slice(0, MOST_SUBTASKS)
+  return othersWords !== 'none' || pieces.length < 2 ? [] : pieces.slice(0, MOST_SUBTASKS)
 }
