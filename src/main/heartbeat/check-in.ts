@@ -16,15 +16,12 @@ import { isUserThere } from './presence.ts'
 import { type Snapshot, worldSnapshot } from './world-snapshot.ts'
 
 const MINUTE_MS = 60_000
-const HOUR_MS = 60 * MINUTE_MS
 /** When the check-ins of a working day are due, and for how many minutes each can still begin. */
 const STARTS = ['10:30', '15:30'].map((time) => minutesOf(time)!)
 const OPEN_MINUTES = 150
 /** After this many check-ins without anything new, the assistant looks all the same: to-dos may have been lying for days. */
 const MOST_SKIPPED = 3
-const CHECK_IN_LIVES_MS = HOUR_MS
-/** Prepared actions can be approved for this long. */
-const PROPOSALS_LIVE_MS = 72 * HOUR_MS
+const CHECK_IN_LIVES_MS = 60 * MINUTE_MS
 /** After a turn that had to give way to the user. */
 const GAVE_WAY_MS = 10 * MINUTE_MS
 
@@ -93,7 +90,6 @@ async function look(checklist: string, reason: string): Promise<boolean> {
 
 /** Prepared actions wait longer than words, since they can be approved later too. */
 export function queueCheckIn({ said, chips, proposals, language }: CheckedIn): void {
-  const now = Date.now()
   if (proposals.length > 0) {
     const card = proposalCard(proposals, language)
     queueOutbox({
@@ -102,7 +98,7 @@ export function queueCheckIn({ said, chips, proposals, language }: CheckedIn): v
       marker: said ? '' : card.marker,
       text: [said, card.text].filter(Boolean).join('\n\n'),
       chips: card.chips,
-      expiresAt: now + PROPOSALS_LIVE_MS,
+      expiresAt: Math.min(...proposals.map(({ expiresAt }) => expiresAt)),
     })
   } else if (said) {
     queueOutbox({
@@ -111,7 +107,7 @@ export function queueCheckIn({ said, chips, proposals, language }: CheckedIn): v
       marker: '',
       text: said,
       chips: chips.map((chip) => `>>> ${chip}`),
-      expiresAt: now + CHECK_IN_LIVES_MS,
+      expiresAt: Date.now() + CHECK_IN_LIVES_MS,
     })
   }
 }

@@ -1,6 +1,6 @@
 // Decides which open loops the user may be reminded of now.
 
-import { dayOf } from '../../../shared/dates/days.ts'
+import { atLocal, dayOf } from '../../../shared/dates/days.ts'
 import { outboxBudgetLeft } from '../../chat/outbox.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { readLedger } from '../ledger.ts'
@@ -9,6 +9,7 @@ import { threadOf } from '../mail/loops-of-threads.ts'
 import { isMailSearchPending } from '../mail/search-mail.ts'
 import { type FollowUpMode, followUpMode } from '../mode.ts'
 import { syncLoopsWithTodos } from '../sync-with-todos.ts'
+import { MORNING } from './dated-raise.ts'
 import { parkIgnoredLoops } from './parking.ts'
 import { type PickedLoops, pickDue } from './pick-due.ts'
 import { planContext, planEvents } from './plan-context.ts'
@@ -43,10 +44,12 @@ export async function dueFollowUps(): Promise<DueFollowUps | null> {
   const isNoteSent = noteDay === dayOf(now)
   // The absolute value is for a clock that was set back.
   const isJustCovered = Math.abs(now - (ledger.lastMentionAt ?? 0)) < QUIET_AFTER_MENTION_MS
-  // A loop with a fixed time can't wait for tomorrow's note.
-  const picks = isNoteSent || isJustCovered ? due.picks.filter(({ plan }) => plan.solo) : due.picks
-  if (picks.length === 0)
-    return hold(isNoteSent ? 'note-already-sent' : 'covered-by-a-brief', due.picks.length)
+  // There is one note a day. Before nine, it would come without what is due on this day.
+  const isEarly = now < atLocal(dayOf(now), MORNING)
+  const reason = isNoteSent ? 'note-already-sent' : isJustCovered ? 'covered-by-a-brief' : isEarly && 'early'
+  // A loop with a fixed time can't wait for the next note.
+  const picks = reason ? due.picks.filter(({ plan }) => plan.solo) : due.picks
+  if (reason && picks.length === 0) return hold(reason, due.picks.length)
 
   if (outboxBudgetLeft({ isTimed: due.solo }) <= 0) return hold('daily-cap', picks.length)
   return { mode, picks, solo: due.solo, held: due.held + due.picks.length - picks.length }

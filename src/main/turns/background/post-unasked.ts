@@ -16,7 +16,10 @@ export async function postUnasked({ marker, text, chips }: OutboxMessage): Promi
   // meetings and mails.
   await Promise.all([
     marker && postRow({ role: 'system', content: marker }),
-    postRow(assistantRow({ content: text, suggestions: chips, quotesOthers: true, quotesMail: true })),
+    postRow({
+      ...assistantRow({ content: text, suggestions: chips, quotesOthers: true, quotesMail: true }),
+      answers: null,
+    }),
   ])
   if (getMainWindow()?.isFocused()) await recordMentioned(text)
   else showResultBanner(marker || 'Ombrel', text)
