@@ -68,6 +68,10 @@ export function RunCard({ run, language }: RunProps) {
         <div className="border-t border-line pt-2.5">
           <Markdown content={output!} />
           {run.outputTruncated && <p className="mt-2 text-sm text-muted">{texts.cut}</p>}
+          {/* A result may be so long that the first button is far away. */}
+          <Button size="sm" variant="quiet" className="mt-2 -ml-2" onClick={() => setResultShown(false)}>
+            {texts.hideResult}
+          </Button>
         </div>
       )}
       {changes && changes.length > 0 && <RunChanges run={run} language={language} />}
