@@ -47,3 +47,16 @@ test('the user chooses a folder, hands over a task, sees what has changed, and u
   const focused = () => main.locator('html').evaluate('document.activeElement.innerText')
   await vi.waitFor(async () => expect(await focused()).toBe('Undo these changes'))
 })
+
+test('after Escape in the form for a new workspace, Enter does not press a button of another one', async () => {
+  const { page, home } = ombrel
+  const main = ombrel.window()
+  await ombrel.goTo('Workspaces')
+  await main.getByRole('button', { name: 'New workspace' }).press('Enter')
+  await page.getByRole('textbox').fill(join(home, 'code'))
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Use this folder' }).click()
+  await main.getByRole('textbox', { name: 'Name' }).press('Escape')
+  const focused = () => main.locator('html').evaluate('document.activeElement.tagName')
+  await vi.waitFor(async () => expect(await focused()).toBe('LI'))
+})

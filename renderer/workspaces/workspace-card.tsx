@@ -69,7 +69,7 @@ export function WorkspaceCard({ workspace, isCurrent, now }: WorkspaceCardProps)
       aria-labelledby={heading}
       tabIndex={-1}
       className={classes(
-        'rounded-lg border bg-card px-5 pt-4 pb-3 shadow-card outline-none',
+        'rounded-lg border bg-card px-5 pt-4 pb-3 shadow-card',
         missing ? 'border-danger/60' : isCurrent ? 'border-ink/45' : 'border-line',
       )}
     >

@@ -123,11 +123,12 @@ function successorOf(path: Path): HTMLElement | undefined {
 }
 
 function firstControl(within: Element): HTMLElement | undefined {
-  // If a row itself can have the focus, it is safer than its first button, which the next Enter would press.
-  if (within.matches('li[tabindex]')) return within as HTMLElement
   const controls = [...within.querySelectorAll<HTMLElement>(CONTROLS)]
   if (within.matches(CONTROLS)) controls.unshift(within as HTMLElement)
-  return controls.find(canTakeFocus)
+  const control = controls.find(canTakeFocus)
+  // If the row of a list itself can have the focus, it is safer than its first button, which the next Enter would press.
+  const row = control?.closest<HTMLElement>('li[tabindex]')
+  return row && within.contains(row) ? row : control
 }
 
 const canTakeFocus = (control: HTMLElement) =>
