@@ -11,7 +11,7 @@ import { postAssistantNotice, postSystemNotice } from '../chat/notices.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { finishChange } from './change-client.ts'
 import { ownSignInWaits, useBundledClient, useOwnClient } from './client-choice.ts'
-import { hasToken, ownClientChosen, ownClientFolder, ownClientWaits } from './client-file.ts'
+import { ownClientChosen } from './client-file.ts'
 import { openConsole, openConsoleUrl } from './console-pages.ts'
 import { type DownloadImportEvent, isWatchingDownloads, startDownloadsWatch } from './downloads-watch.ts'
 import { NO_NETWORK } from './failure-texts.ts'
@@ -91,8 +91,6 @@ export function watchDownloads(): ReturnType<typeof startDownloadsWatch> {
 /** Goes on after a restart: records a sign-in that was just done when Ombrel ended, or waits for the user's client again. */
 export function resumeSetup(): void {
   finishChange()
-  // Ombrel may have ended just after the user had signed in with their own client.
-  if (ownClientWaits() && hasToken(ownClientFolder())) useOwnClient()
   const { signedIn, ownPending, connectedAt } = workspaceStatus()
   if (signedIn && !ownPending && !connectedAt) {
     writeMeta({ ...readMeta(), connectedAt: new Date().toISOString(), services: chosenServices() })

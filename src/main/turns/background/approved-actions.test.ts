@@ -86,12 +86,20 @@ test('a mail goes out only from the Google account for which it was prepared', a
   expect((await lastSaid())?.content).toMatch(/^I left out “.*bob.*”: another account is connected now/)
   expect(pendingProposals()).toEqual([])
 
+  // Nobody is signed in, so the user can try again after that.
+  const [joe] = prepare('joe')
+  writeMeta({})
+  mailsAre(() => says('{"error":"not signed in"}', true))
+  await runApprovedActions([joe!])
+  expect((await lastSaid())?.suggestions).toContain(`[act_ok:${joe}] Try again`)
+  mailsAre(() => SENT)
+
   // The address of a new sign-in is found out a little later.
   connect(undefined, '2027-01-04')
   const [eve] = prepare('eve')
   connect('maya@gmail.example', '2027-01-04')
   await runApprovedActions([eve!])
-  expect(mailed()).toEqual(['ann', 'eve'])
+  expect(mailed()).toEqual(['ann', 'joe', 'eve'])
 })
 
 test('an action is not repeated when its answer was lost', async () => {

@@ -15,8 +15,11 @@ export function destinationOf(call: ToolCall): string[] {
   return knownSkill(skill)?.account?.() ?? []
 }
 
-/** Whether a call would still go to where it went when these marks were taken. One of them is enough. */
+/**
+ * Whether a call would still go to where it went when these marks were taken. One of them is enough. Without an account, then or now,
+ * it can't go to a wrong one.
+ */
 export function stillGoesTo(marks: string[], call: ToolCall): boolean {
   const now = destinationOf(call)
-  return marks.length === 0 ? now.length === 0 : marks.some((mark) => now.includes(mark))
+  return marks.length === 0 || now.length === 0 || marks.some((mark) => now.includes(mark))
 }
