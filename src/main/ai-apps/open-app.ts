@@ -1,10 +1,10 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
-import { KNOWN_APPS } from './known-apps.ts'
+import { findApp } from './known-apps.ts'
 
 /** Opens an application. Returns "cli" for one that has no window to open, and "none" if it can't be opened. */
 export async function openApp(id: string): Promise<'opened' | 'cli' | 'none'> {
-  const app = KNOWN_APPS.find((known) => known.id === id)
+  const app = findApp(id)
   if (!app) return 'none'
   if (!app.macName) return 'cli'
   if (process.platform !== 'darwin') return 'none'

@@ -7,15 +7,14 @@ import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import { desktop } from '../../platform/desktop.ts'
 import type { Texts } from '../../shared/interface-language.ts'
 import { byCharacters } from '../../shared/text.ts'
-import { isRecord, list, onlyText, record } from '../../shared/untrusted.ts'
-import { withoutSecrets } from './blank-secrets.ts'
 import { plainHttpOk } from './check-server.ts'
 import { commandTransport } from './command-server.ts'
 import { hasOwnToken, McpProblem, problemOf, statusOf } from './connection-problem.ts'
+import { fetchTools, relister } from './fetch-tools.ts'
 import { floodLimit, hasFlooded } from './flood-limit.ts'
-import { factsOf, loadLibrary, METHOD_NOT_FOUND, REQUEST_TIMED_OUT } from './protocol-library.ts'
+import { factsOf, loadLibrary, REQUEST_TIMED_OUT } from './protocol-library.ts'
 import { serverFetch } from './server-fetch.ts'
-import { keysOf, quoted } from './server-secrets.ts'
+import { quoted } from './server-secrets.ts'
 import { quietProvider, type StoredProvider } from './sign-in-provider.ts'
 import type { ToolInfo } from './tool-listing.ts'
 import type { McpServerConfig } from './tool-servers.ts'
@@ -48,13 +47,6 @@ export const URL_CONNECT_TIMEOUT_MS = 20_000
 const COMMAND_CONNECT_TIMEOUT_MS = 90_000
 /** Some transports never answer at all, not even with the library's own time limit. */
 const GUARD_MS = 2000
-const LIST_TIMEOUT_MS = 20_000
-/** A server may announce new tools all the time. So the wait before the next look doubles each time, up to a minute. */
-const FIRST_RELIST_MS = 1000
-const LAST_RELIST_MS = 60_000
-const MOST_PAGES = 20
-const MOST_TOOLS = 1000
-const LONGEST_DESCRIPTION = 1200
 const LONGEST_START_QUOTE = 400
 
 /** Throws a `McpProblem`, whose message the user may read. */
@@ -213,63 +205,6 @@ async function connect(
       zh: `${cfg.name} 发来的内容远远超出 Ombrel 的请求，所以断开了连接。如果再次发生，请在“设置 → MCP 服务器”里关闭它。`,
     })
   }
-}
-
-/** Returns a function that reads the tools again, at most once at a time. */
-function relister(connection: LiveConnection, cfg: McpServerConfig): () => void {
-  let isWaiting = false
-  let wait = FIRST_RELIST_MS
-  return () => {
-    if (isWaiting) return
-    isWaiting = true
-    setTimeout(async () => {
-      isWaiting = false
-      connection.tools = await fetchTools(connection.client, cfg).catch(() => connection.tools)
-    }, wait).unref()
-    wait = Math.min(2 * wait, LAST_RELIST_MS)
-  }
-}
-
-async function fetchTools(client: Client, cfg: McpServerConfig): Promise<ToolInfo[]> {
-  const keys = keysOf(cfg)
-  const { ResultSchema } = await loadLibrary()
-  const tools: ToolInfo[] = []
-  const end = Date.now() + LIST_TIMEOUT_MS
-  let cursor: string | undefined
-  for (let page = 0; page < MOST_PAGES && tools.length < MOST_TOOLS; page++) {
-    const request = { method: 'tools/list' as const, ...(cursor && { params: { cursor } }) }
-    const answer = await client
-      .request(request, ResultSchema, { timeout: LIST_TIMEOUT_MS })
-      .catch((error): Record<string, unknown> => {
-        // A server that offers only prompts or files has no such list.
-        if (factsOf(error).protocolCode === METHOD_NOT_FOUND) return {}
-        throw error
-      })
-    tools.push(
-      ...list(answer.tools)
-        .filter(isRecord)
-        .flatMap((tool) => toolInfo(tool, keys)),
-    )
-    cursor = onlyText(answer.nextCursor)
-    // With a slow server, the tools so far have to do.
-    if (!cursor || Date.now() > end) break
-  }
-  return tools.slice(0, MOST_TOOLS)
-}
-
-function toolInfo(tool: Record<string, unknown>, keys: string[]): ToolInfo[] {
-  const { name, description, inputSchema } = tool
-  if (typeof name !== 'string' || !name) return []
-  const { readOnlyHint, destructiveHint, openWorldHint } = record(tool.annotations)
-  const info = {
-    name,
-    description: withoutSecrets(onlyText(description) ?? '', keys).slice(0, LONGEST_DESCRIPTION),
-    inputSchema: isRecord(inputSchema) ? inputSchema : { type: 'object' },
-    ...(typeof readOnlyHint === 'boolean' && { readOnly: readOnlyHint }),
-    ...(typeof destructiveHint === 'boolean' && { destructive: destructiveHint }),
-    ...(typeof openWorldHint === 'boolean' && { openWorld: openWorldHint }),
-  }
-  return [info]
 }
 
 /** Waits for work for at most `ms`, and then throws a problem with this message. */

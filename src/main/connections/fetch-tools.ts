@@ -1,0 +1,77 @@
+// Reads the list of tools that a server offers, and reads it again when the server says that it has changed.
+
+import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import { isRecord, list, onlyText, record } from '../../shared/untrusted.ts'
+import { withoutSecrets } from './blank-secrets.ts'
+import { factsOf, loadLibrary, METHOD_NOT_FOUND } from './protocol-library.ts'
+import { keysOf } from './server-secrets.ts'
+import type { ToolInfo } from './tool-listing.ts'
+import type { McpServerConfig } from './tool-servers.ts'
+
+const LIST_TIMEOUT_MS = 20_000
+/** A server may announce new tools all the time. So the wait before the next look doubles each time, up to a minute. */
+const FIRST_RELIST_MS = 1000
+const LAST_RELIST_MS = 60_000
+const MOST_PAGES = 20
+const MOST_TOOLS = 1000
+const LONGEST_DESCRIPTION = 1200
+
+/** Returns a function that reads the tools again, at most once at a time. */
+export function relister(
+  connection: { client: Client; tools: ToolInfo[] },
+  cfg: McpServerConfig,
+): () => void {
+  let isWaiting = false
+  let wait = FIRST_RELIST_MS
+  return () => {
+    if (isWaiting) return
+    isWaiting = true
+    setTimeout(async () => {
+      isWaiting = false
+      connection.tools = await fetchTools(connection.client, cfg).catch(() => connection.tools)
+    }, wait).unref()
+    wait = Math.min(2 * wait, LAST_RELIST_MS)
+  }
+}
+
+export async function fetchTools(client: Client, cfg: McpServerConfig): Promise<ToolInfo[]> {
+  const keys = keysOf(cfg)
+  const { ResultSchema } = await loadLibrary()
+  const tools: ToolInfo[] = []
+  const end = Date.now() + LIST_TIMEOUT_MS
+  let cursor: string | undefined
+  for (let page = 0; page < MOST_PAGES && tools.length < MOST_TOOLS; page++) {
+    const request = { method: 'tools/list' as const, ...(cursor && { params: { cursor } }) }
+    const answer = await client
+      .request(request, ResultSchema, { timeout: LIST_TIMEOUT_MS })
+      .catch((error): Record<string, unknown> => {
+        // A server that offers only prompts or files has no such list.
+        if (factsOf(error).protocolCode === METHOD_NOT_FOUND) return {}
+        throw error
+      })
+    tools.push(
+      ...list(answer.tools)
+        .filter(isRecord)
+        .flatMap((tool) => toolInfo(tool, keys)),
+    )
+    cursor = onlyText(answer.nextCursor)
+    // With a slow server, the tools so far have to do.
+    if (!cursor || Date.now() > end) break
+  }
+  return tools.slice(0, MOST_TOOLS)
+}
+
+function toolInfo(tool: Record<string, unknown>, keys: string[]): ToolInfo[] {
+  const { name, description, inputSchema } = tool
+  if (typeof name !== 'string' || !name) return []
+  const { readOnlyHint, destructiveHint, openWorldHint } = record(tool.annotations)
+  const info = {
+    name,
+    description: withoutSecrets(onlyText(description) ?? '', keys).slice(0, LONGEST_DESCRIPTION),
+    inputSchema: isRecord(inputSchema) ? inputSchema : { type: 'object' },
+    ...(typeof readOnlyHint === 'boolean' && { readOnly: readOnlyHint }),
+    ...(typeof destructiveHint === 'boolean' && { destructive: destructiveHint }),
+    ...(typeof openWorldHint === 'boolean' && { openWorld: openWorldHint }),
+  }
+  return [info]
+}
