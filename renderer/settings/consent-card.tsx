@@ -20,7 +20,7 @@ const notesOffer = createSavedSettings({
   },
 })
 
-type Choice = 'consentNotice' | 'consentEveryTime' | 'readScreen' | 'autoDetect'
+type Choice = 'consentNotice' | 'consentEveryTime' | 'readScreen' | 'autoDetect' | 'calendarNudge'
 
 const TEXTS = {
   en: {
@@ -43,6 +43,10 @@ const TEXTS = {
       autoDetect: [
         'Offer to record when a call is detected',
         'When Zoom, Teams, Meet, Lark, Feishu or FaceTime starts a call, a banner offers to take notes. Off = no banner, no detection-based starts. Nothing records without you pressing Start either way.',
+      ],
+      calendarNudge: [
+        'Offer to record calendar meetings',
+        "When a calendar event starts, a banner offers to take notes — for in-person and phone meetings the detector can't see. Needs a linked calendar, and “Proactive check-ins” turned on.",
       ],
     } satisfies Record<Choice, [string, string]>,
     offer: [
@@ -76,6 +80,10 @@ const TEXTS = {
       autoDetect: [
         '检测到通话时提议录音',
         'Zoom、Teams、Meet、Lark、飞书或 FaceTime 开始通话时，会出现横幅问你要不要做笔记。关闭后不再出现横幅，也不会因检测到通话而开始。无论开关，你不按“开始”就不会录音。',
+      ],
+      calendarNudge: [
+        '提议为日历会议录音',
+        '日历中的会议开始时，会出现横幅问你要不要做笔记——适合检测不到的面对面会议和电话。需要关联日历，并打开“主动查看”。',
       ],
     } satisfies Record<Choice, [string, string]>,
     offer: [
@@ -118,6 +126,7 @@ export function ConsentCard() {
       {shown.consentNotice && row('consentEveryTime')}
       {row('readScreen')}
       {row('autoDetect')}
+      {row('calendarNudge')}
       <ToggleRow
         title={texts.offer[0]!}
         subtitle={texts.offer[1]}

@@ -5,7 +5,7 @@ import { AlarmClock, Check, Mic, Video, X } from 'lucide-react'
 import { type MouseEvent, type ReactNode, useEffect, useState } from 'react'
 import type { BannerPayload } from '../../src/shared/contract/banner.ts'
 import type { StartResult } from '../../src/shared/contract/calendar.ts'
-import { timeLeft } from '../../src/shared/dates/day-labels.ts'
+import { timeLeft, timeOfDay } from '../../src/shared/dates/day-labels.ts'
 import { followState } from '../app/late-answers.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { ombrel } from '../ombrel.ts'
@@ -130,7 +130,7 @@ function NotesCard({ title, count }: { title: string; count: number }) {
   )
 }
 
-function CalendarCard({ title, meetingUrl, starting, startError, start }: CalendarOffer & Start) {
+function CalendarCard({ title, meetingUrl, startedAt, starting, startError, start }: CalendarOffer & Start) {
   const Icon = meetingUrl ? Video : Mic
   return (
     <Card
@@ -140,7 +140,7 @@ function CalendarCard({ title, meetingUrl, starting, startError, start }: Calend
           {title}
         </p>
       }
-      text={startError || 'Starting now'}
+      text={startError || (startedAt ? `Started at ${timeOfDay(new Date(startedAt))}` : 'Starting now')}
       closeLabel="Not now"
     >
       <Button
@@ -159,6 +159,7 @@ function CalendarCard({ title, meetingUrl, starting, startError, start }: Calend
 interface CalendarOffer {
   title: string
   meetingUrl?: string
+  startedAt?: number
 }
 
 const SECOND_MS = 1000

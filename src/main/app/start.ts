@@ -21,6 +21,7 @@ import { watchScreenLock } from '../foundation/system/presence.ts'
 import { flushQueuedReports } from '../gateway/error-reports.ts'
 import { ensureGwsInHome } from '../google/gws-tool.ts'
 import { resumeSetup } from '../google/setup-actions.ts'
+import { startCalendarNudge } from '../heartbeat/calendar-nudge.ts'
 import { startHeartbeat } from '../heartbeat/heartbeat.ts'
 import { startQueueRunner } from '../heartbeat/queue-runner.ts'
 import { startScheduleRunner } from '../heartbeat/schedule-runner.ts'
@@ -187,6 +188,7 @@ function startClock(): void {
   startScheduleRunner()
   startQueueRunner()
   startHeartbeat()
+  startCalendarNudge()
   startSharePull()
   resumeSetup()
   setTimeout(learnAgentSkills, AGENT_SKILLS_MS).unref()
