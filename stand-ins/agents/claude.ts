@@ -69,7 +69,7 @@ export async function claude(args: string[]): Promise<number> {
   }
   if (fault === 'hangs' || fault === 'hangs on') return hang(fault === 'hangs on')
   while (fault === 'floods') {
-    print(called({ tool: 'command', on: 'ls -R' }))
+    print(called({ tool: 'command', on: 'ls -R' }, 'toolu_1'))
     if (!process.stdout.write('')) await new Promise((ready) => process.stdout.once('drain', ready))
   }
   if (isReader) {
@@ -94,7 +94,11 @@ export async function claude(args: string[]): Promise<number> {
       mayEdit: allows('Edit'),
       mayRun:
         !denied.includes('Bash') && rules.some((rule) => rule === 'Bash' || rule.startsWith('Bash(npm test')),
-      onStep: (step) => print(called(step)),
+      onStep: (step) => {
+        const id = `toolu_${randomUUID()}`
+        print(called(step, id))
+        print(succeeded(id))
+      },
     })
     if (fault === 'leaves programs') leaveProgram(folder)
     return succeed(answer)
@@ -104,11 +108,16 @@ export async function claude(args: string[]): Promise<number> {
   }
 }
 
-function called({ tool, on }: Step): object {
+function called({ tool, on }: Step, id: string): object {
   const name = { read: 'Read', write: 'Write', edit: 'Edit', command: 'Bash' }[tool]
   const input = tool === 'command' ? { command: on, description: 'Runs a command' } : { file_path: on }
-  const content = [{ type: 'tool_use', id: `toolu_${randomUUID()}`, name, input }]
+  const content = [{ type: 'tool_use', id, name, input }]
   return { type: 'assistant', message: { type: 'message', role: 'assistant', content } }
+}
+
+function succeeded(id: string): object {
+  const content = [{ type: 'tool_result', tool_use_id: id, content: 'Done.' }]
+  return { type: 'user', message: { role: 'user', content } }
 }
 
 function outOfQuota(): number {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { antigravityResult, claudeResult, parseClaudeStreamLine } from './agent-output.ts'
+import { claudeEvents } from './claude-events.ts'
 import { codexEvents } from './codex-events.ts'
 
 const calls = (...content: unknown[]) => JSON.stringify({ type: 'assistant', message: { content } })
@@ -28,6 +29,28 @@ test.each([
   ['{"type":"assistant"', undefined],
 ])('the steps in an event of Claude Code are read (case %#)', (line, steps) => {
   expect(parseClaudeStreamLine(line)).toEqual(steps ? { kind: 'steps', steps } : null)
+})
+
+test('Claude Code’s changes of files, and commands that it may not run, are only told once they have succeeded', () => {
+  const step = (id: string, name: string) => calls({ ...call(name, { path: id }), id })
+  const ended = (id: string, is_error?: boolean) =>
+    JSON.stringify({
+      type: 'user',
+      message: { content: [{ type: 'tool_result', tool_use_id: id, is_error }] },
+    })
+  const lines = [
+    ...[step('a', 'Write'), step('b', 'Edit'), step('c', 'Read'), step('d', 'Bash')],
+    ...[ended('a'), ended('b', true), ended('c'), ended('d', true)],
+  ]
+  const told = (mayRunCommands: boolean) =>
+    lines.map(claudeEvents(mayRunCommands)).flatMap((event) => {
+      expect(event?.kind ?? 'steps').toBe('steps')
+      return event?.kind === 'steps' ? event.steps.map(({ detail }) => detail) : []
+    })
+  expect([told(false), told(true)]).toEqual([
+    ['c', 'a'],
+    ['c', 'd', 'a'],
+  ])
 })
 
 test.each([

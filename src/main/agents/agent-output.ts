@@ -9,11 +9,15 @@ export interface AgentStep {
   tool: string
   /** The most informative input of the call, such as a command or a path, on one line. */
   detail: string
+  /** The name by which the agent reports later what has become of the call. */
+  id?: string
 }
 
 /** What an agent reports while it works. */
 export type AgentEvent =
   | { kind: 'steps'; steps: AgentStep[] }
+  /** These calls have succeeded. */
+  | { kind: 'succeeded'; ids: string[] }
   /** The usage limit of the account is reached. `resetsAt` is null if the agent doesn't know when it ends. */
   | { kind: 'quota'; resetsAt: number | null }
   /** The sign-in is refused. */
@@ -39,6 +43,7 @@ export function parseClaudeStreamLine(line: string): AgentEvent | null {
   if (!event) return null
   if (event.type === 'rate_limit_event') return quotaEvent(record(event.rate_limit_info))
   if (event.type === 'assistant') return stepsEvent(record(event.message))
+  if (event.type === 'user') return succeededEvent(record(event.message))
   if (event.subtype === 'api_retry') return retryEvent(event)
   // The events of older versions have no type.
   const isUntypedResult =
@@ -69,8 +74,20 @@ function stepsEvent(message: Record<string, unknown>): AgentEvent | null {
   const steps = list(message.content)
     .map(record)
     .filter(({ type, name }) => type === 'tool_use' && typeof name === 'string')
-    .map(({ name, input }) => ({ tool: String(name), detail: mainInput(record(input)) }))
+    .map(({ name, input, id }) => ({
+      tool: String(name),
+      detail: mainInput(record(input)),
+      id: onlyText(id),
+    }))
   return steps.length > 0 ? { kind: 'steps', steps } : null
+}
+
+function succeededEvent(message: Record<string, unknown>): AgentEvent | null {
+  const ids = list(message.content)
+    .map(record)
+    .filter(({ type, is_error }) => type === 'tool_result' && is_error !== true)
+    .flatMap(({ tool_use_id }) => onlyText(tool_use_id) ?? [])
+  return ids.length > 0 ? { kind: 'succeeded', ids } : null
 }
 
 function mainInput(input: Record<string, unknown>): string {

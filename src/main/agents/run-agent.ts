@@ -7,7 +7,7 @@ import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
 import { errMsg } from '../../shared/text.ts'
 import { markProgress } from '../foundation/lasting-work.ts'
 import { pathBeside } from '../foundation/system/search-path.ts'
-import { parseClaudeStreamLine } from './agent-output.ts'
+import { claudeEvents } from './claude-events.ts'
 import { codexEvents } from './codex-events.ts'
 import { agentArguments, isAntigravity, withTaskAsInput } from './command-line.ts'
 import { SANDBOX_EXEC, withFence } from './fence.ts'
@@ -83,7 +83,8 @@ export async function runAgent(
   const startedAt = Date.now()
   const usesAntigravity = id === 'gemini' && isAntigravity(executable)
   const isSilentAtWork = id === 'gemini' || id === 'cursor'
-  const parseLine = id === 'claude' ? parseClaudeStreamLine : id === 'codex' ? codexEvents() : null
+  const parseLine =
+    id === 'claude' ? claudeEvents(options.workspace?.level === 'run') : id === 'codex' ? codexEvents() : null
   const answersAtEnd = parseLine !== null || usesAntigravity
   const output = parseLine
     ? eventOutput(parseLine, { ...options, onSignedOut: () => stop('login') })
