@@ -174,6 +174,22 @@ test('a loop ends when its mail is deleted, and one whose mail is gone for good 
   expect(readLedger().mail?.failAt).toBeUndefined()
 })
 
+test('a loop ends with its mail, however many older ones are open whose mails are gone', async () => {
+  const older = Array.from({ length: 11 }, (_, at) => ({ ...loopFrom(`gone${at}`), id: `aaaaaaa${at}` }))
+  const { thread } = deliverMail(ME, {
+    from: 'Ines <ines@harborline.example>',
+    to: ME,
+    subject: 'Offer',
+    text: 'Well?',
+    labels: ['TRASH'],
+  })
+  writeData('bot/follow-ups.json', { loops: [...older, loopFrom(thread)] })
+  await searchMail()
+  pass(24 * HOUR_MS)
+  await searchMail()
+  expect(loops().filter(({ status }) => status === 'done')).toMatchObject([{ id: 'abcdefgh' }])
+})
+
 test.each([
   ['Gmail can not be reached', () => tellGws({ fault: 'no network' }), 'could not list the threads'],
   [

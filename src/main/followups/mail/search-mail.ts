@@ -27,8 +27,9 @@ const INBOX = 'in:inbox -in:chats newer_than:14d -category:promotions -category:
 const MOST_IN_INBOX = 30
 const SENT = 'in:sent -in:chats newer_than:21d older_than:2d'
 const MOST_SENT = 20
-/** How many threads of open loops are read although the searches don't find them any more. */
+/** How many threads of open loops are read in a day although the searches don't find them any more. */
 const MOST_OTHERS = 10
+const DAY_MS = 24 * 60 * 60 * 1000
 const READ_AT_ONCE = 4
 
 const MINUTE_MS = 60_000
@@ -127,7 +128,7 @@ async function newsIn(loops: FollowUpLoop[], seen: Record<string, SeenThread>, m
   if (!inbox || !sent) throw new Error('could not list the threads')
   const listed = new Map([...sent, ...inbox].map((thread) => [thread.id, thread]))
   const ofOpenLoops = loops.flatMap((loop) => (loop.status === 'open' ? (threadOf(loop) ?? []) : []))
-  const others = [...new Set(ofOpenLoops)].filter((id) => !listed.has(id)).slice(0, MOST_OTHERS)
+  const others = todaysShare([...new Set(ofOpenLoops)].filter((id) => !listed.has(id)))
   const changed = [...listed.values()].filter((thread) => mustRead(thread, seen[thread.id]))
   const wanted = [...others, ...changed.map(({ id }) => id)]
   const { threads, deleted } = await readThreads(wanted, me)
@@ -135,6 +136,12 @@ async function newsIn(loops: FollowUpLoop[], seen: Record<string, SeenThread>, m
   // The thread of an open loop may be gone for good, which is no failure.
   if (changed.length > 0 && unreadable === wanted.length) throw new Error('could not open any thread')
   return { listed, threads, deleted, unreadable }
+}
+
+/** Each thread gets its turn after some days, however many there are. */
+function todaysShare(ids: string[]): string[] {
+  const start = (Math.floor(Date.now() / DAY_MS) * MOST_OTHERS) % Math.max(1, ids.length)
+  return [...ids.slice(start), ...ids.slice(0, start)].slice(0, MOST_OTHERS)
 }
 
 /** Returns the ids of the loops that were still open. */
