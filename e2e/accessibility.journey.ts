@@ -157,6 +157,29 @@ test('axe-core finds no serious problem in what the chat shows of coding agents'
   expect(faults).toEqual([])
 })
 
+/** Returns the texts that a screen reader reads out by itself within two seconds. */
+const READ_OUT = `new Promise((done) => {
+  const texts = []
+  const isRead = (node) => node.parentElement?.closest('[aria-live], [role=log]')?.ariaLive !== 'off'
+  const watcher = new MutationObserver((changes) => {
+    const changed = changes.flatMap(({ type, target, addedNodes }) => (type === 'characterData' ? target : [...addedNodes]))
+    texts.push(...changed.filter(isRead).map((node) => node.textContent))
+  })
+  watcher.observe(document.querySelector('[role=log]'), { subtree: true, childList: true, characterData: true })
+  setTimeout(() => done(texts), 2000)
+})`
+
+test('the seconds that an agent has worked are not read out', async () => {
+  tellAgent('codex', { script: 'sleep 60' })
+  await ombrel.goTo('Chat')
+  await main().getByRole('textbox').fill('@codex wait')
+  await press('Enter')
+  await main().getByText('1s', { exact: true }).waitFor()
+  expect(await main().locator('html').evaluate(READ_OUT)).toEqual([])
+  await button('Stop').click()
+  await main().getByText('Cancelled.').waitFor()
+})
+
 test('axe-core finds no serious problem in Knowledge and the settings', async () => {
   await visit('Knowledge', () => ombrel.goTo('Knowledge'), 'Tasks')
   await visit('a page', () => button(/^Tasks/).click(), 'Two of')

@@ -116,8 +116,11 @@ function RunningTime({ startedAt }: { startedAt: number }) {
   return <Time ms={useNow(SECOND_MS).getTime() - startedAt} />
 }
 
+// The conversation is read out as it grows. Without `aria-live`, that would include each second.
 const Time = ({ ms }: { ms: number }) => (
-  <span className="text-sm text-faint tabular-nums">{workedFor(ms)}</span>
+  <span aria-live="off" className="text-sm text-faint tabular-nums">
+    {workedFor(ms)}
+  </span>
 )
 
 function Steps({ steps, language }: { steps: string[]; language: InterfaceLanguage }) {
@@ -126,7 +129,8 @@ function Steps({ steps, language }: { steps: string[]; language: InterfaceLangua
   return (
     <div className="text-muted">
       {hidden > 0 && (
-        <Button size="sm" variant="quiet" className="-ml-2" onClick={() => setWhole(true)}>
+        // With each new step the number changes, which nobody wants to hear.
+        <Button aria-live="off" size="sm" variant="quiet" className="-ml-2" onClick={() => setWhole(true)}>
           {RUN_TEXTS[language].earlierSteps(hidden)}
         </Button>
       )}
