@@ -42,7 +42,6 @@ const TEXTS = {
     consequence: 'Ombrel forgets its address, its keys and your sign-in.',
     confirm: 'Yes, remove',
     keep: 'Keep',
-    mustSignIn: 'Choose Sign in. If the server gave you an API token instead, choose Edit and paste it.',
     waiting: 'Waiting for you to finish signing in, in your browser…',
     cancel: 'Cancel',
     unreadable: 'The saved details could not be read on this Mac. Choose Edit and enter them again.',
@@ -66,7 +65,6 @@ const TEXTS = {
     consequence: 'Ombrel 会忘记它的地址、密钥和你的登录。',
     confirm: '移除',
     keep: '保留',
-    mustSignIn: '请点“登录”。如果服务器给你的是 API 令牌，请点“编辑”并粘贴。',
     waiting: '正在等你在浏览器里完成登录…',
     cancel: '取消',
     unreadable: '在这台 Mac 上读不出保存的内容。请点“编辑”重新填写。',
@@ -189,7 +187,7 @@ function Controls({ server, onEdit, onRemove }: ControlsProps) {
 function Note({ server }: { server: McpServerInfo }) {
   const language = useLanguage()
   const texts = TEXTS[language]
-  const { id, locked, lastError, auth } = server
+  const { id, locked, lastError } = server
   const task = useTask(id)
   const result = useActivity(({ results }) => results[id])
   if (task === 'signIn') {
@@ -197,15 +195,6 @@ function Note({ server }: { server: McpServerInfo }) {
       <p role="status" className="mt-1.5 text-sm text-muted">
         {texts.waiting}{' '}
         <LinkButton onClick={() => void ombrel.mcp.cancelSignIn().catch(() => {})}>{texts.cancel}</LinkButton>
-      </p>
-    )
-  }
-  // The core's own sentence leads to this card, where the user already is.
-  const mustSignIn = result ? !result.ok && result.needsSignIn : lastError && auth === 'needs-sign-in'
-  if (mustSignIn) {
-    return (
-      <p role="status" className="mt-1.5 text-sm text-muted">
-        {texts.mustSignIn}
       </p>
     )
   }

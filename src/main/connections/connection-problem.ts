@@ -23,20 +23,23 @@ export type ProblemKind =
   | 'server'
   | 'other'
 
-/** Its texts hold no secret. The assistant reads the message, and pages show the same in the user's language. */
+/**
+ * Its texts hold no secret. The assistant reads the message, and the settings show the same in the user's language, or `inSettings`
+ * if the message would only lead to where the user already is.
+ */
 export class McpProblem extends Error {
   readonly kind: ProblemKind
-  readonly texts: Texts
+  readonly inSettings: Texts
 
-  constructor(kind: ProblemKind, texts: Texts) {
+  constructor(kind: ProblemKind, texts: Texts, inSettings = texts) {
     super(texts.en)
     this.name = 'McpProblem'
     this.kind = kind
-    this.texts = texts
+    this.inSettings = inSettings
   }
 }
 
-export const shownProblem = ({ texts }: McpProblem) => textIn(resolveUiLanguage(), texts)
+export const shownProblem = ({ inSettings }: McpProblem) => textIn(resolveUiLanguage(), inSettings)
 
 /** How a sign-in in the browser ends without success. "needed" also stands for one that Ombrel may not begin by itself. */
 export class SignInEnded extends Error {
@@ -121,15 +124,29 @@ function signInProblem(error: unknown, cfg: McpServerConfig): McpProblem | null 
     })
   }
   if (hasTokens(id, url) || signInLapsed(id, url)) {
-    return new McpProblem('sign-in', {
-      en: `${name} needs you to sign in again. Open ${WHERE} and choose Sign in.`,
-      zh: `${name} 需要你重新登录。请打开${WHERE_ZH}，点“登录”。`,
-    })
+    return new McpProblem(
+      'sign-in',
+      {
+        en: `${name} needs you to sign in again. Open ${WHERE} and choose Sign in.`,
+        zh: `${name} 需要你重新登录。请打开${WHERE_ZH}，点“登录”。`,
+      },
+      {
+        en: `${name} needs you to sign in again. Choose Sign in.`,
+        zh: `${name} 需要你重新登录。请点“登录”。`,
+      },
+    )
   }
-  return new McpProblem('sign-in', {
-    en: `${name} needs you to sign in. Open ${WHERE} and choose Sign in — or paste a token there if it gave you one.`,
-    zh: `${name} 需要你登录。请打开${WHERE_ZH}，点“登录”；如果它给了你令牌，也可以在那里粘贴。`,
-  })
+  return new McpProblem(
+    'sign-in',
+    {
+      en: `${name} needs you to sign in. Open ${WHERE} and choose Sign in — or paste a token there if it gave you one.`,
+      zh: `${name} 需要你登录。请打开${WHERE_ZH}，点“登录”；如果它给了你令牌，也可以在那里粘贴。`,
+    },
+    {
+      en: `${name} needs you to sign in. Choose Sign in — or Edit, to paste a token if it gave you one.`,
+      zh: `${name} 需要你登录。请点“登录”；如果它给了你令牌，请点“编辑”并粘贴。`,
+    },
+  )
 }
 
 function answerProblem(error: unknown, { name }: McpServerConfig): McpProblem | null {

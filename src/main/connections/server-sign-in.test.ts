@@ -41,7 +41,7 @@ const press = (link: 'allow' | 'refuse') => async (address: string) => {
 
 const authOf = (id: string) => listServers().find((server) => server.id === id)?.auth
 const booking = { room: 'Harbour', time: 'noon' }
-const AGAIN = 'Office needs you to sign in again. Open Settings → MCP servers and choose Sign in.'
+const AGAIN = 'Office needs you to sign in again. Choose Sign in.'
 
 test('after one sign-in, a server stays connected until the user signs out', async () => {
   const { id } = addServer({ name: 'Office', url })
