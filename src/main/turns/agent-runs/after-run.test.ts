@@ -195,6 +195,19 @@ test('an interrupted run is run once more, and what it had changed can be undone
   expect(await resume()).toHaveLength(2)
 })
 
+test('after an interruption while a run was mended, its undo takes back both', async () => {
+  await interrupt()
+  const { id } = await takeSnapshot(turn.workspace!)
+  writeFileSync(inFolder('fixed.txt'), 'fixed')
+  const [writer] = await cards()
+  const fixer = { ...writer!, id: 'f', role: 'fixer' as const, snapshotId: id }
+  await updateRun('r', { state: 'done', changes: [{ path: 'half.txt', kind: 'added' }], roundRuns: ['f'] })
+  await (await conversation()).add({ role: 'assistant', content: '', run: fixer, quotesOthers: false })
+  await resume()
+  expect(await undoRunChanges('r')).toEqual({ restored: 2, failed: 0 })
+  expect(readdirSync(siteFolder())).toEqual(['a.txt'])
+})
+
 test('an agent that could only read the folder can’t do more when its task is resumed', async () => {
   await interrupt()
   pend(true)

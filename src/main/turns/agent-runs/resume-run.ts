@@ -1,7 +1,7 @@
 // What becomes of an agent's run that the end of Ombrel has interrupted: its changes can be undone, and the task is run once
 // more, unless the user has already asked for it again.
 
-import type { BotMessage } from '../../../shared/contract/chat.ts'
+import type { AgentRun, BotMessage } from '../../../shared/contract/chat.ts'
 import { type Texts, textIn } from '../../../shared/interface-language.ts'
 import { clip, errMsg } from '../../../shared/text.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
@@ -37,7 +37,7 @@ const FAILED_AGAIN: Texts = {
 /** To be called once after each start. */
 export async function resumeInterruptedRun(): Promise<void> {
   const { rows } = await conversation()
-  for (const row of rows) await findChanges(row)
+  for (const { run } of rows) if (run) await findChanges(run, rows)
   for (const { run } of rows) if (run?.copy?.adoptingSince) await finishAdoption(run.id)
   beginWhenFree(() => {
     resumeOrTell().catch((error) => console.error(`[bot] an interrupted run is lost: ${errMsg(error)}`))
@@ -45,14 +45,19 @@ export async function resumeInterruptedRun(): Promise<void> {
 }
 
 /** Nobody has looked yet at what an interrupted run has changed. Without that, it could not be undone. */
-async function findChanges({ run }: BotMessage): Promise<void> {
-  const { id, state, snapshotId, changes, noUndo, undoSince, copy } = run ?? {}
-  const workspace = run?.workspace && workspaceOfRun(run.workspace)
-  if (!id || state !== 'failed' || !snapshotId || changes || noUndo || !undoSince || !workspace) return
+async function findChanges(run: AgentRun, rows: readonly BotMessage[]): Promise<void> {
+  const { id, state, snapshotId, changes, noUndo, undoSince, copy } = run
+  const workspace = run.workspace && workspaceOfRun(run.workspace)
+  if (state !== 'failed' || !snapshotId || changes || noUndo || !undoSince || !workspace) return
+  // An undo of a run that this one was mending takes back both.
+  const mended = rows.flatMap((row) => (row.run?.roundRuns?.includes(id) ? row.run : []))
   try {
     const folder = { id: workspace.id, path: copy?.path ?? workspace.path }
-    const found = await diffSnapshot(folder, snapshotId, undoSince)
-    await updateRun(id, { changes: found.changes, changesTruncated: found.truncated })
+    for (const one of [run, ...mended]) {
+      if (!one.snapshotId) continue
+      const found = await diffSnapshot(folder, one.snapshotId, undoSince)
+      await updateRun(one.id, { changes: found.changes, changesTruncated: found.truncated })
+    }
   } catch (error) {
     console.warn(`[bot] the changes of an interrupted run are unknown: ${errMsg(error)}`)
   }

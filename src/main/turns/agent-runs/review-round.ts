@@ -14,7 +14,8 @@ import { runDiffs } from '../../workspaces/snapshots.ts'
 import { countBlocking } from '../routing/must-fix.ts'
 import type { AgentTurn } from './agent-turn.ts'
 import { readOnly } from './relay.ts'
-import { type LegResult, postedLeg, report } from './team-report.ts'
+import { postCard } from './run-card.ts'
+import { type LegResult, legResult, postedLeg, report } from './team-report.ts'
 import { cardOf } from './work-in-folder.ts'
 import { writeUp } from './write-up.ts'
 
@@ -103,23 +104,22 @@ async function mend(
 ): Promise<LegResult> {
   const say = (texts: Texts) => textIn(languageOfText(turn.asked), texts)
   const name = agentDisplayName(writer)
-  const fix = await postedLeg(
-    turn,
-    { agent: writer, task: fixTask(agentDisplayName(reviewer), task, found), mends: first },
-    {
-      task,
-      role: 'fixer',
-      words: say({
-        en: `${name} fixes the must-fix items.`,
-        zh: `${name} 按审查意见改一轮。`,
-      }),
-    },
-  )
+  const run = await postCard(turn, {
+    agent: writer,
+    task,
+    role: 'fixer',
+    words: say({
+      en: `${name} fixes the must-fix items.`,
+      zh: `${name} 按审查意见改一轮。`,
+    }),
+  })
+  // The two runs belong together even if this one is cancelled or interrupted.
   await updateRun(first.id, {
-    roundRuns: [fix.run.id],
+    roundRuns: [run.id],
     note: say({ en: 'undo here = the whole round (write + fix)', zh: '这里撤销 = 整轮（写 + 改）' }),
   })
-  return fix
+  const told = fixTask(agentDisplayName(reviewer), task, found)
+  return legResult(turn, { agent: writer, task: told, run, mends: first })
 }
 
 async function diffOf({ id }: AgentRun, workspace: Workspace): Promise<string> {

@@ -73,6 +73,22 @@ test('a review has the writer mend its work once, and one undo takes back the wh
   expect((await cards())[2]).toMatchObject({ undone: true })
 })
 
+test('one undo takes back the whole round, too, when the mending is cancelled', async () => {
+  tellAgent('codex', {
+    script: 'if [ -e b.txt ]; then echo more > c.txt; sleep 60; else echo draft > b.txt; fi',
+  })
+  tellAgent('claude', { answer: '## 必须改 / Must fix\n- b.txt:1 is a draft' })
+  const round = runPipeline(turn, { writer: 'codex', reviewer: 'claude', task: 'Write b.txt' })
+  const ended = round.catch((error: Error) => error.message)
+  while (!existsSync(inFolder('c.txt'))) await wait(20)
+  turn.cancel()
+  expect(await ended).toBe('Cancelled.')
+  const [writer] = await cards()
+  expect(await undoRunChanges(writer!.id!)).toEqual({ restored: 2, failed: 0 })
+  expect(readdirSync(siteFolder())).toEqual(['a.txt'])
+  expect(await cards()).toMatchObject([{ undone: true }, { role: 'reviewer' }, { undone: true }])
+})
+
 test('a review that fails leaves the work of the writer', async () => {
   tellAgent('codex', { script: 'echo new > b.txt', answer: 'Done.' })
   tellAgent('claude', { fault: 'crashes' })
