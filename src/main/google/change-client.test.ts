@@ -28,7 +28,7 @@ useFreshHome()
 beforeEach(() => {
   useDesktop(createDesk())
   vi.stubEnv('OMBREL_RESOURCES', join(import.meta.dirname, '../../../stand-ins/resources'))
-  vi.spyOn(console, 'log').mockReturnValue()
+  for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
 })
 
 const OWN = { client_id: '77-own.apps.googleusercontent.com', client_secret: 'own', project_id: '' }
@@ -57,6 +57,8 @@ test.each(Array.from({ length: 24 }, (_, moves) => moves))(
       try {
         change()
       } catch {}
+      // A start doesn't fail when the files still can't be moved, such as on a full disk.
+      resumeSetup()
       left = Infinity
       resumeSetup()
     }

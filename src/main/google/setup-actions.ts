@@ -5,6 +5,7 @@ import type { ChipAnswer } from '../../shared/contract/chat.ts'
 import type { GoogleService } from '../../shared/google-services.ts'
 import { isGoogleService } from '../../shared/google-services.ts'
 import { type Texts, textIn } from '../../shared/interface-language.ts'
+import { errMsg } from '../../shared/text.ts'
 import { texts } from '../../shared/untrusted.ts'
 import { connectionsChanged } from '../account/connect-flow.ts'
 import { postAssistantNotice, postSystemNotice } from '../chat/notices.ts'
@@ -90,14 +91,21 @@ export function watchDownloads(): ReturnType<typeof startDownloadsWatch> {
 
 /** Goes on after a restart: records a sign-in that was just done when Ombrel ended, or waits for the user's client again. */
 export function resumeSetup(): void {
-  finishChange()
-  const { signedIn, ownPending, connectedAt } = workspaceStatus()
-  if (signedIn && !ownPending && !connectedAt) {
-    writeMeta({ ...readMeta(), connectedAt: new Date().toISOString(), services: chosenServices() })
-    connectionsChanged.emit()
+  try {
+    finishChange()
+    recordSignIn()
+  } catch (error) {
+    console.warn(`[gws] the sign-in is left to the next start: ${errMsg(error)}`)
   }
   const isExpected = inSetup() && texts(getGoogleSetup().opened).includes('client')
   if (isExpected && !workspaceStatus().clientReady) watchDownloads()
+}
+
+function recordSignIn(): void {
+  const { signedIn, ownPending, connectedAt } = workspaceStatus()
+  if (!signedIn || ownPending || connectedAt) return
+  writeMeta({ ...readMeta(), connectedAt: new Date().toISOString(), services: chosenServices() })
+  connectionsChanged.emit()
 }
 
 async function tellDownload(found: DownloadImportEvent): Promise<void> {
