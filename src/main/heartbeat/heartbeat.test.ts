@@ -3,6 +3,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../testing/models.ts'
+import { readData } from '../../testing/stored-meeting.ts'
 import { conversation } from '../chat/conversation.ts'
 import { queueOutbox } from '../chat/outbox.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
@@ -10,7 +11,7 @@ import { setHeartbeatSettings, setOnboarded } from '../foundation/settings.ts'
 import { createSchedule } from '../tasks/schedules/schedules.ts'
 import { addTodo, listTodos } from '../tasks/todos.ts'
 import { answerWhenFree } from '../turns/turn-slot.ts'
-import { beat } from './heartbeat.ts'
+import { beat, startHeartbeat } from './heartbeat.ts'
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
@@ -34,7 +35,11 @@ vi.mock('../windows/banner-window.ts', () => ({
 
 useFreshHome()
 useLocalPrograms()
+let wakeUp = () => {}
 useBareDesktop({
+  on: ((event: string, listener: () => void) => {
+    if (event === 'resume') wakeUp = listener
+  }) as never,
   windows: { all: () => [] },
   power: { isOnline: () => true, idleSeconds: () => (user.isAway ? 3600 : 0) },
 })
@@ -184,6 +189,34 @@ test('an action that a check-in has prepared is shown on a card, and nothing is 
   expect(marker!.content).toBe('✋ Needs your OK')
   expect(card!.suggestions!.map((chip) => chip.replace(/:.*/, ''))).toEqual(['[act_ok', '[act_no'])
   expect(listTodos()).toHaveLength(1)
+})
+
+test('what has waited does not greet the user right after a start, or when the computer wakes up', async () => {
+  // The test calls `beat` itself.
+  vi.spyOn(globalThis, 'setInterval').mockReturnValue({ unref() {} } as never)
+  startHeartbeat()
+  expect(readData('HEARTBEAT.md')).toContain('Edit freely')
+  const counts: number[] = []
+  for (const day of ['2026-11-30', '2026-12-01']) {
+    vi.setSystemTime(new Date(`${day}T08:30`))
+    wakeUp()
+    waiting(day)
+    await playUntil(`${day}T08:35`)
+    counts.push((await rows()).length)
+    await playUntil(`${day}T08:36`)
+    counts.push((await rows()).length)
+  }
+  expect(counts).toEqual([0, 2, 2, 4])
+})
+
+test('nothing is said once the user has switched the heartbeat off, even if a check-in has just begun', async () => {
+  addTodo('Send the offer', 'manual')
+  answer(IN_HOUSE, () => {
+    setHeartbeatSettings({ enabled: false })
+    return saying('The offer is due today.')
+  })
+  await playUntil('2026-11-30T12:00')
+  expect([requests.filter(({ route }) => route === IN_HOUSE).length, await rows()]).toEqual([1, []])
 })
 
 test('one setting switches everything off, and forgets what waits', async () => {

@@ -37,7 +37,7 @@ function settle(): void {
 /** Does what is due now. Called every minute. */
 export async function beat(): Promise<void> {
   if (isAtWork || !mayBeginUnasked() || !getOnboarded()) return
-  if (!getHeartbeatSettings().enabled) return attempt(forgetWaiting)
+  if (!isSwitchedOn()) return attempt(forgetWaiting)
   if (checksToSkip > 0) {
     checksToSkip--
     return
@@ -46,9 +46,12 @@ export async function beat(): Promise<void> {
   // After one turn of the assistant, the next step waits for another minute: the user may want the assistant too.
   for (const step of STEPS) if (await attempt(step)) break
   await attempt(dropOutdatedFollowUps)
-  await attempt(sayWaiting)
+  // A turn takes a while, in which the user may have switched the heartbeat off or begun to change the account.
+  if (isSwitchedOn() && mayBeginUnasked()) await attempt(sayWaiting)
   isAtWork = false
 }
+
+const isSwitchedOn = () => getHeartbeatSettings().enabled
 
 /** When one step fails, the others still run. */
 async function attempt<Result>(step: () => Result): Promise<Awaited<Result> | undefined> {
