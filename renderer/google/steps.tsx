@@ -210,7 +210,7 @@ function SignInStep({ setup, ...place }: StepProps) {
   const { status, login, lang } = setup
   const { signIn: texts } = STEP_TEXTS[lang]
   const isWaiting = login.state === 'waiting'
-  const expiry = status.expired && !status.ownPending && !isWaiting ? texts.expired : undefined
+  const expiry = status.expired && !status.switchPending && !isWaiting ? texts.expired : undefined
   const failure = login.state === 'failed' ? login.error : expiry
   const needsTesters = !isSimple(setup) && failure && NEEDS_TESTERS.test(failure)
   return (

@@ -140,8 +140,8 @@ export function GoogleCard() {
         subtitle={connectionLine(status, language)}
         below={checks && <Checks checks={checks} />}
       >
-        {/* Another sign-in may work while the user still sets up their own Google project. */}
-        {status?.ownPending && status.signedIn && !status.expired && (
+        {/* The earlier sign-in works while the user still sets up another Google project. */}
+        {status?.switchPending && status.signedIn && !status.expired && (
           <Button onClick={() => void setUpGoogle()}>{texts.goOn}</Button>
         )}
         {status?.signedIn && !status.expired ? (

@@ -25,9 +25,9 @@ export function wordsOfCommand(command: GoogleCommand): Texts {
 }
 
 /**
- * Whether the user has signed in in the way that they have chosen. Another sign-in may still work while they set up a Google project of
- * their own, a new one isn't complete as long as Ombrel waits for it, and an expired one has to be renewed.
+ * Whether the user has signed in in the way that they have chosen. The earlier sign-in may still work after they have switched to
+ * another Google project, a new one isn't complete as long as Ombrel waits for it, and an expired one has to be renewed.
  */
 export function isSignedIn({ status, login }: Pick<GoogleSetupSnapshot, 'status' | 'login'>): boolean {
-  return status.signedIn && !status.expired && !status.ownPending && login.state !== 'waiting'
+  return status.signedIn && !status.expired && !status.switchPending && login.state !== 'waiting'
 }

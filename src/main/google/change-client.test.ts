@@ -4,8 +4,9 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { createDesk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { takeBundledClient } from './change-client.ts'
 import { useBundledClient, useOwnClient } from './client-choice.ts'
-import { hasToken, ownClientFolder, readBundledClient, saveClient, secretIsBundled } from './client-file.ts'
+import { clientFolder, readBundledClient, saveClient, secretIsBundled } from './client-file.ts'
 import { gwsConfigDir, readMeta, writeMeta } from './google-account.ts'
 import { resumeSetup } from './setup-actions.ts'
 import { workspaceStatus } from './workspace-status.ts'
@@ -63,11 +64,19 @@ test.each(Array.from({ length: 24 }, (_, moves) => moves))(
       resumeSetup()
     }
 
-    // For the first time, Ombrel's client has no sign-in yet.
+    // Ombrel's client has no sign-in yet, and comes into use with the first.
     killedIn(useBundledClient)
-    expect(hasToken() || hasToken(ownClientFolder())).toBe(true)
+    expect(accountInUse()).toEqual({ account: 'own', isBundled: false })
     useBundledClient()
-    signIn(gwsConfigDir(), 'bundled')
+    expect(accountInUse()).toEqual({ account: 'own', isBundled: false })
+    signIn(clientFolder(), 'bundled')
+    killedIn(takeBundledClient)
+    expect([
+      { account: 'own', isBundled: false },
+      { account: 'bundled', isBundled: true },
+    ]).toContainEqual(accountInUse())
+    takeBundledClient()
+    expect(accountInUse()).toEqual({ account: 'bundled', isBundled: true })
     writeMeta({ ...readMeta(), email: 'bundled', connectedAt: '2027-01-02' })
 
     killedIn(useOwnClient)

@@ -7,7 +7,7 @@ import { record } from '../../shared/untrusted.ts'
 import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'
 import { readJson } from '../foundation/read-text.ts'
 import { bundledClientFolder, ownClientFolder, readClient } from './client-file.ts'
-import { gwsConfigDir } from './google-account.ts'
+import { gwsConfigDir, readMeta, writeMeta } from './google-account.ts'
 
 interface Change {
   wanted: 'own' | 'bundled'
@@ -53,6 +53,8 @@ export function finishChange(): void {
   }
   if (existsSync(comes)) moveFiles(comes, gwsConfigDir())
   rmSync(comes, { recursive: true, force: true })
+  // What was remembered about the sign-in has moved with it, and may name the former choice.
+  writeMeta({ ...readMeta(), clientSource: wanted })
   rmSync(changePath())
 }
 

@@ -13,9 +13,11 @@ import { resolveUiLanguage } from '../foundation/settings.ts'
 import { takeBundledClient, takeOwnClient } from './change-client.ts'
 import {
   bundledClientFolder,
+  clientWaits,
   hasClientSecret,
   hasToken,
   isClient,
+  ownClientChosen,
   ownClientFolder,
   readBundledClient,
   readClient,
@@ -62,20 +64,20 @@ export function importClientSecret(json: string): ClientImport {
 }
 
 /**
- * Lets the user sign in with Ombrel's client. Their own client is kept for later. Returns false when this build has no client.
+ * Lets the user sign in with Ombrel's client. An earlier sign-in with their own goes on working until then, and that client is kept for
+ * later. Returns false when this build has no client.
  */
 export function useBundledClient(): boolean {
   const client = readBundledClient()
   if (!client) return false
   cancelLogin()
-  if (!secretIsBundled() && !takeBundledClient()) {
-    saveClient(client, readClient() ? bundledClientFolder() : gwsConfigDir())
-    takeBundledClient()
+  if (!secretIsBundled()) {
+    const hadSignedIn = hasToken(bundledClientFolder())
+    if (!hadSignedIn) saveClient(client, readClient() ? bundledClientFolder() : gwsConfigDir())
+    if (hadSignedIn || (!secretIsBundled() && !hasToken())) takeBundledClient()
   }
-  const meta = readMeta()
-  const services = normaliseServices(meta.services).filter((service) => BUNDLED_SERVICES.includes(service))
-  writeMeta({ ...meta, clientSource: 'bundled', services })
-  const signedIn = hasToken() ? {} : { login: false, verify: false }
+  writeMeta({ ...readMeta(), clientSource: 'bundled' })
+  const signedIn = hasToken() && !clientWaits() ? {} : { login: false, verify: false }
   setGoogleSetup({ project: true, consent: true, client: true, services: BUNDLED_SERVICES, ...signedIn })
   console.log('[gws] using the bundled Ombrel client')
   connectionsChanged.emit()
@@ -86,24 +88,19 @@ export function useBundledClient(): boolean {
  * Lets the user sign in with a client of their own. An earlier sign-in with Ombrel's client goes on working until then.
  */
 export function useOwnClient(): void {
-  if (hasClientSecret() && !secretIsBundled()) return
+  const isInUse = hasClientSecret() && !secretIsBundled()
+  if (isInUse && ownClientChosen()) return
   cancelLogin()
-  const imported = readClient(ownClientFolder()) !== null
-  if (hasToken(ownClientFolder()) || (imported && !hasToken())) takeOwnClient()
-  else if (!hasToken()) rmSync(join(gwsConfigDir(), 'client_secret.json'), { force: true })
+  const imported = isInUse || readClient(ownClientFolder()) !== null
+  if (!isInUse) {
+    if (hasToken(ownClientFolder()) || (imported && !hasToken())) takeOwnClient()
+    else if (!hasToken()) rmSync(join(gwsConfigDir(), 'client_secret.json'), { force: true })
+  }
   writeMeta({ ...readMeta(), clientSource: 'own' })
   const signedIn = hasToken() && !secretIsBundled()
   setGoogleSetup({ project: imported, consent: imported, client: imported, login: signedIn, verify: false })
   console.log('[gws] using a client of the user')
   connectionsChanged.emit()
-}
-
-/**
- * Whether the user has signed in with their own client, and then chosen Ombrel's without signing in. Until they do that, Google can't be
- * used.
- */
-export function ownSignInWaits(): boolean {
-  return secretIsBundled() && !hasToken() && hasToken(ownClientFolder())
 }
 
 /**

@@ -110,9 +110,9 @@ export function ownClientChosen(): boolean {
   return readMeta().clientSource === 'own'
 }
 
-/** Returns whether Ombrel's client is still in use, although the user has chosen to sign in with their own. */
-export function ownPathPending(): boolean {
-  return ownClientChosen() && secretIsBundled()
+/** Returns whether the former client is still in use, because the user hasn't signed in with the one that they have chosen. */
+export function isSwitchPending(): boolean {
+  return ownClientChosen() ? secretIsBundled() : clientWaits()
 }
 
 export function clientSource(): GoogleStatus['clientSource'] {
@@ -126,19 +126,22 @@ export function clientProjectId(): string | null {
 }
 
 /**
- * The folder for the user's client while it isn't in use: either its first sign-in is still to come, and Ombrel's client serves
- * until then, or the user has gone back to Ombrel's client.
+ * The folder for the user's client while Ombrel's is in use. The client has a sign-in there if the user has gone back to Ombrel's, and
+ * none if they still have to sign in with it.
  */
 export const ownClientFolder = () => join(gwsConfigDir(), 'own')
-/** The folder for Ombrel's client and its sign-in while the user's own client is in use. */
+/** The folder for Ombrel's client while the user's own is in use, with or without a sign-in. */
 export const bundledClientFolder = () => join(gwsConfigDir(), 'bundled')
 
-/** Returns whether the user's own client is there, but nobody has signed in with it yet. */
-export function ownClientWaits(): boolean {
-  return ownPathPending() && readClient(ownClientFolder()) !== null
+/** Returns whether the client that the user has chosen is there, but waits for its sign-in while the other one is in use. */
+export function clientWaits(): boolean {
+  const { clientSource } = readMeta()
+  if (clientSource === 'own') return secretIsBundled() && readClient(ownClientFolder()) !== null
+  return clientSource === 'bundled' && !secretIsBundled() && readClient(bundledClientFolder()) !== null
 }
 
 /** Returns the folder of the client with which the next sign-in is done. */
 export function clientFolder(): string {
-  return ownClientWaits() ? ownClientFolder() : gwsConfigDir()
+  if (!clientWaits()) return gwsConfigDir()
+  return ownClientChosen() ? ownClientFolder() : bundledClientFolder()
 }

@@ -77,7 +77,7 @@ test("somebody signs in with Ombrel's client, and out again", async () => {
     clientReady: true,
     clientSource: 'bundled',
     signedIn: true,
-    ownPending: false,
+    switchPending: false,
     email: EMAIL,
     services: ['calendar', 'drive', 'docs', 'sheets'],
     login: 'done',
@@ -96,28 +96,28 @@ test("the sign-in with Ombrel's client works until the user has signed in with t
   useBundledClient()
   await signIn()
   useOwnClient()
-  expect(workspaceStatus()).toMatchObject({ signedIn: true, ownPending: true, clientReady: false })
+  expect(workspaceStatus()).toMatchObject({ signedIn: true, switchPending: true, clientReady: false })
   expect(importClientSecret(JSON.stringify({ installed: OWN }))).toEqual({
     ok: true,
     clientIdTail: '77-own.apps.…',
   })
-  expect(workspaceStatus()).toMatchObject({ signedIn: true, ownPending: true, clientReady: true })
+  expect(workspaceStatus()).toMatchObject({ signedIn: true, switchPending: true, clientReady: true })
   expect(await probeService('calendar')).toEqual({ state: 'ok', email: EMAIL })
 
   // Leaving in the middle changes nothing, and ends the tool.
   const { authUrl } = await startLogin([])
   expect(cancelLogin()).toBe(true)
   await vi.waitFor(() => expect(agreeOnGooglePage(authUrl!, EMAIL)).rejects.toThrow('fetch failed'))
-  expect(workspaceStatus()).toMatchObject({ signedIn: true, ownPending: true, clientReady: true })
+  expect(workspaceStatus()).toMatchObject({ signedIn: true, switchPending: true, clientReady: true })
 
   expect(await signIn(['gmail'])).toContain('https://www.googleapis.com/auth/gmail.send')
-  expect(workspaceStatus()).toMatchObject({ signedIn: true, ownPending: false, services: ['gmail'] })
+  expect(workspaceStatus()).toMatchObject({ signedIn: true, switchPending: false, services: ['gmail'] })
 
   useBundledClient()
   expect(workspaceStatus()).toMatchObject({ signedIn: true, clientSource: 'bundled' })
   expect(await probeService('calendar')).toMatchObject({ state: 'ok' })
   useOwnClient()
-  expect(workspaceStatus()).toMatchObject({ signedIn: true, clientSource: 'own', ownPending: false })
+  expect(workspaceStatus()).toMatchObject({ signedIn: true, clientSource: 'own', switchPending: false })
   expect(await probeService('gmail')).toMatchObject({ state: 'ok' })
 
   useOwnClient()

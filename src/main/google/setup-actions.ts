@@ -11,8 +11,8 @@ import { connectionsChanged } from '../account/connect-flow.ts'
 import { postAssistantNotice, postSystemNotice } from '../chat/notices.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { finishChange } from './change-client.ts'
-import { ownSignInWaits, useBundledClient, useOwnClient } from './client-choice.ts'
-import { ownClientChosen } from './client-file.ts'
+import { useBundledClient, useOwnClient } from './client-choice.ts'
+import { clientWaits, ownClientChosen } from './client-file.ts'
 import { openConsole, openConsoleUrl } from './console-pages.ts'
 import { type DownloadImportEvent, isWatchingDownloads, startDownloadsWatch } from './downloads-watch.ts'
 import { NO_NETWORK } from './failure-texts.ts'
@@ -102,8 +102,8 @@ export function resumeSetup(): void {
 }
 
 function recordSignIn(): void {
-  const { signedIn, ownPending, connectedAt } = workspaceStatus()
-  if (!signedIn || ownPending || connectedAt) return
+  const { signedIn, switchPending, connectedAt } = workspaceStatus()
+  if (!signedIn || switchPending || connectedAt) return
   writeMeta({ ...readMeta(), connectedAt: new Date().toISOString(), services: chosenServices() })
   connectionsChanged.emit()
 }
@@ -130,15 +130,15 @@ function useOwnProject(): void {
 async function chooseOwnProject(): Promise<ChipAnswer> {
   if (ownClientChosen()) return DONE
   useOwnProject()
-  const { ownPending, clientReady } = workspaceStatus()
+  const { switchPending, clientReady } = workspaceStatus()
   if (clientReady) await tell(words.USES_OWN_AGAIN)
-  else await tell(ownPending ? words.USES_OWN_BESIDE : words.USES_OWN)
+  else await tell(switchPending ? words.USES_OWN_BESIDE : words.USES_OWN)
   return DONE
 }
 
 async function chooseSimple(): Promise<ChipAnswer> {
   const isChosen = useBundledClient()
-  const chosen = ownSignInWaits() ? words.USES_BUNDLED_UNSIGNED : words.USES_BUNDLED
+  const chosen = clientWaits() ? words.USES_BUNDLED_UNSIGNED : words.USES_BUNDLED
   await tell(isChosen ? chosen : words.NO_BUNDLED)
   return isChosen ? DONE : REFUSED
 }

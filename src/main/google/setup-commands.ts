@@ -42,9 +42,10 @@ async function begin(text: string, language: InterfaceLanguage): Promise<Command
   if (adoptStockConfig()) notices.push(textIn(language, words.ADOPTED))
   else if (workspaceStatus().clientSource === 'none' && !ownClientChosen()) useBundledClient()
 
-  const { signedIn, ownPending } = workspaceStatus()
+  const { signedIn, switchPending } = workspaceStatus()
   const hasBegun = flag(getGoogleSetup().project)
-  if (ownPending) notices.push(textIn(language, hasBegun ? words.GOES_ON : words.NEEDS_OWN_PROJECT))
+  if (switchPending && !ownClientChosen()) notices.push(textIn(language, words.USES_BUNDLED_UNSIGNED))
+  else if (switchPending) notices.push(textIn(language, hasBegun ? words.GOES_ON : words.NEEDS_OWN_PROJECT))
   else if (signedIn) {
     const failing = await checkServices()
     if (failing.length === 0) {

@@ -68,8 +68,8 @@ export const USES_BUNDLED: Texts = {
 }
 
 export const USES_BUNDLED_UNSIGNED: Texts = {
-  en: 'Switched to the simple sign-in (no Gmail) — sign in once more to use it. The sign-in of your own Google project is kept: it works again as soon as you switch back or close the panel.',
-  zh: '改用简单登录（不含 Gmail）——需要再登录一次。你自己的 Google 项目的登录还在：切回「高级」或关掉面板，就能继续用。',
+  en: 'Switched to the simple sign-in (no Gmail) — sign in once more to use it. Until then, the sign-in of your own Google project keeps working.',
+  zh: '改用简单登录（不含 Gmail）——需要再登录一次。在那之前，你自己的 Google 项目的登录照常可用。',
 }
 
 export const NO_BUNDLED: Texts = {

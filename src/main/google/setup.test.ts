@@ -11,6 +11,7 @@ import { conversation } from '../chat/conversation.ts'
 import { importClientSecret } from './client-choice.ts'
 import { stopDownloadsWatch } from './downloads-watch.ts'
 import { gwsConfigDir } from './google-account.ts'
+import { probeService } from './service-checks.ts'
 import { inSetup, setSetupServices, setupSnapshot } from './setup.ts'
 import { resumeSetup, runAction, tellSignIn } from './setup-actions.ts'
 import { runGoogleCommand } from './setup-commands.ts'
@@ -82,7 +83,7 @@ test('whoever leaves the set-up keeps the sign-in, the client and the steps, and
   await act('mark', 'project')
   for (const page of ['consent', 'publish']) await act('open_console', page)
   expect((await runGoogleCommand('/setup stop'))?.reply).toContain('whatever is connected stays connected')
-  expect(setupSnapshot()).toMatchObject({ active: false, status: { signedIn: true, ownPending: true } })
+  expect(setupSnapshot()).toMatchObject({ active: false, status: { signedIn: true, switchPending: true } })
 
   expect((await runGoogleCommand('/setup google'))?.notices).toEqual([
     expect.stringContaining('goes on where you left off'),
@@ -105,18 +106,37 @@ test('whoever leaves the set-up keeps the sign-in, the client and the steps, and
   expect(setupSnapshot()).toMatchObject({ status: { clientReady: true, signedIn: true } })
 })
 
-test('whoever only looks at the simple way keeps the sign-in with their own client', async () => {
+test('the sign-in with the own client works until the user has signed in the simple way, and stays if they only look', async () => {
   importClientSecret(JSON.stringify(OWN))
   setSetupServices(['gmail', 'calendar'])
   await signIn()
   const before = setupSnapshot()
+  const look = async () => {
+    await act('use_bundled')
+    resumeSetup()
+    expect(isSignedIn(setupSnapshot())).toBe(false)
+    expect(setupSnapshot().status).toMatchObject({
+      signedIn: true,
+      clientReady: true,
+      services: before.services,
+    })
+    expect(await probeService('gmail')).toMatchObject({ state: 'ok' })
+  }
+  for (const goBack of [() => runGoogleCommand('/setup stop'), () => act('use_own')]) {
+    await look()
+    await goBack()
+    expect(setupSnapshot().status).toEqual({ ...before.status, login: expect.any(String) })
+  }
+
+  await look()
+  const simple = { clientSource: 'bundled', signedIn: true, switchPending: false, services: ['calendar'] }
+  setSetupServices(['calendar'])
+  await signIn()
+  expect(setupSnapshot().status).toMatchObject(simple)
+  await act('use_own')
+  expect(setupSnapshot().status).toMatchObject({ clientSource: 'own', services: before.services })
   await act('use_bundled')
-  expect(setupSnapshot().status.signedIn).toBe(false)
-  await runGoogleCommand('/setup stop')
-  expect(setupSnapshot()).toMatchObject({
-    services: ['gmail', 'calendar'],
-    status: before.status,
-  })
+  expect(setupSnapshot().status).toMatchObject(simple)
 })
 
 test('when no service works, the user is told the reason, and an expired sign-in is the next step', async () => {

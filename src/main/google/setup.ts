@@ -11,7 +11,8 @@ import { SITE_URL } from '../foundation/network/addresses.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { pushToAll } from '../windows/push.ts'
-import { ownSignInWaits, useOwnClient } from './client-choice.ts'
+import { useOwnClient } from './client-choice.ts'
+import { clientWaits, ownClientChosen } from './client-file.ts'
 import { isWatchingDownloads, stopDownloadsWatch } from './downloads-watch.ts'
 import { presentSignIn, verifyServices } from './service-checks.ts'
 import { normaliseServices, servicesForClient } from './service-scopes.ts'
@@ -36,7 +37,7 @@ export function beginSetup(): void {
 export function endSetup(): void {
   stopDownloadsWatch()
   cancelLogin()
-  if (ownSignInWaits()) {
+  if (clientWaits() && !ownClientChosen()) {
     useOwnClient()
     setGoogleSetup({ services: workspaceStatus().services })
   }

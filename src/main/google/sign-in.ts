@@ -9,8 +9,9 @@ import { delay } from '../foundation/delay.ts'
 import { openExternalSafe } from '../foundation/network/links.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { reportError } from '../gateway/error-reports.ts'
-import { takeOwnClient } from './change-client.ts'
+import { takeBundledClient, takeOwnClient } from './change-client.ts'
 import {
+  bundledClientFolder,
   clientFolder,
   clientSource,
   hasClientSecret,
@@ -118,6 +119,7 @@ async function settle(run: LoginRun, result: GwsRunResult): Promise<void> {
     return fail(run, gwsErrorCopy(result))
   }
   if (run.folder === ownClientFolder()) takeOwnClient()
+  if (run.folder === bundledClientFolder()) takeBundledClient()
   // This is stored before Google is asked for the address, which can take a minute: the sign-in survives a quit meanwhile. The former
   // address is forgotten, since the user may have chosen another account.
   writeMeta({

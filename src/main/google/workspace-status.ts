@@ -5,10 +5,10 @@ import { errMsg } from '../../shared/text.ts'
 import {
   bundledClientAvailable,
   clientSource,
+  clientWaits,
   hasClientSecret,
   hasToken,
-  ownClientWaits,
-  ownPathPending,
+  isSwitchPending,
 } from './client-file.ts'
 import { readMeta } from './google-account.ts'
 import { gwsBin } from './gws-tool.ts'
@@ -21,15 +21,15 @@ export function workspaceStatus(): GoogleStatus {
   const engine = gwsBin() !== ''
   const hasClient = engine && hasClientSecret()
   const signedIn = hasClient && hasToken()
-  const ownPending = hasClient && ownPathPending()
+  const switchPending = hasClient && isSwitchPending()
   const { email, services = [], connectedAt } = readMeta()
   return {
     engine,
-    clientReady: hasClient && (!ownPending || ownClientWaits()),
+    clientReady: hasClient && (!switchPending || clientWaits()),
     clientSource: clientSource(),
     bundledAvailable: bundledClientAvailable(),
     signedIn,
-    ownPending,
+    switchPending,
     email,
     services,
     connectedAt,

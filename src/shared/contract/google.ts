@@ -15,10 +15,10 @@ export interface GoogleStatus {
   bundledAvailable: boolean
   signedIn: boolean
   /**
-   * The user has chosen their own Google project, but hasn't signed in with it yet. Until then, an earlier sign-in with Ombrel's
-   * project goes on working, and `signedIn` tells of that one.
+   * The user has switched between Ombrel's Google project and their own, but hasn't signed in with the new one yet. Until then, the
+   * earlier sign-in goes on working, and `signedIn` tells of that one.
    */
-  ownPending: boolean
+  switchPending: boolean
   email?: string
   services: GoogleService[]
   /** The time of the last sign-in, in ISO 8601. */

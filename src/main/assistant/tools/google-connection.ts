@@ -49,7 +49,7 @@ export const googleSetupStatus: Tool = {
         client_source: status.clientSource,
         signed_in: status.signedIn,
         // The panel then shows the user as not signed in yet.
-        signed_in_only_the_simple_way: status.ownPending,
+        signed_in_only_the_other_way: status.switchPending,
         sign_in_expired: status.expired,
         email: email ?? null,
         services: active ? services : status.services,

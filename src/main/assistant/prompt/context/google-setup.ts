@@ -23,6 +23,9 @@ const ADVANCED = [
 const KEEPS_SERVING =
   "Ombrel's own sign-in keeps serving Calendar, Drive, Docs and Sheets during these steps, which is why they answer. It is replaced once the user's own client JSON is imported and they sign in. Until then the user is not signed in on this path: do not call Google already connected."
 
+const OWN_KEEPS_SERVING =
+  "The sign-in with the user's own project keeps serving Google until they sign in here, which is why it answers. Until then the user is not signed in on this path: do not call Google already connected."
+
 const FIVE_STEPS =
   "The five steps, for context: (1) create a Cloud project named Ombrel, free, no billing. (2) Consent screen: External, app name Ombrel, the user's address as support and developer contact; then publish the app, since otherwise Google signs the user out every 7 days. (3) Create an OAuth client of type Desktop app and download its JSON, which Ombrel picks up from Downloads by itself. (4) Sign in: Google says that it has not verified the app, because it is the user's own: Advanced, Continue, Allow. (5) Check: the APIs are not turned on beforehand. Each service that is still off gets an Enable button in the panel, which opens Google's own page for the right project; the user enables it there and checks again."
 
@@ -50,6 +53,7 @@ function simple(setup: GoogleSetupSnapshot): string[] {
   return [
     ...SIMPLE,
     `Services: ${labels(setup)}. Google account: ${setup.email ?? 'not entered yet'}.`,
+    ...(setup.status.switchPending ? [OWN_KEEPS_SERVING] : []),
     `Panel state: ${signedIn(setup)} · ${checkState()}. An API that is off here is on Ombrel's side, not the user's: they should report it.`,
   ]
 }
@@ -67,7 +71,7 @@ function advanced(setup: GoogleSetupSnapshot): string[] {
   return [
     ...ADVANCED,
     `Services chosen: ${labels(setup)}. Google account: ${email ?? 'not entered yet (the panel has a field for it)'}.`,
-    ...(status.ownPending ? [KEEPS_SERVING] : []),
+    ...(status.switchPending ? [KEEPS_SERVING] : []),
     `Panel state: ${steps.join(' · ')}.`,
     FIVE_STEPS,
   ]
