@@ -89,6 +89,20 @@ test('one undo takes back the whole round, too, when the mending is cancelled', 
   expect(await cards()).toMatchObject([{ undone: true }, { role: 'reviewer' }, { undone: true }])
 })
 
+test('what the user writes while the work is reviewed is only undone if they agree', async () => {
+  tellAgent('codex', { script: 'if [ -e b.txt ]; then echo fix >> b.txt; else echo draft > b.txt; fi' })
+  // In the place of the user.
+  const script = 'sleep 2.5; echo "my own" > a.txt; echo mine > mine.txt'
+  tellAgent('claude', { script, answer: '## 必须改 / Must fix\n- b.txt:1 is a draft' })
+  await runPipeline(turn, { writer: 'codex', reviewer: 'claude', task: 'Write b.txt' })
+  const [writer] = await cards()
+  expect(await undoRunChanges(writer!.id!)).toEqual({
+    needsConfirm: true,
+    changedSince: ['a.txt', 'mine.txt'],
+  })
+  expect(readFileSync(inFolder('a.txt'), 'utf8')).toBe('my own\n')
+})
+
 test('a review that fails leaves the work of the writer', async () => {
   tellAgent('codex', { script: 'echo new > b.txt', answer: 'Done.' })
   tellAgent('claude', { fault: 'crashes' })

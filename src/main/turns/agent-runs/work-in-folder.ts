@@ -37,13 +37,14 @@ export async function workInFolder<Result>(
   const release = mayWrite && !isCopy ? await lockFolder(turn, workspace) : () => {}
   let changed = 0
   try {
+    // What the user has changed since the first run must not pass for the work of the second.
+    if (mends) await recordMended(mends.id, workspace, (await cardOf(mends.id))?.endedAt)
     const snapshot = mayWrite && run ? await snapshotFor(turn, run, workspace) : null
     try {
       return await work()
     } finally {
       if (snapshot && run) changed = await recordChanges(run.id, snapshot, workspace)
-      const first = mends && (await cardOf(mends.id))?.snapshotId
-      if (first) await recordChanges(mends.id, first, workspace)
+      if (mends) await recordMended(mends.id, workspace)
     }
   } finally {
     release()
@@ -112,10 +113,20 @@ export async function undoableSnapshots(workspaceId: string): Promise<Set<string
   return new Set(ids)
 }
 
-/** Shows on the card what the run has changed, and returns the number of files. */
-async function recordChanges(runId: string, snapshotId: string, workspace: Workspace): Promise<number> {
+async function recordMended(runId: string, workspace: Workspace, endedAt?: number): Promise<void> {
+  const snapshotId = (await cardOf(runId))?.snapshotId
+  if (snapshotId) await recordChanges(runId, snapshotId, workspace, endedAt)
+}
+
+/** Shows on the card what the run has changed, and returns the number of files. `endedAt` is for a run that ended a while ago. */
+async function recordChanges(
+  runId: string,
+  snapshotId: string,
+  workspace: Workspace,
+  endedAt?: number,
+): Promise<number> {
   try {
-    const { changes, truncated } = await diffSnapshot(workspace, snapshotId)
+    const { changes, truncated } = await diffSnapshot(workspace, snapshotId, endedAt)
     await updateRun(runId, { changes, changesTruncated: truncated })
     return changes.length
   } catch (error) {

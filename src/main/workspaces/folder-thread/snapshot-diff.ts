@@ -46,6 +46,9 @@ export function diffSnapshot(
     manifest,
     endedAt !== Number.POSITIVE_INFINITY,
   )
+  // After a second run, nobody could tell any more what the user has changed between the two.
+  const knownAsLater = new Set(readChanges(snapshot)?.flatMap(({ path, isLater }) => (isLater ? path : [])))
+  for (const change of changes) if (change.after && knownAsLater.has(change.path)) change.isLater = true
   if (endedAt !== Number.POSITIVE_INFINITY) markLater(root, changes, endedAt + SLACK_MS)
   writeFileAtomicSync(join(snapshot, CHANGES), JSON.stringify(changes))
   const shown = shownChanges(changes, manifest)
