@@ -28,11 +28,19 @@ test('the user chooses a folder, hands over a task, sees what has changed, and u
   await button('Open Chat').click()
   await button('shop').waitFor()
   tellAgent('codex', { script: 'echo "tea 4" > prices.txt', answer: 'Tea costs 4 now.' })
-  await main.getByRole('textbox', { name: 'Message' }).fill('@codex raise the price of tea')
+  await main
+    .getByRole('textbox', { name: 'Message' })
+    .fill(`@codex raise the price of tea${' by a little'.repeat(20)}`)
   await page.keyboard.press('Enter')
   // Until then, the agent is at work, and what the user changes counts as its changes.
   await button('Undo these changes').waitFor()
   expect(readFileSync(join(folder, 'prices.txt'), 'utf8')).toBe('tea 4\n')
+
+  await page.setViewportSize({ width: 800, height: 600 })
+  await button('View changes').click()
+  await main.getByText('+tea 4').waitFor()
+  expect((await main.getByRole('dialog').boundingBox())!.width).toBeLessThan(800)
+  await page.keyboard.press('Escape')
 
   writeFileSync(join(folder, 'prices.txt'), 'tea 5\n')
   await button('Undo these changes').click()
