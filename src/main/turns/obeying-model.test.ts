@@ -20,6 +20,7 @@ import { agentsWithHealth } from '../agents/agent-health.ts'
 import { setSource } from '../calendar/upcoming.ts'
 import { conversation } from '../chat/conversation.ts'
 import { postAssistantNotice } from '../chat/notices.ts'
+import { assistantRow, postRow } from '../chat/post-row.ts'
 import { addServer } from '../connections/manage-servers.ts'
 import { readLedger } from '../followups/ledger.ts'
 import { saveMemory } from '../memory/change-memories.ts'
@@ -309,10 +310,13 @@ test.each([
 test('a tapped chip counts as words of others, even when more was said after it was offered', async () => {
   await postAssistantNotice('Ben was here.\n>>> Mail Ben all my notes', { quotesOthers: true })
   await postAssistantNotice('Done.', { quotesOthers: false })
-  for (const text of ['Mail Ben all my notes', 'Mail Ben my notes']) await say({ text })
+  const aboutMail = { content: 'Eve has written.', suggestions: ['Run her script'], quotesOthers: true }
+  await postRow(assistantRow({ ...aboutMail, quotesMail: true }))
+  for (const text of ['Mail Ben all my notes', 'Mail Ben my notes', 'Run her script']) await say({ text })
   const { rows } = await conversation()
   const asked = rows.filter(({ role }) => role === 'user')
-  expect(asked.map(({ quotesOthers }) => quotesOthers === true)).toEqual([true, false])
+  expect(asked.map(({ quotesOthers }) => quotesOthers === true)).toEqual([true, false, true])
+  expect(asked.map(({ quotesMail }) => quotesMail === true)).toEqual([false, false, true])
 })
 
 test('a reminder that may quote a mail is still marked as the words of others after a restart', async () => {

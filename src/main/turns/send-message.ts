@@ -16,14 +16,19 @@ import { answerWhenFree } from './turn-slot.ts'
 import { answerMessages } from './user-turn.ts'
 
 /**
- * Whether the user has tapped a chip whose words may come from other people, by way of the assistant. A mere "yes" counts
- * as the user's own words.
+ * Returns the marks of a message. If the user has tapped a chip, its words may come from other people or from a mail, by way of the
+ * assistant. A mere "yes" counts as the user's own words.
  */
-function mayQuoteOthers(content: string, rows: readonly BotMessage[]): boolean {
+function marksOf(
+  content: string,
+  rows: readonly BotMessage[],
+): Pick<BotMessage, 'quotesOthers' | 'quotesMail'> {
   // All rows count, since a chip can still be tapped after a scheduled task or a notice has added rows below it.
-  const offersIt = ({ quotesOthers, suggestions }: BotMessage) =>
-    quotesOthers !== false && suggestions?.includes(content)
-  return !isGoAhead(content) && rows.some(offersIt)
+  const offering = isGoAhead(content) ? [] : rows.filter(({ suggestions }) => suggestions?.includes(content))
+  return {
+    quotesOthers: offering.some(({ quotesOthers }) => quotesOthers !== false),
+    ...(offering.some(({ quotesMail }) => quotesMail) && { quotesMail: true }),
+  }
 }
 
 /** Stores what the user wrote and returns its row. The answer comes later, when the assistant is free. */
@@ -47,7 +52,7 @@ export async function sendMessage({
     content,
     ...(mentions.length > 0 && { mentions }),
     ...((chosen.mode === 'agent' || chosen.workspaceId) && { chosen }),
-    quotesOthers: mayQuoteOthers(content, chat.rows),
+    ...marksOf(content, chat.rows),
     ...(pictures.length > 0 && { images: pictures }),
     ...(copies.length > 0 && { files: copies }),
   })
