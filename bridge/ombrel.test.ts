@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { eventsToCome, requestsToCome } from '../src/shared/contract/to-come.ts'
 import { createBridge } from './ombrel.ts'
 
 type Call = [channel: string, args: unknown[]]
@@ -23,17 +22,16 @@ function listeningBridge() {
   return { bridge, asked, listeners, push }
 }
 
-test('every request and event is either in the bridge or listed as still to come', () => {
+test('every request and event is in the bridge', () => {
   const { bridge, asked, listeners } = listeningBridge()
   for (const group of Object.values(bridge)) {
     for (const method of Object.values(group)) (method as (value: unknown) => unknown)(() => {})
   }
-  const requests = new Set([...asked.map(([channel]) => channel), ...requestsToCome])
-  const events = new Set([...listeners.keys(), ...eventsToCome])
+  const requests = new Set(asked.map(([channel]) => channel))
   // The numbers show when a request or an event is lost from the bridge. They change when one is added or removed on
   // purpose.
-  expect(requests.size).toBe(277)
-  expect(events.size).toBe(47)
+  expect(requests.size).toBe(278)
+  expect(listeners.size).toBe(47)
 })
 
 test('methods pack their arguments as the handlers read them', () => {

@@ -161,6 +161,7 @@ export function createBridge(transport: Transport) {
         'scheduleRunNow',
         'scheduleOpenFolder',
         'logExchange',
+        'mood',
         'openTerminal',
         'openUrl',
         'revealLog',

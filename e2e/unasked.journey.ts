@@ -2,7 +2,7 @@
 
 import { afterAll, expect, test, vi } from 'vitest'
 import { openLoop } from '../src/testing/open-loop.ts'
-import { writeData } from '../src/testing/stored-meeting.ts'
+import { storeMeeting, writeData } from '../src/testing/stored-meeting.ts'
 import { ombrel, useOmbrel } from './journey.ts'
 
 // Otherwise nothing would come up at night, while nobody touches the mouse, or within five minutes after the start.
@@ -33,4 +33,29 @@ test('a promise comes up when it is due, is answered with a chip, and does not c
   await ombrel.goTo('Chat')
   await ombrel.page.waitForTimeout(5000)
   expect(await main.getByText('Send Lena the contract').count()).toBe(1)
+})
+
+test('the weekly message has the true numbers of the week, as Home has them, and comes once', async () => {
+  const main = ombrel.window()
+  await ombrel.quit()
+  const started_at = new Date(Date.now() - 24 * 60 * MINUTE_MS).toISOString()
+  const summary = { summary: 'Talked.', actionItems: ['Book the room'], waitingOn: ['Jonas: the price list'] }
+  storeMeeting(
+    `${started_at.slice(0, 10)}/0900_budget`,
+    { title: 'Budget', started_at, ended_at: started_at },
+    { 'finalize.json': summary },
+  )
+  writeData('bot/digest.json', {})
+  await ombrel.start()
+  await main.getByText('This week your Knowledge grew by 1 meeting.').waitFor()
+  await ombrel.goTo('Chat')
+  await main.getByText('📬 Weekly digest').waitFor()
+  await main.getByText('Your week: 1 meeting', { exact: true }).waitFor()
+  await main.getByText('Jonas: the price list').waitFor()
+
+  await ombrel.quit()
+  await ombrel.start()
+  await ombrel.goTo('Chat')
+  await ombrel.page.waitForTimeout(5000)
+  expect(await main.getByText('📬 Weekly digest').count()).toBe(1)
 })

@@ -18,6 +18,7 @@ import { useHasTeam } from './composer/agent-choice.tsx'
 import { attachFiles } from './composer/attach-files.ts'
 import { Composer } from './composer/composer.tsx'
 import { send } from './composer/send-draft.ts'
+import { useMood } from './daily-mood.ts'
 import { DrawerButtons } from './drawers.tsx'
 import { QuickPrompts } from './quick-prompts.tsx'
 import { needsCard } from './runs/offered-actions.ts'
@@ -69,13 +70,14 @@ const ABOUT: Texts = {
 
 function Header() {
   const language = useLanguage()
+  const mood = useMood()
   const hasTeam = useHasTeam()
   return (
     <header className="flex items-center gap-3 border-b border-line px-6 py-3">
       <BotAvatar size={38} />
       <div className="min-w-0 flex-1">
         <h1 className="text-lg font-semibold text-ink">Ombrel</h1>
-        <p className="truncate text-muted">{ABOUT[language]}</p>
+        <p className="truncate text-muted">{mood ? `${mood.mood} ${mood.note}` : ABOUT[language]}</p>
       </div>
       {hasTeam && <Roster />}
       <DrawerButtons />

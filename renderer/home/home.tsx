@@ -1,4 +1,3 @@
-import { hasLanded } from '../../src/shared/contract/to-come.ts'
 import { longDate } from '../../src/shared/dates/day-labels.ts'
 import { useCallName } from '../app/assistant-settings.ts'
 import { hasService } from '../app/session.ts'
@@ -47,7 +46,7 @@ function Header() {
         {email && ` · ${email}`}
       </p>
       <div className="mt-3 text-base text-faint empty:hidden">
-        {hasLanded('home:captureStats') && <CaptureStrip />}
+        <CaptureStrip />
         <UsageStrip />
       </div>
     </header>

@@ -1,7 +1,7 @@
 // The rules for what the assistant says without being asked, and when. Several waiting items are merged into one message:
 // the first is its lead, and the others "ride" below it.
 
-export type OutboxSource = 'follow-ups' | 'approval' | 'review' | 'check-in'
+export type OutboxSource = 'follow-ups' | 'approval' | 'review' | 'digest' | 'check-in'
 
 export interface OutboxItem {
   id: string
@@ -66,7 +66,7 @@ interface DispatchPlan {
 const MOST_MERGED = 3
 
 /** The most important source first. */
-const ORDER: OutboxSource[] = ['follow-ups', 'approval', 'review', 'check-in']
+const ORDER: OutboxSource[] = ['follow-ups', 'approval', 'review', 'digest', 'check-in']
 
 /** The items that may be said now, in the order in which they are said. */
 function readyItems(items: OutboxItem[], now: number): OutboxItem[] {

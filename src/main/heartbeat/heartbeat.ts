@@ -10,6 +10,7 @@ import { writeFirstChecklist } from './checklist.ts'
 import { sayWaiting } from './dispatch.ts'
 import { isForced } from './gates.ts'
 import { dropOutdatedFollowUps, raiseFollowUps } from './raise-follow-ups.ts'
+import { writeDigestIfDue } from './weekly-digest.ts'
 
 const CHECK_MS = 60_000
 const AT_ONCE_MS = 3000
@@ -17,7 +18,7 @@ const AT_ONCE_MS = 3000
 const CHECKS_TO_SETTLE = 5
 
 /** The steps that need the assistant, the most important first. Each returns whether it has taken a turn. */
-const STEPS = [raiseFollowUps, checkInIfDue]
+const STEPS = [raiseFollowUps, checkInIfDue, writeDigestIfDue]
 
 let checksToSkip = 0
 let isAtWork = false

@@ -1,13 +1,17 @@
-// Writes the journal: a page for each day, with a line for everything that happened on it.
+// The journal: a page for each day, with a line for everything that happened on it.
 
 import { existsSync } from 'node:fs'
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import { timeOfDay } from '../../shared/dates/day-labels.ts'
+import { atLocal, dayOf, isDay, minutesOf } from '../../shared/dates/days.ts'
 import { COMMON_WIKI } from '../../shared/knowledge/page-place.ts'
 import { localDateStamp } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
-import { readToChange } from '../foundation/read-text.ts'
-import { resolveWikiPath } from './wikis.ts'
+import { entriesOf } from '../foundation/read-folder.ts'
+import { readText, readToChange } from '../foundation/read-text.ts'
+import { pathInWiki, resolveWikiPath } from './wikis.ts'
+
+const FOLDER = 'raw/journal'
 
 /** Returns the page of a day, given as YYYY-MM-DD, or of today. Creates the page if there is none. */
 export function ensureJournalPage(day = ''): PagePlace {
@@ -30,6 +34,26 @@ export function appendTimelineEvent(icon: string, text: string, at = new Date())
   appendLine(`${icon} `, text, at)
 }
 
+/** Returns the first line of each entry since this moment, the oldest first. */
+export function journalLinesSince(since: number): string[] {
+  const firstDay = dayOf(since)
+  return entriesOf(pathInWiki(COMMON_WIKI, FOLDER))
+    .map(({ name }) => name.replace(/\.md$/, ''))
+    .filter((name) => isDay(name) && name >= firstDay)
+    .sort()
+    .flatMap((day) =>
+      readText(resolveWikiPath(COMMON_WIKI, `${FOLDER}/${day}.md`))
+        .split(/\r?\n/)
+        .filter((line) => line.startsWith('- **') && (day > firstDay || momentOfLine(day, line) >= since)),
+    )
+}
+
+/** A line that the user has written may have no time. It then counts for the end of the day. */
+function momentOfLine(day: string, line: string): number {
+  const [, time = ''] = /^- \*\*(\d\d:\d\d)\*\*/.exec(line) ?? []
+  return atLocal(day, minutesOf(time) ?? 24 * 60)
+}
+
 /** Adds a line to the page of a day. Errors are only logged, since the event itself has already succeeded. */
 function appendLine(prefix: string, text: string, at: Date): void {
   const event = text.trim()
@@ -47,7 +71,7 @@ function appendLine(prefix: string, text: string, at: Date): void {
 }
 
 function pageOf(date: Date): string {
-  return `raw/journal/${localDateStamp(date)}.md`
+  return `${FOLDER}/${localDateStamp(date)}.md`
 }
 
 function headerOf(date: Date): string {

@@ -22,7 +22,6 @@ import type { SettingsRequests } from './settings.ts'
 import type { SharingRequests } from './sharing.ts'
 import type { SystemRequests } from './system.ts'
 import type { TeamRequests } from './team.ts'
-import type { requestsToCome } from './to-come.ts'
 import type { TodoRequests } from './todos.ts'
 import type { ToolServerRequests } from './tool-servers.ts'
 import type { VocabularyRequests } from './vocabulary.ts'
@@ -56,6 +55,3 @@ export interface Requests
     GoogleRequests {}
 
 export type Channel = keyof Requests
-
-/** The requests that the core can answer: all except those that are still to come. */
-export type AnsweredChannel = Exclude<Channel, (typeof requestsToCome)[number]>

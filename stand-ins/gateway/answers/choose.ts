@@ -5,6 +5,7 @@ import { lessonsOfEdit } from './edits.ts'
 import { readMeeting } from './meeting.ts'
 import { arrangeMemories, fileMemory, labelFacts } from './memories.ts'
 import { findOpenLoops } from './open-loops.ts'
+import { chooseMood, writeDigest } from './own-words.ts'
 import { answerQuestion } from './questions.ts'
 import { isChinese } from './speech.ts'
 import { titleOf, writeSummary } from './summary.ts'
@@ -72,6 +73,14 @@ const RULES: Rule[] = [
   {
     fits: ({ instructions }) => instructions.startsWith('You arrange what a personal assistant has learned'),
     answer: ({ given }) => arrangeMemories(given),
+  },
+  {
+    fits: ({ instructions }) => instructions.startsWith("You choose today's mood"),
+    answer: ({ instructions, given }) => chooseMood(instructions, given),
+  },
+  {
+    fits: ({ instructions }) => instructions.startsWith('You write the weekly message'),
+    answer: ({ given }) => writeDigest(given),
   },
   {
     fits: ({ instructions }) => instructions.startsWith('Translate the meeting notes'),

@@ -3,6 +3,7 @@ import { desktop } from '../../../platform/desktop.ts'
 import type { AssistantRequests, ChatMessage } from '../../../shared/contract/assistant.ts'
 import { flag, list, record, text } from '../../../shared/untrusted.ts'
 import { setAssistantSettings } from '../../assistant/assistant-settings.ts'
+import { dailyMood } from '../../assistant/daily-mood.ts'
 import { logExchange } from '../../chat/notices.ts'
 import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
@@ -16,6 +17,7 @@ export const assistantHandlers: HandlersOf<AssistantRequests> = {
   'assist:chat': (messages, options) =>
     assistChat(list(messages) as ChatMessage[], { fast: flag(record(options).fast) }),
   'bot:logExchange': (where, question, answer) => logExchange(text(where), text(question), text(answer)),
+  'bot:mood': dailyMood,
   'bot:pickAvatarImage': pickAvatarImage,
   'bot:avatarImage': avatarImage,
 }

@@ -7,6 +7,7 @@ import { excerpt } from '../../../shared/text.ts'
 import { flag, record, text } from '../../../shared/untrusted.ts'
 import { fittingStem } from '../../foundation/file-name.ts'
 import { getNotesOffer } from '../../foundation/settings.ts'
+import { captureStats } from '../../heartbeat/week-numbers.ts'
 import { getKnowledgeScope, setKnowledgeScope } from '../../meetings/knowledge-scope.ts'
 import { searchMeetings } from '../../meetings/meeting-search.ts'
 import {
@@ -79,6 +80,7 @@ export const meetingHandlers: HandlersOf<MeetingRequests> = {
     await writeFile(path, text(content), 'utf8')
     return { saved: true }
   },
+  'home:captureStats': captureStats,
   'habits:meetingDefaults': (title) => meetingDefaults(text(title)),
   'dialog:pickFiles': (title) =>
     desktop.dialogs.openFiles({

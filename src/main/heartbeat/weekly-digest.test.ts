@@ -1,0 +1,122 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { itemKey } from '../../shared/meetings/action-key.ts'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import { IN_HOUSE, questions, saying } from '../../testing/models.ts'
+import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
+import { conversation } from '../chat/conversation.ts'
+import { setOnboarded } from '../foundation/settings.ts'
+import { addActionTodo } from '../tasks/action-items.ts'
+import { beat } from './heartbeat.ts'
+
+const STEP = 10 * 60_000
+
+vi.mock('../windows/banner-window.ts', () => ({ showBanner: () => {}, isBannerVisible: () => false }))
+
+useFreshHome()
+useLocalPrograms()
+useBareDesktop({ windows: { all: () => [] }, power: { isOnline: () => true, idleSeconds: () => 0 } })
+beforeEach(() => {
+  vi.stubEnv('TZ', 'Europe/Berlin')
+  vi.useFakeTimers({ now: new Date('2026-10-19T08:50'), toFake: ['Date'] })
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+  setOnboarded()
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+  vi.restoreAllMocks()
+})
+
+const asked: string[] = []
+/** Answers as the model, and records when it was asked for a digest. */
+function play(reply: (time: string) => ReturnType<typeof saying> | { status: number; body: string }): void {
+  asked.length = 0
+  answer(IN_HOUSE, ({ body }) => {
+    if (!body.includes('You write the weekly message')) return saying('HEARTBEAT_OK')
+    const time = new Date().toString().replace(/^(\w+ \w+ \d+) .*? (\d\d:\d\d):.*/, '$1 $2')
+    asked.push(time)
+    return reply(time)
+  })
+}
+
+async function playUntil(local: string): Promise<void> {
+  while (Date.now() < new Date(local).getTime()) {
+    vi.setSystemTime(Date.now() + STEP)
+    await beat()
+  }
+}
+
+const meet = (day: string, title: string, summary = {}) =>
+  storeMeeting(
+    `${day}/1000_${title.toLowerCase()}`,
+    { title, started_at: `${day}T08:00:00Z`, ended_at: `${day}T09:00:00Z` },
+    { 'finalize.json': { summary: 'Talked.', ...summary } },
+  )
+const digests = async () =>
+  (await conversation()).rows.filter(({ content }) => content.startsWith('**')).map(({ content }) => content)
+
+test('the digest comes once a week with true numbers, also when the clocks change', async () => {
+  play(() => saying('You had 99 meetings!\n>>> Draft replies\n>>> [act_ok:abcdefgh] Nice'))
+  // Before the first meeting there is nothing to say, so the first digest comes a week later.
+  await playUntil('2026-10-19T09:30')
+  meet('2026-10-21', 'Sync')
+  const waitingOn = ['Lena: the contract [@10:00]']
+  meet('2026-10-22', 'Review', { actionItems: ['Send the offer'], waitingOn })
+  await addActionTodo('2026-10-22/1000_review', itemKey('Send the offer'))
+  await playUntil('2026-10-26T12:00')
+  expect(asked).toEqual(['Mon Oct 26 09:00'])
+  expect(await digests()).toEqual(['**Your week:** 2 meetings\n\nYou had 99 meetings!'])
+  expect((await conversation()).rows.at(-1)).toMatchObject({
+    suggestions: ['Draft replies'],
+    quotesOthers: true,
+  })
+  expect(questions().at(-1)!.split('\n')).toEqual(
+    expect.arrayContaining([
+      '> MEETINGS (2): Review | Sync',
+      '> - [Review] Send the offer',
+      '> - [Review] Lena: the contract',
+    ]),
+  )
+  await playUntil('2026-11-03T12:00')
+  expect(asked).toHaveLength(1)
+})
+
+test('the week is claimed before the model is asked, and given back only if the model could not be reached', async () => {
+  meet('2026-10-16', 'Sync')
+  let claimed = ''
+  play((time) => {
+    claimed ||= readData('bot/digest.json')
+    return time < 'Mon Oct 19 10:00' ? { status: 503, body: '' } : saying('Well done.')
+  })
+  await playUntil('2026-10-19T13:00')
+  expect(JSON.parse(claimed).lastDigestAt).toBe(new Date('2026-10-19T09:00').getTime())
+  expect(asked).toEqual(['Mon Oct 19 09:00', 'Mon Oct 19 09:30', 'Mon Oct 19 10:30'])
+  expect(await digests()).toEqual(['**Your week:** 1 meeting\n\nWell done.'])
+})
+
+test('a week whose digest the model has refused to write is left alone', async () => {
+  vi.setSystemTime(new Date('2026-11-16T08:50'))
+  meet('2026-11-13', 'Sync')
+  play(() => ({ status: 400, body: 'no' }))
+  await playUntil('2026-11-18T12:00')
+  expect(asked).toHaveLength(1)
+})
+
+test('who comes back on a weekend gets the digest then, and not again on Monday', async () => {
+  vi.setSystemTime(new Date('2026-12-06T10:00'))
+  meet('2026-12-04', 'Sync')
+  play(() => saying('Welcome back.'))
+  await playUntil('2026-12-14T12:00')
+  expect(asked).toEqual(['Sun Dec 06 10:10'])
+  meet('2026-12-18', 'Review')
+  await playUntil('2026-12-21T12:00')
+  expect(asked).toHaveLength(2)
+})
+
+test('a week without anything costs no request', async () => {
+  play(() => saying('Nothing happened!'))
+  await playUntil('2026-10-27T12:00')
+  expect([requests, await digests()]).toEqual([[], []])
+})
