@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { tellGws } from '../../../../stand-ins/testing.ts'
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
@@ -9,7 +10,9 @@ import { type Asked, answer, requests, useLocalPrograms } from '../../../testing
 import { readData } from '../../../testing/stored-meeting.ts'
 import { fileProposals, pendingProposals } from '../../assistant/approvals/proposals.ts'
 import { conversation } from '../../chat/conversation.ts'
+import { importClientSecret } from '../../google/client-choice.ts'
 import { writeMeta } from '../../google/google-account.ts'
+import { cancelLogin, startLogin } from '../../google/sign-in.ts'
 import { listSchedules } from '../../tasks/schedules/schedules.ts'
 import { cancelTurn, runningTurn, takeTurn } from '../turn-slot.ts'
 import { answerApprovalChip } from './approval-chips.ts'
@@ -18,7 +21,7 @@ import { runApprovedActions } from './approved-actions.ts'
 useFreshHome()
 useLocalPrograms()
 useBareDesktop({
-  application: { version: '1.2.3', locale: () => 'en' },
+  application: { version: '1.2.3', locale: () => 'en', applicationFolder: '/', resourcesFolder: '/' },
   windows: { all: () => [] },
 })
 beforeEach(() => mailsAre(() => SENT))
@@ -80,6 +83,17 @@ test('a mail goes out only from the Google account for which it was prepared', a
   // The sign-in was renewed, and its address is the same.
   connect('Maya@gmail.example', '2027-01-02')
   await runApprovedActions([ann!])
+  // The user has just signed in again, and Google hasn't told yet with which account.
+  connect(undefined, '2027-01-03')
+  vi.stubEnv('OMBREL_RESOURCES', join(import.meta.dirname, '../../../../stand-ins/resources'))
+  importClientSecret('{"client_id":"7.apps.googleusercontent.com","client_secret":"own"}')
+  tellGws({ fault: 'hangs' })
+  void startLogin([])
+  await runApprovedActions([bob!])
+  expect((await lastSaid())?.suggestions).toContain(`[act_ok:${bob}] Try again`)
+  cancelLogin()
+  tellGws()
+
   connect('family@gmail.example', '2027-01-03')
   await runApprovedActions([bob!])
   expect(mailed()).toEqual(['ann'])

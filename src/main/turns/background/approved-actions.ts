@@ -14,6 +14,7 @@ import { callTool } from '../../assistant/trust/write-gate.ts'
 import { createTurn, type Turn } from '../../assistant/turn.ts'
 import { postAssistantNotice } from '../../chat/notices.ts'
 import { delay } from '../../foundation/delay.ts'
+import { loginState } from '../../google/sign-in.ts'
 import { noticeLanguage } from '../notice-language.ts'
 import { takeTurn } from '../turn-slot.ts'
 import { type Outcome, outcomeText } from './approved-outcome.ts'
@@ -56,7 +57,10 @@ export async function runApprovedActions(ids: string[]): Promise<'done' | 'busy'
 
 async function carryOut(proposal: Proposal, turn: Turn): Promise<Outcome['state']> {
   if (turn.signal.aborted) return 'failed'
-  if (proposal.destination && !stillGoesTo(proposal.destination, proposal)) return 'moved'
+  if (proposal.destination && !stillGoesTo(proposal.destination, proposal)) {
+    // Just after a sign-in, it isn't known yet whose account it is.
+    return loginState().state === 'waiting' ? 'failed' : 'moved'
+  }
   try {
     markStarted(proposal.id)
   } catch (error) {
