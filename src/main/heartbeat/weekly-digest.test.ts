@@ -79,8 +79,9 @@ test('the digest comes once a week with true numbers, also when the clocks chang
       '> - [Review] Lena: the contract',
     ]),
   )
+  // Nothing happens in the next week, but the offer is still to be sent.
   await playUntil('2026-11-03T12:00')
-  expect(asked).toHaveLength(1)
+  expect(asked).toEqual(['Mon Oct 26 09:00', 'Mon Nov 02 09:00'])
 })
 
 test('the week is claimed before the model is asked, and given back only if the model could not be reached', async () => {
