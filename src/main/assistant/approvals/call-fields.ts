@@ -3,8 +3,10 @@
 // generous for that reason: an event with fifty guests has more than a hundred fields.
 
 import { isUtf8 } from 'node:buffer'
+import type { InterfaceLanguage, Texts } from '../../../shared/interface-language.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { isRecord, list, text } from '../../../shared/untrusted.ts'
+import { nameOfField } from './field-names.ts'
 
 const VALUE_CHARS = 600
 const NAME_CHARS = 80
@@ -58,14 +60,22 @@ function makeReadable(words: string): Readable {
   }
 }
 
+/** Stands between a label and what it labels. */
+export const COLON: Texts = { en: ': ', zh: '：' }
+
 /** One line for each field that has a value. */
-export function fieldLines(args: Record<string, unknown>, room?: number): Shown[] {
+export function fieldLines(
+  args: Record<string, unknown>,
+  language: InterfaceLanguage,
+  room?: number,
+): Shown[] {
   const fields = Object.entries(args).flatMap(([name, value]) => fieldsIn(value, name))
   return fields.map(({ name, value, isEncoded }, at) => {
     if (at >= MOST_FIELDS) return { text: '', hidden: name.length + value.length }
-    const [shownName, shownValue] = [shownInOneLine(tidy(name), NAME_CHARS), shown(value, room)]
+    const label = nameOfField(tidy(name), language)
+    const [shownName, shownValue] = [shownInOneLine(label, NAME_CHARS), shown(value, room)]
     return {
-      text: `${shownName.text}: ${shownValue.text}`,
+      text: `${shownName.text}${COLON[language]}${shownValue.text}`,
       hidden: shownName.hidden + shownValue.hidden + (isEncoded ? value.length : 0),
     }
   })

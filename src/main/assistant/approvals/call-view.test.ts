@@ -1,11 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
+import { record } from '../../../shared/untrusted.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { newTurn } from '../../../testing/turn.ts'
 import { createSchedule } from '../../tasks/schedules/schedules.ts'
 import { addTodo } from '../../tasks/todos.ts'
+import { TOOLS } from '../tools/tools.ts'
 import { callTool } from '../trust/write-gate.ts'
 import type { HeldCall, ToolCall } from '../turn.ts'
 import { describeCall } from './call-view.ts'
@@ -264,6 +266,34 @@ test.each<[what: string, inner: object, found: unknown, seen: string[] | null]>(
   for (const words of seen ?? []) expect(card).toContain(words)
 })
 
+test('a Chinese card names the fields in Chinese', () => {
+  const reply = google({
+    service: 'gmail',
+    helper: '+reply',
+    flags: { message_id: '18c', body: 'Hi', odd: 1 },
+  })
+  const behind = { 'goes to': 'ann@acme.example', subject: 'Pilot' }
+  expect(describeCall({ ...reply, behind }, 'zh').lines.slice(0, -1)).toEqual([
+    '操作：Google 服务 · gmail · +reply',
+    '收件人：ann@acme.example',
+    '主题：Pilot',
+    '消息 ID：18c',
+    '正文：Hi',
+  ])
+  const event = toGoogle({ start: { dateTime: '9:00' }, attendees: [{ email: 'ann@acme.example' }] })
+  expect(describeCall(event, 'zh').lines).toEqual([
+    '概要：Pilot',
+    '开始.日期和时间：9:00',
+    '受邀的人[1].邮箱：ann@acme.example',
+  ])
+
+  const unnamed = TOOLS.filter(({ writes }) => writes).flatMap(({ name, parameters }) => {
+    const args = Object.fromEntries(Object.keys(record(parameters.properties)).map((key) => [key, '值']))
+    return describeCall({ name, args }, 'zh').lines.filter((line) => /^[a-z]/.test(line))
+  })
+  expect(unnamed).toEqual([])
+})
+
 test('a to-do or a task that a call names by its id is shown with its title', () => {
   const { id } = addTodo('Pay the rent', { quotesOthers: false })
   expect(describeCall({ name: 'complete_todo', args: { todo: id, remove: true } }, 'en').title).toBe(
@@ -287,7 +317,7 @@ test('a mail that is sent as base64 is decoded on the card, and other values are
   const send = { service: 'gmail', resource: 'users', sub_resource: 'messages', method: 'send' }
   expect(describeCall(google({ ...send, json: { raw } }), 'zh')).toMatchObject({
     title: '执行：Google 服务 · gmail · users messages send',
-    lines: [`raw: ${mail.replaceAll('\r', '')}`],
+    lines: [`原文：${mail.replaceAll('\r', '')}`],
   })
   // Not base64, since words follow its end; and base64 in a field that is not decoded before it is sent.
   const hiding = `${Buffer.from('a'.repeat(40)).toString('base64')}pay Bob`

@@ -4,7 +4,7 @@ import { type InterfaceLanguage, type Texts, textIn } from '../../../shared/inte
 import type { CallOnCard } from '../tools/tool.ts'
 import { writingToolNamed } from '../tools/tools.ts'
 import type { HeldCall, ToolCall } from '../turn.ts'
-import { fieldLines, shown, shownInOneLine } from './call-fields.ts'
+import { COLON, fieldLines, shown, shownInOneLine } from './call-fields.ts'
 
 export interface CallView {
   title: string
@@ -19,8 +19,7 @@ const TITLE_CHARS = 200
 /** `room` is the number of characters that are shown of each value. */
 export function describeCall(call: HeldCall, language: InterfaceLanguage, room?: number): CallView {
   const { title, details = [], fields = {} } = onCard(call, language)
-  const labelled = (label: Texts, words: string) =>
-    words ? textIn(language, { en: `${label.en}: ${words}`, zh: `${label.zh}：${words}` }) : label[language]
+  const labelled = (label: Texts, words: string) => label[language] + (words && COLON[language] + words)
   const [titleLabel, titleWords] = title
   const heading = shownInOneLine(titleWords, room ?? TITLE_CHARS)
   const lines = [
@@ -28,8 +27,8 @@ export function describeCall(call: HeldCall, language: InterfaceLanguage, room?:
       const { text, hidden } = shown(words, room)
       return { text: text && labelled(label, text), hidden }
     }),
-    ...fieldLines(behindIn(call), room),
-    ...fieldLines(fields, room),
+    ...fieldLines(behindIn(call), language, room),
+    ...fieldLines(fields, language, room),
   ]
   const hidden = lines.reduce((sum, line) => sum + line.hidden, heading.hidden)
   const rest = textIn(language, {
@@ -54,7 +53,7 @@ export function nameOfCall(call: ToolCall, language: InterfaceLanguage): string 
   const { title, fields = {} } = onCard(call, language)
   const [label, words] = title
   const name = words || label[language]
-  const [field] = fieldLines(fields)
+  const [field] = fieldLines(fields, language)
   return shownInOneLine(field ? `${name} (${field.text})` : name, NAME_CHARS).text
 }
 

@@ -89,7 +89,7 @@ export interface CallOnCard {
   /** What the call does, and with what: "Add a to-do: Call Ann". */
   title: Labelled
   details?: Labelled[]
-  /** Arguments that are shown under their own names. */
+  /** Arguments that are shown as they are, under the names that `approvals/field-names.ts` has for them. */
   fields?: Args
 }
 
