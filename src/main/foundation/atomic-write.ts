@@ -1,8 +1,10 @@
+// Node loads `promises` when it is first used, while an import of "node:fs/promises" would delay the first window.
 import {
   chmodSync,
   copyFileSync,
   lstatSync,
   mkdirSync,
+  promises,
   readFileSync,
   readlinkSync,
   realpathSync,
@@ -12,7 +14,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs'
-import { type FileHandle, open } from 'node:fs/promises'
+import type { FileHandle } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { dataPath } from './data-folder.ts'
 import { entriesOf } from './read-folder.ts'
@@ -69,7 +71,7 @@ async function replaceInBackground(path: string, write: (file: FileHandle) => Pr
     makeFolderOf(file)
     const temporary = temporaryName(file)
     try {
-      const opened = await open(temporary, 'w', OWNER_ONLY)
+      const opened = await promises.open(temporary, 'w', OWNER_ONLY)
       try {
         await write(opened)
       } finally {

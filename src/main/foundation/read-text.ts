@@ -1,6 +1,6 @@
+// Node loads `promises` when it is first used, while an import of "node:fs/promises" would delay the first window.
 import { isUtf8 } from 'node:buffer'
-import { existsSync, readFileSync } from 'node:fs'
-import { open } from 'node:fs/promises'
+import { existsSync, promises, readFileSync } from 'node:fs'
 import { basename } from 'node:path'
 import { parsedJson } from '../../shared/untrusted.ts'
 
@@ -32,7 +32,7 @@ export async function readTextStart(path: string, bytes: number): Promise<string
 }
 
 export async function readStart(path: string, bytes: number): Promise<Buffer> {
-  const file = await open(path)
+  const file = await promises.open(path)
   try {
     const { buffer, bytesRead } = await file.read(Buffer.alloc(bytes), 0, bytes, 0)
     return buffer.subarray(0, bytesRead)
