@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { GoogleChecks, GoogleStatus } from '../../src/shared/contract/google.ts'
 import type { GoogleService } from '../../src/shared/google-services.ts'
+import { formerSignInWorks } from '../../src/shared/google-setup.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { inOrder } from '../app/late-answers.ts'
@@ -141,7 +142,7 @@ export function GoogleCard() {
         below={checks && <Checks checks={checks} />}
       >
         {/* The earlier sign-in works while the user still sets up another Google project. */}
-        {status?.switchPending && status.signedIn && !status.expired && (
+        {status && formerSignInWorks(status) && (
           <Button onClick={() => void setUpGoogle()}>{texts.goOn}</Button>
         )}
         {status?.signedIn && !status.expired ? (

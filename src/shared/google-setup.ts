@@ -1,6 +1,6 @@
 // The set-up of Google Workspace, as the core and the page see it.
 
-import type { GoogleSetupSnapshot } from './contract/google.ts'
+import type { GoogleSetupSnapshot, GoogleStatus } from './contract/google.ts'
 import type { Texts } from './interface-language.ts'
 
 /** The chat messages with which the set-up begins, is left and ends. In their place, the user reads a sentence. */
@@ -30,4 +30,9 @@ export function wordsOfCommand(command: GoogleCommand): Texts {
  */
 export function isSignedIn({ status, login }: Pick<GoogleSetupSnapshot, 'status' | 'login'>): boolean {
   return status.signedIn && !status.expired && !status.switchPending && login.state !== 'waiting'
+}
+
+/** Whether the former sign-in goes on working until the user has signed in in the way that they have chosen since. */
+export function formerSignInWorks({ switchPending, signedIn, expired }: GoogleStatus): boolean {
+  return switchPending && signedIn && !expired
 }

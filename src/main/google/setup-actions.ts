@@ -4,6 +4,7 @@
 import type { ChipAnswer } from '../../shared/contract/chat.ts'
 import type { GoogleService } from '../../shared/google-services.ts'
 import { isGoogleService } from '../../shared/google-services.ts'
+import { formerSignInWorks } from '../../shared/google-setup.ts'
 import { type Texts, textIn } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
 import { texts } from '../../shared/untrusted.ts'
@@ -12,7 +13,7 @@ import { postAssistantNotice, postSystemNotice } from '../chat/notices.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { finishChange } from './change-client.ts'
 import { useBundledClient, useOwnClient } from './client-choice.ts'
-import { clientWaits, ownClientChosen } from './client-file.ts'
+import { ownClientChosen } from './client-file.ts'
 import { openConsole, openConsoleUrl } from './console-pages.ts'
 import { type DownloadImportEvent, isWatchingDownloads, startDownloadsWatch } from './downloads-watch.ts'
 import { NO_NETWORK } from './failure-texts.ts'
@@ -130,15 +131,15 @@ function useOwnProject(): void {
 async function chooseOwnProject(): Promise<ChipAnswer> {
   if (ownClientChosen()) return DONE
   useOwnProject()
-  const { switchPending, clientReady } = workspaceStatus()
-  if (clientReady) await tell(words.USES_OWN_AGAIN)
-  else await tell(switchPending ? words.USES_OWN_BESIDE : words.USES_OWN)
+  const status = workspaceStatus()
+  if (status.clientReady) await tell(words.USES_OWN_AGAIN)
+  else await tell(formerSignInWorks(status) ? words.USES_OWN_BESIDE : words.USES_OWN)
   return DONE
 }
 
 async function chooseSimple(): Promise<ChipAnswer> {
   const isChosen = useBundledClient()
-  const chosen = clientWaits() ? words.USES_BUNDLED_UNSIGNED : words.USES_BUNDLED
+  const chosen = formerSignInWorks(workspaceStatus()) ? words.USES_BUNDLED_UNSIGNED : words.USES_BUNDLED
   await tell(isChosen ? chosen : words.NO_BUNDLED)
   return isChosen ? DONE : REFUSED
 }

@@ -1,6 +1,6 @@
 // The chat messages that begin, leave and finish the set-up of Google Workspace, such as "/setup google".
 
-import { googleCommand, wordsOfCommand } from '../../shared/google-setup.ts'
+import { formerSignInWorks, googleCommand, wordsOfCommand } from '../../shared/google-setup.ts'
 import { type InterfaceLanguage, textIn } from '../../shared/interface-language.ts'
 import { flag } from '../../shared/untrusted.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
@@ -42,11 +42,11 @@ async function begin(text: string, language: InterfaceLanguage): Promise<Command
   if (adoptStockConfig()) notices.push(textIn(language, words.ADOPTED))
   else if (workspaceStatus().clientSource === 'none' && !ownClientChosen()) useBundledClient()
 
-  const { signedIn, switchPending } = workspaceStatus()
-  const hasBegun = flag(getGoogleSetup().project)
-  if (switchPending && !ownClientChosen()) notices.push(textIn(language, words.USES_BUNDLED_UNSIGNED))
-  else if (switchPending) notices.push(textIn(language, hasBegun ? words.GOES_ON : words.NEEDS_OWN_PROJECT))
-  else if (signedIn) {
+  const status = workspaceStatus()
+  if (formerSignInWorks(status)) {
+    const toOwn = flag(getGoogleSetup().project) ? words.GOES_ON : words.NEEDS_OWN_PROJECT
+    notices.push(textIn(language, ownClientChosen() ? toOwn : words.USES_BUNDLED_UNSIGNED))
+  } else if (status.signedIn && !status.switchPending) {
     const failing = await checkServices()
     if (failing.length === 0) {
       endSetup()

@@ -2,7 +2,7 @@
 
 import type { GoogleSetupSnapshot } from '../../../../shared/contract/google.ts'
 import { GOOGLE_SERVICES } from '../../../../shared/google-services.ts'
-import { isSignedIn } from '../../../../shared/google-setup.ts'
+import { formerSignInWorks, isSignedIn } from '../../../../shared/google-setup.ts'
 import { flag } from '../../../../shared/untrusted.ts'
 import { allServicesWork, inSetup, setupSnapshot } from '../../../google/setup.ts'
 import { getGoogleSetup } from '../../../google/setup-progress.ts'
@@ -53,7 +53,7 @@ function simple(setup: GoogleSetupSnapshot): string[] {
   return [
     ...SIMPLE,
     `Services: ${labels(setup)}. Google account: ${setup.email ?? 'not entered yet'}.`,
-    ...(setup.status.switchPending ? [OWN_KEEPS_SERVING] : []),
+    ...(formerSignInWorks(setup.status) ? [OWN_KEEPS_SERVING] : []),
     `Panel state: ${signedIn(setup)} · ${checkState()}. An API that is off here is on Ombrel's side, not the user's: they should report it.`,
   ]
 }
@@ -71,7 +71,7 @@ function advanced(setup: GoogleSetupSnapshot): string[] {
   return [
     ...ADVANCED,
     `Services chosen: ${labels(setup)}. Google account: ${email ?? 'not entered yet (the panel has a field for it)'}.`,
-    ...(status.switchPending ? [KEEPS_SERVING] : []),
+    ...(formerSignInWorks(status) ? [KEEPS_SERVING] : []),
     `Panel state: ${steps.join(' · ')}.`,
     FIVE_STEPS,
   ]
