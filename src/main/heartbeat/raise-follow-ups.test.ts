@@ -4,6 +4,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../testing/models.ts'
 import { openLoop } from '../../testing/open-loop.ts'
+import { readData } from '../../testing/stored-meeting.ts'
 import { conversation } from '../chat/conversation.ts'
 import { outboxSent } from '../chat/outbox.ts'
 import { changeLedger, readLedger } from '../followups/ledger.ts'
@@ -62,6 +63,11 @@ test('a promise comes up on its day, is answered with a chip, and does not come 
   const [, { suggestions = [], quotesOthers } = {}] = (await conversation()).rows
   expect([suggestions[0], quotesOthers]).toEqual(['[loop_done:abcdefgh] Done', true])
   expect(loop().raises).toMatchObject([{ day: '2026-12-02', channel: 'note' }])
+  const message = 'The contract for Lena is due today.'
+  expect(JSON.parse(readData('eval/follow-ups.jsonl').trim().split('\n').at(-1)!)).toMatchObject({
+    ...{ kind: 'raised', solo: false, held: 0, message },
+    items: [{ what: 'Send Lena the contract', slot: 'due:2026-12-02' }],
+  })
 
   expect(await answerLoopChip('loop_done', 'abcdefgh')).toEqual({ ok: true, note: '' })
   await playUntil('2026-12-07T20:00')

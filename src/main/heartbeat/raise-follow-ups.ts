@@ -70,14 +70,17 @@ async function raise(due: NonNullable<Awaited<ReturnType<typeof dueFollowUps>>>)
 
   const closed = applyVerdicts(verdicts)
   for (const { id, state, note: why } of verdicts) {
-    if (closed.includes(id)) logDecision('follow-ups', { kind: 'closed-by-check', id, state, note: why })
+    const what = picks.find(({ loop }) => loop.id === id)?.loop.what
+    if (closed.includes(id))
+      logDecision('follow-ups', { kind: 'closed-by-check', id, what, state, note: why })
   }
   const open = picks.filter(({ loop }) => !closed.includes(loop.id))
   const unsaid = verdicts.filter(({ said }) => said === false).map(({ id }) => id)
   const raised = message ? open.filter(({ loop }) => !unsaid.includes(loop.id)) : []
   if (raised.length < open.length) {
-    const ids = open.filter((pick) => !raised.includes(pick)).map(({ loop }) => loop.id)
-    logDecision('follow-ups', { kind: raised.length > 0 ? 'unsaid' : 'silent', ids })
+    const left = open.filter((pick) => !raised.includes(pick)).map(({ loop }) => loop)
+    const [ids, whats] = [left.map(({ id }) => id), left.map(({ what }) => what)]
+    logDecision('follow-ups', { kind: raised.length > 0 ? 'unsaid' : 'silent', ids, whats })
   }
   if (raised.length === 0) {
     if (open.length > 0) backOff.rest(UNSAID_MS)
@@ -108,20 +111,19 @@ async function raise(due: NonNullable<Awaited<ReturnType<typeof dueFollowUps>>>)
   return true
 }
 
-/** The loops that a waiting message is about. They are read from a file. */
-function picksOf({ effects = [] }: OutboxItem): DueLoop[] {
-  const { data } = effects.find(({ type }) => type === RAISED) ?? {}
-  return list(record(data).picks) as DueLoop[]
+/** What a waiting message is about, and what to log once it was sent. It is read from a file. */
+function raisedIn({ effects = [] }: OutboxItem): { picks: DueLoop[]; facts: Record<string, unknown> } {
+  const { picks, ...facts } = record(effects.find(({ type }) => type === RAISED)?.data)
+  return { picks: list(picks) as DueLoop[], facts }
 }
 
 /** Records the reminders once they have gone out. */
 export function recordSentFollowUps(items: OutboxItem[]): void {
   for (const item of items) {
-    const picks = picksOf(item)
+    const { picks, facts } = raisedIn(item)
     if (picks.length === 0) continue
     recordRaised(picks, { shadow: false })
-    const ids = picks.map(({ loop }) => loop.id)
-    logDecision('follow-ups', { kind: 'raised', ids, solo: item.solo === true, message: item.text })
+    logDecision('follow-ups', { kind: 'raised', ...facts })
   }
 }
 
@@ -139,5 +141,5 @@ export function dropOutdatedFollowUps(): void {
       now.raises.length === loop.raises.length
     )
   }
-  dropOutbox((item) => item.source === 'follow-ups' && !(isLive && picksOf(item).every(isAsBefore)))
+  dropOutbox((item) => item.source === 'follow-ups' && !(isLive && raisedIn(item).picks.every(isAsBefore)))
 }

@@ -23,10 +23,7 @@ const ONCE_SCORE = 1
 const SCORE_PER_DROP = 0.3
 const MOST_DROPS = 3
 
-/**
- * `recentDrops` is how many loops of this kind that nobody had asked for the user has dismissed lately.
- * @awaited
- */
+/** `recentDrops` is how many loops of this kind that nobody had asked for the user has dismissed lately. */
 export function gradeLoop(loop: FollowUpLoop, recentDrops = 0): Grade {
   if (loop.origin === 'explicit') return 'full'
   const score = loop.stakes * loop.confidence - SCORE_PER_DROP * Math.min(recentDrops, MOST_DROPS)
@@ -41,10 +38,7 @@ export function countedRaises({ raises }: FollowUpLoop, mode: FollowUpMode): Rai
   return mode === 'live' ? raises.filter(({ shadow }) => !shadow) : raises
 }
 
-/**
- * Counts the days on which the user was reminded of a loop since they last reacted to it.
- * @awaited
- */
+/** Counts the days on which the user was reminded of a loop since they last reacted to it. */
 export function countUnansweredDays(loop: FollowUpLoop, mode: FollowUpMode): number {
   const since = countedRaises(loop, mode).filter(({ at }) => at > (loop.touchedAt ?? 0))
   return new Set(since.map(({ day }) => day)).size
