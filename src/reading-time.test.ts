@@ -68,6 +68,8 @@ import { dominantLanguage } from './main/gateway/dominant-language.ts'
 import { readModelReply } from './main/gateway/model-reply.ts'
 import { objectIn, parseToolArgs } from './main/gateway/reply-json.ts'
 import { classifyFailure, forLog } from './main/google/gws-failures.ts'
+import { planCalendarMemories } from './main/heartbeat/night/calendar-candidates.ts'
+import { planMeetingPeople } from './main/heartbeat/night/people-met.ts'
 import { changeFront, withItems, withProperty } from './main/knowledge/edit-front-matter.ts'
 import {
   displayName,
@@ -314,6 +316,21 @@ describe('no text takes long to read as', () => {
     },
     'a quotation': quoteOthers,
     'a section of the notes': (text) => withNoteSectionReplaced(`## a\n${text}`, 'a', noteSection('a', text)),
+    'the calendar, for memories': (text) => {
+      const event = {
+        title: text,
+        location: text,
+        meetingUrl: `https://${text}`,
+        attendees: [text, `a <${text}`],
+      }
+      const week = 7 * 24 * 60 * 60_000
+      const starts = [1, 2, 3].map((weeks) => new Date(Date.now() + weeks * week).toISOString())
+      const met = { ...recorded(text), startedAt: new Date().toISOString() }
+      return [
+        planCalendarMemories(starts.map((startISO) => ({ ...event, startISO, allDay: false }))),
+        planMeetingPeople([met, met, met], [text]),
+      ]
+    },
     'a title': (text) => [
       seriesKey(text),
       eventLocalDate(text),

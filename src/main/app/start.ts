@@ -23,10 +23,9 @@ import { ensureGwsInHome } from '../google/gws-tool.ts'
 import { resumeSetup } from '../google/setup-actions.ts'
 import { startCalendarNudge } from '../heartbeat/calendar-nudge.ts'
 import { startHeartbeat } from '../heartbeat/heartbeat.ts'
+import { startNight } from '../heartbeat/night/night.ts'
 import { startQueueRunner } from '../heartbeat/queue-runner.ts'
 import { startScheduleRunner } from '../heartbeat/schedule-runner.ts'
-import { refreshAgentSkillMemories } from '../memory/agent-skills.ts'
-import { tidyMemories } from '../memory/upkeep.ts'
 import { startPhoneImport } from '../phone/mailbox.ts'
 import { startTodosSync } from '../phone/todo-sync.ts'
 import { startLivePoll } from '../recording/start-polling.ts'
@@ -70,9 +69,6 @@ const CATCH_UP_MS = 15_000
 const WARM_SEARCH_MS = 5000
 const WARM_SEARCH_AGAIN_MS = 4 * 60 * 60_000
 const BACKFILL_MS = 20_000
-const TIDY_MEMORIES_MS = 30_000
-const AGENT_SKILLS_MS = 75_000
-const AGENT_SKILLS_AGAIN_MS = 24 * 60 * 60_000
 const SWEEP_MS = 60_000
 /** The user may want to say first what becomes of a task that was interrupted. */
 const RESUME_RUN_MS = 10_000
@@ -139,7 +135,6 @@ function startTheRest(): void {
   setTimeout(warmSearch, WARM_SEARCH_MS).unref()
   setInterval(warmSearch, WARM_SEARCH_AGAIN_MS).unref()
   setTimeout(() => copyMissingSummaries().catch(logUnfinished), BACKFILL_MS).unref()
-  setTimeout(tidyQuietly, TIDY_MEMORIES_MS).unref()
   setTimeout(sweepLeftovers, SWEEP_MS).unref()
   setTimeout(sweepOldPictures, SWEEP_MS).unref()
   setTimeout(deleteOrphanedProgress, SWEEP_MS).unref()
@@ -151,10 +146,6 @@ function startTheRest(): void {
  */
 function warmSearch(): void {
   currentPages().catch((error) => console.warn('[search] the pages are left to the first search:', error))
-}
-
-function tidyQuietly(): void {
-  tidyMemories().catch((error) => console.warn('[memory] tidying is left to the next start:', error))
 }
 
 async function startLocalService(): Promise<void> {
@@ -189,10 +180,9 @@ function startClock(): void {
   startQueueRunner()
   startHeartbeat()
   startCalendarNudge()
+  startNight()
   startSharePull()
   resumeSetup()
-  setTimeout(learnAgentSkills, AGENT_SKILLS_MS).unref()
-  setInterval(learnAgentSkills, AGENT_SKILLS_AGAIN_MS).unref()
   connectInstalledApps().catch((error) => console.warn('[agents] not all applications are connected:', error))
   takeBackInterruptedChanges()
     .then(pruneCopies)
@@ -200,10 +190,6 @@ function startClock(): void {
     .then(() => setTimeout(resumeQuietly, RESUME_RUN_MS).unref())
   mendEarlierCopies().catch((error) => console.warn('[share] earlier copies were not told of:', error))
   tellInterruptedNotes().catch((error) => console.warn('[share] interrupted notes were not told:', error))
-}
-
-function learnAgentSkills(): void {
-  refreshAgentSkillMemories().catch((error) => console.warn('[memory] the skills of the agents:', error))
 }
 
 function resumeQuietly(): void {

@@ -45,7 +45,7 @@ interface DuePage {
 
 /**
  * Updates at most `max` pages of people and projects that were mentioned since their pages were last updated. Returns
- * how many pages were written. Nothing calls this yet: it is meant for the tidying at night.
+ * how many pages were written.
  */
 export async function synthesizeEntityPages(max = 3): Promise<number> {
   const readAt = Date.now()

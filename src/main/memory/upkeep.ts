@@ -12,7 +12,7 @@ import { loadMemories } from './memories.ts'
 import { memoryPath } from './memory-file.ts'
 import { regenerateIndex } from './memory-index.ts'
 
-/** Runs once after each start of Ombrel, when the windows are already there. */
+/** Runs after each start of Ombrel and each night. */
 export async function tidyMemories(): Promise<void> {
   await archiveExpired()
   await repairMemoryDates()

@@ -15,10 +15,7 @@ import { type Contact, changeHabits, readHabits, type Series } from './habits-le
 const MOST_SERIES = 8
 const MOST_CONTACTS = 12
 
-/**
- * Writes all habits again. This has to run at night, since the active hours are written nowhere else.
- * @awaited
- */
+/** Writes all habits again. This has to run at night, since the active hours are written nowhere else. */
 export async function refreshHabitMemories(): Promise<void> {
   await rememberActiveHours()
   await rememberMeetingSetup()

@@ -1,0 +1,92 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { setSource } from '../../calendar/upcoming.ts'
+import { deleteMemory, saveMemory } from '../../memory/change-memories.ts'
+import { loadMemories, readMemory } from '../../memory/memories.ts'
+import { tidyMemories } from '../../memory/upkeep.ts'
+import { harvestCalendarMemories } from './calendar-memories.ts'
+
+useFreshHome()
+useLocalPrograms()
+useBareDesktop({ windows: { all: () => [] }, power: { isOnline: () => true } })
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2026-09-28T03:00'), toFake: ['Date'] })
+  vi.spyOn(console, 'log').mockReturnValue()
+  setSource('apple')
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+/** Plays the Mac's calendar with the same meeting on some days. */
+function plan(title: string, days: string[], time = '14:00'): void {
+  const events = days.map((day) => ({
+    ...{ uid: `${title} ${day}`, title, start_date: `${day}T${time}:00`, end_date: `${day}T${time}:30` },
+  }))
+  answer('GET /v1/me', { body: { signed_in: true, user_id: 'u', email: 'me@a.example' } })
+  answer('POST /mcp', { body: { result: { content: [{ type: 'text', text: JSON.stringify(events) }] } } })
+}
+
+const WEDNESDAYS = ['2026-09-30', '2026-10-07', '2026-10-14', '2026-10-21', '2026-10-28']
+const SYNC = 'rhythm-design-sync-wed-1400'
+const names = async () => (await loadMemories()).map(({ name }) => name)
+
+test('a memory follows the calendar until somebody else changes it', async () => {
+  plan('Design sync', WEDNESDAYS.slice(0, 2))
+  expect(await harvestCalendarMemories()).toBe(1)
+  expect(await harvestCalendarMemories()).toBe(0)
+  expect(readMemory(SYNC)).toMatchObject({ source: 'calendar', expires: '2026-10-28' })
+
+  plan('Design sync', WEDNESDAYS.slice(0, 3))
+  expect(await harvestCalendarMemories()).toBe(1)
+  expect(readMemory(SYNC)?.body).toContain('3 times')
+
+  await saveMemory({ ...readMemory(SYNC)!, body: 'Bring the drawings.', by: 'user' })
+  plan('Design sync', WEDNESDAYS.slice(0, 4))
+  await harvestCalendarMemories()
+  expect(readMemory(SYNC)).toMatchObject({ body: 'Bring the drawings.', expires: '2026-11-11' })
+
+  await saveMemory({ ...readMemory(SYNC)!, expires: undefined, by: 'user' })
+  plan('Design sync', WEDNESDAYS)
+  expect(await harvestCalendarMemories()).toBe(0)
+  expect(readMemory(SYNC)?.expires).toBeUndefined()
+})
+
+test('a memory that the user has written gets neither another text nor an end', async () => {
+  await saveMemory({ name: SYNC, body: 'I lead this one.', by: 'user' })
+  const before = readMemory(SYNC)
+  plan('Design sync', WEDNESDAYS)
+  expect(await harvestCalendarMemories()).toBe(0)
+  expect(readMemory(SYNC)).toEqual(before)
+})
+
+test('a memory that was deleted stays away, and one that has expired comes back', async () => {
+  plan('Design sync', WEDNESDAYS)
+  await harvestCalendarMemories()
+  vi.setSystemTime(new Date('2026-11-25T03:00'))
+  await tidyMemories()
+  expect(await names()).toEqual([])
+  plan('Design sync', ['2026-12-02', '2026-12-09'])
+  expect(await harvestCalendarMemories()).toBe(1)
+
+  await deleteMemory(SYNC, 'gardener')
+  plan('Design sync', ['2026-12-02', '2026-12-09', '2026-12-16'])
+  expect(await harvestCalendarMemories()).toBe(0)
+  expect(await names()).toEqual([])
+})
+
+test('a meeting that moves to another time leaves no second memory, unless the user has changed the first', async () => {
+  plan('Design sync', WEDNESDAYS, '14:00')
+  await harvestCalendarMemories()
+  plan('Design sync', WEDNESDAYS, '08:00')
+  await harvestCalendarMemories()
+  expect(await names()).toEqual(['rhythm-design-sync-wed-0800'])
+
+  await saveMemory({ ...readMemory('rhythm-design-sync-wed-0800')!, body: 'Mine', by: 'user' })
+  plan('Design sync', WEDNESDAYS, '14:00')
+  await harvestCalendarMemories()
+  expect((await names()).sort()).toEqual(['rhythm-design-sync-wed-0800', SYNC])
+})

@@ -1,0 +1,178 @@
+// Writes into memories what the calendar and the recorded meetings show of the user's work: recurring meetings, dates,
+// colleagues and usual places. A memory that somebody else has written or changed stays as it is.
+
+import { createHash } from 'node:crypto'
+import type { MemoryEntry } from '../../../shared/contract/memory.ts'
+import { dayOf, shiftDay } from '../../../shared/dates/days.ts'
+import { errMsg } from '../../../shared/text.ts'
+import { onlyText, rowsIn, text } from '../../../shared/untrusted.ts'
+import { fetchEvents } from '../../calendar/upcoming.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { getSelfName } from '../../foundation/settings.ts'
+import { stateFile } from '../../foundation/state-file.ts'
+import { readMeta } from '../../google/google-account.ts'
+import { listMeetings } from '../../meetings/meeting-store.ts'
+import { cleanAliases } from '../../memory/aliases-and-people.ts'
+import { deleteMemory, saveMemory } from '../../memory/change-memories.ts'
+import { lastWriter } from '../../memory/history.ts'
+import { loadMemories, readMemory } from '../../memory/memories.ts'
+import { HARVEST_DAYS, planCalendarMemories } from './calendar-candidates.ts'
+import { type MemoryCandidate, withUniqueNames } from './memory-candidate.ts'
+import { planMeetingPeople } from './people-met.ts'
+
+interface Written {
+  /** The end that was given to the memory last. */
+  expires: string
+  /** Tells whether the text is still the one that was written here. */
+  hash?: string
+  description?: string
+}
+
+const MEETINGS_READ = 150
+const ROWS_KEPT_DAYS = 30
+
+/** What was written into each memory. A row outlives its memory, so that a deleted memory doesn't come back. */
+const ledger = stateFile<{ written: Record<string, Written> }>(
+  () => dataPath('bot', 'calendar-memory.json'),
+  ({ written }) => ({
+    written: rowsIn(written, ({ expires, hash, description }) => ({
+      expires: text(expires),
+      hash: onlyText(hash),
+      description: onlyText(description),
+    })),
+  }),
+)
+
+/** Returns how many memories were written. */
+export async function harvestCalendarMemories(): Promise<number> {
+  const self = selfIdentities()
+  const { rhythms, dated, people, places } = planCalendarMemories(await eventsAhead(), self)
+  const colleagues = await withKnownNames(people)
+  const names = new Set(colleagues.map(({ name }) => name))
+  const met = planMeetingPeople(await listMeetings(MEETINGS_READ), self)
+  let count = 0
+  for (const candidate of met.filter(({ name }) => !names.has(name))) {
+    if (await attempt(candidate, 'meeting')) count++
+  }
+  for (const candidate of [...rhythms, ...dated, ...colleagues, ...places]) {
+    if (await attempt(candidate, 'calendar')) count++
+  }
+  await dropMovedMeetings(rhythms)
+  forgetOldRows()
+  return count
+}
+
+/** Returns the names and the address by which the user is invited, in lower case. */
+function selfIdentities(): string[] {
+  return [getSelfName(), readMeta().email ?? ''].map((one) => one.trim().toLowerCase()).filter((one) => one)
+}
+
+async function eventsAhead() {
+  try {
+    const { events, error } = await fetchEvents(HARVEST_DAYS)
+    return error ? [] : events
+  } catch (error) {
+    console.warn(`[memory-gardener] the calendar can't be read: ${errMsg(error)}`)
+    return []
+  }
+}
+
+/**
+ * Gives a colleague the name of the memory that has their address. Some invitations have only the address, and would
+ * otherwise add a second memory.
+ */
+async function withKnownNames(people: MemoryCandidate[]): Promise<MemoryCandidate[]> {
+  const known = (await loadMemories()).filter(({ type }) => type === 'person')
+  const named = people.map((candidate) => {
+    const [address = ''] = cleanAliases(candidate.aliases.filter((alias) => alias.includes('@')))
+    const isSame = ({ aliases }: MemoryEntry) => address !== '' && aliases?.includes(address)
+    const memory = readMemory(candidate.name) ?? known.find(isSame)
+    return { ...candidate, name: memory?.name ?? candidate.name }
+  })
+  return withUniqueNames(named)
+}
+
+/** When one memory can't be written, the others still are. */
+async function attempt(candidate: MemoryCandidate, source: 'calendar' | 'meeting'): Promise<boolean> {
+  try {
+    return await upsert(candidate, source)
+  } catch (error) {
+    console.warn(`[memory-gardener] ${candidate.name} was not written: ${errMsg(error)}`)
+    return false
+  }
+}
+
+/** Adds the memory, or brings it up to date if nobody else has changed it. Returns whether anything was written. */
+async function upsert(candidate: MemoryCandidate, source: 'calendar' | 'meeting'): Promise<boolean> {
+  const { name, expires } = candidate
+  const row = ledger.read().written[name]
+  const memory = readMemory(name)
+  if (!memory) {
+    // The memory was deleted, or merged into another one. One that has only expired may come back.
+    if (row && lastWriter(name) !== 'expiry') return false
+    if (!(await saveMemory({ ...candidate, source, by: 'calendar' }))) return false
+    record(candidate)
+    return true
+  }
+  if (!row) return false
+  if (isUnchanged(memory, row) && memory.body !== candidate.body.trim()) {
+    const { aliases = [], people = [] } = memory
+    const saved = await saveMemory({
+      ...candidate,
+      aliases: [...aliases, ...candidate.aliases],
+      people: [...people, ...(candidate.people ?? [])],
+      by: 'calendar',
+    })
+    if (saved) record(candidate)
+    return saved !== null
+  }
+  // An end that the user has removed or changed stays so.
+  if (memory.expires !== row.expires || memory.expires === expires) return false
+  if (!(await saveMemory({ ...memory, expires, by: 'calendar', date: 'keep' }))) return false
+  ledger.change(({ written }) => {
+    written[name] = { ...row, expires }
+  })
+  return true
+}
+
+function record({ name, expires, body, description }: MemoryCandidate): void {
+  ledger.change(({ written }) => {
+    written[name] = { expires, hash: hashOf(body), description }
+  })
+}
+
+function hashOf(body: string): string {
+  return createHash('sha1').update(body.trim()).digest('hex').slice(0, 12)
+}
+
+function isUnchanged({ body, description, expires }: MemoryEntry, row: Written): boolean {
+  const isSameDescription = row.description === undefined || row.description === description
+  return hashOf(body) === row.hash && isSameDescription && expires === row.expires
+}
+
+/**
+ * Deletes the memory of a recurring meeting that now takes place at another time. While the user travels, this would
+ * otherwise leave a copy of each meeting for each time zone.
+ */
+async function dropMovedMeetings(rhythms: MemoryCandidate[]): Promise<void> {
+  const names = new Set(rhythms.map(({ name }) => name))
+  const series = new Set(rhythms.map(({ name }) => withoutTime(name)))
+  for (const [name, row] of Object.entries(ledger.read().written)) {
+    const memory = readMemory(name)
+    const isMoved = name.startsWith('rhythm-') && !names.has(name) && series.has(withoutTime(name))
+    if (!isMoved || !memory || !isUnchanged(memory, row)) continue
+    await deleteMemory(name, 'calendar')
+    ledger.change(({ written }) => {
+      delete written[name]
+    })
+  }
+}
+
+const withoutTime = (name: string) => name.replace(/-[a-z]{3}-\d{4}$/, '')
+
+function forgetOldRows(): void {
+  const oldest = shiftDay(dayOf(Date.now()), -ROWS_KEPT_DAYS)
+  const rows = Object.entries(ledger.read().written)
+  const kept = rows.filter(([, { expires }]) => expires >= oldest)
+  if (kept.length < rows.length) ledger.write({ written: Object.fromEntries(kept) })
+}

@@ -1,0 +1,111 @@
+// Tidies up what Ombrel remembers, once a night. A computer that is off at night gets its turn in the daytime.
+
+import { desktop } from '../../../platform/desktop.ts'
+import { dayOf } from '../../../shared/dates/days.ts'
+import { number } from '../../../shared/untrusted.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { isUserBusy, mayBeginUnasked } from '../../foundation/running-work.ts'
+import { getHeartbeatSettings } from '../../foundation/settings.ts'
+import { stateFile } from '../../foundation/state-file.ts'
+import { synthesizeEntityPages } from '../../knowledge/entity-upkeep.ts'
+import { refreshAgentSkillMemories } from '../../memory/agent-skills.ts'
+import { refreshHabitMemories } from '../../memory/learning/habit-memories.ts'
+import { tidyMemories } from '../../memory/upkeep.ts'
+import { harvestCalendarMemories } from './calendar-memories.ts'
+import { pauseQuietProjects } from './quiet-projects.ts'
+
+const MINUTE_MS = 60_000
+const HOUR_MS = 60 * MINUTE_MS
+
+const CHECK_MS = 10 * MINUTE_MS
+const TIDY_AFTER_START_MS = 30_000
+const LEARN_AFTER_START_MS = 75_000
+const NIGHT_BEGINS = 3
+const NIGHT_ENDS = 6
+/** After this time without a night, the next moment in which nobody uses the computer will do. */
+const OVERDUE_MS = 48 * HOUR_MS
+const IDLE_SECONDS = 120
+const CALENDAR_EVERY_MS = 20 * HOUR_MS
+const ENTITY_PAGES = 3
+
+interface NightState {
+  /** When the last night's work began. */
+  lastRunAt: number
+  /** When the calendar was last read for memories. */
+  lastCalendarAt: number
+}
+
+/** Fields of other versions stay in the file. */
+const state = stateFile<NightState>(
+  () => dataPath('bot', 'gardener.json'),
+  (stored) => ({
+    ...stored,
+    lastRunAt: number(stored.lastRunAt),
+    lastCalendarAt: number(stored.lastCalendarAt),
+  }),
+)
+
+let isAtWork = false
+
+export function startNight(): void {
+  setInterval(tidyAtNight, CHECK_MS).unref()
+  setTimeout(() => attempt(tidyMemories), TIDY_AFTER_START_MS).unref()
+  setTimeout(learnAfterStart, LEARN_AFTER_START_MS).unref()
+}
+
+async function learnAfterStart(): Promise<void> {
+  await attempt(refreshAgentSkillMemories)
+  // The absolute value is for a clock that was set back.
+  const isFresh = Math.abs(Date.now() - state.read().lastCalendarAt) < CALENDAR_EVERY_MS
+  if (!isFresh && isSwitchedOn()) await attempt(learnFromCalendar)
+}
+
+/** Does the night's work if it is time for it. */
+export async function tidyAtNight(): Promise<void> {
+  if (isAtWork || !isDue()) return
+  isAtWork = true
+  // Stored first, so that a night that fails or is cut short isn't tried again and again.
+  state.change((night) => {
+    night.lastRunAt = Date.now()
+  })
+  for (const step of [tidyMemories, refreshHabitMemories, refreshAgentSkillMemories, pauseQuietProjects]) {
+    await attempt(step)
+  }
+  for (const step of [learnFromCalendar, refreshEntityPages]) if (isSwitchedOn()) await attempt(step)
+  isAtWork = false
+}
+
+function isDue(): boolean {
+  const [now, { lastRunAt }] = [Date.now(), state.read()]
+  if (dayOf(lastRunAt) === dayOf(now)) return false
+  const hour = new Date(now).getHours()
+  if (hour >= NIGHT_BEGINS && hour < NIGHT_ENDS) return true
+  const isIdle = desktop.power.idleSeconds() >= IDLE_SECONDS && !isUserBusy()
+  return isIdle && Math.abs(now - lastRunAt) > OVERDUE_MS
+}
+
+/** The setting "Proactive check-ins" also stands for the requests that nobody has asked for. */
+const isSwitchedOn = () => getHeartbeatSettings().enabled
+
+/** When one step fails, the others still run. None begins while the account changes. */
+async function attempt(step: () => Promise<unknown>): Promise<void> {
+  if (!mayBeginUnasked()) return
+  try {
+    await step()
+  } catch (error) {
+    console.warn(`[memory-gardener] ${step.name} failed:`, error)
+  }
+}
+
+async function learnFromCalendar(): Promise<void> {
+  const written = await harvestCalendarMemories()
+  if (written > 0) console.log(`[memory-gardener] ${written} memories written from calendar and meetings`)
+  state.change((night) => {
+    night.lastCalendarAt = Date.now()
+  })
+}
+
+async function refreshEntityPages(): Promise<void> {
+  const written = await synthesizeEntityPages(ENTITY_PAGES)
+  if (written > 0) console.log(`[memory-gardener] ${written} pages of people and projects updated`)
+}

@@ -1,0 +1,45 @@
+// Chooses the events of the calendar from which something can be learned.
+
+import type { CalendarEvent } from '../../../shared/contract/calendar.ts'
+import { dayOf, shiftDay } from '../../../shared/dates/days.ts'
+import { eventLocalDate } from '../../../shared/dates/event-times.ts'
+import { seriesKey } from '../../../shared/text.ts'
+import { colleaguesIn, type Person } from './attendees.ts'
+import { cleanTitle } from './memory-candidate.ts'
+
+export interface PlannedEvent {
+  title: string
+  /** What the titles of all occurrences have in common. */
+  series: string
+  start: number
+  /** Everybody but the user. Empty when there are too many to know each other. */
+  people: Person[]
+  event: CalendarEvent
+}
+
+/** Returns the events from today on that the user has not declined. */
+export function plannedEvents(events: CalendarEvent[], days: number, self: string[]): PlannedEvent[] {
+  return events.flatMap((event) => plannedEvent(event, days, self)).filter(isFirstCopy())
+}
+
+function plannedEvent(event: CalendarEvent, days: number, self: string[]): PlannedEvent[] {
+  const title = cleanTitle(event.title)
+  const series = seriesKey(title)
+  const start = eventLocalDate(event.startISO)?.getTime()
+  if (!series || start === undefined) return []
+  const [day, today] = [dayOf(start), dayOf(Date.now())]
+  const isDeclined = event.invitees?.some((invitee) => invitee.self && invitee.declined)
+  if (isDeclined || day < today || day > shiftDay(today, days)) return []
+  return [{ title, series, start, people: colleaguesIn(event, self), event }]
+}
+
+/** An event that is in two calendars would otherwise look like two occurrences. */
+function isFirstCopy(): (event: PlannedEvent) => boolean {
+  const seen = new Set<string>()
+  return ({ title, start }) => {
+    const key = `${start} ${title}`
+    if (seen.has(key)) return false
+    seen.add(key)
+    return true
+  }
+}
