@@ -1,13 +1,13 @@
 // What the user has captured in the last seven days, for Home and for the weekly digest.
 
 import type { CaptureStats, MeetingListItem } from '../../shared/contract/meetings.ts'
+import { dayOf, shiftDay } from '../../shared/dates/days.ts'
 import { listHistory } from '../dictation/history.ts'
 import { journalLinesSince } from '../knowledge/journal.ts'
-import { listMeetings } from '../meetings/meeting-store.ts'
+import { folderForId } from '../meetings/meeting-folders.ts'
+import { newestIds, readListItem, sortByStart } from '../meetings/meeting-store.ts'
 
 const WEEK_MS = 7 * 24 * 60 * 60 * 1000
-/** Nobody has more in a week, and reading all meetings of many years would take long. */
-const MOST_MEETINGS = 100
 
 export interface Week {
   since: number
@@ -20,15 +20,26 @@ export interface Week {
 
 export async function lastSevenDays(): Promise<Week> {
   const since = Date.now() - WEEK_MS
-  const meetings = await listMeetings(MOST_MEETINGS)
   return {
     since,
-    meetings: meetings.filter(({ startedAt }) => Date.parse(startedAt) >= since),
+    meetings: await meetingsSince(since),
     dictations: listHistory().filter(
       ({ ts, mode, status }) => ts >= since && mode === 'fix' && status === 'ok',
     ).length,
     journal: journalLinesSince(since),
   }
+}
+
+async function meetingsSince(since: number): Promise<MeetingListItem[]> {
+  // A meeting that was recorded in another time zone may lie in the folder of the day before.
+  const firstDay = shiftDay(dayOf(since), -1)
+  const meetings: MeetingListItem[] = []
+  for (const id of newestIds()) {
+    if (id.slice(0, 10) < firstDay) break
+    const meeting = await readListItem(id, folderForId(id))
+    if (meeting && Date.parse(meeting.startedAt) >= since) meetings.push(meeting)
+  }
+  return sortByStart(meetings)
 }
 
 export async function captureStats(): Promise<CaptureStats> {
