@@ -4,7 +4,7 @@ import { useLanguage } from '../app/interface-language.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { TextField } from '../ui/fields/field.tsx'
-import { addWorkspace, type NewWorkspace } from './known-workspaces.ts'
+import { addWorkspace, type NewWorkspace, useWorkspaces } from './known-workspaces.ts'
 import { LevelChoice } from './level-choice.tsx'
 
 const TEXTS = {
@@ -30,6 +30,9 @@ const TEXTS = {
 export async function pickFolder(): Promise<NewWorkspace | null> {
   const path = await ombrel.workspaces.pickFolder().catch(() => null)
   if (!path) return null
+  // A folder that is in the list already keeps its name and its level, unless the user changes them now.
+  const known = useWorkspaces.getState().workspaces?.find((workspace) => workspace.path === path)
+  if (known) return known
   return { path, name: path.split('/').findLast((part) => part !== '') ?? 'Workspace', level: 'read' }
 }
 

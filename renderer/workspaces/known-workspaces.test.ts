@@ -24,6 +24,7 @@ function refuseOrDo<Value>(work: () => Value): Value {
 
 const { toasts } = installFakeCore({
   'workspaces:list': () => ({ workspaces: [stored()], currentId: core.currentId }),
+  'workspaces:pickFolder': () => '/app',
   'workspaces:create': stored,
   'workspaces:update': (_, { name = core.name, level = core.level }) =>
     refuseOrDo(() => {
@@ -35,6 +36,7 @@ const { toasts } = installFakeCore({
 const { addWorkspace, changeLevel, chooseForChat, loadWorkspaces, useWorkspaces } = await import(
   './known-workspaces.ts'
 )
+const { pickFolder } = await import('./add-workspace.tsx')
 const shown = () => useWorkspaces.getState()
 
 test('a folder that is added again gets the rights that were chosen now', async () => {
@@ -45,6 +47,12 @@ test('a folder that is added again gets the rights that were chosen now', async 
   expect(await addWorkspace({ path: '/app', name: 'app', level: 'read' })).toBe(false)
   expect(toasts.at(-1)).toMatchObject({ tone: 'error', text: 'That workspace is gone.' })
   core.refuses = false
+})
+
+test('the form for a folder that is in the list already begins with its name and its level', async () => {
+  Object.assign(core, { name: 'My app', level: 'edit' })
+  await loadWorkspaces()
+  expect(await pickFolder()).toMatchObject({ path: '/app', name: 'My app', level: 'edit' })
 })
 
 test('a level that the core has not stored is never shown', async () => {
