@@ -294,6 +294,15 @@ test('with the colours of the system, one still sees what is chosen and which sw
   expect(await looks(['[aria-current]', 'nav button:not([aria-current])'])).toBe(2)
   expect(await looks([on, `${on} > *`])).toBe(2)
   expect(await looks([off, `${off} > *`])).toBe(2)
+
+  await ombrel.goTo('Chat')
+  await main().getByRole('textbox').fill('@')
+  await main().getByRole('option', { selected: true }).waitFor()
+  const inkOf = (selector: string) =>
+    main().locator('html').evaluate(`getComputedStyle(document.querySelector('${selector}')).color`)
+  const chosen = '[role=option][aria-selected=true]'
+  expect(await inkOf(`${chosen} .text-muted`)).toBe(await inkOf(chosen))
+  await main().getByRole('textbox').fill('')
   await ombrel.page.emulateMedia({ forcedColors: 'none' })
 })
 
