@@ -70,6 +70,7 @@ import { objectIn, parseToolArgs } from './main/gateway/reply-json.ts'
 import { classifyFailure, forLog } from './main/google/gws-failures.ts'
 import { planCalendarMemories } from './main/heartbeat/night/calendar-candidates.ts'
 import { planMeetingPeople } from './main/heartbeat/night/people-met.ts'
+import { closingLines, morningMessage } from './main/heartbeat/review/morning-message.ts'
 import { changeFront, withItems, withProperty } from './main/knowledge/edit-front-matter.ts'
 import {
   displayName,
@@ -586,6 +587,11 @@ describe('no text takes long to read as', () => {
         mentions(text)(text),
         isSameMatterAs(text)(`${text} x`),
       ]
+    },
+    'the review of a day': (text) => {
+      const earlier = { day: '2026-10-08', message: '', imported: [{ title: text, relPath: '' }] }
+      const review = { ...earlier, message: `**1. ${text}`, reviewedAt: NOW, zh: false, questions: [] }
+      return [morningMessage({ ...review, carried: [earlier] }), closingLines(review)]
     },
     "a model's reply about open loops": (text) => [
       splitFollowUpReply(text, ['abcdefgh']),

@@ -18,6 +18,7 @@ import { tellSignIn } from '../google/setup-actions.ts'
 import { setLoginListener } from '../google/sign-in.ts'
 import { runQueue } from '../heartbeat/queue-runner.ts'
 import { recordSentFollowUps } from '../heartbeat/raise-follow-ups.ts'
+import { recordSentReview } from '../heartbeat/review/pending-review.ts'
 import { checkTasksSoon, runNow } from '../heartbeat/schedule-runner.ts'
 import { invalidateEntities } from '../knowledge/entities.ts'
 import { pageDeleted, pageMoved, pagesChanged } from '../knowledge/pages.ts'
@@ -67,6 +68,7 @@ export function connectRooms(): void {
   memoriesChanged.on(() => pushToAll('bot:memoriesChanged'))
   memoriesChanged.on(scheduleVectorUpdate)
   outboxSent.on(recordSentFollowUps)
+  outboxSent.on(recordSentReview)
   pageDeleted.on((page) => keepShareOfDeleted({ kind: 'page', ...page }))
   pageMoved.on(followMovedPage)
   pagesChanged.on(invalidateEntities)

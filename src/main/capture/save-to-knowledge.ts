@@ -18,7 +18,7 @@ const TITLE_CHARS = 60
 /** With fewer characters, the text in a picture is probably only lines and icons that look like letters. */
 const LEAST_TEXT = 8
 
-/** Most of these options are for the evening review, which isn't built yet. */
+/** Most of these options are for the evening review. */
 interface SaveOptions {
   /**
    * The wiki for the page. By default that of the running meeting, or the one that the user has chosen for captures.

@@ -22,6 +22,9 @@ const MISSED_MS = 6 * 60 * MINUTE_MS
 /** A developer wants to see follow-ups at once, at any time of the day. */
 export const isForced = () => process.env.OMBREL_FOLLOWUPS_NOW === '1'
 
+/** A developer wants to read the evening review as soon as it is finished. */
+export const isReviewWantedNow = () => process.env.OMBREL_REVIEW_DELIVER_NOW === '1'
+
 export async function gatesNow(): Promise<OutsideGates> {
   return {
     // A banner that is still open would cover the message, or be covered by it.
@@ -31,7 +34,7 @@ export async function gatesNow(): Promise<OutsideGates> {
     isAway: !isUserThere(),
     isCrowded: await isCrowded(),
     isBriefSoon: isBriefSoon(),
-    isForced: isForced(),
+    isForced: isForced() || isReviewWantedNow(),
   }
 }
 

@@ -3,8 +3,9 @@
 import { number, onlyText } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
+import { type ReviewState, readReviewState } from './review/review-state.ts'
 
-interface HeartbeatState {
+interface HeartbeatState extends ReviewState {
   /** The check-in that was dealt with last, such as "2026-11-30#0" for the first one of that day. */
   beatSlot?: string
   /** What the assistant saw at its last look, as a hash. */
@@ -21,5 +22,6 @@ export const heartbeatState = stateFile<HeartbeatState>(
     beatSlot: onlyText(stored.beatSlot),
     beatFingerprint: onlyText(stored.beatFingerprint),
     beatSkipped: number(stored.beatSkipped),
+    ...readReviewState(stored),
   }),
 )

@@ -10,6 +10,9 @@ import { writeFirstChecklist } from './checklist.ts'
 import { sayWaiting } from './dispatch.ts'
 import { isForced } from './gates.ts'
 import { dropOutdatedFollowUps, raiseFollowUps } from './raise-follow-ups.ts'
+import { reviewDay } from './review/evening-review.ts'
+import { deliverReview } from './review/morning-delivery.ts'
+import { dropReview } from './review/pending-review.ts'
 import { writeDigestIfDue } from './weekly-digest.ts'
 
 const CHECK_MS = 60_000
@@ -18,7 +21,7 @@ const AT_ONCE_MS = 3000
 const CHECKS_TO_SETTLE = 5
 
 /** The steps that need the assistant, the most important first. Each returns whether it has taken a turn. */
-const STEPS = [raiseFollowUps, checkInIfDue, writeDigestIfDue]
+const STEPS = [raiseFollowUps, deliverReview, reviewDay, checkInIfDue, writeDigestIfDue]
 
 let checksToSkip = 0
 let isAtWork = false
@@ -65,5 +68,6 @@ async function attempt<Result>(step: () => Result): Promise<Awaited<Result> | un
 
 /** Nothing that waits may be said once the user has switched the heartbeat off, not even by a brief. */
 function forgetWaiting(): void {
+  dropReview('switched-off')
   dropOutbox(() => true)
 }

@@ -4,14 +4,16 @@
 
 import { setImmediate as wait } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { answerOf } from '../../../stand-ins/gateway/answers/choose.ts'
 import { converse } from '../../../stand-ins/gateway/assistant/converse.ts'
 import type { Desktop } from '../../platform/desktop.ts'
 import { atLocal, dayOf, shiftDay } from '../../shared/dates/days.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
-import { IN_HOUSE } from '../../testing/models.ts'
+import { IN_HOUSE, saying } from '../../testing/models.ts'
 import { openLoop } from '../../testing/open-loop.ts'
 import { random } from '../../testing/random.ts'
+import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
 
 const WEEKS = Number(process.env.PLAYED_WEEKS ?? 2)
 const MINUTE_MS = 60_000
@@ -37,6 +39,11 @@ const desktop = {
 let said: { day: string; text: string; isSolo: boolean; wrong: string[] }[]
 let ombrel: Awaited<ReturnType<typeof start>>
 
+/** A brief comes at its time. It stays on the banner until the user is back. */
+function hasRiddenBrief(): boolean {
+  return JSON.parse(readData('bot/outbox.json')).sent.at(-1).counted === false
+}
+
 /** Loads all modules again, as a restart does. */
 async function start() {
   const now = Date.now()
@@ -49,11 +56,13 @@ async function start() {
   const { outboxSent } = await import('../chat/outbox.ts')
   const { recordSentFollowUps } = await import('./raise-follow-ups.ts')
   outboxSent.on(recordSentFollowUps)
+  const { recordSentReview } = await import('./review/pending-review.ts')
+  outboxSent.on(recordSentReview)
   outboxSent.on((items) => {
     const hour = new Date().getHours()
     const wrong = [
       (hour < 8 || hour >= 23) && 'at night',
-      world.isAway && 'to nobody',
+      world.isAway && !hasRiddenBrief() && 'to nobody',
       world.isInMeeting && 'into a meeting',
     ]
     said.push({
@@ -67,6 +76,7 @@ async function start() {
   startScheduleRunner()
   return {
     ...(await import('./heartbeat.ts')),
+    ...(await import('../chat/conversation.ts')),
     ...(await import('../followups/ledger.ts')),
     ...(await import('../foundation/running-work.ts')),
     ...(await import('../foundation/settings.ts')),
@@ -83,7 +93,13 @@ beforeEach(async () => {
     now: atLocal(FIRST_DAY),
     toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
   })
-  answer(IN_HOUSE, ({ body }) => ({ body: { choices: [{ message: converse(JSON.parse(body)) }] } }))
+  answer(IN_HOUSE, ({ body }) => {
+    const fields = JSON.parse(body)
+    const [first, last] = [fields.messages[0].content, fields.messages.at(-1).content]
+    if (first.startsWith("You are Ombrel, the user's personal assistant"))
+      return { body: { choices: [{ message: converse(fields) }] } }
+    return saying(answerOf({ instructions: first, given: last, opening: last, wantsJson: true }))
+  })
   said = []
   ombrel = await start()
   ombrel.setOnboarded()
@@ -130,7 +146,9 @@ test('nothing is said twice or at a bad moment, and no promise is forgotten', {
     })
     if (!isFree) ombrel.changeLedger(({ loops }) => void loops.push(promise))
     const meeting = atLocal(day, 9 * 60 + below(6 * 60))
+    if (!isFree) await spendDay(day, meeting)
     while (Date.now() < atLocal(day, 22 * 60)) {
+      world.isAway = isFree || Date.now() >= atLocal(day, 20 * 60)
       world.isInMeeting = !isFree && Date.now() >= meeting && Date.now() < meeting + 60 * MINUTE_MS
       const before = said.length
       await playMinute()
@@ -147,6 +165,12 @@ test('nothing is said twice or at a bad moment, and no promise is forgotten', {
     const ofDay = said.filter((other) => other.day === day && !other.isSolo)
     expect(ofDay.length).toBeLessThanOrEqual(4)
   }
+  const reviewed = said.flatMap(({ day, text }) =>
+    [...text.matchAll(/What is the plan for ([\d-]+)\?\*\*/g)].map(([, about]) => ({ day, about: about! })),
+  )
+  expect(reviewed.length).toBeGreaterThan(WEEKS * 2)
+  expect(new Set(reviewed.map(({ about }) => about)).size).toBe(reviewed.length)
+  for (const { day, about } of reviewed) expect(about < day).toBe(true)
   const promises = ombrel.readLedger().loops.map(({ due = '', raises }) => ({ due, raised: raises[0]?.day }))
   const end = shiftDay(FIRST_DAY, WEEKS * 7)
   const isGoodDay = (day: string) => !isWeekend(day) && !offline.includes(day)
@@ -158,6 +182,15 @@ test('nothing is said twice or at a bad moment, and no promise is forgotten', {
     if (latest < end) expect([day, latest]).toContain(raised)
   }
 })
+
+/** The user asks something in the morning, and a meeting gets a summary. */
+async function spendDay(day: string, meeting: number): Promise<void> {
+  const chat = await ombrel.conversation()
+  await chat.add({ role: 'user', content: `What is the plan for ${day}?` })
+  const times = { started_at: new Date(meeting), ended_at: new Date(meeting + 60 * MINUTE_MS) }
+  const summary = `The team spoke about the work of ${day}. `.repeat(4)
+  storeMeeting(`${day}/10-00-00_sync`, { title: `Sync ${day}`, ...times }, { 'finalize.json': { summary } })
+}
 
 /** The user says of the first matter that it is done. */
 async function answerSome(): Promise<void> {

@@ -34,9 +34,10 @@ export function appendTimelineEvent(icon: string, text: string, at = new Date())
   appendLine(`${icon} `, text, at)
 }
 
-/** Returns the first line of each entry since this moment, the oldest first. */
-export function journalLinesSince(since: number): string[] {
+/** Returns the first line of each entry since this moment, and before `until`, the oldest first. */
+export function journalLinesSince(since: number, until = Number.POSITIVE_INFINITY): string[] {
   const firstDay = dayOf(since)
+  const isWanted = (moment: number) => moment >= since && moment < until
   return entriesOf(pathInWiki(COMMON_WIKI, FOLDER))
     .map(({ name }) => name.replace(/\.md$/, ''))
     .filter((name) => isDay(name) && name >= firstDay)
@@ -44,14 +45,14 @@ export function journalLinesSince(since: number): string[] {
     .flatMap((day) =>
       readText(resolveWikiPath(COMMON_WIKI, `${FOLDER}/${day}.md`))
         .split(/\r?\n/)
-        .filter((line) => line.startsWith('- **') && (day > firstDay || momentOfLine(day, line) >= since)),
+        .filter((line) => line.startsWith('- **') && isWanted(momentOfLine(day, line))),
     )
 }
 
-/** A line that the user has written may have no time. It then counts for the end of the day. */
+/** A line that the user has written may have no time. It then counts for the last minute of the day. */
 function momentOfLine(day: string, line: string): number {
   const [, time = ''] = /^- \*\*(\d\d:\d\d)\*\*/.exec(line) ?? []
-  return atLocal(day, minutesOf(time) ?? 24 * 60)
+  return atLocal(day, minutesOf(time) ?? 24 * 60 - 1)
 }
 
 /** Adds a line to the page of a day. Errors are only logged, since the event itself has already succeeded. */

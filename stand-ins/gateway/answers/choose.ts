@@ -1,4 +1,5 @@
 import { confirmCommitment, findCommitment } from './commitments.ts'
+import { reviewDay } from './day-review.ts'
 import { answerDictated, cleanUp, translateDictated } from './dictations.ts'
 import { describeClip, describeDocument } from './documents.ts'
 import { lessonsOfEdit } from './edits.ts'
@@ -57,6 +58,10 @@ const RULES: Rule[] = [
   {
     fits: ({ instructions }) => instructions.startsWith('You keep the list of OPEN LOOPS'),
     answer: ({ given }) => findOpenLoops(given),
+  },
+  {
+    fits: ({ instructions }) => instructions.startsWith("You are Ombrel's evening reviewer"),
+    answer: ({ given }) => reviewDay(given),
   },
   {
     fits: ({ instructions }) => instructions.startsWith('You file one sentence the user typed'),

@@ -12,7 +12,21 @@ export function answerUnasked(talk: Talk): Move | null {
   const [, kind] = /^\[(Heartbeat|Follow-ups|Evening review|Morning refresh) — /.exec(talk.question) ?? []
   if (kind === 'Heartbeat') return checkIn(talk)
   if (kind === 'Follow-ups') return followUps(talk)
-  return kind ? 'SKIP' : null
+  if (kind === 'Evening review') return dayQuestions(talk)
+  return kind === 'Morning refresh' ? earlierAnswers(talk) : null
+}
+
+/** Answers each question about the user's day with the reason for which it is asked. */
+function dayQuestions({ question }: Talk): string {
+  const answers = [...question.matchAll(/^(\d+)\. \([\w-]+\) (.*) — why: (.*); check: /gm)]
+  return answers.map(([, number, q, why]) => `**${number}. ${q}**\n${why}`).join('\n\n') || 'SKIP'
+}
+
+/** Finds that nothing has changed. */
+function earlierAnswers({ question }: Talk): string {
+  const [, earlier = 'SKIP'] =
+    /^This reply was prepared earlier.*\n([\s\S]*)\n\nCheck again only/m.exec(question) ?? []
+  return earlier
 }
 
 /** Tells of the to-dos that are due, each only once. */

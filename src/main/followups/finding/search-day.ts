@@ -21,7 +21,6 @@ export interface DayMaterial {
 /**
  * Adds the open loops of a day to the ledger, once for each day. Never throws: when the model fails, the next call
  * tries again.
- * @awaited
  */
 export async function searchDay(material: DayMaterial, day: string): Promise<void> {
   if (material.text.trim()) await searchOnce(`day:${day}`, () => searchDayMaterial(material, day))

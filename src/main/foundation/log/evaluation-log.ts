@@ -10,7 +10,7 @@ const KEPT_WHOLE = ['live-actions']
  * user's words: they stay on this machine, and Ombrel never reads them.
  */
 export function logDecision(
-  log: 'memory' | 'outbox' | 'follow-ups' | 'approvals' | 'live-actions',
+  log: 'memory' | 'outbox' | 'follow-ups' | 'approvals' | 'live-actions' | 'daily-review',
   decision: { kind: string; [field: string]: unknown },
 ): void {
   const line = JSON.stringify({ at: new Date().toISOString(), ...decision })

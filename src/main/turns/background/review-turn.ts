@@ -27,7 +27,6 @@ const SKIPPED = /^[ \t]*SKIP[ \t\r]*$/m
 
 /**
  * Returns the answers, with their chips as the last lines, or null if there are none. Throws if the model gives no answer.
- * @awaited
  */
 export async function answerReview(review: Review): Promise<string | 'skipped' | null> {
   const reply = await answerUnasked({

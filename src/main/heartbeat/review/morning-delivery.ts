@@ -1,0 +1,91 @@
+// Brings the evening review to the user on the next day, or when they are back.
+
+import { shortDateIn } from '../../../shared/dates/day-labels.ts'
+import { atLocal, shiftDay } from '../../../shared/dates/days.ts'
+import { errMsg, localDateStamp } from '../../../shared/text.ts'
+import { outboxBudgetLeft, queueOutbox } from '../../chat/outbox.ts'
+import { isOnlineQuick } from '../../gateway/online.ts'
+import { answerReview } from '../../turns/background/review-turn.ts'
+import { gatesNow, isReviewWantedNow } from '../gates.ts'
+import { closingLines, morningMessage, partOfDay } from './morning-message.ts'
+import { changePending, dropReview, hasText, waitingReview } from './pending-review.ts'
+import type { PendingReview } from './review-state.ts'
+
+/** After more days, nobody wants to read about that day. */
+const MOST_DAYS = 5
+/** Answers that are older than this may no longer be true. */
+const OLD_MS = 2 * 60 * 60 * 1000
+
+/** Returns whether the assistant has taken a turn for it. */
+export async function deliverReview(): Promise<boolean> {
+  const pending = waitingReview()
+  if (!pending) return false
+  const today = localDateStamp()
+  if (today > shiftDay(pending.day, MOST_DAYS)) {
+    dropReview(hasText(pending) ? 'dropped-stale' : 'lapsed-notes-only')
+    return false
+  }
+  if (pending.day >= today && !isReviewWantedNow()) return false
+  const { queuedAt } = pending
+  if (!hasText(pending)) {
+    if (!queuedAt) queueReview(pending)
+    return false
+  }
+  // A message that says "Good morning" is worded again if it still waits in the afternoon.
+  if (queuedAt && partOfDay(queuedAt) === partOfDay(Date.now())) return false
+
+  const gates = await gatesNow()
+  if (!gates.isForced) {
+    if (gates.isBriefSoon) {
+      if (!queuedAt && fitsBrief(pending)) queueReview(pending)
+      return false
+    }
+    if (gates.isQuietTime || gates.isAway || gates.isCrowded || outboxBudgetLeft() <= 0) return false
+  }
+  if (gates.isBusy || gates.isTurnRunning) return false
+  const isOld = !pending.refreshedAt && Date.now() - pending.reviewedAt > OLD_MS
+  const mayHaveChanged = pending.message && pending.questions.some(({ kind }) => kind === 'follow-up')
+  const isChecked = Boolean(isOld && mayHaveChanged && isOnlineQuick())
+  if (isChecked && !(await checkAgain(pending))) return false
+  const latest = waitingReview()
+  if (latest) queueReview(latest)
+  return isChecked
+}
+
+/** A brief can end with a few lines, but it has no place for chips. */
+function fitsBrief(pending: PendingReview): boolean {
+  return closingLines(pending) !== null && morningMessage(pending).chips.length === 0
+}
+
+/** Returns false if the assistant was busy. The old answers are better than none if it fails. */
+async function checkAgain({ day, message, questions, zh }: PendingReview): Promise<boolean> {
+  const label = (one: string) => shortDateIn(zh ? 'zh' : 'en', atLocal(one))
+  let checked: string | null = null
+  try {
+    checked = await answerReview({
+      questions,
+      language: zh ? 'zh' : 'other',
+      dayLabel: label(day),
+      readDayLabel: label(localDateStamp()),
+      earlier: message,
+    })
+  } catch (error) {
+    console.warn(`[heartbeat] the answers of ${day} could not be checked again: ${errMsg(error)}`)
+  }
+  if (checked === 'skipped') return false
+  changePending({ refreshedAt: Date.now(), ...(checked && { message: checked }) })
+  return true
+}
+
+function queueReview(pending: PendingReview): void {
+  const { marker, text, chips } = morningMessage(pending)
+  const tail = closingLines(pending)
+  queueOutbox({
+    ...{ source: 'review', key: 'review', marker, text, chips, zh: pending.zh },
+    ...(tail ? { tail } : { leadOnly: true }),
+    // Pages alone are no reason to disturb the user.
+    ...(!hasText(pending) && { rideOnly: true }),
+    expiresAt: atLocal(shiftDay(pending.day, MOST_DAYS + 1)),
+  })
+  changePending({ queuedAt: Date.now() })
+}

@@ -1,0 +1,268 @@
+// Gathers what the user has done on a day: meetings, chats, dictations and the journal, with what they may need next.
+
+import type { BotMessage } from '../../../shared/contract/chat.ts'
+import type { MeetingListItem } from '../../../shared/contract/meetings.ts'
+import { shortDate, timeOfDay } from '../../../shared/dates/day-labels.ts'
+import { dayOf, shiftDay } from '../../../shared/dates/days.ts'
+import { eventStart } from '../../../shared/dates/event-times.ts'
+import { type InterfaceLanguage, languageOfCode } from '../../../shared/interface-language.ts'
+import { DOC_SECTION, SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
+import { isLive } from '../../../shared/meetings/meeting-status.ts'
+import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
+import { clip, errMsg, inOneLine } from '../../../shared/text.ts'
+import { getUpcoming } from '../../calendar/upcoming.ts'
+import { conversation } from '../../chat/conversation.ts'
+import { listHistory } from '../../dictation/history.ts'
+import { journalLinesSince } from '../../knowledge/journal.ts'
+import { listWikiPages } from '../../knowledge/page-list.ts'
+import { listMeetings } from '../../meetings/meeting-store.ts'
+import { resolveSummary } from '../../meetings/summary/summary-source.ts'
+import { listMemories } from '../../memory/memories.ts'
+import { isSensitive } from '../../memory/private-topics.ts'
+import { listOpenActions } from '../../tasks/action-items.ts'
+import { readSchedules } from '../../tasks/schedules/schedule-store.ts'
+import { dueSuffix, listTodos } from '../../tasks/todos.ts'
+import { unaskedLanguage } from '../../turns/background/unasked-turn.ts'
+import { dayText } from './day-text.ts'
+
+/** The summary of a meeting is usually there a few minutes after its end. */
+const SUMMARY_MS = 10 * 60 * 1000
+/** How much of one meeting, chat or dictation a page is made from. */
+const SOURCE_CHARS = 6000
+
+/** Something from which a knowledge page can be made. */
+export interface DaySource {
+  /** What people read as its name. */
+  label: string
+  /** Much longer than its lines in the text of the day. */
+  text: string
+  /** The wiki of the meeting. */
+  wiki?: string
+}
+
+export interface Day {
+  text: string
+  /** By the keys that stand in brackets in the text. */
+  sources: Map<string, DaySource>
+  /** The user has done nothing of which Ombrel knows. */
+  isEmpty: boolean
+  /** The summary of a meeting is still being written. */
+  isSettling: boolean
+  language: InterfaceLanguage
+}
+
+interface Span {
+  from: number
+  to: number
+}
+
+/** What one part of the day adds: its lines, and what pages can be made from. */
+interface Found {
+  lines: string[]
+  sources: [key: string, source: DaySource][]
+}
+
+const NOTHING: Found = { lines: [], sources: [] }
+
+export async function readDay(day: string, span: Span): Promise<Day> {
+  const next = shiftDay(day, 1)
+  const [meetings, chat, dictations] = await Promise.all([
+    orElse({ ...NOTHING, isSettling: false }, () => meetingsIn(span)),
+    orElse(NOTHING, () => chatIn(span)),
+    orElse(NOTHING, () => dictationsIn(span)),
+  ])
+  const journal = await orElse([], () => journalLinesSince(span.from, span.to).slice(-MOST_JOURNAL_LINES))
+  const hasOwn = journal.some((line) => !SAVED_BY_REVIEW.test(line))
+  const isEmpty = !hasOwn && [meetings, chat, dictations].every(({ lines }) => lines.length === 0)
+  const text = isEmpty
+    ? ''
+    : dayText({
+        MEETINGS: meetings.lines,
+        'OPEN ACTIONS (all recent meetings)': await orElse([], openActions),
+        'JOURNAL (day page timeline)': journal.map(journalLine),
+        CHAT: chat.lines,
+        DICTATIONS: dictations.lines,
+        'OPEN TO-DOS': await orElse([], openTodos),
+        'ALREADY SCHEDULED FOR THE NEXT DAY': await orElse([], () => scheduledOn(next)),
+        'ALREADY IN KNOWLEDGE': await orElse([], () => pagesIn(span)),
+        'NEXT-DAY CALENDAR': await orElse([], () => eventsOn(next)),
+        'MEMORY INDEX': await orElse([], memoryIndex),
+      })
+  const sources = [...chat.sources, ...dictations.sources, ...meetings.sources]
+  const sample = sources.map((source) => source[1].text).find(Boolean)
+  return {
+    text,
+    sources: new Map(sources.filter(([key]) => text.includes(`[${key}]`))),
+    isEmpty,
+    isSettling: meetings.isSettling,
+    language: languageOfCode(await unaskedLanguage(sample)),
+  }
+}
+
+/** A part of the day that can't be read is left out. */
+async function orElse<Result>(otherwise: Result, read: () => Result | Promise<Result>): Promise<Result> {
+  try {
+    return await read()
+  } catch (error) {
+    console.warn(`[heartbeat] the review leaves out a part of the day: ${errMsg(error)}`)
+    return otherwise
+  }
+}
+
+const isIn = ({ from, to }: Span, moment: number) => moment >= from && moment < to
+const line = (text: string, length: number) => clip(inOneLine(text), length)
+
+const SEARCHED_MEETINGS = 80
+const MOST_MEETINGS = 5
+
+async function meetingsIn(span: Span): Promise<Found & { isSettling: boolean }> {
+  const all = await listMeetings(SEARCHED_MEETINGS)
+  const meetings = all
+    .filter((meeting) => !isLive(meeting) && isIn(span, Date.parse(meeting.startedAt)))
+    .slice(0, MOST_MEETINGS)
+  return {
+    lines: meetings.map((meeting) => meetingLines(meeting, { summary: 600, items: 8, item: 120 })),
+    sources: meetings.map((meeting) => [
+      `meeting:${meeting.id}`,
+      {
+        label: `the meeting "${inOneLine(meeting.title)}"`,
+        text: clip(meetingLines(meeting, { summary: SOURCE_CHARS, items: 30, item: 300 }), SOURCE_CHARS),
+        ...(meeting.wiki && { wiki: meeting.wiki }),
+      },
+    ]),
+    isSettling: meetings.some(
+      ({ summaryState, hasTranscript, endedAt = '' }) =>
+        hasTranscript &&
+        ['none', 'writing', 'draft'].includes(summaryState) &&
+        Date.now() - Date.parse(endedAt) < SUMMARY_MS,
+    ),
+  }
+}
+
+function meetingLines(
+  { id, title, wiki, participants, hasTranscript }: MeetingListItem,
+  most: { summary: number; items: number; item: number },
+): string {
+  const found = resolveSummary(id, wiki)
+  const { summary = '', actionItems, waitingOn, followUps, remember, finalizeSource = 'none' } = found
+  const people = participants.length > 0 ? ` — with ${participants.slice(0, 8).join(', ')}` : ''
+  const missing = hasTranscript ? '(no summary yet; transcript exists)' : '(no summary yet)'
+  const lists = {
+    'my commitments': actionItems,
+    'waiting on others': waitingOn,
+    'follow-ups': followUps,
+    remember,
+  }
+  return [
+    `[meeting:${id}] ${inOneLine(title + people)}`,
+    `  ${summary ? `summary: ${line(stripAnchors(summary), most.summary)}` : missing}`,
+    ...Object.entries(lists)
+      .filter(([, items]) => items.length > 0)
+      .map(([name, items]) => {
+        const shown = items.slice(0, most.items).map((item) => line(stripAnchors(item), most.item))
+        return `  ${name}: ${shown.join(' | ')}`
+      }),
+    `  summary source: ${finalizeSource}`,
+  ].join('\n')
+}
+
+const MOST_CHAT_LINES = 30
+
+/**
+ * Results of tasks and what the assistant has said by itself don't show what the user was busy with. What may repeat the user's mail is left
+ * out, since pages and open loops are made from this.
+ */
+async function chatIn(span: Span): Promise<Found> {
+  const { rows } = await conversation()
+  const said = rows.filter(
+    ({ role, ts, content, answers, run, interim, quotesMail }) =>
+      isIn(span, ts) &&
+      (role === 'user' || (role === 'assistant' && typeof answers === 'number')) &&
+      !(run || interim || quotesMail) &&
+      content.trim() !== '' &&
+      !content.startsWith('⏳'),
+  )
+  const sources = said.flatMap((row, at): Found['sources'] => {
+    if (row.role !== 'user') return []
+    const next = said.findIndex(({ role }, other) => other > at && role === 'user')
+    const exchange = said.slice(at, next < 0 ? undefined : next)
+    const text = exchange.map((one) => chatLine(one, SOURCE_CHARS)).join('\n')
+    const label = `a chat with Ombrel on ${shortDate(row.ts)}`
+    return [[`chat:${row.ts}`, { label, text: clip(text, SOURCE_CHARS) }]]
+  })
+  return { lines: said.map((row) => chatLine(row, 400)).slice(-MOST_CHAT_LINES), sources }
+}
+
+function chatLine({ role, ts, content }: BotMessage, length: number): string {
+  const words = line(content, length)
+  return role === 'user' ? `[chat:${ts}] User: ${words}` : `  Ombrel: ${words}`
+}
+
+const MOST_DICTATIONS = 25
+
+function dictationsIn(span: Span): Found {
+  const dictated = listHistory()
+    .filter(({ ts, status, result }) => isIn(span, ts) && status === 'ok' && result.trim())
+    .slice(0, MOST_DICTATIONS)
+    .map(({ id, ts, mode, raw, result }) => {
+      const text = (length: number) =>
+        mode === 'ask'
+          ? `[dictation:${id}] asked: ${line(raw, 160)} → ${line(result, length)}`
+          : `[dictation:${id}] ${mode}: ${line(result, length)}`
+      return { key: `dictation:${id}`, label: `a dictation on ${shortDate(ts)}`, text }
+    })
+  return {
+    lines: dictated.map(({ text }) => text(300)),
+    sources: dictated.map(({ key, label, text }) => [key, { label, text: text(SOURCE_CHARS) }]),
+  }
+}
+
+const MOST_JOURNAL_LINES = 40
+const SAVED_BY_REVIEW = /^- \*\*[\d:]+\*\* — 📚/
+
+function journalLine(entry: string): string {
+  return line(entry, 200) + (SAVED_BY_REVIEW.test(entry) ? '  (already saved by an earlier review)' : '')
+}
+
+async function openActions(): Promise<string[]> {
+  const actions = await listOpenActions()
+  return actions.map(({ meetingTitle, text }) => `- [${line(meetingTitle, 40)}] ${line(text, 140)}`)
+}
+
+function openTodos(): string[] {
+  const open = listTodos().filter(({ doneAt }) => !doneAt)
+  return open.slice(0, 15).map((todo) => `- ${line(todo.text, 140)}${dueSuffix(todo)}`)
+}
+
+function scheduledOn(day: string): string[] {
+  return readSchedules()
+    .filter(({ enabled, nextRunAt }) => enabled && dayOf(nextRunAt) === day)
+    .map(({ title }) => `- ${line(title, 100)}`)
+}
+
+async function pagesIn(span: Span): Promise<string[]> {
+  const pages = await listWikiPages()
+  return pages
+    .filter(
+      ({ wiki, section, mtime }) => wiki !== SHARED_WIKI && section === DOC_SECTION && isIn(span, mtime),
+    )
+    .slice(0, 20)
+    .map(({ title }) => `- ${line(title, 100)}`)
+}
+
+async function eventsOn(day: string): Promise<string[]> {
+  const { events } = await getUpcoming()
+  return events
+    .filter((event) => Number.isFinite(eventStart(event)) && dayOf(eventStart(event)) === day)
+    .slice(0, 12)
+    .map((event) => {
+      const time = event.allDay ? 'all day' : timeOfDay(new Date(eventStart(event)))
+      const place = event.location ? ` @ ${line(event.location, 60)}` : ''
+      return `- ${time} ${line(event.title, 100)}${place}`
+    })
+}
+
+async function memoryIndex(): Promise<string[]> {
+  const memories = (await listMemories()).filter((memory) => !isSensitive(memory))
+  return memories.slice(0, 30).map(({ name, description }) => `- ${name}: ${line(description, 120)}`)
+}
