@@ -79,7 +79,7 @@ export async function work(job: Job): Promise<string> {
   }
   const wanted = CHANGE.test(task) && !job.mayEdit
   return textIn(language, {
-    en: `I found ${files.length} files here.${wanted ? ' I may not change them, so I only had a look.' : ''}`,
+    en: `I found ${files.length === 1 ? 'one file' : `${files.length} files`} here.${wanted ? ' I may not change them, so I only had a look.' : ''}`,
     zh: `这里有 ${files.length} 个文件。${wanted ? '我不能改动它们，所以只看了看。' : ''}`,
   })
 }
