@@ -65,5 +65,5 @@ test.each<[AgentId, Parameters<typeof tellAgent>[0]]>([
   expect(await why('out of quota')).toMatch(/limit/)
   expect(await why('outdated')).toMatch(/newer/)
   tellAgent(program)
-  expect(await run(id, 'read', 'Explain “Not logged in. Please run /login”')).toBe('I found 1 files here.')
+  expect(await run(id, 'read', 'Explain “Not logged in. Please run /login”')).toBe('I found one file here.')
 })
