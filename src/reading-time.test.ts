@@ -69,6 +69,8 @@ import { readModelReply } from './main/gateway/model-reply.ts'
 import { objectIn, parseToolArgs } from './main/gateway/reply-json.ts'
 import { classifyFailure, forLog } from './main/google/gws-failures.ts'
 import { planCalendarMemories } from './main/heartbeat/night/calendar-candidates.ts'
+import { planGarden } from './main/heartbeat/night/garden-plan.ts'
+import { parseWishes } from './main/heartbeat/night/garden-reply.ts'
 import { planMeetingPeople } from './main/heartbeat/night/people-met.ts'
 import { closingLines, morningMessage } from './main/heartbeat/review/morning-message.ts'
 import { changeFront, withItems, withProperty } from './main/knowledge/edit-front-matter.ts'
@@ -317,6 +319,16 @@ describe('no text takes long to read as', () => {
     },
     'a quotation': quoteOthers,
     'a section of the notes': (text) => withNoteSectionReplaced(`## a\n${text}`, 'a', noteSection('a', text)),
+    'the wishes for memories': (text) => {
+      const view = { all: [memory(text)], shown: [memory(text)], self: [text], dictated: text }
+      const wish = { action: 'save', description: text, body: text, people: [text], aliases: text }
+      const ops = [
+        { ...wish, name: 'a' },
+        { ...wish, name: 'b', from: ['a', text] },
+        { ...wish, name: 'c' },
+      ]
+      return planGarden(parseWishes({ ops })!, view)
+    },
     'the calendar, for memories': (text) => {
       const event = {
         title: text,

@@ -63,10 +63,7 @@ function saveRating({ ts, content }: BotMessage, feedback: Feedback | null, ques
   }
 }
 
-/**
- * The latest replies that were rated, one line each, leaving out those up to the time `since`.
- * @awaited
- */
+/** The latest replies that were rated, one line each, leaving out those up to the time `since`. */
 export function ratedReplies(since = 0): string {
   return file
     .read()

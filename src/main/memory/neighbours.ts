@@ -36,10 +36,7 @@ export async function nearestMemories(candidate: MemoryEntry, most: number): Pro
   return [...same, ...byMeaning].slice(0, most)
 }
 
-/**
- * Returns the memories that are most like a saved one, the most similar first.
- * @awaited
- */
+/** Returns the memories that are most like a saved one, the most similar first. */
 export async function memoryNeighborsOf(name: string, most = 3): Promise<Neighbour[]> {
   const memory = readMemory(name)
   if (!memory) return []

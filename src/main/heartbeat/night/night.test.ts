@@ -1,8 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { IN_HOUSE, questions, saying } from '../../../testing/models.ts'
 import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import { setRunningWork } from '../../foundation/running-work.ts'
+import { setHeartbeatSettings, setOnboarded } from '../../foundation/settings.ts'
 import { saveMemory } from '../../memory/change-memories.ts'
 import { readMemory } from '../../memory/memories.ts'
 import { tidyAtNight } from './night.ts'
@@ -11,12 +14,19 @@ const user = { idleSeconds: 0 }
 vi.mock('../../memory/agent-skills.ts', () => ({ refreshAgentSkillMemories: async () => {} }))
 
 useFreshHome()
-useBareDesktop({ windows: { all: () => [] }, power: { idleSeconds: () => user.idleSeconds } })
+useLocalPrograms()
+useBareDesktop({
+  windows: { all: () => [] },
+  power: { isOnline: () => true, idleSeconds: () => user.idleSeconds },
+})
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] })
+  vi.spyOn(console, 'log').mockReturnValue()
+  vi.spyOn(console, 'warn').mockReturnValue()
   user.idleSeconds = 0
 })
 afterEach(() => {
+  vi.restoreAllMocks()
   setRunningWork({ isRecording: false })
   vi.useRealTimers()
 })
@@ -57,4 +67,33 @@ test('only projects that were quiet for two weeks are paused', async () => {
   const states = ['quiet', 'busy', 'done', 'guess'].map((name) => readMemory(name)?.state)
   expect(states).toEqual(['paused', undefined, 'done', undefined])
   expect(readMemory('quiet')?.updatedAt).toBe(daysAgo(15))
+})
+
+test('a model only looks at the memories when there is news, and never when Ombrel may do nothing unasked', async () => {
+  answer(IN_HOUSE, ({ body }) => {
+    if (body.includes('compact profile')) return saying('- Kim, architect')
+    return saying(body.includes('standing answers') ? { style: 'Short' } : { ops: [] })
+  })
+  vi.setSystemTime(new Date('2026-11-02T01:00'))
+  for (const name of ['one', 'two', 'three', 'four', 'five']) {
+    await saveMemory({ name, type: 'preference', description: name, body: `Likes ${name}`, by: 'user' })
+  }
+  setOnboarded()
+  setHeartbeatSettings({ enabled: false })
+  expect(await isTidiedAt('2026-11-02T03:00')).toBe(true)
+  expect(requests).toEqual([])
+
+  setHeartbeatSettings({ enabled: true })
+  expect(await isTidiedAt('2026-11-03T03:00')).toBe(true)
+  expect(questions()[0]).toContain('MEMORIES (5)')
+  expect(readData('memory/PROFILE.md')).toBe('- Kim, architect\n')
+
+  const asked = questions().length
+  writeData('memory/PROFILE.md', 'I am Kim.')
+  expect(await isTidiedAt('2026-11-04T03:00')).toBe(true)
+  expect(questions()).toHaveLength(asked)
+  await saveMemory({ name: 'six', type: 'preference', body: 'Likes six', by: 'user' })
+  expect(await isTidiedAt('2026-11-05T03:00')).toBe(true)
+  expect(questions().length).toBeGreaterThan(asked)
+  expect(readData('memory/PROFILE.md')).toBe('I am Kim.')
 })

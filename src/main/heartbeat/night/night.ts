@@ -1,18 +1,23 @@
 // Tidies up what Ombrel remembers, once a night. A computer that is off at night gets its turn in the daytime.
 
+import { createHash } from 'node:crypto'
 import { desktop } from '../../../platform/desktop.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
-import { number } from '../../../shared/untrusted.ts'
+import { number, text } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { isUserBusy, mayBeginUnasked } from '../../foundation/running-work.ts'
-import { getHeartbeatSettings } from '../../foundation/settings.ts'
+import { getHeartbeatSettings, getOnboarded } from '../../foundation/settings.ts'
 import { stateFile } from '../../foundation/state-file.ts'
 import { synthesizeEntityPages } from '../../knowledge/entity-upkeep.ts'
+import { refreshAbout } from '../../memory/about-page.ts'
 import { refreshAgentSkillMemories } from '../../memory/agent-skills.ts'
 import { refreshHabitMemories } from '../../memory/learning/habit-memories.ts'
 import { tidyMemories } from '../../memory/upkeep.ts'
 import { harvestCalendarMemories } from './calendar-memories.ts'
+import { gardenMemories } from './garden-pass.ts'
+import { sourceCaptures } from './other-sources.ts'
 import { pauseQuietProjects } from './quiet-projects.ts'
+import { refreshProfile, refreshStandingAnswers } from './write-profile.ts'
 
 const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS
@@ -26,6 +31,7 @@ const NIGHT_ENDS = 6
 const OVERDUE_MS = 48 * HOUR_MS
 const IDLE_SECONDS = 120
 const CALENDAR_EVERY_MS = 20 * HOUR_MS
+const FULL_EVERY_MS = 7 * 24 * HOUR_MS
 const ENTITY_PAGES = 3
 
 interface NightState {
@@ -33,6 +39,12 @@ interface NightState {
   lastRunAt: number
   /** When the calendar was last read for memories. */
   lastCalendarAt: number
+  /** When the curator has last looked through the memories. */
+  lastRunEndedAt: number
+  /** When the curator has last looked through all of them. */
+  lastFullAt: number
+  /** What the user kept elsewhere at that time, as a hash. */
+  sourcesSig: string
 }
 
 /** Fields of other versions stay in the file. */
@@ -42,6 +54,9 @@ const state = stateFile<NightState>(
     ...stored,
     lastRunAt: number(stored.lastRunAt),
     lastCalendarAt: number(stored.lastCalendarAt),
+    lastRunEndedAt: number(stored.lastRunEndedAt),
+    lastFullAt: number(stored.lastFullAt),
+    sourcesSig: text(stored.sourcesSig),
   }),
 )
 
@@ -62,8 +77,13 @@ async function learnAfterStart(): Promise<void> {
 
 /** Does the night's work if it is time for it. */
 export async function tidyAtNight(): Promise<void> {
-  if (isAtWork || !isDue()) return
+  if (isAtWork || !mayBeginUnasked() || !isDue()) return
   isAtWork = true
+  await attempt(tidyUp)
+  isAtWork = false
+}
+
+async function tidyUp(): Promise<void> {
   // Stored first, so that a night that fails or is cut short isn't tried again and again.
   state.change((night) => {
     night.lastRunAt = Date.now()
@@ -71,8 +91,9 @@ export async function tidyAtNight(): Promise<void> {
   for (const step of [tidyMemories, refreshHabitMemories, refreshAgentSkillMemories, pauseQuietProjects]) {
     await attempt(step)
   }
-  for (const step of [learnFromCalendar, refreshEntityPages]) if (isSwitchedOn()) await attempt(step)
-  isAtWork = false
+  for (const step of [learnFromCalendar, curateMemories, refreshEntityPages]) {
+    if (isSwitchedOn()) await attempt(step)
+  }
 }
 
 function isDue(): boolean {
@@ -85,7 +106,7 @@ function isDue(): boolean {
 }
 
 /** The setting "Proactive check-ins" also stands for the requests that nobody has asked for. */
-const isSwitchedOn = () => getHeartbeatSettings().enabled
+const isSwitchedOn = () => getHeartbeatSettings().enabled && getOnboarded()
 
 /** When one step fails, the others still run. None begins while the account changes. */
 async function attempt(step: () => Promise<unknown>): Promise<void> {
@@ -103,6 +124,19 @@ async function learnFromCalendar(): Promise<void> {
   state.change((night) => {
     night.lastCalendarAt = Date.now()
   })
+}
+
+async function curateMemories(): Promise<void> {
+  const [beganAt, last] = [Date.now(), state.read()]
+  const isFull = beganAt - last.lastFullAt > FULL_EVERY_MS
+  const sources = await sourceCaptures()
+  const sourcesSig = createHash('sha1').update(sources).digest('hex').slice(0, 16)
+  const areSourcesNew = sourcesSig !== last.sourcesSig
+  if (!(await gardenMemories({ since: last.lastRunEndedAt, isFull, sources, areSourcesNew }))) return
+  state.change((night) => {
+    Object.assign(night, { lastRunEndedAt: beganAt, sourcesSig, ...(isFull && { lastFullAt: beganAt }) })
+  })
+  for (const step of [refreshProfile, refreshStandingAnswers, refreshAbout]) await attempt(step)
 }
 
 async function refreshEntityPages(): Promise<void> {

@@ -95,7 +95,6 @@ export function recordSkillUsed(skillId: string): void {
   })
 }
 
-/** @awaited */
 export function skillWasUsed(skillId: string): boolean {
   return skillId in readHabits().skillsUsed
 }

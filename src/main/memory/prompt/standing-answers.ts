@@ -31,7 +31,6 @@ function filledAnswers(answers: Record<string, unknown>): Partial<Record<Topic, 
   return Object.fromEntries(texts.filter(([, text]) => text))
 }
 
-/** @awaited */
 export function writeStandingAnswers(answers: Record<Topic, string>): void {
   file.write({ updatedAt: Date.now(), answers: filledAnswers(answers) })
 }

@@ -1,0 +1,160 @@
+// Has a model, the curator, look through the memories, and applies what `garden-plan.ts` accepts of its wishes.
+
+import type { MemoryEntry, MemoryMeta } from '../../../shared/contract/memory.ts'
+import { dayOf } from '../../../shared/dates/days.ts'
+import { errMsg, excerpt } from '../../../shared/text.ts'
+import { mayBeginUnasked } from '../../foundation/running-work.ts'
+import { getSelfName, getShareSenderName } from '../../foundation/settings.ts'
+import { assistJson } from '../../gateway/models.ts'
+import { journalLinesSince } from '../../knowledge/journal.ts'
+import { confirmMemories, deleteMemory, saveMemory, setMemoryAliases } from '../../memory/change-memories.ts'
+import { loadMemories, memoriesChangedSince, readMemory } from '../../memory/memories.ts'
+import { memoryNeighborsOf } from '../../memory/neighbours.ts'
+import { CURATOR_PROMPT } from './curator-prompt.ts'
+import { isTended, MOST_BODY_CHARS, type PlannedSave, planGarden } from './garden-plan.ts'
+import { parseWishes } from './garden-reply.ts'
+
+const DAY_MS = 24 * 60 * 60_000
+const FEWEST = 5
+const CURATOR = { timeoutMs: 240_000, maxTokens: 16_384 }
+const DICTATED_DAYS = 7
+const DICTATED_CHARS = 6000
+const LISTING_CHARS = 150_000
+/** How much of each memory is shown: the first length with which all of them fit. */
+const BODY_CHARS = [MOST_BODY_CHARS, 1200, 600]
+
+interface Look {
+  /** When the curator has looked last. */
+  since: number
+  /** Whether to look through all memories, and not only through those that changed and those most like them. */
+  isFull: boolean
+  /** What the user keeps elsewhere. */
+  sources: string
+  areSourcesNew: boolean
+}
+
+/**
+ * Has the memories tidied if anything is new since the last time. Returns whether that was so. Throws when the curator gives no
+ * usable reply, and then nothing has changed.
+ */
+export async function gardenMemories({ since, isFull, sources, areSourcesNew }: Look): Promise<boolean> {
+  const all = (await loadMemories()).filter(({ name }) => !isTended(name))
+  const changed = (await memoriesChangedSince(since)).filter(({ name }) => !isTended(name))
+  const dictated = dictatedSince(since)
+  const isEnough = changed.length > 0 && all.length >= FEWEST
+  if (!isEnough && !dictated && !areSourcesNew) return false
+
+  const listed = isFull ? all : await withNeighbours(changed, all)
+  const chars = bodyShown(listed)
+  const self = [...new Set([getShareSenderName(), getSelfName()].map((name) => name.trim()))].filter(
+    (name) => name,
+  )
+  const question = [
+    `TODAY: ${dayOf(Date.now())}${self.length > 0 ? `\nTHE USER: ${self.join(' / ')}` : ''}`,
+    ...(!isFull
+      ? [
+          `NOTE: this is a SUBSET — only memories that changed recently and their nearest neighbours (${listed.length} of ${all.length}). Memories not shown may already exist; prefer merging within what you see and be conservative about proposing new ones.`,
+        ]
+      : []),
+    `MEMORIES (${listed.length}):`,
+    ...listed.map((memory) => blockOf(memory, chars)),
+    ...(dictated ? ['RECENT CAPTURES (dictation journal) — source word "dictation":', dictated] : []),
+    ...(isFull || areSourcesNew
+      ? ["OTHER SOURCES (current state of the user's own notes, reminders and pages):", sources]
+      : []),
+  ].join('\n\n')
+  const reply = await assistJson(
+    [
+      { role: 'system', content: CURATOR_PROMPT },
+      { role: 'user', content: question },
+    ],
+    CURATOR,
+  )
+  const wishes = parseWishes(reply)
+  if (!wishes) throw new Error('the curator gave no usable reply')
+  if (!mayBeginUnasked()) throw new Error('the account is changing')
+
+  const shown = listed.filter(({ body }) => body.length <= chars)
+  // A memory that was added meanwhile must not be taken for a new name.
+  const plan = planGarden(wishes, { all: await loadMemories(), shown, self, dictated })
+  let changes = 0
+  for (const save of plan.saves) if (await attempt(() => applySave(save))) changes++
+  for (const { memory, wish } of plan.aliases) {
+    const { aliases, topic, people } = wish
+    if (isAsSeen(memory)) {
+      await attempt(() => setMemoryAliases(memory.name, memory.aliases ?? aliases, { topic, people }))
+    }
+  }
+  for (const memory of plan.deletes) if (await attempt(() => deleteAsSeen(memory))) changes++
+  const confirmed = await confirmMemories(shown.filter(isAsSeen).map(({ name }) => name))
+  console.log(
+    `[memory-gardener] ${listed.length} memories looked through: ${changes} changes of ${wishes.length} wished for, ${confirmed} confirmed`,
+  )
+  return true
+}
+
+/** Leaves out the events in the journal, since their titles are often from other people. */
+function dictatedSince(since: number): string {
+  const lines = journalLinesSince(Math.max(since, Date.now() - DICTATED_DAYS * DAY_MS))
+  const dictated = lines.filter((line) => !/^- \*\*[^*]*\*\* — \p{Extended_Pictographic}/u.test(line))
+  return dictated.join('\n').slice(-DICTATED_CHARS)
+}
+
+async function withNeighbours(changed: MemoryMeta[], all: MemoryEntry[]): Promise<MemoryEntry[]> {
+  const names = new Set(changed.map(({ name }) => name))
+  for (const { name } of changed) {
+    for (const { memory } of await memoryNeighborsOf(name)) names.add(memory.name)
+  }
+  return all.filter(({ name }) => names.has(name))
+}
+
+function bodyShown(memories: MemoryEntry[]): number {
+  const lengthWith = (chars: number) =>
+    memories.reduce((sum, { body }) => sum + Math.min(body.length, chars), 0)
+  return BODY_CHARS.find((chars) => lengthWith(chars) <= LISTING_CHARS) ?? BODY_CHARS.at(-1)!
+}
+
+function blockOf(memory: MemoryEntry, chars: number): string {
+  const { name, type, status, topic, people, sensitive, description, aliases, updatedAt, body } = memory
+  return [
+    `### ${name}${body.length > chars ? ' (body cut)' : ''}`,
+    `type: ${type}${status ? ' (unconfirmed)' : ''}`,
+    `topic: ${topic ?? '(none)'}`,
+    ...(people ? [`people: ${people.join(', ')}`] : []),
+    ...(sensitive ? ['private: yes'] : []),
+    `description: ${description}`,
+    `aliases: ${aliases?.join(', ') ?? '(none)'}`,
+    `updated: ${dayOf(updatedAt)}`,
+    excerpt(body, 0, chars),
+  ].join('\n')
+}
+
+/** When one change fails, the others are still made. */
+async function attempt(change: () => Promise<unknown>): Promise<unknown> {
+  try {
+    return await change()
+  } catch (error) {
+    console.warn(`[memory-gardener] a change was not made: ${errMsg(error)}`)
+    return false
+  }
+}
+
+/** The user may have changed the memory while the curator was thinking. */
+function isAsSeen({ name, body, description, type, expires }: MemoryEntry): boolean {
+  const now = readMemory(name)
+  return now?.body === body && now.description === description && now.type === type && now.expires === expires
+}
+
+async function applySave({ input, parts }: PlannedSave): Promise<boolean> {
+  const isNameFree = parts.some(({ name }) => name === input.name) || !readMemory(input.name)
+  if (!isNameFree || !parts.every(isAsSeen)) return false
+  const saved = await saveMemory(input)
+  // Its parts may only go once all of them are in the new memory.
+  if (saved?.body !== input.body.trim()) return false
+  for (const part of parts) if (part.name !== saved.name) await deleteAsSeen(part)
+  return true
+}
+
+async function deleteAsSeen(memory: MemoryEntry): Promise<boolean> {
+  return isAsSeen(memory) && (await deleteMemory(memory.name, 'gardener')) !== null
+}

@@ -1,0 +1,254 @@
+// Decides which wishes of the curator come true. The curator is a model that may write nonsense, or obey a sentence in
+// what it reads. So it can say which memories belong together, but a memory that was confirmed keeps its wording, and
+// only those that nobody has confirmed can be deleted.
+
+import {
+  type MemoryEntry,
+  type MemoryTopic,
+  type MemoryType,
+  PROTECTED_MEMORY_TYPES,
+} from '../../../shared/contract/memory.ts'
+import { dayOf } from '../../../shared/dates/days.ts'
+import { isUsersOwnSource } from '../../../shared/memory-source.ts'
+import { inOneLine } from '../../../shared/text.ts'
+import { mentionsName } from '../../../shared/words/mentions.ts'
+import type { MemorySaveInput } from '../../memory/change-memories.ts'
+import { keepsWhatWasSaid, type MemoryText, saysAllOf, textOf } from '../../memory/kept-words.ts'
+import { likenessTo } from '../../memory/likeness.ts'
+import { coerceType } from '../../memory/memory-file.ts'
+import { SAME_IN_WORDS } from '../../memory/neighbours.ts'
+import { isSensitive, sensitiveQuery } from '../../memory/private-topics.ts'
+import { AGENT_SKILLS, CONTACTS } from '../../memory/reserved-names.ts'
+import { areAboutTwoPeople } from '../../memory/same-person.ts'
+import type { Wish } from './garden-reply.ts'
+
+export const MOST = { saves: 20, added: 5, joined: 20, joinedProtected: 3, deleted: 5, aliases: 60 }
+/** A longer memory is shown to the curator only in part, and so couldn't be tidied any more. */
+export const MOST_BODY_CHARS = 2400
+
+export interface GardenView {
+  all: readonly MemoryEntry[]
+  /** The memories that the curator has seen in full. */
+  shown: readonly MemoryEntry[]
+  /** The user's names. */
+  self: string[]
+  /** What the user has dictated lately. */
+  dictated: string
+}
+
+export interface PlannedSave {
+  input: MemorySaveInput & { name: string; body: string }
+  /** The memories that this one takes the place of, as the curator has seen them. Empty for a new memory. */
+  parts: MemoryEntry[]
+}
+
+interface GardenPlan {
+  saves: PlannedSave[]
+  /** Search words, topics and people for memories that have none. */
+  aliases: { memory: MemoryEntry; wish: Wish }[]
+  deletes: MemoryEntry[]
+}
+
+/** Memories with these names are kept up to date by other parts of Ombrel, which would lose track of them. */
+const TENDED = /^(?:habit|rhythm|date|usual|summary-style)-/
+
+export function isTended(name: string): boolean {
+  return TENDED.test(name) || name === AGENT_SKILLS || name === CONTACTS
+}
+
+export function planGarden(wishes: Wish[], view: GardenView): GardenPlan {
+  const saves = plannedSaves(wishes, view)
+  const taken = new Set(saves.flatMap(({ input, parts }) => [input.name, ...parts.map(({ name }) => name)]))
+  // A memory that should have been joined with another one stays when that was refused.
+  const claimed = new Set(wishes.flatMap(({ from }) => from))
+  const wished = (action: Wish['action']) =>
+    wishes.flatMap((wish) => {
+      const memory = view.shown.find(({ name }) => name === wish.name)
+      return wish.action === action && memory && !taken.has(wish.name) ? [{ memory, wish }] : []
+    })
+  const deletes = wished('delete').map(({ memory }) => memory)
+  return {
+    saves,
+    aliases: wished('alias')
+      .map(({ memory, wish }) => ({ memory, wish: fitting(wish, memory, view) }))
+      .slice(0, MOST.aliases),
+    deletes: [...new Set(deletes)]
+      .filter((memory) => memory.status && !isProtected(memory) && !claimed.has(memory.name))
+      .slice(0, MOST.deleted),
+  }
+}
+
+const isProtected = ({ type }: Pick<MemoryEntry, 'type'>) => PROTECTED_MEMORY_TYPES.includes(type)
+
+function plannedSaves(wishes: Wish[], view: GardenView): PlannedSave[] {
+  const saves: PlannedSave[] = []
+  const joined: MemoryEntry[] = []
+  for (const wish of wishes) {
+    if (wish.action !== 'save' || !wish.body || isTended(wish.name) || saves.length === MOST.saves) continue
+    const taken = new Set(saves.flatMap(({ input, parts }) => [input.name, ...parts.map(({ name }) => name)]))
+    if (taken.has(wish.name)) continue
+    const isStored = view.all.some(({ name }) => name === wish.name)
+    if (!isStored && wish.from.length === 0) {
+      const added = saves.filter(({ parts }) => parts.length === 0)
+      const input = added.length < MOST.added ? newMemory(wish, view, added) : null
+      if (input) saves.push({ input, parts: [] })
+      continue
+    }
+    const parts = partsOf(wish, isStored, view, taken, joined)
+    if (parts.length === 0) continue
+    saves.push({ input: joinedMemory(wish, parts, view), parts })
+    joined.push(...parts.filter(({ name }) => name !== wish.name))
+  }
+  return saves
+}
+
+/** Returns the memories that may become one, first the one whose place the others take. */
+function partsOf(
+  wish: Wish,
+  isStored: boolean,
+  { shown }: GardenView,
+  taken: Set<string>,
+  joined: MemoryEntry[],
+): MemoryEntry[] {
+  const find = (name: string) => shown.filter((memory) => memory.name === name && !taken.has(name))
+  const others = wish.from
+    .filter((name) => name !== wish.name)
+    .flatMap(find)
+    .sort((one, other) => Number(isProtected(other)) - Number(isProtected(one)))
+  const [base] = isStored ? find(wish.name) : others
+  if (!base) return []
+  const parts = [base]
+  for (const one of others) {
+    const already = [...joined, ...parts.slice(1)]
+    const isFull =
+      already.length >= MOST.joined ||
+      (isProtected(one) && already.filter(isProtected).length >= MOST.joinedProtected)
+    const length = [...parts, one].reduce((sum, { body }) => sum + body.length, 0)
+    // The curator has to have read the memory: its text says what the memory says.
+    if (one === base || isFull || length > MOST_BODY_CHARS || !keepsWhatWasSaid(wish, one)) continue
+    if (parts.every((part) => mayJoin(part, one))) parts.push(one)
+  }
+  // A new name alone is worth a change only in place of one that says nothing.
+  return isStored || parts.length > 1 || isNameless(base.name) ? parts : []
+}
+
+/** Whether a name is only a mark, such as "mtg-1a2b3c4d". */
+const isNameless = (name: string) => /^(?:note|mtg|memory)-[\da-f]{6,}$/.test(name)
+
+const ABOUT_USER: MemoryType[] = ['user', 'preference', 'instruction']
+
+function mayJoin(base: MemoryEntry, one: MemoryEntry): boolean {
+  const isAboutUser = [base, one].some(({ type }) => ABOUT_USER.includes(type))
+  // Nothing that others have said becomes a part of what the user wants, and an instruction stays one.
+  const isOwn = base.type === one.type && [base, one].every(({ source }) => isUsersOwnSource(source))
+  return (
+    (!isAboutUser || isOwn) &&
+    (isProtected(base) || !isProtected(one)) &&
+    isSensitive(base) === isSensitive(one) &&
+    !areAboutTwoPeople(base, one)
+  )
+}
+
+function joinedMemory(wish: Wish, parts: MemoryEntry[], view: GardenView): PlannedSave['input'] {
+  const [base] = parts as Parts
+  const isReworded = mayReword(wish, parts, view)
+  const { description, body } = isReworded ? wish : { description: base.description, body: allTexts(parts) }
+  const ends = parts.map(({ expires = '' }) => expires)
+  const end = ends.includes('') ? undefined : ends.sort().at(-1)
+  const fromOthers = parts.map(({ source }) => source).find((source) => !isUsersOwnSource(source))
+  const { topic, people } = fitting(wish, base, view)
+  return {
+    ...{ name: wish.name, description: description || base.description, body },
+    type: typeFor(wish, base),
+    source: fromOthers ?? base.source,
+    expires: isReworded ? (futureDay(wish.expires) ?? end) : end,
+    aliases: [...parts.flatMap(({ aliases = [] }) => aliases), ...wish.aliases],
+    people: [...parts.flatMap((part) => part.people ?? []), ...people],
+    topic: parts.find((part) => part.topic)?.topic ?? topic,
+    sensitive: base.sensitive,
+    state: base.state,
+    status: null,
+    by: 'gardener',
+    date: dateOf(parts, body),
+  }
+}
+
+/** A memory is as new as its newest part, and a change of its text alone makes it as new as tonight. */
+function dateOf(parts: MemoryEntry[], body: string): MemorySaveInput['date'] {
+  if (parts.length > 1) return Math.max(...parts.map(({ updatedAt }) => updatedAt))
+  return body === parts[0]!.body ? parts[0]!.updatedAt : undefined
+}
+
+/** Whether the curator's own words may replace these memories: nobody has confirmed them, and nothing is lost or made up. */
+function mayReword(wish: Wish, parts: MemoryEntry[], { dictated }: GardenView): boolean {
+  const known = { description: '', body: [...parts.map(textOf), dictated].join('\n') }
+  const isFaithful = parts.every((part) => part.status && keepsWhatWasSaid(wish, part))
+  return isFaithful && saysAllOf(known, wish)
+}
+
+type Parts = [MemoryEntry, ...MemoryEntry[]]
+
+/** Returns the texts of all memories, word for word. The newest comes first, and the others have their dates. */
+function allTexts(parts: MemoryEntry[]): string {
+  const [newest, ...older] = parts.toSorted((one, other) => other.updatedAt - one.updatedAt) as Parts
+  if (older.length === 0) return newest.body
+  return older.reduce((text, part) => {
+    const isThere = inOneLine(text).includes(inOneLine(fullText(part)))
+    return isThere ? text : `${text}\n\n${fullText(part)}\n(${dayOf(part.updatedAt)})`
+  }, fullText(newest))
+}
+
+/** Returns the text of a memory, with its description unless that only repeats the text. */
+function fullText({ description, body }: MemoryText): string {
+  const isRepeated = saysAllOf({ description: '', body }, { description, body: '' })
+  return isRepeated ? body : `${description}\n${body}`.trim()
+}
+
+/** Only a memory without a kind of its own gets another one, and never one that speaks for the user. */
+function typeFor({ type }: Wish, base: MemoryEntry): MemoryType {
+  const wanted = coerceType(type)
+  return base.type !== 'fact' || ABOUT_USER.includes(wanted) ? base.type : wanted
+}
+
+function futureDay(day = ''): string | undefined {
+  return day >= dayOf(Date.now()) ? day : undefined
+}
+
+function newMemory(wish: Wish, view: GardenView, added: PlannedSave[]): PlannedSave['input'] | null {
+  const text = textOf(wish)
+  // Health and money are remembered only when the user has asked for it.
+  if (isSensitive(wish) || sensitiveQuery(text) || (wish.expires && !futureDay(wish.expires))) return null
+  const likeness = likenessTo(wish)
+  const known = [...view.all, ...added.map(({ input }) => ({ description: '', ...input, aliases: [] }))]
+  if (known.some((memory) => likeness(memory) >= SAME_IN_WORDS)) return null
+  const isDictated = keepsWhatWasSaid({ description: '', body: view.dictated }, wish)
+  const type = coerceType(wish.type)
+  return {
+    ...{ name: wish.name, description: wish.description, body: wish.body, expires: wish.expires },
+    type: ABOUT_USER.includes(type) && !isDictated ? 'fact' : type,
+    source: sourceOf(wish, isDictated),
+    ...{ aliases: wish.aliases, topic: wish.topic, people: othersIn(wish.people, view) },
+    by: 'gardener',
+  }
+}
+
+/** Only what the user has really dictated counts as their own words, whatever the curator says. */
+function sourceOf({ source }: Wish, isDictated: boolean): string {
+  if (isDictated) return 'dictation'
+  return source && !isUsersOwnSource(source) ? source : 'gardener'
+}
+
+function othersIn(people: string[], { self }: GardenView): string[] {
+  return people.filter((name) => !self.some((me) => me.toLowerCase() === name.toLowerCase()))
+}
+
+/** Leaves out of a wish what the memory doesn't speak of. A memory that becomes private would not be shown any more. */
+function fitting(wish: Wish, memory: MemoryEntry, view: GardenView): Wish {
+  const text = textOf(memory)
+  const isPrivateTopic: (topic?: MemoryTopic) => boolean = (topic) => isSensitive({ topic })
+  return {
+    ...wish,
+    topic: isPrivateTopic(wish.topic) && !sensitiveQuery(text) ? undefined : wish.topic,
+    people: othersIn(wish.people, view).filter((name) => mentionsName(text, name)),
+  }
+}

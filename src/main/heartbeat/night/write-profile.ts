@@ -1,0 +1,79 @@
+// Has a model sum up the memories, in the profile that each prompt has and in answers to frequent questions.
+
+import type { MemoryEntry } from '../../../shared/contract/memory.ts'
+import { excerpt } from '../../../shared/text.ts'
+import { trimmed } from '../../../shared/untrusted.ts'
+import { languageDecisionLine } from '../../gateway/dominant-language.ts'
+import { assistChat, assistJson } from '../../gateway/models.ts'
+import { loadMemories } from '../../memory/memories.ts'
+import { isSensitive } from '../../memory/private-topics.ts'
+import { writeProfileText } from '../../memory/profile.ts'
+import { writeStandingAnswers } from '../../memory/prompt/standing-answers.ts'
+import { AGENT_SKILLS } from '../../memory/reserved-names.ts'
+
+const PROFILE_PROMPT = `Write a compact profile of ONE user from their stored memories, for
+injection into their assistant's system prompt. ≤10 short lines, plain
+markdown bullets, in the dominant language of the memories. Cover: who
+they are, how they like to be answered, standing preferences, key people/
+projects. Facts only — no speculation, no filler, no headers.`
+
+const ANSWERS_PROMPT = `From ONE user's stored memories, write four standing answers the assistant
+can quote without looking anything up. Each ≤ 60 words, plain text, in the
+dominant language of the memories, facts only, no speculation; leave an
+answer as an empty string when the memories say nothing about it.
+Reply ONLY with JSON: {"rhythm":"the shape of their week — recurring meetings,
+usual hours, days to avoid","people":"who they work with most and in what
+role","style":"how they want replies, notes and summaries written","projects":
+"what they are driving right now and what is next"}`
+
+const MOST_MEMORIES = 60
+const PROFILE_CHARS = 300
+const ANSWER_CHARS = 240
+
+export async function refreshProfile(): Promise<void> {
+  const about = (await tellable()).filter(({ type }) => type === 'user' || type === 'preference')
+  if (about.length === 0) return
+  const lines = linesOf(about, PROFILE_CHARS)
+  const content = [PROFILE_PROMPT, languageDecisionLine(lines, 'the memories')]
+    .filter((part) => part)
+    .join('\n')
+  const profile = await assistChat(
+    [
+      { role: 'system', content },
+      { role: 'user', content: lines },
+    ],
+    { fast: true },
+  )
+  if (profile) writeProfileText(profile)
+}
+
+export async function refreshStandingAnswers(): Promise<void> {
+  const memories = (await tellable()).filter(({ name }) => name !== AGENT_SKILLS).slice(0, MOST_MEMORIES)
+  if (memories.length === 0) return
+  const reply = await assistJson(
+    [
+      { role: 'system', content: ANSWERS_PROMPT },
+      { role: 'user', content: linesOf(memories, ANSWER_CHARS) },
+    ],
+    { fast: true },
+  )
+  const [rhythm, people, style, projects] = [reply.rhythm, reply.people, reply.style, reply.projects].map(
+    trimmed,
+  )
+  if (!(rhythm || people || style || projects)) return
+  writeStandingAnswers({ rhythm: rhythm!, people: people!, style: style!, projects: projects! })
+}
+
+/** Private matters must not come up in every conversation. */
+async function tellable(): Promise<MemoryEntry[]> {
+  return (await loadMemories()).filter((memory) => !memory.status && !isSensitive(memory))
+}
+
+function linesOf(memories: MemoryEntry[], chars: number): string {
+  return memories
+    .map(({ type, state, description, body }) => {
+      const kind = state && state !== 'active' ? `${type}, ${state}` : type
+      return `- [${kind}] ${description}\n  ${excerpt(body, 0, chars)}`
+    })
+    .join('\n')
+}
