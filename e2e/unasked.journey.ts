@@ -1,6 +1,7 @@
 // What Ombrel says by itself: a promise comes up when it is due, and the user answers with one click.
 
 import { afterAll, expect, test, vi } from 'vitest'
+import { dayOf } from '../src/shared/dates/days.ts'
 import { openLoop } from '../src/testing/open-loop.ts'
 import { storeMeeting, writeData } from '../src/testing/stored-meeting.ts'
 import { ombrel, useOmbrel } from './journey.ts'
@@ -58,4 +59,28 @@ test('the weekly message has the true numbers of the week, as Home has them, and
   await ombrel.goTo('Chat')
   await ombrel.page.waitForTimeout(5000)
   expect(await main.getByText('📬 Weekly digest').count()).toBe(1)
+})
+
+test("yesterday's review arrives in the morning, and once", async () => {
+  const main = ombrel.window()
+  await ombrel.quit()
+  const question = { kind: 'follow-up', q: 'Did Lena answer?', why: 'she was asked', plan: 'chat' }
+  const pending = {
+    day: dayOf(Date.now() - 24 * 60 * MINUTE_MS),
+    message: '**1. Did Lena answer?**\nNot yet.\n>>> Write to Lena',
+    imported: [{ title: 'The blue logo', relPath: 'raw/doc/the-blue-logo.md' }],
+    questions: [question],
+  }
+  writeData('bot/heartbeat.json', { pending })
+  await ombrel.start()
+  await ombrel.goTo('Chat')
+  await main.getByText('saved 1 note to Knowledge: “The blue logo”').waitFor()
+  await main.getByText('One thing worth a look:').waitFor()
+  await main.getByRole('button', { name: 'Write to Lena' }).waitFor()
+
+  await ombrel.quit()
+  await ombrel.start()
+  await ombrel.goTo('Chat')
+  await ombrel.page.waitForTimeout(5000)
+  expect(await main.getByText('One thing worth a look:').count()).toBe(1)
 })

@@ -160,7 +160,11 @@ test('nothing is said twice or at a bad moment, and no promise is forgotten', {
 
   expect(said.filter(({ wrong }) => wrong.length > 0)).toEqual([])
   expect(said.length).toBeGreaterThan(WEEKS)
-  expect(new Set(said.map(({ text }) => text)).size).toBe(said.length)
+  // Two weeks can have the same numbers, but each has only one digest.
+  const isDigest = ({ text }: { text: string }) => text.startsWith('**Your week:**')
+  expect(said.filter(isDigest).length).toBeLessThanOrEqual(WEEKS)
+  const others = said.filter((message) => !isDigest(message)).map(({ text }) => text)
+  expect(new Set(others).size).toBe(others.length)
   for (const { day } of said) {
     const ofDay = said.filter((other) => other.day === day && !other.isSolo)
     expect(ofDay.length).toBeLessThanOrEqual(4)

@@ -75,7 +75,7 @@ test('a brief delivers its answer together with waiting follow-ups, and leaves n
   const content = '## Week\n- **Three** meetings.\n\nLena waits for the offer.'
   expect((await conversation()).rows).toMatchObject([
     { role: 'system', content: '⏰ Weekly recap' },
-    { role: 'assistant', content, suggestions: ['Email me this'] },
+    { role: 'assistant', content, suggestions: ['Email me this'], quotesMail: true },
   ])
   expect(banners).toMatchObject([
     { title: 'Weekly recap', text: 'Week · Three meetings. Lena waits for the offer.' },

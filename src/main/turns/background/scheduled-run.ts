@@ -61,8 +61,8 @@ async function deliverReply(schedule: Schedule, reply: TaskAnswer, spoken: Inter
   const riders = isBrief(schedule) ? takeBriefRiders() : null
   if (riders) {
     message.content = [message.content.trimEnd(), ...riders.lines].join('\n')
-    // The added lines may quote what was said in meetings.
-    message.quotesOthers = true
+    // The added lines may repeat what was said in meetings and mails.
+    Object.assign(message, { quotesOthers: true, quotesMail: true })
   }
   const content = [reply.standsInFor, message.content].filter(Boolean).join('\n\n')
   // Why an agent hasn't done it can be read in the chat.
