@@ -7,6 +7,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ASK_SYSTEM_PROMPT, FIX_SYSTEM_PROMPT } from '../src/main/dictation/dictation-prompts.ts'
 import { DAY_PROMPT, MEETING_PROMPT } from '../src/main/followups/finding/prompts.ts'
+import { CURATOR_PROMPT } from '../src/main/heartbeat/night/curator-prompt.ts'
 import { startGateway } from './gateway.ts'
 import { type TestGateway, testGateway, tokenOf } from './testing.ts'
 
@@ -316,6 +317,24 @@ test('memories are arranged by their topics', async () => {
       { key: 'people', items: [{ text: 'Ines is the contact', ids: ['ines'] }] },
       { key: 'basics', items: [{ ids: ['tea'] }] },
       { key: 'ombrel', items: [{ ids: ['habit'] }] },
+    ],
+  })
+})
+
+test('at night, memories with the same words are joined, and others get search words', async () => {
+  const memory = (name: string, aliases: string, body: string) =>
+    `### ${name}\ntype: fact\naliases: ${aliases}\nupdated: 2026-11-02\n${body}`
+  const given = [
+    memory('tea', '茶', 'Likes oolong tea.'),
+    memory('oolong', '(none)', 'Likes oolong tea'),
+    memory('lamp', '(none)', 'The lamp is blue.'),
+    memory('long (body cut)', '(none)', 'Likes oolong tea'),
+    'OTHER SOURCES (current state):\n\n### no memory',
+  ]
+  expect(JSON.parse(await complete(CURATOR_PROMPT, given.join('\n\n')))).toMatchObject({
+    ops: [
+      { action: 'save', name: 'tea', from: ['oolong'] },
+      { action: 'alias', name: 'lamp', aliases: ['blue', 'lamp'] },
     ],
   })
 })

@@ -5,6 +5,7 @@ import { describeClip, describeDocument } from './documents.ts'
 import { lessonsOfEdit } from './edits.ts'
 import { readMeeting } from './meeting.ts'
 import { arrangeMemories, fileMemory, labelFacts } from './memories.ts'
+import { tidyMemories, writeProfile, writeStandingAnswers } from './memory-night.ts'
 import { findOpenLoops } from './open-loops.ts'
 import { chooseMood, writeDigest } from './own-words.ts'
 import { answerQuestion } from './questions.ts'
@@ -78,6 +79,18 @@ const RULES: Rule[] = [
   {
     fits: ({ instructions }) => instructions.startsWith('You arrange what a personal assistant has learned'),
     answer: ({ given }) => arrangeMemories(given),
+  },
+  {
+    fits: ({ instructions }) => instructions.startsWith('You are a memory curator'),
+    answer: ({ given }) => tidyMemories(given),
+  },
+  {
+    fits: ({ instructions }) => instructions.startsWith('Write a compact profile of ONE user'),
+    answer: ({ given }) => writeProfile(given),
+  },
+  {
+    fits: ({ instructions }) => instructions.startsWith("From ONE user's stored memories"),
+    answer: ({ given }) => writeStandingAnswers(given),
   },
   {
     fits: ({ instructions }) => instructions.startsWith("You choose today's mood"),

@@ -1,6 +1,7 @@
 // Reads who is invited to an event, apart from the user.
 
 import type { CalendarEvent } from '../../../shared/contract/calendar.ts'
+import type { Invitee } from '../../../shared/meetings/invitees.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 
 export interface Person {
@@ -17,16 +18,19 @@ const EMAIL = /(?<![\w.%+-])[\w.%+-]{1,64}@[a-z\d-]+(?:\.[a-z\d-]+)+/i
 
 /** Returns the people of an event without the user and the rooms. Empty when there are too many to know each other. */
 export function colleaguesIn({ attendees = [], invitees = [] }: CalendarEvent, self: string[]): Person[] {
-  const present = attendees.filter((attendee) => attendee.trim())
+  const people = invitees.filter(({ resource }) => !resource)
+  // Some calendars only give the texts of the attendees, which are names or addresses.
+  const present = people.length > 0 ? people : attendees.filter((attendee) => attendee.trim())
   if (present.length > LARGEST_GROUP) return []
-  const selfAndRooms = invitees.filter((invitee) => invitee.self || invitee.resource)
-  const notMeant = [...self, ...selfAndRooms.flatMap(({ name, email = '' }) => [name, email])].map((one) =>
-    one.trim().toLowerCase(),
-  )
-  return present.flatMap((attendee) => {
-    const person = attendeeIdentity(attendee)
-    return person && !isOneOf(notMeant, person) ? [person] : []
+  return present.flatMap((one) => {
+    if (typeof one !== 'string' && one.self) return []
+    const person = attendeeIdentity(typeof one === 'string' ? one : textOf(one))
+    return person && !isUser(self, person) ? [person] : []
   })
+}
+
+function textOf({ name, email = '' }: Invitee): string {
+  return name && email ? `${name} <${email}>` : name || email
 }
 
 /** Reads an attendee such as "Ann Lee <ann@example.com>" or "ann@example.com". */
@@ -39,7 +43,7 @@ function attendeeIdentity(attendee: string): Person | null {
   return { name: excerpt(name, 0, NAME_CHARS), ...(email && { email }) }
 }
 
-function isOneOf(self: string[], { name, email }: Person): boolean {
+function isUser(self: string[], { name, email }: Person): boolean {
   return self.some((me) => isSelfMatch(me, name.toLowerCase()) || (me !== '' && me === email))
 }
 

@@ -62,6 +62,19 @@ test('a recurring meeting is remembered with its people, its room and its link',
   expect(planCalendarMemories(sync).places.map(({ name }) => name)).toEqual(['usual-meeting-places'])
 })
 
+test('the invitees of a calendar are told from the user and from rooms', () => {
+  const invitees = [
+    { name: 'Kim', email: 'kim@a.example', self: true as const },
+    { name: 'Room 4A', email: 'r@resource.calendar.google.com', resource: true as const },
+    { name: 'Ann Lee', email: 'ann@a.example' },
+    { name: '', email: 'bo@a.example' },
+  ]
+  const { people, rhythms } = planCalendarMemories(weekly('Sync', '2026-10-01T10:00', 4, { invitees }))
+  expect(namesOf(people)).toEqual(['person-ann-lee', 'person-bo'])
+  expect(people[0]?.body).toContain('Email: ann@a.example')
+  expect(rhythms[0]?.people).toEqual(['Ann Lee', 'bo'])
+})
+
 test('a meeting is only recurring if it takes place several times, and says how often', () => {
   const once = event('Chat', '2026-10-01T10:00')
   expect(planCalendarMemories([once, once, ...weekly('Later', '2026-11-07T10:00', 4)]).rhythms).toEqual([])

@@ -90,3 +90,18 @@ test('a meeting that moves to another time leaves no second memory, unless the u
   await harvestCalendarMemories()
   expect((await names()).sort()).toEqual(['rhythm-design-sync-wed-0800', SYNC])
 })
+
+test('a colleague has one memory, under whichever name and address they are invited', async () => {
+  const invite = async (...attendees: string[]) => {
+    const events = WEDNESDAYS.map((day) => ({
+      ...{ uid: day, title: 'Sync', start_date: `${day}T14:00:00`, end_date: `${day}T15:00:00`, attendees },
+    }))
+    answer('POST /mcp', { body: { result: { content: [{ type: 'text', text: JSON.stringify(events) }] } } })
+    await harvestCalendarMemories()
+    return (await names()).filter((name) => !name.startsWith('rhythm-')).sort()
+  }
+  await saveMemory({ name: 'bo-berg', type: 'person', body: 'My brother', by: 'user' })
+  expect(await invite('Ann Lee <ann@a.example>', 'Bo Berg')).toEqual(['bo-berg', 'person-ann-lee'])
+  expect(await invite('ann@a.example', 'Bo Berg')).toEqual(['bo-berg', 'person-ann-lee'])
+  expect(readMemory('bo-berg')?.body).toBe('My brother')
+})

@@ -49,7 +49,7 @@ export async function harvestCalendarMemories(): Promise<number> {
   const { rhythms, dated, people, places } = planCalendarMemories(await eventsAhead(), self)
   const colleagues = await withKnownNames(people)
   const names = new Set(colleagues.map(({ name }) => name))
-  const met = planMeetingPeople(await listMeetings(MEETINGS_READ), self)
+  const met = await withKnownNames(planMeetingPeople(await listMeetings(MEETINGS_READ), self))
   let count = 0
   for (const candidate of met.filter(({ name }) => !names.has(name))) {
     if (await attempt(candidate, 'meeting')) count++
@@ -78,16 +78,18 @@ async function eventsAhead() {
 }
 
 /**
- * Gives a colleague the name of the memory that has their address. Some invitations have only the address, and would
- * otherwise add a second memory.
+ * Gives a colleague the name of the memory that is already about them, which may be the user's own. Some invitations have
+ * only an address, and would otherwise add a second memory.
  */
 async function withKnownNames(people: MemoryCandidate[]): Promise<MemoryCandidate[]> {
   const known = (await loadMemories()).filter(({ type }) => type === 'person')
   const named = people.map((candidate) => {
     const [address = ''] = cleanAliases(candidate.aliases.filter((alias) => alias.includes('@')))
-    const isSame = ({ aliases }: MemoryEntry) => address !== '' && aliases?.includes(address)
-    const memory = readMemory(candidate.name) ?? known.find(isSame)
-    return { ...candidate, name: memory?.name ?? candidate.name }
+    const isSame = ({ name, aliases }: MemoryEntry) =>
+      `person-${name}` === candidate.name || (address !== '' && aliases?.includes(address))
+    const memory = readMemory(candidate.name) ? undefined : known.find(isSame)
+    // The memory may have the full name, where the invitations now have only an address.
+    return memory ? { ...candidate, name: memory.name, body: memory.body } : candidate
   })
   return withUniqueNames(named)
 }

@@ -2,6 +2,7 @@
 
 import type { MemoryEntry, MemoryMeta } from '../../../shared/contract/memory.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
+import { isUsersOwnSource } from '../../../shared/memory-source.ts'
 import { errMsg, excerpt } from '../../../shared/text.ts'
 import { mayBeginUnasked } from '../../foundation/running-work.ts'
 import { getSelfName, getShareSenderName } from '../../foundation/settings.ts'
@@ -38,8 +39,8 @@ interface Look {
  * usable reply, and then nothing has changed.
  */
 export async function gardenMemories({ since, isFull, sources, areSourcesNew }: Look): Promise<boolean> {
-  const all = (await loadMemories()).filter(({ name }) => !isTended(name))
-  const changed = (await memoriesChangedSince(since)).filter(({ name }) => !isTended(name))
+  const all = (await loadMemories()).filter((memory) => !isTended(memory))
+  const changed = (await memoriesChangedSince(since)).filter((memory) => !isTended(memory))
   const dictated = dictatedSince(since)
   const isEnough = changed.length > 0 && all.length >= FEWEST
   if (!isEnough && !dictated && !areSourcesNew) return false
@@ -115,13 +116,15 @@ function bodyShown(memories: MemoryEntry[]): number {
 }
 
 function blockOf(memory: MemoryEntry, chars: number): string {
-  const { name, type, status, topic, people, sensitive, description, aliases, updatedAt, body } = memory
+  const { name, type, status, topic, people, sensitive, source, description, aliases, updatedAt, body } =
+    memory
   return [
     `### ${name}${body.length > chars ? ' (body cut)' : ''}`,
     `type: ${type}${status ? ' (unconfirmed)' : ''}`,
     `topic: ${topic ?? '(none)'}`,
     ...(people ? [`people: ${people.join(', ')}`] : []),
     ...(sensitive ? ['private: yes'] : []),
+    ...(isUsersOwnSource(source) ? [] : [`source: ${source}`]),
     `description: ${description}`,
     `aliases: ${aliases?.join(', ') ?? '(none)'}`,
     `updated: ${dayOf(updatedAt)}`,

@@ -51,9 +51,11 @@ interface GardenPlan {
 
 /** Memories with these names are kept up to date by other parts of Ombrel, which would lose track of them. */
 const TENDED = /^(?:habit|rhythm|date|usual|summary-style)-/
+/** So are the colleagues that the calendar and the recorded meetings show. What is said of them soon changes. */
+const TENDED_SOURCES = ['calendar', 'meeting']
 
-export function isTended(name: string): boolean {
-  return TENDED.test(name) || name === AGENT_SKILLS || name === CONTACTS
+export function isTended({ name, source = '' }: Pick<MemoryEntry, 'name' | 'source'>): boolean {
+  return TENDED.test(name) || name === AGENT_SKILLS || name === CONTACTS || TENDED_SOURCES.includes(source)
 }
 
 export function planGarden(wishes: Wish[], view: GardenView): GardenPlan {
@@ -84,7 +86,8 @@ function plannedSaves(wishes: Wish[], view: GardenView): PlannedSave[] {
   const saves: PlannedSave[] = []
   const joined: MemoryEntry[] = []
   for (const wish of wishes) {
-    if (wish.action !== 'save' || !wish.body || isTended(wish.name) || saves.length === MOST.saves) continue
+    if (wish.action !== 'save' || !wish.body || isTended({ name: wish.name }) || saves.length === MOST.saves)
+      continue
     const taken = new Set(saves.flatMap(({ input, parts }) => [input.name, ...parts.map(({ name }) => name)]))
     if (taken.has(wish.name)) continue
     const isStored = view.all.some(({ name }) => name === wish.name)

@@ -3,6 +3,7 @@
 import type { CalendarEvent } from '../../../shared/contract/calendar.ts'
 import { dayOf, shiftDay } from '../../../shared/dates/days.ts'
 import { eventLocalDate } from '../../../shared/dates/event-times.ts'
+import { UNTITLED_EVENT } from '../../../shared/meetings/meeting-titles.ts'
 import { seriesKey } from '../../../shared/text.ts'
 import { colleaguesIn, type Person } from './attendees.ts'
 import { cleanTitle } from './memory-candidate.ts'
@@ -26,7 +27,7 @@ function plannedEvent(event: CalendarEvent, days: number, self: string[]): Plann
   const title = cleanTitle(event.title)
   const series = seriesKey(title)
   const start = eventLocalDate(event.startISO)?.getTime()
-  if (!series || start === undefined) return []
+  if (!series || title === UNTITLED_EVENT || start === undefined) return []
   const [day, today] = [dayOf(start), dayOf(Date.now())]
   const isDeclined = event.invitees?.some((invitee) => invitee.self && invitee.declined)
   if (isDeclined || day < today || day > shiftDay(today, days)) return []
