@@ -71,6 +71,11 @@ export function outboxHas(sought: { key: string } | { source: OutboxSource }): b
     )
 }
 
+/** Returns what waits from this source, with what has expired since the last message was taken. */
+export function waitingFrom(source: OutboxSource): OutboxItem[] {
+  return file.read().items.filter((item) => item.source === source)
+}
+
 /** Removes waiting items that need not be said any more. */
 export function dropOutbox(isNeedless: (item: OutboxItem) => boolean): void {
   if (!file.read().items.some(isNeedless)) return

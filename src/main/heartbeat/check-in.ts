@@ -4,7 +4,10 @@
 import { minutesOf } from '../../shared/dates/days.ts'
 import { localDateStamp } from '../../shared/text.ts'
 import { proposalCard } from '../assistant/approvals/card.ts'
-import { outboxBudgetLeft, outboxHas, queueOutbox } from '../chat/outbox.ts'
+import { proposalsById } from '../assistant/approvals/proposals.ts'
+import { conversation } from '../chat/conversation.ts'
+import { dropOutbox, outboxBudgetLeft, outboxHas, queueOutbox, waitingFrom } from '../chat/outbox.ts'
+import type { OutboxItem } from '../chat/outbox-plan.ts'
 import { isUserBusy } from '../foundation/running-work.ts'
 import { isOnlineQuick } from '../gateway/online.ts'
 import { type CheckedIn, checkIn } from '../turns/background/check-in-turn.ts'
@@ -99,6 +102,7 @@ export function queueCheckIn({ said, chips, proposals, language }: CheckedIn): v
       text: [said, card.text].filter(Boolean).join('\n\n'),
       chips: card.chips,
       expiresAt: Math.min(...proposals.map(({ expiresAt }) => expiresAt)),
+      zh: language === 'zh',
     })
   } else if (said) {
     queueOutbox({
@@ -109,5 +113,45 @@ export function queueCheckIn({ said, chips, proposals, language }: CheckedIn): v
       chips: chips.map((chip) => `>>> ${chip}`),
       expiresAt: Date.now() + CHECK_IN_LIVES_MS,
     })
+  }
+}
+
+/**
+ * Removes a waiting message that was never said in time, or that may no longer be true. The assistant then looks again at the
+ * next opportunity, or what it has found would be forgotten.
+ */
+export async function dropOutdatedCheckIn(): Promise<void> {
+  const [waiting] = waitingFrom('check-in')
+  if (!waiting || !(await isOutdated(waiting))) return
+  dropOutbox(({ id }) => id === waiting.id)
+  heartbeatState.change((state) => {
+    delete state.beatSlot
+    delete state.beatFingerprint
+  })
+}
+
+async function isOutdated({ createdAt, expiresAt }: OutboxItem): Promise<boolean> {
+  const now = Date.now()
+  // After the clock was set back, nobody knows how long the message has waited.
+  if (now < createdAt || now >= expiresAt) return true
+  const { rows } = await conversation()
+  // What the assistant has said since then may be the same.
+  if (rows.some(({ role, ts }) => role === 'assistant' && ts > createdAt && ts <= now)) return true
+  const snapshot = await worldSnapshot(readChecklist()).catch(() => null)
+  return snapshot !== null && snapshot.fingerprint !== heartbeatState.read().beatFingerprint
+}
+
+/**
+ * Prepared actions can wait for days. What the assistant said about them is left out after an hour, since it may speak of
+ * "today", and so are actions for which it has become too late.
+ */
+export function renewCards(): void {
+  const now = Date.now()
+  for (const { id, key, marker, createdAt, expiresAt, zh } of waitingFrom('approval')) {
+    const hasOldWords = marker === '' && now >= createdAt + CHECK_IN_LIVES_MS
+    if (!hasOldWords && now < expiresAt) continue
+    const proposals = proposalsById(key.replace('approval:', '').split('.'))
+    dropOutbox((item) => item.id === id)
+    if (proposals.length > 0) queueCheckIn({ said: '', chips: [], proposals, language: zh ? 'zh' : 'en' })
   }
 }

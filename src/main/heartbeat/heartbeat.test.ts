@@ -9,9 +9,9 @@ import { queueOutbox } from '../chat/outbox.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
 import { setHeartbeatSettings, setOnboarded } from '../foundation/settings.ts'
 import { createSchedule } from '../tasks/schedules/schedules.ts'
-import { addTodo, listTodos } from '../tasks/todos.ts'
+import { addTodo, listTodos, setTodoDone } from '../tasks/todos.ts'
 import { answerWhenFree } from '../turns/turn-slot.ts'
-import { beat, startHeartbeat } from './heartbeat.ts'
+import { beat, changeHeartbeat, startHeartbeat } from './heartbeat.ts'
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
@@ -246,4 +246,90 @@ test('after failures the check-in waits longer each time, and with a used-up all
   status = 402
   await playUntil('2026-12-07T18:00')
   expect([...new Set(tries)]).toEqual(['15:30'])
+})
+
+test('what a check-in has found is not lost when the user leaves before it is said', async () => {
+  addTodo('Send the offer', 'manual')
+  play('The offer is due today.')
+  answer(IN_HOUSE, () => {
+    user.isAway = true
+    return saying('The offer is due today.')
+  })
+  await playUntil('2026-11-30T14:00')
+  expect(await rows()).toEqual([])
+  user.isAway = false
+  play('The offer is due today.')
+  await playUntil('2026-11-30T20:00')
+  expect([looks, await rows()]).toEqual([['Mon 15:30'], ['assistant: The offer is due today.']])
+})
+
+test('what was settled or said while a check-in waited for the end of a meeting is not brought up', async () => {
+  const { id } = addTodo('Send the offer', 'manual')
+  addTodo('Book the train', 'manual')
+  answer(IN_HOUSE, () => {
+    setRunningWork({ isRecording: true })
+    return saying('The offer is due today.')
+  })
+  await playUntil('2026-11-30T10:50')
+  setTodoDone(id, true)
+  setRunningWork({ isRecording: false })
+  play('HEARTBEAT_OK')
+  await playUntil('2026-11-30T12:00')
+  expect([looks, await rows()]).toEqual([['Mon 10:51'], []])
+})
+
+test('a long conversation does not hide from a check-in what was said unasked', async () => {
+  addTodo('Send the offer', 'manual')
+  play('The offer is due today.')
+  await playUntil('2026-11-30T11:00')
+  const chat = await conversation()
+  for (let at = 1; at <= 20; at++)
+    await chat.add({ role: 'assistant', content: `Reply ${at}`, quotesOthers: false, answers: at })
+  addTodo('Book the train', 'manual')
+  await playUntil('2026-11-30T16:00')
+  expect(looks).toEqual(['Mon 10:30', 'Mon 15:30'])
+  expect(requests.findLast(({ route }) => route === IN_HOUSE)!.body).toContain('> The offer is due today.')
+  expect(await rows()).toHaveLength(21)
+})
+
+test('a prepared action that has waited for long is shown without the words of its day', async () => {
+  vi.stubEnv('OMBREL_APPROVALS', '1')
+  addTodo('Send the offer', 'manual')
+  const call = { name: 'add_todo', arguments: '{"text":"Book the train"}' }
+  const message = { content: null, tool_calls: [{ id: '1', type: 'function', function: call }] }
+  answer(IN_HOUSE, { body: { choices: [{ message }] } }, () => {
+    user.isAway = true
+    return saying('Your train leaves today.')
+  })
+  await playUntil('2026-12-01T09:00')
+  user.isAway = false
+  await playUntil('2026-12-01T09:30')
+  const [marker, card] = await rows()
+  expect(marker).toBe('system: ✋ Needs your OK')
+  expect(card).toContain('Book the train')
+  expect(card).not.toContain('today')
+})
+
+test('a message that was found while the computer was shut does not greet the user when it wakes up', async () => {
+  vi.spyOn(globalThis, 'setInterval').mockReturnValue({ unref() {} } as never)
+  startHeartbeat()
+  addTodo('Send the offer', 'manual')
+  answer(IN_HOUSE, () => {
+    wakeUp()
+    return saying('The offer is due today.')
+  })
+  await playUntil('2026-11-30T10:35')
+  expect(await rows()).toEqual([])
+  await playUntil('2026-11-30T10:40')
+  expect(await rows()).toHaveLength(1)
+})
+
+test('switching the heartbeat off ends a check-in that has begun', async () => {
+  addTodo('Send the offer', 'manual')
+  answer(IN_HOUSE, () => {
+    changeHeartbeat({ enabled: false })
+    return { neverEnds: true }
+  })
+  await playUntil('2026-11-30T11:00')
+  expect([requests.filter(({ route }) => route === IN_HOUSE).length, await rows()]).toEqual([1, []])
 })

@@ -1,11 +1,13 @@
 // The clock of everything that Ombrel does and says unasked. The setting "Proactive check-ins" switches all of it off.
 
 import { desktop } from '../../platform/desktop.ts'
+import type { HeartbeatSettings } from '../../shared/contract/todos.ts'
 import { errMsg } from '../../shared/text.ts'
 import { dropOutbox } from '../chat/outbox.ts'
 import { mayBeginUnasked } from '../foundation/running-work.ts'
-import { getHeartbeatSettings, getOnboarded } from '../foundation/settings.ts'
-import { checkInIfDue } from './check-in.ts'
+import { getHeartbeatSettings, getOnboarded, setHeartbeatSettings } from '../foundation/settings.ts'
+import { endUnaskedTurn } from '../turns/turn-slot.ts'
+import { checkInIfDue, dropOutdatedCheckIn, renewCards } from './check-in.ts'
 import { writeFirstChecklist } from './checklist.ts'
 import { sayWaiting } from './dispatch.ts'
 import { isForced } from './gates.ts'
@@ -47,12 +49,22 @@ export async function beat(): Promise<void> {
     return
   }
   isAtWork = true
+  await attempt(dropOutdatedCheckIn)
+  await attempt(renewCards)
   // After one turn of the assistant, the next step waits for another minute: the user may want the assistant too.
   for (const step of STEPS) if (await attempt(step)) break
   await attempt(dropOutdatedFollowUps)
-  // A turn takes a while, in which the user may have switched the heartbeat off or begun to change the account.
-  if (isSwitchedOn() && mayBeginUnasked()) await attempt(sayWaiting)
+  // A turn takes a while, in which the user may have switched the heartbeat off, begun to change the account, or shut the
+  // computer.
+  if (isSwitchedOn() && mayBeginUnasked() && checksToSkip === 0) await attempt(sayWaiting)
   isAtWork = false
+}
+
+/** Changes the settings. Once they switch the heartbeat off, a turn that has begun asks the model nothing more. */
+export function changeHeartbeat(patch: Record<string, unknown>): HeartbeatSettings {
+  const settings = setHeartbeatSettings(patch)
+  if (!settings.enabled) endUnaskedTurn()
+  return settings
 }
 
 const isSwitchedOn = () => getHeartbeatSettings().enabled

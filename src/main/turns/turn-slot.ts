@@ -87,8 +87,9 @@ async function runTurn<Result>(
   }
 }
 
-function endUnaskedTurn(): void {
-  if (running?.isUnasked) cancelTurn(new Error('The assistant is wanted for something else.'))
+/** Cancels the running turn if nobody has asked for it. */
+export function endUnaskedTurn(): void {
+  if (running?.isUnasked) cancelTurn(new Error('An unasked turn has to give way.'))
 }
 
 /** Cancels the running turn. The next one begins once its work has ended. */

@@ -1,6 +1,7 @@
 import type { TodoRequests } from '../../../shared/contract/todos.ts'
 import { flag, record, text } from '../../../shared/untrusted.ts'
-import { getHeartbeatSettings, setHeartbeatSettings } from '../../foundation/settings.ts'
+import { getHeartbeatSettings } from '../../foundation/settings.ts'
+import { changeHeartbeat } from '../../heartbeat/heartbeat.ts'
 import { remindOfTodo } from '../../tasks/remind-of-todo.ts'
 import {
   addTodo,
@@ -26,5 +27,5 @@ export const todoHandlers: HandlersOf<TodoRequests> = {
   },
   'todos:remind': (id) => remindOfTodo(text(id)),
   'heartbeat:get': getHeartbeatSettings,
-  'heartbeat:set': (patch) => setHeartbeatSettings(record(patch)),
+  'heartbeat:set': (patch) => changeHeartbeat(record(patch)),
 }

@@ -41,6 +41,7 @@ test.each([
 test.each([
   ['The lease is still open.', 'The lease is still open.'],
   ['none。', ''],
+  ['**NONE**\n\nBoth are handled.', ''],
   ['None of them is done.', 'None of them is done.'],
   ['Still open.\n```followups\n{"items":[{"id":"abcdefgh","sta', 'Still open.'],
   ['Still open.\n```FOLLOWUPS', 'Still open.'],

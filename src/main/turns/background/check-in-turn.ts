@@ -17,6 +17,7 @@ const NOTHING = 'HEARTBEAT_OK'
 const CHECKLIST_CHARS = 4000
 /** Nothing that the assistant has said within this time is said again. */
 const REMEMBERED_MS = 3 * 24 * 60 * 60 * 1000
+/** Counted apart for what the user has asked for, so that a long conversation doesn't hide what was said unasked. */
 const MOST_REMEMBERED = 10
 const REMEMBERED_CHARS = 400
 
@@ -52,18 +53,25 @@ export async function checkIn(checklist: string): Promise<CheckedIn | 'silent' |
 
 async function wasSaid(text: string): Promise<boolean> {
   const { rows } = await conversation()
-  return saidLately(rows).some(({ content }) => inOneLine(content) === inOneLine(text))
+  // An earlier check-in may have been added to the end of another message.
+  return saidLately(rows).some(({ content }) => inOneLine(content).includes(inOneLine(text)))
 }
 
 function saidLately(rows: readonly BotMessage[]): BotMessage[] {
-  return rows
-    .filter(({ role, ts }) => role === 'assistant' && Date.now() - ts < REMEMBERED_MS)
-    .slice(-MOST_REMEMBERED)
+  return rows.filter(({ role, ts }) => role === 'assistant' && Date.now() - ts < REMEMBERED_MS)
+}
+
+function remembered(rows: readonly BotMessage[]): BotMessage[] {
+  const said = saidLately(rows)
+  const isReply = ({ answers }: BotMessage) => typeof answers === 'number'
+  const replies = said.filter(isReply).slice(-MOST_REMEMBERED)
+  const unasked = said.filter((row) => !isReply(row)).slice(-MOST_REMEMBERED)
+  return said.filter((row) => replies.includes(row) || unasked.includes(row))
 }
 
 function questionFor(checklist: string, rows: readonly BotMessage[]): string {
   const wishes = excerpt(checklist.trim(), 0, CHECKLIST_CHARS)
-  const said = saidLately(rows).map(
+  const said = remembered(rows).map(
     ({ ts, content }) => `${whenLabel(ts)}:\n${quoteOthers(excerpt(content, 0, REMEMBERED_CHARS))}`,
   )
   return [
