@@ -9,7 +9,7 @@ import { outboxSent } from '../../chat/outbox.ts'
 import { setHeartbeatSettings, setOnboarded } from '../../foundation/settings.ts'
 import { beat } from '../heartbeat.ts'
 import { heartbeatState } from '../heartbeat-state.ts'
-import { recordSentReview } from './pending-review.ts'
+import { keepForMorning, recordSentReview } from './pending-review.ts'
 
 vi.mock('../../windows/banner-window.ts', () => ({ showBanner: () => {}, isBannerVisible: () => false }))
 
@@ -104,7 +104,7 @@ test('the day is reviewed once the user has left, and they read about it in the 
   await playUntil('2026-12-01T09:00')
   expect(await said()).toEqual([
     '🌙 Nov 30 · evening review',
-    'Good morning. I went through Nov 30 and saved 1 note to Knowledge: “The blue logo 2026-11-30” — searchable whenever you need them.\n\nOne thing worth a look:\n\n**1. Lena**\nNot yet.',
+    'Good morning. I went through Nov 30 and saved 1 note to Knowledge: “The blue logo 2026-11-30” — searchable whenever you need it.\n\nOne thing worth a look:\n\n**1. Lena**\nNot yet.',
   ])
   expect((await conversation()).rows.at(-1)!.suggestions).toEqual(['Ask her'])
   expect(requests.filter(({ body }) => body.includes('[Morning refresh — '))).toHaveLength(1)
@@ -181,6 +181,9 @@ test('who comes back after two days reads about both, and after a week about non
   const { pending } = heartbeatState.read()
   expect(pending).toMatchObject({ day: '2026-12-01', carried: [{ day: '2026-11-30' }] })
   idle = 0
+  // After a crash, the same day may be finished a second time.
+  keepForMorning(pending!)
+  expect(heartbeatState.read().pending!.carried).toMatchObject([{ day: '2026-11-30' }])
   await playUntil('2026-12-02T09:30')
   expect((await said()).at(-1)).toContain(
     "\n\nAlso from Nov 30, which I didn't get to show you:\n\n**1. Lena**",

@@ -19,7 +19,7 @@ const WORDS = {
     between: ', ',
     afterGreeting: ' ',
     saved: (day: string, count: number, titles: string, isLate: boolean) =>
-      `I went ${isLate ? 'back ' : ''}through ${day} and saved ${notes(count)} to Knowledge: ${titles} — searchable whenever you need them.`,
+      `I went ${isLate ? 'back ' : ''}through ${day} and saved ${notes(count)} to Knowledge: ${titles} — searchable whenever you need ${count === 1 ? 'it' : 'them'}.`,
     oneThing: 'One thing worth a look:',
     twoThings: 'Two things worth a look:',
     earlier: (day: string) => `Also from ${day}, which I didn't get to show you:`,

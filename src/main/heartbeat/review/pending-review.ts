@@ -11,7 +11,9 @@ const MOST_CARRIED = 3
 /** Keeps a review until the next day. One that the user hasn't read is added to it. */
 export function keepForMorning(review: PendingReview): void {
   const earlier = waitingReview()
-  const unread = earlier ? [asCarried(earlier), ...(earlier.carried ?? [])] : []
+  const reviews = earlier ? [asCarried(earlier), ...(earlier.carried ?? [])] : []
+  // A crash can have come before the end of this review was recorded.
+  const unread = reviews.filter(({ day }) => day !== review.day)
   for (const { day } of unread.slice(MOST_CARRIED)) {
     logDecision('daily-review', { kind: 'deliver', day, outcome: 'dropped-superseded' })
   }
