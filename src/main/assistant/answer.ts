@@ -58,6 +58,8 @@ export interface Answer {
    * take over.
    */
   content: string
+  /** Whether the model has written any of that text. Otherwise it asks the user to try again. */
+  hasWords: boolean
   /** Set if agents shall do the work. */
   handOff: HandOff | null
   /** The model has wanted an agent to take over, and none could. */
@@ -120,6 +122,7 @@ async function composeAnswer(
   const hasWords = text !== ''
   return {
     content: await contentOf(reply, turn, { asked: asked.content, sample: spoken.sample || asked.content }),
+    hasWords,
     handOff: turn.handOff,
     lacksAgent: turn.lacksAgent,
     hasActed: mayHaveDoneSomething(turn),

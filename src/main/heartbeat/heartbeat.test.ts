@@ -333,3 +333,17 @@ test('switching the heartbeat off ends a check-in that has begun', async () => {
   await playUntil('2026-11-30T11:00')
   expect([requests.filter(({ route }) => route === IN_HOUSE).length, await rows()]).toEqual([1, []])
 })
+
+test.each(['', '```memory\n{"items":[]}\n```', '>>> Draft it', '...'])(
+  'the reply %j says nothing, so the user hears nothing, and the assistant looks again',
+  async (reply) => {
+    addTodo('Send the offer', 'manual')
+    play(reply)
+    await playUntil('2026-11-30T10:35')
+    expect(await rows()).toEqual([])
+    play('The offer is due today.')
+    // Each reply without words lengthens the rest.
+    await playUntil('2026-11-30T18:00')
+    expect(await rows()).toEqual(['assistant: The offer is due today.'])
+  },
+)

@@ -41,7 +41,7 @@ export async function checkIn(checklist: string): Promise<CheckedIn | 'silent' |
   if (reply === 'skipped') return reply
   const proposals = quietly(() => fileProposals(reply.prepared, 'check-in')) ?? []
   const { text, chips } = splitReply(reply.content)
-  const isSilent = text.includes(NOTHING) || (await wasSaid(text))
+  const isSilent = !text || text.includes(NOTHING) || (await wasSaid(text))
   if (isSilent && proposals.length === 0) return 'silent'
   return {
     said: isSilent ? '' : text,

@@ -21,20 +21,26 @@ interface Unasked {
   mayPrepare: boolean
 }
 
-/** Returns "skipped" if the assistant was busy, or was wanted for something else before it had finished. */
+/**
+ * Throws if the model gives no answer, even after it was asked again. Returns "skipped" if the assistant was busy, or was wanted for something else before it had finished.
+ */
 export async function answerUnasked({ question, ...asked }: Unasked): Promise<Answer | 'skipped'> {
   const outcome = await takeUnaskedTurn(async (turn) => {
     try {
       const { rows } = await conversation()
       // This question is never added to the chat, since the user didn't write it.
       const row: BotMessage = { role: 'user', content: question(rows), ts: Date.now() }
-      return await answer([...rows.slice(-SEEN_ROWS), row], {
+      const reply = await answer([...rows.slice(-SEEN_ROWS), row], {
         ...turn,
         language: asked.language,
         occasion: 'ownTask',
         mayPrepare: asked.mayPrepare,
         task: { instruction: asked.about, quotesOthers: true },
       })
+      if (reply.hasWords && /\p{L}/u.test(reply.content)) return reply
+      // What stands in for the missing answer is meant for somebody who has asked.
+      if (reply.prepared.length > 0) return { ...reply, content: '' }
+      throw new Error('The model has written nothing.')
     } catch (error) {
       if (turn.signal.aborted) return 'busy'
       throw error
