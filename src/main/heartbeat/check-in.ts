@@ -4,7 +4,7 @@
 import { minutesOf } from '../../shared/dates/days.ts'
 import { localDateStamp } from '../../shared/text.ts'
 import { proposalCard } from '../assistant/approvals/card.ts'
-import { proposalsById } from '../assistant/approvals/proposals.ts'
+import { closeProposals, proposalsById } from '../assistant/approvals/proposals.ts'
 import { conversation } from '../chat/conversation.ts'
 import { dropOutbox, outboxBudgetLeft, outboxHas, queueOutbox, waitingFrom } from '../chat/outbox.ts'
 import type { OutboxItem } from '../chat/outbox-plan.ts'
@@ -141,17 +141,25 @@ async function isOutdated({ createdAt, expiresAt }: OutboxItem): Promise<boolean
   return snapshot !== null && snapshot.fingerprint !== heartbeatState.read().beatFingerprint
 }
 
+const actionsOn = ({ key }: OutboxItem) => key.replace('approval:', '').split('.')
+
+/** Withdraws the prepared actions that the user has not been asked about yet. */
+export function withdrawWaitingActions(): void {
+  closeProposals(waitingFrom('approval').flatMap(actionsOn), 'withdrawn')
+}
+
 /**
  * Prepared actions can wait for days. What the assistant said about them is left out after an hour, since it may speak of
- * "today", and so are actions for which it has become too late.
+ * "today", and so are actions that are no longer needed or for which it has become too late.
  */
 export function renewCards(): void {
   const now = Date.now()
-  for (const { id, key, marker, createdAt, expiresAt, zh } of waitingFrom('approval')) {
+  for (const card of waitingFrom('approval')) {
+    const { marker, createdAt, zh } = card
     const hasOldWords = marker === '' && now >= createdAt + CHECK_IN_LIVES_MS
-    if (!hasOldWords && now < expiresAt) continue
-    const proposals = proposalsById(key.replace('approval:', '').split('.'))
-    dropOutbox((item) => item.id === id)
+    const proposals = proposalsById(actionsOn(card))
+    if (!hasOldWords && proposals.length === actionsOn(card).length) continue
+    dropOutbox(({ id }) => id === card.id)
     if (proposals.length > 0) queueCheckIn({ said: '', chips: [], proposals, language: zh ? 'zh' : 'en' })
   }
 }

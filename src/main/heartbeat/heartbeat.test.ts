@@ -4,6 +4,8 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../testing/models.ts'
 import { readData } from '../../testing/stored-meeting.ts'
+import { pendingProposals } from '../assistant/approvals/proposals.ts'
+import { supersedeProposals } from '../assistant/approvals/superseded.ts'
 import { conversation } from '../chat/conversation.ts'
 import { queueOutbox } from '../chat/outbox.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
@@ -347,3 +349,40 @@ test.each(['', '```memory\n{"items":[]}\n```', '>>> Draft it', '...'])(
     expect(await rows()).toEqual(['assistant: The offer is due today.'])
   },
 )
+
+test('of two prepared actions that wait, the one that is still needed is offered', async () => {
+  vi.stubEnv('OMBREL_APPROVALS', '1')
+  addTodo('Send the offer', 'manual')
+  const calls = ['Book the train', 'Water the plants'].map((text, at) => ({
+    id: String(at),
+    type: 'function',
+    function: { name: 'add_todo', arguments: JSON.stringify({ text }) },
+  }))
+  answer(IN_HOUSE, { body: { choices: [{ message: { content: null, tool_calls: calls } }] } }, () => {
+    user.isAway = true
+    return saying('HEARTBEAT_OK')
+  })
+  await playUntil('2026-11-30T10:40')
+  supersedeProposals({ name: 'add_todo', args: { text: 'Book the train' } })
+  user.isAway = false
+  await playUntil('2026-11-30T11:00')
+  const [, card] = await rows()
+  expect(card).toContain('Water the plants')
+  expect(card).not.toContain('Book the train')
+})
+
+test('an action that waited when the heartbeat was switched off can be prepared again later', async () => {
+  vi.stubEnv('OMBREL_APPROVALS', '1')
+  addTodo('Send the offer', 'manual')
+  const call = { name: 'add_todo', arguments: '{"text":"Book the train"}' }
+  const message = { content: null, tool_calls: [{ id: '1', type: 'function', function: call }] }
+  answer(IN_HOUSE, { body: { choices: [{ message }] } }, () => {
+    user.isAway = true
+    return saying('HEARTBEAT_OK')
+  })
+  await playUntil('2026-11-30T10:40')
+  expect(pendingProposals()).toHaveLength(1)
+  setHeartbeatSettings({ enabled: false })
+  await playUntil('2026-11-30T10:45')
+  expect(pendingProposals()).toEqual([])
+})

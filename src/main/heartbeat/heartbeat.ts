@@ -7,7 +7,7 @@ import { dropOutbox } from '../chat/outbox.ts'
 import { mayBeginUnasked } from '../foundation/running-work.ts'
 import { getHeartbeatSettings, getOnboarded, setHeartbeatSettings } from '../foundation/settings.ts'
 import { endUnaskedTurn } from '../turns/turn-slot.ts'
-import { checkInIfDue, dropOutdatedCheckIn, renewCards } from './check-in.ts'
+import { checkInIfDue, dropOutdatedCheckIn, renewCards, withdrawWaitingActions } from './check-in.ts'
 import { writeFirstChecklist } from './checklist.ts'
 import { sayWaiting } from './dispatch.ts'
 import { isForced } from './gates.ts'
@@ -81,5 +81,6 @@ async function attempt<Result>(step: () => Result): Promise<Awaited<Result> | un
 /** Nothing that waits may be said once the user has switched the heartbeat off, not even by a brief. */
 function forgetWaiting(): void {
   dropReview('switched-off')
+  withdrawWaitingActions()
   dropOutbox(() => true)
 }

@@ -14,7 +14,9 @@ export function supersedeProposals(done: ToolCall): void {
     const needless = pendingProposals().filter((waiting) => !waiting.startedAt && isSameAction(done, waiting))
     const ids = needless.map(({ id }) => id)
     closeProposals(ids, 'superseded')
-    dropOutbox(({ source, key }) => source === 'approval' && ids.some((id) => key.includes(id)))
+    const open = pendingProposals()
+    // A message can offer two actions. The heartbeat rewrites it when one of them is left.
+    dropOutbox(({ source, key }) => source === 'approval' && !open.some(({ id }) => key.includes(id)))
   } catch (error) {
     console.error(`[approvals] a needless offer may still be made: ${errMsg(error)}`)
   }
