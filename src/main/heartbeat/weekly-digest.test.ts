@@ -121,3 +121,13 @@ test('a week without anything costs no request', async () => {
   await playUntil('2026-10-27T12:00')
   expect([requests, await digests()]).toEqual([[], []])
 })
+
+test('without titles to judge by, the digest is in the language in which the user writes', async () => {
+  const user = { role: 'user', content: '明天提醒我交报告', ts: Date.now() } as const
+  await (await conversation()).add(user)
+  meet('2026-10-16', '1:1')
+  play(() => saying('这周不错。'))
+  await playUntil('2026-10-19T12:00')
+  const { body } = requests.find((asked) => asked.body.includes('You write the weekly message'))!
+  expect(body).toContain("or in Chinese if that isn't clear")
+})

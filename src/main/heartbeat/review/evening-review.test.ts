@@ -194,3 +194,32 @@ test('who comes back after two days reads about both, and after a week about non
   await playUntil('2026-12-08T12:00')
   expect(heartbeatState.read().pending).toMatchObject({ dropped: true })
 })
+
+test('a user who is signed out in the evening still gets their review once they are back', async () => {
+  storeDay()
+  answer(IN_HOUSE, { status: 401, body: '' })
+  await playUntil('2026-12-01T08:00', 5)
+  play({ imports: [], questions: [QUESTION] }, '**1. Lena**\nNot yet.')
+  await playUntil('2026-12-01T09:00')
+  expect(heartbeatState.read().pending).toMatchObject({ day: '2026-11-30', message: '**1. Lena**\nNot yet.' })
+})
+
+test('pages are told of when the computer was shut down during the review, and stayed off for days', async () => {
+  storeDay()
+  const imported = [{ title: 'The blue logo', relPath: 'raw/doc/the-blue-logo.md' }]
+  const review = { day: '2026-11-30', startedAt: Date.now(), attempts: 1, imported, questions: [] }
+  heartbeatState.write({ ...heartbeatState.read(), review })
+  vi.setSystemTime(new Date('2026-12-03T08:00'))
+  await playUntil('2026-12-03T09:00')
+  expect(heartbeatState.read().pending).toMatchObject({ day: '2026-11-30', imported })
+})
+
+test('answers are kept when the model only says in the morning that nothing has changed', async () => {
+  storeDay()
+  play({ imports: [], questions: [QUESTION] }, '**1. Lena**\nNot yet.')
+  await playUntil('2026-11-30T20:00')
+  play({}, 'Nothing has changed.')
+  idle = 0
+  await playUntil('2026-12-01T10:00', 5)
+  expect((await said())[1]).toContain('**1. Lena**\nNot yet.')
+})

@@ -28,6 +28,8 @@ const MINUTE_MS = 60_000
 const EMPTY_MS = 90 * MINUTE_MS
 const BUSY_MS = 5 * MINUTE_MS
 const RETRY_MS = 10 * MINUTE_MS
+/** The user may have to sign in first, or make some room on the disk. */
+const UNABLE_MS = 30 * MINUTE_MS
 const MOST_ATTEMPTS = 3
 
 /** Returns whether a model was asked. */
@@ -41,6 +43,8 @@ export async function reviewDay(): Promise<boolean> {
   if (desktop.power.idleSeconds() < idleSecondsFor(target)) return false
 
   if (!known) {
+    // A computer that was shut down during a review may stay off for days. The user is still told of the pages.
+    if (review && !review.doneAt) finish({ day: review.day, isCatchUp: true })
     const { day } = target
     heartbeatState.change((state) => {
       state.review = { day, startedAt: Date.now(), attempts: 0, imported: [] }
@@ -144,9 +148,9 @@ function wait(ms: number): void {
   record({ retryAfter: Date.now() + ms })
 }
 
-/** The assistant was wanted for something else, so this attempt doesn't count. */
-function giveBack(): false {
-  record({ attempts: current().attempts - 1, retryAfter: Date.now() + BUSY_MS })
+/** No model has read the day to the end, for a reason that has nothing to do with the day. So this attempt doesn't count. */
+function giveBack(ms = BUSY_MS): false {
+  record({ attempts: current().attempts - 1, retryAfter: Date.now() + ms })
   return false
 }
 
@@ -157,7 +161,7 @@ interface Ending {
   coveredUntil?: number
 }
 
-function finish({ day, isCatchUp }: ReviewedDay, ending: Ending): void {
+function finish({ day, isCatchUp }: ReviewedDay, ending: Ending = {}): void {
   const { message = '', error, empty = false, coveredUntil = 0 } = ending
   const { imported, questions = [], zh = false } = current()
   if (message || imported.length > 0) {
@@ -185,9 +189,11 @@ function recordFailure(target: ReviewedDay, error: string): void {
   const isPassing =
     error === NO_LISTS || ['network', 'busy'].includes(failure) || /\bHTTP 5\d\d\b/.test(error)
   console.warn(`[heartbeat] the review of ${target.day} failed (${failure})`)
-  if (current().attempts >= MOST_ATTEMPTS) finish(target, { error })
+  if (['auth', 'service', 'disk'].includes(failure)) giveBack(UNABLE_MS)
+  else if (current().attempts >= MOST_ATTEMPTS) finish(target, { error })
   // Allowances are renewed at midnight, and the day is then reviewed in the morning.
-  else if (failure === 'allowance') wait(atLocal(shiftDay(localDateStamp(), 1), 5) - Date.now())
+  else if (failure === 'allowance' || failure === 'payment')
+    wait(atLocal(shiftDay(localDateStamp(), 1), 5) - Date.now())
   else if (isPassing) wait(RETRY_MS)
   else finish(target, { error })
 }

@@ -7,7 +7,7 @@ import { outboxBudgetLeft, queueOutbox } from '../../chat/outbox.ts'
 import { isOnlineQuick } from '../../gateway/online.ts'
 import { answerReview } from '../../turns/background/review-turn.ts'
 import { gatesNow, isReviewWantedNow } from '../gates.ts'
-import { closingLines, morningMessage, partOfDay } from './morning-message.ts'
+import { closingLines, countHeadings, morningMessage, partOfDay } from './morning-message.ts'
 import { changePending, dropReview, hasText, waitingReview } from './pending-review.ts'
 import type { PendingReview } from './review-state.ts'
 
@@ -73,7 +73,9 @@ async function checkAgain({ day, message, questions, zh }: PendingReview): Promi
     console.warn(`[heartbeat] the answers of ${day} could not be checked again: ${errMsg(error)}`)
   }
   if (checked === 'skipped') return false
-  changePending({ refreshedAt: Date.now(), ...(checked && { message: checked }) })
+  // Instead of the whole reply, models sometimes only say that nothing has changed.
+  const isWhole = checked && countHeadings(checked) === countHeadings(message)
+  changePending({ refreshedAt: Date.now(), ...(isWhole && { message: checked! }) })
   return true
 }
 

@@ -90,10 +90,13 @@ export function morningMessage(pending: PendingReview): MorningMessage {
   }
 }
 
-/** Each answer has a bold heading with a number. */
 function hasTwo({ questions }: PendingReview, body: string): boolean {
-  const headings = body.match(/^\*\*\d+\./gm)?.length ?? 0
-  return (headings || questions.length) > 1
+  return (countHeadings(body) || questions.length) > 1
+}
+
+/** Each answer has a bold heading with a number. */
+export function countHeadings(message: string): number {
+  return message.match(/^\*\*\d+\./gm)?.length ?? 0
 }
 
 /** Words the review in short, for the end of another message. Null if it has too much to tell for that. */

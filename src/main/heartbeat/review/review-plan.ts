@@ -9,6 +9,7 @@ import { dayWords } from '../../../shared/dates/day-labels.ts'
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
 import { clip, inOneLine } from '../../../shared/text.ts'
 import { list, record, trimmed } from '../../../shared/untrusted.ts'
+import { countEastAsian } from '../../../shared/words/east-asian.ts'
 import { assistJson } from '../../gateway/models.ts'
 import type { ReviewQuestion } from '../../turns/background/review-turn.ts'
 import type { Day, DaySource } from './read-day.ts'
@@ -63,7 +64,8 @@ export async function draftPage(
   const isFit =
     draft.title !== '' &&
     draft.title.length <= TITLE.accepted &&
-    draft.body.length >= BODY.least &&
+    // Chinese, Japanese and Korean texts need only half as many characters to say the same.
+    draft.body.length + countEastAsian(draft.body) >= BODY.least &&
     draft.body.length <= BODY.most
   return isFit ? { ...draft, title: clip(draft.title, TITLE.asked) } : null
 }
