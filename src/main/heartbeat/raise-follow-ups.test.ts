@@ -126,7 +126,37 @@ test.each([
   keep(DUE)
   if (tries === 1) setHeartbeatSettings({ followUps: 'shadow' })
   answer(IN_HOUSE, verdicts(message, [{ id: 'abcdefgh', state: 'open' }]))
-  await playUntil('2026-12-02T15:00')
+  await playUntil('2026-12-02T15:30')
   expect([asked(), await said()]).toEqual([tries, []])
   expect(loop().raises).toMatchObject(tries === 1 ? [{ shadow: true }] : [])
+})
+
+test('a reply about something else is not taken for a reminder', async () => {
+  vi.setSystemTime(new Date('2026-12-07T07:00'))
+  keep({ ...DUE, due: '2026-12-08' })
+  answer(IN_HOUSE, saying('Hello! How can I help?'))
+  await playUntil('2026-12-08T09:10')
+  expect([await said(), loop().raises]).toEqual([[], []])
+  answer(IN_HOUSE, saying('You promised to send Lena the contract today.'))
+  await playUntil('2026-12-08T12:00')
+  expect((await said())[1]).toBe('You promised to send Lena the contract today.')
+})
+
+test('of two entries that are each closed because of the other, none is closed', async () => {
+  vi.setSystemTime(new Date('2026-12-14T07:00'))
+  const due = { ...DUE, due: '2026-12-15' }
+  keep({ ...due, id: 'aaaaaaaa' }, { ...due, id: 'bbbbbbbb', what: 'The contract goes to Lena' })
+  answer(
+    IN_HOUSE,
+    verdicts('The contract for Lena is due today.', [
+      { id: 'aaaaaaaa', state: 'gone', note: 'same matter as bbbbbbbb' },
+      { id: 'bbbbbbbb', state: 'gone', note: 'same matter as aaaaaaaa' },
+    ]),
+  )
+  await playUntil('2026-12-15T10:00')
+  expect([await said(), loop('aaaaaaaa').status, loop('bbbbbbbb').status]).toMatchObject([
+    { length: 2 },
+    'open',
+    'open',
+  ])
 })

@@ -3,6 +3,7 @@
 import { dayAndTime } from '../../../shared/dates/day-labels.ts'
 import { type InterfaceLanguage, languageOfCode } from '../../../shared/interface-language.ts'
 import { inOneLine } from '../../../shared/text.ts'
+import { mentions } from '../../../shared/words/terms.ts'
 import { fileProposals, type Proposal } from '../../assistant/approvals/proposals.ts'
 import { withoutMemories } from '../../assistant/reply-blocks.ts'
 import { threadOf } from '../../followups/mail/loops-of-threads.ts'
@@ -33,9 +34,16 @@ export async function wordFollowUps(picks: DueLoop[], mode: FollowUpMode): Promi
   if (reply === 'skipped') return reply
   const ids = picks.map(({ loop }) => loop.id)
   const { message, verdicts } = splitFollowUpReply(withoutMemories(reply.content).said, ids)
+  const isMentioned = mentions(message)
+  if (message && verdicts.length === 0 && !picks.some(({ loop }) => isMentioned(loop.what)))
+    throw new Error('The model has written about something else.')
   return {
     message,
-    verdicts: verdicts.map((verdict) => keptOpenIfFromMail(verdict, picks)),
+    verdicts: verdicts
+      .map((verdict) => keptOpenIfFromMail(verdict, picks))
+      .map((verdict, _, all) =>
+        isGoneForEachOther(verdict, all) ? { id: verdict.id, state: 'open' } : verdict,
+      ),
     proposals: quietly(() => fileProposals(reply.prepared, 'follow-ups')) ?? [],
     language: languageOfCode(language),
   }
@@ -46,6 +54,18 @@ function keptOpenIfFromMail(verdict: Verdict, picks: DueLoop[]): Verdict {
   const { loop } = picks.find((pick) => pick.loop.id === verdict.id)!
   if (verdict.state === 'open' || !threadOf(loop)) return verdict
   return { id: verdict.id, state: 'open', said: false }
+}
+
+/** Of two entries about one matter, the model shall close one. If it closes each because of the other, nothing is left. */
+function isGoneForEachOther({ id, state, note = '' }: Verdict, all: Verdict[]): boolean {
+  return all.some(
+    (other) =>
+      other.id !== id &&
+      state === 'gone' &&
+      other.state === 'gone' &&
+      note.includes(other.id) &&
+      other.note?.includes(id),
+  )
 }
 
 function questionFor(picks: DueLoop[]): string {
