@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../../testing/models.ts'
@@ -6,6 +7,7 @@ import { draftPage } from './review-plan.ts'
 
 useFreshHome()
 useLocalPrograms()
+useBareDesktop({})
 
 test.each([
   ['a Chinese page of 77 characters is kept', '团队决定采用蓝色标志。'.repeat(7), true],
