@@ -147,3 +147,11 @@ export async function memoriesChangedSince(since: number): Promise<MemoryMeta[]>
     updatedAt > since || (logged.get(name) ?? -1) >= sinceMinute
   return (await loadMemories()).filter(isChanged).map(withoutBody)
 }
+
+/** Returns the names of unconfirmed memories whose files the user seems to have edited since Ombrel wrote them. */
+export async function guessesEditedByHand(): Promise<string[]> {
+  const logged = lastContentChanges()
+  const isEdited = ({ name, updatedAt }: MemoryEntry) =>
+    updatedAt >= (logged.get(name) ?? Number.POSITIVE_INFINITY) + 2 * MINUTE_MS
+  return (await loadMemories()).filter((memory) => memory.status && isEdited(memory)).map(({ name }) => name)
+}

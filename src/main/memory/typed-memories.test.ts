@@ -111,7 +111,7 @@ test.each([
   },
 )
 
-test('a correction changes only the text of a memory, and does not bring back a deleted one', async () => {
+test('a correction changes the text of a memory and confirms it, and does not bring back a deleted one', async () => {
   await saveMemory({
     name: 'tea',
     description: 'Tea',
@@ -123,8 +123,8 @@ test('a correction changes only the text of a memory, and does not bring back a 
     body: 'Green',
     type: 'preference',
     description: 'Tea',
-    status: 'provisional',
   })
+  expect(readMemory('tea')?.status).toBeUndefined()
   expect(await updateMemoryBody('gone', 'Green', 'Oolong')).toBeNull()
   expect(readMemory('gone')).toBeNull()
 })

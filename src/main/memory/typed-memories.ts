@@ -80,6 +80,6 @@ export async function updateMemoryBody(
   // The assistant sees only the description of most memories, so the description must not repeat what was corrected.
   const isOutdated = body && repeatsWhatIsGone(memory.description, memory.body, body)
   const description = isOutdated ? beginningOf(body) : memory.description
-  const saved = await saveMemory({ ...memory, description, body, by: 'user' })
+  const saved = await saveMemory({ ...memory, description, body, status: null, by: 'user' })
   return saved && { ...saved, before: { ...before, successor: saved.body } }
 }

@@ -25,6 +25,11 @@ test('expired memories are moved to the archive, except those about people', asy
   expect(readData('memory/MEMORY.md')).not.toContain('trip')
   expect(readData('memory/.history/CHANGES.md')).toContain('- 2026-11-02 10:00 archive trip (expiry)\n')
   expect(readData('eval/memory.jsonl')).toContain('"kind":"archived","names":["trip"]')
+
+  await saveMemory({ name: 'trip', type: 'event', body: 'To Oslo', expires: '2026-11-01', by: 'user' })
+  await tidyMemories()
+  expect(readData('memory/.archive/trip.md')).toContain('To Rome')
+  expect(readData(`memory/.archive/trip-${Date.now()}.md`)).toContain('To Oslo')
 })
 
 test('wrong dates from the tidying at night are repaired once', async () => {

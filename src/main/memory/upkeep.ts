@@ -33,13 +33,19 @@ async function archiveExpired(): Promise<void> {
 function archive(name: string): boolean {
   try {
     mkdirSync(dataPath('memory', '.archive'), { recursive: true })
-    renameSync(memoryPath(name), dataPath('memory', '.archive', `${name}.md`))
+    renameSync(memoryPath(name), unusedPath(name))
   } catch {
     // The next start tries again.
     return false
   }
   logChange(name, 'archive', 'expiry')
   return true
+}
+
+/** Last year's trip may lie there under the same name. */
+function unusedPath(name: string): string {
+  const path = dataPath('memory', '.archive', `${name}.md`)
+  return existsSync(path) ? dataPath('memory', '.archive', `${name}-${Date.now()}.md`) : path
 }
 
 interface Repair {

@@ -1,14 +1,16 @@
+import { utimesSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { IN_HOUSE, questions, saying } from '../../../testing/models.ts'
-import { readData } from '../../../testing/stored-meeting.ts'
+import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { entriesOf } from '../../foundation/read-folder.ts'
 import { appendJournalEntry, appendTimelineEvent } from '../../knowledge/journal.ts'
 import { type MemorySaveInput, saveMemory } from '../../memory/change-memories.ts'
 import { loadMemories, readMemory } from '../../memory/memories.ts'
+import { updateMemoryBody } from '../../memory/typed-memories.ts'
 import { gardenMemories } from './garden-pass.ts'
 
 useFreshHome()
@@ -174,6 +176,31 @@ test('unconfirmed trifles are deleted, and the rest of what is unconfirmed is co
   await gardenMemories(FULL)
   expect(await names()).not.toContain('lunch')
   expect(readMemory('moves')?.status).toBeUndefined()
+})
+
+test('a guess that the user has corrected, in its file or in Ombrel, is not deleted', async () => {
+  await remember(...USERS)
+  for (const name of ['by-hand', 'in-ombrel']) {
+    await saveMemory({ name, body: 'Perhaps moves to Rome', status: 'provisional', source: 'chat' })
+  }
+  const page = readData('memory/by-hand.md').replace('Perhaps moves to Rome', 'Moves to Oslo in May.')
+  writeData('memory/by-hand.md', page)
+  utimesSync(dataPath('memory/by-hand.md'), NOW / 1000 + 3600, NOW / 1000 + 3600)
+  await updateMemoryBody('in-ombrel', 'Moves to Oslo in May.', 'Perhaps moves to Rome')
+  vi.setSystemTime(NOW + 2 * 60 * 60_000)
+  const ops = ['by-hand', 'in-ombrel'].map((name) => ({ action: 'delete', name }))
+  answer(IN_HOUSE, saying({ ops }))
+  await gardenMemories(FULL)
+  expect(readMemory('by-hand')?.body).toBe('Moves to Oslo in May.')
+  expect(readMemory('in-ombrel')?.body).toBe('Moves to Oslo in May.')
+})
+
+test('of thousands of memories, a model gets as many as it can read', async () => {
+  for (let at = 0; at < 1000; at++) writeData(`memory/note-${at}.md`, `记忆 ${at} `.repeat(100))
+  answer(IN_HOUSE, saying({ ops: [] }))
+  await gardenMemories(FULL)
+  expect(questions()[0]!.length).toBeLessThan(220_000)
+  expect(questions()[0]).toContain('of 1000)')
 })
 
 test('only what was dictated counts as the words of the user', async () => {

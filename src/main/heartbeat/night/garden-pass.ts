@@ -9,7 +9,7 @@ import { getSelfName, getShareSenderName } from '../../foundation/settings.ts'
 import { assistJson } from '../../gateway/models.ts'
 import { journalLinesSince } from '../../knowledge/journal.ts'
 import { confirmMemories, deleteMemory, saveMemory, setMemoryAliases } from '../../memory/change-memories.ts'
-import { loadMemories, memoriesChangedSince, readMemory } from '../../memory/memories.ts'
+import { guessesEditedByHand, loadMemories, memoriesChangedSince, readMemory } from '../../memory/memories.ts'
 import { memoryNeighborsOf } from '../../memory/neighbours.ts'
 import { CURATOR_PROMPT } from './curator-prompt.ts'
 import { isTended, MOST_BODY_CHARS, type PlannedSave, planGarden } from './garden-plan.ts'
@@ -21,6 +21,8 @@ const CURATOR = { timeoutMs: 240_000, maxTokens: 16_384 }
 const DICTATED_DAYS = 7
 const DICTATED_CHARS = 6000
 const LISTING_CHARS = 150_000
+/** The longest list of memories, with their names and all, that a model can still read. */
+const MOST_LISTING_CHARS = 200_000
 /** How much of each memory is shown: the first length with which all of them fit. */
 const BODY_CHARS = [MOST_BODY_CHARS, 1200, 600]
 
@@ -39,20 +41,22 @@ interface Look {
  * usable reply, and then nothing has changed.
  */
 export async function gardenMemories({ since, isFull, sources, areSourcesNew }: Look): Promise<boolean> {
+  // What the user has written into a guess is no guess any more, and must not be deleted as one.
+  await confirmMemories(await guessesEditedByHand())
   const all = (await loadMemories()).filter((memory) => !isTended(memory))
   const changed = (await memoriesChangedSince(since)).filter((memory) => !isTended(memory))
   const dictated = dictatedSince(since)
   const isEnough = changed.length > 0 && all.length >= FEWEST
   if (!isEnough && !dictated && !areSourcesNew) return false
 
-  const listed = isFull ? all : await withNeighbours(changed, all)
+  const listed = newestThatFit(isFull ? all : await withNeighbours(changed, all))
   const chars = bodyShown(listed)
   const self = [...new Set([getShareSenderName(), getSelfName()].map((name) => name.trim()))].filter(
     (name) => name,
   )
   const question = [
     `TODAY: ${dayOf(Date.now())}${self.length > 0 ? `\nTHE USER: ${self.join(' / ')}` : ''}`,
-    ...(!isFull
+    ...(listed.length < all.length
       ? [
           `NOTE: this is a SUBSET — only memories that changed recently and their nearest neighbours (${listed.length} of ${all.length}). Memories not shown may already exist; prefer merging within what you see and be conservative about proposing new ones.`,
         ]
@@ -102,11 +106,23 @@ function dictatedSince(since: number): string {
 }
 
 async function withNeighbours(changed: MemoryMeta[], all: MemoryEntry[]): Promise<MemoryEntry[]> {
-  const names = new Set(changed.map(({ name }) => name))
-  for (const { name } of changed) {
+  const changedNames = new Set(changed.map(({ name }) => name))
+  const names = new Set<string>()
+  for (const { name } of newestThatFit(all.filter((memory) => changedNames.has(memory.name)))) {
+    names.add(name)
     for (const { memory } of await memoryNeighborsOf(name)) names.add(memory.name)
   }
   return all.filter(({ name }) => names.has(name))
+}
+
+/** Leaves out the oldest memories when there are thousands. They are shown again once something like them is new. */
+function newestThatFit(memories: MemoryEntry[]): MemoryEntry[] {
+  let length = 0
+  const end = memories.findIndex((memory) => {
+    length += blockOf(memory, BODY_CHARS.at(-1)!).length
+    return length > MOST_LISTING_CHARS
+  })
+  return end < 0 ? memories : memories.slice(0, end)
 }
 
 function bodyShown(memories: MemoryEntry[]): number {

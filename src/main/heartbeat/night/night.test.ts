@@ -97,3 +97,16 @@ test('a model only looks at the memories when there is news, and never when Ombr
   expect(questions().length).toBeGreaterThan(asked)
   expect(readData('memory/PROFILE.md')).toBe('I am Kim.')
 })
+
+test('after the clock was set back, the memories are looked through again', async () => {
+  answer(IN_HOUSE, saying({ ops: [] }))
+  setOnboarded()
+  vi.setSystemTime(new Date('2026-11-02T01:00'))
+  for (const name of ['one', 'two', 'three', 'four', 'five'])
+    await saveMemory({ name, body: name, by: 'user' })
+  const ahead = Date.parse('2027-11-02T03:00')
+  const state = { lastRunAt: ahead, lastRunEndedAt: ahead, lastFullAt: ahead }
+  writeData('bot/gardener.json', JSON.stringify(state))
+  expect(await isTidiedAt('2026-11-02T03:00')).toBe(true)
+  expect(questions()[0]).toContain('MEMORIES (5)')
+})

@@ -128,11 +128,13 @@ async function learnFromCalendar(): Promise<void> {
 
 async function curateMemories(): Promise<void> {
   const [beganAt, last] = [Date.now(), state.read()]
-  const isFull = beganAt - last.lastFullAt > FULL_EVERY_MS
+  // A last time in the future is from before the clock was set back, and would hide all changes until then.
+  const since = last.lastRunEndedAt > beganAt ? 0 : last.lastRunEndedAt
+  const isFull = Math.abs(beganAt - last.lastFullAt) > FULL_EVERY_MS
   const sources = await sourceCaptures()
   const sourcesSig = createHash('sha1').update(sources).digest('hex').slice(0, 16)
   const areSourcesNew = sourcesSig !== last.sourcesSig
-  if (!(await gardenMemories({ since: last.lastRunEndedAt, isFull, sources, areSourcesNew }))) return
+  if (!(await gardenMemories({ since, isFull, sources, areSourcesNew }))) return
   state.change((night) => {
     Object.assign(night, { lastRunEndedAt: beganAt, sourcesSig, ...(isFull && { lastFullAt: beganAt }) })
   })
