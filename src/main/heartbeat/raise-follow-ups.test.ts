@@ -126,7 +126,7 @@ test.each([
   keep(DUE)
   if (tries === 1) setHeartbeatSettings({ followUps: 'shadow' })
   answer(IN_HOUSE, verdicts(message, [{ id: 'abcdefgh', state: 'open' }]))
-  await playUntil('2026-12-02T15:30')
+  await playUntil('2026-12-02T15:00')
   expect([asked(), await said()]).toEqual([tries, []])
   expect(loop().raises).toMatchObject(tries === 1 ? [{ shadow: true }] : [])
 })
@@ -137,9 +137,9 @@ test('a reply about something else is not taken for a reminder', async () => {
   answer(IN_HOUSE, saying('Hello! How can I help?'))
   await playUntil('2026-12-08T09:10')
   expect([await said(), loop().raises]).toEqual([[], []])
-  answer(IN_HOUSE, saying('You promised to send Lena the contract today.'))
+  answer(IN_HOUSE, saying('The contract is due.'))
   await playUntil('2026-12-08T12:00')
-  expect((await said())[1]).toBe('You promised to send Lena the contract today.')
+  expect((await said())[1]).toBe('The contract is due.')
 })
 
 test('of two entries that are each closed because of the other, none is closed', async () => {

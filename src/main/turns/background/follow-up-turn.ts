@@ -3,9 +3,11 @@
 import { dayAndTime } from '../../../shared/dates/day-labels.ts'
 import { type InterfaceLanguage, languageOfCode } from '../../../shared/interface-language.ts'
 import { inOneLine } from '../../../shared/text.ts'
-import { mentions } from '../../../shared/words/terms.ts'
+import { EAST_ASIAN } from '../../../shared/words/east-asian.ts'
+import { terms } from '../../../shared/words/terms.ts'
 import { fileProposals, type Proposal } from '../../assistant/approvals/proposals.ts'
 import { withoutMemories } from '../../assistant/reply-blocks.ts'
+import type { FollowUpLoop } from '../../followups/loop.ts'
 import { threadOf } from '../../followups/mail/loops-of-threads.ts'
 import type { FollowUpMode } from '../../followups/mode.ts'
 import type { DueLoop } from '../../followups/raising/pick-due.ts'
@@ -34,8 +36,7 @@ export async function wordFollowUps(picks: DueLoop[], mode: FollowUpMode): Promi
   if (reply === 'skipped') return reply
   const ids = picks.map(({ loop }) => loop.id)
   const { message, verdicts } = splitFollowUpReply(withoutMemories(reply.content).said, ids)
-  const isMentioned = mentions(message)
-  if (message && verdicts.length === 0 && !picks.some(({ loop }) => isMentioned(loop.what)))
+  if (message && verdicts.length === 0 && !picks.some(({ loop }) => mayBeAbout(loop, message)))
     throw new Error('The model has written about something else.')
   return {
     message,
@@ -54,6 +55,15 @@ function keptOpenIfFromMail(verdict: Verdict, picks: DueLoop[]): Verdict {
   const { loop } = picks.find((pick) => pick.loop.id === verdict.id)!
   if (verdict.state === 'open' || !threadOf(loop)) return verdict
   return { id: verdict.id, state: 'open', said: false }
+}
+
+const ASIAN = new RegExp(`[${EAST_ASIAN}]`)
+
+/** One common word is enough, since a reminder that is wrongly rejected might never reach the user. */
+function mayBeAbout({ what, who = [] }: FollowUpLoop, message: string): boolean {
+  const isTranslated = ASIAN.test(what) !== ASIAN.test(message)
+  const said = new Set(terms(message))
+  return isTranslated || terms([what, ...who].join(' ')).some((term) => said.has(term))
 }
 
 /** Of two entries about one matter, the model shall close one. If it closes each because of the other, nothing is left. */
