@@ -148,6 +148,7 @@ export function createBridge(transport: Transport) {
         'memories',
         'memoryRead',
         'memoryDelete',
+        'memoriesTidied',
         'memoryRestore',
         'memoryProfile',
         'memoryRemember',

@@ -1,5 +1,7 @@
 // The drawers beside the chat: "Memory" with what Ombrel remembers, and "Scheduled" with its tasks.
 
+import { appendFile, mkdir, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { ombrel, useOmbrel } from './journey.ts'
 
@@ -66,6 +68,23 @@ test('undoing a deletion does not disturb the editor of another memory, and type
   await button('Back').click()
   await row('cello').waitFor()
   await page.keyboard.press('Escape')
+})
+
+test('what was tidied up at night can be brought back', async () => {
+  const memory = join(ombrel.home, '.ombrel/memory')
+  const tidied = { tea: 'Oolong in the afternoon, no sugar', desk: '喜欢靠窗的座位' }
+  for (const [name, description] of Object.entries(tidied)) {
+    await mkdir(join(memory, '.history', name), { recursive: true })
+    const page = `---\ndescription: ${description}\n---\n\n${description}.\n`
+    await writeFile(join(memory, '.history', name, '2026-11-02T03-00-00-000.md'), page)
+    await appendFile(join(memory, '.history/CHANGES.md'), `- 2026-11-02 03:00 delete ${name} (gardener)\n`)
+  }
+  await open('Memory')
+  await button('Tidied up at night (2)').click()
+  await row('Oolong').getByRole('button', { name: 'Bring back' }).click()
+  await button('Tidied up at night (1)').waitFor()
+  await row('Oolong').getByRole('button', { name: 'Delete' }).waitFor()
+  await ombrel.page.keyboard.press('Escape')
 })
 
 test('a monthly task stays monthly when only its name is changed', async () => {

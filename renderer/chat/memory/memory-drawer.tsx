@@ -15,6 +15,7 @@ import { MemoryList } from './memory-list.tsx'
 import { leaveMemory, openUnsaved, rereadMemory, useOpenMemory } from './open-memory.ts'
 import { RememberField } from './remember-field.tsx'
 import { Starters } from './starters.tsx'
+import { TidiedAway } from './tidied-away.tsx'
 
 const TEXTS = {
   en: { title: 'Memory', back: 'Back' },
@@ -53,6 +54,7 @@ export function MemoryDrawer({ onClose }: { onClose: () => void }) {
       <AboutPage />
       <Starters onTell={() => sentence.current!.focus()} onLeave={onClose} />
       <MemoryList />
+      <TidiedAway />
     </Drawer>
   )
 }

@@ -1,7 +1,8 @@
 // Keeps earlier versions of each memory, and a log of all changes. When that fails, memories are still saved.
 
-import { appendFileSync, copyFileSync, existsSync, mkdirSync, rmSync } from 'node:fs'
+import { appendFileSync, copyFileSync, existsSync, mkdirSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
+import type { MemoryVersion } from '../../shared/contract/memory.ts'
 import { byCharacters } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
@@ -30,7 +31,11 @@ export function keepVersion(name: string, change: 'update' | 'delete', by: Memor
     // Listed before the new version is there. After the clock was set back, the new one would sort among the old ones
     // and could be deleted.
     const earlier = entriesOf(folder).map((entry) => entry.name)
-    copyFileSync(memoryPath(name), unusedPath(folder))
+    const version = unusedPath(folder)
+    copyFileSync(memoryPath(name), version)
+    // The date of the file is that of the memory, which the copy needs when it is brought back.
+    const { atime, mtime } = statSync(memoryPath(name))
+    utimesSync(version, atime, mtime)
     const old = earlier
       .filter((file) => file.endsWith('.md'))
       .sort(byCharacters)
@@ -84,6 +89,34 @@ export function lastContentChanges(except?: MemoryWriter): Map<string, number> {
     if (at > (times.get(name) ?? 0)) times.set(name, at)
   }
   return times
+}
+
+/** Returns a memory as it was before its last change, or null if no version was kept. */
+export function latestVersion(name: string): MemoryVersion | null {
+  const versions = entriesOf(folderOf(name)).map((entry) => entry.name)
+  const latest = versions
+    .filter((file) => file.endsWith('.md'))
+    .sort(byCharacters)
+    .at(-1)
+  if (!latest) return null
+  const path = join(folderOf(name), latest)
+  return { name, page: readTextFile(path), updatedAt: Math.round(statSync(path).mtimeMs) }
+}
+
+const CHANGE = /^- \S+ \S+ (\w+) ([a-z0-9-]+) \((.*)\)$/
+
+/** Returns the memories that the gardener has deleted, the latest first, and those that the user has brought back. */
+export function deletedAtNight(): { away: string[]; broughtBack: Set<string> } {
+  const [away, broughtBack] = [new Set<string>(), new Set<string>()]
+  for (const line of readText(changeLog()).split('\n')) {
+    const [, change, name, by] = CHANGE.exec(line) ?? []
+    if (!name) continue
+    const wasAway = away.delete(name)
+    if (change === 'delete') broughtBack.delete(name)
+    if (change === 'delete' && by === 'gardener') away.add(name)
+    if (wasAway && change === 'add' && by === 'user') broughtBack.add(name)
+  }
+  return { away: [...away].reverse(), broughtBack }
 }
 
 /** Returns who changed a memory last. The log only goes back some time, so this may be unknown. */

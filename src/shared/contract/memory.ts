@@ -69,6 +69,11 @@ export interface MemoryVersion {
   successor?: string
 }
 
+/** A memory that was deleted when Ombrel tidied up at night. */
+export interface TidiedMemory extends MemoryVersion {
+  description: string
+}
+
 export interface CorrectedMemory extends MemoryEntry {
   before: MemoryVersion
 }
@@ -100,6 +105,7 @@ export interface MemoryRequests {
   'bot:memoryRead': (name: string) => MemoryEntry | null
   /** Returns the deleted memory, or null if there was none. */
   'bot:memoryDelete': (name: string) => MemoryVersion | null
+  'bot:memoriesTidied': () => TidiedMemory[]
   'bot:memoryRestore': (version: MemoryVersion) => void
   'bot:memoryProfile': () => { text: string; updatedAt: number } | null
   'bot:memoryRemember': (text: string) => SavedMemory

@@ -4,6 +4,7 @@ import { readAbout, refreshAbout } from '../../memory/about-page.ts'
 import { deleteMemory, restoreMemory } from '../../memory/change-memories.ts'
 import { listMemories, readMemory } from '../../memory/memories.ts'
 import { readProfile } from '../../memory/profile.ts'
+import { listTidiedAway } from '../../memory/tidied-away.ts'
 import { rememberText, updateMemoryBody } from '../../memory/typed-memories.ts'
 import type { HandlersOf } from './handlers.ts'
 
@@ -11,6 +12,7 @@ export const memoryHandlers: HandlersOf<MemoryRequests> = {
   'bot:memories': listMemories,
   'bot:memoryRead': (name) => readMemory(text(name)),
   'bot:memoryDelete': (name) => deleteMemory(text(name), 'user'),
+  'bot:memoriesTidied': listTidiedAway,
   'bot:memoryRestore': (version) => {
     const { name, page, updatedAt, successor } = record(version)
     return restoreMemory({

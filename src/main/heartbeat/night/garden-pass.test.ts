@@ -6,10 +6,10 @@ import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { IN_HOUSE, questions, saying } from '../../../testing/models.ts'
 import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
-import { entriesOf } from '../../foundation/read-folder.ts'
 import { appendJournalEntry, appendTimelineEvent } from '../../knowledge/journal.ts'
-import { type MemorySaveInput, saveMemory } from '../../memory/change-memories.ts'
+import { type MemorySaveInput, restoreMemory, saveMemory } from '../../memory/change-memories.ts'
 import { loadMemories, readMemory } from '../../memory/memories.ts'
+import { listTidiedAway } from '../../memory/tidied-away.ts'
 import { updateMemoryBody } from '../../memory/typed-memories.ts'
 import { gardenMemories } from './garden-pass.ts'
 
@@ -146,8 +146,14 @@ test('duplicates become one memory with the words of both, and the other can be 
     ...{ type: 'preference', aliases: ['茶'], updatedAt: daysAgo(18) },
     body: expect.stringMatching(/^Oolong tea .*no sugar\.\n\nPrefers oolong tea .*\n\(2026-10-14\)$/s),
   })
-  const [version] = entriesOf(dataPath('memory/.history/tea-too'))
-  expect(readData(`memory/.history/tea-too/${version!.name}`)).toBe(before)
+  const [tidied, ...others] = listTidiedAway()
+  expect([tidied, others]).toMatchObject([{ name: 'tea-too', updatedAt: daysAgo(18) }, []])
+  await restoreMemory(tidied!)
+  expect(readData('memory/tea-too.md')).toBe(before)
+  expect(listTidiedAway()).toEqual([])
+  // In the next night, the curator wants the same again.
+  await gardenMemories(FULL)
+  expect(readData('memory/tea-too.md')).toBe(before)
 })
 
 test('what the user changes while the curator thinks stays as they wrote it', async () => {

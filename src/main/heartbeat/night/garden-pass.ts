@@ -9,6 +9,7 @@ import { getSelfName, getShareSenderName } from '../../foundation/settings.ts'
 import { assistJson } from '../../gateway/models.ts'
 import { journalLinesSince } from '../../knowledge/journal.ts'
 import { confirmMemories, deleteMemory, saveMemory, setMemoryAliases } from '../../memory/change-memories.ts'
+import { deletedAtNight } from '../../memory/history.ts'
 import { guessesEditedByHand, loadMemories, memoriesChangedSince, readMemory } from '../../memory/memories.ts'
 import { memoryNeighborsOf } from '../../memory/neighbours.ts'
 import { CURATOR_PROMPT } from './curator-prompt.ts'
@@ -42,7 +43,8 @@ interface Look {
  */
 export async function gardenMemories({ since, isFull, sources, areSourcesNew }: Look): Promise<boolean> {
   // What the user has written into a guess is no guess any more, and must not be deleted as one.
-  await confirmMemories(await guessesEditedByHand())
+  const { broughtBack } = deletedAtNight()
+  await confirmMemories([...(await guessesEditedByHand()), ...broughtBack])
   const all = (await loadMemories()).filter((memory) => !isTended(memory))
   const changed = (await memoriesChangedSince(since)).filter((memory) => !isTended(memory))
   const dictated = dictatedSince(since)
@@ -79,7 +81,8 @@ export async function gardenMemories({ since, isFull, sources, areSourcesNew }: 
   if (!wishes) throw new Error('the curator gave no usable reply')
   if (!mayBeginUnasked()) throw new Error('the account is changing')
 
-  const shown = listed.filter(({ body }) => body.length <= chars)
+  // What the user has brought back after another night isn't joined or deleted again.
+  const shown = listed.filter(({ name, body }) => body.length <= chars && !broughtBack.has(name))
   // A memory that was added meanwhile must not be taken for a new name.
   const plan = planGarden(wishes, { all: await loadMemories(), shown, self, dictated })
   let changes = 0
