@@ -11,9 +11,13 @@ const MINUTE = 60_000
 
 const user = { isAway: false, isReading: false }
 const shown: { title: string; startedAt?: number }[] = []
+const closed: string[] = []
 vi.mock('../windows/banner-window.ts', () => ({
   showBanner: (card: (typeof shown)[number]) => shown.push(card),
   isBannerVisible: () => user.isReading,
+  getBannerPayload: () => shown.at(-1),
+  closeBanner: (card: (typeof shown)[number]) =>
+    closed.push(`${new Date().getHours()}:${new Date().getMinutes()} ${card.title}`),
 }))
 
 useFreshHome()
@@ -112,6 +116,15 @@ test('a meeting whose start the computer has slept through is still offered whil
   user.isAway = false
   expect(await playUntil('2026-11-30T11:30')).toEqual(['Mon 10:21 Running'])
   expect(shown).toMatchObject([{ startedAt: new Date('2026-11-30T10:00').getTime() }])
+})
+
+test('an offer that nobody has seen is closed when the meeting is over', async () => {
+  plan([event('Sync', '2026-11-30T10:00', '2026-11-30T11:00')])
+  await playUntil('2026-11-30T10:00')
+  closed.length = 0
+  Object.assign(user, { isAway: true, isReading: true })
+  await playUntil('2026-11-30T14:00')
+  expect(closed).toEqual(['11:0 Sync'])
 })
 
 test.each([

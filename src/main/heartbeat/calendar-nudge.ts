@@ -1,6 +1,7 @@
 // Offers to record the meetings of the user's calendar when they begin.
 
 import { desktop } from '../../platform/desktop.ts'
+import type { BannerPayload } from '../../shared/contract/banner.ts'
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
 import { eventEnd, eventStart, lastsForDays } from '../../shared/dates/event-times.ts'
 import { errMsg } from '../../shared/text.ts'
@@ -8,7 +9,7 @@ import { EVENT_SOURCES } from '../calendar/event-sources.ts'
 import { getUpcoming } from '../calendar/upcoming.ts'
 import { mayBeginUnasked, runningWork } from '../foundation/running-work.ts'
 import { getHeartbeatSettings, getRecordingConsentSettings } from '../foundation/settings.ts'
-import { isBannerVisible, showBanner } from '../windows/banner-window.ts'
+import { closeBanner, getBannerPayload, isBannerVisible, showBanner } from '../windows/banner-window.ts'
 import { isUserThere } from './presence.ts'
 
 const MINUTE_MS = 60_000
@@ -25,6 +26,8 @@ const offered = new Set<string>()
 let lastCheckAt = 0
 let lastSleep = { from: 0, until: 0 }
 let isChecking = false
+/** The latest offer, which stays on the screen while the user is away. */
+let latest: { card: BannerPayload; endsAt: number } | null = null
 
 export function startCalendarNudge(): void {
   setInterval(offerToRecord, MINUTE_MS).unref()
@@ -35,6 +38,7 @@ export function startCalendarNudge(): void {
 /** Offers one meeting that begins now. The next one has to wait until the user has dealt with it. */
 export async function offerToRecord(): Promise<void> {
   rememberSleep()
+  closeOldOffer()
   if (isChecking || !isWanted() || !isGoodMoment()) return
   isChecking = true
   try {
@@ -46,13 +50,25 @@ export async function offerToRecord(): Promise<void> {
     const { title, attendees = [], meetingUrl } = event
     const startedAt = eventStart(event)
     const isLate = Date.now() - startedAt > LATE_MS
-    const card = { kind: 'calendar', title, participants: attendees } as const
-    showBanner({ ...card, ...(meetingUrl && { meetingUrl }), ...(isLate && { startedAt }) })
+    const card: BannerPayload = {
+      ...{ kind: 'calendar', title, participants: attendees },
+      ...(meetingUrl && { meetingUrl }),
+      ...(isLate && { startedAt }),
+    }
+    latest = { card, endsAt: eventEnd(event) }
+    showBanner(card)
   } catch (error) {
     console.warn(`[calendar] no meeting could be offered: ${errMsg(error)}`)
   } finally {
     isChecking = false
   }
+}
+
+/** Nobody who comes back after a meeting wants to read that it is starting now. */
+function closeOldOffer(): void {
+  if (!latest || Date.now() < latest.endsAt) return
+  if (getBannerPayload() === latest.card) closeBanner(latest.card)
+  latest = null
 }
 
 function rememberSleep(): void {
