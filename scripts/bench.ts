@@ -17,6 +17,7 @@ import { measureMemory } from './bench/memory-at-rest.ts'
 import { measureNearestVectors } from './bench/nearest-vectors.ts'
 import { measurePhone } from './bench/phone.ts'
 import { measurePrompt } from './bench/prompt.ts'
+import { measureQuietMinute } from './bench/quiet-minute.ts'
 import { measureRecordingCost } from './bench/recording-cost.ts'
 import { measureRoundTrip } from './bench/round-trip.ts'
 import { measureSearch } from './bench/search.ts'
@@ -34,6 +35,7 @@ const MEASUREMENTS = {
   memory: measureMemory,
   bridge: measureRoundTrip,
   windows: measureWindowSizes,
+  quiet: measureQuietMinute,
   recording: measureRecordingCost,
   dictation: measureDictation,
   phone: measurePhone,

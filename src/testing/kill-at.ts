@@ -11,6 +11,19 @@ const CHANGING = [
  * writing is half written, and nothing else changes. Returns false if the work had ended before.
  */
 export function killAt(moment: number, work: () => void): boolean {
+  const disk = watchDisk(moment)
+  try {
+    work()
+  } catch (error) {
+    if (disk.changes() < moment) throw error
+  } finally {
+    disk.release()
+  }
+  return disk.changes() >= moment
+}
+
+/** Counts the changes of the disk until `release` is called. The `moment`th one fails halfway, and all that follow fail too. */
+export function watchDisk(moment: number): { changes(): number; release(): void } {
   const originals = CHANGING.map((name) => [name, fs[name]] as const)
   let changes = 0
   for (const [name, original] of originals) {
@@ -25,15 +38,13 @@ export function killAt(moment: number, work: () => void): boolean {
     })
   }
   syncBuiltinESMExports()
-  try {
-    work()
-  } catch (error) {
-    if (changes < moment) throw error
-  } finally {
-    Object.assign(fs, Object.fromEntries(originals))
-    syncBuiltinESMExports()
+  return {
+    changes: () => changes,
+    release() {
+      Object.assign(fs, Object.fromEntries(originals))
+      syncBuiltinESMExports()
+    },
   }
-  return changes >= moment
 }
 
 function halfOf(content: unknown): unknown {

@@ -1,29 +1,42 @@
 // Plays weeks of a working life, minute by minute. The computer is shut at night, the user is away at the weekend, has meetings,
-// keeps some promises and forgets others, and is without network for days. Summer time ends, and Ombrel is restarted now and
-// then. `PLAYED_WEEKS=6 vitest run --project unit src/main/heartbeat/weeks.test.ts` plays more than the usual two weeks.
+// keeps some promises and forgets others, and is without network for days. The clocks change, and Ombrel crashes now and then
+// while it writes a file. `npm run play-weeks` plays six weeks instead of the usual two, and tells what was said.
 
+import { writeFileSync } from 'node:fs'
 import { setImmediate as wait } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { answerOf } from '../../../stand-ins/gateway/answers/choose.ts'
 import { converse } from '../../../stand-ins/gateway/assistant/converse.ts'
 import type { Desktop } from '../../platform/desktop.ts'
 import { atLocal, dayOf, shiftDay } from '../../shared/dates/days.ts'
+import { list, record } from '../../shared/untrusted.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { watchDisk } from '../../testing/kill-at.ts'
 import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../testing/models.ts'
 import { openLoop } from '../../testing/open-loop.ts'
 import { random } from '../../testing/random.ts'
 import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
+import { dailyBudget, type OutboxSent } from '../chat/outbox-budget.ts'
+import type { OutboxItem } from '../chat/outbox-plan.ts'
 
 const WEEKS = Number(process.env.PLAYED_WEEKS ?? 2)
 const MINUTE_MS = 60_000
-const FIRST_DAY = '2026-10-19'
+/** A Thursday. Morocco sets its clocks back on the next Sunday, for Ramadan, and forward again five weeks later. */
+const FIRST_DAY = '2027-02-04'
+/** One change to the disk in so many is the last one before a crash, on average. */
+const CRASH_EVERY = 400
 const THINGS =
   'offer contract invoice slides report budget photos agenda draft keys logo menu map tickets prices survey video forecast roadmap poster recipe estimate manual brochure catalogue translation sample address password questionnaire newsletter guidelines'.split(
     ' ',
   )
 
-vi.mock('../windows/banner-window.ts', () => ({ showBanner: () => {}, isBannerVisible: () => false }))
+vi.mock('../windows/banner-window.ts', () => ({
+  showBanner: ({ kind, title }: { kind: string; title: string }) => {
+    if (kind === 'calendar') offers.push({ at: Date.now(), title, isInMeeting: world.isInMeeting })
+  },
+  isBannerVisible: () => false,
+}))
 useFreshHome()
 useLocalPrograms()
 
@@ -35,13 +48,53 @@ const desktop = {
   windows: { all: () => [] },
 } as unknown as Desktop
 
-/** What Ombrel has said unasked, with what was wrong about the moment. */
-let said: { day: string; text: string; isSolo: boolean; wrong: string[] }[]
+interface Said {
+  at: number
+  day: string
+  text: string
+  sources: string[]
+  /** Why Ombrel brought this up, as far as it is recorded. */
+  why: string[]
+  isSolo: boolean
+  /** What was wrong about the moment. */
+  wrong: string[]
+}
+
+/** What Ombrel has said unasked. */
+let said: Said[]
+let offers: { at: number; title: string; isInMeeting: boolean }[]
+/** How many messages were lost in each crash. */
+let crashes: { at: number; lost: number }[]
+let meetings: { id: string; start: number }[]
+let changesToCrash: number
 let ombrel: Awaited<ReturnType<typeof start>>
 
-/** A brief comes at its time. It stays on the banner until the user is back. */
-function hasRiddenBrief(): boolean {
-  return JSON.parse(readData('bot/outbox.json')).sent.at(-1).counted === false
+const sentMessages = (): OutboxSent[] => JSON.parse(readData('bot/outbox.json')).sent
+
+function recordSaid(items: OutboxItem[]): void {
+  const [now, sent] = [Date.now(), sentMessages()]
+  const ofToday = sent.filter(({ at, counted }) => counted && dayOf(at) === dayOf(now))
+  const ordinary = ofToday.filter(({ solo }) => !solo).length
+  const hour = new Date(now).getHours()
+  // A brief comes at its time. It stays on the banner until the user is back.
+  const hasRiddenBrief = sent.at(-1)!.counted === false
+  const wrong = [
+    (hour < 8 || hour >= 23) && 'at night',
+    world.isAway && !hasRiddenBrief && 'to nobody',
+    world.isInMeeting && 'into a meeting',
+    // One message that is tied to the clock may come on top.
+    (ordinary > dailyBudget(sent) || ofToday.length > dailyBudget(sent) + 1) && 'too much for a day',
+  ]
+  const facts = items.flatMap(({ effects = [] }) => effects).map(({ data }) => record(data))
+  said.push({
+    at: now,
+    day: dayOf(now),
+    text: items.map(({ text }) => text).join('\n'),
+    sources: items.map(({ source }) => source),
+    why: facts.flatMap((fact) => list(fact.items).map((item) => String(record(item).why))),
+    isSolo: items[0]!.solo === true,
+    wrong: wrong.filter((reason) => reason !== false),
+  })
 }
 
 /** Loads all modules again, as a restart does. */
@@ -58,28 +111,20 @@ async function start() {
   outboxSent.on(recordSentFollowUps)
   const { recordSentReview } = await import('./review/pending-review.ts')
   outboxSent.on(recordSentReview)
-  outboxSent.on((items) => {
-    const hour = new Date().getHours()
-    const wrong = [
-      (hour < 8 || hour >= 23) && 'at night',
-      world.isAway && !hasRiddenBrief() && 'to nobody',
-      world.isInMeeting && 'into a meeting',
-    ]
-    said.push({
-      day: dayOf(Date.now()),
-      text: items.map(({ text }) => text).join('\n'),
-      isSolo: items[0]!.solo === true,
-      wrong: wrong.filter((reason) => reason !== false),
-    })
-  })
+  outboxSent.on(recordSaid)
   const { startScheduleRunner } = await import('./schedule-runner.ts')
   startScheduleRunner()
   return {
     ...(await import('./heartbeat.ts')),
+    ...(await import('./calendar-nudge.ts')),
+    ...(await import('./night/night.ts')),
+    ...(await import('../calendar/upcoming.ts')),
     ...(await import('../chat/conversation.ts')),
     ...(await import('../followups/ledger.ts')),
     ...(await import('../foundation/running-work.ts')),
     ...(await import('../foundation/settings.ts')),
+    ...(await import('../memory/change-memories.ts')),
+    ...(await import('../memory/memories.ts')),
     ...(await import('../tasks/schedules/starter-routines.ts')),
     ...(await import('../tasks/todos.ts')),
     ...(await import('../turns/background/follow-up-chips.ts')),
@@ -87,8 +132,28 @@ async function start() {
   }
 }
 
+const below = random(WEEKS)
+const isWeekend = (day: string) => [0, 6].includes(new Date(atLocal(day)).getDay())
+/** A weekend with the days around it, and later a whole week. */
+const offline = [1, 2, 3, 4, 21, 22, 23, 24, 25, 26, 27].map((at) => shiftDay(FIRST_DAY, at))
+const isGoodDay = (day: string) => !isWeekend(day) && !offline.includes(day)
+const nextGoodDay = (day: string): string => (isGoodDay(day) ? day : nextGoodDay(shiftDay(day, 1)))
+
+/** Each working day has a daily meeting that is not recorded, and two at once, of which one is. */
+function calendarOf(day: string) {
+  const event = (title: string, start: number, minutes: number) => ({
+    ...{ uid: title, title, start_date: new Date(start).toISOString() },
+    end_date: new Date(start + minutes * MINUTE_MS).toISOString(),
+  })
+  const start = meetingOn(day)
+  return [event('Daily', atLocal(day, 8 * 60 + 30), 15), event('Sync', start, 60), event('Sales', start, 60)]
+}
+
+/** Between nine and three, at a full hour. */
+const meetingOn = (day: string) => atLocal(day, (9 + (Number(day.slice(-2)) % 6)) * 60)
+
 beforeEach(async () => {
-  vi.stubEnv('TZ', 'Europe/Berlin')
+  vi.stubEnv('TZ', 'Africa/Casablanca')
   vi.useFakeTimers({
     now: atLocal(FIRST_DAY),
     toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
@@ -100,10 +165,22 @@ beforeEach(async () => {
       return { body: { choices: [{ message: converse(fields) }] } }
     return saying(answerOf({ instructions: first, given: last, opening: last, wantsJson: true }))
   })
+  answer('POST /mcp', ({ body }) => {
+    const isForEvents = JSON.parse(body).params?.arguments?.tool_name !== 'list_attendees'
+    const days = Array.from({ length: 7 }, (_, at) => shiftDay(dayOf(Date.now()), at))
+    const events = days.filter((day) => !isWeekend(day)).flatMap(calendarOf)
+    const found = isForEvents ? events : { attendees: [] }
+    return { body: { result: { content: [{ type: 'text', text: JSON.stringify(found) }] } } }
+  })
   said = []
+  offers = []
+  crashes = []
+  meetings = []
+  changesToCrash = 1 + below(2 * CRASH_EVERY)
   ombrel = await start()
   ombrel.setOnboarded()
   ombrel.setHeartbeatSettings({ followUps: 'live' })
+  ombrel.setSource('apple')
   ombrel.seedStarterRoutines()
 })
 afterEach(() => {
@@ -116,84 +193,143 @@ async function playMinute(): Promise<void> {
   await vi.advanceTimersByTimeAsync(MINUTE_MS)
   // The model answers in real time, while the clock stands still.
   while (ombrel.isTurnTaken()) await wait()
+  await ombrel.offerToRecord()
   await ombrel.beat()
+  if (new Date().getMinutes() % 10 === 0) await ombrel.tidyAtNight()
 }
 
-/** Friday to Monday of every second week. */
-const offline = Array.from({ length: WEEKS * 7 }, (_, at) => at)
-  .filter((at) => at % 14 > 3 && at % 14 < 8)
-  .map((at) => shiftDay(FIRST_DAY, at))
-const isWeekend = (day: string) => [0, 6].includes(new Date(atLocal(day)).getDay())
+/** Plays a minute in which Ombrel may crash at any change to the disk. It is then started again. */
+async function playDangerousMinute(): Promise<void> {
+  const before = said.length
+  const disk = watchDisk(changesToCrash)
+  try {
+    await playMinute()
+  } finally {
+    disk.release()
+  }
+  changesToCrash -= disk.changes()
+  if (changesToCrash > 0) return
+  changesToCrash = 1 + below(2 * CRASH_EVERY)
+  ombrel = await start()
+  const { rows } = await ombrel.conversation()
+  const shown = said
+    .slice(before)
+    .filter(({ at }) => rows.some((row) => row.role === 'assistant' && row.ts >= at))
+  crashes.push({ at: Date.now(), lost: said.length - before - shown.length })
+  said = [...said.slice(0, before), ...shown]
+}
 
 test('nothing is said twice or at a bad moment, and no promise is forgotten', {
   timeout: WEEKS * 60_000,
 }, async () => {
-  const below = random(WEEKS)
+  const kept: string[] = []
+  await ombrel.saveMemory({ name: 'tea', description: 'Drinks green tea', body: 'Never coffee.', by: 'user' })
   for (let at = 0; at < WEEKS * 7; at++) {
     const day = shiftDay(FIRST_DAY, at)
     const isFree = isWeekend(day)
-    world.isAway = isFree
     world.isOnline = !offline.includes(day)
     vi.setSystemTime(atLocal(day, 7 * 60))
     if (below(2)) ombrel.addTodo(`Thing ${at}`, 'manual')
-    const promise = openLoop(new Date().toISOString(), {
-      id: String(at)
-        .padStart(8, '0')
-        .replace(/\d/g, (digit) => 'abcdefghij'[Number(digit)]!),
-      what: `Send Lena the ${THINGS[at % THINGS.length]}`,
-      due: shiftDay(day, 1 + below(5)),
-      dueSource: 'stated',
-    })
-    if (!isFree) ombrel.changeLedger(({ loops }) => void loops.push(promise))
-    const meeting = atLocal(day, 9 * 60 + below(6 * 60))
-    if (!isFree) await spendDay(day, meeting)
+    if (!isFree) await ask(`What is the plan for ${day}?`)
     while (Date.now() < atLocal(day, 22 * 60)) {
       world.isAway = isFree || Date.now() >= atLocal(day, 20 * 60)
-      world.isInMeeting = !isFree && Date.now() >= meeting && Date.now() < meeting + 60 * MINUTE_MS
+      const minute = (Date.now() - meetingOn(day)) / MINUTE_MS
+      world.isInMeeting = !isFree && minute >= 0 && minute < 60
+      if (!isFree && minute === 60) {
+        endMeeting(day, at)
+        const early = ombrel
+          .readLedger()
+          .loops.find(({ status, raises }) => status === 'open' && !raises.length)
+        if (early && below(4) === 0) {
+          kept.push(early.what)
+          await ombrel.answerLoopChip('loop_done', early.id)
+        }
+      }
       const before = said.length
-      await playMinute()
+      await playDangerousMinute()
       if (said.length > before && below(2)) await answerSome()
-      if (below(2000) === 0) ombrel = await start()
     }
   }
-  if (process.env.PLAYED_WEEKS) console.info(said.map(({ day, text }) => `${day} ${text}`).join('\n'))
+  if (process.env.PLAYED_WEEKS_STORY) writeFileSync(process.env.PLAYED_WEEKS_STORY, story())
 
   expect(said.filter(({ wrong }) => wrong.length > 0)).toEqual([])
   expect(said.length).toBeGreaterThan(WEEKS)
-  // Two weeks can have the same numbers, but each has only one digest.
-  const isDigest = ({ text }: { text: string }) => text.startsWith('**Your week:**')
-  expect(said.filter(isDigest).length).toBeLessThanOrEqual(WEEKS)
-  const others = said.filter((message) => !isDigest(message)).map(({ text }) => text)
+  expect(crashes.length).toBeGreaterThan(WEEKS)
+  expect(crashes.filter(({ lost }) => lost > 1)).toEqual([])
+  expect(ombrel.readMemory('tea')).toMatchObject({ description: 'Drinks green tea', body: 'Never coffee.' })
+  expectTrueDigests()
+  expectEachOffer()
+  // Two weeks can have the same numbers.
+  const others = said.filter(({ sources }) => !sources.includes('digest')).map(({ text }) => text)
   expect(new Set(others).size).toBe(others.length)
-  for (const { day } of said) {
-    const ofDay = said.filter((other) => other.day === day && !other.isSolo)
-    expect(ofDay.length).toBeLessThanOrEqual(4)
-  }
   const reviewed = said.flatMap(({ day, text }) =>
     [...text.matchAll(/What is the plan for ([\d-]+)\?\*\*/g)].map(([, about]) => ({ day, about: about! })),
   )
   expect(reviewed.length).toBeGreaterThan(WEEKS * 2)
   expect(new Set(reviewed.map(({ about }) => about)).size).toBe(reviewed.length)
   for (const { day, about } of reviewed) expect(about < day).toBe(true)
-  const promises = ombrel.readLedger().loops.map(({ due = '', raises }) => ({ due, raised: raises[0]?.day }))
+  expectKeptPromises(kept)
+})
+
+function expectTrueDigests(): void {
+  const digests = said.filter(({ sources }) => sources.includes('digest'))
+  expect(digests.length).toBeGreaterThanOrEqual(Math.floor(WEEKS / 2))
+  expect(digests.length).toBeLessThanOrEqual(WEEKS)
+  for (const { at, text } of digests) {
+    const count = meetings.filter(({ start }) => start < at && start >= at - 7 * 24 * 60 * MINUTE_MS).length
+    expect(text).toContain(`**Your week:** ${count} meeting`)
+  }
+}
+
+/** A crash closes the banner, so an offer may then come again. */
+function expectEachOffer(): void {
+  const { length } = offers.filter(
+    ({ at, title }, index) =>
+      !offers.slice(0, index).some((other) => other.title === title && dayOf(other.at) === dayOf(at)),
+  )
+  expect(offers.length - length).toBeLessThanOrEqual(crashes.length)
+  expect(offers.filter(({ isInMeeting }) => isInMeeting)).toEqual([])
+  const workingDays = new Set(meetings.map(({ id }) => id.slice(0, 10)))
+  const daily = new Set(offers.filter(({ title }) => title === 'Daily').map(({ at }) => dayOf(at)))
+  expect(daily).toEqual(workingDays)
+}
+
+function expectKeptPromises(kept: string[]): void {
   const end = shiftDay(FIRST_DAY, WEEKS * 7)
-  const isGoodDay = (day: string) => !isWeekend(day) && !offline.includes(day)
-  const nextGoodDay = (day: string): string => (isGoodDay(day) ? day : nextGoodDay(shiftDay(day, 1)))
-  for (const { due, raised } of promises.filter((promise) => promise.due < end)) {
+  for (const { what, due = '', raises } of ombrel.readLedger().loops) {
+    if (kept.includes(what)) {
+      expect([what, raises]).toEqual([what, []])
+      continue
+    }
     const day = nextGoodDay(due)
     // After days away, there can be more than fits into one message.
     const latest = day === due ? day : nextGoodDay(shiftDay(day, 1))
-    if (latest < end) expect([day, latest]).toContain(raised)
+    if (latest < end) expect([day, latest], what).toContain(raises[0]?.day)
   }
-})
+}
 
-/** The user asks something in the morning, and a meeting gets a summary. */
-async function spendDay(day: string, meeting: number): Promise<void> {
+async function ask(question: string): Promise<void> {
   const chat = await ombrel.conversation()
-  await chat.add({ role: 'user', content: `What is the plan for ${day}?` })
-  const times = { started_at: new Date(meeting), ended_at: new Date(meeting + 60 * MINUTE_MS) }
+  await chat.add({ role: 'user', content: question })
+}
+
+/** The meeting gets a summary, and the user has promised something in it. */
+function endMeeting(day: string, at: number): void {
+  const start = meetingOn(day)
+  const id = `${day}/10-00-00_sync`
+  const times = { started_at: new Date(start), ended_at: new Date(start + 60 * MINUTE_MS) }
   const summary = `The team spoke about the work of ${day}. `.repeat(4)
-  storeMeeting(`${day}/10-00-00_sync`, { title: `Sync ${day}`, ...times }, { 'finalize.json': { summary } })
+  storeMeeting(id, { title: `Sync ${day}`, ...times }, { 'finalize.json': { summary } })
+  meetings.push({ id, start })
+  const promise = openLoop(new Date().toISOString(), {
+    id: String(at)
+      .padStart(8, '0')
+      .replace(/\d/g, (digit) => 'abcdefghij'[Number(digit)]!),
+    what: `Send Lena the ${THINGS[at % THINGS.length]}`,
+    due: shiftDay(day, 1 + below(5)),
+    dueSource: 'stated',
+  })
+  ombrel.changeLedger(({ loops }) => void loops.push(promise))
 }
 
 /** The user says of the first matter that it is done. */
@@ -202,4 +338,24 @@ async function answerSome(): Promise<void> {
     .readLedger()
     .loops.find(({ status, raises }) => status === 'open' && raises.length > 0)
   if (raised) await ombrel.answerLoopChip('loop_done', raised.id)
+}
+
+/** Tells what was said when and why, for a person to judge. */
+function story(): string {
+  const clock = (at: number) => new Date(at).toString().slice(0, 21)
+  const lines = [
+    ...said.map(({ at, sources, why, text, wrong }) => {
+      const reasons = [...why, ...wrong.map((reason) => `WRONG: ${reason}`)].map((reason) => ` — ${reason}`)
+      return {
+        at,
+        line: `SAID (${sources.join(' + ')})${reasons.join('')}\n${text.replace(/^/gm, '    │ ')}`,
+      }
+    }),
+    ...offers.map(({ at, title }) => ({ at, line: `offered to record "${title}"` })),
+    ...crashes.map(({ at, lost }) => ({ at, line: `crashed${lost ? ', which lost a message' : ''}` })),
+    ...offline.map((day) => ({ at: atLocal(day), line: 'no network on this day' })),
+  ]
+  const end = atLocal(shiftDay(FIRST_DAY, WEEKS * 7))
+  const inOrder = lines.filter(({ at }) => at < end).sort((one, other) => one.at - other.at)
+  return `${inOrder.map(({ at, line }) => `${clock(at)}  ${line}`).join('\n')}\n`
 }

@@ -1,0 +1,24 @@
+// `npm run play-weeks` plays six weeks of a working life with a clock that runs fast, and tells what Ombrel has said unasked, when
+// and why. `npm run play-weeks -- 3` plays three weeks.
+
+import { spawnSync } from 'node:child_process'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+const USUAL_WEEKS = 6
+
+const weeks = Number(process.argv[2]) || USUAL_WEEKS
+const folder = mkdtempSync(join(tmpdir(), 'ombrel-weeks-'))
+const story = join(folder, 'story.txt')
+const { status } = spawnSync(
+  'vitest',
+  ['run', '--silent', '--project', 'unit', 'src/main/heartbeat/weeks.test.ts'],
+  {
+    stdio: 'inherit',
+    env: { ...process.env, PLAYED_WEEKS: String(weeks), PLAYED_WEEKS_STORY: story },
+  },
+)
+if (existsSync(story)) console.log(readFileSync(story, 'utf8'))
+rmSync(folder, { recursive: true })
+process.exit(status ?? 1)
