@@ -1,5 +1,6 @@
 // `npm run play-weeks` plays six weeks of a working life with a clock that runs fast, and tells what Ombrel has said unasked, when
-// and why. `npm run play-weeks -- 3` plays three weeks.
+// and why. `npm run play-weeks -- 3` plays three weeks, and
+// `npm run play-weeks -- 3 17` three others.
 
 import { spawnSync } from 'node:child_process'
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
@@ -8,7 +9,8 @@ import { join } from 'node:path'
 
 const USUAL_WEEKS = 6
 
-const weeks = Number(process.argv[2]) || USUAL_WEEKS
+const [, , wanted, seed = '1'] = process.argv
+const weeks = Number(wanted) || USUAL_WEEKS
 const folder = mkdtempSync(join(tmpdir(), 'ombrel-weeks-'))
 const story = join(folder, 'story.txt')
 const { status } = spawnSync(
@@ -16,7 +18,7 @@ const { status } = spawnSync(
   ['run', '--silent', '--project', 'unit', 'src/main/heartbeat/weeks.test.ts'],
   {
     stdio: 'inherit',
-    env: { ...process.env, PLAYED_WEEKS: String(weeks), PLAYED_WEEKS_STORY: story },
+    env: { ...process.env, PLAYED_WEEKS: String(weeks), PLAYED_SEED: seed, PLAYED_WEEKS_STORY: story },
   },
 )
 if (existsSync(story)) console.log(readFileSync(story, 'utf8'))

@@ -25,7 +25,7 @@ const MINUTE_MS = 60_000
 /** A Thursday. Morocco sets its clocks back on the next Sunday, for Ramadan, and forward again five weeks later. */
 const FIRST_DAY = '2027-02-04'
 /** One change to the disk in so many is the last one before a crash, on average. */
-const CRASH_EVERY = 400
+const CRASH_EVERY = 100
 const THINGS =
   'offer contract invoice slides report budget photos agenda draft keys logo menu map tickets prices survey video forecast roadmap poster recipe estimate manual brochure catalogue translation sample address password questionnaire newsletter guidelines'.split(
     ' ',
@@ -132,7 +132,7 @@ async function start() {
   }
 }
 
-const below = random(WEEKS)
+const below = random(Number(process.env.PLAYED_SEED ?? WEEKS))
 const isWeekend = (day: string) => [0, 6].includes(new Date(atLocal(day)).getDay())
 /** A weekend with the days around it, and later a whole week. */
 const offline = [1, 2, 3, 4, 21, 22, 23, 24, 25, 26, 27].map((at) => shiftDay(FIRST_DAY, at))
@@ -161,6 +161,9 @@ beforeEach(async () => {
   answer(IN_HOUSE, ({ body }) => {
     const fields = JSON.parse(body)
     const [first, last] = [fields.messages[0].content, fields.messages.at(-1).content]
+    // Each check-in finds something, which is more than Ombrel may say.
+    if (String(last).includes('[Heartbeat — '))
+      return saying(`Thing of ${new Date().toString().slice(0, 21)} needs you.`)
     if (first.startsWith("You are Ombrel, the user's personal assistant"))
       return { body: { choices: [{ message: converse(fields) }] } }
     return saying(answerOf({ instructions: first, given: last, opening: last, wantsJson: true }))
@@ -232,7 +235,8 @@ test('nothing is said twice or at a bad moment, and no promise is forgotten', {
     if (below(2)) ombrel.addTodo(`Thing ${at}`, 'manual')
     if (!isFree) await ask(`What is the plan for ${day}?`)
     while (Date.now() < atLocal(day, 22 * 60)) {
-      world.isAway = isFree || Date.now() >= atLocal(day, 20 * 60)
+      const isAtLunch = Date.now() >= atLocal(day, 12 * 60 + 15) && Date.now() < atLocal(day, 12 * 60 + 45)
+      world.isAway = isFree || isAtLunch || Date.now() >= atLocal(day, 20 * 60)
       const minute = (Date.now() - meetingOn(day)) / MINUTE_MS
       world.isInMeeting = !isFree && minute >= 0 && minute < 60
       if (!isFree && minute === 60) {
@@ -241,7 +245,7 @@ test('nothing is said twice or at a bad moment, and no promise is forgotten', {
           .readLedger()
           .loops.find(({ status, raises }) => status === 'open' && !raises.length)
         if (early && below(4) === 0) {
-          kept.push(early.what)
+          kept.push(early.id)
           await ombrel.answerLoopChip('loop_done', early.id)
         }
       }
@@ -296,14 +300,15 @@ function expectEachOffer(): void {
 
 function expectKeptPromises(kept: string[]): void {
   const end = shiftDay(FIRST_DAY, WEEKS * 7)
-  for (const { what, due = '', raises } of ombrel.readLedger().loops) {
-    if (kept.includes(what)) {
+  for (const { id, what, due = '', raises } of ombrel.readLedger().loops) {
+    if (kept.includes(id)) {
       expect([what, raises]).toEqual([what, []])
       continue
     }
     const day = nextGoodDay(due)
-    // After days away, there can be more than fits into one message.
-    const latest = day === due ? day : nextGoodDay(shiftDay(day, 1))
+    // After days away, there can be more than fits into one message. What a crash has lost comes on the next day.
+    const isLost = crashes.some(({ at, lost }) => lost > 0 && dayOf(at) === day)
+    const latest = day === due && !isLost ? day : nextGoodDay(shiftDay(day, 1))
     if (latest < end) expect([day, latest], what).toContain(raises[0]?.day)
   }
 }
