@@ -158,19 +158,24 @@ test('duplicates become one memory with the words of both, and the other can be 
 
 test('what the user changes while the curator thinks stays as they wrote it', async () => {
   await remember(...USERS)
+  await remember({ ...USERS[4]!, name: 'ann' })
   await saveMemory({ name: 'guess', body: 'Perhaps moves to Rome', status: 'provisional', source: 'chat' })
   answer(IN_HOUSE, async () => {
     await remember({ ...USERS[1]!, body: 'Coffee.' }, { name: 'guess', body: 'Moves to Rome in May.' })
+    await remember({ ...USERS[4]!, name: 'ann', sensitive: true }, { ...USERS[5]!, aliases: ['gym'] })
     const ops = [
       { action: 'save', name: 'tea', body: `${USERS[1]!.body} ${USERS[2]!.body}`, from: ['tea-too'] },
       { action: 'delete', name: 'guess' },
+      { action: 'save', name: 'ann-lee', body: USERS[4]!.body, from: ['ann'] },
+      { action: 'alias', name: 'locker', aliases: ['box'] },
     ]
     return saying({ ops })
   })
   await gardenMemories(FULL)
   expect(readMemory('tea')?.body).toBe('Coffee.')
   expect(readMemory('guess')?.body).toBe('Moves to Rome in May.')
-  expect(await names()).toContain('tea-too')
+  expect(await names()).toEqual(expect.arrayContaining(['tea-too', 'ann']))
+  expect(readMemory('locker')?.aliases).toEqual(['gym'])
 })
 
 test('unconfirmed trifles are deleted, and the rest of what is unconfirmed is confirmed', async () => {

@@ -1,5 +1,6 @@
 // Has a model, the curator, look through the memories, and applies what `garden-plan.ts` accepts of its wishes.
 
+import { isDeepStrictEqual } from 'node:util'
 import type { MemoryEntry, MemoryMeta } from '../../../shared/contract/memory.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
 import { isUsersOwnSource } from '../../../shared/memory-source.ts'
@@ -89,7 +90,7 @@ export async function gardenMemories({ since, isFull, sources, areSourcesNew }: 
   for (const save of plan.saves) if (await attempt(() => applySave(save))) changes++
   for (const { memory, wish } of plan.aliases) {
     const { aliases, topic, people } = wish
-    if (isAsSeen(memory)) {
+    if (isUntouched(memory)) {
       await attempt(() => setMemoryAliases(memory.name, memory.aliases ?? aliases, { topic, people }))
     }
   }
@@ -161,7 +162,13 @@ async function attempt(change: () => Promise<unknown>): Promise<unknown> {
   }
 }
 
-/** The user may have changed the memory while the curator was thinking. */
+/** The user may have changed the memory while the curator was thinking, or only marked it as private. */
+function isUntouched(memory: MemoryEntry): boolean {
+  const undated = (entry: MemoryEntry | null) => ({ ...entry, updatedAt: 0 })
+  return isDeepStrictEqual(undated(readMemory(memory.name)), undated(memory))
+}
+
+/** Whether a memory still says what the curator has read. */
 function isAsSeen({ name, body, description, type, expires }: MemoryEntry): boolean {
   const now = readMemory(name)
   return now?.body === body && now.description === description && now.type === type && now.expires === expires
@@ -169,7 +176,7 @@ function isAsSeen({ name, body, description, type, expires }: MemoryEntry): bool
 
 async function applySave({ input, parts }: PlannedSave): Promise<boolean> {
   const isNameFree = parts.some(({ name }) => name === input.name) || !readMemory(input.name)
-  if (!isNameFree || !parts.every(isAsSeen)) return false
+  if (!isNameFree || !parts.every(isUntouched)) return false
   const saved = await saveMemory(input)
   // Its parts may only go once all of them are in the new memory.
   if (saved?.body !== input.body.trim()) return false
@@ -178,5 +185,5 @@ async function applySave({ input, parts }: PlannedSave): Promise<boolean> {
 }
 
 async function deleteAsSeen(memory: MemoryEntry): Promise<boolean> {
-  return isAsSeen(memory) && (await deleteMemory(memory.name, 'gardener')) !== null
+  return isUntouched(memory) && (await deleteMemory(memory.name, 'gardener')) !== null
 }
