@@ -130,7 +130,11 @@ function NotesCard({ title, count }: { title: string; count: number }) {
   )
 }
 
-function CalendarCard({ title, meetingUrl, startedAt, starting, startError, start }: CalendarOffer & Start) {
+const LATE_MS = 3 * 60_000
+
+function CalendarCard({ title, meetingUrl, startsAt, starting, startError, start }: CalendarOffer & Start) {
+  // The card stays while the user is away, and a meeting is also offered when the computer has slept through its start.
+  const isLate = useNow().getTime() - startsAt > LATE_MS
   const Icon = meetingUrl ? Video : Mic
   return (
     <Card
@@ -140,7 +144,7 @@ function CalendarCard({ title, meetingUrl, startedAt, starting, startError, star
           {title}
         </p>
       }
-      text={startError || (startedAt ? `Started at ${timeOfDay(new Date(startedAt))}` : 'Starting now')}
+      text={startError || (isLate ? `Started at ${timeOfDay(new Date(startsAt))}` : 'Starting now')}
       closeLabel="Not now"
     >
       <Button
@@ -159,7 +163,7 @@ function CalendarCard({ title, meetingUrl, startedAt, starting, startError, star
 interface CalendarOffer {
   title: string
   meetingUrl?: string
-  startedAt?: number
+  startsAt: number
 }
 
 const SECOND_MS = 1000

@@ -10,7 +10,7 @@ import { offerToRecord } from './calendar-nudge.ts'
 const MINUTE = 60_000
 
 const user = { isAway: false, isReading: false }
-const shown: { title: string; startedAt?: number }[] = []
+const shown: { title: string; startsAt?: number }[] = []
 const closed: string[] = []
 vi.mock('../windows/banner-window.ts', () => ({
   showBanner: (card: (typeof shown)[number]) => shown.push(card),
@@ -115,7 +115,7 @@ test('a meeting whose start the computer has slept through is still offered whil
   await offerToRecord()
   user.isAway = false
   expect(await playUntil('2026-11-30T11:30')).toEqual(['Mon 10:21 Running'])
-  expect(shown).toMatchObject([{ startedAt: new Date('2026-11-30T10:00').getTime() }])
+  expect(shown).toMatchObject([{ startsAt: new Date('2026-11-30T10:00').getTime() }])
 })
 
 test('an offer that nobody has seen is closed when the meeting is over', async () => {

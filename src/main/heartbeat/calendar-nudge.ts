@@ -48,12 +48,9 @@ export async function offerToRecord(): Promise<void> {
     // Recorded first, so that nothing that goes wrong with the banner makes it come back every minute.
     offered.add(keyOf(event))
     const { title, attendees = [], meetingUrl } = event
-    const startedAt = eventStart(event)
-    const isLate = Date.now() - startedAt > LATE_MS
     const card: BannerPayload = {
-      ...{ kind: 'calendar', title, participants: attendees },
+      ...{ kind: 'calendar', title, participants: attendees, startsAt: eventStart(event) },
       ...(meetingUrl && { meetingUrl }),
-      ...(isLate && { startedAt }),
     }
     latest = { card, endsAt: eventEnd(event) }
     showBanner(card)

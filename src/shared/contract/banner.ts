@@ -5,8 +5,7 @@ import type { StartResult } from './calendar.ts'
 export type BannerPayload =
   | { kind: 'meeting'; app: string }
   | { kind: 'reminder'; title: string; text: string }
-  /** `startedAt` is set if the meeting has been running for a while. */
-  | { kind: 'calendar'; title: string; participants: string[]; meetingUrl?: string; startedAt?: number }
+  | { kind: 'calendar'; title: string; participants: string[]; meetingUrl?: string; startsAt: number }
   /** The recording will end by itself at this time, because nobody speaks. */
   | { kind: 'silence'; title: string; endsAt: number }
   /** The recording has ended by itself. */

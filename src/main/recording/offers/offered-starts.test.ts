@@ -45,6 +45,7 @@ const starts = () =>
     .map(({ body }) => JSON.parse(body).params.arguments.arguments)
 const event: BannerPayload & { kind: 'calendar' } = {
   kind: 'calendar',
+  startsAt: 0,
   title: 'Pilot',
   participants: [],
   meetingUrl: 'https://meet.example/a',
