@@ -112,21 +112,18 @@ async function upsert(candidate: MemoryCandidate, source: 'calendar' | 'meeting'
   if (!memory) {
     // The memory was deleted, or merged into another one. One that has only expired may come back.
     if (row && lastWriter(name) !== 'expiry') return false
-    if (!(await saveMemory({ ...candidate, source, by: 'calendar' }))) return false
-    record(candidate)
-    return true
+    return save({ ...candidate, source })
   }
   if (!row) return false
   if (isUnchanged(memory, row) && memory.body !== candidate.body.trim()) {
-    const { aliases = [], people = [] } = memory
-    const saved = await saveMemory({
+    const { type, topic, aliases = [], people = [] } = memory
+    return save({
       ...candidate,
+      type,
+      topic,
       aliases: [...aliases, ...candidate.aliases],
       people: [...people, ...(candidate.people ?? [])],
-      by: 'calendar',
     })
-    if (saved) record(candidate)
-    return saved !== null
   }
   // An end that the user has removed or changed stays so.
   if (memory.expires !== row.expires || memory.expires === expires) return false
@@ -135,6 +132,14 @@ async function upsert(candidate: MemoryCandidate, source: 'calendar' | 'meeting'
     written[name] = { ...row, expires }
   })
   return true
+}
+
+async function save(candidate: MemoryCandidate): Promise<boolean> {
+  const saving = saveMemory({ ...candidate, by: 'calendar' })
+  // The file is already written, and `saving` only waits for the list of all memories. If Ombrel ended before the record is
+  // stored, the memory would never be brought up to date again.
+  if (readMemory(candidate.name)?.body === candidate.body.trim()) record(candidate)
+  return (await saving) !== null
 }
 
 function record({ name, expires, body, description }: MemoryCandidate): void {
