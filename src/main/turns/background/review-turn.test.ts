@@ -38,8 +38,10 @@ test('the questions of a day are answered without changing anything, and one of 
 })
 
 test('there may be no answers, and the assistant may be busy or fail', async () => {
-  answer(IN_HOUSE, saying('Sorry.\n SKIP \nNothing found.'))
-  expect(await answerReview(review)).toBeNull()
+  for (const words of ['Sorry.\n SKIP \nNothing found.', '**SKIP**。']) {
+    answer(IN_HOUSE, saying(words))
+    expect(await answerReview(review)).toBeNull()
+  }
   expect(await takeTurn('Hello', () => answerReview(review))).toBe('skipped')
   answer(IN_HOUSE, { status: 400, body: 'no' })
   await expect(answerReview(review)).rejects.toThrow('400')

@@ -23,7 +23,8 @@ interface Review {
   earlier?: string
 }
 
-const SKIPPED = /^[ \t]*SKIP[ \t\r]*$/m
+/** Models like to add a full stop, or to write the word in bold. */
+const SKIPPED = /^[^\p{L}\p{N}\n]*SKIP[^\p{L}\p{N}\n]*$/mu
 
 /**
  * Returns the answers, with their chips as the last lines, or null if there are none. Throws if the model gives no answer.
