@@ -10,6 +10,8 @@ import { languageOfText } from '../../shared/words/language-of-text.ts'
 import { quoteOthers } from '../assistant/trust/others-words.ts'
 import { takeChips } from '../chat/chips.ts'
 import { queueOutbox } from '../chat/outbox.ts'
+import { readLedger } from '../followups/ledger.ts'
+import { followUpMode } from '../followups/mode.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { isUserBusy } from '../foundation/running-work.ts'
 import { stateFile } from '../foundation/state-file.ts'
@@ -105,6 +107,11 @@ function waitingOn({ meetings }: Week): string[] {
     .slice(0, MOST_WAITING)
 }
 
+/** How many open loops Ombrel will remind the user of, each on its day. */
+function countFollowUps(): number {
+  return followUpMode() === 'live' ? readLedger().loops.filter(({ status }) => status === 'open').length : 0
+}
+
 function dataOf({ since, meetings, dictations, journal }: Week, open: string[], waiting: string[]): string {
   const titles = meetings.map(({ title }) => inOneLine(title)).join(' | ')
   const sample = journal.slice(0, JOURNAL_LINES).map((line) => clip(line, LINE_CHARS))
@@ -117,6 +124,7 @@ function dataOf({ since, meetings, dictations, journal }: Week, open: string[], 
     section('JOURNAL ENTRIES', sample, journal.length),
     section('OPEN ACTION ITEMS', open),
     section('WAITING ON OTHERS', waiting),
+    `OTHER OPEN FOLLOW-UPS: ${countFollowUps()}`,
   ].join('\n\n')
 }
 
@@ -174,7 +182,7 @@ Write one short, warm message. Markdown and a few emoji are fine. It contains:
 - what others still owe the user, worded as theirs ("Lena wanted to send …");
 - at most one sentence of encouragement or a gentle nudge. No filler.
 
-The numbers of the week already stand above your message: don't repeat them, and write no heading. If nothing is open, two friendly lines are enough.
+The numbers of the week already stand above your message: don't repeat them, and write no heading. If nothing is open, two friendly lines are enough. The user is reminded of the other open follow-ups separately: don't speak of them, but never say that nothing is open while there are any.
 
 End with 2 or 3 lines of the form ">>> <action>". They become buttons that the user can tap to have you do something, such as ">>> Schedule the oldest items into this week" or ">>> Draft replies to what is overdue". Keep them short.
 
