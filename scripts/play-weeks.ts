@@ -1,6 +1,5 @@
 // `npm run play-weeks` plays six weeks of a working life with a clock that runs fast, and tells what Ombrel has said unasked, when
-// and why. `npm run play-weeks -- 3` plays three weeks, and
-// `npm run play-weeks -- 3 17` three others.
+// and why. `npm run play-weeks -- 3` plays three weeks, and `npm run play-weeks -- 3 17` plays three others.
 
 import { spawnSync } from 'node:child_process'
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'

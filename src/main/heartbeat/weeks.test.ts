@@ -36,6 +36,8 @@ vi.mock('../windows/banner-window.ts', () => ({
     if (kind === 'calendar') offers.push({ at: Date.now(), title, isInMeeting: world.isInMeeting })
   },
   isBannerVisible: () => false,
+  // The user deals with each card at once.
+  getBannerPayload: () => null,
 }))
 useFreshHome()
 useLocalPrograms()
@@ -71,6 +73,9 @@ let ombrel: Awaited<ReturnType<typeof start>>
 
 const sentMessages = (): OutboxSent[] => JSON.parse(readData('bot/outbox.json')).sent
 
+const hasOpenLoop = (at: number) =>
+  ombrel.readLedger().loops.some(({ status, createdAt }) => status === 'open' && createdAt < at)
+
 function recordSaid(items: OutboxItem[]): void {
   const [now, sent] = [Date.now(), sentMessages()]
   const ofToday = sent.filter(({ at, counted }) => counted && dayOf(at) === dayOf(now))
@@ -82,6 +87,8 @@ function recordSaid(items: OutboxItem[]): void {
     (hour < 8 || hour >= 23) && 'at night',
     world.isAway && !hasRiddenBrief && 'to nobody',
     world.isInMeeting && 'into a meeting',
+    items.some(({ text, createdAt }) => text.includes('Nothing is open') && hasOpenLoop(createdAt)) &&
+      'untrue',
     // One message that is tied to the clock may come on top.
     (ordinary > dailyBudget(sent) || ofToday.length > dailyBudget(sent) + 1) && 'too much for a day',
   ]
@@ -162,7 +169,7 @@ beforeEach(async () => {
     const fields = JSON.parse(body)
     const [first, last] = [fields.messages[0].content, fields.messages.at(-1).content]
     // Each check-in finds something, which is more than Ombrel may say.
-    if (String(last).includes('[Heartbeat — '))
+    if (body.includes('[Heartbeat — '))
       return saying(`Thing of ${new Date().toString().slice(0, 21)} needs you.`)
     if (first.startsWith("You are Ombrel, the user's personal assistant"))
       return { body: { choices: [{ message: converse(fields) }] } }
