@@ -105,18 +105,23 @@ export function latestVersion(name: string): MemoryVersion | null {
 
 const CHANGE = /^- \S+ \S+ (\w+) ([a-z0-9-]+) \((.*)\)$/
 
-/** Returns the memories that the gardener has deleted, the latest first, and those that the user has brought back. */
-export function deletedAtNight(): { away: string[]; broughtBack: Set<string> } {
-  const [away, broughtBack] = [new Set<string>(), new Set<string>()]
+/**
+ * Returns the memories that the gardener has deleted, the latest first, those of them that the user has brought back, and those that
+ * the user has deleted.
+ */
+export function deletedAtNight(): { away: string[]; broughtBack: Set<string>; byUser: Set<string> } {
+  const [away, broughtBack, byUser] = [new Set<string>(), new Set<string>(), new Set<string>()]
   for (const line of readText(changeLog()).split('\n')) {
     const [, change, name, by] = CHANGE.exec(line) ?? []
     if (!name) continue
     const wasAway = away.delete(name)
+    byUser.delete(name)
     if (change === 'delete') broughtBack.delete(name)
+    if (change === 'delete' && by === 'user') byUser.add(name)
     if (change === 'delete' && by === 'gardener') away.add(name)
     if (wasAway && change === 'add' && by === 'user') broughtBack.add(name)
   }
-  return { away: [...away].reverse(), broughtBack }
+  return { away: [...away].reverse(), broughtBack, byUser }
 }
 
 /** Returns who changed a memory last. The log only goes back some time, so this may be unknown. */

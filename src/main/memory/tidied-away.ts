@@ -9,14 +9,19 @@ import { parseMemoryFile } from './memory-file.ts'
 
 const MOST_SHOWN = 30
 
-/** Returns those that are still away, the latest first. What is like a memory that the user has deleted stays out of sight. */
+/** Returns those that are still away, the latest first, without what the user has deleted since then. */
 export function listTidiedAway(): TidiedMemory[] {
-  return deletedAtNight()
-    .away.flatMap((name) => {
+  const { away, byUser } = deletedAtNight()
+  const deleted = [...byUser].map((name) => latestVersion(name)?.page ?? '')
+  return away
+    .flatMap((name) => {
       const version = latestVersion(name)
       if (!version || readMemory(name)) return []
       const memory = parseMemoryFile(name, version.page, version.updatedAt)
-      return isForgotten(memory) ? [] : [{ ...version, description: memory.description || memory.body }]
+      const { description, body } = memory
+      // The user may have deleted the memory with which this one was joined.
+      const isDeleted = isForgotten(memory) || deleted.some((page) => page.includes(body || description))
+      return isDeleted ? [] : [{ ...version, description: description || body }]
     })
     .slice(0, MOST_SHOWN)
 }

@@ -7,7 +7,12 @@ import { IN_HOUSE, questions, saying } from '../../../testing/models.ts'
 import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { appendJournalEntry, appendTimelineEvent } from '../../knowledge/journal.ts'
-import { type MemorySaveInput, restoreMemory, saveMemory } from '../../memory/change-memories.ts'
+import {
+  deleteMemory,
+  type MemorySaveInput,
+  restoreMemory,
+  saveMemory,
+} from '../../memory/change-memories.ts'
 import { loadMemories, readMemory } from '../../memory/memories.ts'
 import { listTidiedAway } from '../../memory/tidied-away.ts'
 import { updateMemoryBody } from '../../memory/typed-memories.ts'
@@ -154,6 +159,11 @@ test('duplicates become one memory with the words of both, and the other can be 
   // In the next night, the curator wants the same again.
   await gardenMemories(FULL)
   expect(readData('memory/tea-too.md')).toBe(before)
+
+  await deleteMemory('tea-too', 'gardener')
+  expect(listTidiedAway()).toHaveLength(1)
+  await deleteMemory('tea', 'user')
+  expect(listTidiedAway()).toEqual([])
 })
 
 test('what the user changes while the curator thinks stays as they wrote it', async () => {
