@@ -7,15 +7,28 @@ const ROUNDS = 15
 /** A pause before and after each start, in which the measurement itself uses no processor time. */
 const QUIET_MS = 500
 
-/** A script that presses the first button for another view as soon as it appears, and stores when the page shows the result. */
+/**
+ * A script that presses the first button for another view as soon as a user could do so, and stores when the page shows the
+ * result. A window that isn't visible yet, or that lets clicks pass, doesn't count.
+ */
 const PRESS = `(() => {
   const painted = (then) => requestAnimationFrame(() => {
     const { port1, port2 } = new MessageChannel()
     port1.onmessage = then
     port2.postMessage(0)
   })
+  const isInReach = (control) => {
+    if (!control.checkVisibility({ opacityProperty: true, visibilityProperty: true })) return false
+    const { left, top, width, height } = control.getBoundingClientRect()
+    const [x, y] = [left + width / 2, top + height / 2]
+    if (!control.contains(document.elementFromPoint(x, y))) return false
+    if (!frameElement) return true
+    const frame = frameElement.getBoundingClientRect()
+    return parent.document.elementFromPoint(frame.left + x, frame.top + y) === frameElement &&
+      frameElement.checkVisibility({ opacityProperty: true, visibilityProperty: true })
+  }
   const press = (control) => {
-    control.click()
+    if (isInReach(control)) control.click()
     painted(() => (control.ariaCurrent ? (top.answeredAt = Date.now()) : press(control)))
   }
   const watch = new MutationObserver(() => {
