@@ -70,6 +70,23 @@ beforeEach(async () => {
   shown = page.frameLocator('iframe[data-route=""]')
 })
 
+test('the first window appears before the core has answered, at the place where it stays', async () => {
+  const placeOnSmallDesk = async (answers: boolean) => {
+    const tab = await context.newPage()
+    await tab.setViewportSize({ width: 1000, height: 480 })
+    // Without a handler for its messages, the socket opens but never reaches the core.
+    if (!answers) await tab.routeWebSocket(/socket/, () => {})
+    await tab.goto(page.url())
+    const window = tab.locator('.window')
+    await window.waitFor()
+    if (answers) await vi.waitFor(() => expect(desk.screen.primary().bounds.width).toBe(1000))
+    return window.boundingBox()
+  }
+  const early = await placeOnSmallDesk(false)
+  expect(early).toEqual({ x: 50, y: 28, width: 900, height: 452 })
+  expect(await placeOnSmallDesk(true)).toEqual(early)
+})
+
 test('a window is moved by its drag region, where buttons still work, and the core can keep it from closing', async () => {
   await shown.locator('#ask').click()
   await shown.getByText('Ada,Ben').waitFor()

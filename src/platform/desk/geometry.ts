@@ -23,7 +23,17 @@ export function fitInto(area: Rectangle, wanted: Rectangle): Rectangle {
   }
 }
 
-export function centredIn(area: Rectangle, { width, height }: { width: number; height: number }): Rectangle {
+interface Size {
+  width: number
+  height: number
+}
+
+/** The place for a window that has none of its own: in the middle, or beside the windows that have one. */
+export function freePlace(workArea: Rectangle, size: Size, taken: Rectangle[] = []): Rectangle {
+  return fitInto(taken.reduce(roomBeside, workArea), centredIn(workArea, size))
+}
+
+function centredIn(area: Rectangle, { width, height }: Size): Rectangle {
   const x = Math.round(area.x + (area.width - width) / 2)
   const y = Math.round(area.y + (area.height - height) / 2)
   return { x, y, width, height }
@@ -34,7 +44,7 @@ const GAP = 8
 const LEAST_WIDTH = 480
 
 /** The wider free part of an area to the left or right of a window; the whole area if neither part is wide enough. */
-export function roomBeside(area: Rectangle, taken: Rectangle): Rectangle {
+function roomBeside(area: Rectangle, taken: Rectangle): Rectangle {
   const end = area.x + area.width
   const start = taken.x + taken.width + GAP
   const left = { ...area, width: taken.x - GAP - area.x }

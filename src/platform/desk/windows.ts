@@ -10,7 +10,7 @@ import type {
   WindowOptions,
 } from '../desktop.ts'
 import { createEventTable } from '../event-table.ts'
-import { centredIn, fitInto, nearestDisplay, roomBeside } from './geometry.ts'
+import { fitInto, freePlace, nearestDisplay } from './geometry.ts'
 
 type Receive = (channel: string, payload: unknown[]) => void
 
@@ -21,6 +21,8 @@ export interface DeskWindow extends DesktopWindow {
   takesClicks(): boolean
   isMinimised(): boolean
   isZoomed(): boolean
+  /** Whether neither the core nor the user has given the window a place. */
+  isUnplaced(): boolean
   minimise(): void
   /** Makes the window fill the work area, or gives it back its earlier size. */
   zoom(): void
@@ -100,11 +102,9 @@ export function createWindowStack(owner: StackOwner): WindowStack {
     return nearestDisplay(owner.displays(), bounds).workArea
   }
 
-  /** The place for a window without one: in the middle, or beside the windows that the core has placed. */
   function unplaced(size: Rectangle): Rectangle {
-    const { workArea } = owner.displays()[0]!
     const taken = stack.flatMap((window) => (window.isVisible() && places.get(window)) || [])
-    return fitInto(taken.reduce(roomBeside, workArea), centredIn(workArea, size))
+    return freePlace(owner.displays()[0]!.workArea, size, taken)
   }
 
   function create(options: WindowOptions): DeskWindow {
@@ -159,6 +159,7 @@ export function createWindowStack(owner: StackOwner): WindowStack {
       fillsScreen: () => false,
       isMinimised: () => isMinimised,
       isZoomed: () => isZoomed,
+      isUnplaced: () => isCentred && !isZoomed,
       isLoading: () => isLoading,
       takesClicks: () => !clicksPassThrough,
       bounds,

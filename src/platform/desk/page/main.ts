@@ -1,7 +1,7 @@
 // The script of the desk's page, a small desktop that shows each window of the core in a frame.
 
 import type { Point } from '../../desktop.ts'
-import { displayOf } from '../geometry.ts'
+import { displayOf, freePlace } from '../geometry.ts'
 import type { DeskMessage, DeskState, Report } from '../server/wire.ts'
 import css from './desk.css?inline'
 import { createDialogs } from './dialogs.ts'
@@ -71,6 +71,7 @@ Object.assign(window, { frameHost: frames })
 
 // The windows come first, so that their pages load while the rest of the desk is drawn.
 document.body.append(layer)
+showFirstWindow()
 drawWindows()
 // This comes after the windows because the browser's storage is slow.
 keepKey()
@@ -110,13 +111,26 @@ function obey(message: DeskMessage): void {
   if (message.kind === 'errand') void runErrand(message.task, message.errand, report)
   if (message.kind === 'state') {
     state = message.state
-    // The first state arrives after the core was told the size of the desk. Only then do the windows have their final places.
+    // The first state arrives after the core was told the size of the desk. By then, all windows have their final places.
     document.body.classList.add('is-arranged')
     draw()
     // If the user has moved the focus since the core sent this state, the state is outdated and must not move the focus back.
     if (message.heardFocusChanges === focusChanges) focusedWindow = focusInState()
     followFocus()
   }
+}
+
+/**
+ * Shows the desk at once if it has only one window and that has no place of its own. The core doesn't know this page's size and
+ * colour scheme yet, and while it is starting, it is too busy to answer soon.
+ */
+function showFirstWindow(): void {
+  const [window, ...others] = state.windows
+  if (!window?.isUnplaced || others.length > 0) return
+  window.bounds = freePlace(displayOf(innerWidth, innerHeight).workArea, window.options)
+  // A light window would flash up on a dark desk. "Canvas" is the browser's own dark background.
+  if (matchMedia('(prefers-color-scheme: dark)').matches) window.background = 'Canvas'
+  document.body.classList.add('is-arranged')
 }
 
 function drawWindows(): void {

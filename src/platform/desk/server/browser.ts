@@ -125,7 +125,7 @@ export function createBrowser(desk: Surroundings): Browser {
       seat.arrange([displayOf(width, height, scaleFactor)])
       seat.setAppearance(isDark ? 'dark' : 'light')
       desk.setOnline(isOnline)
-      // The page doesn't show its windows until it gets a state with their places for this size.
+      // Unless it has only one, the page doesn't show its windows until it gets a state with their places for this size.
       stateChanged()
     },
     input: seat.pointAt,

@@ -26,6 +26,7 @@ function describeWindow(window: DeskWindow): WindowView {
     options,
     isCatcher: catcherPage !== undefined,
     bounds: window.bounds(),
+    isUnplaced: window.isUnplaced(),
     background: window.background(),
     isVisible: window.isVisible(),
     isMinimised: window.isMinimised(),

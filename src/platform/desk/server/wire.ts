@@ -8,6 +8,8 @@ export interface WindowView {
   /** The window shows its own markup instead of the interface: it is transparent and catches clicks beside the popover. */
   isCatcher: boolean
   bounds: Rectangle
+  /** Neither the core nor the user has given the window a place, so it is where there is room. */
+  isUnplaced: boolean
   background: string
   isVisible: boolean
   isMinimised: boolean
