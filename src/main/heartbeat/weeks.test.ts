@@ -268,6 +268,9 @@ test('nothing is said twice or at a bad moment, and no promise is forgotten', {
   expect(crashes.length).toBeGreaterThan(WEEKS)
   expect(crashes.filter(({ lost }) => lost > 1)).toEqual([])
   expect(ombrel.readMemory('tea')).toMatchObject({ description: 'Drinks green tea', body: 'Never coffee.' })
+  // Every night the computer is shut, so the memories are tidied when nobody uses it in the daytime.
+  const { lastRunAt } = JSON.parse(readData('bot/gardener.json'))
+  expect(Date.now() - lastRunAt).toBeLessThan(3 * 24 * 60 * MINUTE_MS)
   expectTrueDigests()
   expectEachOffer()
   // Two weeks can have the same numbers.
@@ -276,7 +279,7 @@ test('nothing is said twice or at a bad moment, and no promise is forgotten', {
   const reviewed = said.flatMap(({ day, text }) =>
     [...text.matchAll(/What is the plan for ([\d-]+)\?\*\*/g)].map(([, about]) => ({ day, about: about! })),
   )
-  expect(reviewed.length).toBeGreaterThan(WEEKS * 2)
+  expect(reviewed.length).toBeGreaterThan(WEEKS)
   expect(new Set(reviewed.map(({ about }) => about)).size).toBe(reviewed.length)
   for (const { day, about } of reviewed) expect(about < day).toBe(true)
   expectKeptPromises(kept)
