@@ -87,14 +87,12 @@ test('a reaction rates the last message, and a message is rated only once', () =
   expect(ratings()).toEqual([undefined, 'neg', 'pos'])
 })
 
-test('an item for a brief keeps waiting until the brief was sent with it', () => {
+test('an item for a brief counts as said before the brief is shown with it', () => {
   const heard: unknown[] = []
   const forget = outboxSent.on((items) => heard.push(...items.map(({ text }) => text)))
-  expect(takeBriefRiders()).toBeNull()
+  expect(takeBriefRiders()).toEqual([])
   queueOutbox(wanted('How is the quote?'))
-  const { lines, commit } = takeBriefRiders()!
-  expect([lines, outboxHas({ key: 'check-in' })]).toEqual([['', 'How is the quote?'], true])
-  commit()
+  expect(takeBriefRiders()).toEqual(['', 'How is the quote?'])
   expect(stored()).toMatchObject({ items: [], sent: [{ sources: ['check-in'], counted: false }] })
   expect([heard, outboxBudgetLeft()]).toEqual([['How is the quote?'], 2])
   forget()

@@ -136,26 +136,19 @@ export function takeMessage(gates: OutsideGates): OutboxMessage | null {
   return mergedMessage([lead, ...riders])
 }
 
-/** The lines to add to the end of a scheduled brief, or null. Their items keep waiting until `commit` is called. */
-export function takeBriefRiders(): { lines: string[]; commit(): void } | null {
+/**
+ * Takes the lines to add to the end of a scheduled brief. As with `takeMessage`, they count as said from then on, and it throws
+ * when that can't be stored.
+ */
+export function takeBriefRiders(): string[] {
   const riders = ridersForBrief(file.read().items)
   const lines = closingLines(riders)
-  if (lines.length === 0) return null
-  return {
-    lines,
-    commit() {
-      const at = Date.now()
-      try {
-        saveSent(riders, { counted: false })
-      } finally {
-        // The lines have been said, even if the file can't be written.
-        outboxSent.emit(riders, at)
-      }
-      const sources = riders.map(({ source }) => source)
-      logDecision('outbox', { kind: 'rode-brief', sources, ids: riders.map(({ id }) => id) })
-      console.log(`[outbox] ${sources.join(' + ')} rode the brief`)
-    },
-  }
+  if (lines.length === 0) return []
+  outboxSent.emit(riders, saveSent(riders, { counted: false }))
+  const sources = riders.map(({ source }) => source)
+  logDecision('outbox', { kind: 'rode-brief', sources, ids: riders.map(({ id }) => id) })
+  console.log(`[outbox] ${sources.join(' + ')} rode the brief`)
+  return lines
 }
 
 /** Returns when the items count as sent. */

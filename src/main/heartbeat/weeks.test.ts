@@ -287,7 +287,8 @@ test('nothing is said twice or at a bad moment, and no promise is forgotten', {
 
 function expectTrueDigests(): void {
   const digests = said.filter(({ sources }) => sources.includes('digest'))
-  expect(digests.length).toBeGreaterThanOrEqual(Math.floor(WEEKS / 2))
+  const lost = crashes.reduce((total, crash) => total + crash.lost, 0)
+  expect(digests.length + lost).toBeGreaterThanOrEqual(Math.floor(WEEKS / 2))
   expect(digests.length).toBeLessThanOrEqual(WEEKS)
   for (const { at, text } of digests) {
     const count = meetings.filter(({ start }) => start < at && start >= at - 7 * 24 * 60 * MINUTE_MS).length

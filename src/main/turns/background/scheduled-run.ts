@@ -58,9 +58,9 @@ async function deliverReply(schedule: Schedule, reply: TaskAnswer, spoken: Inter
   const { id, title } = schedule
   const message = messageFrom(schedule, reply, spoken)
   if (!message) return recordRunDelivered(id)
-  const riders = isBrief(schedule) ? takeBriefRiders() : null
-  if (riders) {
-    message.content = [message.content.trimEnd(), ...riders.lines].join('\n')
+  const riders = (isBrief(schedule) && quietly(takeBriefRiders)) || []
+  if (riders.length > 0) {
+    message.content = [message.content.trimEnd(), ...riders].join('\n')
     // The added lines may repeat what was said in meetings and mails.
     Object.assign(message, { quotesOthers: true, quotesMail: true })
   }
@@ -68,7 +68,6 @@ async function deliverReply(schedule: Schedule, reply: TaskAnswer, spoken: Inter
   // Why an agent hasn't done it can be read in the chat.
   const row = await deliver(schedule, { ...message, content }, { banner: message.content })
   if (row) holdCalls(reply.held, row)
-  if (row) quietly(() => riders?.commit())
   if (isWeeklyRecap(title)) quietly(() => saveWeeklyRecap(message.content))
 }
 
