@@ -35,7 +35,6 @@ const MEASUREMENTS = {
   memory: measureMemory,
   bridge: measureRoundTrip,
   windows: measureWindowSizes,
-  quiet: measureQuietMinute,
   recording: measureRecordingCost,
   dictation: measureDictation,
   phone: measurePhone,
@@ -54,7 +53,9 @@ const MEASUREMENTS = {
   workspaces: measureWorkspaces,
   agents: measureAgents,
   google: measureGoogleSetup,
+  // These start an application of their own, whose home folder then replaces the first one.
   years: measureYears,
+  quiet: measureQuietMinute,
 }
 
 const named = process.argv.slice(2).map((argument) => argument.split(':'))
