@@ -101,12 +101,12 @@ test('a turn that nobody asked for is not shown, and is cancelled when there is 
       setStatus('Looking around…')
       await new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
     })
-  const first = expect(lookAround()).rejects.toThrow('wanted for something else')
+  const first = expect(lookAround()).rejects.toThrow('has to give way')
   expect(told.filter(Boolean)).toEqual([])
   expect(await takeTurn('Approved', async () => expect.fail('ran beside it'))).toBe('busy')
   await first
 
-  const second = expect(lookAround()).rejects.toThrow('wanted for something else')
+  const second = expect(lookAround()).rejects.toThrow('has to give way')
   const answering = Promise.withResolvers<void>()
   answerWhenFree(message1, () => void takeTurn('Hello', () => answering.promise))
   expect(runningTurn()).toMatchObject({ startedAt: message1.ts, waiting: [] })
@@ -116,7 +116,7 @@ test('a turn that nobody asked for is not shown, and is cancelled when there is 
   answering.resolve()
   await expect.poll(runningTurn).toBeNull()
 
-  const third = expect(lookAround()).rejects.toThrow('wanted for something else')
+  const third = expect(lookAround()).rejects.toThrow('has to give way')
   await new Promise<void>((begin) => beginWhenFree(begin))
   await third
 })

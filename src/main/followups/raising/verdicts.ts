@@ -24,7 +24,7 @@ const NOTE_CHARS = 200
 /** Finds the block with the verdicts, even when the reply was cut off in the block or in the word that opens it. */
 const BLOCK = /```(?:followups\s*([\s\S]*?)(?:```|$)|f[olwup]*$)/gi
 /** Some models decorate the word, or add below it why there is nothing to say. */
-const NOTHING_TO_SAY = /^[^\p{L}\p{N}\n]*none[^\p{L}\p{N}\n]*$/imu
+const NOTHING_TO_SAY = /^[^\p{L}\p{N}\r\n\u2028\u2029]*none[^\p{L}\p{N}\r\n\u2028\u2029]*$/imu
 
 /**
  * Takes a reply apart. `ids` are the loops that the assistant was asked about. The message has no chips, and is empty when
