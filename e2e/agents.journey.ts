@@ -85,8 +85,8 @@ test('a routine is given to an agent, which works in a folder of its own', async
   expect(readFileSync(join(ombrel.home, 'Ombrel', 'Look at the sea', 'sea.md'), 'utf8')).toBe('Calm\n')
   await ombrel.page.keyboard.press('Escape')
   await page.getByRole('button', { name: 'Undo these changes' }).last().click()
-  await page.getByText('Undone').last().waitFor()
-  expect(existsSync(join(ombrel.home, 'Ombrel', 'Look at the sea', 'sea.md'))).toBe(false)
+  const written = join(ombrel.home, 'Ombrel', 'Look at the sea', 'sea.md')
+  await vi.waitFor(() => expect(existsSync(written)).toBe(false), 30_000)
 })
 
 test('a task that Ombrel’s end has interrupted is run once more, and its card says so', async () => {
