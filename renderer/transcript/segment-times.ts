@@ -1,6 +1,6 @@
-import { anchorSeconds, momentLabel } from '../../src/shared/meetings/moments.ts'
-
 // When the lines of a transcript were spoken, counted from the beginning of the meeting.
+
+import { anchorSeconds, momentLabel } from '../../src/shared/meetings/moments.ts'
 
 /** Returns the time at which a segment begins: "00:02" for "00:02 – 00:09". */
 export function segmentStart(segTime = ''): string {

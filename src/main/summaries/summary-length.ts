@@ -1,6 +1,6 @@
-import { anchorSeconds } from '../../shared/meetings/moments.ts'
-
 // Decides how long a summary should be, and notices when a model has returned too little.
+
+import { anchorSeconds } from '../../shared/meetings/moments.ts'
 
 const LONG_MEETING_MINUTES = 90
 /** From this length of the transcript on (in characters), a summary needs sections below its recap. */

@@ -1,6 +1,6 @@
-import { homedir } from 'node:os'
 // The desk's `application` facility: only one instance runs, and it can quit and start again.
 
+import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { errMsg } from '../../shared/text.ts'
 import type { Desktop, DesktopEvents, QuitAttempt } from '../desktop.ts'

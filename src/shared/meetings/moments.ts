@@ -1,6 +1,6 @@
-import { pad2 } from '../two-digits.ts'
-
 // Moments of a meeting, counted from its beginning.
+
+import { pad2 } from '../two-digits.ts'
 
 /** When something was said, counted from the beginning of the meeting: "04:07", or "1:04:07" after an hour. */
 export function momentLabel(seconds: number): string {

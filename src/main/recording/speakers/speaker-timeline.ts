@@ -1,7 +1,7 @@
-import { anchorSeconds } from '../../../shared/meetings/moments.ts'
-
 // Knows whom the meeting application marked as speaking, and when. Each mark holds until the next one. Times are
 // milliseconds since the epoch.
+
+import { anchorSeconds } from '../../../shared/meetings/moments.ts'
 
 export interface SpeakerMark {
   at: number
