@@ -8,7 +8,7 @@ import { readJson } from '../foundation/read-text.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { existingFolder, folderForId } from './meeting-folders.ts'
 
-interface NotesPrompt {
+interface NotesOffer {
   /** What the last e-mail of the notes held, and its language. */
   sections?: NotesSections
   lang?: InterfaceLanguage
@@ -20,8 +20,8 @@ interface NotesPrompt {
 
 const fileIn = (folder: string) => join(folder, 'notes-prompt.json')
 
-const promptIn = (folder: string) =>
-  stateFile<NotesPrompt>(
+const offerIn = (folder: string) =>
+  stateFile<NotesOffer>(
     () => fileIn(folder),
     (stored) => stored,
   )
@@ -34,32 +34,32 @@ export function isNotesOfferDismissed(folder: string): boolean {
 }
 
 export function endNotesOffer(id: string): void {
-  changePrompt(id, (prompt) => {
-    prompt.dismissedAt = new Date().toISOString()
+  changeOffer(id, (offer) => {
+    offer.dismissedAt = new Date().toISOString()
   })
 }
 
 /** Returns true if the banner may be shown, which is once, and only while the user has not dismissed the offer. */
 export function claimNotesBanner(id: string): boolean {
-  const { bannerAt, dismissedAt } = promptIn(folderForId(id)).read()
+  const { bannerAt, dismissedAt } = offerIn(folderForId(id)).read()
   if (bannerAt || dismissedAt) return false
-  changePrompt(id, (prompt) => {
-    prompt.bannerAt = new Date().toISOString()
+  changeOffer(id, (offer) => {
+    offer.bannerAt = new Date().toISOString()
   })
   return true
 }
 
 export function rememberSentNotes(id: string, sections: NotesSections, lang: InterfaceLanguage): void {
-  changePrompt(id, (prompt) => Object.assign(prompt, { sections, lang }))
+  changeOffer(id, (offer) => Object.assign(offer, { sections, lang }))
 }
 
 /** What the last e-mail of the notes held, and its language; null when none was sent. */
 export function lastSentNotes(id: string): { sections: NotesSections; lang?: InterfaceLanguage } | null {
-  const { sections, lang } = promptIn(folderForId(id)).read()
+  const { sections, lang } = offerIn(folderForId(id)).read()
   if (!isRecord(sections)) return null
   return { sections, ...(isInterfaceLanguage(lang) && { lang }) }
 }
 
-function changePrompt(id: string, edit: (prompt: NotesPrompt) => void): void {
-  promptIn(existingFolder(id)).change(edit)
+function changeOffer(id: string, edit: (offer: NotesOffer) => void): void {
+  offerIn(existingFolder(id)).change(edit)
 }
