@@ -1,5 +1,7 @@
 // Scheduled tasks: reminders, which come once, and routines, which are repeated.
 
+import { AGENT_ORDER, type AgentId } from '../agent-profiles.ts'
+
 /** When a task runs, in local time. Days of the week are numbered from 0, which is Sunday. */
 export type ScheduleSpec =
   | { kind: 'once'; at: number }
@@ -13,9 +15,9 @@ export type ScheduleSpec =
   /** Every `n` days, counted from the day of `anchor`. */
   | { kind: 'every'; n: number; hh: number; mm: number; anchor: number }
 
-export const RUNNERS = ['ombrel', 'claude', 'gemini', 'codex', 'cursor'] as const
 /** Who carries out a task; "ombrel" is the assistant itself. */
-export type Runner = (typeof RUNNERS)[number]
+export type Runner = 'ombrel' | AgentId
+export const RUNNERS: readonly Runner[] = ['ombrel', ...AGENT_ORDER]
 
 export interface Schedule {
   id: string

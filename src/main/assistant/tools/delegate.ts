@@ -1,12 +1,11 @@
 // Lets the model leave a message to the user's coding agents, which can look things up on the web and work with files.
 
-import { type AgentId, isAgentId } from '../../../shared/agent-profiles.ts'
+import { AGENT_ORDER, type AgentId, isAgentId } from '../../../shared/agent-profiles.ts'
 import { list, record, trimmed } from '../../../shared/untrusted.ts'
 import { hasAnyAgent } from '../../agents/find-agents.ts'
 import type { HandOff, Turn } from '../turn.ts'
 import { type Args, did, didNot, type Tool } from './tool.ts'
 
-const IDS: AgentId[] = ['claude', 'gemini', 'codex', 'cursor']
 const MOST_SUBTASKS = 3
 
 export const delegateToAgent: Tool = {
@@ -21,7 +20,11 @@ export const delegateToAgent: Tool = {
     type: 'object',
     properties: {
       reason: { type: 'string', description: 'Why an agent is needed, in a few words' },
-      agent: { type: 'string', enum: IDS, description: 'Only if the user names one, or one clearly fits' },
+      agent: {
+        type: 'string',
+        enum: AGENT_ORDER,
+        description: 'Only if the user names one, or one clearly fits',
+      },
       subtasks: {
         type: 'array',
         description: 'Usually left out',
@@ -29,7 +32,7 @@ export const delegateToAgent: Tool = {
           type: 'object',
           properties: {
             task: { type: 'string', description: 'A complete instruction that stands alone' },
-            agent: { type: 'string', enum: IDS },
+            agent: { type: 'string', enum: AGENT_ORDER },
           },
           required: ['task'],
         },
