@@ -7,6 +7,12 @@ import { conversation } from './conversation.ts'
 
 const MOST_STEPS = 40
 
+/** Returns the card of a run as it is now. */
+export async function cardOf(runId: string): Promise<AgentRun | undefined> {
+  const { rows } = await conversation()
+  return rows.find(({ run }) => run?.id === runId)?.run
+}
+
 export function updateRun(id: string, patch: Partial<AgentRun>): Promise<void> {
   return changeRun(id, () => patch)
 }

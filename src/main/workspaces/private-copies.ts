@@ -3,8 +3,7 @@
 import { existsSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { conversation } from '../chat/conversation.ts'
-import { updateRun } from '../chat/run-cards.ts'
+import { cardOf, updateRun } from '../chat/run-cards.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
 import { inThread } from './in-thread.ts'
 import type { WorkFolder } from './snapshots.ts'
@@ -49,8 +48,7 @@ export async function pruneCopies(): Promise<void> {
 }
 
 async function markMissing(runId: string): Promise<void> {
-  const { rows } = await conversation()
-  const copy = rows.find(({ run }) => run?.id === runId)?.run?.copy
+  const copy = (await cardOf(runId))?.copy
   if (copy && !copy.adopted) await updateRun(runId, { copy: { ...copy, missing: true } })
 }
 

@@ -4,14 +4,14 @@
 import type { AgentRun } from '../../../shared/contract/chat.ts'
 import type { AskFirst, Workspace } from '../../../shared/contract/workspaces.ts'
 import { runError } from '../../../shared/run-errors.ts'
-import { updateRun } from '../../chat/run-cards.ts'
+import { cardOf, updateRun } from '../../chat/run-cards.ts'
 import { adoptChanges, undoChanges } from '../../workspaces/apply-changes.ts'
 import { copyExists, removeCopy } from '../../workspaces/private-copies.ts'
 import { diffSnapshot, snapshotExists, takeSnapshot } from '../../workspaces/snapshots.ts'
 import { recordWorkspaceRun } from '../../workspaces/workspaces.ts'
 import { quietly } from '../quietly.ts'
 import { folderOf, lockForClick } from './undo-run.ts'
-import { cardOf, undoableSnapshots } from './work-in-folder.ts'
+import { undoableSnapshots } from './work-in-folder.ts'
 
 type Adopted = { applied: number; failed: number } | AskFirst
 type Copy = NonNullable<AgentRun['copy']>

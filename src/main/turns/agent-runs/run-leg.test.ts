@@ -12,6 +12,7 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../../testing/models.ts'
 import { writeData } from '../../../testing/stored-meeting.ts'
+import { cardOf } from '../../chat/run-cards.ts'
 import { undoChanges } from '../../workspaces/apply-changes.ts'
 import { acquireWorkspaceLock } from '../../workspaces/workspace-lock.ts'
 import { getWorkspace, updateWorkspace } from '../../workspaces/workspaces.ts'
@@ -20,7 +21,6 @@ import { takePendingRun } from './pending-run.ts'
 import { postCard, withCard } from './run-card.ts'
 import { runAgentLeg } from './run-leg.ts'
 import { undoRunChanges } from './undo-run.ts'
-import { cardOf } from './work-in-folder.ts'
 
 useFreshHome()
 useLocalPrograms()

@@ -4,14 +4,13 @@ import { dirname } from 'node:path'
 import type { AgentRun } from '../../../shared/contract/chat.ts'
 import type { AskFirst, RunFileDiff, Workspace } from '../../../shared/contract/workspaces.ts'
 import { runError } from '../../../shared/run-errors.ts'
-import { updateRun } from '../../chat/run-cards.ts'
+import { cardOf, updateRun } from '../../chat/run-cards.ts'
 import { delay } from '../../foundation/delay.ts'
 import { canRedo, redoChanges, undoChanges } from '../../workspaces/apply-changes.ts'
 import { removeArtifacts } from '../../workspaces/hand-off-file.ts'
 import { runDiffs, snapshotExists } from '../../workspaces/snapshots.ts'
 import { acquireWorkspaceLock } from '../../workspaces/workspace-lock.ts'
 import { folderExists, workspaceOfRun } from '../../workspaces/workspaces.ts'
-import { cardOf } from './work-in-folder.ts'
 
 type Undone = { restored: number; failed: number } | AskFirst
 

@@ -9,7 +9,7 @@ import { errMsg } from '../../../shared/text.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
 import { unlessCancelled } from '../../assistant/turn.ts'
 import { conversation } from '../../chat/conversation.ts'
-import { updateRun } from '../../chat/run-cards.ts'
+import { cardOf, updateRun } from '../../chat/run-cards.ts'
 import { diffSnapshot, takeSnapshot } from '../../workspaces/snapshots.ts'
 import { acquireWorkspaceLock } from '../../workspaces/workspace-lock.ts'
 import { recordWorkspaceRun } from '../../workspaces/workspaces.ts'
@@ -95,12 +95,6 @@ async function snapshotFor(turn: AgentTurn, { id }: AgentRun, workspace: Workspa
   } finally {
     turn.setStatus('')
   }
-}
-
-/** Returns the card of a run as it is now. */
-export async function cardOf(runId: string): Promise<AgentRun | undefined> {
-  const { rows } = await conversation()
-  return rows.find(({ run }) => run?.id === runId)?.run
 }
 
 /** Returns the ids of the snapshots with which the cards in the chat can still be undone, or an undo taken back. */

@@ -13,7 +13,7 @@ import { hasAnyAgent } from '../../agents/find-agents.ts'
 import { type Answer, answer } from '../../assistant/answer.ts'
 import { getAssistantSettings } from '../../assistant/assistant-settings.ts'
 import type { ReplyLang } from '../../assistant/reply-language.ts'
-import { removeRun } from '../../chat/run-cards.ts'
+import { cardOf, removeRun } from '../../chat/run-cards.ts'
 import {
   readTaskProgress,
   splitProgressNotes,
@@ -25,7 +25,6 @@ import type { AgentTurn } from '../agent-runs/agent-turn.ts'
 import { legFailure } from '../agent-runs/leg-failure.ts'
 import { postCard, withCard } from '../agent-runs/run-card.ts'
 import { runTeamLeg } from '../agent-runs/run-leg.ts'
-import { cardOf } from '../agent-runs/work-in-folder.ts'
 import { writeUp } from '../agent-runs/write-up.ts'
 import { defaultAgent } from '../routing/pick-agent.ts'
 import type { SlotTurn } from '../turn-slot.ts'
