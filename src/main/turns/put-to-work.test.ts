@@ -61,6 +61,13 @@ test('another agent takes over on the same card when the first is out of quota',
   expect(second!.content).toMatch(/^Codex CLI: Out of quota .* — Claude Code takes this one\.$/)
 })
 
+test('when the agent that has taken over fails too, the card says so of that one', async () => {
+  tellAgent('codex', { fault: 'out of quota' })
+  tellAgent('claude', { fault: 'crashes' })
+  const [card] = await ask('@codex why is it slow?')
+  expect(card!.run).toMatchObject({ agent: 'claude', error: "Claude Code didn't come through this time" })
+})
+
 test('the assistant answers in the place of an agent that fails, and says why', async () => {
   tellAgent('codex', { fault: 'crashes' })
   const [card, reply] = await ask('@codex why is it slow?')

@@ -6,7 +6,7 @@ import type { AgentRun } from '../../../shared/contract/chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { postRow } from '../../chat/post-row.ts'
-import { addRunStep, updateRun } from '../../chat/run-cards.ts'
+import { addRunStep, cardOf, updateRun } from '../../chat/run-cards.ts'
 import type { AgentTurn } from './agent-turn.ts'
 import { legFailure } from './leg-failure.ts'
 
@@ -66,7 +66,7 @@ export async function withCard<Result>(
     await updateRun(run.id, { state: 'done', endedAt: Date.now() })
     return result
   } catch (error) {
-    await closeFailed(turn, run, error)
+    await closeFailed(turn, run.id, error)
     throw error
   }
 }
@@ -74,13 +74,16 @@ export async function withCard<Result>(
 /** Closes the cards of runs that have never begun, since the turn has ended before. */
 export async function closeOpenCards(turn: AgentTurn, error: unknown): Promise<void> {
   const { rows } = await conversation()
-  for (const { run } of rows) if (run?.state === 'running') await closeFailed(turn, run, error)
+  for (const { run } of rows) if (run?.state === 'running') await closeFailed(turn, run.id, error)
 }
 
-function closeFailed(turn: AgentTurn, { id, agent }: AgentRun, error: unknown): Promise<void> {
+async function closeFailed(turn: AgentTurn, id: string, error: unknown): Promise<void> {
   const endedAt = Date.now()
   if (turn.signal.aborted) return updateRun(id, { state: 'cancelled', endedAt })
-  return updateRun(id, { state: 'failed', endedAt, error: legFailure(error, agent, turn).cardLine })
+  // Another agent may have taken over since the card was posted.
+  const card = await cardOf(id)
+  if (card)
+    await updateRun(id, { state: 'failed', endedAt, error: legFailure(error, card.agent, turn).cardLine })
 }
 
 const STEPS_MS = 100
