@@ -7,7 +7,6 @@ import { codexEvents } from './main/agents/codex-events.ts'
 import { signedInFrom } from './main/agents/probe-agent.ts'
 import { parseQuotaText } from './main/agents/quota-text.ts'
 import { LOGIN_WALL } from './main/agents/run-ending.ts'
-import { readFrontMatter } from './main/agents/skill-files.ts'
 import { stepLabel } from './main/agents/step-labels.ts'
 import { addJsonEntry, removeJsonEntry } from './main/ai-apps/json-settings.ts'
 import { readLeniently } from './main/ai-apps/own-entry.ts'
@@ -142,7 +141,7 @@ import { daysFromToday, dueDate } from './shared/dates/due-dates.ts'
 import { eventLocalDate } from './shared/dates/event-times.ts'
 import { sourceDay } from './shared/dates/source-day.ts'
 import { extOf } from './shared/documents.ts'
-import { aliasesIn, splitFrontmatter, stripFrontmatter } from './shared/knowledge/front-matter.ts'
+import { aliasesIn, readFront, splitFrontmatter, stripFrontmatter } from './shared/knowledge/front-matter.ts'
 import { propertiesIn, textOf } from './shared/knowledge/front-properties.ts'
 import { changeOutsideCode, changeProse, mainHeading } from './shared/knowledge/prose.ts'
 import { withoutHidden, withoutTranscript } from './shared/knowledge/shown-text.ts'
@@ -515,8 +514,10 @@ describe('no text takes long to read as', () => {
       signedInFrom(text),
     ],
     "an agent's skill": (text) => [
-      readFrontMatter(`---\nname: ${text}\ndescription: >${text}\n---`),
-      readFrontMatter(`---\n${text}\n---`),
+      readFront(splitFrontmatter(`---\nname: ${text}\ndescription: >${text}\n---`).front).field(
+        'description',
+      ),
+      readFront(splitFrontmatter(`---\n${text}\n---`).front).field('name'),
       agentHaving(`\n\nClaude Code [claude]\n- ${text}\r\n\n${text} [claude]\n- a`, 'lumo'),
     ],
     'a command of Codex': (text) =>

@@ -4,8 +4,9 @@ import { lstat, readdir, readlink } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, dirname, join, resolve, sep } from 'node:path'
 import type { AgentId } from '../../shared/agent-profiles.ts'
+import { readFront, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { inOneLine } from '../../shared/text.ts'
-import { list, onlyText, record } from '../../shared/untrusted.ts'
+import { onlyText, record } from '../../shared/untrusted.ts'
 import { readJson, readTextStart } from '../foundation/read-text.ts'
 
 export interface Skill {
@@ -42,9 +43,7 @@ function skillFolders(agent: AgentId): string[] {
 
 function claudePluginFolders(): string[] {
   const { plugins } = record(readJson(join(homedir(), '.claude', 'plugins', 'installed_plugins.json')))
-  const installs = Object.values(record(plugins)).flatMap((plugin) =>
-    Array.isArray(plugin) ? list(plugin) : [plugin],
-  )
+  const installs = Object.values(record(plugins)).flat()
   const paths = installs.map((install) => onlyText(record(install).installPath))
   return paths.flatMap((path) => (path ? [join(path, 'skills')] : []))
 }
@@ -96,35 +95,11 @@ async function mayRead(path: string): Promise<boolean> {
 }
 
 async function readSkill(path: string): Promise<Skill> {
-  const { name, description } = readFrontMatter(await readTextStart(path, HEAD_BYTES))
+  const { field } = readFront(splitFrontmatter(await readTextStart(path, HEAD_BYTES)).front)
   const isSynced = path.split(sep).includes('synced')
   return {
-    name: inOneLine(name || basename(dirname(path))),
-    description: inOneLine(description),
+    name: inOneLine(field('name') || basename(dirname(path))),
+    description: inOneLine(field('description')),
     addedAt: isSynced ? 0 : (await lstat(path)).birthtimeMs,
   }
-}
-
-/** Reads the name and the description from the lines between the first two "---". */
-export function readFrontMatter(text: string): { name: string; description: string } {
-  const [first = '', ...lines] = text.split(/\r?\n/)
-  const end = lines.findIndex((line) => line.startsWith('---'))
-  const values: Record<string, string> = {}
-  if (first.trimEnd() === '---' && end >= 0) {
-    let key = ''
-    for (const line of lines.slice(0, end)) {
-      const [, name, value = ''] = /^([\w-]+):(.*)$/.exec(line) ?? []
-      if (name) {
-        key = name
-        // These signs announce a text of several lines.
-        values[key] = /^[>|][-+]?$/.test(value.trim()) ? '' : value.trim()
-      } else if (key && /^\s/.test(line)) values[key] = `${values[key]} ${line.trim()}`.trim()
-    }
-  }
-  return { name: unquoted(values.name), description: unquoted(values.description) }
-}
-
-function unquoted(value = ''): string {
-  const isQuoted = value.length > 1 && /^["']/.test(value) && value.at(-1) === value[0]
-  return isQuoted ? value.slice(1, -1).trim() : value
 }
