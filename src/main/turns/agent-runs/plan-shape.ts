@@ -16,6 +16,9 @@ export const MODES = [
 ] as const
 export type PlanMode = (typeof MODES)[number]
 
+/** No more agents than this work on one message. */
+export const MOST_AGENTS = 3
+
 export interface PlanStep {
   id: string
   agent: AgentId

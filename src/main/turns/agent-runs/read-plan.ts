@@ -6,6 +6,7 @@ import { list, record } from '../../../shared/untrusted.ts'
 import { askedAgents, namedAgents } from '../routing/asked-agents.ts'
 import {
   MODES,
+  MOST_AGENTS,
   type PlanContext,
   type PlanMode,
   type PlanStep,
@@ -18,7 +19,6 @@ import {
 export type PlanVerdict = { ok: true; plan: TeamPlan } | { ok: false; why: string; unsafe: boolean }
 
 const MOST_STEPS = 4
-const MOST_AGENTS = 3
 const MOST_ID_CHARS = 8
 const MOST_TASK_CHARS = 4000
 

@@ -115,11 +115,9 @@ const LEAD_IN =
 
 /** Where the words begin with which the message turns to the agent at `index`: ", then let " in "Do it, then let Codex test". */
 export function leadIn(text: string, index: number): number {
-  const before = text.slice(Math.max(0, index - 40), index)
-  return index - before.length + before.trimEnd().length - trimmedLead(before.trimEnd())
+  const start = Math.max(0, index - 40)
+  return start + LEAD_IN.exec(text.slice(start, index).trimEnd())!.index
 }
-
-const trimmedLead = (before: string) => LEAD_IN.exec(before)![0].length
 
 /**
  * The names in a text, in their order. "cursor" and "cc" are everyday words: without "@", they count only if the agent is

@@ -1,12 +1,10 @@
 // Plans the work of several agents by fixed rules, for when no model could do it.
 
-import type { TeamPlan } from '../agent-runs/plan-shape.ts'
+import { MOST_AGENTS, type TeamPlan } from '../agent-runs/plan-shape.ts'
 import { asksIn } from './asked-agents.ts'
 import { parseMentions, taskIn } from './mentions.ts'
 import { pipelineAsk, type RecentRun, secondOpinionAsk } from './review-asks.ts'
 import { chainFromSplit, splitAsk, stepsOf } from './split-ask.ts'
-
-const MOST_AGENTS = 3
 
 /** The plan that a message makes plain by its form; null if it asks nobody. */
 export function planByRules(text: string, run: RecentRun): TeamPlan | null {

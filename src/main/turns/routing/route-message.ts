@@ -93,7 +93,7 @@ function choose(facts: Facts, reading: Reading, plan: Plan | null): Route {
   if (facts.hasImages) return { ...own, mayDelegate: null }
   switch (plan?.mode) {
     case 'review':
-      return { ...own, ...reviewRoute(plan, facts, plan) }
+      return { ...own, ...reviewRoute(plan, facts) }
     case 'chain':
       return { ...own, ...relayRoute(plan, facts, reading.task) }
     case 'split':

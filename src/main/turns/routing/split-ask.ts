@@ -1,7 +1,7 @@
 // Messages that give each agent a task of its own: "Claude does the front end, Codex the tests."
 
 import type { AgentId } from '../../../shared/agent-profiles.ts'
-import type { PlanStep } from '../agent-runs/plan-shape.ts'
+import { MOST_AGENTS, type PlanStep } from '../agent-runs/plan-shape.ts'
 import { asksForReview, speaksOfEarlier } from './ask-words.ts'
 import { asksIn, leadIn } from './asked-agents.ts'
 
@@ -10,7 +10,6 @@ interface Part {
   task: string
 }
 
-const MOST_AGENTS = 3
 const ADDRESSING = /^[\s,，:：]*(?:(?:来|去|帮我|帮忙|负责|please\b|to(?=\s))\s*)?/i
 const ONLY_REVIEW =
   /^(?:review|审[查核]?|复核|检查|把关|过一遍|看看?|评审|点评)\s*(?:一?下|吧|一遍|it|this|that)?\s*[。.!！]?$/i

@@ -9,8 +9,6 @@ import { isWriteAsk } from './ask-words.ts'
 import { ownTake, readyAgents, stuckLine } from './pick-agent.ts'
 import type { Facts, Route } from './route.ts'
 
-const MOST_MEMBERS = 3
-
 type TeamRoute = Pick<Route, 'who' | 'note'>
 
 const say = (facts: Facts, texts: Texts) => textIn(languageOfText(facts.text), texts)
@@ -22,13 +20,13 @@ function nobody(facts: Facts, reason: Texts): TeamRoute {
 const nobodyReady = (facts: Facts, stuck: string) => nobody(facts, { en: `${stuck}.`, zh: `${stuck}。` })
 
 /** One agent writes and another reviews. `isPlanned` means that a model has worded both tasks. */
-export function reviewRoute(plan: TeamPlan, facts: Facts, { isPlanned }: { isPlanned: boolean }): TeamRoute {
+export function reviewRoute(plan: TeamPlan & { isPlanned: boolean }, facts: Facts): TeamRoute {
   const [write, review] = plan.steps
   const { agent: writer, task } = write!
   const { agent: reviewer } = review!
   const stuck = stuckLine([writer, reviewer], facts)
   if (stuck) return nobodyReady(facts, stuck)
-  if (!facts.workspace && isPlanned)
+  if (!facts.workspace && plan.isPlanned)
     return { who: { kind: 'relay', plan: { ...plan, mode: 'chain' } }, note: '' }
   if (!facts.workspace || facts.workspace.level === 'read') {
     const [writes, reviews] = [writer, reviewer].map(agentDisplayName)
@@ -64,7 +62,7 @@ export function sideBySideRoute(plan: TeamPlan, facts: Facts, wholeTask: string)
     plan.steps.map(({ agent }) => agent),
     facts,
   )
-  const steps = plan.steps.filter(({ agent }) => readyAgents(agents).includes(agent)).slice(0, MOST_MEMBERS)
+  const steps = plan.steps.filter(({ agent }) => readyAgents(agents).includes(agent))
   const [only] = steps
   if (!only) return nobodyReady(facts, stuck)
   if (steps.length === 1) {
