@@ -6,6 +6,7 @@ import type { Runner, Schedule } from '../../src/shared/contract/schedules.ts'
 import type { ListedWorkspace } from '../../src/shared/contract/workspaces.ts'
 import { type InterfaceLanguage, textIn } from '../../src/shared/interface-language.ts'
 import { LEVEL_TEXTS } from '../workspaces/levels.ts'
+import { pathFromHome } from '../workspaces/path-from-home.ts'
 
 export function runnerLabel(runner: Runner): string {
   return isAgentId(runner) ? agentDisplayName(runner) : 'Ombrel'
@@ -54,9 +55,6 @@ export function whoHint(
   })
 }
 
-/** The home folder is left out of the path, which would otherwise fill the line. */
-const HOME = /^\/(?:Users|home)\/[^/]+/
-
 /** `folder` is the name of the task's own folder, once it has one. */
 export function whereHint(
   { runner, workspaceId }: Choice,
@@ -67,7 +65,7 @@ export function whereHint(
   const levels = LEVEL_TEXTS[language]
   if (workspaceId) {
     const chosen = workspaces.find(({ id }) => id === workspaceId)
-    if (chosen && !chosen.missing) return `${chosen.path.replace(HOME, '~')} · ${levels[chosen.level].short}`
+    if (chosen && !chosen.missing) return `${pathFromHome(chosen.path)} · ${levels[chosen.level].short}`
     return textIn(language, {
       en: 'This folder can’t be found (moved or deleted?). If it is still gone when the task is due, Ombrel does it herself and says so.',
       zh: '这个文件夹找不到了（移走或删掉了？）。到点还找不到的话，由 Ombrel 自己做，并告诉你。',

@@ -14,6 +14,7 @@ import {
   useWorkspaces,
 } from '../../workspaces/known-workspaces.ts'
 import { LEVEL_TEXTS } from '../../workspaces/levels.ts'
+import { pathFromHome } from '../../workspaces/path-from-home.ts'
 import { chatLanguage, useChat } from '../chat-state.ts'
 
 const TEXTS = {
@@ -85,12 +86,9 @@ export function WorkspacePicker() {
   )
 }
 
-/** The home folder is left out of the path, which would otherwise fill the line. */
-const HOME = /^\/(?:Users|home)\/[^/]+/
-
 function WorkspaceDetail({ workspace, state }: { workspace: ListedWorkspace; state: string }) {
   const { path, missing } = workspace
-  return <Detail title={path} isWrong={missing} text={state} rest={` · ${path.replace(HOME, '~')}`} />
+  return <Detail title={path} isWrong={missing} text={state} rest={` · ${pathFromHome(path)}`} />
 }
 
 interface DetailProps {
