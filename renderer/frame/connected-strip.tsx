@@ -1,7 +1,6 @@
 import { Plus } from 'lucide-react'
-import { useEffect, useState } from 'react'
 import { AppIcon } from '../app/app-icon.tsx'
-import { inOrder } from '../app/late-answers.ts'
+import { useConnectionState } from '../app/connection-state.ts'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
 import { connectedApps } from './connected-apps.ts'
@@ -48,9 +47,9 @@ export function ConnectedStrip() {
 }
 
 function useConnectedApps() {
-  const tools = useConnections(readTools)
-  const providers = useConnections(readProviders)
-  const google = useConnections(readGoogle)
+  const tools = useConnectionState(readTools)
+  const providers = useConnectionState(readProviders)
+  const google = useConnectionState(readGoogle)
   return tools && providers !== undefined ? connectedApps(tools, providers ?? [], google ?? null) : []
 }
 
@@ -58,24 +57,3 @@ function useConnectedApps() {
 const readTools = async () => (await import('../tools/catalogue.ts')).TOOLS
 const readProviders = () => ombrel.tools.connections()
 const readGoogle = () => ombrel.google.status()
-
-/**
- * Calls `read` now and after each change of the connections. Returns the last answer, undefined before the first one. While the
- * connections can't be read, they stay as they were last known.
- */
-function useConnections<Found>(read: () => Promise<Found | null>): Found | null | undefined {
-  const [found, setFound] = useState<Found | null>()
-  useEffect(() => {
-    const begin = inOrder()
-    const load = () => {
-      const isInOrder = begin()
-      read().then(
-        (answer) => isInOrder() && setFound((last) => answer ?? last ?? null),
-        () => {},
-      )
-    }
-    load()
-    return ombrel.account.onConnectionsChanged(load)
-  }, [read])
-  return found
-}

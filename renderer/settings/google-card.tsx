@@ -1,10 +1,10 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import type { GoogleChecks, GoogleStatus } from '../../src/shared/contract/google.ts'
 import type { GoogleService } from '../../src/shared/google-services.ts'
 import { formerSignInWorks } from '../../src/shared/google-setup.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
+import { useConnectionState } from '../app/connection-state.ts'
 import { useLanguage } from '../app/interface-language.ts'
-import { inOrder } from '../app/late-answers.ts'
 import { createSavedSettings, TEXT_NOT_SAVED, useSavedSettings } from '../app/saved-settings.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
 import { showActionToast } from '../app/toast.tsx'
@@ -108,7 +108,7 @@ const proxySetting = createSavedSettings<{ proxy: string }>({
 export function GoogleCard() {
   const language = useLanguage()
   const texts = TEXTS[language]
-  const status = useGoogleStatus()
+  const status = useConnectionState(ombrel.google.status)
   const [checks, setChecks] = useState<GoogleChecks | null>(null)
   const [running, setRunning] = useState<'check' | 'sign-out' | 'forget' | null>(null)
   const hasOwnClient = status?.clientSource === 'own' && status.clientReady
@@ -191,24 +191,7 @@ export function GoogleCard() {
   )
 }
 
-function useGoogleStatus(): GoogleStatus | null {
-  const [status, setStatus] = useState<GoogleStatus | null>(null)
-  useEffect(() => {
-    const begin = inOrder()
-    const load = () => {
-      const isInOrder = begin()
-      ombrel.google.status().then(
-        (answer) => isInOrder() && setStatus(answer),
-        () => {},
-      )
-    }
-    load()
-    return ombrel.account.onConnectionsChanged(load)
-  }, [])
-  return status
-}
-
-function connectionLine(status: GoogleStatus | null, language: InterfaceLanguage): string {
+function connectionLine(status: GoogleStatus | null | undefined, language: InterfaceLanguage): string {
   const texts = TEXTS[language]
   if (!status) return texts.loading
   const { engine, signedIn, expired, clientReady, clientSource, email = '', services } = status
