@@ -4,6 +4,7 @@ import { MONTHS, WEEKDAYS } from '../../../src/shared/dates/calendar-words.ts'
 import { CALENDAR_NAMES } from '../../../src/shared/linked-calendars.ts'
 import { hasService } from '../../app/session.ts'
 import { useApp } from '../../app/store.ts'
+import { setUpGoogle } from '../../google/set-up-google.ts'
 import { useNow } from '../../ui/behaviour/use-now.ts'
 import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
@@ -117,11 +118,10 @@ function Linked() {
 }
 
 function NotConnected({ isGoogle }: { isGoogle: boolean }) {
-  const sendToChat = useApp((app) => app.sendToChat)
   return (
     <Line>
       {isGoogle ? 'Google Calendar isn’t connected yet.' : 'This calendar isn’t connected yet.'}
-      {isGoogle && <LinkButton onClick={() => sendToChat('/setup google')}>Set up Google in Chat</LinkButton>}
+      {isGoogle && <LinkButton onClick={() => void setUpGoogle()}>Set up Google in Chat</LinkButton>}
       <LinkButton
         title="Reads every account in your Mac’s Calendar app, Google included, with no sign-in"
         onClick={() => void chooseCalendar('apple')}
