@@ -17,19 +17,10 @@ export type Outcome = 'done' | 'failed' | { asks: string[] }
 
 export type RunAction = 'undo' | 'redo' | 'adopt'
 
-const request = {
-  async undo(id: string, isForced: boolean) {
-    const answer = await ombrel.workspaces.undoRun(id, isForced)
-    return 'needsConfirm' in answer ? answer : { done: answer.restored, failed: answer.failed }
-  },
-  async redo(id: string, isForced: boolean) {
-    const answer = await ombrel.workspaces.redoRun(id, isForced)
-    return 'needsConfirm' in answer ? answer : { done: answer.restored, failed: answer.failed }
-  },
-  async adopt(id: string, isForced: boolean) {
-    const answer = await ombrel.workspaces.adoptRun(id, isForced)
-    return 'needsConfirm' in answer ? answer : { done: answer.applied, failed: answer.failed }
-  },
+const REQUESTS = {
+  undo: ombrel.workspaces.undoRun,
+  redo: ombrel.workspaces.redoRun,
+  adopt: ombrel.workspaces.adoptRun,
 }
 
 /** With `isForced`, files that have changed since the run are overwritten too. */
@@ -42,9 +33,10 @@ export async function changeFolder(
   const { someFailed, actions } = RUN_TEXTS[language]
   const texts = actions[action]
   try {
-    const answer = await request[action](runId, isForced)
+    const answer = await REQUESTS[action](runId, isForced)
     if ('needsConfirm' in answer) return { asks: answer.changedSince }
-    const { done, failed } = answer
+    const { failed } = answer
+    const done = 'applied' in answer ? answer.applied : answer.restored
     if (failed > 0) showActionToast(texts.done(done) + someFailed(failed), 'warning')
     else showActionToast(texts.done(done))
     return 'done'

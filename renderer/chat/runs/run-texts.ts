@@ -1,5 +1,6 @@
 import type { AgentRun } from '../../../src/shared/contract/chat.ts'
 import { counted } from '../../../src/shared/counts.ts'
+import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 
 export const RUN_TEXTS = {
   en: {
@@ -132,10 +133,7 @@ export function namedFiles(paths: string[]): string {
 const MOST_PATHS = 6
 
 /** Names the first files, with a mark on those that are new or deleted. */
-export function changedPaths(
-  changes: AgentRun['changes'] = [],
-  language: keyof typeof RUN_TEXTS = 'en',
-): string {
+export function changedPaths(changes: NonNullable<AgentRun['changes']>, language: InterfaceLanguage): string {
   const { kinds } = RUN_TEXTS[language]
   const named = changes.slice(0, MOST_PATHS).map(({ path, kind }) => path + kinds[kind])
   return named.join(', ') + (changes.length > MOST_PATHS ? ' …' : '')
