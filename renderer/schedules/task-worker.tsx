@@ -12,9 +12,8 @@ export function Worker({ task, language }: { task: Schedule; language: Interface
   const workspaces = useWorkspaces((known) => known.workspaces)
   const hasWorkspace = workspaceId !== undefined && runner !== 'ombrel'
   if (origin === 'model' || (!runner && !hasWorkspace)) return null
-  const isGone = workspaces && !workspaces.some(({ id }) => id === workspaceId)
   const gone = textIn(language, { en: 'workspace not found', zh: '工作区找不到了' })
-  const name = isGone ? gone : workspaces?.find(({ id }) => id === workspaceId)?.name
+  const name = workspaces && (workspaces.find(({ id }) => id === workspaceId)?.name ?? gone)
   return (
     <span className="mt-0.5 flex min-w-0 items-center gap-1.5 text-sm text-muted">
       {isAgentId(runner) && <AgentAvatar id={runner} size={14} />}
