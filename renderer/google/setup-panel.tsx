@@ -74,9 +74,6 @@ const TEXTS = {
 const MODES = { simple: 'use_bundled', advanced: 'use_own' } as const
 type Mode = keyof typeof MODES
 
-/** With the last step, the button that had the keyboard's focus has gone. */
-const takeLostFocus = (button: HTMLElement | null) => void (button && takeFocus(button))
-
 const modeOf = (setup: GoogleSetupSnapshot): Mode => (isSimple(setup) ? 'simple' : 'advanced')
 
 export interface SetupPanelProps {
@@ -123,7 +120,8 @@ export function SetupPanel({ setup, onSend }: SetupPanelProps) {
       </p>
       {isSignedIn(setup) && allWork(setup) && (
         <div className="border-t border-line px-4 py-3">
-          <Button ref={takeLostFocus} variant="primary" onClick={() => onSend('/setup done')}>
+          {/* With the last step, the button that had the keyboard's focus has gone. */}
+          <Button ref={takeFocus} variant="primary" onClick={() => onSend('/setup done')}>
             {texts.finish(setup.services.includes('gmail'))}
           </Button>
         </div>

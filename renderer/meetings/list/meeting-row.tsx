@@ -29,7 +29,7 @@ export const MeetingRow = memo(function MeetingRow({ meeting, snippet, onOpen }:
   useLayoutEffect(() => {
     if (useMeetings.getState().returnTo !== meeting.id) return
     useMeetings.setState({ returnTo: null })
-    if (opener.current) takeFocus(opener.current)
+    takeFocus(opener.current)
   }, [meeting.id])
   if (isAskedToDelete) return <DeleteQuestion {...meeting} />
 

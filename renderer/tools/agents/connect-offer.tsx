@@ -139,10 +139,6 @@ function OfferedApp({ app, isChecked, isLocked, onToggle }: OfferedAppProps) {
   )
 }
 
-const focusByKey = (button: HTMLButtonElement | null) => {
-  if (button) takeFocus(button)
-}
-
 interface FooterProps {
   form: string
   /** How many applications are chosen. */
@@ -162,7 +158,7 @@ function Footer({ form, count, isRunning, outcome, onClose }: FooterProps) {
             : 'Connected. Quit those apps completely and open them again, or start a new session in the terminal ones, and Ombrel will be there.'}
         </p>
         {/* The check boxes can't have the focus any more. */}
-        <Button ref={focusByKey} variant="primary" onClick={onClose}>
+        <Button ref={takeFocus} variant="primary" onClick={onClose}>
           {outcome.hasFailed ? 'Close' : 'Done'}
         </Button>
       </>

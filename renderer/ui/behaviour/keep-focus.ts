@@ -11,8 +11,12 @@ type Path = { parent: Element; index: number }[]
 
 let isByKey = false
 
-/** Call this when a screen opens and the focus should not go to its first control, but to `element`. */
-export function takeFocus(element: HTMLElement): void {
+/**
+ * Call this when a screen opens and the focus should not go to its first control, but to `element`. As the `ref` of a button, it does
+ * so when the button appears.
+ */
+export function takeFocus(element: HTMLElement | null): void {
+  if (!element) return
   // An element with a negative `tabIndex` is an area to read. Space only scrolls it, so it may have the focus in any case.
   const isSafe = isByKey || element.tabIndex < 0
   if (isSafe && isFocusLost()) element.focus({ preventScroll: true })
