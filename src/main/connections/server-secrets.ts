@@ -1,4 +1,5 @@
 import type { Texts } from '../../shared/interface-language.ts'
+import { decoded } from '../../shared/link-parts.ts'
 import { clip, inOneLine } from '../../shared/text.ts'
 import { parsedJson } from '../../shared/untrusted.ts'
 import { withoutSecrets } from './blank-secrets.ts'
@@ -40,14 +41,6 @@ export function keysOf({ id, url = '', headers = {}, env = {}, args = [] }: McpS
   }
   replaceInArguments([url, ...args], collect)
   return keys
-}
-
-function decoded(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
 }
 
 /** Returns what a server or its program has said, as the end of a sentence for the user; nothing if it said nothing. */
