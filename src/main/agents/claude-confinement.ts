@@ -2,9 +2,9 @@
 // edit any file can only be taken back for all files.
 
 import { existsSync } from 'node:fs'
-import { homedir } from 'node:os'
 import { resolve } from 'node:path'
 import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
+import { fromHome } from '../foundation/home-paths.ts'
 import { userPermissions } from './claude-servers.ts'
 import { SANDBOX_EXEC, workspacePaths } from './fence.ts'
 
@@ -13,7 +13,7 @@ export function confinementSettings(workspace: WorkspaceAccess): Record<string, 
   const paths = workspacePaths(workspace.path)
   const command = refuseOutside(paths)
   const denyWrite = userPermissions('additionalDirectories')
-    .map((folder) => resolve(workspace.path, folder.replace(/^~(?=\/|$)/, homedir())))
+    .map((folder) => resolve(workspace.path, fromHome(folder)))
     // Closing a folder also closes everything in it.
     .filter((folder) => paths.every((path) => !`${path}/`.startsWith(folder.replace(/\/?$/, '/'))))
   return {

@@ -5,10 +5,10 @@ import { dirname, join } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
 import { errMsg } from '../../shared/text.ts'
 import { copyDirAtomic } from '../foundation/atomic-copy.ts'
+import { fromHome } from '../foundation/home-paths.ts'
 import { readText } from '../foundation/read-text.ts'
 import { getDisconnectedAgents } from '../foundation/settings.ts'
 import { listApps } from './app-state.ts'
-import { fromHome } from './home-paths.ts'
 
 /** The folders in which agents look for skills. `app` is the application whose connection makes the skill superfluous. */
 const SKILL_FOLDERS: { folder: string; app?: string }[] = [

@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs'
 import type { WiredApp } from '../../shared/contract/ai-apps.ts'
+import { fromHome } from '../foundation/home-paths.ts'
 import { getDisconnectedAgents } from '../foundation/settings.ts'
 import { isInstalledService } from '../service/supervision/service-binary.ts'
-import { fromHome } from './home-paths.ts'
 import { KNOWN_APPS, type KnownApp } from './known-apps.ts'
 import { type EntryState, isUsersOwn, ownEntryState, readOwnEntry } from './own-entry.ts'
 

@@ -5,6 +5,7 @@ import { homedir } from 'node:os'
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import type { JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js'
 import { isRecord, parsedJson } from '../../shared/untrusted.ts'
+import { fromHome } from '../foundation/home-paths.ts'
 import { tieToOmbrel } from '../foundation/system/lifeline.ts'
 import { spawnPath } from '../foundation/system/search-path.ts'
 import { withoutSecrets } from './blank-secrets.ts'
@@ -61,7 +62,7 @@ export async function commandTransport(cfg: McpServerConfig): Promise<CommandTra
   const transport: CommandTransport = {
     start() {
       const { promise, resolve, reject } = Promise.withResolvers<void>()
-      const [program = '', ...args] = [cfg.command ?? '', ...(cfg.args ?? [])].map(expandHome)
+      const [program = '', ...args] = [cfg.command ?? '', ...(cfg.args ?? [])].map(fromHome)
       const started = spawn(program, args, { cwd: homedir(), env, detached: true, stdio: 'pipe' })
       child = started
       started.once('spawn', resolve)
@@ -136,10 +137,6 @@ function signal(group: number, name: NodeJS.Signals): boolean {
 
 function inheritedVariables(): NodeJS.ProcessEnv {
   return Object.fromEntries(Object.entries(process.env).filter(([name]) => !NOT_INHERITED.test(name)))
-}
-
-function expandHome(text: string): string {
-  return text.replace(/^~(?=$|\/)/, () => homedir())
 }
 
 /** Cuts a long text at the beginning, and there at a whole line. */

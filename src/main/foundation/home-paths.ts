@@ -1,9 +1,8 @@
 import { homedir } from 'node:os'
-import { join } from 'node:path'
 
-/** Returns the path with the home folder in the place of "~". */
+/** Returns the path with the home folder in the place of a "~" at its beginning. Other texts stay as they are. */
 export function fromHome(path: string): string {
-  return path.startsWith('~/') ? join(homedir(), path.slice(2)) : path
+  return path.replace(/^~(?=$|\/)/, () => homedir())
 }
 
 /** Writes a path as users know it, with "~" for the home folder. */
