@@ -4,6 +4,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { delay } from '../foundation/delay.ts'
 import { tieToOmbrel } from '../foundation/system/lifeline.ts'
+import { signalGroup } from '../foundation/system/signal-group.ts'
 
 interface GroupOptions {
   folder: string
@@ -73,33 +74,24 @@ export function startGroup(program: string, args: string[], options: GroupOption
   child.once('error', (error) => end(() => reject(error)))
   const closed = new Promise((isClosed) => child.once('close', isClosed))
   child.once('exit', async (code) => {
-    let isAnyLeft = signal('SIGTERM')
+    let isAnyLeft = signalGroup(child.pid, 'SIGTERM')
     await Promise.race([closed, delay(DRAIN_MS)])
     for (let waited = 0; isAnyLeft && waited < LEFTOVERS_MS; waited += LOOK_MS) {
       await delay(LOOK_MS)
-      isAnyLeft = signal(0)
+      isAnyLeft = signalGroup(child.pid, 0)
     }
-    if (isAnyLeft) signal('SIGKILL')
+    if (isAnyLeft) signalGroup(child.pid, 'SIGKILL')
     end(() => resolve(code))
   })
-
-  /** Returns whether anything in the group is still running. */
-  function signal(name: NodeJS.Signals | 0): boolean {
-    try {
-      return process.kill(-child.pid!, name)
-    } catch {
-      return false
-    }
-  }
 
   return {
     ended: promise,
     stop(graceMs = KILL_GRACE_MS) {
       if (hasEnded || !child.pid) return
-      signal('SIGTERM')
+      signalGroup(child.pid, 'SIGTERM')
       if (timers.length > 0) return
       timers.push(
-        setTimeout(() => signal('SIGKILL'), graceMs),
+        setTimeout(() => signalGroup(child.pid, 'SIGKILL'), graceMs),
         setTimeout(() => end(() => resolve(null)), graceMs + GIVE_UP_MS),
       )
     },

@@ -8,6 +8,7 @@ import { isRecord, parsedJson } from '../../shared/untrusted.ts'
 import { fromHome } from '../foundation/home-paths.ts'
 import { tieToOmbrel } from '../foundation/system/lifeline.ts'
 import { spawnPath } from '../foundation/system/search-path.ts'
+import { signalGroup } from '../foundation/system/signal-group.ts'
 import { withoutSecrets } from './blank-secrets.ts'
 import { valueCounter } from './count-values.ts'
 import { floodLimit } from './flood-limit.ts'
@@ -35,9 +36,7 @@ const LINE_BREAK = 10
 export async function commandTransport(cfg: McpServerConfig): Promise<CommandTransport> {
   const env = { ...inheritedVariables(), PATH: await spawnPath(), ...cfg.env }
   const secrets = secretsOf(cfg)
-  const limit = floodLimit(() => {
-    if (child?.pid) signal(child.pid, 'SIGKILL')
-  })
+  const limit = floodLimit(() => signalGroup(child?.pid, 'SIGKILL'))
   const countValues = valueCounter()
   let child: ChildProcess | undefined
   let errors = ''
@@ -92,8 +91,8 @@ export async function commandTransport(cfg: McpServerConfig): Promise<CommandTra
       child.stdin?.end()
       const group = child.pid
       const timers = [
-        setTimeout(() => signal(group, 'SIGTERM'), GRACE_MS),
-        setTimeout(() => signal(group, 'SIGKILL'), 2 * GRACE_MS),
+        setTimeout(() => signalGroup(group, 'SIGTERM'), GRACE_MS),
+        setTimeout(() => signalGroup(group, 'SIGKILL'), 2 * GRACE_MS),
       ]
       await ended
       for (const timer of timers) clearTimeout(timer)
@@ -116,23 +115,14 @@ function whenEnded(child: ChildProcess, group: number): Promise<void> {
     child.once('exit', () => {
       // A program that has left the group may keep the pipes open.
       setTimeout(resolve, DRAIN_MS)
-      if (!signal(group, 'SIGTERM')) return lifeline.release()
+      if (!signalGroup(group, 'SIGTERM')) return lifeline.release()
       setTimeout(() => {
-        signal(group, 'SIGKILL')
+        signalGroup(group, 'SIGKILL')
         lifeline.release()
       }, GRACE_MS)
     })
     child.once('close', () => resolve())
   })
-}
-
-/** Returns false if nothing of the group is left. */
-function signal(group: number, name: NodeJS.Signals): boolean {
-  try {
-    return process.kill(-group, name)
-  } catch {
-    return false
-  }
 }
 
 function inheritedVariables(): NodeJS.ProcessEnv {

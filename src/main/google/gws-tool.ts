@@ -12,6 +12,7 @@ import { dataPath } from '../foundation/data-folder.ts'
 import { findHelperProgram } from '../foundation/helper-program.ts'
 import { getGoogleProxy } from '../foundation/settings.ts'
 import { tieToOmbrel } from '../foundation/system/lifeline.ts'
+import { signalGroup } from '../foundation/system/signal-group.ts'
 import { gwsConfigDir } from './google-account.ts'
 
 export interface GwsRunResult {
@@ -62,7 +63,7 @@ export function runGws(
       return resolve({ ...result, stderr: errMsg(error) })
     }
     const lifeline = tool.pid ? tieToOmbrel(tool.pid) : undefined
-    const kill = () => killGroup(tool)
+    const kill = () => signalGroup(tool.pid, 'SIGKILL')
     const timer = setTimeout(() => {
       result.stderr += '\n[timeout]'
       kill()
@@ -90,14 +91,6 @@ function collect(output: Readable, add: (chunk: string) => void, onLine?: (line:
   // A letter may be cut in two between chunks, so the stream itself has to decode them.
   output.setEncoding('utf8').on('data', add)
   if (onLine) createInterface({ input: output }).on('line', (line) => line.trim() && onLine(line))
-}
-
-function killGroup({ pid }: ChildProcess): void {
-  try {
-    if (pid) process.kill(-pid, 'SIGKILL')
-  } catch {
-    // The tool has already ended.
-  }
 }
 
 function gwsEnv(folder = gwsConfigDir()): NodeJS.ProcessEnv {

@@ -4,6 +4,7 @@
 
 import { type ChildProcessByStdio, spawn } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
+import { signalGroup } from '../../foundation/system/signal-group.ts'
 
 const LIMIT_MS = 4000
 
@@ -36,7 +37,7 @@ export function outputOf(program: string, ...args: string[]): Promise<string | n
     }
     const fail = () => finish(null)
     const giveUp = () => {
-      endGroup(running)
+      signalGroup(running.pid, 'SIGKILL')
       // A program that waits for a broken disk can't be ended. Nobody waits for it, and the next program gets another shell.
       if (shell === running) shell = null
       finish(null)
@@ -63,12 +64,4 @@ function startShell(): NonNullable<typeof shell> {
   started.stdout.setEncoding('utf8')
   started.unref()
   return started
-}
-
-function endGroup({ pid }: NonNullable<typeof shell>): void {
-  try {
-    process.kill(-pid!, 'SIGKILL')
-  } catch {
-    // The shell has just ended by itself.
-  }
 }
