@@ -75,7 +75,7 @@ function refuseUsersOwn(text: string, flavor: Flavor): void {
   }
 }
 
-interface OwnEntry {
+export interface OwnEntry {
   isPresent: boolean
   command?: string
   args?: string[]

@@ -1,6 +1,7 @@
 // Finds the lines of a TOML settings file that belong to Ombrel's entry, in each of the ways in which TOML can write one.
 
 import { OWN_SERVER } from '../service/supervision/service-binary.ts'
+import type { OwnEntry } from './own-entry.ts'
 import { leadingString, readTomlLines, splitTomlValue, type TomlLine } from './toml-lines.ts'
 
 export const TOML_TABLE = 'mcp_servers'
@@ -81,14 +82,7 @@ export function ownPartOf({ lines, inlineTable }: OwnTomlLines): string | null {
   return found && value.slice(found.index + found[0].length)
 }
 
-interface TomlEntry {
-  isPresent: boolean
-  command?: string
-  args?: string[]
-  url?: string
-}
-
-export function readTomlEntry(text: string): TomlEntry {
+export function readTomlEntry(text: string): OwnEntry {
   const own = findOwnTomlLines(text)
   const { lines, sections, subTables, keys } = own
   const inline = ownPartOf(own)
