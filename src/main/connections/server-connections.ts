@@ -251,8 +251,7 @@ export async function testServer(id: string): Promise<McpTestResult> {
   try {
     return testResult(await ensure(id))
   } catch (error) {
-    const text = errMsg(error)
-    return failedTest(error instanceof McpProblem ? error : new McpProblem('other', { en: text, zh: text }))
+    return failedTest(error)
   }
 }
 
@@ -264,7 +263,8 @@ export function testResult({ tools, transportKind }: LiveConnection): McpTestRes
   return { ok: true, tools: described, transportKind }
 }
 
-export function failedTest(problem: McpProblem): McpTestResult {
-  const needsSignIn = problem.kind === 'sign-in'
-  return { ok: false, error: shownProblem(problem), ...(needsSignIn && { needsSignIn }) }
+export function failedTest(error: unknown): McpTestResult {
+  if (!(error instanceof McpProblem)) return { ok: false, error: errMsg(error) }
+  const needsSignIn = error.kind === 'sign-in'
+  return { ok: false, error: shownProblem(error), ...(needsSignIn && { needsSignIn }) }
 }

@@ -9,14 +9,7 @@ import { resultPage } from '../account/connect-page.ts'
 import { openExternalSafe } from '../foundation/network/links.ts'
 import { listenOnLoopback, requestTarget } from '../foundation/network/loopback.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
-import {
-  hasOwnToken,
-  logFailure,
-  McpProblem,
-  problemOf,
-  SignInEnded,
-  shownProblem,
-} from './connection-problem.ts'
+import { hasOwnToken, logFailure, McpProblem, problemOf, SignInEnded } from './connection-problem.ts'
 import { floodLimit } from './flood-limit.ts'
 import {
   type LiveConnection,
@@ -53,7 +46,7 @@ export async function signInServer(id: string): Promise<McpTestResult> {
   try {
     cfg = usable(id)
   } catch (error) {
-    return { ok: false, error: error instanceof McpProblem ? shownProblem(error) : errMsg(error) }
+    return failedTest(error)
   }
   const { name, url } = cfg
   if (!url) {
