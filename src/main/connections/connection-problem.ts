@@ -54,7 +54,8 @@ export class SignInEnded extends Error {
 
 const WHERE = 'Settings → MCP servers'
 const WHERE_ZH = '“设置 → MCP 服务器”'
-const LONGEST_START_QUOTE = 400
+/** The longest quote of a program that could not be started. */
+export const LONGEST_START_QUOTE = 400
 
 const CERTIFICATE = /CERT|SELF_SIGNED|UNABLE_TO_VERIFY/i
 const NO_SUCH_NAME = ['ENOTFOUND', 'EAI_AGAIN']

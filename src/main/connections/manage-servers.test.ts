@@ -10,12 +10,10 @@ import { addServer, listServers, removeServer, setServerEnabled, updateServer } 
 import { secretsOf } from './server-secrets.ts'
 import { entryOf } from './tool-servers.ts'
 
-const isKeychainOpen = true
-
 useFreshHome()
 useBareDesktop({
   keychain: {
-    isAvailable: () => isKeychainOpen,
+    isAvailable: () => true,
     seal: (text) => Buffer.from([...text].reverse().join('')),
     unseal: (sealed) => [...Buffer.from(sealed).toString('utf8')].reverse().join(''),
   },

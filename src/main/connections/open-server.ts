@@ -9,7 +9,7 @@ import type { Texts } from '../../shared/interface-language.ts'
 import { byCharacters } from '../../shared/text.ts'
 import { plainHttpOk } from './check-server.ts'
 import { commandTransport } from './command-server.ts'
-import { hasOwnToken, McpProblem, problemOf, statusOf } from './connection-problem.ts'
+import { hasOwnToken, LONGEST_START_QUOTE, McpProblem, problemOf, statusOf } from './connection-problem.ts'
 import { fetchTools, relister } from './fetch-tools.ts'
 import { floodLimit, hasFlooded } from './flood-limit.ts'
 import { factsOf, loadLibrary, REQUEST_TIMED_OUT } from './protocol-library.ts'
@@ -47,7 +47,6 @@ export const URL_CONNECT_TIMEOUT_MS = 20_000
 const COMMAND_CONNECT_TIMEOUT_MS = 90_000
 /** Some transports never answer at all, not even with the library's own time limit. */
 const GUARD_MS = 2000
-const LONGEST_START_QUOTE = 400
 
 /** Throws a `McpProblem`, whose message the user may read. */
 export async function open(
