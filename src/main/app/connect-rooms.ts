@@ -15,7 +15,7 @@ import {
 } from '../followups/sync-with-meetings.ts'
 import { syncLoopsWithTodosSoon } from '../followups/sync-with-todos.ts'
 import { tellSignIn } from '../google/setup-actions.ts'
-import { setLoginListener } from '../google/sign-in.ts'
+import { loginEnded } from '../google/sign-in.ts'
 import { runQueue } from '../heartbeat/queue-runner.ts'
 import { recordSentFollowUps } from '../heartbeat/raise-follow-ups.ts'
 import { recordSentReview } from '../heartbeat/review/pending-review.ts'
@@ -59,8 +59,8 @@ export function connectRooms(): void {
   agentsChanged.on((agents) => pushToAll('bot:agentsChanged', agents))
   assistantFree.on(runQueue)
   connectionsChanged.on(broadcastConnectionsChanged)
-  setLoginListener(tellSignIn)
   helperStreamOpened.on(rearmService)
+  loginEnded.on(tellSignIn)
   meetingDeleted.on(deleteMeetingNudges)
   meetingDeleted.on(dropDeletedMeeting)
   meetingDeleted.on((id) => keepShareOfDeleted({ kind: 'meeting', id }))

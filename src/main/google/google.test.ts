@@ -13,7 +13,7 @@ import { startDownloadsWatch } from './downloads-watch.ts'
 import { gwsConfigDir, readMeta } from './google-account.ts'
 import { probeService, verifyServices } from './service-checks.ts'
 import { getGoogleSetup } from './setup-progress.ts'
-import { cancelLogin, loginState, setLoginListener, startLogin } from './sign-in.ts'
+import { cancelLogin, loginEnded, loginState, startLogin } from './sign-in.ts'
 import { disconnectGoogle } from './sign-out.ts'
 import { googleHealth, workspaceStatus } from './workspace-status.ts'
 
@@ -25,6 +25,7 @@ const OWN = { client_id: '77-own.apps.googleusercontent.com', client_secret: 'ow
 let desk: Desk
 let outcomes: unknown[]
 let written: string[]
+loginEnded.on((outcome) => outcomes.push(outcome))
 
 beforeEach(() => {
   vi.stubEnv('OMBREL_RESOURCES', join(import.meta.dirname, '../../../stand-ins/resources'))
@@ -32,7 +33,6 @@ beforeEach(() => {
   desk = createDesk()
   useDesktop(desk)
   outcomes = []
-  setLoginListener((outcome) => outcomes.push(outcome))
   written = []
   for (const level of ['log', 'warn', 'error'] as const) {
     vi.spyOn(console, level).mockImplementation((...said) => void written.push(said.join(' ')))

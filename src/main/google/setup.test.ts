@@ -15,9 +15,10 @@ import { probeService } from './service-checks.ts'
 import { inSetup, setSetupServices, setupSnapshot } from './setup.ts'
 import { resumeSetup, runAction, tellSignIn } from './setup-actions.ts'
 import { runGoogleCommand } from './setup-commands.ts'
-import { cancelLogin, loginState, setLoginListener } from './sign-in.ts'
+import { cancelLogin, loginEnded, loginState } from './sign-in.ts'
 
 useFreshHome()
+loginEnded.on(tellSignIn)
 
 const OWN = { client_id: '77-own.apps.googleusercontent.com', client_secret: 'own', project_id: 'my-project' }
 
@@ -25,7 +26,6 @@ beforeEach(() => {
   vi.stubEnv('OMBREL_RESOURCES', join(import.meta.dirname, '../../../stand-ins/resources'))
   vi.stubEnv('GOOGLE_WORKSPACE_CLI_CONFIG_DIR_STOCK', join(homedir(), 'stock'))
   useDesktop(createDesk())
-  setLoginListener(tellSignIn)
   for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
 })
 

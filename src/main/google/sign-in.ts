@@ -6,6 +6,7 @@ import { textIn } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
 import { connectionsChanged } from '../account/connect-flow.ts'
 import { delay } from '../foundation/delay.ts'
+import { createHook } from '../foundation/hook.ts'
 import { openExternalSafe } from '../foundation/network/links.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { reportError } from '../gateway/error-reports.ts'
@@ -50,12 +51,9 @@ const MOST_LOGGED = 400
 
 /** Only one sign-in runs at a time. One that was replaced or cancelled changes nothing when it ends. */
 let current: LoginRun | null = null
-let tellEnd: (outcome: LoginOutcome) => void = () => {}
 
-/** Sets the function that is told how a sign-in has ended, unless it was cancelled. */
-export function setLoginListener(listener: (outcome: LoginOutcome) => void): void {
-  tellEnd = listener
-}
+/** Tells how a sign-in has ended, unless it was cancelled. */
+export const loginEnded = createHook<[outcome: LoginOutcome]>()
 
 export function loginState(): GoogleSignIn {
   if (!current) return { state: 'idle' }
@@ -138,7 +136,7 @@ async function settle(run: LoginRun, result: GwsRunResult): Promise<void> {
   run.state = 'done'
   run.email = email
   connectionsChanged.emit()
-  tellEnd({ ok: true, email })
+  loginEnded.emit({ ok: true, email })
 }
 
 /** The tool may end with an error although it has stored a sign-in that works. */
@@ -160,7 +158,7 @@ async function addressOf(services: GoogleService[]): Promise<string | undefined>
 function fail(run: LoginRun, error: string): void {
   run.state = 'failed'
   run.error = error
-  tellEnd({ ok: false, error })
+  loginEnded.emit({ ok: false, error })
 }
 
 /** Ends a sign-in that waits, and forgets one that has failed. Returns false when there was neither. */
