@@ -285,3 +285,11 @@ test('indexing stops when it is switched off, and continues when it is switched 
   expect(pushed.at(-1)).toMatchObject({ enabled: false, phase: 'off' })
   expect(console.error).not.toHaveBeenCalled()
 })
+
+test('while it is switched off, an index that cannot be opened is no error for the user', async () => {
+  const warned = vi.spyOn(console, 'warn').mockReturnValue()
+  mkdirSync(dataPath('index', 'knowledge.db'), { recursive: true })
+  index.initSemanticOnStartup(false, 0)
+  await expect.poll(() => warned.mock.calls.join()).toContain('may still have deleted pages')
+  expect(pushed.filter(({ phase }) => phase !== 'off')).toEqual([])
+})

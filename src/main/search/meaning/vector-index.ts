@@ -4,6 +4,7 @@
 import type { PagePlace, SemanticStatus } from '../../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../../shared/contract/meetings.ts'
 import { pageKey } from '../../../shared/knowledge/page-place.ts'
+import { errMsg } from '../../../shared/text.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
 import { embed, stopEmbedding } from './embed.ts'
 import { activeModel, MODEL_BGE, MODEL_E5 } from './embedding-models.ts'
@@ -122,7 +123,9 @@ async function runPass(): Promise<void> {
   } catch (error) {
     if (!(error instanceof SwitchedOff)) {
       closeStore()
-      reportFailure(error as Error)
+      // While the search by meaning is switched off, no status may ask the user to try it again.
+      if (isEnabled()) reportFailure(error as Error)
+      else console.warn(`[semantic] the index may still have deleted pages: ${errMsg(error)}`)
     }
   }
   isRunning = false
