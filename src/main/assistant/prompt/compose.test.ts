@@ -126,20 +126,6 @@ test('the model is told as long as Ombrel must read the pages before it can sear
   expect((await prompt(question)).context).not.toContain("can't be searched")
 })
 
-test('the model is told when pages and memories could not be read in time', async () => {
-  const { setTimeout } = globalThis
-  vi.spyOn(globalThis, 'setTimeout').mockImplementation(((run: () => void, ms?: number) =>
-    setTimeout(run, ms === 1500 || ms === 5000 ? 0 : ms)) as typeof setTimeout)
-  for (let page = 0; page < 300; page++)
-    writeData(`wiki/default/wiki/${page}.md`, '# Kestrel\n\nIt ends in May.\n')
-  for (let memory = 0; memory < 300; memory++)
-    writeData(`memory/kestrel-${memory}.md`, '---\nname: k\n---\nkestrel\n')
-  const { context } = await prompt([said('user', 'When does the kestrel contract end?')])
-  vi.restoreAllMocks()
-  expect(context).toMatch(/could not be searched in time.* call search_wiki/)
-  expect(context).toMatch(/could not be read in time.* call search_memory/)
-})
-
 test.each(['thanks!', '继续', 'where were we with kestrel?'])(
   'no knowledge pages are searched for "%s"',
   async (message) => {
@@ -286,4 +272,19 @@ test('a question during a meeting is about that meeting, unless it names another
   ] as const) {
     expect([question, await meant(question)]).toEqual([question, title])
   }
+})
+
+// This test comes last, since the pages are still being read when it ends, which would delay the searches of others.
+test('the model is told when pages and memories could not be read in time', async () => {
+  const { setTimeout } = globalThis
+  vi.spyOn(globalThis, 'setTimeout').mockImplementation(((run: () => void, ms?: number) =>
+    setTimeout(run, ms === 1500 || ms === 5000 ? 0 : ms)) as typeof setTimeout)
+  for (let page = 0; page < 300; page++)
+    writeData(`wiki/default/wiki/${page}.md`, '# Kestrel\n\nIt ends in May.\n')
+  for (let memory = 0; memory < 300; memory++)
+    writeData(`memory/kestrel-${memory}.md`, '---\nname: k\n---\nkestrel\n')
+  const { context } = await prompt([said('user', 'When does the kestrel contract end?')])
+  vi.restoreAllMocks()
+  expect(context).toMatch(/could not be searched in time.* call search_wiki/)
+  expect(context).toMatch(/could not be read in time.* call search_memory/)
 })
