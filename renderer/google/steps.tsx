@@ -9,7 +9,7 @@ import { classes } from '../ui/classes.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 import { CHECK_WORDS, SERVICE_LABELS } from './service-words.ts'
 import { STEP_TEXTS } from './setup-texts.ts'
-import { SetupButton, SetupLink, Step } from './step.tsx'
+import { type Instruction, SetupButton, SetupLink, Step } from './step.tsx'
 import { pickClient, runSetup, useSetup } from './use-setup.ts'
 
 /** The name that the user gives everything in Google's forms. */
@@ -52,43 +52,14 @@ export function Steps({ setup }: { setup: GoogleSetupSnapshot }) {
   )
 }
 
-function ProjectStep({ setup, ...place }: StepProps) {
-  const { progress, lang } = setup
-  const { project: texts, done, redo, openAgain } = STEP_TEXTS[lang]
-  const isOpened = progress.opened.includes('project')
+function ProjectStep(step: StepProps) {
+  const { project: texts, openAgain } = STEP_TEXTS[step.setup.lang]
   return (
-    <Step
-      {...place}
-      {...texts}
-      language={lang}
-      isDone={progress.project}
-      redo={
-        <SetupLink action="unmark" argument="project">
-          {redo}
-        </SetupLink>
-      }
-      primary={
-        isOpened ? (
-          <SetupButton variant="primary" action="mark" argument="project">
-            {done}
-          </SetupButton>
-        ) : (
-          <SetupButton variant="primary" isPage action="open_console" argument="project">
-            {texts.open}
-          </SetupButton>
-        )
-      }
-      others={
-        isOpened ? (
-          <SetupLink action="open_console" argument="project">
-            {openAgain}
-          </SetupLink>
-        ) : (
-          <SetupLink action="mark" argument="project">
-            {done}
-          </SetupLink>
-        )
-      }
+    <MarkedStep
+      {...step}
+      mark="project"
+      texts={texts}
+      pages={[{ page: 'project', open: texts.open, openAgain }]}
       instructions={[{ ...texts.name, values: [{ field: texts.name.field, value: NAME }] }, texts.create]}
     />
   )
@@ -97,57 +68,22 @@ function ProjectStep({ setup, ...place }: StepProps) {
 /** Google's pages of the second step, in the order in which they are filled in. */
 const CONSENT_PAGES = ['consent', 'branding', 'publish'] as const
 
-function ConsentStep({ setup, ...place }: StepProps) {
-  const { progress, lang, email, site } = setup
-  const { consent: texts, done, redo, openAgain } = STEP_TEXTS[lang]
-  const isOpened = (page: GoogleSetupPage) => progress.opened.includes(page)
-  const next = CONSENT_PAGES.find((page) => !isOpened(page))
-  const after = CONSENT_PAGES.find((page) => page !== next && !isOpened(page))
+function ConsentStep(step: StepProps) {
+  const { lang, email, site } = step.setup
+  const { consent: texts, openAgain } = STEP_TEXTS[lang]
   const mail = (field: string) => (email ? [{ field, value: email }] : [])
   const textOf = (row: { text: string; textWithoutEmail: string }) =>
     email ? row.text : row.textWithoutEmail
   const { app, contact, links } = texts
   return (
-    <Step
-      {...place}
-      {...texts}
-      language={lang}
-      isDone={progress.consent}
-      redo={
-        <SetupLink action="unmark" argument="consent">
-          {redo}
-        </SetupLink>
-      }
-      primary={
-        next ? (
-          <SetupButton variant="primary" isPage action="open_console" argument={next}>
-            {texts.open[next]}
-          </SetupButton>
-        ) : (
-          <SetupButton variant="primary" action="mark" argument="consent">
-            {done}
-          </SetupButton>
-        )
-      }
-      others={
-        <>
-          {after && (
-            <SetupButton isPage action="open_console" argument={after}>
-              {texts.open[after]}
-            </SetupButton>
-          )}
-          {CONSENT_PAGES.filter(isOpened).map((page) => (
-            <SetupLink key={page} action="open_console" argument={page}>
-              {texts.open[page]} · {openAgain}
-            </SetupLink>
-          ))}
-          {next && (
-            <SetupLink action="mark" argument="consent">
-              {done}
-            </SetupLink>
-          )}
-        </>
-      }
+    <MarkedStep
+      {...step}
+      mark="consent"
+      texts={texts}
+      pages={CONSENT_PAGES.map((page) => {
+        const open = texts.open[page]
+        return { page, open, openAgain: `${open} · ${openAgain}` }
+      })}
       instructions={[
         texts.begin,
         {
@@ -169,6 +105,66 @@ function ConsentStep({ setup, ...place }: StepProps) {
         },
         texts.publish,
       ]}
+    />
+  )
+}
+
+interface MarkedStepProps extends StepProps {
+  mark: 'project' | 'consent'
+  texts: { title: string; hint: string }
+  /** The pages of Google that the step needs, with the labels of their buttons. */
+  pages: { page: GoogleSetupPage; open: string; openAgain: string }[]
+  instructions: Instruction[]
+}
+
+/** A step on pages of Google that Ombrel can't see, so the user marks it as done. */
+function MarkedStep({ setup, mark, texts, pages, ...step }: MarkedStepProps) {
+  const { progress, lang } = setup
+  const { done, redo } = STEP_TEXTS[lang]
+  const opened = pages.filter(({ page }) => progress.opened.includes(page))
+  const [next, after] = pages.filter((page) => !opened.includes(page))
+  return (
+    <Step
+      {...step}
+      title={texts.title}
+      hint={texts.hint}
+      language={lang}
+      isDone={progress[mark]}
+      redo={
+        <SetupLink action="unmark" argument={mark}>
+          {redo}
+        </SetupLink>
+      }
+      primary={
+        next ? (
+          <SetupButton variant="primary" isPage action="open_console" argument={next.page}>
+            {next.open}
+          </SetupButton>
+        ) : (
+          <SetupButton variant="primary" action="mark" argument={mark}>
+            {done}
+          </SetupButton>
+        )
+      }
+      others={
+        <>
+          {after && (
+            <SetupButton isPage action="open_console" argument={after.page}>
+              {after.open}
+            </SetupButton>
+          )}
+          {opened.map(({ page, openAgain }) => (
+            <SetupLink key={page} action="open_console" argument={page}>
+              {openAgain}
+            </SetupLink>
+          ))}
+          {next && (
+            <SetupLink action="mark" argument={mark}>
+              {done}
+            </SetupLink>
+          )}
+        </>
+      }
     />
   )
 }
