@@ -1,13 +1,13 @@
 // Changes between Ombrel's client and the user's own. The one that isn't in use keeps its sign-in, so that nothing is lost by
 // trying the other. A file tells how far a change has come, so that the next start can finish it if Ombrel was ended meanwhile.
 
-import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { existsSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { record } from '../../shared/untrusted.ts'
 import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'
 import { readJson } from '../foundation/read-text.ts'
 import { bundledClientFolder, ownClientFolder, readClient } from './client-file.ts'
-import { gwsConfigDir, readMeta, writeMeta } from './google-account.ts'
+import { gwsConfigDir, makePrivateFolder, readMeta, writeMeta } from './google-account.ts'
 
 interface Change {
   wanted: 'own' | 'bundled'
@@ -65,7 +65,7 @@ function foldersOf(wanted: Change['wanted']): { comes: string; goes: string } {
 
 /** Moves all files, since the tool may keep the key to a sign-in in a file of its own. */
 function moveFiles(from: string, to: string): void {
-  mkdirSync(to, { recursive: true, mode: 0o700 })
+  makePrivateFolder(to)
   for (const entry of readdirSync(from, { withFileTypes: true })) {
     if (entry.isFile() && !SHARED.includes(entry.name))
       renameSync(join(from, entry.name), join(to, entry.name))

@@ -1,7 +1,7 @@
 // Runs the command-line tool `gws`, through which Ombrel uses Google Workspace.
 
 import { type ChildProcess, spawn } from 'node:child_process'
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { createInterface } from 'node:readline'
 import type { Readable } from 'node:stream'
@@ -10,6 +10,7 @@ import { errMsg } from '../../shared/text.ts'
 import { copyFileAtomic } from '../foundation/atomic-copy.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { findHelperProgram } from '../foundation/helper-program.ts'
+import { readText } from '../foundation/read-text.ts'
 import { getGoogleProxy } from '../foundation/settings.ts'
 import { tieToOmbrel } from '../foundation/system/lifeline.ts'
 import { signalGroup } from '../foundation/system/signal-group.ts'
@@ -123,10 +124,4 @@ export function ensureGwsInHome(): void {
   }
 }
 
-function versionBeside(program: string): string {
-  try {
-    return readFileSync(`${program}.version`, 'utf8').trim()
-  } catch {
-    return ''
-  }
-}
+const versionBeside = (program: string) => readText(`${program}.version`).trim()

@@ -2,8 +2,7 @@
 // of it.
 
 import type { ChipAnswer } from '../../shared/contract/chat.ts'
-import type { GoogleService } from '../../shared/google-services.ts'
-import { isGoogleService } from '../../shared/google-services.ts'
+import { type GoogleService, isGoogleService } from '../../shared/google-services.ts'
 import { formerSignInWorks } from '../../shared/google-setup.ts'
 import { type Texts, textIn } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
