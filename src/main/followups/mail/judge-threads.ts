@@ -8,8 +8,9 @@ import { objectIn } from '../../gateway/reply-json.ts'
 import { readFoundLoops } from '../finding/read-reply.ts'
 import type { LoopCandidate } from '../loop.ts'
 import { readsMail } from '../mode.ts'
+import { keyOf } from './loops-of-threads.ts'
 import { askMailReader } from './mail-reader.ts'
-import { keyOf, mailLabel, mailTask } from './mail-task.ts'
+import { mailLabel, mailTask } from './mail-task.ts'
 import type { ThreadToJudge } from './mail-triage.ts'
 
 /** The threads that are left then are judged on the next day. */

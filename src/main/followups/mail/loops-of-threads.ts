@@ -12,10 +12,15 @@ export interface SettledLoop {
   at: number
 }
 
+const KEY = 'mail:'
+
+/** The key by which the model and the ledger refer to a thread. */
+export const keyOf = ({ id }: MailThread) => KEY + id
+
 /** Returns the id of the thread in which a loop was found; undefined if it doesn't come from mail. */
 export function threadOf({ evidence }: FollowUpLoop): string | undefined {
   const key = evidence[0]?.key
-  return key?.startsWith('mail:') ? key.slice('mail:'.length) : undefined
+  return key?.startsWith(KEY) ? key.slice(KEY.length) : undefined
 }
 
 function pairs(loops: FollowUpLoop[], threads: MailThread[]): { loop: FollowUpLoop; thread: MailThread }[] {

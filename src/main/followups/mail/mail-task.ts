@@ -10,8 +10,9 @@ import { clip, inOneLine } from '../../../shared/text.ts'
 import { getSelfName, getShareSenderName } from '../../foundation/settings.ts'
 import { MAIL_PROMPT } from '../finding/prompts.ts'
 import { openLoops, todayLine } from '../finding/search-text.ts'
+import { keyOf } from './loops-of-threads.ts'
 import { wordsOfMail } from './mail-text.ts'
-import type { MailThread, ThreadMail } from './mail-thread.ts'
+import type { ThreadMail } from './mail-thread.ts'
 import type { ThreadToJudge } from './mail-triage.ts'
 
 const DAY_MS = 24 * 60 * 60 * 1000
@@ -39,9 +40,6 @@ export function mailTask(row: ThreadToJudge, me: string): string {
     'Output ONLY the JSON object — no markdown fences, no commentary. You have no tools; everything you need is above.',
   ].join('\n')
 }
-
-/** The key by which the model and the ledger refer to a thread. */
-export const keyOf = ({ id }: MailThread) => `mail:${id}`
 
 function threadBlock({ thread, role }: ThreadToJudge): string {
   const { subject, people, mails, lastAt } = thread
