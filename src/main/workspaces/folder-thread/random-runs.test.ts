@@ -61,6 +61,19 @@ function snapshot(): string {
   return id
 }
 
+/** Has an agent work in a folder of which a snapshot was taken. */
+function oneRun(seed: number) {
+  prepare()
+  const random = chance(seed)
+  fillFolder(root, outside, random)
+  const before = contentOf(root)
+  const id = snapshot()
+  workIn(root, outside, random)
+  const after = contentOf(root)
+  diffSnapshot(root, join(snapshots(), id))
+  return { random, id, before, after }
+}
+
 function undoRuns(count: number): void {
   for (let seed = FIRST; seed < FIRST + count; seed++) {
     prepare()
@@ -98,14 +111,7 @@ test('undo puts a folder back to how it was, whatever an agent has done there', 
 
 test(`undo asks about everything that the user has changed since, and leaves the rest of it alone`, () => {
   for (let seed = FIRST; seed < FIRST + RUNS; seed++) {
-    prepare()
-    const random = chance(seed)
-    fillFolder(root, outside, random)
-    const before = contentOf(root)
-    const id = snapshot()
-    workIn(root, outside, random)
-    const after = contentOf(root)
-    diffSnapshot(root, join(snapshots(), id))
+    const { random, id, before, after } = oneRun(seed)
     const mine = ['mine.txt', ...pathsIn(root)].filter(() => random.below(4) === 0)
     for (const path of mine) {
       if (path === 'mine.txt') attempt(() => writeFileSync(join(root, path), 'by the user'))
@@ -193,14 +199,7 @@ test('adopting a private copy makes the folder like the copy, and asks before th
 
 test('after a crash at any moment of an undo, the next start puts everything back, and the undo can be done again', () => {
   for (let seed = FIRST; seed < FIRST + RUNS / 10; seed++) {
-    prepare()
-    const random = chance(seed)
-    fillFolder(root, outside, random)
-    const before = contentOf(root)
-    const id = snapshot()
-    workIn(root, outside, random)
-    const after = contentOf(root)
-    diffSnapshot(root, join(snapshots(), id))
+    const { random, id, before, after } = oneRun(seed)
     for (let moment = 1; ; moment++) {
       const undo = place(id)
       const isKilled = killAt(moment, () => void undoRun(undo))
