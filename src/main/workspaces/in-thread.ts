@@ -16,6 +16,13 @@ export async function inThread<Name extends keyof FolderCalls>(
   }
 }
 
+/** Deletes a folder of Ombrel's own. One that can't be deleted only takes space. */
+export async function deleteQuietly(folder: string): Promise<void> {
+  await inThread('deleteFolder', folder).catch((error) => {
+    console.warn(`[workspaces] ${folder} can't be deleted:`, error)
+  })
+}
+
 /** Returns the folder of all snapshots, that of a workspace's, or that of a single one. */
 export function snapshotFolder(...workspaceAndSnapshot: string[]): string {
   return dataPath('bot', 'workspace-snapshots', ...workspaceAndSnapshot)

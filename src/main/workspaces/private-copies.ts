@@ -5,7 +5,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { cardOf, updateRun } from '../chat/run-cards.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
-import { inThread } from './in-thread.ts'
+import { deleteQuietly, inThread } from './in-thread.ts'
 import type { WorkFolder } from './snapshots.ts'
 
 const KEPT_MS = 48 * 60 * 60_000
@@ -50,10 +50,4 @@ export async function pruneCopies(): Promise<void> {
 async function markMissing(runId: string): Promise<void> {
   const copy = (await cardOf(runId))?.copy
   if (copy && !copy.adopted) await updateRun(runId, { copy: { ...copy, missing: true } })
-}
-
-export async function deleteQuietly(folder: string): Promise<void> {
-  await inThread('deleteFolder', folder).catch((error) => {
-    console.warn(`[workspaces] ${folder} can't be deleted:`, error)
-  })
 }

@@ -4,6 +4,7 @@
 import { randomUUID } from 'node:crypto'
 import type { RunChange } from '../../shared/contract/chat.ts'
 import type { RunFileDiff } from '../../shared/contract/workspaces.ts'
+import { MOST_FILES } from './folder-thread/private-copy.ts'
 import type { SnapshotDiff } from './folder-thread/snapshot-diff.ts'
 import type { SnapshotTaken } from './folder-thread/snapshots.ts'
 import { hasManifest } from './folder-thread/snapshots.ts'
@@ -17,9 +18,6 @@ export interface WorkFolder {
   path: string
 }
 
-/** A private copy never has more files, so that all that a run has changed there can be adopted. */
-const MOST_FILES = 150_000
-
 /**
  * Takes a snapshot before a run. `needed` has the ids of the snapshots with which earlier runs can still be undone. A `partial`
  * snapshot is not enough for an undo.
@@ -32,6 +30,7 @@ export async function takeSnapshot(
   return inThread('takeSnapshot', path, {
     folder: snapshotFolder(id),
     id: newSnapshotId(),
+    // As many as a private copy may have, so that all that a run has changed there can be adopted.
     mostFiles: MOST_FILES,
     keepsHistory: !isCopy(path),
     needed: new Set(needed),

@@ -17,8 +17,7 @@ import { foldersIn } from '../foundation/read-folder.ts'
 import { taskFolderName } from '../tasks/schedules/folder-name.ts'
 import { refuseReason } from './allowed-folder.ts'
 import { holdsLeftFiles, isUnfinished } from './folder-thread/unfinished.ts'
-import { snapshotFolder } from './in-thread.ts'
-import { deleteQuietly } from './private-copies.ts'
+import { deleteQuietly, snapshotFolder } from './in-thread.ts'
 import { workspacesFile } from './workspace-store.ts'
 
 const FOLDER_GONE = "That folder isn't there any more — pick it again."

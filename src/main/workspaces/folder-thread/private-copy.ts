@@ -1,22 +1,13 @@
 // Copies a workspace's folder, so that several agents can do the same task without disturbing each other.
 
-import {
-  chmodSync,
-  type Dirent,
-  lstatSync,
-  mkdirSync,
-  readdirSync,
-  readlinkSync,
-  realpathSync,
-  symlinkSync,
-  utimesSync,
-} from 'node:fs'
+import { chmodSync, lstatSync, mkdirSync, readlinkSync, realpathSync, symlinkSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
+import { entriesOf } from '../../foundation/read-folder.ts'
 import { isRefusedWrite } from '../../foundation/system/system-errors.ts'
 import { copyFile } from './copy-file.ts'
 import { deleteFolder } from './delete-folder.ts'
 
-const MOST_FILES = 150_000
+export const MOST_FILES = 150_000
 const MOST_MS = 25_000
 const LEFT_OUT = new Set(['.ombrel', '.Trash', '.DS_Store'])
 
@@ -37,7 +28,7 @@ function copyAll(from: string, to: string): void {
   let files = 0
   const folders = ['']
   for (let folder = folders.pop(); folder !== undefined; folder = folders.pop()) {
-    for (const entry of entriesIn(join(from, folder))) {
+    for (const entry of entriesOf(join(from, folder))) {
       if (LEFT_OUT.has(entry.name)) continue
       const path = join(folder, entry.name)
       if (entry.isDirectory()) {
@@ -73,13 +64,5 @@ function copyWithTimes(from: string, to: string): void {
     chmodSync(to, mode & 0o777)
   } catch (error) {
     if (isRefusedWrite(error)) throw error
-  }
-}
-
-function entriesIn(folder: string): Dirent[] {
-  try {
-    return readdirSync(folder, { withFileTypes: true })
-  } catch {
-    return []
   }
 }

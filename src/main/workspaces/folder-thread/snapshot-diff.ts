@@ -33,23 +33,14 @@ const MOST_CHANGES = 200
 const SLACK_MS = 2000
 
 /** `endedAt` is the time when the run ended, if that was long ago. */
-export function diffSnapshot(
-  root: string,
-  snapshot: string,
-  endedAt = Number.POSITIVE_INFINITY,
-): SnapshotDiff {
+export function diffSnapshot(root: string, snapshot: string, endedAt?: number): SnapshotDiff {
   const manifest = readManifest(snapshot)
   if (!manifest) return { changes: [], truncated: false, partial: true }
-  const { changes, isWhole }: { changes: FoundChange[]; isWhole: boolean } = findChanges(
-    root,
-    snapshot,
-    manifest,
-    endedAt !== Number.POSITIVE_INFINITY,
-  )
+  const { changes, isWhole } = findChanges(root, snapshot, manifest, endedAt !== undefined)
   // After a second run, nobody could tell any more what the user has changed between the two.
   const knownAsLater = new Set(readChanges(snapshot)?.flatMap(({ path, isLater }) => (isLater ? path : [])))
   for (const change of changes) if (change.after && knownAsLater.has(change.path)) change.isLater = true
-  if (endedAt !== Number.POSITIVE_INFINITY) markLater(root, changes, endedAt + SLACK_MS)
+  if (endedAt !== undefined) markLater(root, changes, endedAt + SLACK_MS)
   writeFileAtomicSync(join(snapshot, CHANGES), JSON.stringify(changes))
   const shown = shownChanges(changes, manifest)
   return {
@@ -85,7 +76,12 @@ export function isDeleted(root: string): boolean {
   return !existsSync(root) && existsSync(dirname(root))
 }
 
-function findChanges(root: string, snapshot: string, manifest: Manifest, isLongAgo: boolean) {
+function findChanges(
+  root: string,
+  snapshot: string,
+  manifest: Manifest,
+  isLongAgo: boolean,
+): { changes: FoundChange[]; isWhole: boolean } {
   if (isDeleted(manifest.root)) {
     return { changes: [...manifest.entries.keys()].map((path) => ({ path, after: null })), isWhole: true }
   }

@@ -67,11 +67,12 @@ export function takeSnapshot(root: string, options: SnapshotOptions): SnapshotTa
 function copyInto(root: string, options: SnapshotOptions): SnapshotTaken {
   const { folder, id, mostFiles, needed, keepsHistory = true } = options
   const own = join(folder, id)
-  const earlier = latestOf(folder, realpathSync(root))
+  const realRoot = realpathSync(root)
+  const earlier = latestOf(folder, realRoot)
   mkdirSync(own, { recursive: true, mode: 0o700 })
   const manifest: Manifest = {
     at: Date.now(),
-    root: realpathSync(root),
+    root: realRoot,
     mostFiles,
     partial: false,
     leftOut: new Set(),
