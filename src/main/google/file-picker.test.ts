@@ -5,6 +5,7 @@ import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { storeGoogleSession, testGateway } from '../../../stand-ins/testing.ts'
 import { createDesk, type Desk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
+import { consoleLines } from '../../testing/console-lines.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { filesToHandOver } from './file-ids.ts'
 
@@ -27,10 +28,7 @@ beforeEach(() => {
   vi.stubEnv('OMBREL_RESOURCES', join(import.meta.dirname, '../../../stand-ins/resources'))
   desk = createDesk()
   useDesktop(desk)
-  written = []
-  for (const level of ['log', 'warn', 'error'] as const) {
-    vi.spyOn(console, level).mockImplementation((...said) => void written.push(said.join(' ')))
-  }
+  written = consoleLines()
   useBundledClient()
   storeGoogleSession(gwsConfigDir(), 'maya@gmail.example')
 })

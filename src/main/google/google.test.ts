@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { agreeOnGooglePage, tellGws } from '../../../stand-ins/testing.ts'
 import { createDesk, type Desk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
+import { consoleLines } from '../../testing/console-lines.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { connectionsChanged } from '../account/connect-flow.ts'
 import { adoptStockConfig, importClientSecret, useBundledClient, useOwnClient } from './client-choice.ts'
@@ -33,10 +34,7 @@ beforeEach(() => {
   desk = createDesk()
   useDesktop(desk)
   outcomes = []
-  written = []
-  for (const level of ['log', 'warn', 'error'] as const) {
-    vi.spyOn(console, level).mockImplementation((...said) => void written.push(said.join(' ')))
-  }
+  written = consoleLines()
 })
 
 afterEach(() => {

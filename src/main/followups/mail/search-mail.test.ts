@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { agentsEnvironment, deliverMail, tellAgent, tellGws } from '../../../../stand-ins/testing.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
+import { consoleLines } from '../../../testing/console-lines.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { openLoop } from '../../../testing/open-loop.ts'
 import { signInAtGoogle } from '../../../testing/signed-in-at-google.ts'
@@ -32,10 +33,7 @@ beforeEach(async () => {
   await detectAgents(true)
   signInAtGoogle(ME)
   writeData('bot/settings.json', { heartbeat: { followUps: 'live', followUpsMail: true } })
-  written = []
-  for (const level of ['log', 'warn', 'error'] as const) {
-    vi.spyOn(console, level).mockImplementation((...said) => void written.push(said.join(' ')))
-  }
+  written = consoleLines()
 })
 afterEach(() => {
   vi.useRealTimers()
@@ -233,7 +231,7 @@ test('a mail that always confuses the reader is given up after three tries, but 
   tellAgent('claude', { answer: answerWith({ source: thread }), answers: { OBEY: 'Of course.' } })
   await again(1)
   expect(loops()).toHaveLength(1)
-  written = []
+  written = consoleLines()
   await again(3)
   expect(log().split('\n')).toEqual([
     expect.stringContaining('without a list of loops'),
