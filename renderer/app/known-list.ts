@@ -17,7 +17,7 @@ interface Known<Item> {
 interface Source<Item, Removed> {
   list: () => Promise<Item[]>
   onChanged: (listener: () => void) => () => void
-  /** Puts a removed item back as it was. Only the lists that call `remove` have it. */
+  /** Puts a removed item back as it was. Without it, `remove` offers no undo. */
   restore?: (removed: Removed) => Promise<unknown>
 }
 
@@ -80,7 +80,7 @@ export function createKnownList<Item extends { id: string }, Removed = Item>({
     })
   }
 
-  /** `removal` resolves to what was removed; a toast then offers to restore it. */
+  /** `removal` resolves to what was removed; a toast then offers to restore it, if the list can. */
   async function remove(
     item: Item,
     removal: Promise<Removed | null>,
@@ -89,7 +89,8 @@ export function createKnownList<Item extends { id: string }, Removed = Item>({
   ): Promise<void> {
     void change(item, null, removal, refused)
     const removed = await removal.catch(() => null)
-    if (removed) showUndoToast(done, { undo: () => restore!(removed), refused: notRestored, language })
+    if (!removed || !restore) return
+    showUndoToast(done, { undo: () => restore(removed), refused: notRestored, language })
   }
 
   return { use, load, follow, change, remove }
