@@ -1,7 +1,9 @@
 // Finds what is worth remembering in the calendar of the next four weeks.
 
 import type { CalendarEvent } from '../../../shared/contract/calendar.ts'
-import { dayOf, shiftDay, timeOfMinutes } from '../../../shared/dates/days.ts'
+import { WEEKDAY_NAMES, WEEKDAYS } from '../../../shared/dates/calendar-words.ts'
+import { shortDate, timeOfDay } from '../../../shared/dates/day-labels.ts'
+import { dayOf, shiftDay } from '../../../shared/dates/days.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { candidateName, type MemoryCandidate, withUniqueNames } from './memory-candidate.ts'
 import { peopleOfCalendar } from './people-met.ts'
@@ -24,7 +26,6 @@ const NAMES_LISTED = 6
 const LOCATION_CHARS = 80
 const WEEK_MS = 7 * 24 * 60 * 60_000
 
-const WEEKDAYS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
 const IMPORTANT = new RegExp(
   'deadline|due\\b|submit|deliver|renew|expir|flight|travel|trip|leave\\b|vacation|holiday|interview|launch|' +
     'release|offsite|visa|dentist|doctor|medical|birthday|截止|提交|交付|续签|续期|机票|航班|出差|旅行|休假|请假|' +
@@ -49,10 +50,7 @@ export function planCalendarMemories(events: CalendarEvent[], self: string[] = [
   }
 }
 
-function timeOf(start: number): string {
-  const date = new Date(start)
-  return timeOfMinutes(date.getHours() * 60 + date.getMinutes())
-}
+const timeOf = (start: number) => timeOfDay(new Date(start))
 
 const slotOf = ({ series, start }: PlannedEvent) => `${new Date(start).getDay()} ${timeOf(start)} ${series}`
 
@@ -60,12 +58,12 @@ function rhythm(occurrences: PlannedEvent[]): MemoryCandidate {
   const inOrder = occurrences.toSorted((one, other) => one.start - other.start)
   const [first, last] = [inOrder[0]!, inOrder.at(-1)!]
   const { title, event } = first
-  const [weekday, time] = [WEEKDAYS[new Date(first.start).getDay()]!, timeOf(first.start)]
+  const [weekday, time] = [WEEKDAY_NAMES[new Date(first.start).getDay()]!, timeOf(first.start)]
   const weeks = weeksBetween(inOrder)
   const often = weeks > 1 ? `every ${weeks} weeks on ${weekday}` : `every ${weekday}`
   const names = first.people.slice(0, NAMES_LISTED).map(({ name }) => name)
   const room = roomOf(event.location)
-  const times = `${occurrences.length} times in the next ${HARVEST_DAYS} days; next ${shortDate(first.start)}`
+  const times = `${occurrences.length} times in the next ${HARVEST_DAYS} days; next ${dateOf(first.start)}`
   return {
     // The title may change with each occurrence: "Design sync (week 3)".
     name: `${candidateName('rhythm', first.series)}-${weekday.slice(0, 3).toLowerCase()}-${time.replace(':', '')}`,
@@ -109,7 +107,7 @@ function datedEvents(events: PlannedEvent[]): MemoryCandidate[] {
 
 function datedEvent({ title, start, event }: PlannedEvent): MemoryCandidate {
   const day = dayOf(start)
-  const when = event.allDay ? shortDate(start) : `${shortDate(start)} ${timeOf(start)}`
+  const when = event.allDay ? dateOf(start) : `${dateOf(start)} ${timeOf(start)}`
   const location = excerpt(inOneLine(event.location ?? ''), 0, LOCATION_CHARS)
   return {
     name: candidateName(`date-${day}`, title),
@@ -120,12 +118,10 @@ function datedEvent({ title, start, event }: PlannedEvent): MemoryCandidate {
       'From the calendar.',
     ].join('\n'),
     expires: day,
-    aliases: [title, day, WEEKDAYS[new Date(start).getDay()]!],
+    aliases: [title, day, WEEKDAY_NAMES[new Date(start).getDay()]!],
     type: 'event',
   }
 }
 
 /** "Wed, Sep 30" */
-function shortDate(moment: number): string {
-  return new Date(moment).toLocaleDateString('en-US', { weekday: 'short', month: 'short', day: 'numeric' })
-}
+const dateOf = (start: number) => `${WEEKDAYS[new Date(start).getDay()]}, ${shortDate(start)}`

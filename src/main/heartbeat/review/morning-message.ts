@@ -1,5 +1,6 @@
 // Words what the user reads about their day on a later one.
 
+import { counted } from '../../../shared/counts.ts'
 import { shortDateIn } from '../../../shared/dates/day-labels.ts'
 import { atLocal } from '../../../shared/dates/days.ts'
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
@@ -9,8 +10,6 @@ import type { CarriedReview, PendingReview, SavedPage } from './review-state.ts'
 
 const MOST_CHIPS = 2
 
-const notes = (count: number) => `${count} note${count === 1 ? '' : 's'}`
-
 const WORDS = {
   en: {
     marker: (day: string) => `🌙 ${day} · evening review`,
@@ -19,13 +18,13 @@ const WORDS = {
     between: ', ',
     afterGreeting: ' ',
     saved: (day: string, count: number, titles: string, isLate: boolean) =>
-      `I went ${isLate ? 'back ' : ''}through ${day} and saved ${notes(count)} to Knowledge: ${titles} — searchable whenever you need ${count === 1 ? 'it' : 'them'}.`,
+      `I went ${isLate ? 'back ' : ''}through ${day} and saved ${counted(count, 'note')} to Knowledge: ${titles} — searchable whenever you need ${count === 1 ? 'it' : 'them'}.`,
     oneThing: 'One thing worth a look:',
     twoThings: 'Two things worth a look:',
     earlier: (day: string) => `Also from ${day}, which I didn't get to show you:`,
     closing: (day: string) => `Also, something from ${day} worth a look:`,
     closingSaved: (day: string, count: number, titles: string, isFirst: boolean) =>
-      `${isFirst ? 'Also, ' : ''}I went through ${day} and saved ${notes(count)} to Knowledge: ${titles}.`,
+      `${isFirst ? 'Also, ' : ''}I went through ${day} and saved ${counted(count, 'note')} to Knowledge: ${titles}.`,
   },
   zh: {
     marker: (day: string) => `🌙 ${day}的整理`,
