@@ -3,7 +3,7 @@
 
 import type { DailyMood } from '../../shared/contract/assistant.ts'
 import type { BotMessage } from '../../shared/contract/chat.ts'
-import { startOf } from '../../shared/dates/days.ts'
+import { isWeekend, startOf } from '../../shared/dates/days.ts'
 import { type InterfaceLanguage, languageOfCode } from '../../shared/interface-language.ts'
 import { clip, errMsg, excerpt, inOneLine, localDateStamp } from '../../shared/text.ts'
 import { text, trimmed } from '../../shared/untrusted.ts'
@@ -87,7 +87,7 @@ function readMood(reply: string): DailyMood {
 export function aboutYesterday(rows: readonly BotMessage[]): string {
   const now = new Date()
   const [from, until] = [startOf('day', -1, now), startOf('day', 0, now)]
-  const isDayOff = [0, 6].includes(new Date(from).getDay())
+  const isDayOff = isWeekend(new Date(from))
   const yesterday = rows.filter(({ ts }) => ts >= from && ts < until)
   const turns = yesterday.filter(({ role }) => role === 'user').length
   const kind = isDayOff ? 'Yesterday was a WEEKEND day (day off)' : 'Yesterday was a weekday'

@@ -1,7 +1,7 @@
 // Twice on a working day, the assistant looks whether anything needs the user. What it wants to say waits in the outbox for a
 // good moment, though not for long.
 
-import { minutesOf } from '../../shared/dates/days.ts'
+import { isWeekend, minuteOfDay, minutesOf } from '../../shared/dates/days.ts'
 import { localDateStamp } from '../../shared/text.ts'
 import { proposalCard } from '../assistant/approvals/card.ts'
 import { closeProposals, proposalsById } from '../assistant/approvals/proposals.ts'
@@ -60,10 +60,9 @@ export async function checkInIfDue(): Promise<boolean> {
 
 /** Names the check-in that can begin now, such as "2026-11-30#0". Null outside of their hours and at the weekend. */
 function slotAt(date: Date): string | null {
-  const isWeekend = [0, 6].includes(date.getDay())
-  const minute = date.getHours() * 60 + date.getMinutes()
+  const minute = minuteOfDay(date)
   const index = STARTS.findLastIndex((start) => start <= minute && minute < start + OPEN_MINUTES)
-  return isWeekend || index < 0 ? null : `${localDateStamp(date)}#${index}`
+  return isWeekend(date) || index < 0 ? null : `${localDateStamp(date)}#${index}`
 }
 
 /** Null if the assistant would find nothing new, which then costs no request to the model. */

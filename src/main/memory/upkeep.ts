@@ -3,6 +3,7 @@
 
 import { existsSync, mkdirSync, renameSync, utimesSync } from 'node:fs'
 import { type MemoryEntry, PROTECTED_MEMORY_TYPES } from '../../shared/contract/memory.ts'
+import { minuteOfDay } from '../../shared/dates/days.ts'
 import { localDateStamp } from '../../shared/text.ts'
 import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
@@ -77,8 +78,7 @@ const NIGHT_ENDS = 6 * 60 + 30
 
 function repair({ name, updatedAt }: MemoryEntry, lastChange: number | undefined): Repair[] {
   if (lastChange === undefined || updatedAt - lastChange <= SAME_CHANGE_MS) return []
-  const date = new Date(updatedAt)
-  const minutes = date.getHours() * 60 + date.getMinutes()
+  const minutes = minuteOfDay(new Date(updatedAt))
   if (minutes < NIGHT_BEGINS || minutes > NIGHT_ENDS) return []
   try {
     utimesSync(memoryPath(name), lastChange / 1000, lastChange / 1000)

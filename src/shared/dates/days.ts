@@ -46,6 +46,15 @@ export function minutesOf(time: string): number | null {
   return Number(hours) * 60 + Number(minutes)
 }
 
+/** The minutes after midnight that the clock shows. */
+export function minuteOfDay(date: Date): number {
+  return date.getHours() * 60 + date.getMinutes()
+}
+
+export function isWeekend(date: Date): boolean {
+  return [0, 6].includes(date.getDay())
+}
+
 /** "09:05" */
 export function timeOfMinutes(minutes: number): string {
   return `${pad2(Math.floor(minutes / 60))}:${pad2(minutes % 60)}`

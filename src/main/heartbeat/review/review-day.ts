@@ -1,6 +1,6 @@
 // Which day is to be reviewed now, and which part of it.
 
-import { atLocal, minutesOf, shiftDay } from '../../../shared/dates/days.ts'
+import { atLocal, isWeekend, minuteOfDay, minutesOf, shiftDay } from '../../../shared/dates/days.ts'
 import { localDateStamp } from '../../../shared/text.ts'
 
 const HOUR_MS = 60 * 60 * 1000
@@ -23,7 +23,7 @@ function reviewTime(): { minutes: number; withWeekends: boolean } {
 /** Null on a weekend, when the user has the evening off. */
 export function dayToReview(): ReviewedDay | null {
   const { withWeekends } = reviewTime()
-  const isFree = (day: string) => !withWeekends && [0, 6].includes(new Date(atLocal(day)).getDay())
+  const isFree = (day: string) => !withWeekends && isWeekend(new Date(atLocal(day)))
   const today = localDateStamp()
   if (minutesSinceReviewTime() >= 0) return isFree(today) ? null : { day: today, isCatchUp: false }
   let day = shiftDay(today, -1)
@@ -33,8 +33,7 @@ export function dayToReview(): ReviewedDay | null {
 
 /** Negative before the time of today's review. */
 export function minutesSinceReviewTime(): number {
-  const now = new Date()
-  return now.getHours() * 60 + now.getMinutes() - reviewTime().minutes
+  return minuteOfDay(new Date()) - reviewTime().minutes
 }
 
 /** The part of the day that no review has read yet. It begins in the evening before, after the review of that day. */

@@ -3,6 +3,7 @@
 
 import type { MeetingDefaults } from '../../../shared/contract/meetings.ts'
 import type { RecordingStartOptions } from '../../../shared/contract/recording.ts'
+import { minuteOfDay } from '../../../shared/dates/days.ts'
 import { isAutoMeetingTitle } from '../../../shared/meetings/meeting-titles.ts'
 import { excerpt, inOneLine, seriesKey } from '../../../shared/text.ts'
 import { rememberContacts, rememberMeetingSetup, rememberReminderTime, usualSetup } from './habit-memories.ts'
@@ -52,8 +53,7 @@ const SOON_MS = 60 * 60_000
 export function recordReminderTime(at: number): void {
   // "In ten minutes" names no time of day that the user would choose again.
   if (at - Date.now() < SOON_MS) return
-  const time = new Date(at)
-  const minute = time.getHours() * 60 + time.getMinutes()
+  const minute = minuteOfDay(new Date(at))
   if (Number.isNaN(minute)) return
   changeHabits(({ reminders }) => reminders.push({ minute, at: Date.now() }))
   void rememberReminderTime()
