@@ -11,13 +11,11 @@ import { readSchedules } from '../tasks/schedules/schedule-store.ts'
 import { isTurnTaken } from '../turns/turn-slot.ts'
 import { isBannerVisible } from '../windows/banner-window.ts'
 import { isUserThere } from './presence.ts'
-import { nextCheckAt } from './schedule-steps.ts'
+import { MISSED_GRACE_MS, nextCheckAt } from './schedule-steps.ts'
 
 const MINUTE_MS = 60_000
 const COURTESY_MS = 10 * MINUTE_MS
 const BRIEF_SOON_MS = 90 * MINUTE_MS
-/** A task that is due for longer than this will be skipped. */
-const MISSED_MS = 6 * 60 * MINUTE_MS
 
 /** A developer wants to see follow-ups at once, at any time of the day. */
 export const isForced = () => process.env.OMBREL_FOLLOWUPS_NOW === '1'
@@ -53,7 +51,8 @@ export async function isCrowded(): Promise<boolean> {
   const last = rows.findLast(({ role }) => role === 'assistant')
   // The absolute value is for a clock that was set back.
   if (last && Math.abs(now - last.ts) < COURTESY_MS) return true
-  const isNear = (moment: number) => moment < now + COURTESY_MS && moment > now - MISSED_MS
+  // A task that is due for longer will be skipped.
+  const isNear = (moment: number) => moment < now + COURTESY_MS && moment > now - MISSED_GRACE_MS
   return readSchedules().some((task) => isNear(nextCheckAt(task)))
 }
 

@@ -7,7 +7,7 @@ import { clearRetries } from '../tasks/schedules/schedule-retries.ts'
 const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS
 /** A run that was missed, because the computer was off, is made up for within this time. */
-const MISSED_GRACE_MS = 6 * HOUR_MS
+export const MISSED_GRACE_MS = 6 * HOUR_MS
 const PUT_OFF_MS = 30 * MINUTE_MS
 /** A task runs after this time even if the meeting goes on. */
 const LONGEST_WAIT_MS = 2 * HOUR_MS
