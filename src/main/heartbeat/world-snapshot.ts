@@ -3,7 +3,7 @@
 import { createHash } from 'node:crypto'
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
 import type { Todo } from '../../shared/contract/todos.ts'
-import { eventLocalDate } from '../../shared/dates/event-times.ts'
+import { eventStart } from '../../shared/dates/event-times.ts'
 import { localDateStamp } from '../../shared/text.ts'
 import { getUpcoming } from '../calendar/upcoming.ts'
 import { listMeetings } from '../meetings/meeting-store.ts'
@@ -57,5 +57,5 @@ function dueBucket(dueDate: Todo['dueDate']): 'none' | 'overdue' | 'today' | 'la
 async function soonEvents(): Promise<CalendarEvent[]> {
   const { events } = await getUpcoming(false, { maxAgeMs: CALENDAR_AGE_MS })
   const latest = Date.now() + SOON_MS
-  return events.filter(({ startISO }) => (eventLocalDate(startISO)?.getTime() ?? Infinity) <= latest)
+  return events.filter((event) => eventStart(event) <= latest)
 }

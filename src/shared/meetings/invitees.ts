@@ -56,6 +56,11 @@ function asInvitee(attendee: unknown): Invitee[] {
   ]
 }
 
+/** Whether the user has declined the invitation. */
+export function hasDeclined(invitees: readonly Invitee[] = []): boolean {
+  return invitees.some(({ self, declined }) => self && declined)
+}
+
 /** Whether a name contains an e-mail address. It could be another one than the address to which mail is sent. */
 export function namesAddress(name: string): boolean {
   return name.split(/[\s<>()"']/).some(isEmailAddress)

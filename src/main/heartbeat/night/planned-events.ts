@@ -2,7 +2,8 @@
 
 import type { CalendarEvent } from '../../../shared/contract/calendar.ts'
 import { dayOf, shiftDay } from '../../../shared/dates/days.ts'
-import { eventLocalDate } from '../../../shared/dates/event-times.ts'
+import { eventStart } from '../../../shared/dates/event-times.ts'
+import { hasDeclined } from '../../../shared/meetings/invitees.ts'
 import { UNTITLED_EVENT } from '../../../shared/meetings/meeting-titles.ts'
 import { seriesKey } from '../../../shared/text.ts'
 import { colleaguesIn, type Person } from './attendees.ts'
@@ -26,11 +27,10 @@ export function plannedEvents(events: CalendarEvent[], days: number, self: strin
 function plannedEvent(event: CalendarEvent, days: number, self: string[]): PlannedEvent[] {
   const title = cleanTitle(event.title)
   const series = seriesKey(title)
-  const start = eventLocalDate(event.startISO)?.getTime()
-  if (!series || title === UNTITLED_EVENT || start === undefined) return []
+  const start = eventStart(event)
+  if (!series || title === UNTITLED_EVENT || !Number.isFinite(start)) return []
   const [day, today] = [dayOf(start), dayOf(Date.now())]
-  const isDeclined = event.invitees?.some((invitee) => invitee.self && invitee.declined)
-  if (isDeclined || day < today || day > shiftDay(today, days)) return []
+  if (hasDeclined(event.invitees) || day < today || day > shiftDay(today, days)) return []
   return [{ title, series, start, people: colleaguesIn(event, self), event }]
 }
 
