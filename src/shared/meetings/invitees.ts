@@ -23,6 +23,13 @@ export function isEmailAddress(text: string): boolean {
   return EMAIL.test(text)
 }
 
+const EMAILS = /(?<![\w.%+-])[\w.%+-]{1,64}@[a-z\d-]+(?:\.[a-z\d-]+)+/gi
+
+/** Returns the e-mail addresses in a text, in lower case. */
+export function emailsIn(text: string): string[] {
+  return (text.match(EMAILS) ?? []).map((email) => email.toLowerCase())
+}
+
 const ROOM_DOMAIN = '@resource.calendar.google.com'
 
 export function isRoomAddress(address: string): boolean {

@@ -1,7 +1,7 @@
 // Reads who is invited to an event, apart from the user.
 
 import type { CalendarEvent } from '../../../shared/contract/calendar.ts'
-import type { Invitee } from '../../../shared/meetings/invitees.ts'
+import { emailsIn, type Invitee } from '../../../shared/meetings/invitees.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 
 export interface Person {
@@ -14,7 +14,6 @@ export const LARGEST_GROUP = 8
 
 const ATTENDEE_CHARS = 200
 const NAME_CHARS = 40
-const EMAIL = /(?<![\w.%+-])[\w.%+-]{1,64}@[a-z\d-]+(?:\.[a-z\d-]+)+/i
 
 /** Returns the people of an event without the user and the rooms. Empty when there are too many to know each other. */
 export function colleaguesIn({ attendees = [], invitees = [] }: CalendarEvent, self: string[]): Person[] {
@@ -36,7 +35,7 @@ function textOf({ name, email = '' }: Invitee): string {
 /** Reads an attendee such as "Ann Lee <ann@example.com>" or "ann@example.com". */
 function attendeeIdentity(attendee: string): Person | null {
   const text = excerpt(inOneLine(attendee), 0, ATTENDEE_CHARS)
-  const email = EMAIL.exec(text)?.[0].toLowerCase()
+  const [email] = emailsIn(text)
   const written = text.replace(/<[^<>]*>/g, '').trim()
   const name = written.toLowerCase() === email ? email.split('@')[0]! : written
   if (!/[\p{L}\p{N}]/u.test(name)) return null

@@ -4,6 +4,7 @@
 import type { MeetingDefaults } from '../../../shared/contract/meetings.ts'
 import type { RecordingStartOptions } from '../../../shared/contract/recording.ts'
 import { minuteOfDay } from '../../../shared/dates/days.ts'
+import { emailsIn } from '../../../shared/meetings/invitees.ts'
 import { isAutoMeetingTitle } from '../../../shared/meetings/meeting-titles.ts'
 import { excerpt, inOneLine, seriesKey } from '../../../shared/text.ts'
 import { rememberContacts, rememberMeetingSetup, rememberReminderTime, usualSetup } from './habit-memories.ts'
@@ -59,7 +60,6 @@ export function recordReminderTime(at: number): void {
   void rememberReminderTime()
 }
 
-const EMAIL = /(?<![\w.%+-])[\w.%+-]{1,64}@[a-z\d-]+(?:\.[a-z\d-]+)+/gi
 // Longer messages are probably pasted texts, and more addresses somebody's mailing list.
 const MESSAGE_CHARS = 400
 const MOST_ADDRESSES = 3
@@ -67,7 +67,7 @@ const MOST_ADDRESSES = 3
 /** Records the email addresses in a message that the user has written to the assistant. */
 export function recordContactsIn(message: string): void {
   if (message.length > MESSAGE_CHARS) return
-  const emails = new Set((message.match(EMAIL) ?? []).map((email) => email.toLowerCase()))
+  const emails = new Set(emailsIn(message))
   if (emails.size === 0 || emails.size > MOST_ADDRESSES) return
   const context = excerpt(inOneLine(message), 0, CONTEXT_CHARS)
   changeHabits(({ contacts }) => {
