@@ -61,6 +61,11 @@ export function listWholeTodos(): Todo[] {
   return listTodos()
 }
 
+/** Returns the open to-dos, the oldest first. */
+export function listOpenTodos(): Todo[] {
+  return listTodos().filter(({ doneAt }) => !doneAt)
+}
+
 /** Returns the open to-dos, the oldest first, then those that were done in the last day, the latest first. */
 export function listTodos(): Todo[] {
   const { todos } = file.read()

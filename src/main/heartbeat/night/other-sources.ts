@@ -9,7 +9,7 @@ import { workspaceStatus } from '../../google/workspace-status.ts'
 import { listEntities } from '../../knowledge/entities.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
 import { readSchedules } from '../../tasks/schedules/schedule-store.ts'
-import { dueSuffix, listTodos } from '../../tasks/todos.ts'
+import { dueSuffix, listOpenTodos } from '../../tasks/todos.ts'
 import { appleReminders } from './apple-reminders.ts'
 
 /** Where a new memory of the curator may come from. */
@@ -53,8 +53,8 @@ export async function sourceCaptures(): Promise<string> {
 }
 
 function openTodos(): string {
-  const open = listTodos().filter(({ doneAt }) => !doneAt)
-  return linesOf(open.slice(0, MOST_LINES).map((todo) => `${todo.text}${dueSuffix(todo)}`))
+  const open = listOpenTodos().slice(0, MOST_LINES)
+  return linesOf(open.map((todo) => `${todo.text}${dueSuffix(todo)}`))
 }
 
 function routines(): string {

@@ -21,7 +21,7 @@ import { listMemories } from '../../memory/memories.ts'
 import { isSensitive } from '../../memory/private-topics.ts'
 import { listOpenActions } from '../../tasks/action-items.ts'
 import { readSchedules } from '../../tasks/schedules/schedule-store.ts'
-import { dueSuffix, listTodos } from '../../tasks/todos.ts'
+import { dueSuffix, listOpenTodos } from '../../tasks/todos.ts'
 import { unaskedLanguage } from '../../turns/background/unasked-turn.ts'
 import { dayText } from './day-text.ts'
 
@@ -230,8 +230,8 @@ async function openActions(): Promise<string[]> {
 }
 
 function openTodos(): string[] {
-  const open = listTodos().filter(({ doneAt }) => !doneAt)
-  return open.slice(0, 15).map((todo) => `- ${line(todo.text, 140)}${dueSuffix(todo)}`)
+  const open = listOpenTodos().slice(0, 15)
+  return open.map((todo) => `- ${line(todo.text, 140)}${dueSuffix(todo)}`)
 }
 
 function scheduledOn(day: string): string[] {
