@@ -12,12 +12,6 @@ import { readSchedules } from '../../tasks/schedules/schedule-store.ts'
 import { dueSuffix, listOpenTodos } from '../../tasks/todos.ts'
 import { appleReminders } from './apple-reminders.ts'
 
-/** Where a new memory of the curator may come from. */
-export const SOURCE_WORDS = [
-  ...['dictation', 'notes', 'routines', 'reminders'],
-  ...['pages', 'settings', 'feedback'],
-]
-
 const BLOCK_CHARS = 1800
 const MOST_LINES = 25
 const MOST_ENTITIES = 40
@@ -38,6 +32,9 @@ const SOURCES: Source[] = [
   { word: 'settings', heading: 'APP SETTINGS', read: settings },
   { word: 'feedback', heading: 'REPLIES THE USER RATED', read: ratedReplies },
 ]
+
+/** Where a new memory of the curator may come from. */
+export const SOURCE_WORDS = ['dictation', ...SOURCES.map(({ word }) => word)]
 
 export async function sourceCaptures(): Promise<string> {
   const blocks: string[] = []
