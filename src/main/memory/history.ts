@@ -30,22 +30,24 @@ export function keepVersion(name: string, change: 'update' | 'delete', by: Memor
     mkdirSync(folder, { recursive: true })
     // Listed before the new version is there. After the clock was set back, the new one would sort among the old ones
     // and could be deleted.
-    const earlier = entriesOf(folder).map((entry) => entry.name)
+    const earlier = versionsIn(folder)
     const version = unusedPath(folder)
     copyFileSync(memoryPath(name), version)
     // The date of the file is that of the memory, which the copy needs when it is brought back.
     const { atime, mtime } = statSync(memoryPath(name))
     utimesSync(version, atime, mtime)
-    const old = earlier
-      .filter((file) => file.endsWith('.md'))
-      .sort(byCharacters)
-      .slice(0, 1 - VERSIONS_KEPT)
-    for (const file of old) rmSync(join(folder, file), { force: true })
+    for (const file of earlier.slice(0, 1 - VERSIONS_KEPT)) rmSync(join(folder, file), { force: true })
     logChange(name, change, by)
     return true
   } catch {
     return false
   }
+}
+
+/** Returns the names of the files, the oldest first. */
+function versionsIn(folder: string): string[] {
+  const files = entriesOf(folder).map((entry) => entry.name)
+  return files.filter((file) => file.endsWith('.md')).sort(byCharacters)
 }
 
 /** Names a version after the time, so that versions sort by age. Two within one millisecond get different names. */
@@ -93,11 +95,7 @@ export function lastContentChanges(except?: MemoryWriter): Map<string, number> {
 
 /** Returns a memory as it was before its last change, or null if no version was kept. */
 export function latestVersion(name: string): MemoryVersion | null {
-  const versions = entriesOf(folderOf(name)).map((entry) => entry.name)
-  const latest = versions
-    .filter((file) => file.endsWith('.md'))
-    .sort(byCharacters)
-    .at(-1)
+  const latest = versionsIn(folderOf(name)).at(-1)
   if (!latest) return null
   const path = join(folderOf(name), latest)
   return { name, page: readTextFile(path), updatedAt: Math.round(statSync(path).mtimeMs) }
