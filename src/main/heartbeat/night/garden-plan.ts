@@ -60,7 +60,7 @@ export function isTended({ name, source = '' }: Pick<MemoryEntry, 'name' | 'sour
 
 export function planGarden(wishes: Wish[], view: GardenView): GardenPlan {
   const saves = plannedSaves(wishes, view)
-  const taken = new Set(saves.flatMap(({ input, parts }) => [input.name, ...parts.map(({ name }) => name)]))
+  const taken = namesIn(saves)
   // A memory that should have been joined with another one stays when that was refused.
   const claimed = new Set(wishes.flatMap(({ from }) => from))
   const wished = (action: Wish['action']) =>
@@ -80,6 +80,11 @@ export function planGarden(wishes: Wish[], view: GardenView): GardenPlan {
   }
 }
 
+/** Returns the names of the new memories and of those that they take the place of. */
+function namesIn(saves: PlannedSave[]): Set<string> {
+  return new Set(saves.flatMap(({ input, parts }) => [input.name, ...parts.map(({ name }) => name)]))
+}
+
 const isProtected = ({ type }: Pick<MemoryEntry, 'type'>) => PROTECTED_MEMORY_TYPES.includes(type)
 
 function plannedSaves(wishes: Wish[], view: GardenView): PlannedSave[] {
@@ -88,7 +93,7 @@ function plannedSaves(wishes: Wish[], view: GardenView): PlannedSave[] {
   for (const wish of wishes) {
     if (wish.action !== 'save' || !wish.body || isTended({ name: wish.name }) || saves.length === MOST.saves)
       continue
-    const taken = new Set(saves.flatMap(({ input, parts }) => [input.name, ...parts.map(({ name }) => name)]))
+    const taken = namesIn(saves)
     if (taken.has(wish.name)) continue
     const isStored = view.all.some(({ name }) => name === wish.name)
     if (!isStored && wish.from.length === 0) {
