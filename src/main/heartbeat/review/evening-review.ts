@@ -17,7 +17,7 @@ import { answerReview } from '../../turns/background/review-turn.ts'
 import { isTurnTaken } from '../../turns/turn-slot.ts'
 import { heartbeatState } from '../heartbeat-state.ts'
 import { keepForMorning } from './pending-review.ts'
-import { type Day, readDay } from './read-day.ts'
+import { type Day, type DaySource, readDay } from './read-day.ts'
 import { dayToReview, minutesSinceReviewTime, type ReviewedDay, spanToReview } from './review-day.ts'
 import { draftPage, NO_LISTS, planReview } from './review-plan.ts'
 import type { ReviewRecord } from './review-state.ts'
@@ -101,9 +101,9 @@ async function readAndKeep(target: ReviewedDay, day: Day, to: number): Promise<b
   const { sources, questions } = await planReview(target.day, day)
   for (const key of sources) {
     if (hasPage(key)) continue
-    const source = [key, day.sources.get(key)!] as const
-    const draft = mayGoOn() && (await draftPage(target.day, [...source], day.language))
-    if (draft && mayGoOn()) await savePage(target, [...source], draft)
+    const source: [string, DaySource] = [key, day.sources.get(key)!]
+    const draft = mayGoOn() && (await draftPage(target.day, source, day.language))
+    if (draft && mayGoOn()) await savePage(target, source, draft)
   }
   if (!mayGoOn()) return giveBack()
   const labels = new Map([...day.sources].map(([key, { label }]) => [key, label]))
