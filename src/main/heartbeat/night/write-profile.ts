@@ -3,7 +3,6 @@
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
 import { aboutFromSource, isUsersOwnSource } from '../../../shared/memory-source.ts'
 import { excerpt } from '../../../shared/text.ts'
-import { trimmed } from '../../../shared/untrusted.ts'
 import { languageDecisionLine } from '../../gateway/dominant-language.ts'
 import { assistChat, assistJson } from '../../gateway/models.ts'
 import { loadMemories } from '../../memory/memories.ts'
@@ -63,11 +62,7 @@ export async function refreshStandingAnswers(): Promise<void> {
     ],
     { fast: true },
   )
-  const [rhythm, people, style, projects] = [reply.rhythm, reply.people, reply.style, reply.projects].map(
-    trimmed,
-  )
-  if (!(rhythm || people || style || projects)) return
-  writeStandingAnswers({ rhythm: rhythm!, people: people!, style: style!, projects: projects! })
+  writeStandingAnswers(reply)
 }
 
 /** Private matters must not come up in every conversation. */

@@ -31,8 +31,10 @@ function filledAnswers(answers: Record<string, unknown>): Partial<Record<Topic, 
   return Object.fromEntries(texts.filter(([, text]) => text))
 }
 
-export function writeStandingAnswers(answers: Record<Topic, string>): void {
-  file.write({ updatedAt: Date.now(), answers: filledAnswers(answers) })
+/** Stores the answers in the reply of a model. If it has none, the earlier ones stay. */
+export function writeStandingAnswers(reply: Record<string, unknown>): void {
+  const answers = filledAnswers(reply)
+  if (Object.keys(answers).length > 0) file.write({ updatedAt: Date.now(), answers })
 }
 
 /** Returns the answers that fit a question, for its prompt. Empty when none fits. */
