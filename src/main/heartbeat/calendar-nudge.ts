@@ -4,7 +4,7 @@ import { desktop } from '../../platform/desktop.ts'
 import type { BannerPayload } from '../../shared/contract/banner.ts'
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
 import { eventEnd, eventStart, lastsForDays } from '../../shared/dates/event-times.ts'
-import { hasDeclined } from '../../shared/meetings/invitees.ts'
+import { userHasDeclined } from '../../shared/meetings/invitees.ts'
 import { errMsg } from '../../shared/text.ts'
 import { EVENT_SOURCES } from '../calendar/event-sources.ts'
 import { getUpcoming } from '../calendar/upcoming.ts'
@@ -94,7 +94,7 @@ async function nextToOffer(): Promise<CalendarEvent | null> {
   for (const event of events) {
     if (!isBeginning(event) || offered.has(keyOf(event))) continue
     const [withPeople = event] = (await EVENT_SOURCES[source].addPeople?.([event], Date.now())) ?? []
-    if (!hasDeclined(withPeople.invitees)) return event
+    if (!userHasDeclined(withPeople.invitees)) return event
     offered.add(keyOf(event))
   }
   return null

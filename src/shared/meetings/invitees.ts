@@ -64,7 +64,7 @@ function asInvitee(attendee: unknown): Invitee[] {
 }
 
 /** Whether the user has declined the invitation. */
-export function hasDeclined(invitees: readonly Invitee[] = []): boolean {
+export function userHasDeclined(invitees: readonly Invitee[] = []): boolean {
   return invitees.some(({ self, declined }) => self && declined)
 }
 

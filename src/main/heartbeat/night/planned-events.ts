@@ -3,7 +3,7 @@
 import type { CalendarEvent } from '../../../shared/contract/calendar.ts'
 import { dayOf, shiftDay } from '../../../shared/dates/days.ts'
 import { eventStart } from '../../../shared/dates/event-times.ts'
-import { hasDeclined } from '../../../shared/meetings/invitees.ts'
+import { userHasDeclined } from '../../../shared/meetings/invitees.ts'
 import { UNTITLED_EVENT } from '../../../shared/meetings/meeting-titles.ts'
 import { seriesKey } from '../../../shared/text.ts'
 import { colleaguesIn, type Person } from './attendees.ts'
@@ -30,7 +30,7 @@ function plannedEvent(event: CalendarEvent, days: number, self: string[]): Plann
   const start = eventStart(event)
   if (!series || title === UNTITLED_EVENT || !Number.isFinite(start)) return []
   const [day, today] = [dayOf(start), dayOf(Date.now())]
-  if (hasDeclined(event.invitees) || day < today || day > shiftDay(today, days)) return []
+  if (userHasDeclined(event.invitees) || day < today || day > shiftDay(today, days)) return []
   return [{ title, series, start, people: colleaguesIn(event, self), event }]
 }
 
