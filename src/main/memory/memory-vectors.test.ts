@@ -51,7 +51,8 @@ test('vectors are made for new memories, renewed for changed ones and deleted wi
   await saveMemory({ name: 'marketing-budget', description: 'The budget for marketing', topic: 'work' })
   await deleteMemory('cat')
   await once(() => expect(Object.keys(hashes())).toEqual(['marketing-budget']))
-  expect(hashes()['marketing-budget']).not.toBe(before['marketing-budget'])
+  // The vectors of deleted memories are removed first, since a model may still have to be downloaded.
+  await once(() => expect(hashes()['marketing-budget']).not.toBe(before['marketing-budget']))
 })
 
 const VECTOR = Array.from({ length: 384 }, (_, at) => (at === 7 ? 1 : 0))
