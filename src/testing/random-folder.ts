@@ -16,6 +16,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { random } from './random.ts'
 
 export interface Chance {
   /** Returns a whole number from 0 to `limit` - 1. */
@@ -24,57 +25,47 @@ export interface Chance {
 }
 
 export function chance(seed: number): Chance {
-  let state = (seed * 2654435761) >>> 0
-  function below(limit: number): number {
-    state = (Math.imul(state ^ (state >>> 15), 2246822519) + 3266489917) >>> 0
-    return ((state ^ (state >>> 13)) >>> 0) % limit
-  }
+  const below = random(seed)
   return { below, of: (items) => items[below(items.length)]! }
 }
 
 const NAMES = [
-  ...[
-    'a',
-    'A',
-    'b.txt',
-    'B.TXT',
-    'notes.md',
-    'Notes.md',
-    'src',
-    'Src',
-    'build',
-    'out',
-    'dist',
-    'Library',
-    '.env',
-  ],
-  ...[
-    'é',
-    'e\u0301',
-    '会议记录.md',
-    '🙂',
-    ' first',
-    'last ',
-    'two\nlines',
-    'a:b',
-    'a\\b',
-    '-rf',
-    '*',
-    '..x',
-    '...',
-    '%2e',
-  ],
-  ...[
-    '__proto__',
-    'constructor',
-    'toString',
-    'manifest.json',
-    'unfinished.json',
-    'x'.repeat(250),
-    '$HOME',
-    "it's",
-    '"',
-  ],
+  'a',
+  'A',
+  'b.txt',
+  'B.TXT',
+  'notes.md',
+  'Notes.md',
+  'src',
+  'Src',
+  'build',
+  'out',
+  'dist',
+  'Library',
+  '.env',
+  'é',
+  'e\u0301',
+  '会议记录.md',
+  '🙂',
+  ' first',
+  'last ',
+  'two\nlines',
+  'a:b',
+  'a\\b',
+  '-rf',
+  '*',
+  '..x',
+  '...',
+  '%2e',
+  '__proto__',
+  'constructor',
+  'toString',
+  'manifest.json',
+  'unfinished.json',
+  'x'.repeat(250),
+  '$HOME',
+  "it's",
+  '"',
 ]
 const TEXTS = [
   '',
