@@ -7,6 +7,7 @@ import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
 import { errMsg } from '../../shared/text.ts'
 import { markProgress } from '../foundation/lasting-work.ts'
 import { pathBeside } from '../foundation/system/search-path.ts'
+import type { AgentEvent } from './agent-output.ts'
 import { claudeEvents } from './claude-events.ts'
 import { codexEvents } from './codex-events.ts'
 import { agentArguments, isAntigravity, withTaskAsInput } from './command-line.ts'
@@ -82,9 +83,7 @@ export async function runAgent(
   const removePlaceholders = launch.workspace ? expectPlaceholders(id, launch.workspace.path) : () => {}
   const startedAt = Date.now()
   const usesAntigravity = id === 'gemini' && isAntigravity(executable)
-  const isSilentAtWork = id === 'gemini' || id === 'cursor'
-  const parseLine =
-    id === 'claude' ? claudeEvents(options.workspace?.level === 'run') : id === 'codex' ? codexEvents() : null
+  const parseLine = eventReader(id, options)
   const answersAtEnd = parseLine !== null || usesAntigravity
   const output = parseLine
     ? eventOutput(parseLine, { ...options, onSignedOut: () => stop('login') })
@@ -110,7 +109,7 @@ export async function runAgent(
       if (isEarly && !stopReason && !output.hasBegun() && LOGIN_WALL.test(errors)) stop('login')
     },
   })
-  const silenceMs = isSilentAtWork ? SILENCE_UNTIL_ANSWER_MS : SILENCE_MS
+  const silenceMs = parseLine ? SILENCE_MS : SILENCE_UNTIL_ANSWER_MS
   const limit = setTimeout(() => stop('timeout'), options.timeoutMs ?? silenceMs)
   // As long as the agent is within its limit, a change of account waits for it.
   const progress = setInterval(markProgress, PROGRESS_MS)
@@ -151,6 +150,15 @@ export async function runAgent(
   }
 
   return { done: answer(), cancel: () => stop('cancel') }
+}
+
+/** Returns null for an agent that reports no events while it works. */
+function eventReader(
+  id: AgentId,
+  { workspace }: AgentRunOptions,
+): ((line: string) => AgentEvent | null) | null {
+  if (id === 'claude') return claudeEvents(workspace?.level === 'run')
+  return id === 'codex' ? codexEvents() : null
 }
 
 /** How an agent is started. */
