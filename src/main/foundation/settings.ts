@@ -216,9 +216,9 @@ export function getFollowUpsSetting(): HeartbeatSettings['followUps'] {
 export function getFollowUpsMailSetting(): boolean {
   const forced = process.env.OMBREL_FOLLOWUPS_MAIL?.trim()
   if (forced === '0' || forced === '1') return forced === '1'
-  const { enabled, followUpsMail } = record(getSetting('heartbeat'))
+  const { enabled, followUpsMail } = getHeartbeatSettings()
   const { agentTeam } = record(getSetting('assistant'))
-  return enabled !== false && followUpsMail === true && agentTeam !== false
+  return enabled && followUpsMail && agentTeam !== false
 }
 
 /**
