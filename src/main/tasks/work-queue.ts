@@ -1,5 +1,5 @@
 // The queue of background work that must not be lost. It is stored in a file, so that it survives a restart.
-// `heartbeat/runQueue.ts` takes the work out and does it.
+// `heartbeat/queue-runner.ts` takes the work out and does it.
 
 import { randomBytes } from 'node:crypto'
 import { list, number, record } from '../../shared/untrusted.ts'

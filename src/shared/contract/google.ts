@@ -53,9 +53,7 @@ export type GoogleChecks = Partial<Record<GoogleService, GoogleServiceCheck>>
 /** Google's pages that the user has to visit for a project of their own. */
 export type GoogleSetupPage = 'project' | 'consent' | 'branding' | 'publish' | 'client' | 'testers'
 
-/**
- * Everything that the panel in the chat shows of the set-up.
- */
+/** Everything that the panel in the chat shows of the set-up. */
 export interface GoogleSetupSnapshot {
   /** Whether the user is setting up Google Workspace. */
   active: boolean

@@ -96,9 +96,7 @@ export function shapeFault({ mode, steps }: TeamPlan): string | null {
   return isReview ? null : 'review shape'
 }
 
-/**
- * The steps in the order in which they can run: those of one wave side by side, each wave after the one before.
- */
+/** The steps in the order in which they can run: those of one wave side by side, each wave after the one before. */
 export function planWaves(steps: readonly PlanStep[]): PlanStep[][] {
   const waves: PlanStep[][] = []
   const done = new Set<string>()
