@@ -1,6 +1,12 @@
 // The web server of the stand-ins. It has a table of routes, and can only be reached from this machine.
 
-import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from 'node:http'
+import {
+  createServer,
+  type Server as HttpServer,
+  type IncomingHttpHeaders,
+  type IncomingMessage,
+  type ServerResponse,
+} from 'node:http'
 import type { AddressInfo } from 'node:net'
 
 const MAX_BODY_BYTES = 64 * 1024 * 1024
@@ -80,6 +86,11 @@ export async function serve(routes: Routes, gatekeeper: Gatekeeper, port = 0): P
   // Open connections are never closed here, but by the caller. Otherwise an idle one could be closed in the moment in which the
   // caller sends the next request.
   server.keepAliveTimeout = 0
+  return listenHere(server, port)
+}
+
+/** Starts a server that can only be reached from this machine. With port 0, any free one is taken. */
+export async function listenHere(server: HttpServer, port: number): Promise<Server> {
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)
     server.listen(port, '127.0.0.1', resolve)

@@ -2,11 +2,10 @@
 // is only loaded when the first of them is used.
 
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { escapeHtml } from '../src/shared/escape-html.ts'
 import { page } from './gateway/pages.ts'
-import type { Server } from './serving.ts'
+import { listenHere, type Server } from './serving.ts'
 import type { ToolServerApp } from './tool-servers/by-address.ts'
 
 /** The port stays the same if it is free, because users store the addresses. */
@@ -38,20 +37,9 @@ export async function startToolServers(port = 0): Promise<ToolServers> {
   const server = createServer((request, response) => {
     answer(request, response).catch((error: Error) => response.writeHead(500).end(error.message))
   })
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject)
-    server.listen(port, '127.0.0.1', resolve)
-  })
-  url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-  return {
-    url,
-    signIn: async () => (await loaded()).signIn,
-    close: () =>
-      new Promise((resolve) => {
-        server.close(() => resolve())
-        server.closeAllConnections()
-      }),
-  }
+  const listening = await listenHere(server, port)
+  url = listening.url
+  return { ...listening, signIn: async () => (await loaded()).signIn }
 }
 
 function howToAdd(url: string): string {
