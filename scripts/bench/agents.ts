@@ -3,6 +3,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { tellAgent } from '../../stand-ins/testing.ts'
+import { timeOfFirstLook } from './chat.ts'
 import { type Figure, medians } from './figure.ts'
 import { IN_PAGE } from './in-page.ts'
 import { type Subject, windowShows } from './subject.ts'
@@ -10,10 +11,9 @@ import { type Subject, windowShows } from './subject.ts'
 const ROUNDS = 5
 const PROGRAMS = ['claude', 'codex', 'agy', 'cursor-agent'] as const
 
-const CHAT = `
+const CHANGES = `
   ${IN_PAGE}
-  const buttons = (name) => [...document.querySelectorAll('button')].filter((one) => one.textContent === name)
-  const openChat = () => buttons('Chat')[0].click()
+  const buttons = () => [...document.querySelectorAll('button')].filter((one) => one.textContent === 'View changes')
 `
 
 export async function measureAgents(subject: Subject): Promise<Figure[]> {
@@ -22,22 +22,10 @@ export async function measureAgents(subject: Subject): Promise<Figure[]> {
 
 /** Measures the first look at the chat, which lists the agents, while none of their programs answers. */
 async function measureStuckAgents(subject: Subject): Promise<Figure> {
-  const open = async (fault?: 'stuck') => {
-    await subject.quit()
-    for (const program of PROGRAMS) tellAgent(program, fault && { fault })
-    await subject.start()
-    await subject.tab.until(windowShows('nav'))
-    return subject.run<number>(`
-      ${CHAT}
-      // The page loads the code of its screens when it is idle.
-      await new Promise((later) => setTimeout(later, 1000))
-      const begin = performance.now()
-      openChat()
-      await appears('textarea')
-      await until(() => document.body.textContent.includes('Team'))
-      await painted()
-      return performance.now() - begin`)
-  }
+  const open = (fault?: 'stuck') =>
+    timeOfFirstLook(subject, 'Team', () => {
+      for (const program of PROGRAMS) tellAgent(program, fault && { fault })
+    })
   const times = await medians(ROUNDS, { ready: () => open(), stuck: () => open('stuck') })
   for (const program of PROGRAMS) tellAgent(program)
   return {
@@ -65,25 +53,25 @@ async function measureDiff(subject: Subject): Promise<Figure> {
     const script = `for n in $(seq ${files}); do seq -f 'line %.0f' ${lines} > ${files}-$n.txt; done`
     tellAgent('codex', { script })
     await subject.run(`
-      ${CHAT}
-      openChat()
+      ${CHANGES}
+      openView('Chat')
       await appears('textarea')
-      const before = buttons('View changes').length
+      const before = buttons().length
       await ombrel.bot.send({ text: '@codex write ${files} files', workspaceId: '${workspaceId}' })
-      await until(() => buttons('View changes').length > before)`)
+      await until(() => buttons().length > before)`)
   }
   await change(1, 500)
   await change(50, 1000)
   const open = (at: number) => () =>
     subject.run<number>(`
-      ${CHAT}
+      ${CHANGES}
       return await timeToOpen(
         async () => {
           document.querySelector('[role=dialog] button[aria-label=Close]')?.click()
           await disappears('[role=dialog]')
         },
         async () => {
-          buttons('View changes')[${at}].click()
+          buttons()[${at}].click()
           await until(() => document.querySelector('[role=dialog]')?.textContent.includes('+line 1'))
         })`)
   const times = await medians(ROUNDS * 3, { short: open(0), long: open(1) })

@@ -14,12 +14,6 @@ const MANY = 500
 const FEW = 60
 const ROUNDS = 5
 
-const CHAT = `
-  ${IN_PAGE}
-  const openChat = () => [...document.querySelectorAll('nav[aria-label="Views"] button')]
-    .find((button) => button.textContent === 'Chat').click()
-`
-
 export async function measureChat(subject: Subject): Promise<Figure[]> {
   makeMeetings(subject.home, 2000)
   makePages(subject.home, 10_000)
@@ -43,8 +37,8 @@ async function measureAnswer({ gateway, run }: Subject): Promise<Figure> {
     model: timeOf(async () => (await askModel()).json()),
     answer: () =>
       run<number>(`
-        ${CHAT}
-        openChat()
+        ${IN_PAGE}
+        openView('Chat')
         const box = await appears('textarea')
         const answers = () => document.body.textContent.split('${message.content}').length
         const before = answers()
@@ -69,23 +63,29 @@ async function measureAnswer({ gateway, run }: Subject): Promise<Figure> {
   }
 }
 
-/** Measures how long the chat takes to open for the first time after a start. */
+/**
+ * Restarts Ombrel, and returns how long the chat then takes to open for the first time, until it shows a text. `prepare` runs while
+ * Ombrel isn't running.
+ */
+export async function timeOfFirstLook(subject: Subject, text: string, prepare: () => void): Promise<number> {
+  await subject.quit()
+  prepare()
+  await subject.start()
+  await subject.tab.until(windowShows('nav'))
+  return subject.run<number>(`
+    ${IN_PAGE}
+    // The page loads the code of its screens when it is idle.
+    await new Promise((later) => setTimeout(later, 1000))
+    const begin = performance.now()
+    openView('Chat')
+    await until(() => document.querySelector('textarea') && document.body.textContent.includes('${text}'))
+    await painted()
+    return performance.now() - begin`)
+}
+
 async function measureOpening(subject: Subject): Promise<Figure> {
-  const open = async (count: number) => {
-    await subject.quit()
-    writeConversation(subject.home, count)
-    await subject.start()
-    await subject.tab.until(windowShows('nav'))
-    return subject.run<number>(`
-      ${CHAT}
-      // The page loads the code of its screens when it is idle.
-      await new Promise((later) => setTimeout(later, 1000))
-      const begin = performance.now()
-      openChat()
-      await until(() => document.body.textContent.includes('Newest of ${count}'))
-      await painted()
-      return performance.now() - begin`)
-  }
+  const open = (count: number) =>
+    timeOfFirstLook(subject, `Newest of ${count}`, () => writeConversation(subject.home, count))
   const times = await medians(ROUNDS, { few: () => open(FEW), many: () => open(MANY) })
   return {
     name: `The chat opens with ${MANY} messages`,

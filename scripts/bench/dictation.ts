@@ -25,8 +25,7 @@ export async function measureDictation({ gateway, home, run, tab }: Subject): Pr
       ${IN_PAGE}
       const { dictation } = ombrel
       const reaches = async (isSo) => { while (!isSo(await dictation.state())) await painted() }
-      const views = [...document.querySelectorAll('nav[aria-label="Views"] button')]
-      views.find((button) => button.textContent === 'Chat').click()
+      openView('Chat')
       const box = await appears('textarea')
       await until(() => {
         box.focus()

@@ -16,6 +16,8 @@ export const IN_PAGE = `
   }
   const appears = (selector) => until(() => document.querySelector(selector))
   const disappears = (selector) => until(() => !document.querySelector(selector))
+  const openView = (name) => [...document.querySelectorAll('nav[aria-label="Views"] button')]
+    .find((button) => button.textContent === name).click()
   // Returns the average time that "open" takes. Its result is shown with the next frame, which comes within 16 ms. To make this
   // wait the same for all measurements, each of them begins at four different moments of a frame.
   const timeToOpen = async (close, open) => {

@@ -13,18 +13,16 @@ export async function measureManyPages(subject: Subject): Promise<Figure[]> {
     makePages(subject.home, count)
     return subject.run<number>(`
       ${IN_PAGE}
-      const view = (name) => [...document.querySelectorAll('nav[aria-label="Views"] button')]
-        .find((button) => button.textContent === name)
       const leave = () => {
-        view('Home').click()
+        openView('Home')
         return disappears('[data-row]')
       }
       // Waits until the screen has the list of these pages.
       await leave()
-      view('Knowledge').click()
+      openView('Knowledge')
       await until(() => document.body.textContent.includes('Newest of ${count}'))
       return timeToOpen(leave, () => {
-        view('Knowledge').click()
+        openView('Knowledge')
         return appears('[data-row]')
       })`)
   }

@@ -190,17 +190,15 @@ async function measureScreens(ombrels: Ombrels): Promise<Figure[]> {
     const times = await afterBoth(ombrels, 5, ({ run }) =>
       run(`
         ${IN_PAGE}
-        const view = (name) => [...document.querySelectorAll('nav[aria-label="Views"] button')]
-          .find((button) => button.textContent === name)
         const shows = (heading, row) => () =>
           document.querySelector('h1')?.textContent === heading && document.querySelector(row)
         return timeToOpen(
           () => {
-            view('Knowledge').click()
+            openView('Knowledge')
             return until(shows('Knowledge', '[data-row]'))
           },
           () => {
-            view('${view}').click()
+            openView('${view}')
             return until(shows('${heading}', '${row}'))
           },
         )`),
