@@ -5,16 +5,14 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { Ombrel as Bridge } from '../bridge/ombrel.ts'
 import { tellAgent } from '../stand-ins/testing.ts'
+import { row, say } from './in-chat.ts'
 import { ombrel, useOmbrel } from './journey.ts'
 
 useOmbrel()
 
-const row = (text: string | RegExp) => ombrel.window().getByRole('listitem').filter({ hasText: text })
-
 async function ask(text: string): Promise<void> {
   await ombrel.goTo('Chat')
-  await ombrel.window().getByRole('textbox', { name: 'Message' }).fill(text)
-  await ombrel.page.keyboard.press('Enter')
+  await say(text)
 }
 
 /** Makes a folder with one file the workspace of the chat, and returns a function that reads its files. */

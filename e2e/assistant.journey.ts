@@ -3,19 +3,13 @@
 
 import { beforeAll, expect, test } from 'vitest'
 import { makeMeetings } from '../scripts/bench/make-meetings.ts'
+import { row, say } from './in-chat.ts'
 import { ombrel, useOmbrel } from './journey.ts'
 
 useOmbrel()
 beforeAll(async () => {
   makeMeetings(ombrel.home, 1)
 })
-
-const row = (text: string) => ombrel.window().getByRole('listitem').filter({ hasText: text })
-
-async function say(text: string): Promise<void> {
-  await ombrel.window().getByRole('textbox', { name: 'Message' }).fill(text)
-  await ombrel.page.keyboard.press('Enter')
-}
 
 test('the assistant answers a question from a meeting, and sets a reminder that then appears in To-dos', async () => {
   await ombrel.goTo('Chat')

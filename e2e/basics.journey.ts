@@ -16,8 +16,7 @@ afterAll(() => ombrel?.close())
 test('after closing the browser tab of a sign-in, the user can start another one', async () => {
   const main = ombrel.window()
   const openTab = async (name: string) => {
-    const button = main.getByRole('button', { name })
-    const [tab] = await Promise.all([ombrel.page.context().waitForEvent('page'), button.click()])
+    const tab = await ombrel.openPage(() => main.getByRole('button', { name }).click())
     await tab.getByLabel('Name').waitFor()
     await tab.close()
   }

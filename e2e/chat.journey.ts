@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { listMeetings } from '../src/main/meetings/meeting-store.ts'
 import { writeData } from '../src/testing/stored-meeting.ts'
+import { row } from './in-chat.ts'
 import { ombrel, useOmbrel } from './journey.ts'
 
 useOmbrel()
@@ -12,7 +13,6 @@ useOmbrel()
 const message = () => ombrel.window().getByRole('textbox', { name: 'Message' })
 /** Waits until the message field has the focus, so that the user can type at once. */
 const messageHasFocus = () => message().and(ombrel.window().locator(':focus')).waitFor()
-const row = (text: string) => ombrel.window().getByRole('listitem').filter({ hasText: text })
 
 test('a message that was begun is still there, with its files, after a look at another screen', async () => {
   const main = ombrel.window()

@@ -5,12 +5,12 @@ import { cpSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { storeGoogleSession } from '../stand-ins/testing.ts'
+import { row } from './in-chat.ts'
 import { ombrel, useOmbrel } from './journey.ts'
 
 useOmbrel()
 
 const LINK = 'https://docs.google.com/document/d/1HarborlinePilotOffer0000001/edit'
-const row = (text: string) => ombrel.window().getByRole('listitem').filter({ hasText: text })
 
 /** Signs in with Ombrel's client, as after the set-up. */
 function connectGoogle(): void {
@@ -58,10 +58,7 @@ test('the user hands over the document that the assistant needs', async () => {
   await ombrel.goTo('Chat')
   const openPicker = async () => {
     await ask()
-    const [page] = await Promise.all([
-      ombrel.page.context().waitForEvent('page'),
-      ombrel.page.keyboard.press('Enter'),
-    ])
+    const page = await ombrel.openPage(() => ombrel.page.keyboard.press('Enter'))
     await page.getByRole('dialog').getByText('Harborline pilot offer').waitFor()
     return page
   }

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 import { tellGws } from '../stand-ins/testing.ts'
+import { row, say } from './in-chat.ts'
 import { ombrel, useOmbrel } from './journey.ts'
 
 useOmbrel()
@@ -13,16 +14,11 @@ const MAYA_AT_GOOGLE = 'maya@gmail.example'
 
 const panel = () => ombrel.window().getByRole('region', { name: 'Connect Google Workspace' })
 const button = (name: string) => panel().getByRole('button', { name }).first()
-const row = (text: string) => ombrel.window().getByRole('listitem').filter({ hasText: text }).last()
-
-async function say(text: string): Promise<void> {
-  await ombrel.window().getByRole('textbox', { name: 'Message' }).fill(text)
-  await ombrel.page.keyboard.press('Enter')
-}
+const lastRow = (text: string) => row(text).last()
 
 /** Clicks something that opens a page of Google in the browser. */
 async function openPage(click: () => Promise<void>): Promise<Page> {
-  const [page] = await Promise.all([ombrel.page.context().waitForEvent('page'), click()])
+  const page = await ombrel.openPage(click)
   await page.waitForLoadState()
   return page
 }
@@ -112,12 +108,12 @@ test('a newcomer connects Gmail with a project of their own, across a restart', 
 
 test('an answer to an unread mail is only sent after the user has seen it', async () => {
   await say('Do I have unread mail?')
-  await row('could you tell me by tomorrow').waitFor()
+  await lastRow('could you tell me by tomorrow').waitFor()
   await say('Answer Ines that Saturday is fine')
-  const question = row('Needs your OK')
+  const question = lastRow('Needs your OK')
   await question.getByText('Saturday is fine').first().waitFor()
   await ombrel.window().getByRole('button', { name: 'Yes, go ahead' }).click()
-  await row('The mail is sent.').waitFor()
+  await lastRow('The mail is sent.').waitFor()
 })
 
 test('when Google no longer accepts the sign-in, the chat offers to renew it', async () => {
@@ -125,14 +121,14 @@ test('when Google no longer accepts the sign-in, the chat offers to renew it', a
   await say('Do I have unread mail?')
   const reconnect = ombrel.window().getByRole('button', { name: 'Reconnect Google' })
   await agree(await openPage(() => reconnect.click()))
-  await row(`Signed in to Google as ${MAYA_AT_GOOGLE}`).waitFor()
+  await lastRow(`Signed in to Google as ${MAYA_AT_GOOGLE}`).waitFor()
   await say('Do I have unread mail?')
-  await row('could you tell me by tomorrow').waitFor()
+  await lastRow('could you tell me by tomorrow').waitFor()
 })
 
 test('the assistant signs out of Google when the user asks for it', async () => {
   await say('Disconnect Google')
-  await row('You are signed out of Google.').waitFor()
+  await lastRow('You are signed out of Google.').waitFor()
   await ombrel.goTo('Settings')
   await ombrel.window().getByText('the sign-in step is still to do').waitFor()
   expect(await ombrel.window().getByRole('button', { name: 'Continue in Chat' }).isEnabled()).toBe(true)

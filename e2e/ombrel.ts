@@ -31,6 +31,8 @@ export interface Ombrel {
   window(route?: string): FrameLocator
   /** Opens a view of the main window, by its name in the sidebar. */
   goTo(view: string): Promise<void>
+  /** Does something that opens another page in the browser, and returns that page. */
+  openPage(act: () => Promise<void>): Promise<Page>
   /** Returns the local service that is running now. */
   localService(): TestLocalService
   start(): Promise<void>
@@ -81,6 +83,10 @@ export async function startOmbrel({
     gateway,
     window: (route = '') => ombrel.page.frameLocator(`iframe[data-route="${route}"]`),
     goTo: (view) => ombrel.window().getByRole('button', { name: view, exact: true }).click(),
+    async openPage(act) {
+      const [opened] = await Promise.all([ombrel.page.context().waitForEvent('page'), act()])
+      return opened
+    },
     localService: runningLocalService,
     async start() {
       const environment = {

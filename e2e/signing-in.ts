@@ -6,7 +6,7 @@ import type { Ombrel } from './ombrel.ts'
 /** Clicks "Sign in with browser" and signs the person in on the page that opens. */
 export async function signInAs(ombrel: Ombrel, person: typeof MAYA): Promise<void> {
   const button = ombrel.window().getByRole('button', { name: 'Sign in with browser' })
-  const [signInPage] = await Promise.all([ombrel.page.context().waitForEvent('page'), button.click()])
+  const signInPage = await ombrel.openPage(() => button.click())
   await fillIn(signInPage, person)
 }
 

@@ -54,7 +54,6 @@ test('a server that runs by command is added, keeps its key when it is edited, a
 })
 
 test('a server with a sign-in opens the browser for it, and a cancelled sign-in can be begun again', async () => {
-  const browser = ombrel.page.context()
   await ombrel.goTo('Settings')
   await button('Add a server').click()
   await field('Name').fill('Rooms')
@@ -64,13 +63,13 @@ test('a server with a sign-in opens the browser for it, and a cancelled sign-in 
   await signIn.waitFor()
   // The form took the keyboard's focus with it.
   await ombrel.window().locator('button:focus').waitFor()
-  const [first] = await Promise.all([browser.waitForEvent('page'), signIn.click()])
+  const first = await ombrel.openPage(() => signIn.click())
   await card().getByText('Waiting for you to finish signing in').waitFor()
   await button('Cancel').click()
   await card().getByText('Sign-in to Rooms was not finished.').waitFor()
   await first.close()
 
-  const [page] = await Promise.all([browser.waitForEvent('page'), signIn.click()])
+  const page = await ombrel.openPage(() => signIn.click())
   await page.getByRole('link', { name: 'Allow' }).click()
   await card().getByText('Connected · 2 tools').waitFor()
   await page.close()

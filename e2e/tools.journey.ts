@@ -52,10 +52,7 @@ test('a key goes to the vault alone, connects the tool, and can be replaced and 
 
 test('a tool with a sign-in is connected in the browser, and its skill can be kept from the assistant', async () => {
   await openTools()
-  const [site] = await Promise.all([
-    ombrel.page.context().waitForEvent('page'),
-    button('Connect Notion').click(),
-  ])
+  const site = await ombrel.openPage(() => button('Connect Notion').click())
   await site.getByRole('button', { name: 'Allow' }).click()
   await button('Notion: Connected').waitFor()
   await site.close()
