@@ -2,8 +2,9 @@
 // signed in.
 
 import { appendFileSync } from 'node:fs'
-import { type CommandLine, type Options, readArguments, UnknownOption } from './arguments.ts'
+import { type Options, readArguments } from './arguments.ts'
 import { hang, leaveProgram } from './leftover.ts'
+import { fail, say } from './output.ts'
 import { told } from './told.ts'
 import { OutOfQuota, work } from './work.ts'
 
@@ -12,18 +13,10 @@ const OPTIONS: Options = { '-p': 1, '--output-format': 1, '--add-dir': 1, '--mod
 export async function antigravity(args: string[]): Promise<number> {
   const { fault } = told('agy')
   if (fault === 'broken') return fail('agy: cannot execute binary file', 126)
-  if (args[0] === '--version') {
-    console.log('1.4.2')
-    return 0
-  }
-  let line: CommandLine
-  try {
-    line = readArguments(args, OPTIONS)
-  } catch (error) {
-    if (error instanceof UnknownOption) return fail(`unknown flag: ${error.option}`, 2)
-    throw error
-  }
-  const option = (name: string) => line.options.get(name)?.at(-1)
+  if (args[0] === '--version') return say('1.4.2')
+  const { options, unknown } = readArguments(args, OPTIONS)
+  if (unknown) return fail(`unknown flag: ${unknown}`, 2)
+  const option = (name: string) => options.get(name)?.at(-1)
   const log = option('--log-file')
   const writeLog = (words: string) => log && appendFileSync(log, `${new Date().toISOString()} ${words}\n`)
   const reply = (fields: object) => console.log(JSON.stringify(fields))
@@ -63,11 +56,8 @@ export async function antigravity(args: string[]): Promise<number> {
 }
 
 function outOfQuota(): number {
-  console.log(JSON.stringify({ status: 'ERROR', response: 'Quota exceeded. Usage limit resets in 2 hours.' }))
-  return 1
-}
-
-function fail(line: string, exitCode: number): number {
-  console.error(line)
-  return exitCode
+  return say(
+    JSON.stringify({ status: 'ERROR', response: 'Quota exceeded. Usage limit resets in 2 hours.' }),
+    1,
+  )
 }

@@ -3,17 +3,11 @@
 /** How many values an option takes. With "many", that is all until the next option. */
 export type Options = Record<string, 0 | 1 | 'many'>
 
-export interface CommandLine {
+interface CommandLine {
   options: Map<string, string[]>
   words: string[]
-}
-
-export class UnknownOption extends Error {
-  readonly option: string
-  constructor(option: string) {
-    super(option)
-    this.option = option
-  }
+  /** The first option that the program doesn't have. */
+  unknown?: string
 }
 
 export function readArguments(args: string[], known: Options): CommandLine {
@@ -27,7 +21,7 @@ export function readArguments(args: string[], known: Options): CommandLine {
       continue
     }
     const count = known[word]
-    if (count === undefined) throw new UnknownOption(word)
+    if (count === undefined) return { options, words, unknown: word }
     const values = options.get(word) ?? []
     options.set(word, values)
     if (count === 1) values.push(rest.shift() ?? '')

@@ -2,8 +2,9 @@
 
 import { randomUUID } from 'node:crypto'
 import { text } from 'node:stream/consumers'
-import { type CommandLine, type Options, readArguments, UnknownOption } from './arguments.ts'
+import { type Options, readArguments } from './arguments.ts'
 import { hang, leaveProgram } from './leftover.ts'
+import { fail, say } from './output.ts'
 import { told } from './told.ts'
 import { OutOfQuota, type Step, work } from './work.ts'
 
@@ -41,14 +42,8 @@ export async function claude(args: string[]): Promise<number> {
     console.log(JSON.stringify({ loggedIn, authMethod: loggedIn ? 'claude.ai' : 'none' }, null, 2))
     return loggedIn ? 0 : 1
   }
-  let line: CommandLine
-  try {
-    line = readArguments(args, OPTIONS)
-  } catch (error) {
-    if (error instanceof UnknownOption) return fail(`error: unknown option '${error.option}'`, 1)
-    throw error
-  }
-  const { options, words } = line
+  const { options, words, unknown } = readArguments(args, OPTIONS)
+  if (unknown) return fail(`error: unknown option '${unknown}'`, 1)
   if (!options.has('-p') && !options.has('--print')) return fail('Run `claude -p` with a task.', 1)
   const task = words[0] ?? (await text(process.stdin))
   if (!task.trim()) {
@@ -155,14 +150,4 @@ function succeed(answer: string): number {
   print({ type: 'assistant', message: { type: 'message', role: 'assistant', content } })
   print({ type: 'result', subtype: 'success', is_error: false, result: answer, num_turns: 2 })
   return 0
-}
-
-function say(line: string): number {
-  console.log(line)
-  return 0
-}
-
-function fail(line: string, exitCode: number): number {
-  console.error(line)
-  return exitCode
 }

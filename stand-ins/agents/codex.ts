@@ -4,8 +4,9 @@ import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { dirname, join, relative, resolve } from 'node:path'
 import { text } from 'node:stream/consumers'
-import { type CommandLine, type Options, readArguments, UnknownOption } from './arguments.ts'
+import { type Options, readArguments } from './arguments.ts'
 import { hang, leaveProgram } from './leftover.ts'
+import { fail, say } from './output.ts'
 import { told } from './told.ts'
 import { OutOfQuota, type Step, work } from './work.ts'
 
@@ -38,23 +39,14 @@ interface Teller {
 export async function codex(args: string[]): Promise<number> {
   const { fault } = told('codex')
   if (fault === 'broken') return fail('Error: spawn ENOENT', 1)
-  if (args[0] === '--version') {
-    console.log('codex-cli 0.177.4')
-    return 0
-  }
+  if (args[0] === '--version') return say('codex-cli 0.177.4')
   if (args.join(' ') === 'login status') {
     // The real program also writes this to the error output.
     return fault === 'signed out' ? fail('Not logged in', 1) : fail('Logged in using ChatGPT', 0)
   }
   if (args[0] !== 'exec') return fail(`error: unrecognized subcommand '${args[0]}'`, 2)
-  let line: CommandLine
-  try {
-    line = readArguments(args.slice(1), OPTIONS)
-  } catch (error) {
-    if (error instanceof UnknownOption) return fail(`error: unexpected argument '${error.option}' found`, 2)
-    throw error
-  }
-  const { options, words } = line
+  const { options, words, unknown } = readArguments(args.slice(1), OPTIONS)
+  if (unknown) return fail(`error: unexpected argument '${unknown}' found`, 2)
   const last = (...names: string[]) => names.flatMap((name) => options.get(name) ?? []).at(-1)
   const sandbox = last('-s', '--sandbox') ?? 'read-only'
   if (!SANDBOXES.includes(sandbox))
@@ -119,11 +111,6 @@ function quotaText(): string {
 function stop(teller: Teller, message: string): number {
   teller.failed(message)
   return 1
-}
-
-function fail(line: string, exitCode: number): number {
-  console.error(line)
-  return exitCode
 }
 
 function shellCall(folder: string, tool: Step['tool'], on: string): string {

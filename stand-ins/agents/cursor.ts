@@ -1,7 +1,8 @@
 // The stand-in for the Cursor Agent. Without `--force`, the program that it replaces only proposes its changes.
 
-import { type CommandLine, type Options, readArguments, UnknownOption } from './arguments.ts'
+import { type Options, readArguments } from './arguments.ts'
 import { hang, leaveProgram } from './leftover.ts'
+import { fail, say } from './output.ts'
 import { told } from './told.ts'
 import { OutOfQuota, work } from './work.ts'
 
@@ -14,14 +15,8 @@ export async function cursor(args: string[]): Promise<number> {
   if (args[0] === 'status') {
     return fault === 'signed out' ? say('Not logged in', 1) : say('Logged in as maya@northpine.example')
   }
-  let line: CommandLine
-  try {
-    line = readArguments(args, OPTIONS)
-  } catch (error) {
-    if (error instanceof UnknownOption) return fail(`error: unknown option '${error.option}'`, 1)
-    throw error
-  }
-  const { options, words } = line
+  const { options, words, unknown } = readArguments(args, OPTIONS)
+  if (unknown) return fail(`error: unknown option '${unknown}'`, 1)
   if (fault === 'crashes') return 1
   if (fault === 'signed out') {
     return fail(
@@ -52,14 +47,4 @@ export async function cursor(args: string[]): Promise<number> {
 
 function outOfQuota(): number {
   return fail("You've hit your usage limit. Your usage limits will reset when your monthly cycle ends.", 1)
-}
-
-function say(line: string, exitCode = 0): number {
-  console.log(line)
-  return exitCode
-}
-
-function fail(line: string, exitCode: number): number {
-  console.error(line)
-  return exitCode
 }
