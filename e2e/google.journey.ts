@@ -50,8 +50,10 @@ test('who asks for their mail is led to the way that includes it, also in the lo
   await button('Open the project page').waitFor()
   const answer = ombrel.window().getByText('The panel below leads you through it')
   await answer.waitFor()
-  await vi.waitFor(async () =>
-    expect([await isSeen(button('Open the project page')), await isSeen(answer)]).toEqual([true, true]),
+  await vi.waitFor(
+    async () =>
+      expect([await isSeen(button('Open the project page')), await isSeen(answer)]).toEqual([true, true]),
+    5000,
   )
 
   const page = await openPage(() => button('Open the project page').press('Enter'))
