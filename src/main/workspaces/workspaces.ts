@@ -50,6 +50,11 @@ export function asAllowedNow(workspace: Workspace): Workspace | null {
   return known && level ? { ...workspace, level } : null
 }
 
+/** Returns the same folder as one in which agents may only read. */
+export function readOnly(workspace: Workspace | null): Workspace | null {
+  return workspace && { ...workspace, level: 'read' }
+}
+
 /** Whether a folder is there. A link to a folder counts as one. */
 export function folderExists(path: string): boolean {
   try {

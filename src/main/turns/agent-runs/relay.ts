@@ -1,7 +1,6 @@
 // Agents that build on each other's results. Those that don't need each other work side by side.
 
-import type { AgentId } from '../../../shared/agent-profiles.ts'
-import type { Workspace } from '../../../shared/contract/workspaces.ts'
+import { readOnly } from '../../workspaces/workspaces.ts'
 import { changesFiles } from '../routing/ask-words.ts'
 import type { AgentTurn } from './agent-turn.ts'
 import { type PlanStep, planWaves, type TeamPlan } from './plan-shape.ts'
@@ -54,13 +53,6 @@ export async function runChain(turn: AgentTurn, plan: TeamPlan, note = ''): Prom
   })
   return writeUp(turn, reports, {
     status: { en: 'Writing it up…', zh: '正在整理结果…' },
-    teamwork: relay(final.agent, results.get(final.id)!.ok),
+    teamwork: { form: 'relay', final: final.agent, isFinalDone: results.get(final.id)!.ok },
   })
-}
-
-const relay = (final: AgentId, isFinalDone: boolean) => ({ form: 'relay' as const, final, isFinalDone })
-
-/** The same folder, in which an agent may only read. */
-export function readOnly(workspace: Workspace | null): Workspace | undefined {
-  return workspace ? { ...workspace, level: 'read' } : undefined
 }

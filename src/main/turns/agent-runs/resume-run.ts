@@ -11,7 +11,7 @@ import { conversation } from '../../chat/conversation.ts'
 import { postRow } from '../../chat/post-row.ts'
 import { updateRun } from '../../chat/run-cards.ts'
 import { diffSnapshot } from '../../workspaces/snapshots.ts'
-import { getWorkspace, workspaceOfRun } from '../../workspaces/workspaces.ts'
+import { getWorkspace, readOnly, workspaceOfRun } from '../../workspaces/workspaces.ts'
 import { noticeLanguage } from '../notice-language.ts'
 import { CANCELLED } from '../turn-failure.ts'
 import { beginWhenFree, type SlotTurn, takeTurn, wasDropped } from '../turn-slot.ts'
@@ -19,7 +19,6 @@ import { adoptRun } from './adopt-run.ts'
 import { postAgentReply } from './agent-reply.ts'
 import type { AgentTurn } from './agent-turn.ts'
 import { type PendingRun, takePendingRun } from './pending-run.ts'
-import { readOnly } from './relay.ts'
 import { postCard, withCard } from './run-card.ts'
 import { runAgentLeg } from './run-leg.ts'
 
@@ -98,7 +97,7 @@ async function resume(slot: SlotTurn, pending: PendingRun, rows: readonly BotMes
     asked: label,
     history: interrupted < 0 ? rows : rows.slice(0, interrupted),
     files,
-    workspace: (isReadOnly && readOnly(workspace)) || workspace,
+    workspace: isReadOnly ? readOnly(workspace) : workspace,
     language: chatReplyLanguage(rows) ?? 'other',
   }
   const say = (texts: Texts) => textIn(languageOfText(text), texts)

@@ -31,7 +31,7 @@ export interface Leg {
   /** The card that shows the run. */
   run?: AgentRun
   /** Where the agent works, if not in the workspace of the turn: a copy, or the same folder for reading only. */
-  workspace?: Workspace
+  workspace?: Workspace | null
   isCopy?: boolean
   /** An earlier run that this one mends. An undo of it takes back both. */
   mends?: AgentRun
