@@ -1,4 +1,3 @@
-import type { AgentId } from '../../shared/agent-profiles.ts'
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import { pushToAll } from '../windows/push.ts'
 import { conversation, type NewMessage } from './conversation.ts'
@@ -16,7 +15,7 @@ export type AssistantWords = Pick<
   'content' | 'suggestions' | 'sources' | 'asksGoAhead' | 'quotesMail'
 > & {
   /** The agent that did the work, if it speaks in place of the assistant. */
-  by?: AgentId
+  by?: BotMessage['backend']
   /** Whether other people's words may be in it. */
   quotesOthers: boolean
 }
@@ -29,12 +28,12 @@ export function assistantRow({
   asksGoAhead,
   quotesOthers,
   quotesMail,
-  by,
+  by = 'deepseek',
 }: AssistantWords): NewMessage {
   return {
     role: 'assistant',
     content,
-    backend: by ?? 'deepseek',
+    backend: by,
     ...(suggestions?.length && { suggestions }),
     ...(sources?.length && { sources }),
     ...(asksGoAhead && { asksGoAhead }),

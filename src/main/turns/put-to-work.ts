@@ -6,7 +6,7 @@ import { errMsg } from '../../shared/text.ts'
 import { languageOfText } from '../../shared/words/language-of-text.ts'
 import { anotherReadyAgent } from '../agents/agent-health.ts'
 import { getAssistantSettings } from '../assistant/assistant-settings.ts'
-import { postRow } from '../chat/post-row.ts'
+import { assistantRow, postRow } from '../chat/post-row.ts'
 import { addRunStep, updateRun } from '../chat/run-cards.ts'
 import type { AgentTurn } from './agent-runs/agent-turn.ts'
 import { isOutOfQuota, legFailure } from './agent-runs/leg-failure.ts'
@@ -67,7 +67,10 @@ async function runAlone(
   if (!agentTeam) {
     // Who has chosen an agent by hand knows that this takes a while.
     const isExpected = turn.history.at(-1)?.chosen?.mode === 'agent'
-    if (note || !isExpected) await postRow(withoutCard(turn, note))
+    if (note || !isExpected) {
+      const content = note || textIn(languageOfText(turn.asked), NEEDS_TIME)
+      await postRow({ ...assistantRow({ content, quotesOthers: false }), interim: true, answers: null })
+    }
     return runAgentLeg(place, { ...leg, agent })
   }
   const role = judges ? ('reviewer' as const) : undefined
@@ -91,17 +94,7 @@ async function runAlone(
   })
 }
 
-function withoutCard({ asked }: AgentTurn, note: string) {
-  const words = {
-    en: "This one needs a few minutes — I'll post it right here when it's done.",
-    zh: '这个我得花几分钟查——弄好了直接发在这里。',
-  }
-  return {
-    role: 'assistant' as const,
-    content: note || textIn(languageOfText(asked), words),
-    backend: 'deepseek' as const,
-    interim: true,
-    answers: null,
-    quotesOthers: false,
-  }
+const NEEDS_TIME = {
+  en: "This one needs a few minutes — I'll post it right here when it's done.",
+  zh: '这个我得花几分钟查——弄好了直接发在这里。',
 }

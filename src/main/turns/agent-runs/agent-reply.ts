@@ -3,7 +3,7 @@ import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { textIn } from '../../../shared/interface-language.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
 import { splitReply } from '../../assistant/reply-blocks.ts'
-import { postRow } from '../../chat/post-row.ts'
+import { assistantRow, postRow } from '../../chat/post-row.ts'
 import { notify } from '../../foundation/system/notify.ts'
 import { focusMainWindow, getMainWindow } from '../../windows/main-window.ts'
 import { bannerText } from '../background/result-banner.ts'
@@ -25,12 +25,8 @@ export async function postAgentReply(reply: string, { asked, answers, by }: Post
   // these may not be the assistant's own words.
   const { text, chips } = splitReply(reply)
   const row = await postRow({
-    role: 'assistant',
-    content: text || NOTHING,
-    backend: by,
-    ...(chips.length > 0 && { suggestions: chips }),
+    ...assistantRow({ content: text || NOTHING, suggestions: chips, quotesOthers: true, by }),
     answers,
-    quotesOthers: true,
   })
   if (!getMainWindow()?.isFocused()) {
     const title = textIn(languageOfText(asked), {

@@ -8,7 +8,7 @@ import { languageOfText } from '../../../shared/words/language-of-text.ts'
 import { getAssistantSettings } from '../../assistant/assistant-settings.ts'
 import { chatReplyLanguage } from '../../assistant/reply-language.ts'
 import { conversation } from '../../chat/conversation.ts'
-import { postRow } from '../../chat/post-row.ts'
+import { assistantRow, postRow } from '../../chat/post-row.ts'
 import { updateRun } from '../../chat/run-cards.ts'
 import { diffSnapshot } from '../../workspaces/snapshots.ts'
 import { getWorkspace, readOnly, workspaceOfRun } from '../../workspaces/workspaces.ts'
@@ -135,16 +135,10 @@ async function resumeWithoutCard(
   say: (texts: Texts) => string,
 ): Promise<string> {
   const gist = clip(label, GIST_CHARS)
-  await postRow({
-    role: 'assistant',
-    content: say({
-      en: `🔁 The task "${gist}" was interrupted by a restart — running it again.`,
-      zh: `🔁 上次那个任务(${gist})被应用重启打断了，我重新跑一遍。`,
-    }),
-    backend: 'deepseek',
-    interim: true,
-    answers: null,
-    quotesOthers: false,
+  const content = say({
+    en: `🔁 The task "${gist}" was interrupted by a restart — running it again.`,
+    zh: `🔁 上次那个任务(${gist})被应用重启打断了，我重新跑一遍。`,
   })
+  await postRow({ ...assistantRow({ content, quotesOthers: false }), interim: true, answers: null })
   return runAgentLeg(turn, { agent, task: text })
 }

@@ -5,7 +5,7 @@ import type { AgentId } from '../../../shared/agent-profiles.ts'
 import type { AgentRun } from '../../../shared/contract/chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { conversation } from '../../chat/conversation.ts'
-import { postRow } from '../../chat/post-row.ts'
+import { assistantRow, postRow } from '../../chat/post-row.ts'
 import { addRunStep, cardOf, updateRun } from '../../chat/run-cards.ts'
 import type { AgentTurn } from './agent-turn.ts'
 import { legFailure } from './leg-failure.ts'
@@ -40,15 +40,12 @@ export async function postCard(
     ...(workspace && { workspace: placeOf(workspace) }),
   }
   await postRow({
-    role: 'assistant',
-    content: words,
-    backend: 'deepseek',
+    ...assistantRow({ content: words, quotesOthers: false }),
     // A scheduled task begins again by itself if Ombrel ends meanwhile, so nobody has to be told.
     ...(!scheduleId && { interim: true }),
     run,
     // The message is answered by the row that follows once the work is done.
     answers: null,
-    quotesOthers: false,
   })
   return run
 }
