@@ -10,12 +10,17 @@ const USER_MESSAGES = 10
 /** The window may begin up to this many rows earlier, so that its first row stays the same for several turns. */
 const REACH = 16
 
+/** Whether somebody speaks in this row, which is neither a notice of the application nor the mere card of a run. */
+export function isSaid({ role, run, content }: BotMessage): boolean {
+  return role !== 'system' && !(run && !content.trim())
+}
+
 /**
  * The rows that the model sees. It can search for older ones. The first row stays the same for several turns, so that
  * each request begins like the one before and the server can use its cache.
  */
 export function windowHistory(rows: readonly BotMessage[]): BotMessage[] {
-  const said = rows.filter(({ role, run, content }) => role !== 'system' && !(run && !content.trim()))
+  const said = rows.filter(isSaid)
   const fromUser = said.flatMap(({ role }, at) => (role === 'user' ? at : []))
   const lastLeftOut = fromUser.at(-USER_MESSAGES - 1)
   if (lastLeftOut === undefined) return said

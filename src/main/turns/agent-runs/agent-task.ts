@@ -6,6 +6,7 @@ import type { BotMessage, ChatAttachment } from '../../../shared/contract/chat.t
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { fileSize } from '../../../shared/file-size.ts'
 import { excerpt } from '../../../shared/text.ts'
+import { isSaid } from '../../assistant/prompt/history-window.ts'
 import { mayQuoteOthers, quoteOthers } from '../../assistant/trust/others-words.ts'
 import { memoryPromptBlock } from '../../memory/prompt/prompt-block.ts'
 
@@ -96,7 +97,7 @@ const ALLOWED: Record<Workspace['level'], string> = {
 function recentChat(history: readonly BotMessage[]): string {
   const rows = history
     .slice(0, -1)
-    .filter(({ role, run, content, quotesMail }) => role !== 'system' && !(run && !content) && !quotesMail)
+    .filter((row) => isSaid(row) && !row.quotesMail)
     .slice(-CONTEXT_ROWS)
     .map((row) => {
       const words = excerpt(row.content, 0, CONTEXT_CHARS)

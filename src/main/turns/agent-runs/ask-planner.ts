@@ -3,6 +3,7 @@
 import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
 import type { AgentRun, BotMessage } from '../../../shared/contract/chat.ts'
 import { errMsg, excerpt } from '../../../shared/text.ts'
+import { isSaid } from '../../assistant/prompt/history-window.ts'
 import { mayQuoteOthers } from '../../assistant/trust/others-words.ts'
 import { unlessCancelled } from '../../assistant/turn.ts'
 import { assistJson } from '../../gateway/models.ts'
@@ -64,7 +65,7 @@ function runLine({ agent, task, endedAt, startedAt }: AgentRun): string {
 function recentRows(history: readonly BotMessage[]): string {
   return history
     .slice(0, -1)
-    .filter(({ role, run, content }) => role !== 'system' && !(run && !content))
+    .filter(isSaid)
     .slice(-MOST_ROWS)
     .map((row) => `${row.role}: ${mayQuoteOthers(row) ? '(left out)' : excerpt(row.content, 0, ROW_CHARS)}`)
     .join('\n')
