@@ -72,7 +72,6 @@ function reasonOf(error: unknown, agent: AgentId, workspace: Workspace | null): 
   if (error instanceof AgentUnavailable) return problemReason(error.problem, agent)
   const message = errMsg(error)
   const name = agentDisplayName(agent)
-  if (message === 'agent-needs-login') return problemReason({ kind: 'login', hasExpired: false }, agent)
   if (message === 'gemini-cli-retired') {
     return {
       reason: {
