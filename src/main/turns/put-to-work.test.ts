@@ -34,6 +34,19 @@ async function ask(text: string, more: Partial<BotSendRequest> = {}): Promise<Bo
   return (await conversation()).rows.filter((row) => row.ts > ts)
 }
 
+const mayHandOff = (request: string) => request.includes('"delegate_to_agent"')
+
+/** The answer of a model that leaves the message to an agent. */
+function handsOff(wanted: { agent?: string } = {}) {
+  const call = { name: 'delegate_to_agent', arguments: JSON.stringify(wanted) }
+  const message = {
+    role: 'assistant',
+    content: null,
+    tool_calls: [{ id: 'a', type: 'function', function: call }],
+  }
+  return { body: { choices: [{ message }] } }
+}
+
 test('an agent that is asked does the work, and its answer may contain words of others', async () => {
   const workspaceId = createWorkspace({ path: siteFolder(), level: 'edit' }).id
   tellAgent('codex', { script: 'echo new > b.txt' })
@@ -85,16 +98,7 @@ test('an agent that doesn’t stop printing is ended', async () => {
 })
 
 test('the model of the assistant can leave a message to an agent', async () => {
-  const call = {
-    id: 'a',
-    type: 'function',
-    function: { name: 'delegate_to_agent', arguments: '{"agent":"codex"}' },
-  }
-  answer(IN_HOUSE, async ({ body }) =>
-    body.includes('"delegate_to_agent"')
-      ? { body: { choices: [{ message: { role: 'assistant', content: null, tool_calls: [call] } }] } }
-      : saying('Written up.'),
-  )
+  answer(IN_HOUSE, ({ body }) => (mayHandOff(body) ? handsOff({ agent: 'codex' }) : saying('Written up.')))
   expect(await ask('Who won the match last night?')).toMatchObject([
     { run: { agent: 'codex', task: 'Who won the match last night?', state: 'done' } },
     { backend: 'codex', content: 'Written up.' },
@@ -103,12 +107,7 @@ test('the model of the assistant can leave a message to an agent', async () => {
 
 test('an agent that the user hasn’t asked for changes nothing, and nobody blames the settings of the folder', async () => {
   const workspaceId = createWorkspace({ path: siteFolder(), level: 'edit' }).id
-  const call = { id: 'a', type: 'function', function: { name: 'delegate_to_agent', arguments: '{}' } }
-  answer(IN_HOUSE, async ({ body }) =>
-    body.includes('"delegate_to_agent"')
-      ? { body: { choices: [{ message: { role: 'assistant', content: null, tool_calls: [call] } }] } }
-      : saying('Written up.'),
-  )
+  answer(IN_HOUSE, ({ body }) => (mayHandOff(body) ? handsOff() : saying('Written up.')))
   const [card] = await ask('Make it pretty', { workspaceId })
   expect(card!.run!.changes).toBeUndefined()
   expect(requests.at(-1)!.body).toContain('could only read the folder this time')
@@ -147,12 +146,11 @@ test('messages for different folders that have waited together are each carried 
 
 test('an agent may do no more than the user allows when it begins', async () => {
   const { id } = createWorkspace({ path: siteFolder(), level: 'edit' })
-  const call = { id: 'a', type: 'function', function: { name: 'delegate_to_agent', arguments: '{}' } }
   tellAgent('codex', { script: 'echo new > b.txt' })
-  answer(IN_HOUSE, async ({ body }) => {
-    if (!body.includes('"delegate_to_agent"')) return saying('My own words.')
+  answer(IN_HOUSE, ({ body }) => {
+    if (!mayHandOff(body)) return saying('My own words.')
     updateWorkspace(id, { level: 'read' })
-    return { body: { choices: [{ message: { role: 'assistant', content: null, tool_calls: [call] } }] } }
+    return handsOff()
   })
   const [reply] = await ask('Write a story about Ann into a new file', { workspaceId: id })
   expect(reply!.content).toMatch(/^Workspace "site" is read-only/)
