@@ -10,7 +10,7 @@ import {
   antigravityRulesPresent,
   ensureAntigravityPermissions,
   ensureClaudePermissions,
-  refreshClaudePermissions,
+  refreshAllowRules,
 } from './allow-rules.ts'
 
 useFreshHome()
@@ -121,7 +121,7 @@ test('several changes in a row lead to one look at the rules', async () => {
   mkdirSync(dirname(claude()))
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   for (let change = 0; change < 3; change++) {
-    refreshClaudePermissions()
+    refreshAllowRules()
     vi.advanceTimersByTime(1000)
   }
   vi.advanceTimersByTime(500)

@@ -61,7 +61,7 @@ let timer: NodeJS.Timeout | undefined
 let refreshing = Promise.resolve()
 
 /** Looks at the rules of both agents again soon. Several calls in a row lead to one look. */
-export function refreshClaudePermissions(): void {
+export function refreshAllowRules(): void {
   clearTimeout(timer)
   timer = setTimeout(() => {
     refreshing = refreshing.then(ensureClaudePermissions).then(ensureAntigravityPermissions)

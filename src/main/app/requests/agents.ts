@@ -1,12 +1,12 @@
 import type { AgentRequests } from '../../../shared/contract/agents.ts'
 import { agentsWithHealth } from '../../agents/agent-health.ts'
-import { refreshClaudePermissions } from '../../ai-apps/allow-rules.ts'
+import { refreshAllowRules } from '../../ai-apps/allow-rules.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const agentHandlers: HandlersOf<AgentRequests> = {
   'bot:agents': (refresh) => {
     // An agent that the user has just installed has no rules for Ombrel's tools yet.
-    if (refresh === true) refreshClaudePermissions()
+    if (refresh === true) refreshAllowRules()
     return agentsWithHealth(refresh === true)
   },
 }
