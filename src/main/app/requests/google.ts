@@ -23,11 +23,13 @@ async function pickClientSecret(): Promise<ClientImport | { ok: false; cancelled
     parent: getMainWindow(),
   })
   if (!file) return { ok: false, cancelled: true }
+  let json: string
   try {
-    return importClientSecret(readTextFile(file))
+    json = readTextFile(file)
   } catch {
     return { ok: false, error: textIn(resolveUiLanguage(), UNREADABLE) }
   }
+  return importClientSecret(json)
 }
 
 export const googleHandlers = {
