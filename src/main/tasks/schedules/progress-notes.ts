@@ -71,11 +71,6 @@ ${notes}${HOW_TO_NOTE}`
 // A block ends at three backticks with nothing after them on the line, or at the end of the reply.
 const PROGRESS_BLOCK = /(?:^|\n)```progress[^\n]*\n([\s\S]*?)(?:```[ \t\r]*(?=\n|$)|$)/g
 
-/** Adds notes to a reply, in the form in which a model writes them. */
-export function withProgressNotes(reply: string, notes: string | null): string {
-  return notes === null ? reply : `${reply}\n\`\`\`progress\n${notes}\n\`\`\``
-}
-
 /** Splits a reply into the text for the user and the notes, which are null when there are none. */
 export function splitProgressNotes(reply: string): { clean: string; notes: string | null } {
   const blocks = [...reply.matchAll(PROGRESS_BLOCK)]

@@ -15,6 +15,8 @@ import { quietly } from '../quietly.ts'
 export interface TaskAnswer
   extends Pick<Answer, 'content' | 'prepared' | 'held' | 'quotesOthers' | 'teaches'>,
     Partial<Pick<Answer, 'quotesMail'>> {
+  /** What an agent has noted for the next run. The assistant's own notes are still in its `content`. */
+  notes?: string | null
   /** The agent that the user has chosen for the task, if it has done the work. */
   by?: AgentId
   /** Tells the user why the assistant has done the work in place of an agent. */
@@ -35,7 +37,8 @@ export function messageFrom(
   answer: TaskAnswer,
   language: InterfaceLanguage,
 ): AssistantWords | null {
-  const { clean, notes } = splitProgressNotes(answer.content)
+  const { clean, notes: ownNotes } = splitProgressNotes(answer.content)
+  const notes = answer.notes ?? ownNotes
   if (notes !== null) keepNotes(schedule, notes, answer)
   const { text, chips } = splitReply(clean)
   const isSilent = isSkipped(text, notes)

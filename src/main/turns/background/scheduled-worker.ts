@@ -14,11 +14,7 @@ import { type Answer, answer } from '../../assistant/answer.ts'
 import { getAssistantSettings } from '../../assistant/assistant-settings.ts'
 import type { ReplyLang } from '../../assistant/reply-language.ts'
 import { cardOf, removeRun } from '../../chat/run-cards.ts'
-import {
-  readTaskProgress,
-  splitProgressNotes,
-  withProgressNotes,
-} from '../../tasks/schedules/progress-notes.ts'
+import { readTaskProgress, splitProgressNotes } from '../../tasks/schedules/progress-notes.ts'
 import { folderOfSchedule } from '../../workspaces/schedule-folder.ts'
 import { getWorkspace } from '../../workspaces/workspaces.ts'
 import type { AgentTurn } from '../agent-runs/agent-turn.ts'
@@ -122,7 +118,8 @@ async function askAgent(
     const { clean, notes } = splitProgressNotes(findings)
     const reply = isSkipped(clean, notes) ? clean : await writeUp(agentTurn, [clean], { status: DIGESTING })
     return {
-      content: withProgressNotes(reply, notes),
+      content: reply,
+      notes,
       prepared: [],
       held: [],
       // Agents read web pages and files of others.
