@@ -3,6 +3,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../testing/models.ts'
+import { playUntil } from '../../testing/play-heartbeat.ts'
 import { readData } from '../../testing/stored-meeting.ts'
 import { pendingProposals } from '../assistant/approvals/proposals.ts'
 import { supersedeProposals } from '../assistant/approvals/superseded.ts'
@@ -13,10 +14,9 @@ import { setHeartbeatSettings, setOnboarded } from '../foundation/settings.ts'
 import { createSchedule } from '../tasks/schedules/schedules.ts'
 import { addTodo, listTodos, setTodoDone } from '../tasks/todos.ts'
 import { answerWhenFree } from '../turns/turn-slot.ts'
-import { beat, changeHeartbeat, startHeartbeat } from './heartbeat.ts'
+import { changeHeartbeat, startHeartbeat } from './heartbeat.ts'
 
-const MINUTE = 60_000
-const HOUR = 60 * MINUTE
+const HOUR = 60 * 60_000
 
 const disk = vi.hoisted(() => ({ isFull: false }))
 vi.mock('node:fs', async (original) => {
@@ -60,15 +60,6 @@ afterEach(() => {
   vi.unstubAllEnvs()
   vi.restoreAllMocks()
 })
-
-/** Lets time pass minute by minute. */
-async function playUntil(local: string): Promise<void> {
-  const until = new Date(local).getTime()
-  while (Date.now() < until) {
-    vi.setSystemTime(Date.now() + MINUTE)
-    await beat()
-  }
-}
 
 /** When the model was asked, as "Mon 10:30". */
 const looks: string[] = []

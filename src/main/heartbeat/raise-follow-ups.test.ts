@@ -4,6 +4,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../testing/models.ts'
 import { openLoop } from '../../testing/open-loop.ts'
+import { playUntil } from '../../testing/play-heartbeat.ts'
 import { readData } from '../../testing/stored-meeting.ts'
 import { conversation } from '../chat/conversation.ts'
 import { outboxSent } from '../chat/outbox.ts'
@@ -13,7 +14,6 @@ import { answerFollowUps } from '../followups/loop-answers.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
 import { setHeartbeatSettings, setOnboarded } from '../foundation/settings.ts'
 import { answerLoopChip } from '../turns/background/follow-up-chips.ts'
-import { beat } from './heartbeat.ts'
 import { recordSentFollowUps } from './raise-follow-ups.ts'
 
 vi.mock('../windows/banner-window.ts', () => ({ showBanner: () => {}, isBannerVisible: () => false }))
@@ -35,14 +35,6 @@ afterEach(() => {
   vi.unstubAllEnvs()
   vi.restoreAllMocks()
 })
-
-async function playUntil(local: string): Promise<void> {
-  const until = new Date(local).getTime()
-  while (Date.now() < until) {
-    vi.setSystemTime(Date.now() + 60_000)
-    await beat()
-  }
-}
 
 const keep = (...loops: Partial<FollowUpLoop>[]) =>
   changeLedger((ledger) => void ledger.loops.push(...loops.map((loop) => openLoop('2026-11-27T15:00', loop))))

@@ -4,13 +4,11 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, questions, saying } from '../../testing/models.ts'
+import { playUntil } from '../../testing/play-heartbeat.ts'
 import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
 import { conversation } from '../chat/conversation.ts'
 import { setOnboarded } from '../foundation/settings.ts'
 import { addActionTodo } from '../tasks/action-items.ts'
-import { beat } from './heartbeat.ts'
-
-const STEP = 10 * 60_000
 
 vi.mock('../windows/banner-window.ts', () => ({ showBanner: () => {}, isBannerVisible: () => false }))
 
@@ -41,13 +39,6 @@ function play(reply: (time: string) => ReturnType<typeof saying> | { status: num
   })
 }
 
-async function playUntil(local: string): Promise<void> {
-  while (Date.now() < new Date(local).getTime()) {
-    vi.setSystemTime(Date.now() + STEP)
-    await beat()
-  }
-}
-
 const meet = (day: string, title: string, summary = {}) =>
   storeMeeting(
     `${day}/1000_${title.toLowerCase()}`,
@@ -60,12 +51,12 @@ const digests = async () =>
 test('the digest comes once a week with true numbers, also when the clocks change', async () => {
   play(() => saying('You had 99 meetings!\n>>> Draft replies\n>>> [act_ok:abcdefgh] Nice'))
   // Before the first meeting there is nothing to say, so the first digest comes a week later.
-  await playUntil('2026-10-19T09:30')
+  await playUntil('2026-10-19T09:30', 10)
   meet('2026-10-21', 'Sync')
   const waitingOn = ['Lena: the contract [@10:00]']
   meet('2026-10-22', 'Review', { actionItems: ['Send the offer'], waitingOn })
   await addActionTodo('2026-10-22/1000_review', itemKey('Send the offer'))
-  await playUntil('2026-10-26T12:00')
+  await playUntil('2026-10-26T12:00', 10)
   expect(asked).toEqual(['Mon Oct 26 09:00'])
   expect(await digests()).toEqual(['**Your week:** 2 meetings\n\nYou had 99 meetings!'])
   expect((await conversation()).rows.at(-1)).toMatchObject({
@@ -80,7 +71,7 @@ test('the digest comes once a week with true numbers, also when the clocks chang
     ]),
   )
   // Nothing happens in the next week, but the offer is still to be sent.
-  await playUntil('2026-11-03T12:00')
+  await playUntil('2026-11-03T12:00', 10)
   expect(asked).toEqual(['Mon Oct 26 09:00', 'Mon Nov 02 09:00'])
 })
 
@@ -91,7 +82,7 @@ test('the week is claimed before the model is asked, and given back only if the 
     claimed ||= readData('bot/digest.json')
     return time < 'Mon Oct 19 10:00' ? { status: 503, body: '' } : saying('Well done.')
   })
-  await playUntil('2026-10-19T13:00')
+  await playUntil('2026-10-19T13:00', 10)
   expect(JSON.parse(claimed).lastDigestAt).toBe(new Date('2026-10-19T09:00').getTime())
   expect(asked).toEqual(['Mon Oct 19 09:00', 'Mon Oct 19 09:30', 'Mon Oct 19 10:30'])
   expect(await digests()).toEqual(['**Your week:** 1 meeting\n\nWell done.'])
@@ -101,7 +92,7 @@ test('a week whose digest the model has refused to write is left alone', async (
   vi.setSystemTime(new Date('2026-11-16T08:50'))
   meet('2026-11-13', 'Sync')
   play(() => ({ status: 400, body: 'no' }))
-  await playUntil('2026-11-18T12:00')
+  await playUntil('2026-11-18T12:00', 10)
   expect(asked).toHaveLength(1)
 })
 
@@ -109,16 +100,16 @@ test('who comes back on a weekend gets the digest then, and not again on Monday'
   vi.setSystemTime(new Date('2026-12-06T10:00'))
   meet('2026-12-04', 'Sync')
   play(() => saying('Welcome back.'))
-  await playUntil('2026-12-14T12:00')
+  await playUntil('2026-12-14T12:00', 10)
   expect(asked).toEqual(['Sun Dec 06 10:10'])
   meet('2026-12-18', 'Review')
-  await playUntil('2026-12-21T12:00')
+  await playUntil('2026-12-21T12:00', 10)
   expect(asked).toHaveLength(2)
 })
 
 test('a week without anything costs no request', async () => {
   play(() => saying('Nothing happened!'))
-  await playUntil('2026-10-27T12:00')
+  await playUntil('2026-10-27T12:00', 10)
   expect([requests, await digests()]).toEqual([[], []])
 })
 
@@ -127,7 +118,7 @@ test('without titles to judge by, the digest is in the language in which the use
   await (await conversation()).add(user)
   meet('2026-10-16', '1:1')
   play(() => saying('这周不错。'))
-  await playUntil('2026-10-19T12:00')
+  await playUntil('2026-10-19T12:00', 10)
   const { body } = requests.find((asked) => asked.body.includes('You write the weekly message'))!
   expect(body).toContain("or in Chinese if that isn't clear")
 })

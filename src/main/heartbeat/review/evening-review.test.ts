@@ -3,11 +3,11 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { IN_HOUSE, questions, saying } from '../../../testing/models.ts'
+import { playUntil } from '../../../testing/play-heartbeat.ts'
 import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { outboxSent } from '../../chat/outbox.ts'
 import { setHeartbeatSettings, setOnboarded } from '../../foundation/settings.ts'
-import { beat } from '../heartbeat.ts'
 import { heartbeatState } from '../heartbeat-state.ts'
 import { keepForMorning, recordSentReview } from './pending-review.ts'
 
@@ -31,14 +31,6 @@ afterEach(() => {
   vi.unstubAllEnvs()
   vi.restoreAllMocks()
 })
-
-async function playUntil(local: string, minutes = 1): Promise<void> {
-  const until = new Date(local).getTime()
-  while (Date.now() < until) {
-    vi.setSystemTime(Math.min(until, Date.now() + minutes * 60_000))
-    await beat()
-  }
-}
 
 const SYNC = '2026-11-30/10-00-00_sync'
 const BODY = 'Lena and the user agreed on the blue logo. '.repeat(5).trim()
