@@ -104,8 +104,8 @@ export function latestVersion(name: string): MemoryVersion | null {
 const CHANGE = /^- \S+ \S+ (\w+) ([a-z0-9-]+) \((.*)\)$/
 
 /**
- * Returns the memories that the gardener has deleted, the latest first, those of them that the user has brought back, and those that
- * the user has deleted.
+ * Returns the memories that the gardener has deleted, the latest first, those of them that the user has brought back, and
+ * those that the user has deleted.
  */
 export function deletedAtNight(): { away: string[]; broughtBack: Set<string>; byUser: Set<string> } {
   const [away, broughtBack, byUser] = [new Set<string>(), new Set<string>(), new Set<string>()]

@@ -169,8 +169,8 @@ function meetingLines(
 const MOST_CHAT_LINES = 30
 
 /**
- * Results of tasks and what the assistant has said by itself don't show what the user was busy with. What may repeat the user's mail is left
- * out, since pages and open loops are made from this.
+ * Results of tasks and what the assistant has said by itself don't show what the user was busy with. What may repeat the user's
+ * mail is left out, since pages and open loops are made from this.
  */
 async function chatIn(span: Span): Promise<Found> {
   const { rows } = await conversation()
