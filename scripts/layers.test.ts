@@ -141,11 +141,8 @@ test('every hook is emitted somewhere and has a listener', () => {
   const files = sources('src/main').map((file) => readFileSync(join(root, file), 'utf8'))
   const isUsed = (use: string) => files.some((text) => text.includes(use))
   const idle = files.flatMap((text) => {
-    const hooks = text.matchAll(/(?<mark>\/\/ Awaited: .*\n)?export const (?<name>\w+) =\s+createHook\b/g)
-    return [...hooks].flatMap(({ groups }) => {
-      const { name, mark } = groups!
-      return isUsed(`${name}.emit(`) && (mark || isUsed(`${name}.on(`)) ? [] : [name]
-    })
+    const hooks = [...text.matchAll(/export const (\w+) =\s+createHook\b/g)].map(([, name]) => name)
+    return hooks.filter((name) => !isUsed(`${name}.emit(`) || !isUsed(`${name}.on(`))
   })
   expect(idle).toEqual([])
 })
