@@ -89,7 +89,7 @@ async function runAlone(
       await updateRun(run.id, { agent: other })
       await addRunStep(run.id, textIn(languageOfText(turn.asked), step))
       takesOver(other)
-      return runAgentLeg(place, { ...leg, agent: other, run: { ...run, agent: other } })
+      return runAgentLeg(place, { ...leg, agent: other, run })
     }
   })
 }

@@ -36,11 +36,11 @@ export async function workOn(schedule: Schedule, turn: TaskTurn): Promise<TaskAn
   if (!worksInFolder(schedule)) return answerOrHandOff(schedule, turn)
   const worker = await findWorker(schedule)
   turn.signal.throwIfAborted()
-  if ('reason' in worker) return standIn(schedule, turn, { reason: says(worker.reason, turn) })
+  if ('reason' in worker) {
+    return standIn(schedule, turn, { reason: textIn(languageOfCode(turn.language), worker.reason) })
+  }
   return askAgent(schedule, turn, worker)
 }
-
-const says = (texts: Texts, { language }: TaskTurn) => textIn(languageOfCode(language), texts)
 
 interface Worker {
   agent: AgentId
