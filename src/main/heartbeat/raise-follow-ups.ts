@@ -7,7 +7,7 @@ import type { OutboxItem } from '../chat/outbox-plan.ts'
 import { readLedger } from '../followups/ledger.ts'
 import { feedbackChips } from '../followups/loop-answers.ts'
 import { followUpMode } from '../followups/mode.ts'
-import { dueFollowUps } from '../followups/raising/due-follow-ups.ts'
+import { type DueFollowUps, dueFollowUps } from '../followups/raising/due-follow-ups.ts'
 import type { DueLoop } from '../followups/raising/pick-due.ts'
 import { recordRaised } from '../followups/raising/raises.ts'
 import { applyVerdicts } from '../followups/raising/verdicts.ts'
@@ -60,7 +60,7 @@ export async function raiseFollowUps(): Promise<boolean> {
   }
 }
 
-async function raise(due: NonNullable<Awaited<ReturnType<typeof dueFollowUps>>>): Promise<boolean> {
+async function raise(due: DueFollowUps): Promise<boolean> {
   const { picks, mode, solo, held } = due
   const note = await wordFollowUps(picks, mode)
   if (note === 'skipped') return false

@@ -16,7 +16,7 @@ import { planContext, planEvents } from './plan-context.ts'
 
 const QUIET_AFTER_MENTION_MS = 3 * 60 * 60 * 1000
 
-interface DueFollowUps extends PickedLoops {
+export interface DueFollowUps extends PickedLoops {
   mode: FollowUpMode
 }
 
