@@ -4,7 +4,7 @@
 import { useEffect } from 'react'
 import { create } from 'zustand'
 import type { Texts } from '../../src/shared/interface-language.ts'
-import { languageNow } from './interface-language.ts'
+import { languageNow } from '../ui/language.ts'
 import { inOrder } from './late-answers.ts'
 import { showActionToast } from './toast.tsx'
 

@@ -1,5 +1,5 @@
 import { type ReactNode, useId } from 'react'
-import { useLanguage } from './interface-language.ts'
+import { useLanguage } from '../ui/language.ts'
 import { PROBLEMS, type SavedProblem } from './saved-settings.ts'
 import { type SettingsPlace, useSettingsPlace } from './show-settings.ts'
 

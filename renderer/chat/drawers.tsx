@@ -3,9 +3,9 @@
 import { AlarmClock, Brain, type LucideIcon } from 'lucide-react'
 import { Suspense, useEffect, useState } from 'react'
 import type { Texts } from '../../src/shared/interface-language.ts'
-import { askLanguage, useLanguage } from '../app/interface-language.ts'
 import { type LateScreen, lateScreen } from '../app/late-screen.tsx'
 import { Button } from '../ui/button.tsx'
+import { useLanguage } from '../ui/language.ts'
 
 export interface DrawerProps {
   onClose: () => void
@@ -37,7 +37,6 @@ export function DrawerButtons() {
   const language = useLanguage()
   const [open, setOpen] = useState<DrawerEntry | null>(null)
   useEffect(() => {
-    askLanguage()
     for (const { Drawer } of DRAWERS) Drawer.fetchAhead()
   }, [])
   return (

@@ -1,8 +1,8 @@
 // The list of the macOS permissions that Ombrel needs, with the purpose of each and a button to grant it.
 
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { useLanguage } from '../app/interface-language.ts'
 import { ombrel } from '../ombrel.ts'
+import { useLanguage } from '../ui/language.ts'
 import { PermissionLine } from './permission-line.tsx'
 import { type PermissionRow, permissionRows, type RequestKind } from './permission-rows.ts'
 import { type PermissionSummary, type Permissions, summarizePermissions } from './permission-summary.ts'

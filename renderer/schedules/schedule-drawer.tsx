@@ -2,8 +2,8 @@
 
 import { Plus } from 'lucide-react'
 import { useEffect } from 'react'
-import { useLanguage } from '../app/interface-language.ts'
 import { Button } from '../ui/button.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { Drawer } from '../ui/overlays/drawer.tsx'
 import { loadWorkspaces } from '../workspaces/known-workspaces.ts'
 import { followSchedules } from './known-schedules.ts'
@@ -49,7 +49,6 @@ export function ScheduleDrawer({ onClose }: { onClose: () => void }) {
     <Drawer
       onClose={onClose}
       title={texts.title}
-      lang={language}
       actions={
         <Button
           size="sm"

@@ -1,9 +1,9 @@
 import { useEffect, useRef } from 'react'
 import { isPlainReminder, TASK_TITLE_CHARS } from '../../src/shared/tasks/plain-reminder.ts'
-import { useLanguage } from '../app/interface-language.ts'
 import { Button } from '../ui/button.tsx'
 import { TextArea, TextField } from '../ui/fields/field.tsx'
 import { putCaret } from '../ui/fields/put-caret.ts'
+import { useLanguage } from '../ui/language.ts'
 import { useSchedules } from './known-schedules.ts'
 import { nextRunLabel } from './next-run-label.ts'
 import {

@@ -3,11 +3,11 @@ import { useId } from 'react'
 import type { Schedule } from '../../src/shared/contract/schedules.ts'
 import { taskName } from '../../src/shared/tasks/plain-reminder.ts'
 import { worksInFolder } from '../../src/shared/tasks/works-in-folder.ts'
-import { useLanguage } from '../app/interface-language.ts'
 import { useNow } from '../ui/behaviour/use-now.ts'
 import { classes } from '../ui/classes.ts'
 import { Toggle } from '../ui/fields/toggle.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { ListPlaceholder } from '../ui/list-placeholder.tsx'
 import {
   loadSchedules,

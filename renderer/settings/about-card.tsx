@@ -1,7 +1,7 @@
-import { useLanguage } from '../app/interface-language.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
 import { useApp } from '../app/store.ts'
 import { classes } from '../ui/classes.ts'
+import { useLanguage } from '../ui/language.ts'
 import { Logo } from '../ui/logo.tsx'
 
 const TEXTS = {

@@ -1,12 +1,12 @@
 import { useState } from 'react'
 import { RECORDING_CONSENT_DEFAULTS } from '../../src/shared/defaults.ts'
 import { RECORD_KEYS } from '../../src/shared/global-keys.ts'
-import { useLanguage } from '../app/interface-language.ts'
 import { recordingConsent } from '../app/recording/recording-consent.ts'
 import { createSavedSettings, useSavedSettings } from '../app/saved-settings.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { Dialog } from '../ui/overlays/dialog.tsx'
 import { shortcut } from '../ui/shortcut.ts'
 import { ToggleRow } from './toggle-row.tsx'
@@ -137,7 +137,6 @@ export function ConsentCard() {
       <Dialog
         isAlert
         open={isAsking}
-        lang={language}
         onClose={() => setAsking(false)}
         title={texts.question}
         description={texts.warning}

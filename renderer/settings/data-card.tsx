@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import { friendlyError } from '../app/error-text.ts'
-import { useLanguage } from '../app/interface-language.ts'
 import { createSavedSettings, useSavedSettings } from '../app/saved-settings.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { DeleteAccount } from './delete-account.tsx'
 import { ToggleRow } from './toggle-row.tsx'
 

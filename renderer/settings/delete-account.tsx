@@ -2,12 +2,12 @@ import { useState } from 'react'
 import type { AccountRequests } from '../../src/shared/contract/account.ts'
 import type { TeamView } from '../../src/shared/contract/team.ts'
 import { friendlyError } from '../app/error-text.ts'
-import { useLanguage } from '../app/interface-language.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 import { useKnownTeam } from '../team/known-team.ts'
 import { ConfirmRow } from '../ui/confirm-row.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { SettingRow } from '../ui/setting-row.tsx'
 
 type Answer = ReturnType<AccountRequests['account:delete']>

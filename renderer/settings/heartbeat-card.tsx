@@ -1,7 +1,7 @@
-import { useLanguage } from '../app/interface-language.ts'
 import { createSavedSettings, useSavedSettings } from '../app/saved-settings.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
 import { ombrel } from '../ombrel.ts'
+import { useLanguage } from '../ui/language.ts'
 import { ToggleRow } from './toggle-row.tsx'
 
 const heartbeat = createSavedSettings({

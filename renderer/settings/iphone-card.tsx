@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react'
-import { useLanguage } from '../app/interface-language.ts'
 import { takeAnswer } from '../app/late-answers.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
+import { useLanguage } from '../ui/language.ts'
 
 const TEXTS = {
   en: {

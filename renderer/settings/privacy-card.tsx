@@ -1,7 +1,7 @@
-import { useLanguage } from '../app/interface-language.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
 import { ombrel } from '../ombrel.ts'
 import { PermissionsPanel } from '../permissions/permissions-panel.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 
 const TEXTS = {

@@ -1,10 +1,10 @@
 import { RotateCw } from 'lucide-react'
 import { useRef, useState } from 'react'
-import { useLanguage } from '../app/interface-language.ts'
 import { searchLine, useSearchState } from '../app/search-state.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
+import { useLanguage } from '../ui/language.ts'
 
 const TEXTS = { en: { title: 'Search', retry: 'Retry' }, zh: { title: '搜索', retry: '重试' } }
 

@@ -1,8 +1,7 @@
 // The view "Settings": one column of cards. Each card loads its own settings and stores each change at once.
 
-import { useEffect } from 'react'
-import { askLanguage, useLanguage } from '../app/interface-language.ts'
 import { TeamCard } from '../team/team-card.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { AboutCard } from './about-card.tsx'
 import { AssistantCard } from './assistant/assistant-card.tsx'
 import { ConsentCard } from './consent-card.tsx'
@@ -25,9 +24,8 @@ const TEXTS = {
 export function Settings() {
   const language = useLanguage()
   const { title, subtitle } = TEXTS[language]
-  useEffect(askLanguage, [])
   return (
-    <div lang={language} className="h-full overflow-y-auto">
+    <div className="h-full overflow-y-auto">
       <div className="mx-auto max-w-176 px-8 pt-7 pb-12 max-sm:px-4">
         <h1 className="text-2xl font-semibold text-ink">{title}</h1>
         <p className="mt-1 text-muted">{subtitle}</p>

@@ -1,11 +1,11 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { ShareRecord } from '../../src/shared/contract/sharing.ts'
 import { calendarDateIn } from '../../src/shared/dates/day-labels.ts'
-import { useLanguage } from '../app/interface-language.ts'
 import { showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { ConfirmQuestion } from '../ui/confirm-row.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 
 const SHOWN = 5

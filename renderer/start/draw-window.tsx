@@ -3,10 +3,12 @@ import { createRoot } from 'react-dom/client'
 import { ErrorBoundary } from '../app/error-boundary.tsx'
 import { whenDrawn } from '../app/when-drawn.ts'
 import { leaveKeysToInputMethod } from '../ui/behaviour/input-method.ts'
+import { followLanguage } from './follow-language.ts'
 import type { Route } from './router.ts'
 
 export function drawWindow({ label, compact }: Route, Screen: ComponentType): void {
   leaveKeysToInputMethod()
+  followLanguage()
   // React would write each error to the console once more, beside the line of `ErrorBoundary`.
   createRoot(document.getElementById('root')!, { onCaughtError: () => {} }).render(
     <ErrorBoundary label={label} compact={compact}>

@@ -1,9 +1,9 @@
 // The view "Admin", where the admins of a team manage its members, its invites, and the team itself.
 
-import { useEffect, useLayoutEffect, useRef } from 'react'
-import { askLanguage, useLanguage } from '../app/interface-language.ts'
+import { useLayoutEffect, useRef } from 'react'
 import { showSettings } from '../app/show-settings.ts'
 import { takeFocus } from '../ui/behaviour/keep-focus.ts'
+import { useLanguage } from '../ui/language.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 import { InviteCard } from './invite-card.tsx'
 import { MembersCard } from './members-card.tsx'
@@ -37,7 +37,6 @@ export function Admin() {
   const words = TEAM_WORDS[language]
   const { view, problem } = useTeam()
   const scroller = useRef<HTMLDivElement>(null)
-  useEffect(askLanguage, [])
   // After creating a team, the user comes here from the field with its name, which is gone.
   useLayoutEffect(() => takeFocus(scroller.current!), [])
 
@@ -47,7 +46,7 @@ export function Admin() {
     team.auto_join_domain && texts.canJoin(team.auto_join_domain),
   ]
   return (
-    <div ref={scroller} tabIndex={-1} lang={language} className="h-full overflow-y-auto outline-none">
+    <div ref={scroller} tabIndex={-1} className="h-full overflow-y-auto outline-none">
       <div className="mx-auto max-w-176 px-8 pt-7 pb-12 max-sm:px-4">
         <h1 className="line-clamp-3 text-2xl font-semibold wrap-anywhere text-ink">
           {team?.name ?? texts.title}

@@ -2,9 +2,9 @@
 
 import type { SentInvites } from '../../src/shared/contract/team.ts'
 import { isEmailAddress } from '../../src/shared/meetings/invitees.ts'
-import { languageNow } from '../app/interface-language.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
+import { languageNow } from '../ui/language.ts'
 import { changeOrShowError } from './change-team.ts'
 
 const TEXTS = {

@@ -3,10 +3,10 @@
 import { create } from 'zustand'
 import type { TeamResult, TeamView } from '../../src/shared/contract/team.ts'
 import { friendlyError } from '../app/error-text.ts'
-import { languageNow } from '../app/interface-language.ts'
 import { inOrder } from '../app/late-answers.ts'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
+import { languageNow } from '../ui/language.ts'
 
 interface Known {
   /** null until it is loaded. For a user who is in no team, the view exists but has no `team`. */

@@ -2,12 +2,12 @@
 
 import { type ReactNode, useState } from 'react'
 import type { TeamView } from '../../src/shared/contract/team.ts'
-import { useLanguage } from '../app/interface-language.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { FieldForm } from '../ui/fields/field-form.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { useBusy } from './change-team.ts'
 import { CreateForm } from './create-form.tsx'
 import { showTeamCard } from './show-team-card.ts'

@@ -1,9 +1,9 @@
 import type { PendingInvite } from '../../src/shared/contract/team.ts'
 import { calendarDateIn } from '../../src/shared/dates/day-labels.ts'
-import { useLanguage } from '../app/interface-language.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { ConfirmQuestion } from '../ui/confirm-row.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { changeOrShowError, useBusy } from './change-team.ts'
 import { inviteAgain } from './invite-people.ts'
 

@@ -2,10 +2,10 @@
 
 import type { ReactNode } from 'react'
 import type { TeamView } from '../../src/shared/contract/team.ts'
-import { useLanguage } from '../app/interface-language.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
 import { useApp } from '../app/store.ts'
 import { Chip } from '../ui/chip.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 import { SettingRow } from '../ui/setting-row.tsx'
 import { JoinConfirm } from './join-confirm.tsx'

@@ -1,4 +1,4 @@
-import { useLanguage } from '../app/interface-language.ts'
+import { useLanguage } from '../ui/language.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 import { refreshTeam } from './change-team.ts'
 

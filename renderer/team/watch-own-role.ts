@@ -1,6 +1,6 @@
-import { languageNow } from '../app/interface-language.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
+import { languageNow } from '../ui/language.ts'
 import { useChange } from './change-team.ts'
 import { showTeamCard } from './show-team-card.ts'
 

@@ -1,9 +1,9 @@
 import { useEffect } from 'react'
 import { create } from 'zustand'
 import type { Schedule } from '../../src/shared/contract/schedules.ts'
-import { useLanguage } from '../app/interface-language.ts'
 import { discardForm, openForm, useTaskForm } from '../schedules/open-form.ts'
 import { ScheduleForm } from '../schedules/schedule-form.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { Dialog } from '../ui/overlays/dialog.tsx'
 
 /**
@@ -29,13 +29,7 @@ export function EditTask() {
   const language = useLanguage()
   useEffect(() => () => useOpened.setState({ id: null }), [])
   return (
-    <Dialog
-      open={id !== null && form?.id === id}
-      onClose={discardForm}
-      title={TITLES[language]}
-      lang={language}
-      width="md"
-    >
+    <Dialog open={id !== null && form?.id === id} onClose={discardForm} title={TITLES[language]} width="md">
       {form && <ScheduleForm form={form} />}
     </Dialog>
   )

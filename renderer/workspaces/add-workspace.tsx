@@ -1,9 +1,9 @@
 import { Check } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
-import { useLanguage } from '../app/interface-language.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { TextField } from '../ui/fields/field.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { addWorkspace, type NewWorkspace, useWorkspaces } from './known-workspaces.ts'
 import { LevelChoice } from './level-choice.tsx'
 

@@ -4,10 +4,10 @@
 import { create } from 'zustand'
 import type { ListedWorkspace, WorkspaceLevel } from '../../src/shared/contract/workspaces.ts'
 import { type Texts, textIn } from '../../src/shared/interface-language.ts'
-import { languageNow } from '../app/interface-language.ts'
 import { newestOnly } from '../app/late-answers.ts'
 import { showActionToast, showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
+import { languageNow } from '../ui/language.ts'
 
 interface Known {
   /** Null until the core has answered for the first time. The one that was used last comes first. */

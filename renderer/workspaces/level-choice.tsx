@@ -1,6 +1,6 @@
 import * as RadioGroup from 'radix-ui/radio-group'
 import { LEVELS, type WorkspaceLevel } from '../../src/shared/contract/workspaces.ts'
-import { useLanguage } from '../app/interface-language.ts'
+import { useLanguage } from '../ui/language.ts'
 import { LEVEL_TEXTS } from './levels.ts'
 
 interface LevelChoiceProps {

@@ -2,9 +2,9 @@
 
 import { FolderOpen, Plus } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { askLanguage, useLanguage } from '../app/interface-language.ts'
 import { useNow } from '../ui/behaviour/use-now.ts'
 import { Button } from '../ui/button.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { ListPlaceholder } from '../ui/list-placeholder.tsx'
 import { AddWorkspace, pickFolder } from './add-workspace.tsx'
 import { loadWorkspaces, type NewWorkspace, useWorkspaces } from './known-workspaces.ts'
@@ -43,7 +43,6 @@ export function Workspaces() {
   const { workspaces, currentId, hasFailed } = useWorkspaces()
   const [picked, setPicked] = useState<NewWorkspace | null>(null)
   const now = useNow()
-  useEffect(askLanguage, [])
   useEffect(() => void loadWorkspaces(), [])
 
   async function pick() {
@@ -52,7 +51,7 @@ export function Workspaces() {
   }
 
   return (
-    <div lang={language} className="h-full overflow-y-auto">
+    <div className="h-full overflow-y-auto">
       <div className="mx-auto max-w-176 px-8 pt-7 pb-12 max-sm:px-4">
         <div className="flex items-start justify-between gap-4">
           <h1 className="text-2xl font-semibold text-ink">{texts.title}</h1>

@@ -3,10 +3,10 @@
 import type { IngestResult } from '../../../src/shared/contract/knowledge.ts'
 import { COMMON_WIKI } from '../../../src/shared/knowledge/page-place.ts'
 import { nameAt, pickDocuments, whyNotAdded } from '../../app/chosen-documents.ts'
-import { languageNow } from '../../app/interface-language.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { whileAdding } from '../../knowledge/add/adding.ts'
 import { ombrel } from '../../ombrel.ts'
+import { languageNow } from '../../ui/language.ts'
 
 /** The label of the buttons that call `importFiles`. */
 export const IMPORT = { en: 'Add files about you', zh: '导入关于你的文件' }

@@ -3,10 +3,10 @@
 
 import { create } from 'zustand'
 import type { AboutPage } from '../../../src/shared/contract/memory.ts'
-import { languageNow } from '../../app/interface-language.ts'
 import { newestOnly } from '../../app/late-answers.ts'
 import { showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
+import { languageNow } from '../../ui/language.ts'
 
 interface Known {
   about: AboutPage | null

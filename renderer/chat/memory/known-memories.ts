@@ -3,9 +3,9 @@
 import { create } from 'zustand'
 import type { MemoryMeta, MemoryVersion } from '../../../src/shared/contract/memory.ts'
 import { nameFinder } from '../../../src/shared/words/names-in-text.ts'
-import { languageNow } from '../../app/interface-language.ts'
 import { createKnownList } from '../../app/known-list.ts'
 import { ombrel } from '../../ombrel.ts'
+import { languageNow } from '../../ui/language.ts'
 
 const withId = (memory: MemoryMeta) => ({ ...memory, id: memory.name })
 

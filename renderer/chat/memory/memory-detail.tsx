@@ -4,12 +4,12 @@ import { type FocusEvent, useEffect, useRef } from 'react'
 import type { MemoryEntry, MemoryType } from '../../../src/shared/contract/memory.ts'
 import { shortDateIn } from '../../../src/shared/dates/day-labels.ts'
 import { aboutFromSource } from '../../../src/shared/memory-source.ts'
-import { useLanguage } from '../../app/interface-language.ts'
 import { Markdown } from '../../markdown/markdown.tsx'
 import { Button } from '../../ui/button.tsx'
 import { Chip } from '../../ui/chip.tsx'
 import { TextArea } from '../../ui/fields/field.tsx'
 import { putCaret } from '../../ui/fields/put-caret.ts'
+import { useLanguage } from '../../ui/language.ts'
 import {
   correctMemory,
   discardCorrection,

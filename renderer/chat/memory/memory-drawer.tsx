@@ -2,9 +2,9 @@
 
 import { FilePlus } from 'lucide-react'
 import { useEffect, useRef } from 'react'
-import { useLanguage } from '../../app/interface-language.ts'
 import { ombrel } from '../../ombrel.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { Drawer } from '../../ui/overlays/drawer.tsx'
 import { AboutPage } from './about-page.tsx'
 import { IMPORT, importFiles } from './import-files.ts'
@@ -40,7 +40,6 @@ export function MemoryDrawer({ onClose }: { onClose: () => void }) {
     <Drawer
       onClose={onClose}
       title={title}
-      lang={language}
       actions={
         <IconButton
           label={IMPORT[language]}

@@ -5,11 +5,11 @@
 import { create } from 'zustand'
 import type { MemoryEntry } from '../../../src/shared/contract/memory.ts'
 import { rememberDrafts } from '../../app/account-drafts.ts'
-import { languageNow } from '../../app/interface-language.ts'
 import { newestOnly } from '../../app/late-answers.ts'
 import { showActionToast, showFailure, showUndoToast } from '../../app/toast.tsx'
 import type { Edit } from '../../app/unsaved-edits.ts'
 import { ombrel } from '../../ombrel.ts'
+import { languageNow } from '../../ui/language.ts'
 import { forgetMemory } from './known-memories.ts'
 
 interface Correction {

@@ -1,10 +1,10 @@
 import { Check } from 'lucide-react'
 import type { Ref } from 'react'
 import { counted } from '../../../src/shared/counts.ts'
-import { useLanguage } from '../../app/interface-language.ts'
 import { useAdding } from '../../knowledge/add/adding.ts'
 import { TextField } from '../../ui/fields/field.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { rememberSentence, useSentence } from './remember.ts'
 
 const TEXTS = {

@@ -3,9 +3,9 @@
 import { create } from 'zustand'
 import type { SavedMemory } from '../../../src/shared/contract/memory.ts'
 import { keepTyped } from '../../app/account-drafts.ts'
-import { languageNow } from '../../app/interface-language.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
+import { languageNow } from '../../ui/language.ts'
 
 export const useSentence = create(() => ({ text: '', isSaving: false }))
 keepTyped('ombrel.memory.sentence', useSentence, ({ text }) => (text ? { text } : null))

@@ -1,9 +1,9 @@
 import { ArrowRight, CalendarDays, FilePlus, type LucideIcon, PenLine } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { useLanguage } from '../../app/interface-language.ts'
 import { takeAnswer } from '../../app/late-answers.ts'
 import { setUpGoogle } from '../../google/set-up-google.ts'
 import { ombrel } from '../../ombrel.ts'
+import { useLanguage } from '../../ui/language.ts'
 import { IMPORT, importFiles } from './import-files.ts'
 import { useMemories } from './known-memories.ts'
 

@@ -5,10 +5,10 @@ import { Undo2 } from 'lucide-react'
 import { useEffect, useId, useState } from 'react'
 import type { TidiedMemory } from '../../../src/shared/contract/memory.ts'
 import { shortDateIn } from '../../../src/shared/dates/day-labels.ts'
-import { useLanguage } from '../../app/interface-language.ts'
 import { createKnownList } from '../../app/known-list.ts'
 import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
+import { useLanguage } from '../../ui/language.ts'
 
 const TEXTS = {
   en: {

@@ -10,8 +10,8 @@ import { AgentSetup } from '../../agents/agent-setup.tsx'
 import { CheckAgain } from '../../agents/check-again.tsx'
 import { followAgents, useAgents } from '../../agents/known-agents.ts'
 import { RosterRow } from '../../agents/roster-row.tsx'
-import { useLanguage } from '../../app/interface-language.ts'
 import { Button } from '../../ui/button.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { Popover, PopoverClose } from '../../ui/overlays/popover.tsx'
 import { insertMention } from '../composer/insert-mention.ts'
 
@@ -59,7 +59,7 @@ export function Roster() {
         </Button>
       }
     >
-      <div lang={language}>
+      <div>
         {agents ? (
           <Panel agents={agents} language={language} />
         ) : (

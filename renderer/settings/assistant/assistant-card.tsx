@@ -4,7 +4,6 @@ import { ASSISTANT_DEFAULTS } from '../../../src/shared/defaults.ts'
 import { INTERFACE_LANGUAGES } from '../../../src/shared/interface-language.ts'
 import { ownName } from '../../../src/shared/languages.ts'
 import { assistantSettings } from '../../app/assistant-settings.ts'
-import { followLanguage, useLanguage } from '../../app/interface-language.ts'
 import { lateScreen } from '../../app/late-screen.tsx'
 import { createSavedSettings, TEXT_NOT_SAVED, useSavedSettings } from '../../app/saved-settings.ts'
 import { SettingsCard } from '../../app/settings-card.tsx'
@@ -14,6 +13,7 @@ import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
 import { SavedField } from '../../ui/fields/saved-field.tsx'
 import { Select } from '../../ui/fields/select.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { SettingRow } from '../../ui/setting-row.tsx'
 import { AgentRows } from './agent-rows.tsx'
 
@@ -21,8 +21,8 @@ import { AgentRows } from './agent-rows.tsx'
 const LANGUAGES = INTERFACE_LANGUAGES.toReversed()
 
 const uiLanguage = createSavedSettings<UiLanguage>({
-  load: async () => followLanguage(await ombrel.settings.getUiLanguage()),
-  save: async ({ setting }) => followLanguage(await ombrel.settings.setUiLanguage(setting!)),
+  load: () => ombrel.settings.getUiLanguage(),
+  save: ({ setting }) => ombrel.settings.setUiLanguage(setting!),
 })
 
 const LONGEST_NAME = 80

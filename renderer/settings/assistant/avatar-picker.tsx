@@ -1,11 +1,11 @@
 import * as ToggleGroup from 'radix-ui/toggle-group'
 import { type KeyboardEvent, useEffect, useState } from 'react'
-import { useLanguage } from '../../app/interface-language.ts'
 import { takeAnswer } from '../../app/late-answers.ts'
 import { ANIMAL_AVATARS } from '../../avatar/animals.ts'
 import { generatedAvatarUri } from '../../avatar/generated-avatar.ts'
 import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
+import { useLanguage } from '../../ui/language.ts'
 import { Dialog } from '../../ui/overlays/dialog.tsx'
 import { Segments } from '../../ui/segments.tsx'
 import { facesOf, TABS, type Tab, tabOf } from './avatar-choices.ts'
@@ -66,7 +66,6 @@ export function AvatarPicker({ avatar, onPick, onUpload, onClose }: AvatarPicker
   return (
     <Dialog
       open
-      lang={language}
       width="md"
       title={texts.title}
       onClose={onClose}

@@ -6,7 +6,7 @@ import { AgentSetup } from '../../agents/agent-setup.tsx'
 import { CheckAgain } from '../../agents/check-again.tsx'
 import { followAgents, useAgents } from '../../agents/known-agents.ts'
 import { StateDot } from '../../agents/state-dot.tsx'
-import { useLanguage } from '../../app/interface-language.ts'
+import { useLanguage } from '../../ui/language.ts'
 import { SettingRow } from '../../ui/setting-row.tsx'
 
 const TEXTS = {

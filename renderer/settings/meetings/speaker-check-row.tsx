@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import type { SpeakerDiagnosis } from '../../../src/shared/contract/recording.ts'
 import { friendlyError } from '../../app/error-text.ts'
-import { useLanguage } from '../../app/interface-language.ts'
 import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { SettingRow } from '../../ui/setting-row.tsx'
 import { seenWindows } from './seen-windows.ts'
 

@@ -7,9 +7,9 @@ import type {
   McpTestResult,
 } from '../../../src/shared/contract/tool-servers.ts'
 import { friendlyError } from '../../app/error-text.ts'
-import { languageNow } from '../../app/interface-language.ts'
 import { createKnownList } from '../../app/known-list.ts'
 import { ombrel } from '../../ombrel.ts'
+import { languageNow } from '../../ui/language.ts'
 
 const TEXTS = {
   en: {

@@ -1,9 +1,9 @@
 import { type ChangeEvent, type KeyboardEvent, useState } from 'react'
 import type { McpServerInfo } from '../../../src/shared/contract/tool-servers.ts'
 import type { Texts } from '../../../src/shared/interface-language.ts'
-import { useLanguage } from '../../app/interface-language.ts'
 import { Button } from '../../ui/button.tsx'
 import { TextArea, TextField } from '../../ui/fields/field.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { type FormProblem, MCP_EMPTY_FORM, type McpServerForm, mcpFormOf, mcpInputOf } from './form-input.ts'
 import { saveServer, useTask } from './known-servers.ts'
 

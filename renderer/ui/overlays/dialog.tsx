@@ -7,6 +7,7 @@ import { type ReactNode, useRef } from 'react'
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { classes } from '../classes.ts'
 import { IconButton } from '../icon-button.tsx'
+import { useLanguage } from '../language.ts'
 
 const WIDTHS = { sm: 'max-w-100', md: 'max-w-140', lg: 'max-w-220' }
 
@@ -107,11 +108,12 @@ export function Dialog({
 }
 
 /** The close button of a dialog or a drawer. Put it last, so that the focus starts in the content. */
-export function CloseCross({ lang = 'en', className }: { lang?: InterfaceLanguage; className: string }) {
+export function CloseCross({ lang, className }: { lang?: InterfaceLanguage; className: string }) {
+  const language = useLanguage()
   return (
     <Parts.Close asChild>
       <IconButton
-        label={textIn(lang, { en: 'Close', zh: '关闭' })}
+        label={textIn(lang ?? language, { en: 'Close', zh: '关闭' })}
         size="sm"
         icon={<X size={15} />}
         className={classes('absolute right-3.5', className)}

@@ -4,7 +4,6 @@
 import { ArrowLeft } from 'lucide-react'
 import * as Parts from 'radix-ui/dialog'
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
-import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { classes } from '../classes.ts'
 import { IconButton } from '../icon-button.tsx'
 import { CloseCross, useDialogBehaviour } from './dialog.tsx'
@@ -12,8 +11,6 @@ import { CloseCross, useDialogBehaviour } from './dialog.tsx'
 interface DrawerProps {
   onClose: () => void
   title: string
-  /** The language of the drawer's texts, when it isn't that of the page. */
-  lang?: InterfaceLanguage
   /** Buttons beside the title. */
   actions?: ReactNode
   /** Stays visible below the scrolling content. */
@@ -32,7 +29,7 @@ interface InnerPage {
 }
 
 /** The drawer is open while this component is on the page. */
-export function Drawer({ onClose, title, lang, actions, foot, inner, children }: DrawerProps) {
+export function Drawer({ onClose, title, actions, foot, inner, children }: DrawerProps) {
   const behaviour = useDialogBehaviour()
   useFocusReturn(!!inner)
 
@@ -51,7 +48,6 @@ export function Drawer({ onClose, title, lang, actions, foot, inner, children }:
           aria-describedby={undefined}
           {...behaviour}
           onEscapeKeyDown={stepBack}
-          lang={lang}
           className="no-drag fixed inset-y-2 right-2 z-dialog flex w-110 max-w-[calc(100vw-16px)] animate-arrive flex-col rounded-lg bg-surface shadow-dialog outline-none"
         >
           <header className="flex min-h-13 shrink-0 items-center gap-2 border-b border-line py-2.5 pr-12 pl-5">
@@ -77,7 +73,7 @@ export function Drawer({ onClose, title, lang, actions, foot, inner, children }:
             </div>
             {inner && <Inner title={inner.title}>{inner.content}</Inner>}
           </div>
-          <CloseCross lang={lang} className="top-3.5" />
+          <CloseCross className="top-3.5" />
         </Parts.Content>
       </Parts.Portal>
     </Parts.Root>

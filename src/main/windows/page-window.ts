@@ -2,7 +2,7 @@
 
 import { type DesktopWindow, desktop, type Rectangle, type WindowOptions } from '../../platform/desktop.ts'
 import { openExternalSafe } from '../foundation/network/links.ts'
-import { getPageStorage } from '../foundation/settings.ts'
+import { getPageStorage, resolveUiLanguage } from '../foundation/settings.ts'
 
 interface Background {
   dark: string
@@ -37,12 +37,13 @@ export function openPageWindow(
 }
 
 /**
- * Creates a window whose address names the account. All accounts share the browser's storage, and pages read from it
- * before the core could tell them who is signed in.
+ * Creates a window whose address says what its page needs before the core can answer: the account, since all accounts
+ * share the browser's storage, and the language of the texts.
  */
 function createWindow(options: WindowOptions): DesktopWindow {
   const account = getPageStorage()
-  return desktop.windows.create({ ...options, ...(account && { query: `account=${account}` }) })
+  const query = new URLSearchParams({ lang: resolveUiLanguage(), ...(account && { account }) })
+  return desktop.windows.create({ ...options, query: query.toString() })
 }
 
 /** Opens a transparent panel, whose page draws its own shape. Panels contain no links. */

@@ -76,5 +76,6 @@ export interface SettingsRequests {
 }
 
 export interface SettingsEvents {
+  'settings:uiLanguageChanged': [InterfaceLanguage]
   'avatar:changed': []
 }

@@ -36,6 +36,10 @@ const asked = (route: string) => requests.filter((request) => request.route.star
 test('a page can change the settings, and gets the values that are now in effect', async () => {
   expect(await page.ask('settings:setUiLanguage', 'fr')).toEqual({ setting: 'auto', effective: 'zh' })
   expect(await page.ask('settings:setUiLanguage', 'en')).toEqual({ setting: 'en', effective: 'en' })
+  expect(page.received.splice(0)).toEqual([
+    ['settings:uiLanguageChanged', 'zh'],
+    ['settings:uiLanguageChanged', 'en'],
+  ])
   await page.ask('settings:setDefaultLanguage', 'ja')
   expect(getDefaultLanguage()).toBe('ja')
   expect(await page.ask('settings:setWhoIsSpeaking', { selfName: 'Kim', enabled: 'no' })).toEqual({

@@ -35,6 +35,7 @@ export const settingsHandlers: HandlersOf<SettingsRequests> = {
   'settings:getUiLanguage': uiLanguage,
   'settings:setUiLanguage': (language) => {
     setUiLanguage(text(language))
+    pushToAll('settings:uiLanguageChanged', resolveUiLanguage())
     return uiLanguage()
   },
   'settings:getAssistant': getAssistantSettings,
