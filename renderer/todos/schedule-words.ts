@@ -28,7 +28,7 @@ export function routines(tasks: Schedule[]): Schedule[] {
 
 export function timingLine(task: Schedule, now: Date): string {
   const { spec, enabled, nextRunAt, deferredFromAt } = task
-  const when = deferredFromAt ? 'after this meeting' : whenLabel(nextRunAt, now)
+  const when = deferredFromAt ? 'after this meeting' : whenLabel(nextRunAt, 'en', now)
   if (wasMissed(task, now)) return `missed ${when}`
   if (spec.kind === 'once') return when
   return `${rhythm(spec)} · ${enabled ? `next ${when}` : 'paused'}`

@@ -1,5 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { dayLabel, longDate, monthYear, shortDate, timeSpan, whenLabel } from './day-labels.ts'
+import {
+  dayLabel,
+  longDate,
+  messageTime,
+  monthYear,
+  shortDate,
+  shortDateIn,
+  timeSpan,
+  weekdayAndDate,
+  whenLabel,
+} from './day-labels.ts'
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 8, 29, 10, 0) })
@@ -42,3 +52,27 @@ test.each([
   ['2026-09-29T09:05', undefined, '09:05'],
   ['', '2026-09-29T10:15', ''],
 ])('the time from %s to %s is written as "%s"', (start, end, span) => expect(timeSpan(start, end)).toBe(span))
+
+test('writes dates in Chinese', () => {
+  const [yesterday, tomorrow, lastYear] = [
+    new Date(2026, 8, 28, 9),
+    new Date(2026, 8, 30, 9),
+    new Date(2025, 11, 31, 9),
+  ]
+  expect([yesterday, tomorrow, lastYear].map((date) => dayLabel(date.getTime(), 'zh'))).toEqual([
+    '昨天',
+    '9月30日',
+    '2025年12月31日',
+  ])
+  expect([yesterday, tomorrow, lastYear].map((date) => whenLabel(date.getTime(), 'zh'))).toEqual([
+    '昨天 09:00',
+    '明天 09:00',
+    '2025年12月31日周三 09:00',
+  ])
+  expect(messageTime(yesterday.getTime(), 'zh')).toBe('9月28日 09:00')
+  expect([longDate(yesterday, 'zh'), weekdayAndDate(yesterday, 'zh')]).toEqual([
+    '9月28日 星期一',
+    '星期一 · 9月28日',
+  ])
+  expect([monthYear(yesterday, 'zh'), shortDateIn('zh', 'soon')]).toEqual(['2026年9月', '—'])
+})

@@ -1,9 +1,10 @@
-// How dates and times are written, for people and for language models.
+// How dates and times are written, for people and for language models. What people read has a `language`, which is English
+// unless a screen says otherwise.
 
 import { type InterfaceLanguage, textIn } from '../interface-language.ts'
 import { localDateStamp } from '../text.ts'
 import { pad2 } from '../two-digits.ts'
-import { MONTHS, WEEKDAY_NAMES } from './calendar-words.ts'
+import { CHINESE_WEEKDAYS, MONTHS, WEEKDAY_NAMES } from './calendar-words.ts'
 
 const write = (date: Date, parts: Intl.DateTimeFormatOptions) => date.toLocaleDateString('en-US', parts)
 
@@ -20,23 +21,28 @@ function isDay(date: Date, days: number, now: Date): boolean {
 }
 
 /** "Today", "Yesterday" or "September 29"; in other years than this one with the year. */
-export function dayLabel(ts: number): string {
+export function dayLabel(ts: number, language: InterfaceLanguage = 'en'): string {
   const date = new Date(ts)
   const now = new Date()
-  if (isDay(date, 0, now)) return 'Today'
-  if (isDay(date, -1, now)) return 'Yesterday'
+  if (isDay(date, 0, now)) return textIn(language, { en: 'Today', zh: '今天' })
+  if (isDay(date, -1, now)) return textIn(language, { en: 'Yesterday', zh: '昨天' })
+  if (language === 'zh') return calendarDateIn('zh', date.toISOString())
   return write(date, { month: 'long', day: 'numeric', ...yearUnlessThis(date, now) })
 }
 
 /** "today 14:05", "tomorrow 09:00" or "Thu, Oct 9, 14:00"; in other years than this one with the year. */
-export function whenLabel(ts: number, now = new Date()): string {
+export function whenLabel(ts: number, language: InterfaceLanguage = 'en', now = new Date()): string {
   const date = new Date(ts)
   const time = timeOfDay(date)
-  if (isDay(date, 0, now)) return `today ${time}`
-  if (isDay(date, 1, now)) return `tomorrow ${time}`
-  if (isDay(date, -1, now)) return `yesterday ${time}`
+  if (isDay(date, 0, now)) return textIn(language, { en: `today ${time}`, zh: `今天 ${time}` })
+  if (isDay(date, 1, now)) return textIn(language, { en: `tomorrow ${time}`, zh: `明天 ${time}` })
+  if (isDay(date, -1, now)) return textIn(language, { en: `yesterday ${time}`, zh: `昨天 ${time}` })
+  if (language === 'zh') return `${calendarDateIn('zh', date.toISOString())}${shortWeekday(date)} ${time}`
   return dayAndTime(ts, now)
 }
+
+/** "周二". */
+const shortWeekday = (date: Date) => `周${CHINESE_WEEKDAYS[date.getDay()]}`
 
 /** "Thu, Oct 9, 14:00"; in other years than this one with the year. For language models, which always need the date. */
 export function dayAndTime(ts: number, now = new Date()): string {
@@ -68,9 +74,10 @@ export function chineseDate(date: Date): string {
   return `${date.getMonth() + 1}月${date.getDate()}日`
 }
 
-/** "Sep 29" or "9月29日". */
-export function shortDateIn(language: InterfaceLanguage, time: string | number): string {
-  return textIn(language, { en: shortDate(time), zh: chineseDate(new Date(time)) })
+/** "Sep 29" or "9月29日", or a dash if there is no date. */
+export function shortDateIn(language: InterfaceLanguage, time: string | number | undefined): string {
+  const date = parsed(time)
+  return date && language === 'zh' ? chineseDate(date) : shortDate(time)
 }
 
 /** "Sep 29" or "9月29日", in other years than this one with the year; empty if there is no date. */
@@ -83,7 +90,8 @@ export function calendarDateIn(language: InterfaceLanguage, time: string | undef
 }
 
 /** "Tuesday, Sep 29". */
-export function longDate(date = new Date()): string {
+export function longDate(date = new Date(), language: InterfaceLanguage = 'en'): string {
+  if (language === 'zh') return `${chineseDate(date)} ${weekdayName(date, 'zh')}`
   return write(date, { weekday: 'long', month: 'short', day: 'numeric' })
 }
 
@@ -93,9 +101,12 @@ export function fullDate(date: Date): string {
 }
 
 /** "Tuesday · Sep 29". */
-export function weekdayAndDate(date: Date): string {
-  return `${WEEKDAY_NAMES[date.getDay()]} · ${shortDate(date.getTime())}`
+export function weekdayAndDate(date: Date, language: InterfaceLanguage = 'en'): string {
+  return `${weekdayName(date, language)} · ${shortDateIn(language, date.getTime())}`
 }
+
+const weekdayName = (date: Date, language: InterfaceLanguage) =>
+  textIn(language, { en: WEEKDAY_NAMES[date.getDay()]!, zh: `星期${CHINESE_WEEKDAYS[date.getDay()]}` })
 
 // Making one of these takes longer than writing hundreds of dates with it, so each is made only once, when it is first needed.
 let utcDay: Intl.DateTimeFormat | undefined
@@ -137,13 +148,15 @@ export function stampOf(ts: number): string {
 }
 
 /** "14:05" for a message of today, otherwise "Sep 29, 14:05". */
-export function messageTime(ts: number): string {
+export function messageTime(ts: number, language: InterfaceLanguage = 'en'): string {
   const date = new Date(ts)
   const time = timeOfDay(date)
-  return isDay(date, 0, new Date()) ? time : `${shortDate(ts)}, ${time}`
+  if (isDay(date, 0, new Date())) return time
+  return textIn(language, { en: `${shortDate(ts)}, ${time}`, zh: `${chineseDate(date)} ${time}` })
 }
 
 /** "September 2026". */
-export function monthYear(date: Date): string {
+export function monthYear(date: Date, language: InterfaceLanguage = 'en'): string {
+  if (language === 'zh') return `${date.getFullYear()}年${date.getMonth() + 1}月`
   return write(date, { month: 'long', year: 'numeric' })
 }
