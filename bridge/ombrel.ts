@@ -336,7 +336,15 @@ export function createBridge(transport: Transport) {
       onJoinLink: pushed('team:join-link'),
     },
     win: {
-      ...requests('win', 'focusMain', 'openMeeting', 'hidePopover', 'setPopoverHeight', 'openHandoff'),
+      ...requests(
+        'win',
+        'focusMain',
+        'openMeeting',
+        'hidePopover',
+        'setPopoverHeight',
+        'openHandoff',
+        'setChatShown',
+      ),
       /** Tells the core that the page of the main window is listening for events. */
       ready: () => transport.tell('renderer-ready'),
       restartDaemon: request('daemon:restart'),

@@ -73,7 +73,8 @@ test("yesterday's review arrives in the morning, and once", async () => {
   }
   writeData('bot/heartbeat.json', { pending })
   await ombrel.start()
-  await ombrel.goTo('Chat')
+  // The main window is in front, but shows Home.
+  await ombrel.window('banner').getByRole('button', { name: 'Open in Chat' }).click()
   await main.getByText('saved 1 note to Knowledge: “The blue logo”').waitFor()
   await main.getByText('One thing worth a look:').waitFor()
   await main.getByRole('button', { name: 'Write to Lena' }).waitFor()

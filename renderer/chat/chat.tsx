@@ -28,6 +28,7 @@ import { Thread } from './thread.tsx'
 /** The Chat screen: the conversation with the assistant, with a field for the next message. */
 export function Chat() {
   useEffect(openChat, [])
+  useEffect(tellShown, [])
   useEffect(() => ombrel.bot.onMemorySaved(({ description }) => tellRemembered(description)), [])
   useSentFromElsewhere()
   const { isOver, target } = useFileDrop((files) => void attachFiles(files))
@@ -44,6 +45,13 @@ export function Chat() {
       )}
     </div>
   )
+}
+
+/** The core tells a user who doesn't see the chat of new messages in another way. */
+function tellShown() {
+  const tell = (isShown: boolean) => void ombrel.win.setChatShown(isShown).catch(() => {})
+  tell(true)
+  return () => tell(false)
 }
 
 function tellRemembered(description: string) {

@@ -9,12 +9,14 @@ const CONSOLE_CHARS = 600
 let mainWindow: DesktopWindow | null = null
 /** The page has said that its listeners are in place. */
 let isPageReady = false
+let isChatShown = false
 /** The events that the core has sent while the page was loading, in their order. */
 let heldEvents: { event: EventName; payload: unknown[] }[] = []
 let dockSweep: NodeJS.Timeout | null = null
 
 export function createMainWindow(): DesktopWindow {
   isPageReady = false
+  isChatShown = false
   startDockSweep()
   const options = {
     route: '',
@@ -34,6 +36,7 @@ export function createMainWindow(): DesktopWindow {
   })
   window.on('load-start', () => {
     isPageReady = false
+    isChatShown = false
   })
   window.on('console-error', (message) => console.error(`[renderer] ${message.slice(0, CONSOLE_CHARS)}`))
   mainWindow = window
@@ -42,6 +45,15 @@ export function createMainWindow(): DesktopWindow {
 
 export function getMainWindow(): DesktopWindow | null {
   return mainWindow
+}
+
+export function setChatShown(isShown: boolean): void {
+  isChatShown = isShown
+}
+
+/** Whether the user has the chat before them, where they see new messages by themselves. */
+export function isUserInChat(): boolean {
+  return isChatShown && mainWindow?.isFocused() === true
 }
 
 export function focusMainWindow(): void {

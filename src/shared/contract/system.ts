@@ -52,6 +52,8 @@ export interface SystemRequests {
   'onboarding:complete': () => void
   'onboarding:isNeededAgain': () => boolean
   'win:focusMain': () => void
+  /** Whether the main window shows the chat now. */
+  'win:setChatShown': (isShown: boolean) => void
   'win:openMeeting': (id: string) => void
   'win:openHandoff': (context: HandoffContext) => void
   'win:hidePopover': () => void

@@ -12,7 +12,7 @@ import { keysHeldByOthers } from '../../foundation/system/global-keys.ts'
 import { getIdentity } from '../../service/local-service.ts'
 import { getStartupStatus } from '../../service/supervision/startup-status.ts'
 import { getServiceStatus, restartLocalService } from '../../service/supervision/supervision.ts'
-import { focusMainWindow, sendToMainWindow } from '../../windows/main-window.ts'
+import { focusMainWindow, sendToMainWindow, setChatShown } from '../../windows/main-window.ts'
 import { hidePopover, setPopoverHeight } from '../../windows/popover.ts'
 import { completeOnboarding } from '../after-onboarding.ts'
 import { needsOnboardingAgain } from '../repeat-onboarding.ts'
@@ -40,6 +40,7 @@ export const systemHandlers: HandlersOf<SystemRequests> = {
   'onboarding:isNeededAgain': needsOnboardingAgain,
 
   'win:focusMain': focusMainWindow,
+  'win:setChatShown': (isShown) => setChatShown(isShown === true),
   'win:openMeeting': (id) => sendToMainWindow('open-meeting', text(id)),
   'win:openHandoff': (context) => {
     const { meetingId, meetingTitle, prompt } = record(context)

@@ -5,7 +5,7 @@ import { languageOfText } from '../../../shared/words/language-of-text.ts'
 import { splitReply } from '../../assistant/reply-blocks.ts'
 import { assistantRow, postRow } from '../../chat/post-row.ts'
 import { notify } from '../../foundation/system/notify.ts'
-import { focusMainWindow, getMainWindow } from '../../windows/main-window.ts'
+import { isUserInChat, sendToMainWindow } from '../../windows/main-window.ts'
 import { bannerText } from '../background/result-banner.ts'
 
 interface Posted {
@@ -28,12 +28,12 @@ export async function postAgentReply(reply: string, { asked, answers, by }: Post
     ...assistantRow({ content: text || NOTHING, suggestions: chips, quotesOthers: true, by }),
     answers,
   })
-  if (!getMainWindow()?.isFocused()) {
+  if (!isUserInChat()) {
     const title = textIn(languageOfText(asked), {
       en: 'Ombrel — task finished',
       zh: 'Ombrel — 分析完成',
     })
-    notify(title, bannerText(row.content), focusMainWindow)
+    notify(title, bannerText(row.content), () => sendToMainWindow('open-chat'))
   }
   return row
 }

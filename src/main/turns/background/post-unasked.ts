@@ -3,11 +3,11 @@
 import { conversation } from '../../chat/conversation.ts'
 import type { OutboxMessage } from '../../chat/outbox-plan.ts'
 import { assistantRow, postRow } from '../../chat/post-row.ts'
-import { getMainWindow } from '../../windows/main-window.ts'
+import { isUserInChat } from '../../windows/main-window.ts'
 import { recordMentioned, showResultBanner } from './result-banner.ts'
 
 /**
- * Adds the message to the chat and, if the user may not be looking there, shows it on a banner. What it mentions isn't
+ * Adds the message to the chat and, unless the user is looking there, shows it on a banner. What it mentions isn't
  * brought up again too soon.
  */
 export async function postUnasked({ marker, text, chips }: OutboxMessage): Promise<void> {
@@ -21,6 +21,6 @@ export async function postUnasked({ marker, text, chips }: OutboxMessage): Promi
       answers: null,
     }),
   ])
-  if (getMainWindow()?.isFocused()) await recordMentioned(text)
+  if (isUserInChat()) await recordMentioned(text)
   else showResultBanner(marker || 'Ombrel', text)
 }

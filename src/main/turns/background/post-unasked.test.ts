@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { openMainWindow } from '../../../testing/main-window.ts'
+import { closeBanner, getBannerPayload } from '../../windows/banner-window.ts'
+import { focusMainWindow, getMainWindow, setChatShown } from '../../windows/main-window.ts'
+import { postUnasked } from './post-unasked.ts'
+
+useFreshHome()
+
+test('a message that comes unasked is also shown on the banner, unless the user has the chat before them', async () => {
+  const { desk } = await openMainWindow()
+  const isOnBanner = async () => {
+    await postUnasked({ marker: '', text: 'The offer is due today.', chips: [] })
+    const { kind } = getBannerPayload()
+    closeBanner()
+    return kind === 'reminder'
+  }
+  focusMainWindow()
+  expect(await isOnBanner()).toBe(true)
+  setChatShown(true)
+  expect(await isOnBanner()).toBe(false)
+  desk.seat.openPage(desk.windows.all().find(({ id }) => id === getMainWindow()!.id)!)
+  expect(await isOnBanner()).toBe(true)
+  setChatShown(true)
+  getMainWindow()!.close()
+  expect(await isOnBanner()).toBe(true)
+})
