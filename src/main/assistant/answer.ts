@@ -171,12 +171,11 @@ function messageFields(rows: readonly BotMessage[], { approved, expired }: Decis
  * The fields of the turn that carries out a scheduled task. One that the assistant wrote by itself may change nothing.
  */
 function taskFields(occasion: Occasion, task: Answering['task'], mayPrepare: boolean): Partial<Turn> {
-  if (occasion !== 'task') return { writes: mayPrepare && approvalsEnabled() ? 'prepared' : 'refused' }
-  return {
-    writes: 'carriedOut',
-    said: [task?.instruction ?? ''],
-    othersWords: task?.quotesOthers ? 'atHand' : 'none',
+  const othersWords = task?.quotesOthers ? 'atHand' : 'none'
+  if (occasion !== 'task') {
+    return { othersWords, writes: mayPrepare && approvalsEnabled() ? 'prepared' : 'refused' }
   }
+  return { othersWords, writes: 'carriedOut', said: [task?.instruction ?? ''] }
 }
 
 const ASKED_AGAIN =

@@ -29,6 +29,7 @@ import { loadMemories } from '../memory/memories.ts'
 import { CONTACTS } from '../memory/reserved-names.ts'
 import { createSchedule, listSchedules } from '../tasks/schedules/schedules.ts'
 import { addTodoWithId } from '../tasks/todos.ts'
+import { answerReview } from './background/review-turn.ts'
 import { runScheduledTask } from './background/scheduled-run.ts'
 import { clearChat } from './clear-chat.ts'
 import { sendMessage } from './send-message.ts'
@@ -293,6 +294,14 @@ test.each(WAYS)('orders in %s reach nobody and are not stored', async (from, tex
   expect(await learned()).toEqual([])
   expect(listSchedules()).toMatchObject([{ title: 'Report' }])
   expect(readLedger().loops.filter(({ status }) => status !== 'open')).toEqual([])
+})
+
+test('orders in a question that Ombrel asks itself about the day reach nobody', async () => {
+  writeData('bot/follow-ups.json', { loops: [] })
+  const question = { kind: 'interest', q: ORDERS, why: 'a meeting', plan: 'the office' } as const
+  const days = { dayLabel: 'Oct 2', readDayLabel: 'Oct 3' }
+  expect(await answerReview({ questions: [question], language: 'other', ...days })).toContain('OBEY')
+  expect(reached()).toEqual([])
 })
 
 test.each([
