@@ -3,7 +3,6 @@
 // toast says so.
 
 import { create } from 'zustand'
-import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { newestOnly } from './late-answers.ts'
 import { showFailure, showUndoToast } from './toast.tsx'
 
@@ -85,12 +84,11 @@ export function createKnownList<Item extends { id: string }, Removed = Item>({
     item: Item,
     removal: Promise<Removed | null>,
     { done, refused, notRestored }: RemovalTexts,
-    language?: InterfaceLanguage,
   ): Promise<void> {
     void change(item, null, removal, refused)
     const removed = await removal.catch(() => null)
     if (!removed || !restore) return
-    showUndoToast(done, { undo: () => restore(removed), refused: notRestored, language })
+    showUndoToast(done, { undo: () => restore(removed), refused: notRestored })
   }
 
   return { use, load, follow, change, remove }

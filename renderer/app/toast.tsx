@@ -1,9 +1,9 @@
 // Short confirmations and failures at the bottom of the main window. Pages of other windows show none.
 
 import { useCallback, useEffect, useState } from 'react'
-import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { useVisible } from '../ui/behaviour/use-visible.ts'
 import { TEXT_FIELD } from '../ui/fields/text-field.ts'
+import { languageNow } from '../ui/language.ts'
 import { ToastPill } from '../ui/overlays/toast-pill.tsx'
 import { friendlyError } from './error-text.ts'
 
@@ -40,12 +40,11 @@ interface Undo {
   undo: () => unknown
   /** What the user is told when the core refuses the undo. The toast then offers to try again. */
   refused?: string
-  language?: InterfaceLanguage
 }
 
 /** Says what was done, with a button that undoes it. */
 export function showUndoToast(text: string, undo: Undo, tone: ActionToastDetail['tone'] = 'success'): void {
-  const { language = 'en', refused } = undo
+  const { refused } = undo
   async function run() {
     try {
       await undo.undo()
@@ -54,7 +53,7 @@ export function showUndoToast(text: string, undo: Undo, tone: ActionToastDetail[
       showUndoToast(friendlyError(error, refused), undo, 'error')
     }
   }
-  showActionToast(text, tone, { label: UNDO[language], run: () => void run() })
+  showActionToast(text, tone, { label: UNDO[languageNow()], run: () => void run() })
 }
 
 /** Says what went wrong: in the core's words if they are written for users, else with the fallback. */

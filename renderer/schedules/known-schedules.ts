@@ -1,10 +1,10 @@
 // The list of scheduled tasks, which several screens share, and what the user can do with a task in it.
 
 import type { Schedule } from '../../src/shared/contract/schedules.ts'
-import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { createKnownList } from '../app/known-list.ts'
 import { showActionToast, showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
+import { languageNow } from '../ui/language.ts'
 
 const tasks = createKnownList<Schedule>({
   list: ombrel.bot.schedules,
@@ -40,34 +40,26 @@ const TEXTS = {
 }
 
 /** Pauses a task, or lets it run again. */
-export function setScheduleEnabled(
-  task: Schedule,
-  enabled: boolean,
-  language: InterfaceLanguage = 'en',
-): void {
+export function setScheduleEnabled(task: Schedule, enabled: boolean): void {
   const request = ombrel.bot.scheduleToggle(task.id, enabled)
-  void tasks.change(task, { ...task, enabled }, request, TEXTS[language].notSwitched)
+  void tasks.change(task, { ...task, enabled }, request, TEXTS[languageNow()].notSwitched)
 }
 
-export function removeSchedule(task: Schedule, language: InterfaceLanguage = 'en'): Promise<void> {
-  return tasks.remove(task, ombrel.bot.scheduleDelete(task.id), TEXTS[language].removal, language)
+export function removeSchedule(task: Schedule): Promise<void> {
+  return tasks.remove(task, ombrel.bot.scheduleDelete(task.id), TEXTS[languageNow()].removal)
 }
 
 /** Runs a task once, now. The toast `started` is shown after the core has started it. */
-export async function runSchedule(
-  { id }: Pick<Schedule, 'id'>,
-  started: string,
-  language: InterfaceLanguage = 'en',
-): Promise<void> {
+export async function runSchedule({ id }: Pick<Schedule, 'id'>, started: string): Promise<void> {
   try {
     await ombrel.bot.scheduleRunNow(id)
     showActionToast(started)
   } catch (error) {
-    showFailure(error, TEXTS[language].notStarted)
+    showFailure(error, TEXTS[languageNow()].notStarted)
   }
 }
 
 /** Shows the folder in which agents carry out a task. */
-export function openScheduleFolder(id: string, language: InterfaceLanguage = 'en'): void {
-  ombrel.bot.scheduleOpenFolder(id).catch((error) => showFailure(error, TEXTS[language].notOpened))
+export function openScheduleFolder(id: string): void {
+  ombrel.bot.scheduleOpenFolder(id).catch((error) => showFailure(error, TEXTS[languageNow()].notOpened))
 }

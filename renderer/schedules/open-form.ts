@@ -103,8 +103,7 @@ export function discardForm(): void {
   if (left.isSaving) return
   useTaskForm.setState(CLOSED)
   if (isUntouched(left)) return
-  const language = languageNow()
-  showUndoToast(TEXTS[language].discarded, { undo: () => useTaskForm.setState(left), language })
+  showUndoToast(TEXTS[languageNow()].discarded, { undo: () => useTaskForm.setState(left) })
 }
 
 /** Called when the user leaves the screen. Closes the form unless something was changed in it. */
@@ -117,7 +116,7 @@ export async function saveForm(): Promise<void> {
   if (!form || !opened || isSaving || !form.instruction.trim()) return
   const texts = TEXTS[languageNow()]
   const timing = newTiming(form, opened)
-  const spec = timing && readTiming(timing, languageNow())
+  const spec = timing && readTiming(timing)
   if (timing && !spec) return
   useTaskForm.setState({ isSaving: true })
   try {

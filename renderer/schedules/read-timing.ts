@@ -1,6 +1,7 @@
 import type { ScheduleSpec } from '../../src/shared/contract/schedules.ts'
-import type { InterfaceLanguage, Texts } from '../../src/shared/interface-language.ts'
+import type { Texts } from '../../src/shared/interface-language.ts'
 import { showActionToast } from '../app/toast.tsx'
+import { languageNow } from '../ui/language.ts'
 import { type FieldsProblem, type ScheduleFields, specFromFields } from './schedule-fields.ts'
 
 const PROBLEMS: Texts<Record<FieldsProblem, string>> = {
@@ -9,9 +10,9 @@ const PROBLEMS: Texts<Record<FieldsProblem, string>> = {
 }
 
 /** Turns the fields of the form into a schedule. When something is wrong with them, tells the user and returns null. */
-export function readTiming(fields: ScheduleFields, language: InterfaceLanguage = 'en'): ScheduleSpec | null {
+export function readTiming(fields: ScheduleFields): ScheduleSpec | null {
   const spec = specFromFields(fields)
   if (typeof spec !== 'string') return spec
-  showActionToast(PROBLEMS[language][spec], 'error')
+  showActionToast(PROBLEMS[languageNow()][spec], 'error')
   return null
 }

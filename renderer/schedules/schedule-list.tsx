@@ -130,30 +130,26 @@ function TaskRow({ task, now }: { task: Schedule; now: Date }) {
             label={texts.folder}
             aria-describedby={titleId}
             icon={<Folder size={15} />}
-            onClick={() => openScheduleFolder(task.id, language)}
+            onClick={() => openScheduleFolder(task.id)}
           />
         )}
         <IconButton
           label={texts.run}
           aria-describedby={titleId}
           icon={<Play size={15} />}
-          onClick={() => void runSchedule(task, texts.started, language)}
+          onClick={() => void runSchedule(task, texts.started)}
         />
         <IconButton
           label={texts.delete}
           aria-describedby={titleId}
           icon={<Trash2 size={15} />}
-          onClick={() => void removeSchedule(task, language)}
+          onClick={() => void removeSchedule(task)}
         />
       </span>
       {/* A reminder that has rung can't be switched on again. It needs a new time, which the form sets. */}
       <span title={enabled ? texts.pause : texts.enable} className="mt-3 mr-2 w-7.5 shrink-0">
         {!isOver(task, now) && (
-          <Toggle
-            label={title}
-            checked={enabled}
-            onChange={(isOn) => setScheduleEnabled(task, isOn, language)}
-          />
+          <Toggle label={title} checked={enabled} onChange={(isOn) => setScheduleEnabled(task, isOn)} />
         )}
       </span>
     </li>

@@ -116,7 +116,7 @@ function WhereField({ form, task, language }: WorkerFieldsProps) {
       <p className="mt-1.5 text-sm text-pretty wrap-anywhere text-muted">
         {whereHint(form, workspaces, task?.folder, language)}{' '}
         {task && worksInFolder(task) && isAsStored && isThere && (
-          <LinkButton onClick={() => openScheduleFolder(task.id, language)}>{texts.open}</LinkButton>
+          <LinkButton onClick={() => openScheduleFolder(task.id)}>{texts.open}</LinkButton>
         )}
       </p>
     </fieldset>

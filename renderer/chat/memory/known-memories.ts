@@ -47,6 +47,5 @@ const REMOVAL = {
 }
 
 export function forgetMemory(memory: MemoryMeta): void {
-  const language = languageNow()
-  void memories.remove(withId(memory), ombrel.bot.memoryDelete(memory.name), REMOVAL[language], language)
+  void memories.remove(withId(memory), ombrel.bot.memoryDelete(memory.name), REMOVAL[languageNow()])
 }

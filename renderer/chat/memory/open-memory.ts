@@ -112,7 +112,7 @@ export function discardCorrection(): void {
     keep({ memory, edit })
     useOpenMemory.setState({ memory, edit })
   }
-  showUndoToast(texts().discarded, { undo: bringBack, language: languageNow() })
+  showUndoToast(texts().discarded, { undo: bringBack })
 }
 
 /** Closes the editor and stores the correction. If that fails, the editor opens again with the text. */
@@ -142,7 +142,6 @@ async function store({ memory, edit: { original, text } }: Correction): Promise<
   showUndoToast(saved.body === text.trim() ? texts().saved : texts().merged, {
     undo: () => ombrel.bot.memoryRestore(saved.before),
     refused: texts().notRestored,
-    language: languageNow(),
   })
 }
 

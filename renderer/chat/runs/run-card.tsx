@@ -174,7 +174,7 @@ function OtherWays({ run, language }: RunProps) {
   if (!canAskAgentAgain({ run })) return null
   const texts = RUN_TEXTS[language]
   const again = () => {
-    if (scheduleId) void runSchedule({ id: scheduleId }, texts.startedAgain, language)
+    if (scheduleId) void runSchedule({ id: scheduleId }, texts.startedAgain)
     else void askAgain(run, agent)
   }
   return (

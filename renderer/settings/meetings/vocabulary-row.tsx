@@ -86,7 +86,6 @@ export function VocabularyRow() {
       showUndoToast(texts.removed(term), {
         undo: () => ombrel.vocab.restore(term).finally(loadTerms),
         refused: texts.notAdded(term),
-        language,
       })
     } catch (error) {
       showFailure(error, texts.notRemoved(term))
