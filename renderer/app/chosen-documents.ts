@@ -3,9 +3,25 @@
 
 import { DOC_FORMATS_LABEL, isDocFile } from '../../src/shared/documents.ts'
 import { ombrel } from '../ombrel.ts'
+import { languageNow } from '../ui/language.ts'
 import { friendlyError } from './error-text.ts'
 
 const MAX_FILE_BYTES = 10 * 1024 * 1024
+
+const TEXTS = {
+  en: {
+    unsupported: `That file type isn't supported — try ${DOC_FORMATS_LABEL}`,
+    tooLarge: 'That file is larger than 10 MB — try a smaller document.',
+    noPath: "Couldn't resolve that file's location — try the Browse button.",
+    notAdded: (name: string) => `Couldn't add ${name}`,
+  },
+  zh: {
+    unsupported: `不支持这种文件——可以添加 ${DOC_FORMATS_LABEL}`,
+    tooLarge: '这个文件超过 10 MB——换个小一点的试试。',
+    noPath: '找不到这个文件的位置——试试用「浏览」按钮选择。',
+    notAdded: (name: string) => `没能添加 ${name}`,
+  },
+}
 
 export interface ChosenDocument {
   name: string
@@ -14,10 +30,11 @@ export interface ChosenDocument {
 
 /** Returns the document, or a sentence that tells the user why this file can't be added. */
 function chooseDocument(file: File): ChosenDocument | string {
-  if (!isDocFile(file.name)) return `That file type isn't supported — try ${DOC_FORMATS_LABEL}`
-  if (file.size > MAX_FILE_BYTES) return 'That file is larger than 10 MB — try a smaller document.'
+  const texts = TEXTS[languageNow()]
+  if (!isDocFile(file.name)) return texts.unsupported
+  if (file.size > MAX_FILE_BYTES) return texts.tooLarge
   const path = pathOf(file)
-  return path ? { name: file.name, path } : "Couldn't resolve that file's location — try the Browse button."
+  return path ? { name: file.name, path } : texts.noPath
 }
 
 function pathOf(file: File): string {
@@ -51,7 +68,11 @@ export async function pickDocuments(title: string): Promise<string[]> {
 export const nameAt = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 
 /** Returns the reason with the name of the document, since several may have been added at once. */
-export function whyNotAdded(name: string, error: unknown, fallback = `Couldn't add ${name}`): string {
+export function whyNotAdded(
+  name: string,
+  error: unknown,
+  fallback = TEXTS[languageNow()].notAdded(name),
+): string {
   const reason = friendlyError(error, fallback)
   return reason.includes(name) ? reason : `${name}: ${reason}`
 }

@@ -1,6 +1,8 @@
 import { Check, Copy } from 'lucide-react'
+import { textIn } from '../../src/shared/interface-language.ts'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
+import { languageNow } from '../ui/language.ts'
 import { showActionToast } from './toast.tsx'
 import { useCopy } from './use-copy.ts'
 
@@ -17,7 +19,7 @@ interface CopyIconButtonProps {
 export function CopyIconButton({ getText, title, isAlwaysVisible, className }: CopyIconButtonProps) {
   const [isCopied, copy] = useCopy(getText, {
     shownMs: COPIED_SHOWN_MS,
-    onFailure: () => showActionToast("Couldn't copy", 'error'),
+    onFailure: () => showActionToast(textIn(languageNow(), { en: "Couldn't copy", zh: '没能复制' }), 'error'),
   })
   return (
     <IconButton

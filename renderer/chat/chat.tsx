@@ -101,7 +101,6 @@ const CLEARING = {
     consequence: 'Messages are deleted. Memories are kept.',
     changes: ' What teammates have changed in your folders can no longer be undone.',
     clear: 'Clear',
-    cancel: 'Cancel',
     done: 'Conversation cleared',
     failed: "Couldn't clear the conversation",
   },
@@ -111,7 +110,6 @@ const CLEARING = {
     consequence: '消息会删除，记忆会保留。',
     changes: '队友在你文件夹里做的改动将无法再撤销。',
     clear: '清空',
-    cancel: '取消',
     done: '对话已清空',
     failed: '没能清空对话',
   },
@@ -138,7 +136,6 @@ function ClearButton() {
       isOpen={isOpen}
       onOpenChange={setOpen}
       question={texts.question}
-      cancel={texts.cancel}
       consequence={texts.consequence + (hasChanges ? texts.changes : '')}
       confirm={
         <Button variant="danger" onClick={() => void clear()}>

@@ -1,5 +1,7 @@
 import { X } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { textIn } from '../../src/shared/interface-language.ts'
+import { useLanguage } from './language.ts'
 
 /** An item that the user has chosen, such as a document, with a button to remove it again. */
 export function Removable({
@@ -31,11 +33,12 @@ export function RemoveButton({
   title?: string
   onRemove: () => void
 }) {
+  const language = useLanguage()
   return (
     <button
       type="button"
       title={title}
-      aria-label={`Remove ${name}`}
+      aria-label={textIn(language, { en: `Remove ${name}`, zh: `移除 ${name}` })}
       onClick={onRemove}
       className="grid size-5 shrink-0 place-items-center rounded-sm text-muted transition-colors hover:bg-ink/8 hover:text-ink"
     >

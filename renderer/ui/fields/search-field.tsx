@@ -2,8 +2,10 @@
 
 import { Search, X } from 'lucide-react'
 import { type KeyboardEvent, useRef } from 'react'
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { classes } from '../classes.ts'
 import { IconButton } from '../icon-button.tsx'
+import { useLanguage } from '../language.ts'
 import { TextField } from './field.tsx'
 
 interface SearchFieldProps {
@@ -16,6 +18,7 @@ interface SearchFieldProps {
 }
 
 export function SearchField({ value, onChange, onKeyDown, className, ...field }: SearchFieldProps) {
+  const language = useLanguage()
   const box = useRef<HTMLInputElement>(null)
 
   function clear() {
@@ -40,7 +43,7 @@ export function SearchField({ value, onChange, onKeyDown, className, ...field }:
       />
       {value && (
         <IconButton
-          label="Clear search"
+          label={textIn(language, { en: 'Clear search', zh: '清空搜索' })}
           size="sm"
           icon={<X size={13} />}
           onClick={clear}

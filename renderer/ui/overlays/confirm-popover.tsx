@@ -3,7 +3,9 @@
 
 import * as Parts from 'radix-ui/popover'
 import type { ReactElement, ReactNode } from 'react'
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { Button } from '../button.tsx'
+import { useLanguage } from '../language.ts'
 
 interface ConfirmPopoverProps {
   /** The button that opens the question. It must pass on its properties and its ref, as `Button` and `IconButton` do. */
@@ -17,8 +19,6 @@ interface ConfirmPopoverProps {
   children?: ReactNode
   /** The button that confirms. */
   confirm: ReactElement
-  /** The label of the button that doesn't confirm. */
-  cancel?: string
   /** The action is running and can't be cancelled. */
   isBusy?: boolean
 }
@@ -32,9 +32,9 @@ export function ConfirmPopover({
   consequence,
   children,
   confirm,
-  cancel = 'Cancel',
   isBusy,
 }: ConfirmPopoverProps) {
+  const language = useLanguage()
   return (
     <Parts.Root open={isOpen} onOpenChange={onOpenChange}>
       {/* The second click of a double click would close the question again. */}
@@ -59,7 +59,7 @@ export function ConfirmPopover({
           <div className="mt-2 empty:hidden">{children}</div>
           <div className="mt-4 flex justify-end gap-2">
             <Button disabled={isBusy} onClick={() => onOpenChange(false)}>
-              {cancel}
+              {textIn(language, { en: 'Cancel', zh: '取消' })}
             </Button>
             {confirm}
           </div>

@@ -3,6 +3,8 @@
 
 import { useEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { textIn } from '../../../src/shared/interface-language.ts'
+import { useLanguage } from '../language.ts'
 
 const LIGHTBOX_EVENT = 'ombrel:lightbox'
 
@@ -11,6 +13,7 @@ export function openLightbox(url: string) {
 }
 
 export function Lightbox() {
+  const language = useLanguage()
   const [url, setUrl] = useState('')
 
   useEffect(() => {
@@ -37,7 +40,7 @@ export function Lightbox() {
     <div
       role="dialog"
       aria-modal="true"
-      aria-label="Image preview"
+      aria-label={textIn(language, { en: 'Image preview', zh: '图片预览' })}
       onClick={() => setUrl('')}
       className="no-drag pointer-events-auto fixed inset-0 z-lightbox flex animate-fade cursor-zoom-out items-center justify-center bg-black/80 p-8"
     >
