@@ -1,6 +1,8 @@
 // Turns the error of a failed request into a sentence for the user.
 
 import { startFailureText } from '../../src/shared/meetings/start-failure.ts'
+import { SERVICE_OFFLINE, SERVICE_STATES } from '../../src/shared/service-state.ts'
+import { languageNow } from '../ui/language.ts'
 
 /** Returns the core's own message, without the words that the bridge puts before it. */
 export function ipcReason(error: unknown): string {
@@ -18,10 +20,11 @@ const QUOTED = /“[^“”]*”/g
 /** Returns the core's message if it is written for users, else the fallback. */
 export function friendlyError(error: unknown, fallback: string): string {
   const reason = ipcReason(error)
+  if (reason === SERVICE_OFFLINE) return SERVICE_STATES[languageNow()].offline
   const sentence = reason.replace(QUOTED, '')
   return !reason || sentence.length > LONGEST_SENTENCE || TECHNICAL.test(sentence) ? fallback : reason
 }
 
 export function startErrorText(error: unknown): string {
-  return startFailureText(ipcReason(error))
+  return startFailureText(ipcReason(error), languageNow())
 }

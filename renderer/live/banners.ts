@@ -6,7 +6,7 @@ import type {
   RecordingUpdate,
 } from '../../src/shared/contract/recording.ts'
 import { timeLeft } from '../../src/shared/dates/day-labels.ts'
-import { SERVICE_LOST } from '../../src/shared/service-state.ts'
+import { SERVICE_STATES } from '../../src/shared/service-state.ts'
 
 export interface Banner {
   /** There is at most one banner about each of these. */
@@ -49,7 +49,7 @@ export function bannersOf(
     })
 
   const health = session.health ?? earlyHealth(session, live.segments.length > 0, heardAt, now)
-  if (health.daemonLost) warn('health', SERVICE_LOST, 'danger')
+  if (health.daemonLost) warn('health', SERVICE_STATES.en.lost, 'danger')
   // The banner with the countdown already says that nobody speaks.
   else if (silenceWrapAt !== undefined) return banners
   else if (health.noAudio) warn('health', NO_AUDIO)

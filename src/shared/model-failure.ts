@@ -1,18 +1,34 @@
 // Why a language model gave no answer, in words for the user. The errors themselves come from the gateway, the local service
 // and the network, and were written for developers.
 
-import { SERVICE_OFFLINE } from './service-state.ts'
+import type { InterfaceLanguage } from './interface-language.ts'
+import { SERVICE_STATES } from './service-state.ts'
 
 /** For each kind of failure, what happened and what the user can do about it. */
 export const MODEL_FAILURES = {
-  auth: "You're signed out — sign in and try again.",
-  busy: "That's a lot of requests at once — give it a minute and try again.",
-  allowance: "Your account's AI allowance is used up — try again when it has renewed.",
-  payment: 'Your Ombrel account has an unpaid bill — settle it, then try again.',
-  service: SERVICE_OFFLINE,
-  disk: 'The disk is full — free some space, then try again.',
-  network: "Couldn't reach the assistant — check your connection and try again.",
-  error: 'The assistant hit an error — try again.',
+  auth: { en: "You're signed out — sign in and try again.", zh: '你已退出登录——登录后再试一次。' },
+  busy: {
+    en: "That's a lot of requests at once — give it a minute and try again.",
+    zh: '一下子请求太多了——等一分钟再试。',
+  },
+  allowance: {
+    en: "Your account's AI allowance is used up — try again when it has renewed.",
+    zh: '你账号的 AI 额度用完了——等额度更新后再试。',
+  },
+  payment: {
+    en: 'Your Ombrel account has an unpaid bill — settle it, then try again.',
+    zh: '你的 Ombrel 账号有一笔账单没付——付清后再试。',
+  },
+  service: { en: SERVICE_STATES.en.offline, zh: SERVICE_STATES.zh.offline },
+  disk: {
+    en: 'The disk is full — free some space, then try again.',
+    zh: '磁盘满了——清理出一些空间后再试一次。',
+  },
+  network: {
+    en: "Couldn't reach the assistant — check your connection and try again.",
+    zh: '连不上助理——检查网络后再试一次。',
+  },
+  error: { en: 'The assistant hit an error — try again.', zh: '助理出错了——再试一次。' },
 }
 
 export type ModelFailure = keyof typeof MODEL_FAILURES
@@ -46,6 +62,8 @@ export function isTooLong(message: string): boolean {
 }
 
 /** What the page of a meeting shows in place of a summary that couldn't be written. */
-export function noSummaryText(failure: ModelFailure): string {
-  return `The recording is safe, but its summary couldn't be written. ${MODEL_FAILURES[failure]}`
+export function noSummaryText(failure: ModelFailure, language: InterfaceLanguage = 'en'): string {
+  const reason = MODEL_FAILURES[failure][language]
+  if (language === 'zh') return `录音没有丢，只是纪要没写成。${reason}`
+  return `The recording is safe, but its summary couldn't be written. ${reason}`
 }

@@ -1,15 +1,34 @@
 // What the user is told while the local service doesn't answer. Every screen uses these words.
 
 import type { LocalServiceStatus } from './contract/system.ts'
+import type { InterfaceLanguage } from './interface-language.ts'
 
-export const SERVICE_STARTING =
-  "Ombrel's background service is still starting — first launch can take a minute."
-export const SERVICE_OFFLINE =
-  "Ombrel's background service is offline — meeting notes are paused until it's back."
-export const SERVICE_LOST = `${SERVICE_OFFLINE} Everything captured so far is saved.`
+const STARTING = "Ombrel's background service is still starting — first launch can take a minute."
+const OFFLINE = "Ombrel's background service is offline — meeting notes are paused until it's back."
+const OFFLINE_ZH = 'Ombrel 的后台服务没有运行——恢复之前，会议记录暂停。'
+
+export const SERVICE_STATES = {
+  en: {
+    starting: STARTING,
+    offline: OFFLINE,
+    lost: `${OFFLINE} Everything captured so far is saved.`,
+  },
+  zh: {
+    starting: 'Ombrel 的后台服务还在启动——第一次可能要一分钟。',
+    offline: OFFLINE_ZH,
+    lost: `${OFFLINE_ZH}已经录到的内容都已保存。`,
+  },
+}
+
+/** The message of errors in the core, which is always English, since other modules recognise it. */
+export const SERVICE_OFFLINE = OFFLINE
 
 /** Why nothing can be recorded now; null if the local service answers. */
-export function serviceProblem({ reachable, isStarting }: LocalServiceStatus): string | null {
+export function serviceProblem(
+  { reachable, isStarting }: LocalServiceStatus,
+  language: InterfaceLanguage = 'en',
+): string | null {
   if (reachable) return null
-  return isStarting ? SERVICE_STARTING : SERVICE_OFFLINE
+  const { starting, offline } = SERVICE_STATES[language]
+  return isStarting ? starting : offline
 }

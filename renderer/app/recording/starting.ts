@@ -2,12 +2,14 @@
 
 import { isStartCancelled } from '../../../src/shared/meetings/start-failure.ts'
 import { serviceProblem } from '../../../src/shared/service-state.ts'
+import { useLanguage } from '../../ui/language.ts'
 import { startErrorText } from '../error-text.ts'
 import { useApp } from '../store.ts'
 
 /** Returns a button's `title` as it is, or the problem of the local service, which also disables the button. */
 export function useStartButton(title: string): { title: string; disabled: boolean } {
-  const problem = useApp((app) => serviceProblem(app.localService))
+  const language = useLanguage()
+  const problem = useApp((app) => serviceProblem(app.localService, language))
   return { title: problem ?? title, disabled: problem !== null }
 }
 

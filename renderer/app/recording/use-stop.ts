@@ -1,6 +1,10 @@
 import { useState } from 'react'
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { ombrel } from '../../ombrel.ts'
+import { languageNow } from '../../ui/language.ts'
 import { showActionToast } from '../toast.tsx'
+
+const NOT_STOPPED = { en: "Couldn't stop the recording — try again.", zh: '没能停止录音——再试一次。' }
 
 /** Stops a recording. The screen itself changes when the core reports that the recording has ended. */
 export function useStop(sessionId: string): { stop: () => Promise<void>; isStopping: boolean } {
@@ -11,7 +15,7 @@ export function useStop(sessionId: string): { stop: () => Promise<void>; isStopp
     try {
       await ombrel.recording.stop(sessionId)
     } catch {
-      showActionToast("Couldn't stop the recording — try again.", 'error')
+      showActionToast(textIn(languageNow(), NOT_STOPPED), 'error')
     }
     setStopping(false)
   }

@@ -11,6 +11,7 @@ import { languageOfText } from '../../../src/shared/words/language-of-text.ts'
 import { ombrel } from '../../ombrel.ts'
 import { askAboutTranscript } from '../../transcript/ask-about-transcript.ts'
 import { segmentStart } from '../../transcript/segment-times.ts'
+import { languageNow } from '../../ui/language.ts'
 import { useNotes } from '../notes.ts'
 import { useLive } from '../recording.ts'
 import { withRefs } from './answer-refs.ts'
@@ -102,7 +103,7 @@ async function answerTo(question: string, request: string): Promise<string> {
     settle({ answer: answer || '(no answer)', refs })
     return answer
   } catch (error) {
-    settle({ error: MODEL_FAILURES[modelFailure(errMsg(error))] })
+    settle({ error: MODEL_FAILURES[modelFailure(errMsg(error))][languageNow()] })
     return ''
   }
 }

@@ -169,10 +169,10 @@ test('says how the request for a new summary has ended', async () => {
 
   core.answers['meetings:ensureFinalize'] = () => failed('auth')
   await runs.regenerateSummary()
-  expect(core.said.at(-1)).toBe(MODEL_FAILURES.auth)
+  expect(core.said.at(-1)).toBe(MODEL_FAILURES.auth.en)
   delete core.answers['meetings:ensureFinalize']
   await runs.regenerateSummary()
-  expect(core.said.at(-1)).toBe(MODEL_FAILURES.error)
+  expect(core.said.at(-1)).toBe(MODEL_FAILURES.error.en)
   expect(page().meeting?.summary).toBe('New words')
 })
 

@@ -3,9 +3,10 @@
 
 import { desktop } from '../../platform/desktop.ts'
 import type { ActiveSession, RecordingUpdate } from '../../shared/contract/recording.ts'
-import { SERVICE_LOST } from '../../shared/service-state.ts'
+import { SERVICE_STATES } from '../../shared/service-state.ts'
 import { RecentIds } from '../foundation/recent-ids.ts'
 import { runningWork } from '../foundation/running-work.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
 import { makeRoomForPage } from '../meetings/meeting-page.ts'
 import { applySpeakerNames } from '../meetings/speakers/speaker-names.ts'
@@ -169,7 +170,7 @@ function showServiceLost(): void {
   updateHealthRecord(watch, { daemonLost: (watch.record.daemonLost ?? 0) + 1 })
   const session = { ...last.state.session, health: watch.flags }
   broadcast({ state: { recording: true, session }, segments: last.segments })
-  tellUserOnce(watch, 'daemon-lost', { text: SERVICE_LOST }, notifyBySystem)
+  tellUserOnce(watch, 'daemon-lost', { text: SERVICE_STATES[resolveUiLanguage()].lost }, notifyBySystem)
 }
 
 function giveUpOnService(): void {

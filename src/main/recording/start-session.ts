@@ -4,6 +4,7 @@ import type { RecordingStartOptions } from '../../shared/contract/recording.ts'
 import { startFailureText } from '../../shared/meetings/start-failure.ts'
 import { errMsg } from '../../shared/text.ts'
 import { list, record, text } from '../../shared/untrusted.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { reportError } from '../gateway/error-reports.ts'
 import { personalVocabulary } from '../knowledge/personal-vocabulary.ts'
 import { callSkill } from '../service/skills.ts'
@@ -50,7 +51,7 @@ export async function startSession(title: string, options: RecordingStartOptions
     // The local service may start the recording all the same. The poll then recognises it by its title as our own.
     recorder.startUnanswered(title)
     const message = errMsg(error)
-    failPendingStart(startFailureText(message))
+    failPendingStart(startFailureText(message, resolveUiLanguage()))
     const isLate = /timed out/i.test(message)
     reportError('start', isLate ? 'skill_timeout' : 'skill_call_failed', message)
     throw error

@@ -6,6 +6,7 @@ import { START_CANCELLED_PREFIX, startFailureText } from '../../shared/meetings/
 import { serviceProblem } from '../../shared/service-state.ts'
 import { findInvite } from '../calendar/find-invite.ts'
 import { runningWork, whyNothingBegins } from '../foundation/running-work.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { reportError } from '../gateway/error-reports.ts'
 import { isOnlineQuick, probeGateway } from '../gateway/online.ts'
 import { assertSafeId, closeSessionOnDisk } from '../meetings/meeting-folders.ts'
@@ -47,7 +48,7 @@ export async function startRecording(options: RecordingStartOptions): Promise<{ 
   const hindrance = (await whatHinders()) ?? whyNothingBegins()
   if (hindrance) {
     // The user pressed a shortcut, so no window is open that would show why nothing happens.
-    if (source === 'shortcut') showFailedStart(title, startFailureText(hindrance))
+    if (source === 'shortcut') showFailedStart(title, startFailureText(hindrance, resolveUiLanguage()))
     throw new Error(hindrance)
   }
   if (runningWork.isStartInFlight) throw new Error('A recording is already starting — give it a moment.')
@@ -117,7 +118,7 @@ function refuseWithoutSession({ error }: StartAnswer, source: RecordingSource | 
 
 function refuse(message: string, cause: string, source: RecordingSource | undefined): never {
   startRefused(source, message)
-  failPendingStart(startFailureText(cause))
+  failPendingStart(startFailureText(cause, resolveUiLanguage()))
   throw new Error(message)
 }
 

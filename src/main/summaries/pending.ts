@@ -1,10 +1,12 @@
 // The list of meetings that wait for their summary. A meeting is added when its recording ends and removed once its
 // summary is done. What one run of the application can't finish, the next one finds in this list.
 
+import type { Texts } from '../../shared/interface-language.ts'
 import { MODEL_FAILURES, type ModelFailure } from '../../shared/model-failure.ts'
 import { number, record, text } from '../../shared/untrusted.ts'
 import { postAssistantNotice } from '../chat/notices.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
 
@@ -89,23 +91,54 @@ export function saveFailure(id: string, reason: ModelFailure): void {
 }
 
 async function tellFailure(id: string, reason: ModelFailure): Promise<void> {
-  const title = (await getMeeting(id).catch(() => null))?.title ?? 'your meeting'
-  await postAssistantNotice(`I couldn't write the summary for “${title}” ${whyNot(reason)}`, {
-    // The title may come from somebody else, such as the sender of an invitation.
-    quotesOthers: true,
-  })
+  const language = resolveUiLanguage()
+  const { untitled, signedOut, refused, failed, causes } = NOTICES[language]
+  const title = (await getMeeting(id).catch(() => null))?.title ?? untitled
+  const notice =
+    reason === 'auth'
+      ? signedOut(title)
+      : isRefusal(reason)
+        ? refused(title) + MODEL_FAILURES[reason][language]
+        : failed(title, causes[reason] ?? '')
+  // The title may come from somebody else, such as the sender of an invitation.
+  await postAssistantNotice(notice, { quotesOthers: true })
 }
 
-const CAUSES: Partial<Record<ModelFailure, string>> = {
-  network: " — Ombrel's server couldn't be reached, or took too long",
-  service: " — Ombrel's background service is offline",
-  disk: ' — the disk is full. Free some space',
+interface Notices {
+  untitled: string
+  signedOut: (title: string) => string
+  /** What the user can do follows this text. */
+  refused: (title: string) => string
+  failed: (title: string, cause: string) => string
+  causes: Partial<Record<ModelFailure, string>>
 }
 
-function whyNot(reason: ModelFailure): string {
-  if (reason === 'auth') return "because you're signed out. Sign in and I'll finish it."
-  if (isRefusal(reason)) return `for now. The recording is safe. ${MODEL_FAILURES[reason]}`
-  return `just now${CAUSES[reason] ?? ''}. The recording is safe; I'll try again the next time Ombrel opens or you open the meeting.`
+const NOTICES: Texts<Notices> = {
+  en: {
+    untitled: 'your meeting',
+    signedOut: (title) =>
+      `I couldn't write the summary for “${title}” because you're signed out. Sign in and I'll finish it.`,
+    refused: (title) => `I couldn't write the summary for “${title}” for now. The recording is safe. `,
+    failed: (title, cause) =>
+      `I couldn't write the summary for “${title}” just now${cause}. The recording is safe; I'll try again the next time Ombrel opens or you open the meeting.`,
+    causes: {
+      network: " — Ombrel's server couldn't be reached, or took too long",
+      service: " — Ombrel's background service is offline",
+      disk: ' — the disk is full. Free some space',
+    },
+  },
+  zh: {
+    untitled: '未命名会议',
+    signedOut: (title) => `「${title}」的纪要还没写成，因为你已退出登录。登录后我就把它写完。`,
+    refused: (title) => `「${title}」的纪要暂时写不了。录音没有丢。`,
+    failed: (title, cause) =>
+      `「${title}」的纪要刚才没写成${cause}。录音没有丢；下次打开 Ombrel 或这场会议时，我会再试。`,
+    causes: {
+      network: '：连不上 Ombrel 的服务器，或者它太久没有回应',
+      service: '：Ombrel 的后台服务没有运行',
+      disk: '：磁盘满了，请清理出一些空间',
+    },
+  },
 }
 
 /** Whether the gateway works but refuses to write the summary for now. */

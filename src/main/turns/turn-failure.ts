@@ -13,15 +13,15 @@ const TOO_SLOW: Texts = {
 }
 
 const FAILURES: Record<ModelFailure, Texts> = {
-  auth: { en: MODEL_FAILURES.auth, zh: '你已退出登录——登录后再试一次。' },
-  busy: { en: MODEL_FAILURES.busy, zh: '一下子请求太多了——等一分钟再试。' },
-  allowance: { en: MODEL_FAILURES.allowance, zh: '你账号的 AI 额度用完了——等额度更新后再试。' },
-  payment: { en: MODEL_FAILURES.payment, zh: '你的 Ombrel 账号有一笔账单没付——付清后再试。' },
+  auth: MODEL_FAILURES.auth,
+  busy: MODEL_FAILURES.busy,
+  allowance: MODEL_FAILURES.allowance,
+  payment: MODEL_FAILURES.payment,
   service: {
     en: "I can't answer while Ombrel's background service is offline — try again in a minute, or reopen Ombrel if it stays away.",
     zh: 'Ombrel 的后台服务没有运行，我暂时没法回答——过一分钟再试；还不行就重新打开 Ombrel。',
   },
-  disk: { en: MODEL_FAILURES.disk, zh: '磁盘满了——清理出一些空间后再试一次。' },
+  disk: MODEL_FAILURES.disk,
   network: {
     en: "Couldn't reach the AI service just now — check your connection and sign-in, then try again.",
     zh: '刚才连不上 AI 服务——看下网络和登录状态，然后再试一次就好。',

@@ -69,8 +69,8 @@ test('records an answer in the conversation although the panel was closed', asyn
 })
 
 test.each([
-  ['HTTP 402: quota_exceeded', MODEL_FAILURES.allowance],
-  ['fetch failed', MODEL_FAILURES.network],
+  ['HTTP 402: quota_exceeded', MODEL_FAILURES.allowance.en],
+  ['fetch failed', MODEL_FAILURES.network.en],
 ])('explains the failure "%s" in plain words', async (message, expected) => {
   core.answers['assist:chat'] = () => {
     throw new Error(message)

@@ -8,6 +8,7 @@ import { errMsg } from '../../../../src/shared/text.ts'
 import { languageOfText } from '../../../../src/shared/words/language-of-text.ts'
 import { ombrel } from '../../../ombrel.ts'
 import { askAboutTranscript } from '../../../transcript/ask-about-transcript.ts'
+import { languageNow } from '../../../ui/language.ts'
 import { type AskedMeeting, askContext } from './ask-context.ts'
 import { SYSTEM } from './question-prompts.ts'
 
@@ -50,7 +51,7 @@ export async function ask(typed: string, about: AskedMeeting): Promise<void> {
     settle(id, { answer: answer || '(no answer)' })
     if (answer) ombrel.bot.logExchange(placeOf(question, about.title), question, answer).catch(() => {})
   } catch (error) {
-    settle(id, { error: MODEL_FAILURES[modelFailure(errMsg(error))] })
+    settle(id, { error: MODEL_FAILURES[modelFailure(errMsg(error))][languageNow()] })
   }
 }
 

@@ -5,6 +5,7 @@ import { isLive } from '../../../../src/shared/meetings/meeting-status.ts'
 import { MODEL_FAILURES } from '../../../../src/shared/model-failure.ts'
 import { showActionToast } from '../../../app/toast.tsx'
 import { ombrel } from '../../../ombrel.ts'
+import { languageNow } from '../../../ui/language.ts'
 import { changePage, type Page, readMeeting, shows, usePage } from '../page-state.ts'
 
 type Run = Pick<FinalizeResult, 'generated' | 'reason'>
@@ -39,7 +40,7 @@ export async function regenerateSummary(id = usePage.getState().id): Promise<voi
   if (!id) return
   showActionToast('Regenerating the summary…')
   const run = await requestAgain(id, { force: true })
-  if (run?.reason) showActionToast(MODEL_FAILURES[run.reason], 'error')
+  if (run?.reason) showActionToast(MODEL_FAILURES[run.reason][languageNow()], 'error')
   else if (run?.generated) showActionToast('Summary regenerated.')
 }
 

@@ -8,7 +8,7 @@ import { isStartCancelled, startFailureText } from '../../../shared/meetings/sta
 import { errMsg } from '../../../shared/text.ts'
 import { openExternalSafe } from '../../foundation/network/links.ts'
 import { runningWork } from '../../foundation/running-work.ts'
-import { getDefaultLanguage } from '../../foundation/settings.ts'
+import { getDefaultLanguage, resolveUiLanguage } from '../../foundation/settings.ts'
 import { meetingDefaults } from '../../memory/learning/habits.ts'
 import { closeBanner, getBannerPayload, hideBanner, showBannerAgain } from '../../windows/banner-window.ts'
 import { showLiveWindow } from '../../windows/live-window.ts'
@@ -42,7 +42,7 @@ export async function startFromBanner(): Promise<StartResult> {
     showBannerAgain()
     if (isStartCancelled(error)) return { ok: false, cancelled: true }
     console.error('[banner] start failed:', error)
-    return { ok: false, error: startFailureText(errMsg(error)) }
+    return { ok: false, error: startFailureText(errMsg(error), resolveUiLanguage()) }
   }
   closeBanner(offer)
   hidePopover()
