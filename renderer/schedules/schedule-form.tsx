@@ -92,7 +92,6 @@ export function ScheduleForm({ form }: { form: TaskForm }) {
           <WhenFields
             timing={timing}
             repeats={repeats}
-            language={language}
             kept={task && nextRunLabel({ ...task, enabled: true }, new Date(), language)}
             onChange={changeTiming}
           />

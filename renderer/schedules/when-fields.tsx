@@ -1,9 +1,9 @@
 // The form fields in which the user chooses when a task runs: how often, on which day, at what time.
 
 import { CHINESE_WEEKDAYS, ordinal, WEEKDAY_NAMES } from '../../src/shared/dates/calendar-words.ts'
-import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { TextField } from '../ui/fields/field.tsx'
 import { Select } from '../ui/fields/select.tsx'
+import { useLanguage } from '../ui/language.ts'
 import type { Repeat, ScheduleFields } from './schedule-fields.ts'
 
 /** "keep" is offered for a schedule that these fields can't show, and leaves it as it is. */
@@ -48,7 +48,6 @@ interface WhenFieldsProps<Repeats extends Choice> {
   onChange: (change: { repeat?: Repeats; date?: string; time?: string; day?: number }) => void
   /** What the user can choose in the field "Repeat". Without this, the field is left out. */
   repeats?: Repeats[]
-  language?: InterfaceLanguage
   /** Says when the task runs if the user chooses "keep". */
   kept?: string
 }
@@ -57,10 +56,9 @@ export function WhenFields<Repeats extends Choice>({
   timing,
   onChange,
   repeats,
-  language = 'en',
   kept,
 }: WhenFieldsProps<Repeats>) {
-  const texts = TEXTS[language]
+  const texts = TEXTS[useLanguage()]
   const labelOf = (repeat: Choice) => {
     if (repeat === 'keep') return kept ? `${texts.keep} (${kept})` : texts.keep
     return repeat in texts ? texts[repeat as 'once'] : texts.weekday(Number(repeat))

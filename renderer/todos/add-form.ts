@@ -7,6 +7,7 @@ import { showActionToast, showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 import { readTiming } from '../schedules/read-timing.ts'
 import { proposedFields, type ScheduleFields } from '../schedules/schedule-fields.ts'
+import { languageNow } from '../ui/language.ts'
 
 export type Kind = 'reminder' | 'routine'
 
@@ -48,20 +49,35 @@ export function closeUntouchedForm(): void {
   if (!title.trim() && !isAdding) clearForm()
 }
 
+const TEXTS = {
+  en: {
+    reminderSet: (when: string) => `Reminder set for ${when}`,
+    routineSet: (next: string) => `Routine set — next ${next}`,
+    notAdded: "Couldn't add that — check the time and try again.",
+  },
+  zh: {
+    reminderSet: (when: string) => `提醒已设好：${when}`,
+    routineSet: (next: string) => `例行任务已设好，下次：${next}`,
+    notAdded: '没加上。看看时间对不对，再试一次。',
+  },
+}
+
 /** Adds the task. The list shows it as soon as the core reports that the list has changed. */
 export async function addTask(): Promise<void> {
   const { title, fields, isAdding } = useAddForm.getState()
   if (!title.trim() || isAdding) return
   const spec = readTiming(fields)
   if (!spec) return
+  const language = languageNow()
+  const texts = TEXTS[language]
   useAddForm.setState({ isAdding: true })
   try {
     const { nextRunAt } = await ombrel.bot.scheduleCreate({ title: title.trim(), spec })
     clearForm()
-    const next = whenLabel(nextRunAt)
-    showActionToast(spec.kind === 'once' ? `Reminder set for ${next}` : `Routine set — next ${next}`)
+    const next = whenLabel(nextRunAt, language)
+    showActionToast(spec.kind === 'once' ? texts.reminderSet(next) : texts.routineSet(next))
   } catch (error) {
     useAddForm.setState({ isAdding: false })
-    showFailure(error, "Couldn't add that — check the time and try again.")
+    showFailure(error, texts.notAdded)
   }
 }

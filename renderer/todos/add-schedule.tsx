@@ -2,13 +2,32 @@ import { type RefObject, useLayoutEffect, useRef } from 'react'
 import { ROUTINE, WhenFields } from '../schedules/when-fields.tsx'
 import { Button } from '../ui/button.tsx'
 import { TextField } from '../ui/fields/field.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { addTask, changeFields, clearForm, type Kind, useAddForm } from './add-form.ts'
 
 const LONGEST_TITLE = 80
 
+const TEXTS = {
+  en: {
+    reminder: { form: 'New reminder', hint: 'Remind me to…' },
+    routine: { form: 'New routine', hint: 'Every time, remind me to…' },
+    title: 'Title',
+    add: 'Add',
+    cancel: 'Cancel',
+  },
+  zh: {
+    reminder: { form: '新提醒', hint: '提醒我…' },
+    routine: { form: '新例行任务', hint: '每次到点提醒我…' },
+    title: '标题',
+    add: '添加',
+    cancel: '取消',
+  },
+}
+
 /** The form that adds a reminder or a routine. `opener` is the button that opened it, and gets the focus when the form closes. */
 export function AddSchedule({ kind, opener }: { kind: Kind; opener: RefObject<HTMLButtonElement | null> }) {
   const { title, fields, isAdding } = useAddForm()
+  const texts = TEXTS[useLanguage()]
   const form = useRef<HTMLFormElement>(null)
   const titleBox = useRef<HTMLInputElement>(null)
 
@@ -24,7 +43,7 @@ export function AddSchedule({ kind, opener }: { kind: Kind; opener: RefObject<HT
   return (
     <form
       ref={form}
-      aria-label={`New ${kind}`}
+      aria-label={texts[kind].form}
       onSubmit={(event) => {
         event.preventDefault()
         void addTask()
@@ -39,8 +58,8 @@ export function AddSchedule({ kind, opener }: { kind: Kind; opener: RefObject<HT
       <TextField
         ref={titleBox}
         hideLabel
-        label="Title"
-        placeholder={kind === 'reminder' ? 'Remind me to…' : 'Every time, remind me to…'}
+        label={texts.title}
+        placeholder={texts[kind].hint}
         maxLength={LONGEST_TITLE}
         value={title}
         onChange={(event) => useAddForm.setState({ title: event.target.value })}
@@ -52,10 +71,10 @@ export function AddSchedule({ kind, opener }: { kind: Kind; opener: RefObject<HT
         onChange={changeFields}
       />
       <Button type="submit" variant="primary" disabled={!title.trim()} busy={isAdding}>
-        Add
+        {texts.add}
       </Button>
       <Button variant="quiet" onClick={clearForm}>
-        Cancel
+        {texts.cancel}
       </Button>
     </form>
   )

@@ -1,5 +1,8 @@
 import { useEffect, useRef } from 'react'
 import { LONGEST_NOTE } from '../../src/shared/tasks/longest-note.ts'
+import { useLanguage } from '../ui/language.ts'
+
+const EDIT = { en: 'Edit the note', zh: '编辑便签' }
 
 /**
  * The box in which a note is written. Enter saves the note, and so does leaving the box; Escape cancels. When the core has refused
@@ -20,6 +23,7 @@ export function NoteBox({
   onSave: () => void
   onCancel: () => void
 }) {
+  const language = useLanguage()
   const box = useRef<HTMLTextAreaElement>(null)
   // The box also loses the focus when it closes. That must neither save twice nor save a cancelled text.
   const isSettled = useRef(false)
@@ -37,7 +41,7 @@ export function NoteBox({
   return (
     <textarea
       ref={box}
-      aria-label={placeholder ?? 'Edit the note'}
+      aria-label={placeholder ?? EDIT[language]}
       placeholder={placeholder}
       maxLength={LONGEST_NOTE}
       value={text}

@@ -14,6 +14,6 @@ test('the due day of a note is written in the language of the note', () => {
 })
 
 test('a note says on which day it was written', () => {
-  expect(stickyDate(new Date(2026, 8, 29, 0, 5).getTime(), now)).toBe('today')
-  expect(stickyDate(new Date(2026, 8, 28, 23, 55).getTime(), now)).toBe('Sep 28')
+  expect(stickyDate(new Date(2026, 8, 29, 0, 5).getTime(), now, 'en')).toBe('today')
+  expect(stickyDate(new Date(2026, 8, 28, 23, 55).getTime(), now, 'en')).toBe('Sep 28')
 })

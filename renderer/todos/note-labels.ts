@@ -1,8 +1,9 @@
 // What the sticky notes say about the day on which they are due or were written.
 
 import type { Todo } from '../../src/shared/contract/todos.ts'
-import { shortDate } from '../../src/shared/dates/day-labels.ts'
+import { shortDateIn } from '../../src/shared/dates/day-labels.ts'
 import { type DueBadge, dueLabel } from '../../src/shared/dates/due-dates.ts'
+import { type InterfaceLanguage, textIn } from '../../src/shared/interface-language.ts'
 import { localDateStamp } from '../../src/shared/text.ts'
 import { languageOfOpening } from '../../src/shared/words/language-of-text.ts'
 
@@ -12,7 +13,8 @@ export function noteDue({ dueDate, dueTime, text }: Todo, now: Date): DueBadge |
 }
 
 /** Returns the day on which a note was written: "today" or "Sep 29". */
-export function stickyDate(ts: number, now: Date): string {
+export function stickyDate(ts: number, now: Date, language: InterfaceLanguage): string {
   const written = new Date(ts)
-  return localDateStamp(written) === localDateStamp(now) ? 'today' : shortDate(written.toISOString())
+  if (localDateStamp(written) === localDateStamp(now)) return textIn(language, { en: 'today', zh: '今天' })
+  return shortDateIn(language, ts)
 }

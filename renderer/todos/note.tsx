@@ -7,13 +7,37 @@ import { onceNear } from '../ui/behaviour/once-near.ts'
 import { Chip } from '../ui/chip.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { NOTE_COLORS } from '../ui/note-colors.ts'
 import { NoteBox } from './note-box.tsx'
 import { noteDue, stickyDate } from './note-labels.ts'
 import { editNote, moveNoteToToday, remindOfNote, removeNote, tickOffNote, toggleNote } from './pad.ts'
 
+const TEXTS = {
+  en: {
+    fromChat: 'via Ombrel',
+    toToday: 'Move to today',
+    remind: (time: string) => `Remind me at ${time} (moves it off the pad)`,
+    notDone: 'Not done after all',
+    done: 'Done',
+    remove: 'Remove',
+    edit: 'Click to edit',
+  },
+  zh: {
+    fromChat: '来自 Ombrel',
+    toToday: '挪到今天',
+    remind: (time: string) => `${time} 提醒我（便签会从墙上撕下）`,
+    notDone: '其实还没完成',
+    done: '完成',
+    remove: '移除',
+    edit: '点击编辑',
+  },
+}
+
 /** A sticky note. With `isBrief`, as on Home, a long text is cut short until the user edits it. */
 export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: boolean }) {
+  const language = useLanguage()
+  const texts = TEXTS[language]
   const due = noteDue(todo, now)
   const isDone = todo.doneAt !== undefined
   const textId = useId()
@@ -25,14 +49,14 @@ export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: 
           {todo.origin
             ? `📎 ${todo.origin}`
             : todo.source === 'chat'
-              ? 'via Ombrel'
-              : stickyDate(todo.createdAt, now)}
+              ? texts.fromChat
+              : stickyDate(todo.createdAt, now, language)}
         </span>
         <span className="absolute -right-1.5 -bottom-1.5 flex opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
           {isPast(todo, due) && (
             <IconButton
               size="sm"
-              label="Move to today"
+              label={texts.toToday}
               aria-describedby={textId}
               icon={<CalendarClock size={14} />}
               onClick={() => moveNoteToToday(todo)}
@@ -41,7 +65,7 @@ export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: 
           {!isDone && due && !due.overdue && todo.dueTime && (
             <IconButton
               size="sm"
-              label={`Remind me at ${todo.dueTime} (moves it off the pad)`}
+              label={texts.remind(todo.dueTime)}
               aria-describedby={textId}
               icon={<Bell size={14} />}
               onClick={() => void remindOfNote(todo)}
@@ -49,14 +73,14 @@ export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: 
           )}
           <IconButton
             size="sm"
-            label={isDone ? 'Not done after all' : 'Done'}
+            label={isDone ? texts.notDone : texts.done}
             aria-describedby={textId}
             icon={<Check size={14} />}
             onClick={() => (isBrief ? void tickOffNote(todo) : toggleNote(todo))}
           />
           <IconButton
             size="sm"
-            label="Remove"
+            label={texts.remove}
             aria-describedby={textId}
             icon={<X size={14} />}
             onClick={() => void removeNote(todo)}
@@ -133,6 +157,7 @@ export function PadNote({ todo, now, isAtTop, scroller }: PadNoteProps) {
 const { keepEdits, forgetEdits, unsavedEdits } = rememberEdits<{ note: Edit }>('ombrel.todos.edits')
 
 function NoteText({ id, todo, isBrief }: { id: string; todo: Todo; isBrief?: boolean }) {
+  const texts = TEXTS[useLanguage()]
   /** null while the note is not being edited. */
   const [edit, setEdit] = useState<Edit | null>(() => unsavedEdits(todo.id).note ?? null)
   /** The text that the core has refused. It stays in the box, which must not send it again each time the user leaves it. */
@@ -151,7 +176,7 @@ function NoteText({ id, todo, isBrief }: { id: string; todo: Todo; isBrief?: boo
       <button
         id={id}
         type="button"
-        title="Click to edit"
+        title={texts.edit}
         onClick={() => setEdit({ original: todo.text, text: todo.text })}
         className={`${look} text-ink`}
       >

@@ -8,6 +8,7 @@ import { createKnownList } from '../app/known-list.ts'
 import { showActionToast, showFailure, showUndoToast } from '../app/toast.tsx'
 import type { Edit } from '../app/unsaved-edits.ts'
 import { ombrel } from '../ombrel.ts'
+import { languageNow } from '../ui/language.ts'
 
 const notes = createKnownList<Todo>(ombrel.todos)
 
@@ -15,13 +16,34 @@ export const usePad = notes.use
 export const followTodos = notes.follow
 export const loadTodos = notes.load
 
+const TEXTS = {
+  en: {
+    notPinned: "Couldn't pin that note — try again.",
+    done: 'Marked done',
+    reminderSet: (when: string) => `Reminder set for ${when}`,
+    notChanged: "Couldn't change that note — try again.",
+    removed: 'Note removed',
+    notRestored: "Couldn't bring that note back — try again.",
+  },
+  zh: {
+    notPinned: '便签没贴上，再试一次。',
+    done: '已完成',
+    reminderSet: (when: string) => `提醒已设好：${when}`,
+    notChanged: '便签没改成，再试一次。',
+    removed: '便签已移除',
+    notRestored: '便签没恢复成，再试一次。',
+  },
+}
+
+const texts = () => TEXTS[languageNow()]
+
 /** Returns whether the core has stored the note. The pad shows it as soon as the core reports that the list has changed. */
 export async function addNote(text: string): Promise<boolean> {
   try {
     await ombrel.todos.add(text)
     return true
   } catch (error) {
-    showFailure(error, "Couldn't pin that note — try again.")
+    showFailure(error, texts().notPinned)
     return false
   }
 }
@@ -47,7 +69,7 @@ export function toggleNote(todo: Todo): void {
 export async function tickOffNote(todo: Todo): Promise<void> {
   const done = { ...todo, doneAt: Date.now() }
   if (await change(todo, done, ombrel.todos.setDone(todo.id, true)))
-    showUndoToast('Marked done', { undo: () => toggleNote(done) })
+    showUndoToast(texts().done, { undo: () => toggleNote(done) })
 }
 
 export function moveNoteToToday(todo: Todo): void {
@@ -60,19 +82,18 @@ export async function remindOfNote(todo: Todo): Promise<void> {
   const request = ombrel.todos.remind(todo.id)
   void change(todo, null, request)
   const at = await request.catch(() => null)
-  if (at) showActionToast(`Reminder set for ${whenLabel(at)}`)
+  if (at) showActionToast(texts().reminderSet(whenLabel(at, languageNow())))
 }
 
-const NOT_CHANGED = "Couldn't change that note — try again."
-
 export function removeNote(todo: Todo): Promise<void> {
+  const { removed, notChanged, notRestored } = texts()
   return notes.remove(todo, ombrel.todos.delete(todo.id), {
-    done: 'Note removed',
-    refused: NOT_CHANGED,
-    notRestored: "Couldn't bring that note back — try again.",
+    done: removed,
+    refused: notChanged,
+    notRestored,
   })
 }
 
 function change(todo: Todo, changed: Todo | null, request: Promise<unknown>): Promise<boolean> {
-  return notes.change(todo, changed, request, NOT_CHANGED)
+  return notes.change(todo, changed, request, texts().notChanged)
 }

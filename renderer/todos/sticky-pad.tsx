@@ -6,6 +6,7 @@ import { keepTyped } from '../app/account-drafts.ts'
 import { useApp } from '../app/store.ts'
 import { useNow } from '../ui/behaviour/use-now.ts'
 import { classes } from '../ui/classes.ts'
+import { useLanguage } from '../ui/language.ts'
 import { ListFailure } from '../ui/list-failure.tsx'
 import { NOTE_COLORS } from '../ui/note-colors.ts'
 import { Section } from '../ui/titled-section.tsx'
@@ -28,6 +29,35 @@ const LAY_OUT_AFTER_MS = 300
 const BLANK_NOTE =
   'flex items-center justify-center gap-1.5 rounded-lg border border-dashed border-ink/20 text-muted transition-colors hover:border-ink/40 hover:text-ink'
 
+const TEXTS = {
+  en: {
+    pad: 'Pad',
+    rest: 'The rest live in To-dos.',
+    open: 'Open To-dos',
+    more: (count: number) => `+${count} more`,
+    all: 'All to-dos',
+    about: "Things you said you'd do. Tell Ombrel, or jot one here.",
+    failed: "Couldn't load your notes.",
+    add: 'Add a sticky note',
+    first: 'First note',
+    what: 'What needs doing?',
+    keys: 'Enter to pin · Esc to toss',
+  },
+  zh: {
+    pad: '便签墙',
+    rest: '其余的在「待办」里。',
+    open: '打开待办',
+    more: (count: number) => `还有 ${count} 条`,
+    all: '全部待办',
+    about: '你说过要做的事。告诉 Ombrel，或者直接记在这里。',
+    failed: '没能读取你的便签。',
+    add: '贴一张便签',
+    first: '第一张便签',
+    what: '要做什么？',
+    keys: 'Enter 贴上 · Esc 丢掉',
+  },
+}
+
 /** Shows all of the user's to-dos as sticky notes; `scroller` is the area that scrolls them. */
 export function StickyPad({ scroller }: { scroller: RefObject<HTMLElement | null> }) {
   const todos = usePad((pad) => pad.items)
@@ -46,21 +76,22 @@ export function StickyStrip() {
 function Strip({ todos }: { todos: Todo[] }) {
   const now = useNow()
   const setView = useApp((app) => app.setView)
+  const texts = TEXTS[useLanguage()]
   const { shown, more } = stripNotes(todos, now)
   if (!shown.length) return null
   return (
-    <Section label="Pad" aside="The rest live in To-dos.">
+    <Section label={texts.pad} aside={texts.rest}>
       <div className={GRID}>
         {shown.map((todo) => (
           <Note key={todo.id} todo={todo} now={now} isBrief />
         ))}
         <button
           type="button"
-          title="Open To-dos"
+          title={texts.open}
           onClick={() => setView('todos')}
           className={`${BLANK_NOTE} min-h-10`}
         >
-          {more > 0 ? `+${more} more` : 'All to-dos'}
+          {more > 0 ? texts.more(more) : texts.all}
           <ArrowRight size={13} aria-hidden />
         </button>
       </div>
@@ -75,6 +106,7 @@ interface WholePadProps {
 }
 
 function WholePad({ todos, scroller }: WholePadProps) {
+  const texts = TEXTS[useLanguage()]
   const now = useNow()
   const [inView] = useState(notesInView)
   // The notes out of sight are drawn a moment after those in view.
@@ -90,11 +122,11 @@ function WholePad({ todos, scroller }: WholePadProps) {
   }, [])
   return (
     <Section
-      label="Pad"
+      label={texts.pad}
       icon={<StickyNote size={15} aria-hidden className="text-muted" />}
-      aside="Things you said you'd do. Tell Ombrel, or jot one here."
+      aside={texts.about}
     >
-      {!todos && <ListFailure text="Couldn't load your notes." onRetry={loadTodos} />}
+      {!todos && <ListFailure text={texts.failed} onRetry={loadTodos} />}
       <div className={classes(GRID, !isLaidOut && '*:[content-visibility:auto]')}>
         {(isWhole ? todos : todos?.slice(0, inView))?.map((todo, index) => (
           <PadNote key={todo.id} todo={todo} now={now} isAtTop={index < inView} scroller={scroller} />
@@ -112,6 +144,7 @@ const setText = (text: string | null) => useNewNote.setState({ text })
 
 function NewNote({ isFirst }: { isFirst: boolean }) {
   const { text } = useNewNote()
+  const texts = TEXTS[useLanguage()]
   /** The text that the core has refused. It stays in the box, which must not send it again each time the user leaves it. */
   const [refused, setRefused] = useState('')
 
@@ -129,12 +162,12 @@ function NewNote({ isFirst }: { isFirst: boolean }) {
     return (
       <button
         type="button"
-        title="Add a sticky note"
+        title={texts.add}
         onClick={() => setText('')}
         className={`${BLANK_NOTE} min-h-28`}
       >
         <Plus size={16} aria-hidden />
-        {isFirst && 'First note'}
+        {isFirst && texts.first}
       </button>
     )
   }
@@ -142,13 +175,13 @@ function NewNote({ isFirst }: { isFirst: boolean }) {
     <div className={`flex min-h-28 flex-col rounded-lg p-3 ${NOTE_COLORS[0]}`}>
       <NoteBox
         text={text}
-        placeholder="What needs doing?"
+        placeholder={texts.what}
         isRefused={text !== '' && text === refused}
         onType={setText}
         onSave={save}
         onCancel={() => setText(null)}
       />
-      <p className="mt-auto pt-2 text-xs text-muted">Enter to pin · Esc to toss</p>
+      <p className="mt-auto pt-2 text-xs text-muted">{texts.keys}</p>
     </div>
   )
 }
