@@ -4,10 +4,12 @@
 
 import { create } from 'zustand'
 import type { AgentRun, BotMessage, ListedMessage, RunningTurn } from '../../src/shared/contract/chat.ts'
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { isOfTask } from '../../src/shared/tasks/task-line.ts'
 import { languageOfText } from '../../src/shared/words/language-of-text.ts'
 import { followState } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
+import { languageNow } from '../ui/language.ts'
 import { keepDraft, keepMessages, keptDraft, keptMessages } from './kept-messages.ts'
 
 export interface ChatRow extends ListedMessage {
@@ -186,6 +188,11 @@ export function rowWithChips({ rows }: Pick<Chat, 'rows'>): ChatRow | undefined 
   return card && isCard(card) ? card : newest(({ suggestions = [] }) => suggestions.length > 0)
 }
 
-/** Returns the language of the conversation, which is that of the user's newest message. */
-export const chatLanguage = ({ rows }: Chat) =>
-  languageOfText(rows.findLast(({ role }) => role === 'user')?.content ?? '')
+/** Returns the language of the conversation: that of the user's newest message, or of the interface before the first one. */
+export function conversationLanguage({ rows }: Chat): InterfaceLanguage {
+  const newest = rows.findLast(({ role }) => role === 'user')
+  return newest ? languageOfText(newest.content) : languageNow()
+}
+
+/** Returns the language of buttons and hints around the conversation. They never fall back into English in a Chinese interface. */
+export const chatLanguage = (chat: Chat) => (languageNow() === 'zh' ? 'zh' : conversationLanguage(chat))

@@ -25,8 +25,11 @@ import { needsCard } from './runs/offered-actions.ts'
 import { Roster } from './runs/roster.tsx'
 import { Thread } from './thread.tsx'
 
+const DROP = { en: 'Drop to attach', zh: '松手即可添加' }
+
 /** The Chat screen: the conversation with the assistant, with a field for the next message. */
 export function Chat() {
+  const language = useLanguage()
   useEffect(openChat, [])
   useEffect(tellShown, [])
   useEffect(() => ombrel.bot.onMemorySaved(({ description }) => tellRemembered(description)), [])
@@ -40,7 +43,7 @@ export function Chat() {
       <Lightbox />
       {isOver && (
         <div className="pointer-events-none absolute inset-2 z-20 grid place-items-center rounded-lg border-2 border-dashed border-ink/40 bg-surface/90">
-          <p className="font-medium text-ink">Drop to attach</p>
+          <p className="font-medium text-ink">{DROP[language]}</p>
         </div>
       )}
     </div>
@@ -146,18 +149,38 @@ function ClearButton() {
   )
 }
 
+const CONVERSATION = {
+  en: {
+    loading: 'Loading…',
+    failed: "Couldn't load the conversation.",
+    retry: 'Retry',
+    title: 'Ask Ombrel anything',
+    intro:
+      'Schedules and reminders, quick answers, and your connected tools — email, calendars, Notion, Slack and more. Ombrel remembers what you tell it.',
+  },
+  zh: {
+    loading: '加载中…',
+    failed: '没能读取对话。',
+    retry: '重试',
+    title: '有什么都可以问 Ombrel',
+    intro:
+      '安排日程、设提醒、快速回答，还能用你连接的工具：邮件、日历、Notion、Slack 等。你告诉它的事，它都会记住。',
+  },
+}
+
 function Conversation() {
+  const texts = CONVERSATION[useLanguage()]
   const isEmpty = useChat(({ rows }) => rows.length === 0)
   const history = useChat((chat) => chat.history)
   if (!isEmpty) return <Thread />
   return (
     <div className="grid min-h-28 flex-1 place-items-center overflow-y-auto px-6 py-8">
-      {history === 'loading' && <p className="animate-late text-muted">Loading…</p>}
+      {history === 'loading' && <p className="animate-late text-muted">{texts.loading}</p>}
       {history === 'failed' && (
         <p className="flex items-center gap-3 text-muted">
-          Couldn't load the conversation.
+          {texts.failed}
           <Button size="sm" onClick={() => void loadHistory()}>
-            Retry
+            {texts.retry}
           </Button>
         </p>
       )}
@@ -167,13 +190,11 @@ function Conversation() {
 }
 
 function Welcome() {
+  const { title, intro } = CONVERSATION[useLanguage()]
   return (
     <div className="max-w-110 text-center">
-      <p className="text-xl font-semibold text-ink">Ask Ombrel anything</p>
-      <p className="mt-2 text-read text-pretty text-muted">
-        Schedules and reminders, quick answers, and your connected tools — email, calendars, Notion, Slack and
-        more. Ombrel remembers what you tell it.
-      </p>
+      <p className="text-xl font-semibold text-ink">{title}</p>
+      <p className="mt-2 text-read text-pretty text-muted">{intro}</p>
     </div>
   )
 }

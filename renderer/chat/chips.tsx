@@ -8,6 +8,7 @@ import { showFailure } from '../app/toast.tsx'
 import { setUpGoogle } from '../google/set-up-google.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
+import { languageNow } from '../ui/language.ts'
 import { send } from './composer/send-draft.ts'
 
 interface Chip {
@@ -31,6 +32,8 @@ function connect(tool = ''): void {
   else useApp.getState().setToolsOpen(true, { connect: tool })
 }
 
+const FAILED = { en: "That didn't work — try once more.", zh: '没成功，再试一次。' }
+
 /** Buttons with these actions are less prominent, because they change nothing. */
 const QUIET_ACTIONS = ['act_no', 'loop_later', 'loop_drop']
 
@@ -48,7 +51,7 @@ export function Chips({ chips }: { chips: Chip[] }) {
       else setAnswered(ok)
     } catch (error) {
       setAnswered(false)
-      showFailure(error, "That didn't work — try once more.")
+      showFailure(error, FAILED[languageNow()])
     }
   }
 

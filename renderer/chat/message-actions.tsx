@@ -3,12 +3,18 @@ import { messageTime } from '../../src/shared/dates/day-labels.ts'
 import { CopyIconButton } from '../app/copy-icon-button.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { type ChatRow, rateRow } from './chat-state.ts'
 
 const RATINGS = [
-  { rating: 'up', label: 'Good response', Icon: ThumbsUp },
-  { rating: 'down', label: 'Bad response', Icon: ThumbsDown },
+  { rating: 'up', Icon: ThumbsUp },
+  { rating: 'down', Icon: ThumbsDown },
 ] as const
+
+const TEXTS = {
+  en: { copy: 'Copy', up: 'Good response', down: 'Bad response' },
+  zh: { copy: '复制', up: '回答得好', down: '回答得不好' },
+}
 
 /**
  * The buttons below a reply of the assistant, to copy or rate it. They are visible while the pointer or the focus is in the row,
@@ -17,6 +23,7 @@ const RATINGS = [
  */
 export function MessageActions({ row }: { row: ChatRow }) {
   const { content, ts, feedback } = row
+  const texts = TEXTS[useLanguage()]
   return (
     <div
       aria-live="off"
@@ -25,11 +32,11 @@ export function MessageActions({ row }: { row: ChatRow }) {
         !feedback && 'opacity-0 group-focus-within:opacity-100 group-hover:opacity-100',
       )}
     >
-      {content.trim() && <CopyIconButton isAlwaysVisible title="Copy" getText={() => content} />}
-      {RATINGS.map(({ rating, label, Icon }) => (
+      {content.trim() && <CopyIconButton isAlwaysVisible title={texts.copy} getText={() => content} />}
+      {RATINGS.map(({ rating, Icon }) => (
         <IconButton
           key={rating}
-          label={label}
+          label={texts[rating]}
           size="sm"
           icon={<Icon size={13} fill={feedback === rating ? 'currentColor' : 'none'} />}
           pressed={feedback === rating}
@@ -42,5 +49,6 @@ export function MessageActions({ row }: { row: ChatRow }) {
 }
 
 export function Time({ ts }: { ts: number }) {
-  return <time className="px-1 text-xs text-faint tabular-nums">{messageTime(ts)}</time>
+  const language = useLanguage()
+  return <time className="px-1 text-xs text-faint tabular-nums">{messageTime(ts, language)}</time>
 }

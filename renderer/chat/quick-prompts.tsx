@@ -2,7 +2,7 @@ import { isRecording } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
-import { chatLanguage, isBusy, useChat } from './chat-state.ts'
+import { conversationLanguage, isBusy, useChat } from './chat-state.ts'
 import { send } from './composer/send-draft.ts'
 
 const IN_MEETING = {
@@ -20,7 +20,7 @@ const OTHERWISE = {
  */
 export function QuickPrompts() {
   const prompts = useApp(isRecording) ? IN_MEETING : OTHERWISE
-  const language = useChat(chatLanguage)
+  const language = useChat(conversationLanguage)
   const busy = useChat(isBusy)
   return (
     <div className={classes('mb-1 flex flex-wrap gap-1.5', busy && 'invisible')}>

@@ -1,5 +1,6 @@
 import type { RunningTurn } from '../../src/shared/contract/chat.ts'
 import { useNow } from '../ui/behaviour/use-now.ts'
+import { useLanguage } from '../ui/language.ts'
 import { AssistantName } from './assistant-row.tsx'
 import { workedFor } from './worked-time.ts'
 
@@ -31,10 +32,13 @@ function WorkingTimer({ startedAt }: { startedAt: number }) {
   )
 }
 
+const THINKING = { en: 'Thinking…', zh: '正在想…' }
+
 function ThinkingDots() {
+  const language = useLanguage()
   return (
     <span className="flex gap-1">
-      <span className="sr-only">Thinking…</span>
+      <span className="sr-only">{THINKING[language]}</span>
       {[0, 150, 300].map((delay) => (
         <span
           key={delay}

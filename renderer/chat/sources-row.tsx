@@ -6,10 +6,23 @@ import { pageKey, spaceName } from '../../src/shared/knowledge/page-place.ts'
 import { useApp } from '../app/store.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
+import { useLanguage } from '../ui/language.ts'
+
+const TEXTS = {
+  en: {
+    sources: (count: number) => counted(count, 'source'),
+    open: (space: string) => `Open in Knowledge · ${space}`,
+  },
+  zh: {
+    sources: (count: number) => `${count} 个来源`,
+    open: (space: string) => `在知识库中打开 · ${space}`,
+  },
+}
 
 /** The knowledge pages that an answer is based on. */
 export function SourcesRow({ sources }: { sources: ChatSource[] }) {
   const [isOpen, setOpen] = useState(false)
+  const texts = TEXTS[useLanguage()]
   return (
     <div className="mt-2.5">
       <Button
@@ -20,7 +33,7 @@ export function SourcesRow({ sources }: { sources: ChatSource[] }) {
         onClick={() => setOpen(!isOpen)}
         className="-ml-2"
       >
-        {counted(sources.length, 'source')}
+        {texts.sources(sources.length)}
         <ChevronDown
           size={12}
           aria-hidden
@@ -47,12 +60,9 @@ function comeIntoView(list: HTMLElement | null) {
 
 function Source({ title, wiki, relPath }: ChatSource) {
   const openWikiPage = useApp((app) => app.openWikiPage)
+  const texts = TEXTS[useLanguage()]
   return (
-    <Button
-      size="sm"
-      title={`Open in Knowledge · ${spaceName(wiki)}`}
-      onClick={() => openWikiPage(wiki, relPath)}
-    >
+    <Button size="sm" title={texts.open(spaceName(wiki))} onClick={() => openWikiPage(wiki, relPath)}>
       📎 {title}
     </Button>
   )

@@ -9,6 +9,7 @@ import { languageOfText } from '../../src/shared/words/language-of-text.ts'
 import { showFailure } from '../app/toast.tsx'
 import { useToday } from '../ui/behaviour/use-now.ts'
 import { Button } from '../ui/button.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { type ChatRow, chatLanguage, isBusy, rowWithChips, unansweredRow, useChat } from './chat-state.ts'
 import { notSentText, sendAgain } from './composer/send-draft.ts'
 import { MessageRow } from './message-row.tsx'
@@ -94,11 +95,12 @@ function ShowEarlier({ count, onPress }: { count: number; onPress: () => void })
 }
 
 function DayDivider({ ts }: { ts: number }) {
+  const language = useLanguage()
   // Draws the label again at midnight, when "Today" becomes "Yesterday".
   useToday()
   return (
     <p className="flex items-center gap-3 text-sm text-faint before:h-px before:flex-1 before:bg-line after:h-px after:flex-1 after:bg-line">
-      {dayLabel(ts)}
+      {dayLabel(ts, language)}
     </p>
   )
 }

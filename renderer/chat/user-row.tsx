@@ -17,16 +17,22 @@ import type { ChatRow } from './chat-state.ts'
 import { Time } from './message-actions.tsx'
 import { SystemLine } from './system-line.tsx'
 
+const TEXTS = {
+  en: { you: 'You:', copy: 'Copy', less: 'Show less', all: 'Show all' },
+  zh: { you: '你：', copy: '复制', less: '收起', all: '展开全文' },
+}
+
 export function UserRow({ row, waiting }: { row: ChatRow; waiting?: string }) {
   const { ts, files, problem } = row
   const { place, question } = readAskedElsewhere(row.content) ?? { question: row.content }
   const language = useLanguage()
+  const texts = TEXTS[language]
   const command = googleCommand(question)
   // Until the core has carried out a command, its row still holds it as typed.
   const content = command ? wordsOfCommand(command)[language] : question
   return (
     <div className="group">
-      <span className="sr-only">You:</span>
+      <span className="sr-only">{texts.you}</span>
       <div className="flex flex-row-reverse items-center gap-1">
         <div className="max-w-[min(80%,34rem)] min-w-0 rounded-xl bg-canvas px-3.5 py-2 dark:bg-card">
           {files && files.length > 0 && <FileNames files={files} />}
@@ -36,7 +42,7 @@ export function UserRow({ row, waiting }: { row: ChatRow; waiting?: string }) {
         </div>
         <span className="flex shrink-0 items-center opacity-0 transition-opacity group-focus-within:opacity-100 group-hover:opacity-100">
           <Time ts={ts} />
-          <CopyIconButton isAlwaysVisible title="Copy" getText={() => content} />
+          <CopyIconButton isAlwaysVisible title={texts.copy} getText={() => content} />
         </span>
       </div>
       {waiting && (
@@ -60,6 +66,7 @@ const LONG_LINES = 16
 /** The text of the message. A long one, for instance a pasted page, is shortened until the user opens it. */
 function OwnWords({ text }: { text: string }) {
   const [isOpen, setOpen] = useState(false)
+  const texts = TEXTS[useLanguage()]
   const isLong = text.length > LONG_CHARS || text.split('\n').length > LONG_LINES
   return (
     <>
@@ -79,7 +86,7 @@ function OwnWords({ text }: { text: string }) {
           onClick={() => setOpen(!isOpen)}
           className="relative -left-2 mt-1"
         >
-          {isOpen ? 'Show less' : 'Show all'}
+          {isOpen ? texts.less : texts.all}
         </Button>
       )}
     </>

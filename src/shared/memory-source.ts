@@ -29,7 +29,7 @@ const PHRASES = new Map<string, Texts>([
   ['notes', { en: 'from your sticky notes', zh: '来自你的便签' }],
   ['routines', { en: 'from your reminders in Ombrel', zh: '来自你在 Ombrel 里的提醒' }],
   ['reminders', { en: 'from Apple Reminders', zh: '来自 Apple 提醒事项' }],
-  ['pages', { en: 'from your Knowledge pages', zh: '来自你的 Knowledge 页面' }],
+  ['pages', { en: 'from your Knowledge pages', zh: '来自你的知识库' }],
   ['settings', { en: 'from your settings', zh: '来自你的设置' }],
   ['feedback', { en: 'from replies you rated', zh: '来自你评价过的回答' }],
   ['gardener', { en: 'from your notes and conversations', zh: '来自你的笔记和对话' }],

@@ -7,6 +7,7 @@ import { AgentAvatar } from '../../agents/agent-avatar.tsx'
 import { useAgents } from '../../agents/known-agents.ts'
 import { assistantSettings } from '../../app/assistant-settings.ts'
 import { Button } from '../../ui/button.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { Segments } from '../../ui/segments.tsx'
 import { useWorkspaces } from '../../workspaces/known-workspaces.ts'
 import { chatLanguage, useChat } from '../chat-state.ts'
@@ -34,18 +35,22 @@ function readyChoice(): AgentId | undefined {
   return (ready.find(({ id }) => id === useChoice.getState().agentId) ?? ready[0])?.id
 }
 
-const MODES = [
-  { value: 'auto', label: 'Auto' },
-  { value: 'agent', label: 'Agent' },
-] as const
+const TEXTS = {
+  en: { who: 'Who answers', auto: 'Auto' },
+  zh: { who: '由谁回答', auto: '自动' },
+}
 
 export function ModeSwitch() {
   const mode = useChoice((choice) => choice.mode)
+  const texts = TEXTS[useLanguage()]
   return (
     <Segments
-      label="Who answers"
+      label={texts.who}
       value={mode}
-      options={MODES}
+      options={[
+        { value: 'auto', label: texts.auto },
+        { value: 'agent', label: 'Agent' },
+      ]}
       onChange={(next) => useChoice.setState({ mode: next })}
       className="shrink-0"
     />

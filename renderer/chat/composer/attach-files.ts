@@ -5,6 +5,7 @@ import { LARGEST_FILE_MB, MOST_FILES, MOST_IMAGES } from '../../../src/shared/ch
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { isImage } from '../../ui/image-files.ts'
+import { languageNow } from '../../ui/language.ts'
 import { changeDraft, useChat } from '../chat-state.ts'
 
 export async function attachFiles(files: Iterable<File>): Promise<void> {
@@ -15,11 +16,17 @@ export async function attachFiles(files: Iterable<File>): Promise<void> {
   tellLeftOut((await Promise.all(attached)).flat())
 }
 
-const LIMITS = `A message takes ${MOST_IMAGES} images, such as PNG or JPEG, and ${MOST_FILES} documents of up to ${LARGEST_FILE_MB} MB.`
+const LEFT_OUT = {
+  en: (files: string[]) =>
+    `Left out: ${files.join(', ')}. A message takes ${MOST_IMAGES} images, such as PNG or JPEG, and ${MOST_FILES} documents of up to ${LARGEST_FILE_MB} MB.`,
+  zh: (files: string[]) =>
+    `没能加上：${files.join('、')}。一条消息最多带 ${MOST_IMAGES} 张图片（PNG、JPEG 等）和 ${MOST_FILES} 个文件，每个文件不超过 ${LARGEST_FILE_MB} MB。`,
+}
 
 export function tellLeftOut(files: { name: string }[]): void {
   if (files.length === 0) return
-  showActionToast(`Left out: ${files.map(({ name }) => name).join(', ')}. ${LIMITS}`, 'warning')
+  const names = files.map(({ name }) => name)
+  showActionToast(LEFT_OUT[languageNow()](names), 'warning')
 }
 
 /** The conversion of the last picture. Pictures are converted one after the other, so that they stay in the order of the user. */

@@ -1,12 +1,29 @@
 import { FileText, X } from 'lucide-react'
 import { fileSize } from '../../../src/shared/file-size.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { PictureButton } from '../../ui/picture-button.tsx'
 import { Skeleton } from '../../ui/skeleton.tsx'
 import { changeDraft, type Draft } from '../chat-state.ts'
 
+const TEXTS = {
+  en: {
+    remove: (name: string) => `Remove ${name}`,
+    removeFile: 'Remove file',
+    removeImage: 'Remove image',
+    removeImageAt: (place: number) => `Remove image ${place}`,
+  },
+  zh: {
+    remove: (name: string) => `移除 ${name}`,
+    removeFile: '移除文件',
+    removeImage: '移除图片',
+    removeImageAt: (place: number) => `移除第 ${place} 张图片`,
+  },
+}
+
 /** The pictures and documents that will be sent with the next message. */
 export function Attachments({ files, images, coming }: Draft) {
+  const texts = TEXTS[useLanguage()]
   return (
     <div className="flex flex-wrap items-center gap-2 px-3 pt-3">
       {files.map((file) => (
@@ -20,8 +37,8 @@ export function Attachments({ files, images, coming }: Draft) {
           </span>
           <span className="shrink-0 text-faint">{fileSize(file.size)}</span>
           <IconButton
-            label={`Remove ${file.name}`}
-            title="Remove file"
+            label={texts.remove(file.name)}
+            title={texts.removeFile}
             size="sm"
             icon={<X size={12} />}
             onClick={() => changeDraft({ files: files.filter((other) => other !== file) })}
@@ -34,8 +51,8 @@ export function Attachments({ files, images, coming }: Draft) {
           <PictureButton url={url} className="max-h-14 max-w-40" />
           <button
             type="button"
-            title="Remove image"
-            aria-label={`Remove image ${at + 1}`}
+            title={texts.removeImage}
+            aria-label={texts.removeImageAt(at + 1)}
             onClick={() => changeDraft({ images: images.filter((_, other) => other !== at) })}
             className="absolute -top-1.5 -right-1.5 grid size-4.5 place-items-center rounded-full bg-ink text-surface opacity-0 transition-opacity group-hover:opacity-100 focus-visible:opacity-100"
           >

@@ -8,6 +8,7 @@ import { Button } from '../../ui/button.tsx'
 import { putCaret } from '../../ui/fields/put-caret.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { onImagesPasted } from '../../ui/image-files.ts'
+import { useLanguage } from '../../ui/language.ts'
 import { cancelTurn, changeDraft, chatLanguage, newestOwnRow, useChat } from '../chat-state.ts'
 import { AgentChips, ModeSwitch, useHasTeam } from './agent-choice.tsx'
 import { attachFiles } from './attach-files.ts'
@@ -25,6 +26,7 @@ const TEXTS = {
     needsMessage: 'Add a message to send the attachment',
     cancel: 'Cancel',
     send: 'Send',
+    message: 'Message',
   },
   zh: {
     hint: '给 Ombrel 发消息 — Enter 发送，Shift+Enter 换行',
@@ -33,6 +35,7 @@ const TEXTS = {
     needsMessage: '写上消息才能发送附件',
     cancel: '取消',
     send: '发送',
+    message: '消息',
   },
 }
 const CARET_KEYS = ['ArrowLeft', 'ArrowRight', 'Home', 'End']
@@ -74,7 +77,7 @@ export function Composer() {
       <textarea
         {...mentions.fieldProps}
         ref={messageField}
-        aria-label="Message"
+        aria-label={texts.message}
         placeholder={hasAttachments ? texts.attachmentHint : mayMention ? texts.mentionHint : texts.hint}
         rows={2}
         value={draft.text}
@@ -112,13 +115,20 @@ export function Composer() {
 
 const takePictures = onImagesPasted(attachFiles)
 
+const ATTACH = {
+  en: {
+    label: 'Attach files',
+    title: `Attach images or documents (${DOC_FORMATS_LABEL}) — they send together with your message.`,
+  },
+  zh: { label: '添加附件', title: `添加图片或文件（${DOC_FORMATS_LABEL}），随消息一起发送。` },
+}
+
 function AttachButton() {
   const picker = useRef<HTMLInputElement>(null)
   return (
     <>
       <IconButton
-        label="Attach files"
-        title={`Attach images or documents (${DOC_FORMATS_LABEL}) — they send together with your message.`}
+        {...ATTACH[useLanguage()]}
         icon={<Image size={16} />}
         onClick={() => picker.current!.click()}
       />

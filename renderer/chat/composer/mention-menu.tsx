@@ -7,13 +7,17 @@ import { AgentAvatar } from '../../agents/agent-avatar.tsx'
 import { useAgents } from '../../agents/known-agents.ts'
 import { StateDot } from '../../agents/state-dot.tsx'
 import { useSuggestions } from '../../ui/fields/suggestions.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { chatLanguage, useChat } from '../chat-state.ts'
 import { insertMention, messageField } from './insert-mention.ts'
 import { isNamedBy, mentionAt } from './mentions.ts'
 
 const LIST_KEYS = ['ArrowDown', 'ArrowUp', 'PageDown', 'PageUp', 'Enter', 'Tab', 'Escape']
 
+const LABEL = { en: 'Agents', zh: '可以 @ 的队友' }
+
 export function useMentions(isOffered: boolean) {
+  const language = useLanguage()
   /** What stands after the "@"; null if there is no "@" at the caret. */
   const [letters, setLetters] = useState<string | null>(null)
   const [hasMoved, setMoved] = useState(false)
@@ -24,7 +28,7 @@ export function useMentions(isOffered: boolean) {
   const close = () => setLetters(null)
 
   const { inputProps, menuProps, rows } = useSuggestions({
-    label: 'Agents',
+    label: LABEL[language],
     text: letters ?? '',
     onType: () => {},
     items,

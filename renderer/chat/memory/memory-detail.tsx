@@ -3,6 +3,7 @@
 import { type FocusEvent, useEffect, useRef } from 'react'
 import type { MemoryEntry, MemoryType } from '../../../src/shared/contract/memory.ts'
 import { shortDateIn } from '../../../src/shared/dates/day-labels.ts'
+import type { Texts } from '../../../src/shared/interface-language.ts'
 import { aboutFromSource } from '../../../src/shared/memory-source.ts'
 import { Markdown } from '../../markdown/markdown.tsx'
 import { Button } from '../../ui/button.tsx'
@@ -19,24 +20,54 @@ import {
   useOpenMemory,
 } from './open-memory.ts'
 
-const TYPE_LABEL: Record<MemoryType, string> = {
-  user: 'You',
-  preference: 'Preference',
-  project: 'Project',
-  decision: 'Decision',
-  instruction: 'Instruction',
-  person: 'Person',
-  org: 'Organization',
-  routine: 'Routine',
-  commitment: 'Commitment',
-  event: 'Date',
-  lesson: 'Lesson',
-  fact: 'Fact',
+const TYPE_LABEL: Texts<Record<MemoryType, string>> = {
+  en: {
+    user: 'You',
+    preference: 'Preference',
+    project: 'Project',
+    decision: 'Decision',
+    instruction: 'Instruction',
+    person: 'Person',
+    org: 'Organization',
+    routine: 'Routine',
+    commitment: 'Commitment',
+    event: 'Date',
+    lesson: 'Lesson',
+    fact: 'Fact',
+  },
+  zh: {
+    user: '关于你',
+    preference: '偏好',
+    project: '项目',
+    decision: '决定',
+    instruction: '指令',
+    person: '人物',
+    org: '组织',
+    routine: '惯例',
+    commitment: '承诺',
+    event: '日期',
+    lesson: '经验',
+    fact: '事实',
+  },
 }
 
 const TEXTS = {
-  en: { edit: 'Edit', delete: 'Delete', save: 'Save', cancel: 'Cancel', body: 'What Ombrel remembers' },
-  zh: { edit: '修改', delete: '删除', save: '保存', cancel: '取消', body: 'Ombrel 记住的内容' },
+  en: {
+    edit: 'Edit',
+    delete: 'Delete',
+    save: 'Save',
+    cancel: 'Cancel',
+    body: 'What Ombrel remembers',
+    empty: '_(empty)_',
+  },
+  zh: {
+    edit: '修改',
+    delete: '删除',
+    save: '保存',
+    cancel: '取消',
+    body: 'Ombrel 记住的内容',
+    empty: '_（空）_',
+  },
 }
 
 export function MemoryDetail({ memory }: { memory: MemoryEntry }) {
@@ -49,7 +80,7 @@ export function MemoryDetail({ memory }: { memory: MemoryEntry }) {
     <article className="select-text">
       <header className="flex items-center gap-2">
         <code className="min-w-0 truncate font-mono text-sm text-muted">{name}</code>
-        <Chip className="shrink-0">{TYPE_LABEL[type]}</Chip>
+        <Chip className="shrink-0">{TYPE_LABEL[language][type]}</Chip>
       </header>
       {/* For a short sentence, the description is the same as the text, and needn't be shown twice. */}
       {description && description !== body && (
@@ -60,7 +91,7 @@ export function MemoryDetail({ memory }: { memory: MemoryEntry }) {
         <Editor />
       ) : (
         <>
-          <Markdown content={body || '_(empty)_'} className="mt-4" />
+          <Markdown content={body || texts.empty} className="mt-4" />
           <footer className="mt-5 flex gap-2">
             <Button onClick={correctMemory}>{texts.edit}</Button>
             <Button variant="danger" onClick={forgetOpenMemory}>
