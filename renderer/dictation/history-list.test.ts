@@ -32,7 +32,7 @@ test.each([
   'the history shows only entries that match, grouped by day: filter "%s", search "%s"',
   (filter, query, expected) => {
     const days: string[][] = []
-    for (const { entry, day } of findEntries(entries, filter, query)) {
+    for (const { entry, day } of findEntries(entries, filter, query, 'en')) {
       if (day) days.push([])
       days.at(-1)!.push(entry.id)
     }

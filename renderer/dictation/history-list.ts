@@ -3,31 +3,31 @@
 import type { DictationHistoryEntry, DictationMode } from '../../src/shared/contract/dictation.ts'
 import { dayLabel } from '../../src/shared/dates/day-labels.ts'
 import { dayOf } from '../../src/shared/dates/days.ts'
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { createKnownList } from '../app/known-list.ts'
 import { ombrel } from '../ombrel.ts'
+import { languageNow } from '../ui/language.ts'
 
 const history = createKnownList<DictationHistoryEntry>(ombrel.history)
 
 export const useHistory = history.use
 export const followHistory = history.follow
 
-export function removeEntry(entry: DictationHistoryEntry): Promise<void> {
-  const removal = ombrel.history.remove(entry.id).then(() => entry)
-  return history.remove(entry, removal, {
+const REMOVAL = {
+  en: {
     done: 'Deleted',
     refused: "Couldn't delete",
     notRestored: "Couldn't bring it back — try again.",
-  })
+  },
+  zh: { done: '已删除', refused: '没删掉，再试一次', notRestored: '没恢复成，再试一次' },
+}
+
+export function removeEntry(entry: DictationHistoryEntry): Promise<void> {
+  const removal = ombrel.history.remove(entry.id).then(() => entry)
+  return history.remove(entry, removal, REMOVAL[languageNow()])
 }
 
 export type Filter = 'all' | DictationMode
-
-export const FILTERS: readonly { value: Filter; label: string }[] = [
-  { value: 'all', label: 'All' },
-  { value: 'fix', label: 'Dictations' },
-  { value: 'translate', label: 'Translate' },
-  { value: 'ask', label: 'Ask' },
-]
 
 interface HistoryItem {
   entry: DictationHistoryEntry
@@ -40,6 +40,7 @@ export function findEntries(
   entries: readonly DictationHistoryEntry[],
   filter: Filter,
   query: string,
+  language: InterfaceLanguage,
 ): HistoryItem[] {
   const needle = query.trim().toLowerCase()
   const found: HistoryItem[] = []
@@ -49,7 +50,7 @@ export function findEntries(
     if (filter !== 'all' && mode !== filter) continue
     if (needle && ![raw, result].some((text) => text.toLowerCase().includes(needle))) continue
     const day = dayOf(ts)
-    found.push(day === lastDay ? { entry } : { entry, day: dayLabel(ts) })
+    found.push(day === lastDay ? { entry } : { entry, day: dayLabel(ts, language) })
     lastDay = day
   }
   return found

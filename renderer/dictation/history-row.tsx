@@ -2,6 +2,7 @@ import { RotateCw, Trash2 } from 'lucide-react'
 import { useId, useState } from 'react'
 import type { DictationHistoryEntry } from '../../src/shared/contract/dictation.ts'
 import { timeOfDay } from '../../src/shared/dates/day-labels.ts'
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { CopyIconButton } from '../app/copy-icon-button.tsx'
 import { showActionToast, showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
@@ -9,10 +10,44 @@ import { Button } from '../ui/button.tsx'
 import { Chip } from '../ui/chip.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { removeEntry } from './history-list.ts'
 import { MODE_LABELS } from './mode-labels.ts'
 
-const NOT_PROCESSED = "Couldn't process this dictation"
+const TEXTS = {
+  en: {
+    notProcessed: "Couldn't process this dictation",
+    copied: 'Copied',
+    notCopied: "Couldn't copy",
+    nothing: 'Nothing was captured',
+    silent: 'Audio is silent.',
+    raw: 'Raw transcript',
+    retriedAt: (time: string) => `Retried at ${time}`,
+    copy: 'Copy',
+    delete: 'Delete',
+    retry: 'Retry',
+    retryMore: 'Run the model again on the raw transcript',
+    retrying: 'Retrying…',
+    retried: 'Retried',
+    notRetried: "Couldn't retry that one — try again.",
+  },
+  zh: {
+    notProcessed: '这条听写没处理成',
+    copied: '已复制',
+    notCopied: '没复制上',
+    nothing: '没录到内容',
+    silent: '录音里没有声音。',
+    raw: '原始转写',
+    retriedAt: (time: string) => `${time} 重试过`,
+    copy: '复制',
+    delete: '删除',
+    retry: '重试',
+    retryMore: '让模型重新处理原始转写',
+    retrying: '正在重试…',
+    retried: '已重试',
+    notRetried: '没重试成，再试一次。',
+  },
+}
 
 const clock = (ts: number) => timeOfDay(new Date(ts))
 
@@ -24,7 +59,10 @@ interface HistoryRowProps {
 
 export function HistoryRow({ entry, isExpanded, onToggle }: HistoryRowProps) {
   const { ts, mode, raw, result, status, error } = entry
+  const language = useLanguage()
+  const texts = TEXTS[language]
   const details = useId()
+  const label = MODE_LABELS[mode]
   // A question that was sent to the chat has its answer there, so here only the question can be copied.
   const text = mode === 'ask' && result.startsWith('→') ? raw : result || raw
 
@@ -32,8 +70,8 @@ export function HistoryRow({ entry, isExpanded, onToggle }: HistoryRowProps) {
     onToggle()
     if (status !== 'ok' || !text) return
     ombrel.clipboard.write(text).then(
-      () => showActionToast('Copied'),
-      () => showActionToast("Couldn't copy", 'error'),
+      () => showActionToast(texts.copied),
+      () => showActionToast(texts.notCopied, 'error'),
     )
   }
 
@@ -44,12 +82,12 @@ export function HistoryRow({ entry, isExpanded, onToggle }: HistoryRowProps) {
           type="button"
           aria-expanded={isExpanded}
           aria-controls={details}
-          title={status === 'empty' ? 'Nothing was captured' : undefined}
+          title={status === 'empty' ? texts.nothing : undefined}
           onClick={press}
           className="flex w-full items-start gap-3 rounded-md py-2 pl-3 text-left -outline-offset-2"
         >
           <span className="w-9 shrink-0 text-sm leading-[19px] text-faint tabular-nums">{clock(ts)}</span>
-          {MODE_LABELS[mode] && <Chip className="shrink-0">{MODE_LABELS[mode]}</Chip>}
+          {label && <Chip className="shrink-0">{label[language]}</Chip>}
           <span
             className={classes(
               'min-w-0 flex-1',
@@ -57,29 +95,31 @@ export function HistoryRow({ entry, isExpanded, onToggle }: HistoryRowProps) {
               status === 'ok' ? 'text-ink' : 'text-muted',
             )}
           >
-            {mainLine(entry, isExpanded)}
+            {mainLine(entry, isExpanded, language)}
           </span>
         </button>
         <div id={details}>
           {isExpanded && (
             <div className="space-y-1.5 pb-2.5 pl-15 wrap-anywhere text-muted select-text empty:hidden">
-              {status === 'error' && <p>{error || NOT_PROCESSED}</p>}
+              {status === 'error' && <p>{error || texts.notProcessed}</p>}
               {status === 'ok' && raw && raw !== result && (
                 <div>
-                  <p className="text-sm text-faint">Raw transcript</p>
+                  <p className="text-sm text-faint">{texts.raw}</p>
                   <p className="whitespace-pre-wrap">{raw}</p>
                 </div>
               )}
-              {entry.retriedAt && <p className="text-sm text-faint">Retried at {clock(entry.retriedAt)}</p>}
+              {entry.retriedAt && (
+                <p className="text-sm text-faint">{texts.retriedAt(clock(entry.retriedAt))}</p>
+              )}
             </div>
           )}
         </div>
       </div>
       <div className="flex shrink-0 items-center py-1.5">
         {status === 'error' && raw.trim() && <RetryButton id={entry.id} />}
-        {text && <CopyIconButton title="Copy" getText={() => text} />}
+        {text && <CopyIconButton title={texts.copy} getText={() => text} />}
         <IconButton
-          label="Delete"
+          label={texts.delete}
           size="sm"
           icon={<Trash2 size={13} />}
           onClick={() => removeEntry(entry)}
@@ -90,22 +130,27 @@ export function HistoryRow({ entry, isExpanded, onToggle }: HistoryRowProps) {
   )
 }
 
-function mainLine({ status, raw, result, error }: DictationHistoryEntry, isExpanded: boolean): string {
-  if (status === 'empty') return 'Audio is silent.'
+function mainLine(
+  { status, raw, result, error }: DictationHistoryEntry,
+  isExpanded: boolean,
+  language: InterfaceLanguage,
+): string {
+  if (status === 'empty') return TEXTS[language].silent
   if (status === 'ok') return result
-  return (isExpanded && raw) || error || NOT_PROCESSED
+  return (isExpanded && raw) || error || TEXTS[language].notProcessed
 }
 
 function RetryButton({ id }: { id: string }) {
   const [isRetrying, setRetrying] = useState(false)
+  const texts = TEXTS[useLanguage()]
 
   async function retry() {
     setRetrying(true)
     try {
       await ombrel.history.retry(id)
-      showActionToast('Retried')
+      showActionToast(texts.retried)
     } catch (error) {
-      showFailure(error, "Couldn't retry that one — try again.")
+      showFailure(error, texts.notRetried)
     }
     setRetrying(false)
   }
@@ -113,12 +158,12 @@ function RetryButton({ id }: { id: string }) {
     <Button
       size="sm"
       variant="quiet"
-      title="Run the model again on the raw transcript"
+      title={texts.retryMore}
       busy={isRetrying}
       icon={<RotateCw size={12} />}
       onClick={retry}
     >
-      {isRetrying ? 'Retrying…' : 'Retry'}
+      {isRetrying ? texts.retrying : texts.retry}
     </Button>
   )
 }

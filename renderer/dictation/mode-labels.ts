@@ -1,8 +1,9 @@
 import type { DictationMode } from '../../src/shared/contract/dictation.ts'
+import type { Texts } from '../../src/shared/interface-language.ts'
 
 /** Marks translations and questions in the history. A plain dictation needs no mark. */
-export const MODE_LABELS: Record<DictationMode, string | null> = {
+export const MODE_LABELS: Record<DictationMode, Texts | null> = {
   fix: null,
-  ask: 'Ask',
-  translate: 'Translate',
+  ask: { en: 'Ask', zh: '提问' },
+  translate: { en: 'Translate', zh: '翻译' },
 }

@@ -8,6 +8,7 @@ import { followState } from '../app/late-answers.ts'
 import { MODE_LABELS } from '../dictation/mode-labels.ts'
 import { ombrel } from '../ombrel.ts'
 import { classes } from '../ui/classes.ts'
+import { useLanguage } from '../ui/language.ts'
 import { Waveform } from './waveform.tsx'
 
 const HIDDEN: DictationOverlayState = { phase: 'hidden', mode: 'fix', locked: false, text: '' }
@@ -85,7 +86,8 @@ function Result({
 }
 
 function Controls({ phase, mode, locked, text }: DictationOverlayState) {
-  const label = MODE_LABELS[mode]
+  const language = useLanguage()
+  const label = MODE_LABELS[mode]?.[language]
   const isProcessing = phase === 'processing'
   const hasText = phase === 'listening' && text.trim() !== ''
   // When the bar disappears under the pointer, there is no "pointerleave" event.
