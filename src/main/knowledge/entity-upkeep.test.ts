@@ -36,7 +36,8 @@ const askedAbout = () =>
     .map(({ body }) => /ENTITY: (.*?) \(/.exec(JSON.parse(body).messages[1].content)?.[1])
 
 test('a page is updated from other pages, and again only after one of these has changed', async () => {
-  page('wiki/people/ann', '# Ann\n\n## Current\n\n- Sails [[Trip]]\n\n## Log\n\n- 2026-02-01 — Kickoff\n', 90)
+  const sections = '## Current\n\n- Sails [[Trip]]\n\n## Log\n\n- 2026-02-01 — Kickoff\n'
+  page('wiki/people/ann', `---\nlast_verified: 2026-02-01\n---\n\n# Ann\n\n${sections}`, 90)
   page('wiki/people/bea', '# Bea\n\nOften meets Ann.\n', 1)
   page('raw/meetings/2026-02-20_sync', '# Sync\n\nAnn leads the harbor.', 60)
   page('raw/doc/plan', '# Plan\n\nAnn was in Lisbon.', 70)
@@ -93,11 +94,32 @@ test('the pages mentioned last are updated first, and one without a result does 
     page(`wiki/people/${name}`, `# ${name}\n`, 90)
     page(`raw/doc/${name}`, `About ${name}`, age + 1)
   }
-  answer(IN_HOUSE, saying({ current: ' ', history: 'x' }), { status: 400 }, saying({ current: '- New' }))
+  answer(IN_HOUSE, saying({ current: '- No source', history: 'x' }), { status: 400 }, ({ body }: Asked) =>
+    saying({ current: `- New ${/\[\[(?:bea|cleo)\]\]/.exec(body)}` }),
+  )
   expect(await synthesizeEntityPages(2)).toBe(0)
   expect([person('ann'), person('bea')]).toEqual(['# ann\n', '# bea\n'])
   expect(console.warn).toHaveBeenCalledWith('[entities] synthesis failed for one page:', expect.any(Error))
   expect(await synthesizeEntityPages(2)).toBe(2)
   expect(askedAbout()).toEqual(['ann', 'bea', 'bea', 'cleo'])
   vi.mocked(console.warn).mockRestore()
+})
+
+test('what the user has written into a section, or corrected there, stays', async () => {
+  const users = 'My sister.\n\nCall her *Annie*.\n\n- Hates mornings\n  - and calls\n'
+  page('wiki/people/ann', `# Ann\n\n## Current\n\n${users}\n## History\n\n- Was in Rome [[Trip]]\n`, 90)
+  page('raw/doc/plan', '# Plan\n\nAnn leads the harbor.', 60)
+  const reply = { current: '- Leads the harbor [[Plan]]\n- Sails [[Plan]]', history: '- Swam [[Plan]]' }
+  answer(IN_HOUSE, saying(reply))
+  expect(await synthesizeEntityPages()).toBe(1)
+  const first = `${users}- Leads the harbor [[Plan]]\n- Sails [[Plan]]\n\n## History\n\n- Was in Rome [[Trip]]\n- Swam [[Plan]]\n`
+  expect(person('ann')).toContain(first)
+
+  page('wiki/people/ann', person('ann').replace('Leads the harbor', 'Leads the shipyard'), 30)
+  page('raw/doc/plan', '# Plan\n\nAnn leads the harbor!', -1)
+  answer(IN_HOUSE, saying({ current: '- Leads the shipyard [[Plan]]\n- Rows [[Plan]]' }))
+  vi.setSystemTime(now + 3_600_000)
+  expect(await synthesizeEntityPages()).toBe(1)
+  expect(person('ann')).toContain(`${users}- Leads the shipyard [[Plan]]\n- Rows [[Plan]]\n\n## History`)
+  expect(person('ann')).toContain('- Was in Rome [[Trip]]\n- Swam [[Plan]]\n')
 })

@@ -1,5 +1,5 @@
 // Keeps the pages of people and projects up to date: a model writes their sections "Current" and "History" from what
-// the latest other pages say about them.
+// the latest other pages say about them. What the user has written into these sections stays.
 
 import { existsSync } from 'node:fs'
 import type { KnowledgeEntity, WikiSearchHit } from '../../shared/contract/knowledge.ts'
@@ -13,6 +13,7 @@ import { changePage } from './change-pages.ts'
 import { rebuildEntityPage, sectionText, verifiedAt } from './entity-layout.ts'
 import { latestMentions } from './entity-links.ts'
 import { resolveWikiPath } from './wikis.ts'
+import { type PartedSection, partedSection, partsToWrite, recordWritten } from './written-parts.ts'
 
 const SYNTH_SYSTEM = `You maintain the "Current" section of a knowledge page about ONE entity
 (a person or project), synthesized ONLY from the dated evidence lines
@@ -88,53 +89,83 @@ async function duePages(max: number): Promise<DuePage[]> {
 
 /** Has a model update a page. Returns whether the page has changed. */
 async function synthesize({ entity, evidence, latest, page }: DuePage, readAt: number): Promise<boolean> {
+  const [current, history] = [partedSection(entity, page, 'Current'), partedSection(entity, page, 'History')]
+  const sections = [current, history]
+  const question = questionAbout(entity, sections, evidence)
   const reply = await assistJson(
     [
       { role: 'system', content: SYNTH_SYSTEM },
-      { role: 'user', content: questionAbout(entity, page, evidence) },
+      { role: 'user', content: question },
     ],
     { fast: true },
   )
-  const [current, history] = [bulletsIn(reply.current), bulletsIn(reply.history)]
-  if (!current) {
+  const [now, before] = [reply.current, reply.history].map((text) =>
+    partsToWrite(withoutHeadings(text), sections).filter((part) => namesSource(part, question)),
+  ) as [string[], string[]]
+  if (now.length === 0) {
     writtenNothingFor.set(pathOf(entity), latest)
     return false
   }
 
   const { wiki, relPath, name, kind } = entity
-  // `latest` can lie in the future if a page comes from a computer whose clock is ahead. With the current time alone,
-  // this page would then be updated again and again.
-  const update = { name, kind, current, history, verifiedAt: new Date(Math.max(readAt, latest)) }
+  const update = {
+    ...{ name, kind },
+    current: joined(current.users, now),
+    history: before.length > 0 ? joined(history.users, before) : '',
+    // `latest` can lie in the future if a page comes from a computer whose clock is ahead. With the current time alone,
+    // this page would then be updated again and again.
+    verifiedAt: new Date(Math.max(readAt, latest)),
+  }
   // The page may have been edited while the model was thinking. Its sections are only replaced if they are still those
   // that the model has seen.
   const isAsSeen = (text: string) =>
-    WRITTEN_SECTIONS.every((title) => sectionText(text, title) === sectionText(page, title))
+    sections.every(({ title }) => sectionText(text, title) === sectionText(page, title))
   const change = (text: string) => (isAsSeen(text) ? rebuildEntityPage(text, update) : text)
-  return existsSync(pathOf(entity)) && changePage({ wiki, relPath, change })
+  if (!existsSync(pathOf(entity))) return false
+  // With the earlier parts, since those stay on the page when it can't be changed.
+  recordWritten(entity, [...current.written, ...history.written, ...now, ...before])
+  return changePage({ wiki, relPath, change })
 }
 
-const WRITTEN_SECTIONS = ['Current', 'History']
-
-function questionAbout({ name, kind }: KnowledgeEntity, page: string, evidence: WikiSearchHit[]): string {
+function questionAbout(
+  { name, kind }: KnowledgeEntity,
+  sections: PartedSection[],
+  evidence: WikiSearchHit[],
+): string {
   const sources = evidence.map(
     (hit) => `- [${sourceDay(hit.relPath, hit.title, pageTime(hit))}] [[${hit.title}]]: ${hit.snippet}`,
   )
+  const users = sections.map((section) => textOf(section.users)).filter((text) => text)
   return [
     `ENTITY: ${name} (${kind})`,
-    ...WRITTEN_SECTIONS.flatMap((title) => [
+    ...sections.flatMap(({ title, written }) => [
       '',
       `EXISTING ${title.toUpperCase()}:`,
-      sectionText(page, title) || '(none)',
+      textOf(written) || '(none)',
     ]),
+    ...(users.length > 0 ? ['', "THE USER'S OWN LINES (they stay; do not repeat them):", ...users] : []),
     '',
     'EVIDENCE (newest first):',
     ...sources,
   ].join('\n')
 }
 
-/** Removes headings from a model's text, since they would begin new sections on the page. */
-function bulletsIn(text: unknown): string {
+const textOf = (parts: string[]) => parts.join('').trimEnd()
+
+/** Headings in a model's text would begin new sections on the page. */
+function withoutHeadings(text: unknown): string {
   return trimmed(text).replace(/^#.*$/gm, '').trim()
+}
+
+/** Whether a part has a link to a page that the model was told about. Without one, it may be made up. */
+function namesSource(part: string, question: string): boolean {
+  return part.match(/\[\[[^[\]\n]+\]\]/g)?.some((source) => question.includes(source)) ?? false
+}
+
+/** Puts the user's own lines first, with a blank line after them unless they end with a list. */
+function joined(users: string[], written: string[]): string {
+  const isList = /^\s*(?:[-*+]|\d+[.)])\s/.test(users.at(-1) ?? '')
+  return [textOf(users), textOf(written)].filter((text) => text).join(isList ? '\n' : '\n\n')
 }
 
 function pathOf({ wiki, relPath }: KnowledgeEntity): string {
