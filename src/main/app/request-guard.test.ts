@@ -16,7 +16,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   handlers.clear()
   const desktop = {
-    application: { isPackaged: false },
+    application: { isPackaged: false, locale: () => 'en' },
     requests: {
       pagesAddress: PAGES,
       handle: (channel: string, handler: Handler) => handlers.set(channel, handler),

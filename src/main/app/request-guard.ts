@@ -3,6 +3,7 @@
 import { type AskingPage, desktop } from '../../platform/desktop.ts'
 import { errMsg } from '../../shared/text.ts'
 import { runningWork } from '../foundation/running-work.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { reasonForUser } from '../foundation/system/system-errors.ts'
 import { isClickCatcher } from '../windows/popover.ts'
 
@@ -25,7 +26,7 @@ export function handle(channel: string, handler: (page: AskingPage, args: unknow
       return await handler(page, args)
     } catch (error) {
       console.error(`[ipc] ${channel} failed: ${errMsg(error)}`)
-      throw new Error(reasonForUser(error))
+      throw new Error(reasonForUser(error, resolveUiLanguage()))
     }
   })
 }

@@ -107,5 +107,5 @@ export async function handleSnapAction(action: string): Promise<void> {
 
 function reportFailure(action: string, error: unknown): void {
   console.error('[snap] action failed:', error)
-  notify('Ombrel', `Snap ${action} failed — ${reasonForUser(error) || 'unknown error'}`)
+  notify('Ombrel', `Snap ${action} failed — ${reasonForUser(error, resolveUiLanguage()) || 'unknown error'}`)
 }

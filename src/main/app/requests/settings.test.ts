@@ -52,10 +52,10 @@ test('a page can change the settings, and gets the values that are now in effect
   expect(await page.ask('wiki:getCaptureWiki')).toBe('default')
 })
 
-test('a change that cannot be stored fails with a sentence for the user', async () => {
+test("a change that cannot be stored fails with a sentence in the user's language", async () => {
   rmSync(dataPath('bot/settings.json'), { force: true })
   mkdirSync(dataPath('bot/settings.json'), { recursive: true })
-  await expect(page.ask('notes:setOffer', false)).rejects.toThrow("Couldn't save that — Ombrel's data folder")
+  await expect(page.ask('notes:setOffer', false)).rejects.toThrow('没能保存——Ombrel 的数据文件夹')
 })
 
 test('every window is told of a new picture of the assistant, but not of its other settings', async () => {

@@ -23,7 +23,7 @@ test.each([
   [new Error('Meeting not found'), /^Meeting not found$/],
   ['plain words', /^plain words$/],
 ])('users read a sentence instead of: %s', (error, sentence) => {
-  const reason = reasonForUser(error)
+  const reason = reasonForUser(error, 'en')
   expect(reason).toMatch(sentence)
   // Pages don't show longer ones, since they take them for technical messages.
   expect(reason.length).toBeLessThanOrEqual(140)
