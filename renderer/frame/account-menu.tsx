@@ -5,11 +5,36 @@ import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 import { classes } from '../ui/classes.ts'
+import { useLanguage } from '../ui/language.ts'
 import { Menu, MenuItem, MenuLabel, MenuSeparator } from '../ui/overlays/menu.tsx'
 import { logOut, signIn } from './account.ts'
 import { UpdateCard } from './update-card.tsx'
 
+const TEXTS = {
+  en: {
+    menu: 'Account menu',
+    signedOut: 'Signed out',
+    offline: 'Offline',
+    update: 'Restart to update',
+    tools: 'Tools & agents',
+    help: 'Get help',
+    logOut: 'Log out',
+    signIn: 'Sign in',
+  },
+  zh: {
+    menu: '账号菜单',
+    signedOut: '未登录',
+    offline: '离线',
+    update: '重启以更新',
+    tools: '工具与 Agent',
+    help: '获取帮助',
+    logOut: '退出登录',
+    signIn: '登录',
+  },
+}
+
 export function AccountMenu() {
+  const texts = TEXTS[useLanguage()]
   const { signedIn, email } = useApp((app) => app.identity)
   const isReachable = useApp((app) => app.localService.reachable)
   const update = useApp((app) => app.update)
@@ -36,7 +61,7 @@ export function AccountMenu() {
           type="button"
           className="group mt-auto flex min-h-11 items-center gap-2.5 rounded-md px-2 py-1.5 text-left max-sm:justify-center transition-colors hover:bg-ink/5 data-[state=open]:bg-ink/5"
         >
-          <span className="sr-only">Account menu</span>
+          <span className="sr-only">{texts.menu}</span>
           <span
             aria-hidden
             className="relative grid size-7 shrink-0 place-items-center rounded-full bg-ink/10 text-sm font-semibold text-ink"
@@ -51,11 +76,11 @@ export function AccountMenu() {
           </span>
           <span className="min-w-0 flex-1 max-sm:hidden">
             <span className="block truncate">
-              {email ? callName || email : isReachable ? 'Signed out' : 'Offline'}
+              {email ? callName || email : isReachable ? texts.signedOut : texts.offline}
             </span>
             {hasUpdate && (
               <span className="flex items-center gap-1 text-xs text-accent">
-                <RefreshCw size={11} aria-hidden /> Restart to update
+                <RefreshCw size={11} aria-hidden /> {texts.update}
               </span>
             )}
           </span>
@@ -70,19 +95,19 @@ export function AccountMenu() {
       {email && <MenuLabel>{email}</MenuLabel>}
       {hasUpdate && <UpdateCard update={update} />}
       <MenuItem icon={<Settings size={15} />} onSelect={() => setToolsOpen(true)}>
-        Tools & agents
+        {texts.tools}
       </MenuItem>
       <MenuItem icon={<CircleQuestionMark size={15} />} onSelect={() => void ombrel.tools.openWeb('/help')}>
-        Get help
+        {texts.help}
       </MenuItem>
       <MenuSeparator />
       {signedIn ? (
         <MenuItem icon={<LogOut size={15} />} onSelect={logOut}>
-          Log out
+          {texts.logOut}
         </MenuItem>
       ) : (
         <MenuItem icon={<LogIn size={15} />} onSelect={signIn}>
-          Sign in
+          {texts.signIn}
         </MenuItem>
       )}
     </Menu>

@@ -5,37 +5,56 @@ import { serviceProblem } from '../../src/shared/service-state.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
-import { FAILED, signInRefusal } from '../sign-in/refusal.ts'
+import { signInRefusal } from '../sign-in/refusal.ts'
+import { languageNow } from '../ui/language.ts'
+
+const TEXTS = {
+  en: {
+    switching: 'Switching accounts — Ombrel restarts in a moment.',
+    recording: 'A recording is in progress — finish it, then log out.',
+    failed: "Couldn't log out — try again.",
+    loggedOut: 'Logged out — Ombrel restarts in a moment.',
+    other: (earlier: string, now: string) =>
+      `Logged out of ${earlier || 'account'} — now signed in as ${now}`,
+  },
+  zh: {
+    switching: '正在切换账号——Ombrel 马上会重启。',
+    recording: '正在录音——请先结束录音，再退出登录。',
+    failed: '没能退出登录——请再试一次。',
+    loggedOut: '已退出登录——Ombrel 马上会重启。',
+    other: (earlier: string, now: string) => `已退出 ${earlier || '原来的账号'}——现在登录的是 ${now}`,
+  },
+}
 
 export async function signIn(): Promise<void> {
   const answer = await ombrel.account.login().catch(() => null)
-  const refusal = signInRefusal(answer)
-  if (refusal) showActionToast(refusal, refusal === FAILED ? 'error' : 'warning')
-  else if (answer?.relaunching) showActionToast('Switching accounts — Ombrel restarts in a moment.')
+  const refusal = signInRefusal(answer, languageNow())
+  if (refusal) showActionToast(refusal.text, refusal.isFault ? 'error' : 'warning')
+  else if (answer?.relaunching) showActionToast(TEXTS[languageNow()].switching)
 }
 
 export async function logOut(): Promise<void> {
+  const language = languageNow()
+  const texts = TEXTS[language]
   const app = useApp.getState()
   const earlier = app.identity.email ?? ''
   const answer = await ombrel.account.logout().catch(() => null)
   if (answer?.reason) return showActionToast(answer.reason, 'warning')
-  if (answer?.busy) {
-    return showActionToast('A recording is in progress — finish it, then log out.', 'warning')
-  }
+  if (answer?.busy) return showActionToast(texts.recording, 'warning')
   if (!answer?.ok) {
-    return showActionToast(serviceProblem(app.localService) ?? "Couldn't log out — try again.", 'error')
+    return showActionToast(serviceProblem(app.localService, language) ?? texts.failed, 'error')
   }
   app.markSignedOut()
   if (answer.relaunching) {
     // Ombrel restarts now, which would interrupt a new sign-in. So the start screen shows instead of the one for signing in.
     useApp.setState({ startupComplete: false })
-    return showActionToast('Logged out — Ombrel restarts in a moment.')
+    return showActionToast(texts.loggedOut)
   }
 
   // The local service may now use another account that is stored on this machine.
   await app.refreshConnection()
   const now = await ombrel.daemon.identity().catch(() => null)
   if (now?.signedIn && now.email && now.email !== earlier) {
-    showActionToast(`Logged out of ${earlier || 'account'} — now signed in as ${now.email}`, 'warning')
+    showActionToast(texts.other(earlier, now.email), 'warning')
   }
 }

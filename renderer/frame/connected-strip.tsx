@@ -3,12 +3,19 @@ import { AppIcon } from '../app/app-icon.tsx'
 import { useConnectionState } from '../app/connection-state.ts'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
+import { useLanguage } from '../ui/language.ts'
 import { connectedApps } from './connected-apps.ts'
+
+const TEXTS = {
+  en: { title: 'Connected', all: 'See all connections', browse: 'Browse tools' },
+  zh: { title: '已连接', all: '查看全部连接', browse: '浏览工具' },
+}
 
 const MAX_STRIP_LOGOS = 6
 
 /** The part of the sidebar that shows which services the user has connected. A click anywhere opens the dialog "Tools & agents". */
 export function ConnectedStrip() {
+  const texts = TEXTS[useLanguage()]
   const apps = useConnectedApps()
   const setToolsOpen = useApp((app) => app.setToolsOpen)
   const open = () => setToolsOpen(true)
@@ -18,7 +25,7 @@ export function ConnectedStrip() {
   return (
     <div className="mt-6 min-h-13 px-2.5 max-sm:hidden">
       <button type="button" onClick={open} className="mb-1.5 text-xs text-faint hover:text-ink">
-        Connected
+        {texts.title}
       </button>
       <div className="flex flex-wrap gap-1">
         {apps.slice(0, MAX_STRIP_LOGOS).map(({ key, name, logo, names }) => (
@@ -27,14 +34,14 @@ export function ConnectedStrip() {
           </button>
         ))}
         {hidden > 0 && (
-          <button type="button" title="See all connections" onClick={open} className={small}>
+          <button type="button" title={texts.all} onClick={open} className={small}>
             +{hidden}
           </button>
         )}
         {apps.length > 0 && (
           <button
             type="button"
-            title="Browse tools"
+            title={texts.browse}
             onClick={open}
             className={`${small} border border-dashed border-ink/25`}
           >

@@ -7,6 +7,27 @@ import { useApp } from '../app/store.ts'
 import { together } from '../app/subscriptions.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
+import { languageNow } from '../ui/language.ts'
+
+/** The buttons of notices. */
+const TEXTS = {
+  en: {
+    review: 'Review',
+    knowledge: 'Open Knowledge',
+    settings: 'Open Settings',
+    network: 'For your IT team',
+    meeting: 'Open meeting',
+    live: 'Live window',
+  },
+  zh: {
+    review: '查看',
+    knowledge: '打开知识库',
+    settings: '打开设置',
+    network: '给 IT 部门',
+    meeting: '打开会议',
+    live: '会议窗口',
+  },
+}
 
 const REFRESH_MS = 15_000
 
@@ -40,7 +61,10 @@ export function followCore(): () => void {
     }),
     ombrel.win.onRecordingNotice((notice) => showActionToast(notice.text, 'warning', actionFor(notice))),
     ombrel.win.onPermissionNudge((text) =>
-      showActionToast(text, 'warning', { label: 'Review', run: () => app.setView('settings') }),
+      showActionToast(text, 'warning', {
+        label: TEXTS[languageNow()].review,
+        run: () => app.setView('settings'),
+      }),
     ),
   )
   // An invite link that was opened before the sign-in. Ombrel may have restarted since.
@@ -68,11 +92,12 @@ function checkOnboarding() {
 /** Returns the button of a notice, with which the user can do something about it. */
 function actionFor({ action, meetingId }: RecordingNotice) {
   const app = useApp.getState()
-  if (action === 'knowledge') return { label: 'Open Knowledge', run: () => app.setView('wiki') }
-  if (action === 'settings') return { label: 'Open Settings', run: () => showSettings('settings-iphone') }
+  const texts = TEXTS[languageNow()]
+  if (action === 'knowledge') return { label: texts.knowledge, run: () => app.setView('wiki') }
+  if (action === 'settings') return { label: texts.settings, run: () => showSettings('settings-iphone') }
   if (action === 'network') {
-    return { label: 'For your IT team', run: () => void ombrel.tools.openWeb('/guides/network') }
+    return { label: texts.network, run: () => void ombrel.tools.openWeb('/guides/network') }
   }
-  if (meetingId) return { label: 'Open meeting', run: () => app.openMeeting(meetingId) }
-  return { label: 'Live window', run: () => void ombrel.live.open() }
+  if (meetingId) return { label: texts.meeting, run: () => app.openMeeting(meetingId) }
+  return { label: texts.live, run: () => void ombrel.live.open() }
 }

@@ -57,7 +57,7 @@ function Frame() {
       <main className="flex min-w-0 flex-1 flex-col gap-2 py-2 pr-2">
         {isOffline && <OfflineBanner />}
         <div className="no-drag min-h-0 flex-1 overflow-hidden rounded-lg bg-surface shadow-card">
-          <ErrorBoundary key={view} label={VIEWS.find((entry) => entry.view === view)!.label}>
+          <ErrorBoundary key={view} label={VIEWS.find((entry) => entry.view === view)!.label.en}>
             <Suspense>
               <Screen />
             </Suspense>

@@ -1,11 +1,11 @@
-import { serviceProblem } from '../../src/shared/service-state.ts'
+import { useServiceProblem } from '../app/service-problem.ts'
 import { useApp } from '../app/store.ts'
 import { useServiceRestart } from '../app/use-service-restart.ts'
 import { Button } from '../ui/button.tsx'
 
 /** Shown above the view while the local service doesn't respond. */
 export function OfflineBanner() {
-  const problem = useApp((app) => serviceProblem(app.localService))
+  const problem = useServiceProblem()
   const isStarting = useApp((app) => app.localService.isStarting)
   const { restart, isRestarting, failure, label } = useServiceRestart()
   return (

@@ -14,28 +14,29 @@ import {
 } from 'lucide-react'
 import type { ComponentType } from 'react'
 import type { WiredApp } from '../../src/shared/contract/ai-apps.ts'
+import type { Texts } from '../../src/shared/interface-language.ts'
 import { type LateScreen, lateScreen } from '../app/late-screen.tsx'
 import type { View } from '../app/navigation.ts'
 import { Home } from '../home/home.tsx'
 
 interface ViewEntry {
   view: View
-  label: string
+  label: Texts
   icon: LucideIcon
 }
 
 /** The views, in the order of the sidebar. */
 export const VIEWS: readonly ViewEntry[] = [
-  { view: 'home', label: 'Home', icon: House },
-  { view: 'chat', label: 'Chat', icon: MessageCircle },
-  { view: 'todos', label: 'To-dos', icon: ListChecks },
-  { view: 'meetings', label: 'Meetings', icon: Calendar },
-  { view: 'history', label: 'Dictation', icon: History },
-  { view: 'wiki', label: 'Knowledge', icon: BookOpen },
-  { view: 'workspaces', label: 'Workspaces', icon: FolderOpen },
+  { view: 'home', label: { en: 'Home', zh: '首页' }, icon: House },
+  { view: 'chat', label: { en: 'Chat', zh: '聊天' }, icon: MessageCircle },
+  { view: 'todos', label: { en: 'To-dos', zh: '待办' }, icon: ListChecks },
+  { view: 'meetings', label: { en: 'Meetings', zh: '会议' }, icon: Calendar },
+  { view: 'history', label: { en: 'Dictation', zh: '听写' }, icon: History },
+  { view: 'wiki', label: { en: 'Knowledge', zh: '知识库' }, icon: BookOpen },
+  { view: 'workspaces', label: { en: 'Workspaces', zh: '工作区' }, icon: FolderOpen },
   // Only shown to admins of a team.
-  { view: 'admin', label: 'Admin', icon: Users },
-  { view: 'settings', label: 'Settings', icon: Settings },
+  { view: 'admin', label: { en: 'Admin', zh: '团队管理' }, icon: Users },
+  { view: 'settings', label: { en: 'Settings', zh: '设置' }, icon: Settings },
 ]
 
 export const SCREENS: Record<View, ComponentType | LateScreen> = {

@@ -6,6 +6,7 @@ import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { Chip } from '../ui/chip.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { MenuControl } from '../ui/overlays/menu.tsx'
 import { Spinner } from '../ui/spinner.tsx'
 
@@ -15,21 +16,63 @@ type Restart = 'none' | 'asking' | 'quitting' | 'queued' | 'deferred' | 'failed'
 /** If Ombrel hasn't quit by then, something has failed. */
 const QUIT_MS = 30_000
 
+const TEXTS = {
+  en: {
+    title: 'App update',
+    ready: 'Update ready',
+    news: "What's new",
+    now: 'Restart now',
+    whenReady: 'Restart when ready',
+    restarting: 'Restarting…',
+    soon: 'Restarting soon…',
+    afterMeeting: 'Restart after meeting',
+    failed: "Couldn't restart — quit and reopen Ombrel to finish.",
+    queued: 'Unpacking the update — Ombrel restarts by itself in a moment.',
+    deferred: 'Ombrel is still finishing something — try again in a moment.',
+    inMeeting: "You're in a meeting — restart when it's done.",
+    unpacking: 'Unpacking the update — a minute at most, then restart.',
+    quick: 'Takes a few seconds — your agents reconnect automatically.',
+  },
+  zh: {
+    title: '应用更新',
+    ready: '更新已就绪',
+    news: '新功能',
+    now: '立即重启',
+    whenReady: '就绪后重启',
+    restarting: '正在重启…',
+    soon: '即将重启…',
+    afterMeeting: '会议结束后重启',
+    failed: '没能重启——请退出并重新打开 Ombrel，完成更新。',
+    queued: '正在解压更新——Ombrel 稍后会自动重启。',
+    deferred: 'Ombrel 还有事没做完——请稍后再试。',
+    inMeeting: '你正在开会——结束后再重启。',
+    unpacking: '正在解压更新——最多一分钟，然后就可以重启。',
+    quick: '只要几秒——你的 agent 会自动重新连接。',
+  },
+}
+
 /** The part of the account menu that offers to restart Ombrel, so that a downloaded update is installed. */
 export function UpdateCard({ update }: { update: UpdateState }) {
+  const texts = TEXTS[useLanguage()]
   const recording = useApp(isRecording)
   const [restart, startRestart] = useRestart()
   const isBusy = restart === 'asking' || restart === 'quitting' || restart === 'queued'
   const isStaging = update.phase === 'staging'
 
+  function explanation(): string {
+    if (restart === 'failed' || restart === 'queued' || restart === 'deferred') return texts[restart]
+    if (recording) return texts.inMeeting
+    return isStaging ? texts.unpacking : texts.quick
+  }
+
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset can't stand in a menu
-    <div role="group" aria-label="App update" className="m-1 mb-2 rounded-md bg-ink/4 p-2.5">
+    <div role="group" aria-label={texts.title} className="m-1 mb-2 rounded-md bg-ink/4 p-2.5">
       <div className="flex items-center gap-2 font-medium">
         <span className="grid size-5 place-items-center rounded-sm bg-accent text-on-accent">
           <RefreshCw size={12} aria-hidden />
         </span>
-        Update ready
+        {texts.ready}
         {update.version && (
           <Chip className="ml-auto">
             {update.current} → {update.version}
@@ -37,11 +80,11 @@ export function UpdateCard({ update }: { update: UpdateState }) {
         )}
       </div>
       <p aria-live="polite" className="mt-1.5 text-sm text-muted">
-        {explanation(restart, recording, isStaging)}
+        {explanation()}
       </p>
       <div className="mt-2.5 flex items-center gap-1">
         {recording ? (
-          <span className="flex h-6 items-center px-1 text-sm text-faint">Restart after meeting</span>
+          <span className="flex h-6 items-center px-1 text-sm text-faint">{texts.afterMeeting}</span>
         ) : (
           <MenuControl disabled={isBusy} onSelect={startRestart}>
             {/* This doesn't use `busy`, which disables the button: it would lose the focus, and then the arrow keys stop working. */}
@@ -52,32 +95,23 @@ export function UpdateCard({ update }: { update: UpdateState }) {
               className="data-disabled:opacity-60"
             >
               {restart === 'queued'
-                ? 'Restarting soon…'
+                ? texts.soon
                 : isBusy
-                  ? 'Restarting…'
+                  ? texts.restarting
                   : isStaging
-                    ? 'Restart when ready'
-                    : 'Restart now'}
+                    ? texts.whenReady
+                    : texts.now}
             </Button>
           </MenuControl>
         )}
         <MenuControl onSelect={() => void ombrel.tools.openWeb(update.notesUrl || '/download')}>
           <Button variant="quiet" size="sm">
-            What's new
+            {texts.news}
           </Button>
         </MenuControl>
       </div>
     </div>
   )
-}
-
-function explanation(restart: Restart, recording: boolean, isStaging: boolean): string {
-  if (restart === 'failed') return "Couldn't restart — quit and reopen Ombrel to finish."
-  if (restart === 'queued') return 'Unpacking the update — Ombrel restarts by itself in a moment.'
-  if (restart === 'deferred') return 'Ombrel is still finishing something — try again in a moment.'
-  if (recording) return "You're in a meeting — restart when it's done."
-  if (isStaging) return 'Unpacking the update — a minute at most, then restart.'
-  return 'Takes a few seconds — your agents reconnect automatically.'
 }
 
 function useRestart() {

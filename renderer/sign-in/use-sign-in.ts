@@ -2,14 +2,15 @@ import { useEffect, useState } from 'react'
 import type { SignInPhase } from '../../src/shared/contract/account.ts'
 import { newestOnly } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
-import { signInRefusal } from './refusal.ts'
+import { languageNow } from '../ui/language.ts'
+import { type Refusal, signInRefusal } from './refusal.ts'
 
 /** Signs the user in with the browser. Calls `onSettled` after every attempt, unless Ombrel restarts for the new account. */
 export function useSignIn(onSettled: () => void) {
   const [isBusy, setBusy] = useState(false)
   const [phase, setPhase] = useState<SignInPhase | null>(null)
   /** Says why the last attempt has failed. */
-  const [refusal, setRefusal] = useState<string | null>(null)
+  const [refusal, setRefusal] = useState<Refusal | null>(null)
   const [begin] = useState(newestOnly)
 
   useEffect(() => ombrel.account.onPhase(setPhase), [])
@@ -26,7 +27,7 @@ export function useSignIn(onSettled: () => void) {
     // The result of a replaced attempt must not be shown while the newer one is still running.
     if (!isNewest()) return
     setBusy(false)
-    setRefusal(signInRefusal(answer))
+    setRefusal(signInRefusal(answer, languageNow()))
   }
 
   return { signIn, isBusy, phase, refusal }

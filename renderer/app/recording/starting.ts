@@ -1,15 +1,13 @@
 // For the buttons of the main window that start a recording: whether they can be pressed, and what to say when the start fails.
 
 import { isStartCancelled } from '../../../src/shared/meetings/start-failure.ts'
-import { serviceProblem } from '../../../src/shared/service-state.ts'
-import { useLanguage } from '../../ui/language.ts'
 import { startErrorText } from '../error-text.ts'
+import { useServiceProblem } from '../service-problem.ts'
 import { useApp } from '../store.ts'
 
 /** Returns a button's `title` as it is, or the problem of the local service, which also disables the button. */
 export function useStartButton(title: string): { title: string; disabled: boolean } {
-  const language = useLanguage()
-  const problem = useApp((app) => serviceProblem(app.localService, language))
+  const problem = useServiceProblem()
   return { title: problem ?? title, disabled: problem !== null }
 }
 
