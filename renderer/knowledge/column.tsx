@@ -6,6 +6,7 @@ import { useSearchState } from '../app/search-state.ts'
 import { Button } from '../ui/button.tsx'
 import { SearchField } from '../ui/fields/search-field.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { Segments } from '../ui/segments.tsx'
 import { Skeleton } from '../ui/skeleton.tsx'
 import { openAddForm } from './add/add-form.ts'
@@ -24,11 +25,48 @@ import { SearchResults } from './search/search-results.tsx'
 import { useSearch } from './search/use-search.ts'
 import { Spaces } from './spaces.tsx'
 
-const SEGMENTS: { value: Segment; label: string }[] = [
-  { value: 'wiki', label: 'Pages' },
-  { value: 'docs', label: 'Inbox' },
-  { value: 'graph', label: 'Graph' },
-]
+const SEGMENTS: readonly Segment[] = ['wiki', 'docs', 'graph']
+
+const TEXTS = {
+  en: {
+    title: 'Knowledge',
+    add: 'Add',
+    aboutAdding: 'Add a document or pasted text to your knowledge base',
+    show: 'Show',
+    segments: { wiki: 'Pages', docs: 'Inbox', graph: 'Graph' },
+    search: 'Search Knowledge',
+    searchIn: 'Search pages & content',
+    newPage: 'New page',
+    pageTitle: 'page title',
+    results: 'Search results',
+    pages: 'Pages',
+    nothingShared: 'No pages — what other people share with you appears here.',
+    emptySpace: 'No pages in this space yet — what you write or save while it is shown lands here.',
+    noPages: 'No pages yet — they appear here as meetings, snaps and documents land in Knowledge.',
+    failed: "Couldn't read your knowledge base.",
+    retry: 'Retry',
+    loading: 'Loading pages',
+  },
+  zh: {
+    title: '知识库',
+    add: '添加',
+    aboutAdding: '把文档或一段文字加入知识库',
+    show: '显示',
+    segments: { wiki: '页面', docs: '收件箱', graph: '图谱' },
+    search: '搜索知识库',
+    searchIn: '搜索标题和内容',
+    newPage: '新建页面',
+    pageTitle: '页面标题',
+    results: '搜索结果',
+    pages: '页面',
+    nothingShared: '还没有页面——别人分享给你的内容会出现在这里。',
+    emptySpace: '这个空间还没有页面——选中它时，你写下或保存的内容会放在这里。',
+    noPages: '还没有页面——会议、截图和文档存入知识库后，会出现在这里。',
+    failed: '没能读取知识库。',
+    retry: '重试',
+    loading: '正在加载页面',
+  },
+}
 
 /** The left column of the Knowledge screen, with the list of pages or the results of a search. */
 export function Column() {
@@ -39,6 +77,7 @@ export function Column() {
   const found = useSearch(query, space, status?.phase === 'ready')
   const [isNaming, setNaming] = useState(false)
   const list = useRef<HTMLElement>(null)
+  const texts = TEXTS[useLanguage()]
 
   function goToRows(event: KeyboardEvent) {
     if (event.key !== 'ArrowDown') return
@@ -50,22 +89,18 @@ export function Column() {
     <div className="flex w-78 shrink-0 flex-col">
       <header className="grid gap-3 px-4 pt-7 pb-3">
         <div className="flex items-center justify-between gap-2">
-          <h1 className="text-2xl font-semibold text-ink">Knowledge</h1>
+          <h1 className="text-2xl font-semibold text-ink">{texts.title}</h1>
           {segment !== 'graph' && (
-            <Button
-              icon={<Plus size={14} />}
-              title="Add a document or pasted text to your knowledge base"
-              onClick={openAddForm}
-            >
-              Add
+            <Button icon={<Plus size={14} />} title={texts.aboutAdding} onClick={openAddForm}>
+              {texts.add}
             </Button>
           )}
         </div>
         <div className="flex flex-wrap items-center justify-between gap-y-3">
           <Segments
-            label="Show"
+            label={texts.show}
             value={segment}
-            options={SEGMENTS}
+            options={SEGMENTS.map((value) => ({ value, label: texts.segments[value] }))}
             onChange={(next) => useKnowledge.setState((state) => showSegment(state, next))}
           />
           {pages && <Spaces spaces={spaces} />}
@@ -73,8 +108,8 @@ export function Column() {
         {spaces.length > 0 && (
           <div className="flex items-center gap-1">
             <SearchField
-              label="Search Knowledge"
-              placeholder="Search pages & content"
+              label={texts.search}
+              placeholder={texts.searchIn}
               value={query}
               onChange={(typed) => useKnowledge.setState({ query: typed })}
               onKeyDown={goToRows}
@@ -83,7 +118,7 @@ export function Column() {
             <JumpButton />
             {segment === 'wiki' && (
               <IconButton
-                label="New page"
+                label={texts.newPage}
                 icon={<Plus size={15} />}
                 pressed={isNaming}
                 onClick={() => setNaming(true)}
@@ -94,7 +129,7 @@ export function Column() {
         {isNaming && segment === 'wiki' && (
           <NameField
             kind="page"
-            placeholder="page title"
+            placeholder={texts.pageTitle}
             create={createPage}
             onClose={() => setNaming(false)}
           />
@@ -102,7 +137,7 @@ export function Column() {
       </header>
       <section
         ref={list}
-        aria-label={found.sought ? 'Search results' : 'Pages'}
+        aria-label={found.sought ? texts.results : texts.pages}
         onKeyDown={moveByArrows}
         className="flex min-h-0 flex-1 flex-col"
       >
@@ -126,23 +161,21 @@ interface PagesProps {
 // Memoised, because the state of the search changes several times a second while pages are prepared for the search by meaning.
 const Pages = memo(function Pages({ spaces, ownSpaces, setNaming }: PagesProps) {
   const { pages, hasFailed, segment, space, selected } = useKnowledge()
+  const language = useLanguage()
+  const texts = TEXTS[language]
   if (!pages) return hasFailed ? <Failure /> : <Loading />
   if (segment === 'graph') return null
-  const groups = groupPages(pages, segment, space ?? ALL_SPACES)
+  const groups = groupPages(pages, segment, space ?? ALL_SPACES, language)
   if (groups.length === 0) {
     if (segment === 'docs') return <EmptyInbox space={space} />
     if (space === SHARED_WIKI) {
-      return <p className="px-4 py-6 text-muted">No pages — what other people share with you appears here.</p>
+      return <p className="px-4 py-6 text-muted">{texts.nothingShared}</p>
     }
     return (
       <div className="grid justify-items-start gap-3 px-4 py-6 text-muted">
-        <p>
-          {pages.length > 0
-            ? 'No pages in this space yet — what you write or save while it is shown lands here.'
-            : 'No pages yet — they appear here as meetings, snaps and documents land in Knowledge.'}
-        </p>
+        <p>{pages.length > 0 ? texts.emptySpace : texts.noPages}</p>
         <Button icon={<Plus size={14} />} onClick={() => setNaming(true)}>
-          New page
+          {texts.newPage}
         </Button>
       </div>
     )
@@ -156,17 +189,19 @@ const Pages = memo(function Pages({ spaces, ownSpaces, setNaming }: PagesProps) 
 })
 
 function Failure() {
+  const texts = TEXTS[useLanguage()]
   return (
     <div className="grid justify-items-start gap-3 px-4 py-6 text-muted">
-      <p>Couldn't read your knowledge base.</p>
-      <Button onClick={() => void loadPages()}>Retry</Button>
+      <p>{texts.failed}</p>
+      <Button onClick={() => void loadPages()}>{texts.retry}</Button>
     </div>
   )
 }
 
 function Loading() {
+  const texts = TEXTS[useLanguage()]
   return (
-    <div role="status" aria-label="Loading pages" className="px-4 pt-4">
+    <div role="status" aria-label={texts.loading} className="px-4 pt-4">
       {['82%', '70%', '58%', '46%', '34%'].map((width) => (
         <div key={width} className="grid h-11.5 content-center gap-1.5">
           <span style={{ width }}>

@@ -2,9 +2,11 @@
 // of the main window, where the Knowledge screen picks it up.
 
 import type { PagePlace } from '../../src/shared/contract/knowledge.ts'
+import { textIn } from '../../src/shared/interface-language.ts'
 import { newestOnly } from '../app/late-answers.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
+import { languageNow } from '../ui/language.ts'
 import { findPage, openPage, revealPage, revealSpace } from './knowledge-state.ts'
 import { loadPages, useKnowledge, whenListed } from './known-pages.ts'
 
@@ -37,6 +39,8 @@ async function search(query: string): Promise<void> {
 
 const begin = newestOnly()
 
+const GONE = { en: "That page isn't in Knowledge any more", zh: '这个页面已经不在知识库里了' }
+
 /** Opens a page by its place. If the page is newer than the list, the list is read again first. */
 export async function openPlace(place: PagePlace): Promise<void> {
   const isNewest = begin()
@@ -47,6 +51,5 @@ export async function openPlace(place: PagePlace): Promise<void> {
   if (!isNewest()) return
   const page = find()
   if (page) useKnowledge.setState((state) => revealPage(state, page))
-  else if (!useKnowledge.getState().hasFailed)
-    showActionToast("That page isn't in Knowledge any more", 'warning')
+  else if (!useKnowledge.getState().hasFailed) showActionToast(textIn(languageNow(), GONE), 'warning')
 }

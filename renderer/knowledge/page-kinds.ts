@@ -1,7 +1,8 @@
 // Finds out what kind of thing a knowledge page is about, and how lists show this.
 
 import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
-import { shortDate } from '../../src/shared/dates/day-labels.ts'
+import { shortDateIn } from '../../src/shared/dates/day-labels.ts'
+import { type InterfaceLanguage, type Texts, textIn } from '../../src/shared/interface-language.ts'
 import type { CaptureVia } from '../../src/shared/knowledge/capture-vias.ts'
 import { DOC_SECTION, isMeetingPage, SHARED_WIKI, spaceName } from '../../src/shared/knowledge/page-place.ts'
 import { nameCase } from '../../src/shared/words/name-case.ts'
@@ -29,16 +30,30 @@ export const CATEGORY_ORDER = [
 
 export type Category = (typeof CATEGORY_ORDER)[number]
 
+const CHINESE_CATEGORIES: Record<Category, string> = {
+  Inbox: '收件箱',
+  Meetings: '会议',
+  Documents: '文档',
+  People: '人物',
+  Projects: '项目',
+  Journal: '日志',
+  Notes: '笔记',
+  [SHARED_LABEL]: '分享给我的',
+}
+
+export const categoryLabel = (category: Category, language: InterfaceLanguage) =>
+  textIn(language, { en: category, zh: CHINESE_CATEGORIES[category] })
+
 /** The headings for the ways in which pages were captured, in the order of the Inbox. */
-export const VIA_LABEL: Record<CaptureVia, string> = {
-  snap: 'Snaps',
-  chat: 'From chat',
-  file: 'Files',
-  pasted: 'Pasted',
-  'ai-chat': 'AI chats',
-  clipboard: 'Clipboard',
-  review: 'Evening review',
-  shared: SHARED_LABEL,
+export const VIA_LABEL: Record<CaptureVia, Texts> = {
+  snap: { en: 'Snaps', zh: '截图' },
+  chat: { en: 'From chat', zh: '来自聊天' },
+  file: { en: 'Files', zh: '文件' },
+  pasted: { en: 'Pasted', zh: '粘贴' },
+  'ai-chat': { en: 'AI chats', zh: 'AI 对话' },
+  clipboard: { en: 'Clipboard', zh: '剪贴板' },
+  review: { en: 'Evening review', zh: '晚间回顾' },
+  shared: { en: SHARED_LABEL, zh: '分享给我的' },
 }
 
 export const VIA_ORDER = Object.keys(VIA_LABEL) as CaptureVia[]
@@ -64,31 +79,56 @@ export function inSegment(page: WikiPageMeta, segment: Segment): boolean {
   return segment !== 'docs' || categoryOf(page) === 'Inbox'
 }
 
-export function wikiLabel(wiki: string): string {
-  return wiki === ALL_SPACES ? 'All' : spaceName(wiki)
+export function wikiLabel(wiki: string, language: InterfaceLanguage): string {
+  return wiki === ALL_SPACES ? textIn(language, { en: 'All', zh: '全部' }) : spaceName(wiki, language)
 }
 
 /** The index of a colour in NOTE_COLORS. */
 type Tint = 0 | 1 | 2 | 3 | 4
 
-export function pageKind(page: Page): { label: string; tint: Tint } {
+const KINDS = {
+  en: {
+    document: 'Document',
+    meeting: 'Meeting',
+    shared: 'Shared',
+    person: 'Person',
+    project: 'Project',
+    entity: 'Entity',
+    journal: 'Journal',
+    note: 'Note',
+  },
+  zh: {
+    document: '文档',
+    meeting: '会议',
+    shared: '分享',
+    person: '人物',
+    project: '项目',
+    entity: '主题',
+    journal: '日志',
+    note: '笔记',
+  },
+}
+
+export function pageKind(page: Page, language: InterfaceLanguage = 'en'): { label: string; tint: Tint } {
   const path = page.relPath.toLowerCase()
-  if (page.wiki === SHARED_WIKI) return { label: path.includes('meeting') ? 'Meeting' : 'Shared', tint: 1 }
+  const kinds = KINDS[language]
+  if (page.wiki === SHARED_WIKI)
+    return { label: path.includes('meeting') ? kinds.meeting : kinds.shared, tint: 1 }
   switch (categoryOf(page)) {
     case 'Inbox':
-      return { label: VIA_LABEL[viaOf(page)].replace(/s$/, ''), tint: 3 }
+      return { label: textIn(language, VIA_LABEL[viaOf(page)]).replace(/s$/, ''), tint: 3 }
     case 'Documents':
-      return { label: 'Document', tint: 3 }
+      return { label: kinds.document, tint: 3 }
     case 'Meetings':
-      return { label: 'Meeting', tint: 1 }
+      return { label: kinds.meeting, tint: 1 }
     case 'People':
-      return { label: 'Person', tint: 4 }
+      return { label: kinds.person, tint: 4 }
     case 'Projects':
-      return { label: path.includes('entities/') ? 'Entity' : 'Project', tint: 4 }
+      return { label: path.includes('entities/') ? kinds.entity : kinds.project, tint: 4 }
     case 'Journal':
-      return { label: 'Journal', tint: 0 }
+      return { label: kinds.journal, tint: 0 }
     default:
-      return { label: 'Note', tint: 2 }
+      return { label: kinds.note, tint: 2 }
   }
 }
 
@@ -101,9 +141,10 @@ export function titleFor(relPath: string, title: string): string {
   return /(?:people|projects|entities)\//i.test(relPath) ? nameCase(title) : title
 }
 
-export function pageCaption(page: WikiPageMeta): string {
-  const day = shortDate(page.mtime)
+export function pageCaption(page: WikiPageMeta, language: InterfaceLanguage): string {
+  const day = shortDateIn(language, page.mtime)
   if (categoryOf(page) !== 'Documents') return day
   const via = viaOf(page)
-  return `${day} · ${via === 'file' ? page.source || 'File' : VIA_LABEL[via]}`
+  const source = via === 'file' && (page.source || textIn(language, { en: 'File', zh: '文件' }))
+  return `${day} · ${source || textIn(language, VIA_LABEL[via])}`
 }

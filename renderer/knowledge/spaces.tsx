@@ -3,14 +3,27 @@ import { useState } from 'react'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { hasCustomSpaces, showSpace } from './knowledge-state.ts'
 import { useKnowledge } from './known-pages.ts'
 import { createSpace } from './list/page-actions.ts'
 import { NameField } from './name-field.tsx'
 import { ALL_SPACES, wikiLabel } from './page-kinds.ts'
 
-const ABOUT_SPACES =
-  'New space — e.g. work or personal. Captures land in whichever space is showing; default is the shared layer every space can see.'
+const TEXTS = {
+  en: {
+    about:
+      'New space — e.g. work or personal. Captures land in whichever space is showing; default is the shared layer every space can see.',
+    add: 'New space',
+    name: 'new space',
+  },
+  zh: {
+    about:
+      '新建空间，比如「工作」或「个人」。新存入的内容会放进当前显示的空间；「通用」里的内容在每个空间都能搜到。',
+    add: '新建空间',
+    name: '空间名称',
+  },
+}
 
 /**
  * Lets the user choose which space is shown, which is also where captures are saved, and add a new one. Users without a space of
@@ -20,7 +33,9 @@ export function Spaces({ spaces }: { spaces: string[] }) {
   const shown = useKnowledge((state) => state.space)
   const [isAdding, setAdding] = useState(false)
   const isChoice = hasCustomSpaces(spaces)
-  const offer = { title: ABOUT_SPACES, icon: <Plus size={14} />, onClick: () => setAdding(true) }
+  const language = useLanguage()
+  const texts = TEXTS[language]
+  const offer = { title: texts.about, icon: <Plus size={14} />, onClick: () => setAdding(true) }
   return (
     <div
       className={classes(
@@ -40,21 +55,21 @@ export function Spaces({ spaces }: { spaces: string[] }) {
             space === shown ? 'bg-ink font-medium text-surface' : 'bg-ink/6 text-muted hover:text-ink',
           )}
         >
-          {wikiLabel(space)}
+          {wikiLabel(space, language)}
         </button>
       ))}
       {isAdding ? (
         <NameField
           kind="space"
-          placeholder="new space"
+          placeholder={texts.name}
           create={createSpace}
           onClose={() => setAdding(false)}
         />
       ) : isChoice ? (
-        <IconButton {...offer} label="New space" size="sm" />
+        <IconButton {...offer} label={texts.add} size="sm" />
       ) : (
         <Button {...offer} variant="quiet" size="sm">
-          New space
+          {texts.add}
         </Button>
       )}
     </div>

@@ -1,5 +1,7 @@
 // Reads the JSON object that the assistant writes into a "chart" block. Only as much is kept as fits into a column of text.
 
+import type { InterfaceLanguage, Texts } from '../../src/shared/interface-language.ts'
+
 const MAX_CATEGORIES = 12
 const MAX_SERIES = 6
 
@@ -15,11 +17,15 @@ export interface ChartSpec {
   series: Series[]
   title?: string
   unit?: string
-  truncatedNote?: string
+  /** How many of the labels aren't drawn, since there is no room for them. */
+  leftOut: number
 }
 
+/** The name of the series in which the last ones are added up. */
+export const OTHERS: Texts = { en: 'Other', zh: '其他' }
+
 /** Returns null if the text doesn't describe a chart. */
-export function parseSpec(raw: string): ChartSpec | null {
+export function parseSpec(raw: string, language: InterfaceLanguage = 'en'): ChartSpec | null {
   let written: Record<string, unknown> | null
   try {
     written = JSON.parse(raw)
@@ -35,14 +41,13 @@ export function parseSpec(raw: string): ChartSpec | null {
   const all = series.map(({ name, values }) => ({ name, values: shown.map((_, at) => numberOf(values[at])) }))
   if (!all.some(({ values }) => values.some((value) => value !== null))) return null
 
-  const dropped = labels.length - shown.length
   return {
     type,
     labels: shown,
-    series: foldSeries(all),
+    series: foldSeries(all, OTHERS[language]),
     ...(typeof title === 'string' && { title }),
     ...(typeof unit === 'string' && { unit }),
-    ...(dropped > 0 && { truncatedNote: `+${dropped} more not shown` }),
+    leftOut: labels.length - shown.length,
   }
 }
 
@@ -57,8 +62,8 @@ function numberOf(value: unknown): number | null {
   return typeof number === 'number' && Number.isFinite(number) ? number : null
 }
 
-/** People can only tell a few colours apart, so further series are added up in one that is named "Other". */
-function foldSeries(series: Series[]): Series[] {
+/** People can only tell a few colours apart, so further series are added up in one. */
+function foldSeries(series: Series[], others: string): Series[] {
   if (series.length <= MAX_SERIES) return series
   const kept = series.slice(0, MAX_SERIES - 1)
   const folded = series.slice(MAX_SERIES - 1)
@@ -66,5 +71,5 @@ function foldSeries(series: Series[]): Series[] {
     const values = folded.flatMap((one) => one.values[at] ?? [])
     return values.length ? values.reduce((sum, value) => sum + value, 0) : null
   }
-  return [...kept, { name: 'Other', values: kept[0]!.values.map((_, at) => sumAt(at)) }]
+  return [...kept, { name: others, values: kept[0]!.values.map((_, at) => sumAt(at)) }]
 }

@@ -15,7 +15,7 @@ test('reads values that are numbers, and leaves gaps for the rest', () => {
 test('keeps twelve categories and says how many are missing', () => {
   const labels = Array.from({ length: 15 }, (_, at) => at + 1)
   const spec = parseSpec(write({ labels, series: one(...labels) }))
-  expect(spec).toMatchObject({ labels: { length: 12 }, truncatedNote: '+3 more not shown' })
+  expect(spec).toMatchObject({ labels: { length: 12 }, leftOut: 3 })
   expect(spec?.series[0]?.values).toHaveLength(12)
   expect(layOut(spec!).categories.map(({ text }) => text)).toEqual(['1', '3', '5', '7', '9', '11'])
 })

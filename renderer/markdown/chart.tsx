@@ -1,23 +1,27 @@
 // Draws a small chart that the assistant has written into its text. A block that isn't a valid chart is shown as code.
 
-import { type PointerEvent, useState } from 'react'
+import { type PointerEvent, useContext, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { textIn } from '../../src/shared/interface-language.ts'
 import { CHART_HEIGHT, CHART_WIDTH, layOut, type Mark, PLOT } from './chart-layout.ts'
 import { barPath, shortNumber } from './chart-scale.ts'
-import { type ChartSpec, parseSpec, type Series } from './chart-spec.ts'
+import { type ChartSpec, OTHERS, parseSpec, type Series } from './chart-spec.ts'
 import { PlainCode } from './code-block.tsx'
+import { TextContext } from './text-context.ts'
 
 const PALETTE = ['#2a78d6', '#eb6834', '#1baf7a', '#eda100', '#e87ba4', '#008300']
 const OTHER_GRAY = '#8A857C'
 
 export function ChartBlock({ raw }: { raw: string }) {
-  const spec = parseSpec(raw)
+  const { lang } = useContext(TextContext)
+  const spec = parseSpec(raw, lang)
   return spec ? <Chart spec={spec} /> : <PlainCode text={raw} />
 }
 
 function Chart({ spec }: { spec: ChartSpec }) {
+  const { lang } = useContext(TextContext)
   const [tip, setTip] = useState<{ x: number; y: number; text: string } | null>(null)
-  const { type, series, title, unit, truncatedNote } = spec
+  const { type, series, title, unit, leftOut } = spec
   const { ticks, categories, marks, barWidth, baseY } = layOut(spec)
   // Two series may have the same name, but never the same colour.
   const colors = series.map((_, nth) => seriesColor(nth, series))
@@ -38,7 +42,7 @@ function Chart({ spec }: { spec: ChartSpec }) {
       <svg
         viewBox={`0 0 ${CHART_WIDTH} ${CHART_HEIGHT}`}
         role="img"
-        aria-label={title || 'chart'}
+        aria-label={title || textIn(lang, { en: 'chart', zh: '图表' })}
         fontSize={11}
         // The number over the highest point may stand a little above the box.
         className="block w-full overflow-visible"
@@ -109,7 +113,11 @@ function Chart({ spec }: { spec: ChartSpec }) {
           }),
         )}
       </svg>
-      {truncatedNote && <p className="text-sm text-faint">{truncatedNote}</p>}
+      {leftOut > 0 && (
+        <p className="text-sm text-faint">
+          {textIn(lang, { en: `+${leftOut} more not shown`, zh: `还有 ${leftOut} 项未显示` })}
+        </p>
+      )}
       {tip &&
         createPortal(
           <div
@@ -143,5 +151,7 @@ function Legend({ series, colors }: { series: Series[]; colors: string[] }) {
 }
 
 function seriesColor(nth: number, series: Series[]): string {
-  return nth === 5 && series[nth]?.name === 'Other' ? OTHER_GRAY : PALETTE[nth % PALETTE.length]!
+  return nth === 5 && Object.values(OTHERS).includes(series[nth]!.name)
+    ? OTHER_GRAY
+    : PALETTE[nth % PALETTE.length]!
 }

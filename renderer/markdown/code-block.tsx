@@ -5,6 +5,7 @@ import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { useCopy } from '../app/use-copy.ts'
 import { Button } from '../ui/button.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
+import { useLanguage } from '../ui/language.ts'
 
 /** Code without a copy button. */
 export function PlainCode({ text }: { text: string }) {
@@ -17,11 +18,12 @@ export function PlainCode({ text }: { text: string }) {
 
 export function CopyablePre({ text }: { text: string }) {
   const [copied, copy] = useCopy(() => text.trim())
+  const { copy: label } = TEXTS[useLanguage()]
   return (
     <div className="group/code relative">
       <PlainCode text={text} />
       <IconButton
-        label="Copy"
+        label={label}
         size="sm"
         icon={copied ? <Check size={14} /> : <Copy size={14} />}
         onClick={copy}

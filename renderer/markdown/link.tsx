@@ -4,13 +4,34 @@ import { createPortal } from 'react-dom'
 import { useApp } from '../app/store.ts'
 import { showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
+import { languageNow, useLanguage } from '../ui/language.ts'
 import { type LinkTarget, readLink } from './link-target.ts'
 import { loadPreview, type PagePreview } from './page-preview.ts'
 import { TextContext } from './text-context.ts'
 
+const TEXTS = {
+  en: {
+    toMoment: 'Jump to this moment in the transcript',
+    toSearch: 'Find this in Knowledge',
+    toPage: 'Open this page',
+    toFile: 'Open the original file',
+    notOpened: "Couldn't open that file.",
+    emptyPage: 'This page is empty so far.',
+  },
+  zh: {
+    toMoment: '跳到转写中的这一刻',
+    toSearch: '在知识库中查找',
+    toPage: '打开这个页面',
+    toFile: '打开原文件',
+    notOpened: '没能打开这个文件。',
+    emptyPage: '这个页面还是空的。',
+  },
+}
+
 export function Link({ href = '', children }: { href?: string; children?: ReactNode }) {
   const { assetBase, onTimeLink } = useContext(TextContext)
   const target = readLink(href, assetBase)
+  const texts = TEXTS[useLanguage()]
 
   switch (target.kind) {
     case 'time':
@@ -18,7 +39,7 @@ export function Link({ href = '', children }: { href?: string; children?: ReactN
       return (
         <a
           href={href}
-          title="Jump to this moment in the transcript"
+          title={texts.toMoment}
           onClick={inPage(() => onTimeLink(target.time))}
           className="rounded-sm bg-ink/6 px-1 py-0.5 font-mono text-xs text-muted transition-colors hover:bg-ink/10 hover:text-ink"
         >
@@ -29,7 +50,7 @@ export function Link({ href = '', children }: { href?: string; children?: ReactN
       return (
         <KnowledgeLink
           {...{ href, target }}
-          title="Find this in Knowledge"
+          title={texts.toSearch}
           onOpen={() => useApp.getState().openWikiSearch(target.query)}
         >
           {children}
@@ -39,7 +60,7 @@ export function Link({ href = '', children }: { href?: string; children?: ReactN
       return (
         <KnowledgeLink
           {...{ href, target }}
-          title="Open this page"
+          title={texts.toPage}
           onOpen={() => useApp.getState().openWikiPage(target.wiki, target.relPath)}
         >
           {children}
@@ -49,7 +70,7 @@ export function Link({ href = '', children }: { href?: string; children?: ReactN
       return (
         <a
           href={href}
-          title="Open the original file"
+          title={texts.toFile}
           onClick={inPage(() => void openFile(target))}
           className="inline-flex max-w-full items-center gap-1 rounded-sm border border-line bg-card px-1.5 align-baseline text-base text-ink transition-colors hover:bg-ink/5"
         >
@@ -90,7 +111,7 @@ async function openFile({ wiki, relPath }: { wiki: string; relPath: string }) {
   try {
     await ombrel.wiki.openFile({ wiki, relPath })
   } catch (error) {
-    showFailure(error, "Couldn't open that file.")
+    showFailure(error, TEXTS[languageNow()].notOpened)
   }
 }
 
@@ -146,6 +167,7 @@ function KnowledgeLink({ href, target, title, onOpen, children }: KnowledgeLinkP
 const CARD = { width: 320, gap: 6, margin: 8, room: 220 }
 
 function PreviewCard({ link, preview }: { link: DOMRect; preview: PagePreview }) {
+  const { emptyPage } = TEXTS[useLanguage()]
   const left = Math.max(CARD.margin, Math.min(link.left, window.innerWidth - CARD.width - 2 * CARD.margin))
   const isAbove = link.bottom > window.innerHeight - CARD.room
   const place = isAbove
@@ -157,7 +179,7 @@ function PreviewCard({ link, preview }: { link: DOMRect; preview: PagePreview })
       style={{ ...place, width: CARD.width }}
     >
       <p className="truncate font-medium text-ink">{preview.title}</p>
-      <p className="mt-1 line-clamp-6 text-sm text-muted">{preview.text || 'This page is empty so far.'}</p>
+      <p className="mt-1 line-clamp-6 text-sm text-muted">{preview.text || emptyPage}</p>
     </div>
   )
 }

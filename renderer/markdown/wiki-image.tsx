@@ -20,7 +20,8 @@ export function WikiImage({ src = '', alt = '' }: ImageProps) {
 
 /** An image in the wiki, named relative to the page that shows it. The core tells from which address it can be loaded. */
 function RelativeImage({ src, alt }: Required<ImageProps>) {
-  const { wiki, dir } = useContext(TextContext).assetBase ?? {}
+  const { lang, assetBase } = useContext(TextContext)
+  const { wiki, dir } = assetBase ?? {}
   const [url, setUrl] = useState<string | 'missing' | null>(null)
 
   useEffect(() => {
@@ -31,13 +32,25 @@ function RelativeImage({ src, alt }: Required<ImageProps>) {
   }, [src, wiki, dir])
 
   if (wiki === undefined) return <Placeholder label={alt} />
-  if (url === 'missing') return <Placeholder label={`${alt || 'image'} (missing)`} />
+  if (url === 'missing') return <Placeholder label={TEXTS[lang].missing(alt)} />
   return url ? <Picture src={url} alt={alt} /> : <Skeleton className="my-2 h-40" />
 }
 
 const TEXTS = {
-  en: { from: 'Image from', load: 'Load', elsewhere: 'another site' },
-  zh: { from: '图片来自', load: '点击加载', elsewhere: '外部网站' },
+  en: {
+    from: 'Image from',
+    load: 'Load',
+    elsewhere: 'another site',
+    image: 'image',
+    missing: (alt: string) => `${alt || 'image'} (missing)`,
+  },
+  zh: {
+    from: '图片来自',
+    load: '点击加载',
+    elsewhere: '外部网站',
+    image: '图片',
+    missing: (alt: string) => `${alt || '图片'}（找不到了）`,
+  },
 }
 
 /** An image on another site. Loading it would tell the site who reads the text, and when, so it loads only after a click. */
@@ -58,7 +71,8 @@ const FRAME =
   'inline-block max-w-full truncate rounded-md border border-dashed border-faint/60 px-2.5 py-1 align-middle text-sm text-muted'
 
 function Placeholder({ label }: { label: string }): ReactNode {
-  return <span className={FRAME}>📷 {label || 'image'}</span>
+  const { lang } = useContext(TextContext)
+  return <span className={FRAME}>📷 {label || TEXTS[lang].image}</span>
 }
 
 function Picture({ src, alt }: Required<ImageProps>) {

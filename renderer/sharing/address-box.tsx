@@ -1,5 +1,7 @@
 import { useEffect, useRef } from 'react'
+import { textIn } from '../../src/shared/interface-language.ts'
 import { SuggestBox } from '../ui/fields/suggest-box.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { nameOrAddress, type Person } from './people-names.ts'
 
 interface AddressBoxProps {
@@ -27,6 +29,7 @@ interface AddressBoxProps {
 /** A field for adding people. The user types an address, or a name and picks a suggestion. */
 export function AddressBox({ suggestions, isName, onEnter, onLeave, onKey, ...box }: AddressBoxProps) {
   const [leave, comeBack] = useLeaving(onLeave)
+  const language = useLanguage()
 
   function press(key: string): boolean {
     if (onKey?.(key)) return true
@@ -51,7 +54,11 @@ export function AddressBox({ suggestions, isName, onEnter, onLeave, onKey, ...bo
             {nameOrAddress(person)}
             {person.name && <span className="block text-sm text-muted">{person.email}</span>}
           </span>
-          {person.hasDeclined && <span className="shrink-0 text-sm text-muted">declined</span>}
+          {person.hasDeclined && (
+            <span className="shrink-0 text-sm text-muted">
+              {textIn(language, { en: 'declined', zh: '已拒绝' })}
+            </span>
+          )}
         </span>
       )}
     </SuggestBox>

@@ -4,12 +4,43 @@ import { INTERFACE_LANGUAGES, type Texts } from '../../src/shared/interface-lang
 import { ownName } from '../../src/shared/languages.ts'
 import { CheckBox } from '../ui/fields/check-box.tsx'
 import { TextArea } from '../ui/fields/field.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 import { Segments } from '../ui/segments.tsx'
 import { type NotesForm, SECTION_LABEL, SECTIONS, whatGoes } from './notes-form.ts'
 
 /** Stands after the language in which the notes are written. */
 const OF_MEETING: Texts = { en: ' (the meeting’s)', zh: '（会议语言）' }
+
+const TEXTS = {
+  en: {
+    translated: ' (translated)',
+    copyToYou: 'a copy to you',
+    change: 'Change',
+    whatTheyGet: 'What they get',
+    emailIn: 'Email in',
+    copyToSelf: 'Send me a copy',
+    willTranslate: (language: string) =>
+      `The notes are translated into ${language} when they go — names, numbers and dates stay as written.`,
+    note: 'A note',
+    noteHint: 'Add a note (optional) — Thanks all, notes below.',
+    onlyEmail: 'Everything goes in the email itself — nothing is put on a web page. Replies come to you.',
+    moreOptions: 'More options',
+  },
+  zh: {
+    translated: '（翻译）',
+    copyToYou: '抄送你一份',
+    change: '更改',
+    whatTheyGet: '对方会收到',
+    emailIn: '邮件语言',
+    copyToSelf: '也发给我一份',
+    willTranslate: (language: string) => `发送时会译成${language}，人名、数字和日期保持原样。`,
+    note: '留言',
+    noteHint: '写句留言（可不填）——谢谢大家，笔记见下方。',
+    onlyEmail: '内容都写在邮件里，不会放到网页上。回复会直接发给你。',
+    moreOptions: '更多选项',
+  },
+}
 
 interface NotesChoicesProps {
   plan: NotesPlan
@@ -32,23 +63,25 @@ export function NotesChoices({
 }: NotesChoicesProps) {
   const { sections, lang, copyToSelf, note } = useStore(form.store)
   const isTranslated = lang !== plan.lang
+  const language = useLanguage()
+  const texts = TEXTS[language]
 
   if (!isChoosing) {
     const parts = [
-      whatGoes(sections),
-      `${ownName(lang)}${isTranslated ? ' (translated)' : ''}`,
-      ...(copyToSelf ? ['a copy to you'] : []),
+      whatGoes(sections, language),
+      `${ownName(lang)}${isTranslated ? texts.translated : ''}`,
+      ...(copyToSelf ? [texts.copyToYou] : []),
     ]
     return (
       <p className="text-sm text-muted">
-        {parts.join(' · ')} · <LinkButton onClick={onChoose}>Change</LinkButton>
+        {parts.join(' · ')} · <LinkButton onClick={onChoose}>{texts.change}</LinkButton>
       </p>
     )
   }
   return (
-    <section aria-label="What they get" className="grid gap-3">
+    <section aria-label={texts.whatTheyGet} className="grid gap-3">
       <div>
-        {variant === 'dialog' && <h3 className="mb-1 text-sm font-medium text-ink">What they get</h3>}
+        {variant === 'dialog' && <h3 className="mb-1 text-sm font-medium text-ink">{texts.whatTheyGet}</h3>}
         <div className="flex flex-wrap gap-x-4">
           {SECTIONS.map((name) => (
             <CheckBox
@@ -56,16 +89,16 @@ export function NotesChoices({
               checked={sections[name]}
               onChange={(isOn) => form.store.setState({ sections: { ...sections, [name]: isOn } })}
             >
-              {SECTION_LABEL[name]}
+              {SECTION_LABEL[name][language]}
             </CheckBox>
           ))}
         </div>
       </div>
       <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
         <div className="flex items-center gap-2">
-          <span className="text-muted">Email in</span>
+          <span className="text-muted">{texts.emailIn}</span>
           <Segments
-            label="Email in"
+            label={texts.emailIn}
             value={lang}
             options={INTERFACE_LANGUAGES.map((value) => ({
               value,
@@ -75,29 +108,24 @@ export function NotesChoices({
           />
         </div>
         <CheckBox checked={copyToSelf} onChange={(isOn) => form.store.setState({ copyToSelf: isOn })}>
-          Send me a copy
+          {texts.copyToSelf}
         </CheckBox>
       </div>
-      {isTranslated && (
-        <p className="text-sm text-muted">
-          The notes are translated into {ownName(lang)} when they go — names, numbers and dates stay as
-          written.
-        </p>
-      )}
+      {isTranslated && <p className="text-sm text-muted">{texts.willTranslate(ownName(lang))}</p>}
       <TextArea
-        label="A note"
+        label={texts.note}
         hideLabel
         rows={2}
-        placeholder="Add a note (optional) — Thanks all, notes below."
+        placeholder={texts.noteHint}
         value={note}
         onChange={(event) => form.writeNote(event.target.value)}
       />
       <p className="text-sm text-muted">
-        Everything goes in the email itself — nothing is put on a web page. Replies come to you.
+        {texts.onlyEmail}
         {onMoreOptions && variant === 'dialog' && (
           <>
             {' '}
-            <LinkButton onClick={onMoreOptions}>More options</LinkButton>
+            <LinkButton onClick={onMoreOptions}>{texts.moreOptions}</LinkButton>
           </>
         )}
       </p>

@@ -243,6 +243,7 @@ test('the texts about a send say which parts are sent, when, to whom, and what f
     failed: null,
   })
   expect(sentLines(record(sent), known).sent).toBe('Sent to Ann, Bo and 2 more')
+  expect(sentLines(record(sent), known, 'zh').sent).toBe('已发给 Ann、Bo，另有 2 人')
   const failed = [{ email: ANN.email, sendError: 'mailbox full' }, { email: BO.email }]
   expect(sentLines(record(failed), known).failed).toBe(
     "2 emails didn't go (mailbox full) — open the meeting's Share to send again.",

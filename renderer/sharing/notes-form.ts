@@ -9,13 +9,14 @@ import type {
   ShareRecord,
 } from '../../src/shared/contract/sharing.ts'
 import { counted } from '../../src/shared/counts.ts'
-import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
+import { type InterfaceLanguage, type Texts, textIn } from '../../src/shared/interface-language.ts'
 import { sourceKeyOf } from '../../src/shared/knowledge/share-target.ts'
 import { isEmailAddress } from '../../src/shared/meetings/invitees.ts'
 import { USUAL_NOTES } from '../../src/shared/meetings/usual-notes.ts'
 import { friendlyError } from '../app/error-text.ts'
 import { together } from '../app/subscriptions.ts'
 import { ombrel } from '../ombrel.ts'
+import { languageNow } from '../ui/language.ts'
 import { firstNameOf, isOutside, joinedUpTo, type Person } from './people-names.ts'
 import { addressesIn, createTyping, matches, NOTHING_TYPED, type Typed } from './typed-people.ts'
 import { forgetUnsent, keepUnsent, unsentFor } from './unsent-forms.ts'
@@ -26,15 +27,47 @@ const SUGGESTED = 8
 
 /** The parts that can be sent, in the order in which they are offered. The transcript is never sent by e-mail. */
 export const SECTION_LABEL = {
-  summary: 'Summary',
-  decisions: 'Decisions',
-  actions: 'Action items',
-  followUps: 'Follow-ups',
-  notes: 'My notes',
-} as const satisfies Partial<Record<keyof NotesSections, string>>
+  summary: { en: 'Summary', zh: '纪要' },
+  decisions: { en: 'Decisions', zh: '决定' },
+  actions: { en: 'Action items', zh: '待办' },
+  followUps: { en: 'Follow-ups', zh: '后续跟进' },
+  notes: { en: 'My notes', zh: '我的笔记' },
+} satisfies Partial<Record<keyof NotesSections, Texts>>
 
 export type SectionName = keyof typeof SECTION_LABEL
 export const SECTIONS = Object.keys(SECTION_LABEL) as SectionName[]
+
+const TEXTS = {
+  en: {
+    nobody: 'Pick at least one person.',
+    notSent: "Couldn't send the notes right now.",
+    tooLate: 'Already on its way — too late to undo.',
+    nothing: 'Nothing ticked — just your note',
+    inMail: (parts: string) => `${parts} — all in the email`,
+    sending: (people: number) => `Sending to ${counted(people, 'person', 'people')}`,
+    inSeconds: (sending: string, seconds: number) => `${sending} in ${seconds} s`,
+    sentTo: (names: string) => `Sent to ${names}`,
+    oneMissed: (name: string) => `The email to ${name} didn't go`,
+    someMissed: (count: number) => `${count} emails didn't go`,
+    reason: (reason: string) => ` (${reason})`,
+    sendAgain: " — open the meeting's Share to send again.",
+  },
+  zh: {
+    nobody: '请至少选择一个人。',
+    notSent: '暂时没能发出笔记。',
+    tooLate: '已经在发送了，来不及撤销。',
+    nothing: '什么都没勾选——只发你的留言',
+    inMail: (parts: string) => `${parts}——都写在邮件里`,
+    sending: (people: number) => `正在发给 ${people} 人`,
+    inSeconds: (sending: string, seconds: number) => `${sending}，还有 ${seconds} 秒`,
+    sentTo: (names: string) => `已发给 ${names}`,
+    oneMissed: (name: string) => `给 ${name} 的邮件没有发出`,
+    someMissed: (count: number) => `有 ${count} 封邮件没有发出`,
+    reason: (reason: string) => `（${reason}）`,
+    sendAgain: '——打开会议的「分享」重新发送。',
+  },
+}
+const texts = () => TEXTS[languageNow()]
 
 export interface NotesFormState extends Typed {
   recipients: Person[]
@@ -158,7 +191,7 @@ export function createNotesForm(plan: NotesPlan, onSent?: (record: ShareRecord) 
     async send(): Promise<void> {
       if (getState().pending || getState().isAsking || !takeTyped()) return
       const { recipients, sections, note, lang, copyToSelf } = getState()
-      if (recipients.length === 0) return setState({ error: 'Pick at least one person.' })
+      if (recipients.length === 0) return setState({ error: texts().nobody })
       if (recipients.length > MAX_PEOPLE) return
       setState({ isAdding: false, error: null, notice: null, isAsking: true })
       try {
@@ -173,7 +206,7 @@ export function createNotesForm(plan: NotesPlan, onSent?: (record: ShareRecord) 
         setState({ ownId: pending.pendingId })
         showPending(pending)
       } catch (error) {
-        setState({ error: friendlyError(error, "Couldn't send the notes right now.") })
+        setState({ error: friendlyError(error, texts().notSent) })
       }
       setState({ isAsking: false })
     },
@@ -183,7 +216,7 @@ export function createNotesForm(plan: NotesPlan, onSent?: (record: ShareRecord) 
       if (!pending) return
       const isInTime = await ombrel.notes.cancel(pending.pendingId).catch(() => false)
       if (isInTime) end(pending.pendingId)
-      else if (getState().pending) setState({ notice: 'Already on its way — too late to undo.' })
+      else if (getState().pending) setState({ notice: texts().tooLate })
     },
   }
 }
@@ -229,33 +262,42 @@ export function countUnfolded(count: number, foldAt: number): number {
 }
 
 /** Says which parts are sent: "Summary, action items — all in the email". */
-export function whatGoes(sections: NotesSections): string {
-  const labels = SECTIONS.filter((name) => sections[name]).map((name) => SECTION_LABEL[name].toLowerCase())
-  if (labels.length === 0) return 'Nothing ticked — just your note'
-  const list = labels.join(', ')
-  return `${list.charAt(0).toUpperCase()}${list.slice(1)} — all in the email`
+export function whatGoes(sections: NotesSections, language: InterfaceLanguage = 'en'): string {
+  const texts = TEXTS[language]
+  const labels = SECTIONS.filter((name) => sections[name]).map((name) => SECTION_LABEL[name][language])
+  if (labels.length === 0) return texts.nothing
+  const list = labels.join(textIn(language, { en: ', ', zh: '、' })).toLowerCase()
+  return texts.inMail(`${list.charAt(0).toUpperCase()}${list.slice(1)}`)
 }
 
 /** The countdown of a send: "Sending to 3 people in 4 s". */
-export function pendingLine({ count, sendsAt, sending }: PendingNotes, now: number) {
+export function pendingLine(
+  { count, sendsAt, sending }: PendingNotes,
+  now: number,
+  language: InterfaceLanguage = 'en',
+) {
+  const texts = TEXTS[language]
   const seconds = Math.max(0, Math.ceil((sendsAt - now) / 1000))
   const canUndo = !sending && seconds > 0
-  const to = `Sending to ${counted(count, 'person', 'people')}`
-  return { text: canUndo ? `${to} in ${seconds} s` : `${to}…`, canUndo }
+  const to = texts.sending(count)
+  return { text: canUndo ? texts.inSeconds(to, seconds) : `${to}…`, canUndo }
 }
 
 /** Says who got the notes, and which e-mails could not be sent. */
-export function sentLines({ recipients, people }: ShareRecord, known: { name: string; email?: string }[]) {
+export function sentLines(
+  { recipients, people }: ShareRecord,
+  known: { name: string; email?: string }[],
+  language: InterfaceLanguage = 'en',
+) {
+  const texts = TEXTS[language]
   const nameOf = (email: string) => firstNameOf(email, known)
   const missed = people.filter(({ sentAt }) => !sentAt)
   const [first] = missed
-  const reason = first?.sendError ? ` (${first.sendError})` : ''
+  const reason = first?.sendError ? texts.reason(first.sendError) : ''
   const failure =
-    missed.length === 1
-      ? `The email to ${nameOf(first!.email)} didn't go`
-      : `${missed.length} emails didn't go`
+    missed.length === 1 ? texts.oneMissed(nameOf(first!.email)) : texts.someMissed(missed.length)
   return {
-    sent: `Sent to ${joinedUpTo(3, recipients.map(nameOf))}`,
-    failed: first ? `${failure}${reason} — open the meeting's Share to send again.` : null,
+    sent: texts.sentTo(joinedUpTo(3, recipients.map(nameOf), language)),
+    failed: first ? failure + reason + texts.sendAgain : null,
   }
 }

@@ -1,10 +1,40 @@
 import { Mail } from 'lucide-react'
 import type { NotesPlan, ShareRecord } from '../../src/shared/contract/sharing.ts'
-import { shortDate } from '../../src/shared/dates/day-labels.ts'
+import { shortDateIn } from '../../src/shared/dates/day-labels.ts'
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { Button } from '../ui/button.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 import { firstNameOf, isOutside, joinedUpTo, nameOrAddress, type Person } from './people-names.ts'
 import { PersonMark } from './person-mark.tsx'
+
+const TEXTS = {
+  en: {
+    sharedWith: (names: string) => `Shared with ${names}`,
+    manage: 'Manage',
+    label: 'Send the notes',
+    question: (people: number) =>
+      people === 1
+        ? 'Send the notes to the person in the invite?'
+        : `Send the notes to the ${people} people in the invite?`,
+    dismiss: 'Dismiss',
+    review: 'Review & send',
+    andOthers: (names: string[], others: number) => `${names.join(', ')} and ${others} others`,
+    outside: ' (outside)',
+    comma: ', ',
+  },
+  zh: {
+    sharedWith: (names: string) => `已分享给 ${names}`,
+    manage: '管理',
+    label: '发送笔记',
+    question: (people: number) => `把笔记发给受邀的 ${people} 个人？`,
+    dismiss: '不用了',
+    review: '查看并发送',
+    andOthers: (names: string[], others: number) => `${names.join('、')}，另有 ${others} 人`,
+    outside: '（外部）',
+    comma: '、',
+  },
+}
 
 interface NotesOfferProps {
   /** null while it loads. */
@@ -16,15 +46,17 @@ interface NotesOfferProps {
 
 /** Says who has the meeting's notes. If nobody has them yet, offers to send them to the people in the calendar event. */
 export function NotesOffer({ plan, share, onReview, onDismiss }: NotesOfferProps) {
+  const language = useLanguage()
+  const texts = TEXTS[language]
   if (share && share.recipients.length > 0) {
     const known = plan ? [...plan.invitees, ...plan.others] : []
     const names = share.recipients.map((email) => firstNameOf(email, known))
     return (
       <p className="wrap-anywhere text-muted">
         <span aria-hidden className="mr-2 inline-block size-2 rounded-full bg-success" />
-        Shared with {joinedUpTo(4, names)}
-        {share.updatedAt && ` · ${shortDate(share.updatedAt)}`}{' '}
-        <LinkButton onClick={onReview}>Manage</LinkButton>
+        {texts.sharedWith(joinedUpTo(4, names, language))}
+        {share.updatedAt && ` · ${shortDateIn(language, share.updatedAt)}`}{' '}
+        <LinkButton onClick={onReview}>{texts.manage}</LinkButton>
       </p>
     )
   }
@@ -33,24 +65,20 @@ export function NotesOffer({ plan, share, onReview, onDismiss }: NotesOfferProps
   const isElsewhere = ({ email }: Person) => email !== '' && isOutside(email, plan.ownDomain)
   return (
     <section
-      aria-label="Send the notes"
+      aria-label={texts.label}
       className="flex flex-wrap items-center gap-x-4 gap-y-3 rounded-lg border border-line bg-card px-4 py-3 shadow-card"
     >
       <Marks people={people} isElsewhere={isElsewhere} />
       <div className="min-w-60 flex-1">
-        <h2 className="font-semibold text-ink">
-          {people.length === 1
-            ? 'Send the notes to the person in the invite?'
-            : `Send the notes to the ${people.length} people in the invite?`}
-        </h2>
-        <p className="mt-0.5 text-sm wrap-anywhere text-muted">{namesLine(people, isElsewhere)}</p>
+        <h2 className="font-semibold text-ink">{texts.question(people.length)}</h2>
+        <p className="mt-0.5 text-sm wrap-anywhere text-muted">{namesLine(people, isElsewhere, language)}</p>
       </div>
       <div className="ml-auto flex gap-2">
         <Button variant="quiet" onClick={onDismiss}>
-          Dismiss
+          {texts.dismiss}
         </Button>
         <Button icon={<Mail size={14} />} onClick={onReview}>
-          Review & send
+          {texts.review}
         </Button>
       </div>
     </section>
@@ -82,12 +110,16 @@ function Marks({ people, isElsewhere }: { people: Person[]; isElsewhere: (person
 const MAX_NAMED = 6
 const NAMED_OF_MANY = 3
 
-function namesLine(people: Person[], isElsewhere: (person: Person) => boolean): string {
+function namesLine(
+  people: Person[],
+  isElsewhere: (person: Person) => boolean,
+  language: InterfaceLanguage,
+): string {
+  const texts = TEXTS[language]
   if (people.length > MAX_NAMED) {
-    const first = people.slice(0, NAMED_OF_MANY).map(nameOrAddress).join(', ')
-    return `${first} and ${people.length - NAMED_OF_MANY} others`
+    return texts.andOthers(people.slice(0, NAMED_OF_MANY).map(nameOrAddress), people.length - NAMED_OF_MANY)
   }
   return people
-    .map((person) => `${nameOrAddress(person)}${isElsewhere(person) ? ' (outside)' : ''}`)
-    .join(', ')
+    .map((person) => `${nameOrAddress(person)}${isElsewhere(person) ? texts.outside : ''}`)
+    .join(texts.comma)
 }

@@ -1,5 +1,7 @@
 // Names for the people with whom the user shares something, and the question whether they belong to the user's company.
 
+import { type InterfaceLanguage, textIn } from '../../src/shared/interface-language.ts'
+
 export interface Person {
   /** Empty when unknown. */
   name: string
@@ -36,7 +38,12 @@ function joined(names: string[]): string {
 }
 
 /** Joins all names, or the first ones with how many more there are: "Mia, Bo and 2 more". */
-export function joinedUpTo(most: number, names: string[]): string {
-  if (names.length <= most) return joined(names)
-  return joined([...names.slice(0, most - 1), `${names.length - most + 1} more`])
+export function joinedUpTo(most: number, names: string[], language: InterfaceLanguage = 'en'): string {
+  if (names.length <= most) return textIn(language, { en: joined(names), zh: names.join('、') })
+  const first = names.slice(0, most - 1)
+  const more = names.length - first.length
+  return textIn(language, {
+    en: joined([...first, `${more} more`]),
+    zh: `${first.join('、')}，另有 ${more} 人`,
+  })
 }

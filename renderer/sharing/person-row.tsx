@@ -1,9 +1,29 @@
 import { Copy, MoreHorizontal, Send, UserMinus } from 'lucide-react'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { Menu, MenuItem } from '../ui/overlays/menu.tsx'
 import { Spinner } from '../ui/spinner.tsx'
 import { personState, type SharePerson } from './share-form.ts'
+
+const TEXTS = {
+  en: {
+    copyOf: (email: string) => `Copy the link of ${email}`,
+    copy: "Copy this person's link",
+    moreFor: (email: string) => `More for ${email}`,
+    more: 'More',
+    sendAgain: 'Send email again',
+    remove: 'Remove',
+  },
+  zh: {
+    copyOf: (email: string) => `复制 ${email} 的链接`,
+    copy: '复制对方的链接',
+    moreFor: (email: string) => `${email} 的更多操作`,
+    more: '更多',
+    sendAgain: '重新发送邮件',
+    remove: '移除',
+  },
+}
 
 interface PersonRowProps {
   person: SharePerson
@@ -20,7 +40,9 @@ const TONES = { good: 'text-success', muted: 'text-muted', danger: 'text-danger'
 
 /** A person with whom something is shared, and whether the e-mail has reached them. */
 export function PersonRow({ person, busy, emailOnly, onCopy, onResend, onRemove }: PersonRowProps) {
-  const { text, tone } = personState(person, emailOnly)
+  const language = useLanguage()
+  const texts = TEXTS[language]
+  const { text, tone } = personState(person, language, emailOnly)
   const isBusy = busy === person.email
   return (
     <li className="flex min-h-10 items-center gap-1 py-1">
@@ -31,8 +53,8 @@ export function PersonRow({ person, busy, emailOnly, onCopy, onResend, onRemove 
       {isBusy && <Spinner />}
       {onCopy && (
         <IconButton
-          label={`Copy the link of ${person.email}`}
-          title="Copy this person's link"
+          label={texts.copyOf(person.email)}
+          title={texts.copy}
           size="sm"
           icon={<Copy size={14} />}
           onClick={onCopy}
@@ -42,8 +64,8 @@ export function PersonRow({ person, busy, emailOnly, onCopy, onResend, onRemove 
         <Menu
           trigger={
             <IconButton
-              label={`More for ${person.email}`}
-              title="More"
+              label={texts.moreFor(person.email)}
+              title={texts.more}
               size="sm"
               icon={<MoreHorizontal size={14} />}
               disabled={isBusy}
@@ -52,12 +74,12 @@ export function PersonRow({ person, busy, emailOnly, onCopy, onResend, onRemove 
         >
           {onResend && (
             <MenuItem icon={<Send size={14} />} onSelect={onResend}>
-              Send email again
+              {texts.sendAgain}
             </MenuItem>
           )}
           {onRemove && (
             <MenuItem icon={<UserMinus size={14} />} danger onSelect={onRemove}>
-              Remove
+              {texts.remove}
             </MenuItem>
           )}
         </Menu>

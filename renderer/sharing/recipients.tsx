@@ -5,12 +5,44 @@ import type { NotesPlan } from '../../src/shared/contract/sharing.ts'
 import { counted } from '../../src/shared/counts.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
+import { useLanguage } from '../ui/language.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 import { RemoveButton } from '../ui/removable.tsx'
 import { AddressBox } from './address-box.tsx'
 import { countUnfolded, isPartOfName, type NotesForm, suggestionsFor } from './notes-form.ts'
 import { isOutside, nameOrAddress, orgLabel, type Person } from './people-names.ts'
 import { PersonMark } from './person-mark.tsx'
+
+const TEXTS = {
+  en: {
+    label: 'Who gets the notes',
+    to: (people: number) => `To · ${counted(people, 'person', 'people')}`,
+    removeOutsiders: (company: string) => `Remove everyone outside ${company}`,
+    more: (people: number) => `+${people} more`,
+    less: 'Show less',
+    add: 'Add',
+    clear: 'Clear all',
+    aboutClearing: 'Start from nobody and add people one by one',
+    notIncluded: (people: string[]) => `Not included: ${people.join(' · ')}`,
+    outside: 'outside',
+    remove: (name: string) => `Don't send to ${name}`,
+    addSomebody: 'Add somebody',
+  },
+  zh: {
+    label: '谁会收到笔记',
+    to: (people: number) => `收件人 · ${people} 人`,
+    removeOutsiders: (company: string) => `移除 ${company} 以外的人`,
+    more: (people: number) => `另外 ${people} 人`,
+    less: '收起',
+    add: '添加',
+    clear: '全部清除',
+    aboutClearing: '清空后再逐个添加',
+    notIncluded: (people: string[]) => `未包括：${people.join(' · ')}`,
+    outside: '外部',
+    remove: (name: string) => `不发给 ${name}`,
+    addSomebody: '添加收件人',
+  },
+}
 
 /** With more recipients than this, the others hide behind a button "+3 more". */
 const FOLD_AT = { card: 5, dialog: 12 }
@@ -27,17 +59,18 @@ export function Recipients({ plan, form, variant }: RecipientsProps) {
   const isPending = useStore(form.store, (sending) => sending.pending !== null)
   const isAdding = useStore(form.store, (sending) => sending.isAdding)
   const [isUnfolded, setUnfolded] = useState(false)
+  const texts = TEXTS[useLanguage()]
   const least = countUnfolded(recipients.length, FOLD_AT[variant])
   const shown = recipients.slice(0, isUnfolded ? undefined : least)
   const folded = recipients.slice(shown.length)
   return (
-    <section aria-label="Who gets the notes">
+    <section aria-label={texts.label}>
       {variant === 'dialog' && (
         <div className="mb-1.5 flex flex-wrap items-baseline justify-between gap-x-4 text-sm text-muted">
-          <h3 className="font-medium text-ink">To · {counted(recipients.length, 'person', 'people')}</h3>
+          <h3 className="font-medium text-ink">{texts.to(recipients.length)}</h3>
           {!isPending && recipients.some(({ email }) => isOutside(email, plan.ownDomain)) && (
             <LinkButton onClick={form.removeOutsiders}>
-              Remove everyone outside {orgLabel(plan.ownDomain!)}
+              {texts.removeOutsiders(orgLabel(plan.ownDomain!))}
             </LinkButton>
           )}
         </div>
@@ -60,14 +93,14 @@ export function Recipients({ plan, form, variant }: RecipientsProps) {
               title={folded.map(nameOrAddress).join(', ')}
               onClick={() => setUnfolded(true)}
             >
-              +{folded.length} more
+              {texts.more(folded.length)}
             </Button>
           </li>
         )}
         {isUnfolded && least < recipients.length && (
           <li>
             <Button variant="quiet" size="sm" onClick={() => setUnfolded(false)}>
-              Show less
+              {texts.less}
             </Button>
           </li>
         )}
@@ -77,7 +110,7 @@ export function Recipients({ plan, form, variant }: RecipientsProps) {
               <AddField plan={plan} form={form} />
             ) : (
               <Button variant="quiet" size="sm" icon={<Plus size={13} />} onClick={form.openField}>
-                Add
+                {texts.add}
               </Button>
             )}
           </li>
@@ -85,19 +118,19 @@ export function Recipients({ plan, form, variant }: RecipientsProps) {
         {!isPending && recipients.length > 1 && (
           <li className="text-sm text-muted">
             <LinkButton
-              title="Start from nobody and add people one by one"
+              title={texts.aboutClearing}
               onClick={() => {
                 setUnfolded(false)
                 form.clear()
               }}
             >
-              Clear all
+              {texts.clear}
             </LinkButton>
           </li>
         )}
       </ul>
       {variant === 'dialog' && plan.skipped.length > 0 && (
-        <p className="mt-2 text-sm wrap-anywhere text-faint">Not included: {plan.skipped.join(' · ')}</p>
+        <p className="mt-2 text-sm wrap-anywhere text-faint">{texts.notIncluded(plan.skipped)}</p>
       )}
     </section>
   )
@@ -112,6 +145,7 @@ interface RecipientProps {
 
 function Recipient({ person, isOutside, hasAddress, onRemove }: RecipientProps) {
   const name = nameOrAddress(person)
+  const texts = TEXTS[useLanguage()]
   return (
     <li
       title={person.email}
@@ -125,9 +159,9 @@ function Recipient({ person, isOutside, hasAddress, onRemove }: RecipientProps) 
           <span className="block text-xs wrap-anywhere text-muted">{person.email}</span>
         )}
       </span>
-      {isOutside && <span className="shrink-0 text-xs font-medium text-warning">outside</span>}
+      {isOutside && <span className="shrink-0 text-xs font-medium text-warning">{texts.outside}</span>}
       {onRemove ? (
-        <RemoveButton name={name} title={`Don't send to ${name}`} onRemove={onRemove} />
+        <RemoveButton name={name} title={texts.remove(name)} onRemove={onRemove} />
       ) : (
         <span className="w-0.5" />
       )}
@@ -136,12 +170,13 @@ function Recipient({ person, isOutside, hasAddress, onRemove }: RecipientProps) 
 }
 
 function AddField({ plan, form }: { plan: NotesPlan; form: NotesForm }) {
+  const texts = TEXTS[useLanguage()]
   const text = useStore(form.store, (sending) => sending.text)
   const colleagues = useStore(form.store, (sending) => sending.colleagues)
   const recipients = useStore(form.store, (sending) => sending.recipients)
   return (
     <AddressBox
-      label="Add somebody"
+      label={texts.addSomebody}
       placeholder="name@company.com"
       text={text}
       onType={form.type}

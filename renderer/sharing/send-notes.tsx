@@ -7,6 +7,7 @@ import { useNow } from '../ui/behaviour/use-now.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { NotesChoices } from './notes-choices.tsx'
 import {
   countPeople,
@@ -17,6 +18,33 @@ import {
   sentLines,
 } from './notes-form.ts'
 import { Recipients } from './recipients.tsx'
+
+const TEXTS = {
+  en: {
+    title: 'Send the notes to the invite',
+    from: 'from your calendar',
+    notNow: 'Not now',
+    noSummary: "The summary is still being written — you can send it once it's done.",
+    tooMany: (remove: number) => `One send reaches at most ${MAX_PEOPLE} people — remove ${remove} to send.`,
+    nobody: 'Pick someone to send to',
+    send: (people: number) => `Send to ${counted(people, 'person', 'people')}`,
+    sending: (people: number) => `Sending to ${counted(people, 'person', 'people')}`,
+    undo: 'Undo',
+    close: 'Close',
+  },
+  zh: {
+    title: '把笔记发给受邀者',
+    from: '来自你的日历',
+    notNow: '暂不',
+    noSummary: '纪要还在写——写好后就可以发送。',
+    tooMany: (remove: number) => `一次最多发给 ${MAX_PEOPLE} 人——请移除 ${remove} 人再发送。`,
+    nobody: '请选择收件人',
+    send: (people: number) => `发给 ${people} 人`,
+    sending: (people: number) => `正在发给 ${people} 人`,
+    undo: '撤销',
+    close: '关闭',
+  },
+}
 
 interface SendNotesProps {
   plan: NotesPlan
@@ -36,6 +64,7 @@ export function SendNotes({ plan, variant, onSent, onMoreOptions, onDismiss }: S
   const [isChoosing, setChoosing] = useState(variant === 'dialog')
   useEffect(form.start, [])
   const { pending, ownId, isAsking, sent } = useStore(form.store)
+  const texts = TEXTS[useLanguage()]
 
   if (sent) {
     return (
@@ -51,10 +80,10 @@ export function SendNotes({ plan, variant, onSent, onMoreOptions, onDismiss }: S
       {variant === 'card' && (
         <header className="flex items-start justify-between gap-2">
           <div>
-            <h2 className="font-semibold text-ink">Send the notes to the invite</h2>
-            <p className="text-sm text-faint">from your calendar</p>
+            <h2 className="font-semibold text-ink">{texts.title}</h2>
+            <p className="text-sm text-faint">{texts.from}</p>
           </div>
-          {onDismiss && !pending && !isAsking && <CloseButton label="Not now" onClick={onDismiss} />}
+          {onDismiss && !pending && !isAsking && <CloseButton label={texts.notNow} onClick={onDismiss} />}
         </header>
       )}
       {!isSentElsewhere && <Recipients {...{ plan, form, variant }} />}
@@ -102,6 +131,7 @@ function SendRow({ plan, form, variant }: SendRowProps) {
   const isAsking = useStore(form.store, (sending) => sending.isAsking)
   const error = useStore(form.store, (sending) => sending.error)
   const tooMany = count - MAX_PEOPLE
+  const texts = TEXTS[useLanguage()]
   return (
     <div
       className={classes(
@@ -110,16 +140,8 @@ function SendRow({ plan, form, variant }: SendRowProps) {
         variant === 'dialog' ? '-bottom-5 -mb-5 justify-items-end pb-5' : '-bottom-4 -mb-4 pb-4',
       )}
     >
-      {!plan.hasSummary && (
-        <p className="text-sm text-muted">
-          The summary is still being written — you can send it once it's done.
-        </p>
-      )}
-      {tooMany > 0 && (
-        <p className="text-sm text-danger">
-          One send reaches at most {MAX_PEOPLE} people — remove {tooMany} to send.
-        </p>
-      )}
+      {!plan.hasSummary && <p className="text-sm text-muted">{texts.noSummary}</p>}
+      {tooMany > 0 && <p className="text-sm text-danger">{texts.tooMany(tooMany)}</p>}
       {error && (
         <p role="alert" className="text-sm wrap-anywhere text-danger">
           {error}
@@ -131,7 +153,7 @@ function SendRow({ plan, form, variant }: SendRowProps) {
         busy={isAsking}
         onClick={() => void form.send()}
       >
-        {count === 0 ? 'Pick someone to send to' : `Send to ${counted(count, 'person', 'people')}`}
+        {count === 0 ? texts.nobody : texts.send(count)}
       </Button>
     </div>
   )
@@ -141,16 +163,18 @@ const TICK_MS = 250
 
 function PendingBar({ pending, form }: { pending: PendingNotes; form: NotesForm }) {
   const notice = useStore(form.store, (sending) => sending.notice)
-  const { text, canUndo } = pendingLine(pending, useNow(TICK_MS).getTime())
+  const language = useLanguage()
+  const texts = TEXTS[language]
+  const { text, canUndo } = pendingLine(pending, useNow(TICK_MS).getTime(), language)
   return (
     <div>
       <div className="flex min-h-11 items-center justify-between gap-3 rounded-lg bg-ink/6 py-1.5 pr-1.5 pl-3 text-ink">
         {/* A screen reader gets a text without the countdown, which it would read out every second. */}
         <span aria-hidden>{text}</span>
         <span role="status" className="sr-only">
-          Sending to {counted(pending.count, 'person', 'people')}
+          {texts.sending(pending.count)}
         </span>
-        {canUndo && <Button onClick={() => void form.undo()}>Undo</Button>}
+        {canUndo && <Button onClick={() => void form.undo()}>{texts.undo}</Button>}
       </div>
       {notice && (
         <p role="status" className="mt-1.5 text-sm text-muted">
@@ -162,7 +186,8 @@ function PendingBar({ pending, form }: { pending: PendingNotes; form: NotesForm 
 }
 
 function Sent({ record, plan, onClose }: { record: ShareRecord; plan: NotesPlan; onClose?: () => void }) {
-  const { sent, failed } = sentLines(record, [...plan.invitees, ...plan.others])
+  const language = useLanguage()
+  const { sent, failed } = sentLines(record, [...plan.invitees, ...plan.others], language)
   return (
     <div role="status" className="flex items-start gap-2">
       <CircleCheck size={16} aria-hidden className="mt-0.5 shrink-0 text-success" />
@@ -170,7 +195,7 @@ function Sent({ record, plan, onClose }: { record: ShareRecord; plan: NotesPlan;
         <p className="font-medium text-ink">{sent}</p>
         {failed && <p className="mt-0.5 text-sm text-danger">{failed}</p>}
       </div>
-      {onClose && <CloseButton label="Close" onClick={onClose} />}
+      {onClose && <CloseButton label={TEXTS[language].close} onClick={onClose} />}
     </div>
   )
 }

@@ -4,6 +4,7 @@ import { counted } from '../../src/shared/counts.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
+import { languageNow, useLanguage } from '../ui/language.ts'
 import { Dialog } from '../ui/overlays/dialog.tsx'
 import { Removable } from '../ui/removable.tsx'
 import { AddressBox } from './address-box.tsx'
@@ -13,12 +14,69 @@ import { SendNotes } from './send-notes.tsx'
 import { createShareForm, type ShareForm, type SharePerson, type ShareProps } from './share-form.ts'
 import { ShareOptions } from './share-options.tsx'
 
+const TEXTS = {
+  en: {
+    sendToAll: 'Send the notes to everyone?',
+    sendNotes: 'Send the notes',
+    sharing: { page: 'Sharing this page', meeting: 'Sharing this meeting' },
+    share: { page: 'Share this page', meeting: 'Share this meeting' },
+    done: 'Done',
+    sendAgain: (people: number) => `Send again to ${counted(people, 'person', 'people')}`,
+    update: 'Update shared copy',
+    close: 'Close',
+    cancel: 'Cancel',
+    sending: 'Sending…',
+    send: 'Send',
+    whoHasIt: 'Who has it',
+    sent: 'Sent',
+    missed: "Some emails didn't go out. Copy the link and send it yourself — it works the same.",
+    copied: 'Link copied — it only works for this person',
+    notCopied: "Couldn't copy the link — try again.",
+    addPeople: 'Add people',
+    sendTo: 'Send to',
+    addAnother: 'Add another…',
+    byName: (company: string) => `Type a name to find people at ${company}, or any email address. `,
+    sameEmail: 'They get the same notes email, nothing on a web page. ',
+    parts: (parts: string) => `${parts}.`,
+    ownLink:
+      'Each person gets an email with their own link — no account needed. Read-only on their side; you can stop sharing any time.',
+    othersToo: ' Who has it already gets it as it is now, too.',
+  },
+  zh: {
+    sendToAll: '把笔记发给所有人？',
+    sendNotes: '发送笔记',
+    sharing: { page: '正在分享这个页面', meeting: '正在分享这场会议' },
+    share: { page: '分享这个页面', meeting: '分享这场会议' },
+    done: '完成',
+    sendAgain: (people: number) => `重新发给 ${people} 人`,
+    update: '更新分享的副本',
+    close: '关闭',
+    cancel: '取消',
+    sending: '正在发送…',
+    send: '发送',
+    whoHasIt: '已分享给',
+    sent: '已发送',
+    missed: '有些邮件没有发出。你可以复制链接自己发给对方，效果一样。',
+    copied: '链接已复制——只有对方本人能用',
+    notCopied: '没能复制链接，请重试。',
+    addPeople: '添加收件人',
+    sendTo: '发给',
+    addAnother: '再添加一个…',
+    byName: (company: string) => `输入名字查找 ${company} 的同事，或直接填写邮箱地址。`,
+    sameEmail: '对方会收到同样的笔记邮件，不会放到网页上。',
+    parts: (parts: string) => `${parts}。`,
+    ownLink: '每个人会收到一封邮件，里面是专属链接，不需要账号。对方只能阅读，你随时可以停止分享。',
+    othersToo: '已经收到的人也会看到最新内容。',
+  },
+}
+
 /** Shares a page or a meeting's recap with other people, and shows who has it. */
 export function ShareDialog({ title, ...props }: ShareProps & { title: string }) {
   const { target, onClose } = props
   const [form] = useState(() => createShareForm(props))
   useEffect(form.start, [])
   const { record, plan, busy, justSent } = useStore(form.store)
+  const texts = TEXTS[useLanguage()]
 
   if (plan) {
     return (
@@ -26,7 +84,7 @@ export function ShareDialog({ title, ...props }: ShareProps & { title: string })
         open
         onClose={onClose}
         width="md"
-        title={plan.invitees.length > 0 ? 'Send the notes to everyone?' : 'Send the notes'}
+        title={plan.invitees.length > 0 ? texts.sendToAll : texts.sendNotes}
         description={title}
       >
         <SendNotes
@@ -38,19 +96,18 @@ export function ShareDialog({ title, ...props }: ShareProps & { title: string })
       </Dialog>
     )
   }
-  const what = target.kind === 'page' ? 'page' : 'meeting'
   return (
     <Dialog
       open
       onClose={onClose}
       busy={busy !== null}
-      title={record ? `Sharing this ${what}` : `Share this ${what}`}
+      title={(record ? texts.sharing : texts.share)[target.kind]}
       description={title}
       width="md"
       footer={
         justSent ? (
           <Button variant="primary" onClick={onClose}>
-            Done
+            {texts.done}
           </Button>
         ) : (
           <FormButtons form={form} onClose={onClose} />
@@ -72,10 +129,9 @@ export function ShareDialog({ title, ...props }: ShareProps & { title: string })
 
 function FormButtons({ form, onClose }: { form: ShareForm; onClose: () => void }) {
   const { record, added, text, busy, error } = useStore(form.store)
+  const texts = TEXTS[useLanguage()]
   const isUpdate = record !== null && added.length === 0 && !text.trim()
-  const update = record?.notesEmail
-    ? `Send again to ${counted(record.recipients.length, 'person', 'people')}`
-    : 'Update shared copy'
+  const update = record?.notesEmail ? texts.sendAgain(record.recipients.length) : texts.update
   return (
     <>
       {error && (
@@ -84,7 +140,7 @@ function FormButtons({ form, onClose }: { form: ShareForm; onClose: () => void }
         </p>
       )}
       <Button disabled={busy !== null} onClick={onClose}>
-        {record ? 'Close' : 'Cancel'}
+        {record ? texts.close : texts.cancel}
       </Button>
       <Button
         // Sending the e-mail again to everybody is not highlighted, so that nobody presses it to close the dialog.
@@ -93,7 +149,7 @@ function FormButtons({ form, onClose }: { form: ShareForm; onClose: () => void }
         disabled={busy !== null}
         onClick={() => void form.send()}
       >
-        {busy === 'send' ? 'Sending…' : isUpdate ? update : 'Send'}
+        {busy === 'send' ? texts.sending : isUpdate ? update : texts.send}
       </Button>
     </>
   )
@@ -101,11 +157,12 @@ function FormButtons({ form, onClose }: { form: ShareForm; onClose: () => void }
 
 function WhoHasIt({ form }: { form: ShareForm }) {
   const { record, busy } = useStore(form.store)
+  const texts = TEXTS[useLanguage()]
   if (!record || record.recipients.length === 0) return null
   const isEmailOnly = record.notesEmail === true
   return (
     <section>
-      <h3 className="mb-1 text-sm font-medium text-ink">Who has it</h3>
+      <h3 className="mb-1 text-sm font-medium text-ink">{texts.whoHasIt}</h3>
       {/* biome-ignore lint/a11y/noRedundantRoles: without bullets it is no list for Safari */}
       <ul role="list" className="divide-y divide-line">
         {record.people.map((person) => (
@@ -125,10 +182,11 @@ function WhoHasIt({ form }: { form: ShareForm }) {
 }
 
 function JustSent({ people, isEmailOnly }: { people: SharePerson[]; isEmailOnly: boolean }) {
+  const texts = TEXTS[useLanguage()]
   const hasMissed = people.some(({ sentAt }) => !sentAt)
   return (
     <section>
-      <h3 className="mb-1 text-sm font-medium text-ink">Sent</h3>
+      <h3 className="mb-1 text-sm font-medium text-ink">{texts.sent}</h3>
       {/* biome-ignore lint/a11y/noRedundantRoles: without bullets it is no list for Safari */}
       <ul role="list" className="divide-y divide-line">
         {people.map((person) => (
@@ -141,27 +199,26 @@ function JustSent({ people, isEmailOnly }: { people: SharePerson[]; isEmailOnly:
           />
         ))}
       </ul>
-      {hasMissed && !isEmailOnly && (
-        <p className="mt-2 text-sm text-muted">
-          Some emails didn't go out. Copy the link and send it yourself — it works the same.
-        </p>
-      )}
+      {hasMissed && !isEmailOnly && <p className="mt-2 text-sm text-muted">{texts.missed}</p>}
     </section>
   )
 }
 
 async function copyLink({ link }: SharePerson): Promise<void> {
   if (!link) return
+  const texts = TEXTS[languageNow()]
   try {
     await ombrel.clipboard.write(link)
-    showActionToast('Link copied — it only works for this person')
+    showActionToast(texts.copied)
   } catch {
-    showActionToast("Couldn't copy the link — try again.", 'error')
+    showActionToast(texts.notCopied, 'error')
   }
 }
 
 function AddPeople({ form, onEscape }: { form: ShareForm; onEscape: () => void }) {
   const { record, added, text, colleagues, org, busy } = useStore(form.store)
+  const language = useLanguage()
+  const texts = TEXTS[language]
   const isNew = (email: string) => !record?.recipients.includes(email) && !added.includes(email)
   const suggestions = colleagues.filter(({ email }) => isNew(email))
 
@@ -176,14 +233,14 @@ function AddPeople({ form, onEscape }: { form: ShareForm; onEscape: () => void }
 
   return (
     <section>
-      <h3 className="mb-1.5 text-sm font-medium text-ink">{record ? 'Add people' : 'Send to'}</h3>
+      <h3 className="mb-1.5 text-sm font-medium text-ink">{record ? texts.addPeople : texts.sendTo}</h3>
       <div className="flex flex-wrap gap-1.5">
         {added.map((email) => (
           <Removable key={email} name={email} onRemove={() => form.removeAdded(email)} />
         ))}
         <AddressBox
-          label={record ? 'Add people' : 'Send to'}
-          placeholder={added.length > 0 ? 'Add another…' : 'name@company.com'}
+          label={record ? texts.addPeople : texts.sendTo}
+          placeholder={added.length > 0 ? texts.addAnother : 'name@company.com'}
           text={text}
           onType={form.type}
           suggestions={suggestions}
@@ -202,11 +259,11 @@ function AddPeople({ form, onEscape }: { form: ShareForm; onEscape: () => void }
         />
       </div>
       <p className="mt-1.5 text-sm text-muted">
-        {org && `Type a name to find people at ${org}, or any email address. `}
+        {org && texts.byName(org)}
         {record?.notesEmail
-          ? `They get the same notes email, nothing on a web page. ${record.sections ? `${whatGoes(record.sections)}.` : ''}`
-          : 'Each person gets an email with their own link — no account needed. Read-only on their side; you can stop sharing any time.'}
-        {record && !record.notesEmail && ' Who has it already gets it as it is now, too.'}
+          ? texts.sameEmail + (record.sections ? texts.parts(whatGoes(record.sections, language)) : '')
+          : texts.ownLink}
+        {record && !record.notesEmail && texts.othersToo}
       </p>
     </section>
   )

@@ -228,6 +228,6 @@ test.each([
   'the row of a person shows what has happened: %j (notes by e-mail: %s) → “%s”',
   (person, isEmailOnly, text) => {
     const known = { email: 'bo@x.example', sentAt: null, sendError: null, openedAt: null, openCount: 0 }
-    expect(module.personState({ ...known, installed: false, ...person }, isEmailOnly).text).toBe(text)
+    expect(module.personState({ ...known, installed: false, ...person }, 'en', isEmailOnly).text).toBe(text)
   },
 )

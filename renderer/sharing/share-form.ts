@@ -4,15 +4,67 @@
 import { createStore } from 'zustand'
 import type { NotesPlan, ShareOptions, ShareRecord, ShareTarget } from '../../src/shared/contract/sharing.ts'
 import { counted } from '../../src/shared/counts.ts'
-import { shortDate } from '../../src/shared/dates/day-labels.ts'
+import { shortDateIn } from '../../src/shared/dates/day-labels.ts'
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { sourceKeyOf } from '../../src/shared/knowledge/share-target.ts'
 import { friendlyError } from '../app/error-text.ts'
 import { showActionToast, showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
+import { languageNow } from '../ui/language.ts'
 import { NOTE_CHARS } from './notes-form.ts'
 import type { Person } from './people-names.ts'
 import { createTyping, NOTHING_TYPED, type Typed } from './typed-people.ts'
 import { forgetUnsent, keepUnsent, unsentFor } from './unsent-forms.ts'
+
+const TEXTS = {
+  en: {
+    notShared: "Couldn't share that right now.",
+    notDone: "Couldn't do that right now.",
+    nobody: 'Add at least one email address.',
+    updated: 'Shared copy updated',
+    sentAgain: (email: string) => `Sent again to ${email}`,
+    notSentAgain: (email: string) => `Couldn't email ${email} — copy the link instead`,
+    removed: (email: string) => `Removed ${email}`,
+    stopped: 'Stopped sharing',
+    missed: "Some emails didn't go out — open Share to see whose",
+    notesSent: (to: string) => `Notes sent to ${to}`,
+    invited: (to: string, count: number) => `${count === 1 ? 'Invitation' : 'Invitations'} sent to ${to}`,
+    people: (count: number) => counted(count, 'person', 'people'),
+    kept: (day: string) => `${day} (as set)`,
+    never: 'never',
+    inDays: (days: number) => `in ${days} days`,
+    opened: (day: string) => `Opened ${day}`,
+    hasOmbrel: 'Has Ombrel',
+    emailSent: 'Email sent',
+    notEmailed: 'Not emailed yet',
+    notSent: (advice: string) => `Email not sent — ${advice}`,
+    sendLink: 'copy the link and send it yourself',
+  },
+  zh: {
+    notShared: '暂时没能分享。',
+    notDone: '暂时没能完成。',
+    nobody: '请至少填写一个邮箱地址。',
+    updated: '分享的副本已更新',
+    sentAgain: (email: string) => `已重新发给 ${email}`,
+    notSentAgain: (email: string) => `给 ${email} 的邮件没有发出——请改为复制链接`,
+    removed: (email: string) => `已移除 ${email}`,
+    stopped: '已停止分享',
+    missed: '有些邮件没有发出——打开「分享」查看是谁的',
+    notesSent: (to: string) => `笔记已发给 ${to}`,
+    invited: (to: string) => `邀请已发给 ${to}`,
+    people: (count: number) => `${count} 人`,
+    kept: (day: string) => `${day}（已设置）`,
+    never: '永久有效',
+    inDays: (days: number) => `${days} 天后失效`,
+    opened: (day: string) => `${day}打开过`,
+    hasOmbrel: '在用 Ombrel',
+    emailSent: '邮件已发送',
+    notEmailed: '还没有发邮件',
+    notSent: (advice: string) => `邮件没有发出——${advice}`,
+    sendLink: '请复制链接自己发给对方',
+  },
+}
+const texts = () => TEXTS[languageNow()]
 
 export type SharePerson = ShareRecord['people'][number]
 
@@ -105,7 +157,7 @@ export function createShareForm({ target, existing, knownPlan = null, onClose, o
 
   /** Shows the error in the form, or in a toast if the user has closed the form meanwhile. */
   function showError(error: unknown): void {
-    const fallback = "Couldn't share that right now."
+    const fallback = texts().notShared
     if (isOpen) setState({ error: friendlyError(error, fallback) })
     else showFailure(error, fallback)
   }
@@ -115,7 +167,7 @@ export function createShareForm({ target, existing, knownPlan = null, onClose, o
     const { record, busy } = getState()
     if (!record || busy) return
     setState({ busy: person.email })
-    await act(record.id).catch((error) => showFailure(error, "Couldn't do that right now."))
+    await act(record.id).catch((error) => showFailure(error, texts().notDone))
     setState({ busy: null })
   }
 
@@ -175,7 +227,7 @@ export function createShareForm({ target, existing, knownPlan = null, onClose, o
     async send(): Promise<void> {
       if (getState().busy || !takeTyped()) return
       const { added, record: before } = getState()
-      if (added.length === 0 && !before) return setState({ error: 'Add at least one email address.' })
+      if (added.length === 0 && !before) return setState({ error: texts().nobody })
       setState({ busy: 'send', error: null })
       // Notes that were sent by e-mail can't be changed afterwards, so everybody gets another e-mail.
       const recipients = added.length === 0 && before?.notesEmail ? before.recipients : added
@@ -189,7 +241,7 @@ export function createShareForm({ target, existing, knownPlan = null, onClose, o
         setState({ added: [], message: undefined, requireVerify: undefined, expiry: undefined })
         showRecord(record)
         if (recipients.length === 0) {
-          showActionToast('Shared copy updated')
+          showActionToast(texts().updated)
           if (isOpen) onClose()
         } else {
           const people = record.people.filter(({ email }) => recipients.includes(email))
@@ -210,8 +262,8 @@ export function createShareForm({ target, existing, knownPlan = null, onClose, o
           : await ombrel.share.resend(id, person.email)
         showRecord(record)
         const isSent = record.people.some(({ email, sentAt }) => email === person.email && sentAt)
-        if (isSent) showActionToast(`Sent again to ${person.email}`)
-        else showActionToast(`Couldn't email ${person.email} — copy the link instead`, 'warning')
+        if (isSent) showActionToast(texts().sentAgain(person.email))
+        else showActionToast(texts().notSentAgain(person.email), 'warning')
       }),
 
     remove: (person: SharePerson) =>
@@ -219,11 +271,11 @@ export function createShareForm({ target, existing, knownPlan = null, onClose, o
         const record = await ombrel.share.removeRecipient(id, person.email)
         if (record) {
           showRecord(record)
-          showActionToast(`Removed ${person.email}`)
+          showActionToast(texts().removed(person.email))
           return
         }
         onDone(null)
-        showActionToast('Stopped sharing')
+        showActionToast(texts().stopped)
         if (isOpen) onClose()
       }),
   }
@@ -265,17 +317,21 @@ export function optionsOf(form: Choices): ShareOptions {
   }
 }
 
-export function expiryChoices(record: ShareRecord | null): { value: Expiry; label: string }[] {
+export function expiryChoices(
+  record: ShareRecord | null,
+  language: InterfaceLanguage,
+): { value: Expiry; label: string }[] {
+  const texts = TEXTS[language]
   const kept = record?.expiresAt && {
     value: 'keep' as const,
-    label: `${shortDate(record.expiresAt)} (as set)`,
+    label: texts.kept(shortDateIn(language, record.expiresAt)),
   }
   return [
     ...(kept ? [kept] : []),
-    { value: 'never', label: 'never' },
-    { value: '7', label: 'in 7 days' },
-    { value: '30', label: 'in 30 days' },
-    { value: '90', label: 'in 90 days' },
+    { value: 'never', label: texts.never },
+    { value: '7', label: texts.inDays(7) },
+    { value: '30', label: texts.inDays(30) },
+    { value: '90', label: texts.inDays(90) },
   ]
 }
 
@@ -283,11 +339,10 @@ function showSentToast(people: SharePerson[], isShown: boolean, isNotes = false)
   const missed = people.filter(({ sentAt }) => !sentAt)
   // While the form is open, it lists the people whom the e-mail did not reach.
   if (missed.length > 0) {
-    if (!isShown) showActionToast("Some emails didn't go out — open Share to see whose", 'warning')
+    if (!isShown) showActionToast(texts().missed, 'warning')
   } else {
-    const to = people.length === 1 ? people[0]!.email : counted(people.length, 'person', 'people')
-    const what = isNotes ? 'Notes' : people.length === 1 ? 'Invitation' : 'Invitations'
-    showActionToast(`${what} sent to ${to}`)
+    const to = people.length === 1 ? people[0]!.email : texts().people(people.length)
+    showActionToast(isNotes ? texts().notesSent(to) : texts().invited(to, people.length))
   }
 }
 
@@ -297,12 +352,17 @@ interface PersonState {
 }
 
 /** Says whether the e-mail to somebody was sent, and whether they have opened the link. */
-export function personState(person: SharePerson, isEmailOnly = false): PersonState {
+export function personState(
+  person: SharePerson,
+  language: InterfaceLanguage,
+  isEmailOnly = false,
+): PersonState {
+  const texts = TEXTS[language]
   const { openedAt, installed, sentAt, sendError } = person
-  if (openedAt) return { text: `Opened ${shortDate(openedAt)}`, tone: 'good' }
-  if (installed) return { text: 'Has Ombrel', tone: 'good' }
-  if (sentAt) return { text: 'Email sent', tone: 'muted' }
-  if (!sendError) return { text: 'Not emailed yet', tone: 'danger' }
-  const advice = isEmailOnly ? sendError : 'copy the link and send it yourself'
-  return { text: `Email not sent — ${advice}`, tone: 'danger' }
+  if (openedAt) return { text: texts.opened(shortDateIn(language, openedAt)), tone: 'good' }
+  if (installed) return { text: texts.hasOmbrel, tone: 'good' }
+  if (sentAt) return { text: texts.emailSent, tone: 'muted' }
+  if (!sendError) return { text: texts.notEmailed, tone: 'danger' }
+  const advice = isEmailOnly ? sendError : texts.sendLink
+  return { text: texts.notSent(advice), tone: 'danger' }
 }

@@ -3,7 +3,39 @@ import type { ShareTarget } from '../../src/shared/contract/sharing.ts'
 import { CheckBox } from '../ui/fields/check-box.tsx'
 import { TextArea, TextField } from '../ui/fields/field.tsx'
 import { Select } from '../ui/fields/select.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { expiryChoices, type ShareForm } from './share-form.ts'
+
+const TEXTS = {
+  en: {
+    name: 'Your name',
+    aboutName: 'How the email introduces you',
+    note: 'A note (optional)',
+    aboutNote: 'Goes in the email and at the top of the page',
+    whatGoes: 'What goes',
+    always: 'Summary, action items and follow-ups always.',
+    sameForAll: ' Everybody who has it gets the same.',
+    notes: 'My notes',
+    transcript: 'Full transcript',
+    aboutTranscript: "— other people's words too; off unless you need it",
+    verify: 'Ask them to confirm their email before opening',
+    expires: 'Link expires',
+  },
+  zh: {
+    name: '你的名字',
+    aboutName: '邮件里怎么称呼你',
+    note: '留言（可不填）',
+    aboutNote: '会写在邮件里和页面顶部',
+    whatGoes: '分享哪些内容',
+    always: '纪要、待办和后续跟进总会包括在内。',
+    sameForAll: '所有收到的人看到的内容都一样。',
+    notes: '我的笔记',
+    transcript: '完整转写',
+    aboutTranscript: '——也包括别人说的话，需要时再打开',
+    verify: '对方打开前需要先确认邮箱',
+    expires: '链接有效期',
+  },
+}
 
 interface ShareOptionsProps {
   form: ShareForm
@@ -17,34 +49,35 @@ export function ShareOptions({ form, kind }: ShareOptionsProps) {
     form.store,
   )
   const isLink = !record?.notesEmail
+  const language = useLanguage()
+  const texts = TEXTS[language]
   return (
     <div className="grid grid-cols-1 gap-4">
       <TextField
-        label="Your name"
-        placeholder="How the email introduces you"
+        label={texts.name}
+        placeholder={texts.aboutName}
         value={senderName ?? ''}
         onChange={(event) => form.writeName(event.target.value)}
       />
       <TextArea
-        label="A note (optional)"
-        placeholder="Goes in the email and at the top of the page"
+        label={texts.note}
+        placeholder={texts.aboutNote}
         rows={2}
         value={message ?? record?.message ?? ''}
         onChange={(event) => form.writeMessage(event.target.value)}
       />
       {isLink && kind === 'meeting' && (
         <fieldset>
-          <legend className="text-sm font-medium text-ink">What goes</legend>
+          <legend className="text-sm font-medium text-ink">{texts.whatGoes}</legend>
           <p className="mt-0.5 mb-1 text-sm text-muted">
-            Summary, action items and follow-ups always.
-            {record && ' Everybody who has it gets the same.'}
+            {texts.always}
+            {record && texts.sameForAll}
           </p>
           <CheckBox checked={includeNotes} onChange={(isOn) => setState({ includeNotes: isOn })}>
-            My notes
+            {texts.notes}
           </CheckBox>
           <CheckBox checked={includeTranscript} onChange={(isOn) => setState({ includeTranscript: isOn })}>
-            Full transcript{' '}
-            <span className="text-muted">— other people's words too; off unless you need it</span>
+            {texts.transcript} <span className="text-muted">{texts.aboutTranscript}</span>
           </CheckBox>
         </fieldset>
       )}
@@ -54,15 +87,15 @@ export function ShareOptions({ form, kind }: ShareOptionsProps) {
             checked={requireVerify ?? record?.requireVerify ?? false}
             onChange={(isOn) => setState({ requireVerify: isOn })}
           >
-            Ask them to confirm their email before opening
+            {texts.verify}
           </CheckBox>
           <div className="mt-1 flex items-center gap-1">
-            <span aria-hidden>Link expires</span>
+            <span aria-hidden>{texts.expires}</span>
             <Select
-              label="Link expires"
+              label={texts.expires}
               quiet
               value={expiry ?? (record?.expiresAt ? 'keep' : 'never')}
-              options={expiryChoices(record)}
+              options={expiryChoices(record, language)}
               onChange={(next) => setState({ expiry: next })}
             />
           </div>

@@ -1,7 +1,9 @@
 // A field in which the user types addresses or, if their company uses Ombrel, the names of colleagues.
 
+import { textIn } from '../../src/shared/interface-language.ts'
 import { isEmailAddress } from '../../src/shared/meetings/invitees.ts'
 import { ombrel } from '../ombrel.ts'
+import { languageNow } from '../ui/language.ts'
 import type { Person } from './people-names.ts'
 
 export interface Typed {
@@ -67,7 +69,11 @@ export function createTyping(
       const pieces = piecesOf(form.getState().text)
       const wrong = pieces.find((piece) => !isEmailAddress(piece))
       if (wrong) {
-        form.setState({ error: `"${wrong}" doesn't look like an email address.` })
+        const error = textIn(languageNow(), {
+          en: `"${wrong}" doesn't look like an email address.`,
+          zh: `「${wrong}」不像是邮箱地址。`,
+        })
+        form.setState({ error })
         return null
       }
       if (pieces.length > 0) type('')

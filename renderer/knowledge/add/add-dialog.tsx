@@ -3,6 +3,7 @@ import { COMMON_WIKI, SHARED_WIKI, spaceName } from '../../../src/shared/knowled
 import { byCharacters } from '../../../src/shared/text.ts'
 import { Button } from '../../ui/button.tsx'
 import { Select } from '../../ui/fields/select.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { Dialog } from '../../ui/overlays/dialog.tsx'
 import { Segments } from '../../ui/segments.tsx'
 import { spacesOf } from '../knowledge-state.ts'
@@ -12,17 +13,35 @@ import { AiChatsTab } from './ai-chats-tab.tsx'
 import { FileTab } from './file-tab.tsx'
 import { TextTab } from './text-tab.tsx'
 
-const MODES: { value: Mode; label: string }[] = [
-  { value: 'file', label: 'Upload file' },
-  { value: 'text', label: 'Paste text' },
-  { value: 'ai', label: 'AI chats' },
-]
+const MODES: readonly Mode[] = ['file', 'text', 'ai']
 
-const PHASE_TEXT = { extracting: 'Extracting text…', distilling: 'Distilling…', writing: 'Saving…' }
+const TEXTS = {
+  en: {
+    title: 'Add knowledge',
+    description: "Upload a document or paste text — it's distilled and saved to your base.",
+    what: 'What to add',
+    modes: { file: 'Upload file', text: 'Paste text', ai: 'AI chats' },
+    addTo: 'Add to',
+    phases: { extracting: 'Extracting text…', distilling: 'Distilling…', writing: 'Saving…' },
+    add: 'Add to Knowledge',
+    added: 'Added',
+  },
+  zh: {
+    title: '添加知识',
+    description: '选择文档或粘贴文字，Ombrel 会提炼要点，存入知识库。',
+    what: '添加什么',
+    modes: { file: '选择文件', text: '粘贴文字', ai: 'AI 对话' },
+    addTo: '添加到',
+    phases: { extracting: '正在提取文字…', distilling: '正在提炼要点…', writing: '正在保存…' },
+    add: '加入知识库',
+    added: '已加入',
+  },
+}
 
 export function AddDialog() {
   const { isOpen, mode, phase, error } = useAddForm()
   const isBusy = phase !== null
+  const texts = TEXTS[useLanguage()]
   const problem = error && (
     <p role="alert" className="w-full text-sm wrap-anywhere text-danger">
       {error}
@@ -33,16 +52,16 @@ export function AddDialog() {
       open={isOpen}
       onClose={closeAddForm}
       busy={isBusy}
-      title="Add knowledge"
-      description="Upload a document or paste text — it's distilled and saved to your base."
+      title={texts.title}
+      description={texts.description}
       width="md"
       // Below a long list of chats, nobody would see an error. The footer is always in view.
       footer={mode === 'ai' ? problem : <Footer />}
     >
       <Segments
-        label="What to add"
+        label={texts.what}
         value={mode}
-        options={MODES}
+        options={MODES.map((value) => ({ value, label: texts.modes[value] }))}
         onChange={(next) => !isBusy && useAddForm.setState({ mode: next, error: null })}
         className="mb-4"
       />
@@ -59,18 +78,20 @@ function Footer() {
   const spaces = spacesOf(useKnowledge()).filter((name) => name !== SHARED_WIKI)
   const targets = [...new Set([...spaces, COMMON_WIKI, wiki])].sort(byCharacters)
   const isDone = phase === 'done'
+  const language = useLanguage()
+  const texts = TEXTS[language]
   return (
     <div className="flex w-full items-center gap-3">
-      <span className="text-muted">Add to</span>
+      <span className="text-muted">{texts.addTo}</span>
       <Select
-        label="Add to"
+        label={texts.addTo}
         value={wiki}
-        options={targets.map((name) => ({ value: name, label: spaceName(name) }))}
+        options={targets.map((name) => ({ value: name, label: spaceName(name, language) }))}
         onChange={(next) => useAddForm.setState({ wiki: next })}
         disabled={phase !== null}
       />
       <span role="status" className="min-w-0 flex-1 truncate text-right text-sm text-muted">
-        {phase && !isDone && PHASE_TEXT[phase]}
+        {phase && !isDone && texts.phases[phase]}
       </span>
       <Button
         variant="primary"
@@ -78,7 +99,7 @@ function Footer() {
         icon={isDone && <Check size={14} />}
         onClick={() => void submit()}
       >
-        {isDone ? 'Added' : 'Add to Knowledge'}
+        {isDone ? texts.added : texts.add}
       </Button>
     </div>
   )

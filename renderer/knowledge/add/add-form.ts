@@ -9,6 +9,7 @@ import { type ChosenDocument, chooseDocuments } from '../../app/chosen-documents
 import { friendlyError } from '../../app/error-text.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
+import { languageNow } from '../../ui/language.ts'
 import { targetSpace } from '../knowledge-state.ts'
 import { useKnowledge } from '../known-pages.ts'
 import { type Addition, addEach, type Failure, fromFile, whileAdding, whyNoneAdded } from './adding.ts'
@@ -65,7 +66,26 @@ export function pickDocuments(files: Iterable<File>): void {
   change({ error: refusals[0] ?? null, ...(documents.length > 0 && { documents }) })
 }
 
-const CANT_ADD = "Couldn't add that to Knowledge — try again."
+const TEXTS = {
+  en: {
+    notAdded: "Couldn't add that to Knowledge — try again.",
+    noFile: 'Choose a file first.',
+    noText: 'Paste or type some text first.',
+    pastedText: 'pasted text',
+    badExport: "Couldn't read that export — choose the conversations.json from the zip.",
+    notImported: "Couldn't import that conversation — try again.",
+  },
+  zh: {
+    notAdded: '没能加入知识库，请重试。',
+    noFile: '请先选择文件。',
+    noText: '请先粘贴或输入文字。',
+    pastedText: '粘贴的文字',
+    badExport: '读不出这个导出文件——请选择 zip 里的 conversations.json。',
+    notImported: '没能导入这段对话，请重试。',
+  },
+}
+const texts = () => TEXTS[languageNow()]
+
 const DONE_SHOWN_MS = 700
 
 export async function submit(): Promise<void> {
@@ -73,7 +93,7 @@ export async function submit(): Promise<void> {
   if (phase) return
   const additions = mode === 'file' ? documents.map(fromFile) : fromText(text, title.trim())
   if (additions.length === 0) {
-    change({ error: mode === 'file' ? 'Choose a file first.' : 'Paste or type some text first.' })
+    change({ error: mode === 'file' ? texts().noFile : texts().noText })
     return
   }
 
@@ -91,7 +111,7 @@ export async function submit(): Promise<void> {
       failures.some(({ source }) => source.kind === 'file' && source.path === path)
     change({ phase: null, ...(mode === 'file' && { documents: documents.filter(hasFailed) }) })
     const isOnly = additions.length === 1
-    showError(isOnly ? friendlyError(failures[0]!.error, CANT_ADD) : whyNoneAdded(failures))
+    showError(isOnly ? friendlyError(failures[0]!.error, texts().notAdded) : whyNoneAdded(failures))
     return
   }
   change({ phase: 'done' })
@@ -104,7 +124,7 @@ export async function submit(): Promise<void> {
 
 function fromText(text: string, title: string): Addition[] {
   if (!text.trim()) return []
-  return [{ name: title || 'pasted text', source: { kind: 'text', text, ...(title && { title }) } }]
+  return [{ name: title || texts().pastedText, source: { kind: 'text', text, ...(title && { title }) } }]
 }
 
 /** Shows an error in the dialog, and also in a toast if the dialog is closed. */
@@ -128,7 +148,7 @@ export async function pickExport(): Promise<void> {
     const exported = await ombrel.wiki.pickClaudeExport()
     change(({ chats }) => ({ chats: withChats(exported, chats ?? []) }))
   } catch {
-    change({ error: "Couldn't read that export — choose the conversations.json from the zip." })
+    change({ error: texts().badExport })
   }
 }
 
@@ -147,7 +167,7 @@ export async function importChat({ id, title }: AiSessionRow): Promise<void> {
     change(({ isOpen, mode }) => ({ isOpen: isOpen && mode !== 'ai' }))
     await showAdded(added)
   } catch (error) {
-    showError(friendlyError(error, "Couldn't import that conversation — try again."))
+    showError(friendlyError(error, texts().notImported))
   } finally {
     change({ importing: null })
   }

@@ -3,8 +3,10 @@
 
 import { create } from 'zustand'
 import type { IngestResult, IngestSource } from '../../../src/shared/contract/knowledge.ts'
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { type ChosenDocument, whyNotAdded } from '../../app/chosen-documents.ts'
 import { ombrel } from '../../ombrel.ts'
+import { languageNow } from '../../ui/language.ts'
 
 /** The names of what is being added. */
 export const useAdding = create<{ names: string[] }>(() => ({ names: [] }))
@@ -61,8 +63,11 @@ export function addEach(
 export function whyNoneAdded(failed: Failure[]): string {
   const [{ name, error }, ...others] = failed as [Failure, ...Failure[]]
   if (others.length === 0) return whyNotAdded(name, error)
-  const names = failed.map((one) => one.name).join(', ')
-  return `Couldn't add ${failed.length} documents: ${names}. Add one of them again to see why.`
+  const names = failed.map((one) => one.name)
+  return textIn(languageNow(), {
+    en: `Couldn't add ${failed.length} documents: ${names.join(', ')}. Add one of them again to see why.`,
+    zh: `有 ${failed.length} 份文档没能添加：${names.join('、')}。单独再添加一次，就能看到原因。`,
+  })
 }
 
 /** Removes each name once, since two documents can have the same name. */

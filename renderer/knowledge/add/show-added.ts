@@ -1,7 +1,9 @@
 import type { IngestResult } from '../../../src/shared/contract/knowledge.ts'
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { samePage } from '../../../src/shared/knowledge/page-place.ts'
 import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'
+import { languageNow } from '../../ui/language.ts'
 import { loadPages, useKnowledge } from '../known-pages.ts'
 import { openPlace } from '../navigation.ts'
 import { useOpenPage } from '../page/page-state.ts'
@@ -24,8 +26,10 @@ export function rememberPlace(): (added: IngestResult) => Promise<void> {
       (now.space === before.space || before.space === null)
     if (hasStayed) return openPlace(added)
     void loadPages()
-    showActionToast(`Added “${added.title}”`, 'success', {
-      label: 'Open',
+    const language = languageNow()
+    const done = textIn(language, { en: `Added “${added.title}”`, zh: `已添加「${added.title}」` })
+    showActionToast(done, 'success', {
+      label: textIn(language, { en: 'Open', zh: '打开' }),
       run: () => useApp.getState().openWikiPage(added.wiki, added.relPath),
     })
   }

@@ -1,5 +1,7 @@
 import { useEffect, useState } from 'react'
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { Button } from '../../ui/button.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { shortcutHint } from '../../ui/shortcut.ts'
 import { revealPage } from '../knowledge-state.ts'
 import { useKnowledge } from '../known-pages.ts'
@@ -12,6 +14,7 @@ export function JumpButton() {
   const pages = useKnowledge((state) => state.pages)
   const recents = useKnowledge((state) => state.recents)
   const [isOpen, setOpen] = useState(false)
+  const label = textIn(useLanguage(), { en: 'Jump to a page by title', zh: '按标题跳到页面' })
 
   useEffect(() => {
     const toggle = (event: KeyboardEvent) => {
@@ -29,8 +32,8 @@ export function JumpButton() {
       <Button
         variant="quiet"
         size="sm"
-        title="Jump to a page by title"
-        aria-label={`Jump to a page by title, ${shortcutHint(KEYS)}`}
+        title={label}
+        aria-label={`${label}, ${shortcutHint(KEYS)}`}
         onClick={() => setOpen(true)}
       >
         {shortcutHint(KEYS)}

@@ -3,10 +3,28 @@ import { useMemo, useState } from 'react'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import { pageKey, spaceName } from '../../../src/shared/knowledge/page-place.ts'
 import { SuggestPanel } from '../../ui/fields/suggest-panel.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { Dialog } from '../../ui/overlays/dialog.tsx'
 import { KindChip } from '../kind-chip.tsx'
 import { displayTitle } from '../page-kinds.ts'
 import { findByTitle, recentPages } from './jump-targets.ts'
+
+const TEXTS = {
+  en: {
+    title: 'Jump to a page',
+    hint: 'Jump to a page…',
+    nothing: 'No page with that title.',
+    recent: 'Recent',
+    noRecent: 'Pages you open show up here.',
+  },
+  zh: {
+    title: '跳到页面',
+    hint: '跳到页面…',
+    nothing: '没有这个标题的页面。',
+    recent: '最近打开',
+    noRecent: '你打开过的页面会出现在这里。',
+  },
+}
 
 interface QuickSwitcherProps {
   pages: WikiPageMeta[]
@@ -18,6 +36,8 @@ interface QuickSwitcherProps {
 
 /** Jumps to a page by its title. */
 export function QuickSwitcher({ pages, recents, onPick, onClose }: QuickSwitcherProps) {
+  const language = useLanguage()
+  const texts = TEXTS[language]
   const [typed, setTyped] = useState('')
   const sought = typed.trim().toLowerCase()
   const found = useMemo(
@@ -25,10 +45,10 @@ export function QuickSwitcher({ pages, recents, onPick, onClose }: QuickSwitcher
     [pages, recents, sought],
   )
   return (
-    <Dialog open onClose={onClose} title="Jump to a page" width="md" isBare className="mt-[8vh] self-start">
+    <Dialog open onClose={onClose} title={texts.title} width="md" isBare className="mt-[8vh] self-start">
       <SuggestPanel
-        label="Jump to a page"
-        placeholder="Jump to a page…"
+        label={texts.title}
+        placeholder={texts.hint}
         icon={<Search size={16} aria-hidden />}
         text={typed}
         onType={setTyped}
@@ -36,13 +56,15 @@ export function QuickSwitcher({ pages, recents, onPick, onClose }: QuickSwitcher
         keyOf={pageKey}
         onPick={onPick}
         onEscape={onClose}
-        note={noteAbove(sought, found.length)}
+        note={noteAbove(texts, sought, found.length)}
       >
         {(page) => (
           <span className="flex items-center gap-2.5">
             <KindChip page={page} />
             <span className="min-w-0 flex-1 truncate">{displayTitle(page)}</span>
-            <span className="max-w-1/4 shrink-0 truncate text-sm text-faint">{spaceName(page.wiki)}</span>
+            <span className="max-w-1/4 shrink-0 truncate text-sm text-faint">
+              {spaceName(page.wiki, language)}
+            </span>
           </span>
         )}
       </SuggestPanel>
@@ -50,7 +72,7 @@ export function QuickSwitcher({ pages, recents, onPick, onClose }: QuickSwitcher
   )
 }
 
-function noteAbove(sought: string, found: number): string | undefined {
-  if (sought) return found ? undefined : 'No page with that title.'
-  return found ? 'Recent' : 'Pages you open show up here.'
+function noteAbove(texts: (typeof TEXTS)['en'], sought: string, found: number): string | undefined {
+  if (sought) return found ? undefined : texts.nothing
+  return found ? texts.recent : texts.noRecent
 }

@@ -2,16 +2,44 @@
 
 import { create } from 'zustand'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
-import { samePage } from '../../../src/shared/knowledge/page-place.ts'
+import { samePage, spaceName } from '../../../src/shared/knowledge/page-place.ts'
 import { showActionToast, showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { stopSharingIfWanted } from '../../sharing/stop-sharing.ts'
+import { languageNow } from '../../ui/language.ts'
 import { changePage, removePage, showSpace, targetSpace } from '../knowledge-state.ts'
 import { loadPages, useKnowledge } from '../known-pages.ts'
 import { openPlace } from '../navigation.ts'
 import { forgetDraft, moveDraft } from '../page/drafts.ts'
 import { startWriting } from '../page/page-state.ts'
 import { displayTitle } from '../page-kinds.ts'
+
+const TEXTS = {
+  en: {
+    notRenamed: "Couldn't rename that page",
+    moved: (space: string) => `Moved to ${space}`,
+    notMoved: "Couldn't move that page",
+    copied: (space: string) => `Copied to ${space}`,
+    notCopied: "Couldn't copy that page",
+    deleted: 'Page deleted',
+    notDeleted: "Couldn't delete that page",
+    noSpace: "Couldn't create that wiki — try again.",
+    noPage: "Couldn't create that page — try again.",
+  },
+  zh: {
+    notRenamed: '没能重命名这个页面',
+    moved: (space: string) => `已移到「${space}」`,
+    notMoved: '没能移动这个页面',
+    copied: (space: string) => `已复制到「${space}」`,
+    notCopied: '没能复制这个页面',
+    deleted: '页面已删除',
+    notDeleted: '没能删除这个页面',
+    noSpace: '没能新建这个空间，请重试。',
+    noPage: '没能新建这个页面，请重试。',
+  },
+}
+const texts = () => TEXTS[languageNow()]
+const nameOf = (space: string) => spaceName(space, languageNow())
 
 interface PageActions {
   /** The page that is being renamed. */
@@ -38,7 +66,7 @@ export async function renamePage(page: WikiPageMeta, typed: string): Promise<voi
     await ombrel.wiki.rename({ wiki: page.wiki, relPath: page.relPath, title })
   } catch (error) {
     show(page.title)
-    showFailure(error, "Couldn't rename that page")
+    showFailure(error, texts().notRenamed)
   }
   await loadPages()
 }
@@ -48,9 +76,9 @@ export async function movePage(page: WikiPageMeta, toWiki: string): Promise<void
     const place = await ombrel.wiki.move({ wiki: page.wiki, relPath: page.relPath, toWiki })
     moveDraft(page, place)
     useKnowledge.setState((state) => changePage(state, page, place))
-    showActionToast(`Moved to ${toWiki}`)
+    showActionToast(texts().moved(nameOf(toWiki)))
   } catch (error) {
-    showFailure(error, "Couldn't move that page")
+    showFailure(error, texts().notMoved)
   }
   await loadPages()
 }
@@ -59,9 +87,9 @@ export async function movePage(page: WikiPageMeta, toWiki: string): Promise<void
 export async function copyPage({ relPath }: WikiPageMeta, toWiki: string): Promise<void> {
   try {
     await openPlace(await ombrel.share.copy(relPath, toWiki))
-    showActionToast(`Copied to ${toWiki}`)
+    showActionToast(texts().copied(nameOf(toWiki)))
   } catch (error) {
-    showFailure(error, "Couldn't copy that page")
+    showFailure(error, texts().notCopied)
   }
 }
 
@@ -73,11 +101,11 @@ export async function deletePage(page: WikiPageMeta): Promise<void> {
     await ombrel.wiki.delete({ wiki: page.wiki, relPath: page.relPath })
     forgetDraft(page)
     useKnowledge.setState((state) => removePage(state, page))
-    showActionToast('Page deleted')
+    showActionToast(texts().deleted)
     // If a list was requested before the deletion, it still contains the page. The newer list replaces it.
     void loadPages()
   } catch (error) {
-    showFailure(error, "Couldn't delete that page")
+    showFailure(error, texts().notDeleted)
   }
   usePageActions.setState({ askedToDelete: null, isDeleting: false })
 }
@@ -90,7 +118,7 @@ export async function createSpace(name: string): Promise<boolean> {
     useKnowledge.setState(showSpace(space))
     return true
   } catch (error) {
-    showFailure(error, "Couldn't create that wiki — try again.")
+    showFailure(error, texts().noSpace)
     return false
   }
 }
@@ -104,7 +132,7 @@ export async function createPage(title: string): Promise<boolean> {
     await openPlace(place)
     return true
   } catch (error) {
-    showFailure(error, "Couldn't create that page — try again.")
+    showFailure(error, texts().noPage)
     return false
   }
 }

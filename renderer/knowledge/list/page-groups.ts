@@ -1,11 +1,13 @@
 // Groups the pages that the list shows under headings.
 
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { COMMON_WIKI } from '../../../src/shared/knowledge/page-place.ts'
 import {
   ALL_SPACES,
   CATEGORY_ORDER,
   type Category,
+  categoryLabel,
   categoryOf,
   inSegment,
   type Segment,
@@ -23,21 +25,33 @@ export interface PageGroup {
 let last: { of: unknown[]; groups: PageGroup[] } | null = null
 
 /** Keeps the last result, so that the pages aren't grouped again when the user leaves the screen and comes back. */
-export function groupPages(pages: WikiPageMeta[], segment: Segment, space: string): PageGroup[] {
-  const of = [pages, segment, space]
+export function groupPages(
+  pages: WikiPageMeta[],
+  segment: Segment,
+  space: string,
+  language: InterfaceLanguage = 'en',
+): PageGroup[] {
+  const of = [pages, segment, space, language]
   if (!last || of.some((part, at) => part !== last!.of[at]))
-    last = { of, groups: group(pages, segment, space) }
+    last = { of, groups: group(pages, segment, space, language) }
   return last.groups
 }
 
-function group(pages: WikiPageMeta[], segment: Segment, space: string): PageGroup[] {
+function group(
+  pages: WikiPageMeta[],
+  segment: Segment,
+  space: string,
+  language: InterfaceLanguage,
+): PageGroup[] {
   if (segment === 'graph') return []
   if (segment === 'docs') {
     // Captures in the common space are shown in the Inbox of every space.
     const shown = pages.filter((page) => isIn(page, space, COMMON_WIKI) && inSegment(page, 'docs'))
     const byVia = Map.groupBy(shown, viaOf)
     const isMixed = byVia.size > 1
-    return VIA_ORDER.flatMap((via) => labelled(isMixed ? VIA_LABEL[via] : null, byVia.get(via)))
+    return VIA_ORDER.flatMap((via) =>
+      labelled(isMixed ? textIn(language, VIA_LABEL[via]) : null, byVia.get(via)),
+    )
   }
   const byCategory = Map.groupBy(
     pages.filter((page) => isIn(page, space)),
@@ -46,7 +60,7 @@ function group(pages: WikiPageMeta[], segment: Segment, space: string): PageGrou
   return CATEGORY_ORDER.flatMap((category) => {
     const its = byCategory.get(category)
     return labelled(
-      category,
+      categoryLabel(category, language),
       its && space === ALL_SPACES && HAVE_TWINS.includes(category) ? withoutTwins(its) : its,
     )
   })

@@ -1,6 +1,8 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { PagePlace, WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { pageKey, samePage } from '../../../src/shared/knowledge/page-place.ts'
+import { useLanguage } from '../../ui/language.ts'
 import type { PageGroup } from './page-groups.ts'
 import { PageRow } from './page-row.tsx'
 import { RowMenu } from './row-menu.tsx'
@@ -21,6 +23,7 @@ const REDRAW_AFTER_PX = 200
 let lastTop = 0
 
 export function PageList({ groups, selected, wikiOf, ownSpaces }: PageListProps) {
+  const language = useLanguage()
   const scroller = useRef<HTMLDivElement>(null)
   const [view, setView] = useState<View>({ top: lastTop, height: window.innerHeight })
   /** The page whose row gets the focus with Tab. The arrow keys go on from there. */
@@ -65,7 +68,7 @@ export function PageList({ groups, selected, wikiOf, ownSpaces }: PageListProps)
   const list = (
     <div ref={scroller} onScroll={look} className="relative min-h-0 flex-1 overflow-y-auto px-2 pb-4">
       {placed.map(({ label, pages, first, rowsTop }) => (
-        <section key={label ?? ''} aria-label={label ?? 'Pages'}>
+        <section key={label ?? ''} aria-label={label ?? textIn(language, { en: 'Pages', zh: '页面' })}>
           {label && (
             <h2
               className="flex items-end px-2 pb-1 text-sm font-medium text-faint"

@@ -1,9 +1,11 @@
 import { Ellipsis } from 'lucide-react'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { spaceName } from '../../../src/shared/knowledge/page-place.ts'
 import { Chip } from '../../ui/chip.tsx'
 import { classes } from '../../ui/classes.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { openContextMenu } from '../../ui/overlays/menu.tsx'
 import { KindChip } from '../kind-chip.tsx'
 import { openPage } from '../knowledge-state.ts'
@@ -24,15 +26,16 @@ interface PageRowProps {
 export function PageRow({ page, wiki, isSelected, isStop }: PageRowProps) {
   const isRenamed = usePageActions(isRenaming(page))
   const title = displayTitle(page)
+  const language = useLanguage()
   const facts = (
     <span className="flex min-w-0 items-center gap-1.5 text-sm text-faint">
       <KindChip page={page} />
       {wiki && (
-        <Chip title={spaceName(wiki)} className="h-4! max-w-24 shrink-0">
-          {spaceName(wiki)}
+        <Chip title={spaceName(wiki, language)} className="h-4! max-w-24 shrink-0">
+          {spaceName(wiki, language)}
         </Chip>
       )}
-      <span className="truncate">{pageCaption(page)}</span>
+      <span className="truncate">{pageCaption(page, language)}</span>
     </span>
   )
   if (isRenamed) {
@@ -72,7 +75,7 @@ export function PageRow({ page, wiki, isSelected, isStop }: PageRowProps) {
         {facts}
       </button>
       <IconButton
-        label="More actions"
+        label={textIn(language, { en: 'More actions', zh: '更多操作' })}
         aria-haspopup="menu"
         aria-description={title}
         tabIndex={isStop ? 0 : -1}

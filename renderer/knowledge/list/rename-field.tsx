@@ -1,4 +1,6 @@
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { InlineField } from '../../ui/fields/inline-field.tsx'
+import { useLanguage } from '../../ui/language.ts'
 
 interface RenameFieldProps {
   title: string
@@ -12,7 +14,7 @@ export function RenameField({ title, ...ways }: RenameFieldProps) {
     <InlineField
       {...ways}
       data-rename
-      label={`New title of ${title}`}
+      label={textIn(useLanguage(), { en: `New title of ${title}`, zh: `${title} 的新标题` })}
       initial={title}
       onFocus={(event) => event.currentTarget.select()}
       className="-mx-1 text-base font-medium"

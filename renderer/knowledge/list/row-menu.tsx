@@ -6,11 +6,37 @@ import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import { SHARED_WIKI, spaceName } from '../../../src/shared/knowledge/page-place.ts'
 import { StopSharingChoice } from '../../sharing/stop-sharing-choice.tsx'
 import { Button } from '../../ui/button.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { Dialog } from '../../ui/overlays/dialog.tsx'
 import { ContextMenu, MenuItem, MenuLabel, MenuSeparator } from '../../ui/overlays/menu.tsx'
 import { copyTargets } from '../knowledge-state.ts'
 import { displayTitle } from '../page-kinds.ts'
 import { copyPage, deletePage, movePage, usePageActions } from './page-actions.ts'
+
+const TEXTS = {
+  en: {
+    copyTo: 'Copy to my wiki',
+    rename: 'Rename',
+    moveTo: 'Move to',
+    delete: 'Delete',
+    question: (title: string) => `Delete “${title}”?`,
+    onlyCopy: 'This only removes the wiki copy, not the meeting.',
+    forGood: "This can't be undone.",
+    cancel: 'Cancel',
+    deleting: 'Deleting…',
+  },
+  zh: {
+    copyTo: '复制到我的空间',
+    rename: '重命名',
+    moveTo: '移到',
+    delete: '删除',
+    question: (title: string) => `删除「${title}」？`,
+    onlyCopy: '只会移除知识库里的这一份，会议本身不受影响。',
+    forGood: '删除后无法恢复。',
+    cancel: '取消',
+    deleting: '正在删除…',
+  },
+}
 
 /** Whether a page is the copy of a meeting, which is written by the local service. */
 const isMeetingCopy = ({ section }: WikiPageMeta) => section === 'raw/meetings'
@@ -25,6 +51,7 @@ interface RowMenuProps {
 
 export function RowMenu({ area, pageAt, ownSpaces }: RowMenuProps) {
   const [page, setPage] = useState<WikiPageMeta | null>(null)
+  const texts = TEXTS[useLanguage()]
   const targets = page && !isMeetingCopy(page) ? ownSpaces.filter((space) => space !== page.wiki) : []
 
   function open({ target }: MouseEvent): boolean {
@@ -40,7 +67,7 @@ export function RowMenu({ area, pageAt, ownSpaces }: RowMenuProps) {
       <ContextMenu area={area} onOpen={open} onClosed={leaveFocusToField}>
         {page?.wiki === SHARED_WIKI ? (
           <Targets
-            label="Copy to my wiki"
+            label={texts.copyTo}
             spaces={copyTargets(ownSpaces)}
             onPick={(space) => void copyPage(page, space)}
           />
@@ -54,14 +81,15 @@ export function RowMenu({ area, pageAt, ownSpaces }: RowMenuProps) {
 }
 
 function OwnPageItems({ page, targets }: { page: WikiPageMeta | null; targets: string[] }) {
+  const texts = TEXTS[useLanguage()]
   return (
     <>
       <MenuItem icon={<Pencil size={14} />} onSelect={() => usePageActions.setState({ renaming: page })}>
-        Rename
+        {texts.rename}
       </MenuItem>
       {targets.length > 0 && (
         <>
-          <Targets label="Move to" spaces={targets} onPick={(space) => void movePage(page!, space)} />
+          <Targets label={texts.moveTo} spaces={targets} onPick={(space) => void movePage(page!, space)} />
           <MenuSeparator />
         </>
       )}
@@ -70,7 +98,7 @@ function OwnPageItems({ page, targets }: { page: WikiPageMeta | null; targets: s
         danger
         onSelect={() => usePageActions.setState({ askedToDelete: page })}
       >
-        Delete
+        {texts.delete}
       </MenuItem>
     </>
   )
@@ -83,12 +111,13 @@ interface TargetsProps {
 }
 
 function Targets({ label, spaces, onPick }: TargetsProps) {
+  const language = useLanguage()
   return (
     <>
       <MenuLabel>{label}</MenuLabel>
       {spaces.map((space) => (
         <MenuItem key={space} onSelect={() => onPick(space)}>
-          {spaceName(space)}
+          {spaceName(space, language)}
         </MenuItem>
       ))}
     </>
@@ -104,6 +133,7 @@ function leaveFocusToField(event: Event) {
 
 function DeleteQuestion() {
   const { askedToDelete: page, isDeleting } = usePageActions()
+  const texts = TEXTS[useLanguage()]
   const close = () => usePageActions.setState({ askedToDelete: null })
   if (!page) return null
   return (
@@ -111,14 +141,12 @@ function DeleteQuestion() {
       open
       onClose={close}
       busy={isDeleting}
-      title={`Delete “${displayTitle(page)}”?`}
-      description={
-        isMeetingCopy(page) ? 'This only removes the wiki copy, not the meeting.' : "This can't be undone."
-      }
+      title={texts.question(displayTitle(page))}
+      description={isMeetingCopy(page) ? texts.onlyCopy : texts.forGood}
       footer={
         <>
           <Button disabled={isDeleting} onClick={close}>
-            Cancel
+            {texts.cancel}
           </Button>
           <Button
             variant="danger"
@@ -126,7 +154,7 @@ function DeleteQuestion() {
             busy={isDeleting}
             onClick={() => void deletePage(page)}
           >
-            {isDeleting ? 'Deleting…' : 'Delete'}
+            {isDeleting ? texts.deleting : texts.delete}
           </Button>
         </>
       }

@@ -1,5 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { putCaret } from '../../ui/fields/put-caret.ts'
+import { useLanguage } from '../../ui/language.ts'
 import { typeBody } from './body-edits.ts'
 import { useOpenPage } from './page-state.ts'
 
@@ -8,6 +10,7 @@ import { useOpenPage } from './page-state.ts'
  * can have a megabyte.
  */
 export function BodyEditor() {
+  const language = useLanguage()
   const area = useRef<HTMLTextAreaElement>(null)
   const [first] = useState(() => useOpenPage.getState().draft!.text)
   const held = useRef(first)
@@ -29,7 +32,7 @@ export function BodyEditor() {
   return (
     <textarea
       ref={area}
-      aria-label="Text of the page"
+      aria-label={textIn(language, { en: 'Text of the page', zh: '页面的文字' })}
       defaultValue={first}
       onChange={({ target }) => {
         held.current = target.value

@@ -7,11 +7,30 @@ import { useApp } from '../../app/store.ts'
 import { showActionToast, showUndoToast } from '../../app/toast.tsx'
 import type { Edit } from '../../app/unsaved-edits.ts'
 import { ombrel } from '../../ombrel.ts'
+import { languageNow } from '../../ui/language.ts'
 import { findPage } from '../knowledge-state.ts'
 import { loadPages, useKnowledge } from '../known-pages.ts'
 import { draftOf, forgetDraft, keepDraft } from './drafts.ts'
 import { changeOpen, readText, shows, useOpenPage, whileSaving } from './page-state.ts'
 import { readPage } from './page-text.ts'
+
+const TEXTS = {
+  en: {
+    discarded: 'Edit discarded',
+    merged: 'This page had changed meanwhile. It has both changes now.',
+    notSaved: (title: string) => `Couldn't save “${title}”. Your text is kept in its editor.`,
+    openPage: 'Open page',
+    savedAnew: 'This page had been deleted meanwhile. Your text is a new one now.',
+  },
+  zh: {
+    discarded: '已放弃修改',
+    merged: '这个页面刚才也被别处改过，现在两边的修改都在。',
+    notSaved: (title: string) => `没能保存「${title}」。你写的内容还在编辑框里。`,
+    openPage: '打开页面',
+    savedAnew: '这个页面刚才被删掉了，你写的内容已存成新页面。',
+  },
+}
+const texts = () => TEXTS[languageNow()]
 
 const open = () => useOpenPage.getState()
 
@@ -60,7 +79,7 @@ export function cancelBody(): void {
     if (shows(page)) useOpenPage.setState({ draft: both })
     else useApp.getState().openWikiPage(page.wiki, page.relPath)
   }
-  showUndoToast('Edit discarded', { undo: bringBack })
+  showUndoToast(texts().discarded, { undo: bringBack })
 }
 
 type Texts = [original: string, mine: string, stored: string]
@@ -77,16 +96,14 @@ export async function saveBody(): Promise<void> {
       const body = mergeTexts(original, mine, stored)
       if (body !== stored)
         await ombrel.wiki.writeBody({ wiki, relPath, body: now.blank + body, over: now.whole })
-      if (body !== mine && mine !== original)
-        showActionToast('This page had changed meanwhile. It has both changes now.')
+      if (body !== mine && mine !== original) showActionToast(texts().merged)
     })
   } catch {
     if (await isDeleted(page)) return saveAnew(page, draft)
     changeOpen(page, { saveState: 'failed' })
     if (shows(page)) return
     const goBack = () => useApp.getState().openWikiPage(wiki, relPath)
-    const sentence = `Couldn't save “${page.title}”. Your text is kept in its editor.`
-    return showActionToast(sentence, 'error', { label: 'Open page', run: goBack })
+    return showActionToast(texts().notSaved(page.title), 'error', { label: texts().openPage, run: goBack })
   }
 
   await readText(page)
@@ -113,7 +130,7 @@ async function saveAnew({ wiki, relPath, title }: WikiPageMeta, { text }: Edit):
     await ombrel.wiki.writeBody({ ...place, body: text })
     forgetDraft({ wiki, relPath })
     useApp.getState().openWikiPage(place.wiki, place.relPath)
-    showActionToast('This page had been deleted meanwhile. Your text is a new one now.')
+    showActionToast(texts().savedAnew)
   } catch {
     changeOpen({ wiki, relPath }, { saveState: 'failed' })
   }

@@ -5,8 +5,25 @@ import type { PagePlace } from '../../../src/shared/contract/knowledge.ts'
 import { newestOnly } from '../../app/late-answers.ts'
 import { showFailure, showUndoToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
+import { languageNow } from '../../ui/language.ts'
 import { loadPages } from '../known-pages.ts'
 import { changeOpen, type Head, headOf, readText, shows, useOpenPage, whileSaving } from './page-state.ts'
+
+const TEXTS = {
+  en: {
+    tagRemoved: (tag: string) => `Removed the tag “${tag}”`,
+    tagsNotSaved: "Couldn't save tags",
+    propertyRemoved: (key: string) => `Removed “${key}”`,
+    propertyNotSaved: "Couldn't save that property",
+  },
+  zh: {
+    tagRemoved: (tag: string) => `已移除标签「${tag}」`,
+    tagsNotSaved: '没能保存标签',
+    propertyRemoved: (key: string) => `已移除「${key}」`,
+    propertyNotSaved: '没能保存这个属性',
+  },
+}
+const texts = () => TEXTS[languageNow()]
 
 const openPlace = (): PagePlace | null => useOpenPage.getState().page
 const shownHead = (): Head => headOf(useOpenPage.getState()) ?? { tags: [], meta: {} }
@@ -23,11 +40,11 @@ export async function removeTag(tag: string): Promise<void> {
     page,
   )
   const bringBack = () => (page && shows(page) ? addTag(tag) : saveTags(before, page))
-  if (isSaved) showUndoToast(`Removed the tag “${tag}”`, { undo: bringBack })
+  if (isSaved) showUndoToast(texts().tagRemoved(tag), { undo: bringBack })
 }
 
 function saveTags(tags: string[], page: PagePlace | null): Promise<boolean> {
-  return save(page, 'tags', tags, "Couldn't save tags", (place) => ombrel.wiki.setTags({ ...place, tags }))
+  return save(page, 'tags', tags, texts().tagsNotSaved, (place) => ombrel.wiki.setTags({ ...place, tags }))
 }
 
 /** Null removes the property. */
@@ -35,11 +52,11 @@ export async function saveProperty(key: string, value: string | null, page = ope
   const { [key]: before, ...others } = shownHead().meta
   const text = value?.trim()
   const meta = text ? { ...shownHead().meta, [key]: text } : others
-  const isSaved = await save(page, 'meta', meta, "Couldn't save that property", (place) =>
+  const isSaved = await save(page, 'meta', meta, texts().propertyNotSaved, (place) =>
     ombrel.wiki.setFrontmatter({ ...place, patch: { [key]: value } }),
   )
   if (!isSaved || text || !before) return
-  showUndoToast(`Removed “${key}”`, { undo: () => saveProperty(key, before, page) })
+  showUndoToast(texts().propertyRemoved(key), { undo: () => saveProperty(key, before, page) })
 }
 
 const begin = { tags: newestOnly(), meta: newestOnly() }

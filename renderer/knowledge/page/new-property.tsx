@@ -4,7 +4,27 @@ import { Button } from '../../ui/button.tsx'
 import { TextField } from '../../ui/fields/field.tsx'
 import { SuggestBox } from '../../ui/fields/suggest-box.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { keyOf } from './property-rules.ts'
+
+const TEXTS = {
+  en: {
+    keyLabel: 'Key of the new property',
+    key: 'key',
+    valueLabel: 'Value of the new property',
+    value: 'value',
+    add: 'Add',
+    cancel: 'Cancel',
+  },
+  zh: {
+    keyLabel: '新属性的名称',
+    key: '名称',
+    valueLabel: '新属性的值',
+    value: '值',
+    add: '添加',
+    cancel: '取消',
+  },
+}
 
 interface NewPropertyProps {
   /** The properties that can be added. */
@@ -14,6 +34,7 @@ interface NewPropertyProps {
 }
 
 export function NewProperty({ keys, onCommit, onCancel }: NewPropertyProps) {
+  const texts = TEXTS[useLanguage()]
   const [typed, setTyped] = useState('')
   const [value, setValue] = useState('')
   const valueField = useRef<HTMLInputElement>(null)
@@ -29,8 +50,8 @@ export function NewProperty({ keys, onCommit, onCancel }: NewPropertyProps) {
   return (
     <div className="flex items-center gap-1.5">
       <SuggestBox
-        label="Key of the new property"
-        placeholder="key"
+        label={texts.keyLabel}
+        placeholder={texts.key}
         autoFocus
         opensOnFocus
         text={typed}
@@ -51,18 +72,18 @@ export function NewProperty({ keys, onCommit, onCancel }: NewPropertyProps) {
       </SuggestBox>
       <TextField
         ref={valueField}
-        label="Value of the new property"
+        label={texts.valueLabel}
         hideLabel
-        placeholder="value"
+        placeholder={texts.value}
         value={value}
         onChange={(event) => setValue(event.target.value)}
         onKeyDown={press}
         className="flex-1"
       />
       <Button disabled={!key || !value.trim()} onClick={commit}>
-        Add
+        {texts.add}
       </Button>
-      <IconButton label="Cancel" icon={<X size={14} />} onClick={onCancel} />
+      <IconButton label={texts.cancel} icon={<X size={14} />} onClick={onCancel} />
     </div>
   )
 }

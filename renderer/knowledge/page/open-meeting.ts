@@ -3,6 +3,18 @@ import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
+import { languageNow } from '../../ui/language.ts'
+
+const TEXTS = {
+  en: {
+    gone: "This meeting isn't in Meetings any more — the page is all that's left.",
+    failed: "Couldn't open the meeting — try again.",
+  },
+  zh: {
+    gone: '「会议」里已经没有这场会议了——只剩下这个页面。',
+    failed: '没能打开这场会议，请重试。',
+  },
+}
 
 /** Opens the meeting that a page belongs to. */
 export async function openMeetingOf({ relPath, title, heldAt }: WikiPageMeta): Promise<void> {
@@ -19,8 +31,8 @@ export async function openMeetingOf({ relPath, title, heldAt }: WikiPageMeta): P
       meetings.find(isNamed) ??
       meetings.find((other) => plain(other.title) === plain(title))
     if (meeting) useApp.getState().openMeeting(meeting.id)
-    else showActionToast("This meeting isn't in Meetings any more — the page is all that's left.", 'error')
+    else showActionToast(TEXTS[languageNow()].gone, 'error')
   } catch {
-    showActionToast("Couldn't open the meeting — try again.", 'error')
+    showActionToast(TEXTS[languageNow()].failed, 'error')
   }
 }

@@ -1,11 +1,13 @@
 import { BookOpen, Copy, Share2 } from 'lucide-react'
 import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
-import { shortDate } from '../../../src/shared/dates/day-labels.ts'
+import { shortDateIn } from '../../../src/shared/dates/day-labels.ts'
+import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { DOC_SECTION, pageKey, SHARED_WIKI, spaceName } from '../../../src/shared/knowledge/page-place.ts'
 import { ShareDialog } from '../../sharing/share-dialog.tsx'
 import { takeFocus } from '../../ui/behaviour/keep-focus.ts'
 import { Button } from '../../ui/button.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { Menu, MenuItem } from '../../ui/overlays/menu.tsx'
 import { copyTargets } from '../knowledge-state.ts'
 import { copyPage } from '../list/page-actions.ts'
@@ -23,6 +25,45 @@ import { ReaderText } from './reader-text.tsx'
 import { followShare, takeShare, usePageShare } from './share.ts'
 import { ShareLine } from './share-line.tsx'
 import { TagEditor } from './tags.tsx'
+
+const TEXTS = {
+  en: {
+    nothingOpen: 'Select a page to read it.',
+    unreadable: "Couldn't read this page.",
+    loading: 'Loading…',
+    sharedBy: (name?: string) => `Shared by ${name ?? 'someone'}`,
+    updated: (day: string) => `updated ${day}`,
+    readOnly: 'read-only',
+    cancel: 'Cancel',
+    save: 'Save',
+    saving: 'Saving…',
+    notSaved: "Couldn't save — try again.",
+    share: 'Share',
+    aboutSharing: 'Share this page with people by email',
+    openMeeting: 'Open in Meetings',
+    aboutMeeting: 'The meeting itself — full transcript, notes, action items',
+    edit: 'Edit',
+    copy: 'Copy to my wiki',
+  },
+  zh: {
+    nothingOpen: '选择一个页面来阅读。',
+    unreadable: '没能读取这个页面。',
+    loading: '正在加载…',
+    sharedBy: (name?: string) => (name ? `由 ${name} 分享` : '由他人分享'),
+    updated: (day: string) => `更新于 ${day}`,
+    readOnly: '只读',
+    cancel: '取消',
+    save: '保存',
+    saving: '正在保存…',
+    notSaved: '没能保存，请重试。',
+    share: '分享',
+    aboutSharing: '通过邮件把这个页面分享给别人',
+    openMeeting: '在「会议」中打开',
+    aboutMeeting: '会议本身——完整转写、笔记和待办',
+    edit: '编辑',
+    copy: '复制到我的空间',
+  },
+}
 
 interface PageViewProps {
   page: WikiPageMeta | null
@@ -52,10 +93,11 @@ export function PageView({ page, ...props }: PageViewProps) {
 }
 
 function NothingOpen() {
+  const texts = TEXTS[useLanguage()]
   return (
     <div className="flex h-full flex-col items-center justify-center gap-3 text-muted">
       <BookOpen size={26} strokeWidth={1.5} aria-hidden className="text-faint" />
-      Select a page to read it.
+      {texts.nothingOpen}
     </div>
   )
 }
@@ -68,6 +110,8 @@ function Page({ page, locate, knownTags, journalDays, ownSpaces }: PageViewProps
   const hasFailed = useOpenPage((open) => open.hasFailed)
   const isEditing = useOpenPage((open) => open.draft !== null)
   const isShared = page.wiki === SHARED_WIKI
+  const language = useLanguage()
+  const texts = TEXTS[language]
   const pane = useRef<HTMLDivElement>(null)
   // The page gets the focus when it opens, so that the arrow keys scroll it.
   useLayoutEffect(() => takeFocus(pane.current!), [])
@@ -83,7 +127,7 @@ function Page({ page, locate, knownTags, journalDays, ownSpaces }: PageViewProps
           {(text !== null || isEditing) &&
             (isShared ? <CopyButton page={page} ownSpaces={ownSpaces} /> : <Actions page={page} />)}
         </header>
-        <p className="mt-1 text-sm text-faint">{captionOf(page, head)}</p>
+        <p className="mt-1 text-sm text-faint">{captionOf(page, head, language)}</p>
         <div className="mt-3 grid gap-2 empty:hidden">
           <ShareLine />
           <JournalDays page={page} days={journalDays} />
@@ -103,7 +147,7 @@ function Page({ page, locate, knownTags, journalDays, ownSpaces }: PageViewProps
           {isEditing ? (
             <BodyEditor />
           ) : text === null ? (
-            <p className="text-read text-muted">{hasFailed ? "Couldn't read this page." : 'Loading…'}</p>
+            <p className="text-read text-muted">{hasFailed ? texts.unreadable : texts.loading}</p>
           ) : (
             <ReaderText page={page} text={text} locate={locate} />
           )}
@@ -115,37 +159,40 @@ function Page({ page, locate, knownTags, journalDays, ownSpaces }: PageViewProps
   )
 }
 
-function captionOf(page: WikiPageMeta, head: Head | null): string {
+function captionOf(page: WikiPageMeta, head: Head | null, language: InterfaceLanguage): string {
+  const texts = TEXTS[language]
   const { shared_by: sharer, updated, source } = head?.meta ?? {}
   if (page.wiki === SHARED_WIKI) {
     const parts = [
-      `Shared by ${sharer ?? 'someone'}`,
-      updated && `updated ${shortDate(updated)}`,
-      'read-only',
+      texts.sharedBy(sharer),
+      updated && texts.updated(shortDateIn(language, updated)),
+      texts.readOnly,
     ]
     return parts.filter(Boolean).join(' · ')
   }
   const origin = page.section === DOC_SECTION && source !== 'manual input' && source
-  return [pageKind(page).label, origin, `updated ${shortDate(page.mtime)}`].filter(Boolean).join(' · ')
+  const day = texts.updated(shortDateIn(language, page.mtime))
+  return [pageKind(page, language).label, origin, day].filter(Boolean).join(' · ')
 }
 
 function Actions({ page }: { page: WikiPageMeta }) {
   const isEditing = useOpenPage((open) => open.draft !== null)
   const saveState = useOpenPage((open) => open.saveState)
+  const texts = TEXTS[useLanguage()]
   if (isEditing) {
     return (
       <div className="grid shrink-0 justify-items-end gap-1.5">
         <div className="flex gap-2">
           <Button disabled={saveState === 'saving'} onClick={cancelBody}>
-            Cancel
+            {texts.cancel}
           </Button>
           <Button variant="primary" busy={saveState === 'saving'} onClick={() => void saveBody()}>
-            {saveState === 'saving' ? 'Saving…' : 'Save'}
+            {saveState === 'saving' ? texts.saving : texts.save}
           </Button>
         </div>
         {saveState === 'failed' && (
           <p role="alert" className="text-sm text-danger">
-            Couldn't save — try again.
+            {texts.notSaved}
           </p>
         )}
       </div>
@@ -155,20 +202,17 @@ function Actions({ page }: { page: WikiPageMeta }) {
     <div className="flex shrink-0 gap-2">
       <Button
         icon={<Share2 size={14} />}
-        title="Share this page with people by email"
+        title={texts.aboutSharing}
         onClick={() => usePageShare.setState({ isDialogOpen: true })}
       >
-        Share
+        {texts.share}
       </Button>
       {categoryOf(page) === 'Meetings' && (
-        <Button
-          title="The meeting itself — full transcript, notes, action items"
-          onClick={() => void openMeetingOf(page)}
-        >
-          Open in Meetings
+        <Button title={texts.aboutMeeting} onClick={() => void openMeetingOf(page)}>
+          {texts.openMeeting}
         </Button>
       )}
-      <Button onClick={editBody}>Edit</Button>
+      <Button onClick={editBody}>{texts.edit}</Button>
     </div>
   )
 }
@@ -189,11 +233,12 @@ function SharePage({ title }: { title: string }) {
 
 /** Copies a page that somebody shares, which the user can't change, into one of their own wikis. */
 function CopyButton({ page, ownSpaces }: { page: WikiPageMeta; ownSpaces: string[] }) {
+  const language = useLanguage()
   return (
-    <Menu trigger={<Button icon={<Copy size={14} />}>Copy to my wiki</Button>}>
+    <Menu trigger={<Button icon={<Copy size={14} />}>{TEXTS[language].copy}</Button>}>
       {copyTargets(ownSpaces).map((space) => (
         <MenuItem key={space} onSelect={() => void copyPage(page, space)}>
-          {spaceName(space)}
+          {spaceName(space, language)}
         </MenuItem>
       ))}
     </Menu>

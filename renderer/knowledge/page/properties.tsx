@@ -5,8 +5,30 @@ import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
 import { InlineField } from '../../ui/fields/inline-field.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { NewProperty } from './new-property.tsx'
 import { isHidden, newKeys } from './property-rules.ts'
+
+const TEXTS = {
+  en: {
+    show: (count: number) => (count > 0 ? `Properties (${count})` : 'Properties'),
+    hide: 'Hide properties',
+    none: 'No properties yet.',
+    toEdit: 'Click to edit',
+    remove: 'Remove',
+    removeOne: (key: string) => `Remove ${key}`,
+    add: '+ property',
+  },
+  zh: {
+    show: (count: number) => (count > 0 ? `属性（${count}）` : '属性'),
+    hide: '收起属性',
+    none: '还没有属性。',
+    toEdit: '点击编辑',
+    remove: '移除',
+    removeOne: (key: string) => `移除 ${key}`,
+    add: '+ 属性',
+  },
+}
 
 interface PropertiesPanelProps {
   meta: Record<string, string>
@@ -15,12 +37,12 @@ interface PropertiesPanelProps {
 }
 
 export function PropertiesPanel({ meta, onSet }: PropertiesPanelProps) {
+  const texts = TEXTS[useLanguage()]
   const id = useId()
   const [isOpen, setOpen] = useState(false)
   const [isAdding, setAdding] = useState(false)
   const [edited, setEdited] = useState<string | null>(null)
   const rows = Object.entries(meta).filter(([key]) => !isHidden(key))
-  const count = rows.length > 0 ? ` (${rows.length})` : ''
 
   function commit(key: string, text: string) {
     setEdited(null)
@@ -37,11 +59,11 @@ export function PropertiesPanel({ meta, onSet }: PropertiesPanelProps) {
         onClick={() => setOpen(!isOpen)}
         className="-ml-2"
       >
-        {isOpen ? 'Hide properties' : `Properties${count}`}
+        {isOpen ? texts.hide : texts.show(rows.length)}
       </Button>
       {isOpen && (
         <div id={id} className="mt-1.5 rounded-lg border border-line p-2">
-          {rows.length === 0 && !isAdding && <p className="px-2 py-1 text-muted">No properties yet.</p>}
+          {rows.length === 0 && !isAdding && <p className="px-2 py-1 text-muted">{texts.none}</p>}
           <dl>
             {rows.map(([key, value]) => (
               <div key={key} className="group flex min-h-8 items-center gap-2 pl-2">
@@ -63,7 +85,7 @@ export function PropertiesPanel({ meta, onSet }: PropertiesPanelProps) {
                   ) : (
                     <button
                       type="button"
-                      title="Click to edit"
+                      title={texts.toEdit}
                       onClick={() => setEdited(key)}
                       className="block max-w-full cursor-text rounded-md px-2 py-1 text-left wrap-anywhere text-ink hover:bg-ink/6"
                     >
@@ -72,8 +94,8 @@ export function PropertiesPanel({ meta, onSet }: PropertiesPanelProps) {
                   )}
                   {isSettable(key) && (
                     <IconButton
-                      label="Remove"
-                      aria-label={`Remove ${key}`}
+                      label={texts.remove}
+                      aria-label={texts.removeOne(key)}
                       size="sm"
                       icon={<X size={13} />}
                       onClick={() => onSet(key, null)}
@@ -95,7 +117,7 @@ export function PropertiesPanel({ meta, onSet }: PropertiesPanelProps) {
             />
           ) : (
             <Button variant="quiet" size="sm" onClick={() => setAdding(true)}>
-              + property
+              {texts.add}
             </Button>
           )}
         </div>

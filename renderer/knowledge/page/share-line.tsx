@@ -3,9 +3,35 @@ import { countUnfolded } from '../../sharing/notes-form.ts'
 import { personState } from '../../sharing/share-form.ts'
 import { Button } from '../../ui/button.tsx'
 import { Chip } from '../../ui/chip.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { LinkButton } from '../../ui/link-button.tsx'
 import { ConfirmPopover } from '../../ui/overlays/confirm-popover.tsx'
 import { stopSharing, updateShare, usePageShare } from './share.ts'
+
+const TEXTS = {
+  en: {
+    label: 'Sharing',
+    sharedWith: 'Shared with',
+    more: (count: number) => `and ${count} more`,
+    manage: 'Manage',
+    update: 'Update shared copy',
+    stop: 'Stop sharing',
+    question: 'Stop sharing this page?',
+    consequence: 'The links that people have got stop working.',
+    stopping: 'Stopping…',
+  },
+  zh: {
+    label: '分享',
+    sharedWith: '已分享给',
+    more: (count: number) => `还有 ${count} 人`,
+    manage: '管理',
+    update: '更新分享的副本',
+    stop: '停止分享',
+    question: '停止分享这个页面？',
+    consequence: '对方收到的链接将失效。',
+    stopping: '正在停止…',
+  },
+}
 
 const TONES = { good: 'success', muted: 'neutral', danger: 'danger' } as const
 
@@ -17,14 +43,16 @@ const openDialog = () => usePageShare.setState({ isDialogOpen: true })
 /** Says with whom the page is shared, and lets the user change that. */
 export function ShareLine() {
   const { share, isBusy } = usePageShare()
+  const language = useLanguage()
+  const texts = TEXTS[language]
   if (!share || share.recipients.length === 0) return null
   const shown = share.people.slice(0, countUnfolded(share.people.length, MOST_SHOWN))
   const more = share.people.length - shown.length
   return (
-    <section aria-label="Sharing" className="flex flex-wrap items-center gap-1.5 text-sm text-muted">
-      <span>Shared with</span>
+    <section aria-label={texts.label} className="flex flex-wrap items-center gap-1.5 text-sm text-muted">
+      <span>{texts.sharedWith}</span>
       {shown.map((person) => {
-        const { text, tone } = personState(person)
+        const { text, tone } = personState(person, language)
         return (
           <Chip key={person.email} tone={TONES[tone]} title={text}>
             {person.email}
@@ -32,12 +60,12 @@ export function ShareLine() {
           </Chip>
         )
       })}
-      {more > 0 && <LinkButton onClick={openDialog}>and {more} more</LinkButton>}
+      {more > 0 && <LinkButton onClick={openDialog}>{texts.more(more)}</LinkButton>}
       <span className="flex flex-wrap items-center gap-x-1.5">
-        <LinkButton onClick={openDialog}>Manage</LinkButton>
+        <LinkButton onClick={openDialog}>{texts.manage}</LinkButton>
         <span aria-hidden>·</span>
         <LinkButton disabled={isBusy} onClick={() => void updateShare()}>
-          Update shared copy
+          {texts.update}
         </LinkButton>
         <span aria-hidden>·</span>
         <StopSharing isBusy={isBusy} />
@@ -48,6 +76,7 @@ export function ShareLine() {
 
 function StopSharing({ isBusy }: { isBusy: boolean }) {
   const [isAsking, setAsking] = useState(false)
+  const texts = TEXTS[useLanguage()]
   async function confirm() {
     await stopSharing()
     setAsking(false)
@@ -57,12 +86,12 @@ function StopSharing({ isBusy }: { isBusy: boolean }) {
       isOpen={isAsking}
       onOpenChange={setAsking}
       isBusy={isBusy}
-      trigger={<LinkButton disabled={isBusy}>Stop sharing</LinkButton>}
-      question="Stop sharing this page?"
-      consequence="The links that people have got stop working."
+      trigger={<LinkButton disabled={isBusy}>{texts.stop}</LinkButton>}
+      question={texts.question}
+      consequence={texts.consequence}
       confirm={
         <Button variant="danger" busy={isBusy} onClick={() => void confirm()}>
-          {isBusy ? 'Stopping…' : 'Stop sharing'}
+          {isBusy ? texts.stopping : texts.stop}
         </Button>
       }
     />

@@ -7,6 +7,23 @@ import { SHARED_WIKI } from '../../../src/shared/knowledge/page-place.ts'
 import { sourceKeyOf } from '../../../src/shared/knowledge/share-target.ts'
 import { showActionToast, showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
+import { languageNow } from '../../ui/language.ts'
+
+const TEXTS = {
+  en: {
+    updated: 'Shared copy updated',
+    notUpdated: "Couldn't update the shared copy",
+    stopped: 'Stopped sharing',
+    notStopped: "Couldn't stop sharing right now",
+  },
+  zh: {
+    updated: '分享的副本已更新',
+    notUpdated: '没能更新分享的副本',
+    stopped: '已停止分享',
+    notStopped: '暂时无法停止分享',
+  },
+}
+const texts = () => TEXTS[languageNow()]
 
 interface PageShare {
   target: ShareTarget | null
@@ -45,9 +62,9 @@ export async function updateShare(): Promise<void> {
   change(target, { isBusy: true })
   try {
     change(target, { share: await ombrel.share.update(target) })
-    showActionToast('Shared copy updated')
+    showActionToast(texts().updated)
   } catch (error) {
-    showFailure(error, "Couldn't update the shared copy")
+    showFailure(error, texts().notUpdated)
   }
   change(target, { isBusy: false })
 }
@@ -59,9 +76,9 @@ export async function stopSharing(): Promise<void> {
   try {
     await ombrel.share.revoke(share.id)
     change(target, { share: null })
-    showActionToast('Stopped sharing')
+    showActionToast(texts().stopped)
   } catch (error) {
-    showFailure(error, "Couldn't stop sharing right now")
+    showFailure(error, texts().notStopped)
   }
   change(target, { isBusy: false })
 }

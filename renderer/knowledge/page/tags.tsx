@@ -2,6 +2,12 @@ import { Plus, X } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { Button } from '../../ui/button.tsx'
 import { SuggestBox } from '../../ui/fields/suggest-box.tsx'
+import { useLanguage } from '../../ui/language.ts'
+
+const TEXTS = {
+  en: { remove: 'Remove', removeTag: (tag: string) => `Remove tag ${tag}`, tag: 'tag', newTag: 'New tag' },
+  zh: { remove: '移除', removeTag: (tag: string) => `移除标签 ${tag}`, tag: '标签', newTag: '新标签' },
+}
 
 interface TagEditorProps {
   tags: string[]
@@ -13,6 +19,7 @@ interface TagEditorProps {
 }
 
 export function TagEditor({ tags, knownTags, onAdd, onRemove }: TagEditorProps) {
+  const texts = TEXTS[useLanguage()]
   const [isAdding, setAdding] = useState(false)
   const others = useMemo(() => knownTags.filter((tag) => !tags.includes(tag)), [knownTags, tags])
   return (
@@ -25,8 +32,8 @@ export function TagEditor({ tags, knownTags, onAdd, onRemove }: TagEditorProps) 
           <span className="truncate">{tag}</span>
           <button
             type="button"
-            aria-label={`Remove tag ${tag}`}
-            title="Remove"
+            aria-label={texts.removeTag(tag)}
+            title={texts.remove}
             onClick={() => onRemove(tag)}
             className="absolute -top-1.5 -right-1.5 rounded-full border border-line bg-card p-0.5 text-muted opacity-0 shadow-card group-hover:opacity-100 hover:text-ink focus-visible:opacity-100"
           >
@@ -44,7 +51,7 @@ export function TagEditor({ tags, knownTags, onAdd, onRemove }: TagEditorProps) 
           onClick={() => setAdding(true)}
           className="first:-ml-2"
         >
-          tag
+          {texts.tag}
         </Button>
       )}
     </div>
@@ -61,6 +68,7 @@ interface TagInputProps {
 
 /** A field for new tags. It stays open after each tag. When the user leaves it, what was typed is added too. */
 function TagInput({ suggestions, onAdd, onClose }: TagInputProps) {
+  const texts = TEXTS[useLanguage()]
   const [text, setText] = useState('')
   const typed = text.trim()
   const fitting = typed ? suggestions.filter((tag) => tag.includes(typed.toLowerCase())) : []
@@ -71,8 +79,8 @@ function TagInput({ suggestions, onAdd, onClose }: TagInputProps) {
   }
   return (
     <SuggestBox
-      label="New tag"
-      placeholder="tag"
+      label={texts.newTag}
+      placeholder={texts.tag}
       autoFocus
       text={text}
       onType={setText}

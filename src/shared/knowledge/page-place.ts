@@ -1,6 +1,7 @@
 // Where knowledge pages lie: in which wiki, and where in its folder.
 
 import type { PagePlace } from '../contract/knowledge.ts'
+import { type InterfaceLanguage, textIn } from '../interface-language.ts'
 
 /** The wiki with the pages that belong to all others too: every search includes it. */
 export const COMMON_WIKI = 'default'
@@ -8,9 +9,9 @@ export const COMMON_WIKI = 'default'
 export const SHARED_WIKI = 'shared'
 
 /** What people read as the name of a wiki. */
-export function spaceName(wiki: string): string {
-  if (wiki === COMMON_WIKI) return 'General'
-  return wiki === SHARED_WIKI ? 'Shared with me' : wiki
+export function spaceName(wiki: string, language: InterfaceLanguage = 'en'): string {
+  if (wiki === COMMON_WIKI) return textIn(language, { en: 'General', zh: '通用' })
+  return wiki === SHARED_WIKI ? textIn(language, { en: 'Shared with me', zh: '分享给我的' }) : wiki
 }
 
 /** Where documents and captures are in the folder of a wiki. */
