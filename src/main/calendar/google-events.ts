@@ -17,6 +17,7 @@ export async function googleEvents(days: number): Promise<FoundEvents> {
   for (const [index, { events }] of results.entries()) {
     const calendar = calendars.length > 1 ? { calendarName: calendars[index]!.name } : {}
     for (const event of events) {
+      if (hasDeclined(event, calendars[0]!.id)) continue
       // The events are compared by their moment, since each calendar writes the time in its own time zone.
       const key = `${eventStart(event)}|${event.title}`
       if (!distinct.has(key)) distinct.set(key, { ...event, ...calendar })
@@ -27,6 +28,14 @@ export async function googleEvents(days: number): Promise<FoundEvents> {
     events: [...distinct.values()].sort(byStart),
     ...(isUnparsed && { unparsed: true }),
   }
+}
+
+/**
+ * Whether the user has declined an event that another of the calendars also lists. The id of the main calendar is the user's
+ * address.
+ */
+function hasDeclined({ invitees = [] }: CalendarEvent, address: string): boolean {
+  return invitees.some(({ email, declined }) => declined && email === address.toLowerCase())
 }
 
 function eventsOf(calendarId: string, days: number): Promise<FoundEvents> {

@@ -102,6 +102,13 @@ test('the events of the main and the chosen calendars are merged, each event onc
         { summary: 'Sync', start: { dateTime: '2026-10-10T05:00:00-04:00' } },
         { summary: 'Lunch', start: { dateTime: '2026-10-10T08:30:00-04:00' } },
         event('Retro', '09T15:00'),
+        {
+          ...event('Declined', '09T16:00'),
+          attendees: [
+            { email: 'team', self: true, responseStatus: 'accepted' },
+            { email: 'me@a.example', responseStatus: 'declined' },
+          ],
+        },
       ],
     }),
     broken: reply('HTTP 500', true),
