@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { desktop } from '../../platform/desktop.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
@@ -86,6 +87,37 @@ test('of two meetings at once, the second is offered when the first was not want
   expect(await playUntil('2026-11-30T10:01')).toEqual([])
   user.isReading = false
   expect(await playUntil('2026-11-30T12:00')).toEqual(['Mon 10:02 Two'])
+
+  // The card of the first stays while the user is away.
+  vi.setSystemTime(new Date('2026-12-01T09:59'))
+  plan(['One', 'Two'].map((title) => event(title, '2026-12-01T10:00', '2026-12-01T11:00')))
+  await playUntil('2026-12-01T10:00')
+  user.isReading = true
+  await playUntil('2026-12-01T10:08')
+  user.isReading = false
+  expect(await playUntil('2026-12-01T12:00')).toEqual(['Tue 10:09 Two'])
+})
+
+test('a meeting that is moved or cancelled at the last minute is not offered at its old time', async () => {
+  const [late, moved] = ['Cancelled', 'Moved'].map((title) =>
+    event(title, '2026-11-30T10:00', '2026-11-30T11:00'),
+  )
+  plan([late!, moved!])
+  await playUntil('2026-11-30T09:58')
+  plan([{ ...moved!, start_date: '2026-11-30T10:30' }])
+  expect(await playUntil('2026-11-30T11:00')).toEqual(['Mon 10:29 Moved'])
+})
+
+test('a meeting is not offered again when Ombrel was started again in the meantime', async () => {
+  plan([event('Sync', '2026-11-30T10:00', '2026-11-30T11:00')])
+  await playUntil('2026-11-30T09:59')
+  vi.resetModules()
+  const platform = await import('../../platform/desktop.ts')
+  platform.useDesktop(desktop)
+  const restarted = await import('./calendar-nudge.ts')
+  vi.setSystemTime(Date.now() + MINUTE)
+  await restarted.offerToRecord()
+  expect(shown).toHaveLength(1)
 })
 
 test('nothing is offered during a recording, and nothing late to a user who was away', async () => {

@@ -7,10 +7,11 @@ import { eventEnd, eventStart, lastsForDays } from '../../shared/dates/event-tim
 import { userHasDeclined } from '../../shared/meetings/invitees.ts'
 import { errMsg } from '../../shared/text.ts'
 import { EVENT_SOURCES } from '../calendar/event-sources.ts'
-import { getUpcoming } from '../calendar/upcoming.ts'
+import { fetchEvents, getUpcoming } from '../calendar/upcoming.ts'
 import { mayBeginUnasked, runningWork } from '../foundation/running-work.ts'
 import { getHeartbeatSettings, getRecordingConsentSettings } from '../foundation/settings.ts'
 import { closeBanner, getBannerPayload, isBannerVisible, showBanner } from '../windows/banner-window.ts'
+import { heartbeatState } from './heartbeat-state.ts'
 import { isUserThere } from './presence.ts'
 
 const MINUTE_MS = 60_000
@@ -18,14 +19,15 @@ const FIRST_CHECK_MS = 15_000
 const EARLY_MS = MINUTE_MS
 const LATE_MS = 3 * MINUTE_MS
 const AWAY_SECONDS = 15 * 60
-/** When this much time has passed between two checks, the computer was asleep. */
-const ASLEEP_MS = 150_000
-/** How long a meeting is still offered whose start the computer has slept through: the user first has to unlock it. */
+/** When this much time has passed between two checks, the computer was asleep, or a card has waited for the user. */
+const PAUSE_MS = 150_000
+/** How long a meeting is still offered that began in a pause: the user first has to unlock the computer. */
 const WAKING_MS = 10 * MINUTE_MS
+/** More meetings than can begin while one of them is still offered. */
+const REMEMBERED_OFFERS = 50
 
-const offered = new Set<string>()
 let lastCheckAt = 0
-let lastSleep = { from: 0, until: 0 }
+let lastPause = { from: 0, until: 0 }
 let isChecking = false
 /** The latest offer, which stays on the screen while the user is away. */
 let latest: { card: BannerPayload; endsAt: number } | null = null
@@ -38,8 +40,9 @@ export function startCalendarNudge(): void {
 
 /** Offers one meeting that begins now. The next one has to wait until the user has dealt with it. */
 export async function offerToRecord(): Promise<void> {
-  rememberSleep()
   closeOldOffer()
+  // Of two meetings at once, the second is offered when the card of the first is closed, however long that takes.
+  if (!isBannerVisible()) rememberPause()
   if (isChecking || !isWanted() || !isGoodMoment()) return
   isChecking = true
   try {
@@ -47,7 +50,7 @@ export async function offerToRecord(): Promise<void> {
     // The calendar can take a minute to answer.
     if (!event || !isWanted() || !isGoodMoment()) return
     // Recorded first, so that nothing that goes wrong with the banner makes it come back every minute.
-    offered.add(keyOf(event))
+    recordOffer(event)
     const { title, attendees = [], meetingUrl } = event
     const card: BannerPayload = {
       ...{ kind: 'calendar', title, participants: attendees, startsAt: eventStart(event) },
@@ -69,14 +72,19 @@ function closeOldOffer(): void {
   latest = null
 }
 
-function rememberSleep(): void {
+function rememberPause(): void {
   const now = Date.now()
-  if (lastCheckAt && now - lastCheckAt > ASLEEP_MS) {
+  if (lastCheckAt && now - lastCheckAt > PAUSE_MS) {
     // A Mac also wakes up for a moment by itself, which doesn't end the sleep for the user.
-    const isSameSleep = lastCheckAt - lastSleep.until < WAKING_MS
-    lastSleep = { from: isSameSleep ? lastSleep.from : lastCheckAt, until: now }
+    const isSamePause = isWaking(lastCheckAt)
+    lastPause = { from: isSamePause ? lastPause.from : lastCheckAt, until: now }
   }
   lastCheckAt = now
+}
+
+/** Whether a moment is shortly after the last pause. The absolute value is for a clock that was set back. */
+function isWaking(moment: number): boolean {
+  return Math.abs(moment - lastPause.until) < WAKING_MS
 }
 
 function isWanted(): boolean {
@@ -89,15 +97,28 @@ function isGoodMoment(): boolean {
 }
 
 async function nextToOffer(): Promise<CalendarEvent | null> {
-  const { source, events } = await getUpcoming()
+  const known = await getUpcoming()
+  if (!known.events.some(isToOffer)) return null
+  // In the minutes since the calendar was read, the event may have been moved, cancelled or declined.
+  const fresh = await fetchEvents(1)
+  const { source, events } = fresh.error ? known : fresh
   if (source === 'off') return null
-  for (const event of events) {
-    if (!isBeginning(event) || offered.has(keyOf(event))) continue
+  for (const event of events.filter(isToOffer)) {
     const [withPeople = event] = (await EVENT_SOURCES[source].addPeople?.([event], Date.now())) ?? []
     if (!userHasDeclined(withPeople.invitees)) return event
-    offered.add(keyOf(event))
+    recordOffer(event)
   }
   return null
+}
+
+function isToOffer(event: CalendarEvent): boolean {
+  return isBeginning(event) && !heartbeatState.read().offeredEvents.includes(keyOf(event))
+}
+
+function recordOffer(event: CalendarEvent): void {
+  heartbeatState.change((state) => {
+    state.offeredEvents = [...state.offeredEvents, keyOf(event)].slice(-REMEMBERED_OFFERS)
+  })
 }
 
 /** The start belongs to the key, since all occurrences of a repeating event can have the same id. */
@@ -109,7 +130,7 @@ function isBeginning(event: CalendarEvent): boolean {
   if (lastsForDays(event)) return false
   const [now, start] = [Date.now(), eventStart(event)]
   if (start - EARLY_MS <= now && now <= start + LATE_MS) return true
-  const { from, until } = lastSleep
-  const isSleptThrough = from < start && start <= until
-  return isSleptThrough && now - until < WAKING_MS && now < eventEnd(event)
+  const { from, until } = lastPause
+  const wasMissed = from < start + LATE_MS && start <= until
+  return wasMissed && isWaking(now) && now < eventEnd(event)
 }

@@ -1,6 +1,6 @@
 // What the heartbeat has to know after a restart.
 
-import { number, onlyText } from '../../shared/untrusted.ts'
+import { number, onlyText, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { type ReviewState, readReviewState } from './review/review-state.ts'
@@ -12,6 +12,8 @@ interface HeartbeatState extends ReviewState {
   beatFingerprint?: string
   /** How many check-ins since then have found nothing new. */
   beatSkipped: number
+  /** The latest events of the calendar that were dealt with when they began, by id and start. */
+  offeredEvents: string[]
 }
 
 /** Fields of other versions stay in the file. */
@@ -22,6 +24,7 @@ export const heartbeatState = stateFile<HeartbeatState>(
     beatSlot: onlyText(stored.beatSlot),
     beatFingerprint: onlyText(stored.beatFingerprint),
     beatSkipped: number(stored.beatSkipped),
+    offeredEvents: texts(stored.offeredEvents),
     ...readReviewState(stored),
   }),
 )

@@ -296,13 +296,9 @@ function expectTrueDigests(): void {
   }
 }
 
-/** A crash closes the banner, so an offer may then come again. */
 function expectEachOffer(): void {
-  const { length } = offers.filter(
-    ({ at, title }, index) =>
-      !offers.slice(0, index).some((other) => other.title === title && dayOf(other.at) === dayOf(at)),
-  )
-  expect(offers.length - length).toBeLessThanOrEqual(crashes.length)
+  const named = offers.map(({ at, title }) => `${dayOf(at)} ${title}`)
+  expect(new Set(named).size).toBe(named.length)
   expect(offers.filter(({ isInMeeting }) => isInMeeting)).toEqual([])
   const workingDays = new Set(meetings.map(({ id }) => id.slice(0, 10)))
   const daily = new Set(offers.filter(({ title }) => title === 'Daily').map(({ at }) => dayOf(at)))
