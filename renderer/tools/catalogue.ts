@@ -2,6 +2,7 @@
 // the forms for their keys are in a file of their own.
 
 import { GOOGLE_SERVICES, type GoogleService } from '../../src/shared/google-services.ts'
+import type { Texts } from '../../src/shared/interface-language.ts'
 
 export type ToolCategory = 'productivity' | 'communication' | 'dev' | 'ai' | 'business'
 
@@ -10,7 +11,7 @@ export interface ToolEntry {
   id: string
   name: string
   /** What the tool lets the assistant do, in one sentence. */
-  description: string
+  description: Texts
   category: ToolCategory
   /** The name under which the vault stores the tool's credential. Several tools may share one. */
   vaultProvider?: string
@@ -36,7 +37,10 @@ const ENTRIES: Omit<ToolEntry, 'logo'>[] = [
   {
     id: 'note-taker',
     name: 'Ombrel Notetaker',
-    description: 'Live meeting transcription, notes and a summary when it ends.',
+    description: {
+      en: 'Live meeting transcription, notes and a summary when it ends.',
+      zh: '会议实时转写，记笔记，结束后写好纪要。',
+    },
     category: 'ai',
     isBuiltIn: true,
     meter: 'ombrel-note',
@@ -44,7 +48,10 @@ const ENTRIES: Omit<ToolEntry, 'logo'>[] = [
   {
     id: 'wiki',
     name: 'Ombrel Wiki',
-    description: 'Persistent, agent-maintained knowledge base.',
+    description: {
+      en: 'Persistent, agent-maintained knowledge base.',
+      zh: '长期积累的知识库，由 agent 维护。',
+    },
     category: 'productivity',
     isBuiltIn: true,
     meter: 'ombrel-wiki',
@@ -52,44 +59,60 @@ const ENTRIES: Omit<ToolEntry, 'logo'>[] = [
   {
     id: 'google-calendar',
     name: GOOGLE_SERVICES.calendar,
-    description: "Today's and upcoming events, and new events when you ask.",
+    description: {
+      en: "Today's and upcoming events, and new events when you ask.",
+      zh: '查看今天和接下来的日程，按你的要求新建日程。',
+    },
     category: 'productivity',
     service: 'calendar',
   },
   {
     id: 'google-docs',
     name: GOOGLE_SERVICES.docs,
-    description: 'Read a Doc in full, create and write Docs.',
+    description: {
+      en: 'Read a Doc in full, create and write Docs.',
+      zh: '完整阅读文档，新建和撰写文档。',
+    },
     category: 'productivity',
     service: 'docs',
   },
   {
     id: 'google-sheets',
     name: GOOGLE_SERVICES.sheets,
-    description: 'Read tabs and append rows to spreadsheets you name.',
+    description: {
+      en: 'Read tabs and append rows to spreadsheets you name.',
+      zh: '读取工作表，往你指定的表格里添加行。',
+    },
     category: 'productivity',
     service: 'sheets',
   },
   {
     id: 'google-drive',
     name: GOOGLE_SERVICES.drive,
-    description:
-      'Upload files and read what Ombrel created. Searching all of your Drive needs your own Google project.',
+    description: {
+      en: 'Upload files and read what Ombrel created. Searching all of your Drive needs your own Google project.',
+      zh: '上传文件，读取 Ombrel 创建的内容。要搜索整个云端硬盘，需要你自己的 Google 项目。',
+    },
     category: 'productivity',
     service: 'drive',
   },
   {
     id: 'gmail',
     name: GOOGLE_SERVICES.gmail,
-    description:
-      'Read, triage, send and reply. Needs the Advanced mode of the Google setup (your own Google project) — Ombrel never deletes or archives mail.',
+    description: {
+      en: 'Read, triage, send and reply. Needs the Advanced mode of the Google setup (your own Google project) — Ombrel never deletes or archives mail.',
+      zh: '阅读、整理、发送和回复邮件。需要 Google 设置里的「高级」模式（你自己的 Google 项目）。Ombrel 从不删除或归档邮件。',
+    },
     category: 'communication',
     service: 'gmail',
   },
   {
     id: 'notion',
     name: 'Notion',
-    description: 'Search your workspace, read pages and databases, and write new ones.',
+    description: {
+      en: 'Search your workspace, read pages and databases, and write new ones.',
+      zh: '搜索你的工作区，读取页面和数据库，也能新建。',
+    },
     category: 'productivity',
     vaultProvider: 'notion',
     authType: 'oauth2',
@@ -97,126 +120,180 @@ const ENTRIES: Omit<ToolEntry, 'logo'>[] = [
   {
     id: 'airtable',
     name: 'Airtable',
-    description: 'Read, add and update the records of your bases.',
+    description: {
+      en: 'Read, add and update the records of your bases.',
+      zh: '读取、添加和更新你的数据表记录。',
+    },
     category: 'productivity',
     vaultProvider: 'airtable',
   },
   {
     id: 'asana',
     name: 'Asana',
-    description: 'Look up projects, and create and update tasks.',
+    description: {
+      en: 'Look up projects, and create and update tasks.',
+      zh: '查看项目，新建和更新任务。',
+    },
     category: 'productivity',
     vaultProvider: 'asana',
   },
   {
     id: 'wrike',
     name: 'Wrike',
-    description: 'Look up folders and projects, and create and update tasks.',
+    description: {
+      en: 'Look up folders and projects, and create and update tasks.',
+      zh: '查看文件夹和项目，新建和更新任务。',
+    },
     category: 'productivity',
     vaultProvider: 'wrike',
   },
   {
     id: 'confluence',
     name: 'Confluence',
-    description: 'Search spaces, and read and write their pages.',
+    description: {
+      en: 'Search spaces, and read and write their pages.',
+      zh: '搜索空间，阅读和撰写页面。',
+    },
     category: 'productivity',
     vaultProvider: 'confluence',
   },
   {
     id: 'sharepoint',
     name: 'SharePoint',
-    description: 'Access files and lists in SharePoint sites.',
+    description: {
+      en: 'Access files and lists in SharePoint sites.',
+      zh: '访问 SharePoint 站点里的文件和列表。',
+    },
     category: 'productivity',
     vaultProvider: 'microsoft-teams',
   },
   {
     id: 'outlook',
     name: 'Outlook',
-    description: 'Read, search and send the mail of your Outlook account.',
+    description: {
+      en: 'Read, search and send the mail of your Outlook account.',
+      zh: '阅读、搜索和发送 Outlook 账号的邮件。',
+    },
     category: 'productivity',
     vaultProvider: 'outlook',
   },
   {
     id: 'cal',
     name: 'Cal.com',
-    description: 'See your bookings and event types, and find free times.',
+    description: {
+      en: 'See your bookings and event types, and find free times.',
+      zh: '查看你的预约和预约类型，找出空闲时间。',
+    },
     category: 'productivity',
     vaultProvider: 'cal',
   },
   {
     id: 'jira',
     name: 'Jira',
-    description: 'Search issues, and create, comment on and update them.',
+    description: {
+      en: 'Search issues, and create, comment on and update them.',
+      zh: '搜索、新建、更新事务，也能发表评论。',
+    },
     category: 'productivity',
     vaultProvider: 'jira',
   },
   {
     id: 'dropbox',
     name: 'Dropbox',
-    description: 'Find, read and upload files.',
+    description: {
+      en: 'Find, read and upload files.',
+      zh: '查找、读取和上传文件。',
+    },
     category: 'productivity',
     vaultProvider: 'dropbox',
   },
   {
     id: 'zoom',
     name: 'Zoom',
-    description: 'See, schedule and change your Zoom meetings.',
+    description: {
+      en: 'See, schedule and change your Zoom meetings.',
+      zh: '查看、安排和更改你的 Zoom 会议。',
+    },
     category: 'communication',
     vaultProvider: 'zoom',
   },
   {
     id: 'clickup',
     name: 'ClickUp',
-    description: 'Look up spaces and lists, and create and update tasks.',
+    description: {
+      en: 'Look up spaces and lists, and create and update tasks.',
+      zh: '查看空间和列表，新建和更新任务。',
+    },
     category: 'productivity',
     vaultProvider: 'clickup',
   },
   {
     id: 'monday',
     name: 'monday.com',
-    description: 'Read boards, and add and update their items.',
+    description: {
+      en: 'Read boards, and add and update their items.',
+      zh: '读取看板，添加和更新条目。',
+    },
     category: 'productivity',
     vaultProvider: 'monday',
   },
   {
     id: 'calendly',
     name: 'Calendly',
-    description: 'See your scheduled events and the links with which people book you.',
+    description: {
+      en: 'See your scheduled events and the links with which people book you.',
+      zh: '查看已安排的日程，以及别人用来约你的链接。',
+    },
     category: 'productivity',
     vaultProvider: 'calendly',
   },
   {
     id: 'intercom',
     name: 'Intercom',
-    description: 'Look up contacts, and read and answer conversations.',
+    description: {
+      en: 'Look up contacts, and read and answer conversations.',
+      zh: '查找联系人，阅读和回复对话。',
+    },
     category: 'communication',
     vaultProvider: 'intercom',
   },
   {
     id: 'mercury',
     name: 'Mercury',
-    description: 'See the balances and transactions of your business accounts.',
+    description: {
+      en: 'See the balances and transactions of your business accounts.',
+      zh: '查看企业账户的余额和交易。',
+    },
     category: 'business',
     vaultProvider: 'mercury',
   },
   {
     id: 'ramp',
     name: 'Ramp',
-    description: 'See card transactions, reimbursements and who spent what.',
+    description: {
+      en: 'See card transactions, reimbursements and who spent what.',
+      zh: '查看刷卡交易、报销，以及谁花了什么。',
+    },
     category: 'business',
     vaultProvider: 'ramp',
   },
   {
     id: 'mixpanel',
     name: 'Mixpanel',
-    description: 'Ask about events, funnels and retention of your product.',
+    description: {
+      en: 'Ask about events, funnels and retention of your product.',
+      zh: '查询产品的事件、漏斗和留存。',
+    },
     category: 'ai',
     vaultProvider: 'mixpanel',
   },
   {
     id: 'apple-calendar',
     name: 'Apple Calendar',
-    description: 'Read and write events in the macOS Calendar app — local, no API key, macOS only.',
+    description: {
+      en: 'Read and write events in the macOS Calendar app — local, no API key, macOS only.',
+      zh: '读写 macOS「日历」里的日程。本地运行，无需 API 密钥，仅限 macOS。',
+    },
     category: 'productivity',
     vaultProvider: 'apple-calendar',
     isBuiltIn: true,
@@ -224,7 +301,10 @@ const ENTRIES: Omit<ToolEntry, 'logo'>[] = [
   {
     id: 'apple-reminders',
     name: 'Apple Reminders',
-    description: 'Read and write reminders in the macOS Reminders app — local, no API key, macOS only.',
+    description: {
+      en: 'Read and write reminders in the macOS Reminders app — local, no API key, macOS only.',
+      zh: '读写 macOS「提醒事项」。本地运行，无需 API 密钥，仅限 macOS。',
+    },
     category: 'productivity',
     vaultProvider: 'apple-reminders',
     isBuiltIn: true,
@@ -232,15 +312,20 @@ const ENTRIES: Omit<ToolEntry, 'logo'>[] = [
   {
     id: 'tech-radar-search',
     name: 'Tech Radar Search',
-    description:
-      "What's trending in tech right now — one call across HN, GitHub trending, arXiv, Reddit tech subs, YC & crowdfunding.",
+    description: {
+      en: "What's trending in tech right now — one call across HN, GitHub trending, arXiv, Reddit tech subs, YC & crowdfunding.",
+      zh: '看看科技圈现在流行什么：一次查遍 HN、GitHub 趋势、arXiv、Reddit 科技版块、YC 和众筹。',
+    },
     category: 'ai',
     vaultProvider: 'firecrawl',
   },
   {
     id: 'hackernews',
     name: 'Hacker News',
-    description: 'Read top / new / best / ask / show / job stories, items, and full-text search. No auth.',
+    description: {
+      en: 'Read top / new / best / ask / show / job stories, items, and full-text search. No auth.',
+      zh: '阅读热门、最新、最佳、Ask、Show 和招聘帖，还能全文搜索。无需登录。',
+    },
     category: 'ai',
     vaultProvider: 'hackernews',
     isBuiltIn: true,
@@ -248,7 +333,10 @@ const ENTRIES: Omit<ToolEntry, 'logo'>[] = [
   {
     id: 'wikipedia',
     name: 'Wikipedia',
-    description: 'Search articles + fetch summaries / sections / images / categories. Multilingual; no auth.',
+    description: {
+      en: 'Search articles + fetch summaries / sections / images / categories. Multilingual; no auth.',
+      zh: '搜索条目，读取摘要、章节、图片和分类。多语言，无需登录。',
+    },
     category: 'ai',
     vaultProvider: 'wikipedia',
     isBuiltIn: true,
@@ -256,56 +344,80 @@ const ENTRIES: Omit<ToolEntry, 'logo'>[] = [
   {
     id: 'loom',
     name: 'Loom',
-    description: 'Find your recordings and read their transcripts.',
+    description: {
+      en: 'Find your recordings and read their transcripts.',
+      zh: '查找你的录屏，阅读其中的转写。',
+    },
     category: 'communication',
     vaultProvider: 'loom',
   },
   {
     id: 'attio',
     name: 'Attio',
-    description: 'Look up people, companies and deals, and keep their records up to date.',
+    description: {
+      en: 'Look up people, companies and deals, and keep their records up to date.',
+      zh: '查找联系人、公司和交易，并保持记录最新。',
+    },
     category: 'business',
     vaultProvider: 'attio',
   },
   {
     id: 'replicate',
     name: 'Replicate',
-    description: 'Run open models for pictures, sound and text.',
+    description: {
+      en: 'Run open models for pictures, sound and text.',
+      zh: '运行处理图片、声音和文字的开源模型。',
+    },
     category: 'ai',
     vaultProvider: 'replicate',
   },
   {
     id: 'trello',
     name: 'Trello',
-    description: 'Read boards, and add, move and update cards.',
+    description: {
+      en: 'Read boards, and add, move and update cards.',
+      zh: '读取看板，添加、移动和更新卡片。',
+    },
     category: 'productivity',
     vaultProvider: 'trello',
   },
   {
     id: 'mailchimp',
     name: 'Mailchimp',
-    description: 'See audiences and campaigns, and how they did.',
+    description: {
+      en: 'See audiences and campaigns, and how they did.',
+      zh: '查看受众和营销邮件，以及它们的效果。',
+    },
     category: 'communication',
     vaultProvider: 'mailchimp',
   },
   {
     id: 'datadog',
     name: 'Datadog',
-    description: 'Search logs and metrics, and see which monitors have raised an alarm.',
+    description: {
+      en: 'Search logs and metrics, and see which monitors have raised an alarm.',
+      zh: '搜索日志和指标，看哪些监控在报警。',
+    },
     category: 'dev',
     vaultProvider: 'datadog',
   },
   {
     id: 'obsidian',
     name: 'Obsidian',
-    description: 'Read, search, and edit notes in your local vault.',
+    description: {
+      en: 'Read, search, and edit notes in your local vault.',
+      zh: '读取、搜索和编辑本地仓库里的笔记。',
+    },
     category: 'productivity',
     vaultProvider: 'obsidian',
   },
   {
     id: 'github',
     name: 'GitHub',
-    description: 'Search code, and read and write issues and pull requests.',
+    description: {
+      en: 'Search code, and read and write issues and pull requests.',
+      zh: '搜索代码，读写 issue 和 pull request。',
+    },
     category: 'dev',
     vaultProvider: 'github',
     authType: 'oauth2',
@@ -313,84 +425,120 @@ const ENTRIES: Omit<ToolEntry, 'logo'>[] = [
   {
     id: 'linear',
     name: 'Linear',
-    description: 'Search issues and projects, and create and update issues.',
+    description: {
+      en: 'Search issues and projects, and create and update issues.',
+      zh: '搜索 issue 和项目，新建和更新 issue。',
+    },
     category: 'dev',
     vaultProvider: 'linear',
   },
   {
     id: 'vercel',
     name: 'Vercel',
-    description: 'See projects and deployments, and why a build has failed.',
+    description: {
+      en: 'See projects and deployments, and why a build has failed.',
+      zh: '查看项目和部署，以及构建失败的原因。',
+    },
     category: 'dev',
     vaultProvider: 'vercel',
   },
   {
     id: 'supabase',
     name: 'Supabase',
-    description: 'Read and write the tables of your project.',
+    description: {
+      en: 'Read and write the tables of your project.',
+      zh: '读写你项目里的数据表。',
+    },
     category: 'dev',
     vaultProvider: 'supabase',
   },
   {
     id: 'figma',
     name: 'Figma',
-    description: 'Read files and their comments, and export frames as pictures.',
+    description: {
+      en: 'Read files and their comments, and export frames as pictures.',
+      zh: '读取文件和评论，把画框导出成图片。',
+    },
     category: 'dev',
     vaultProvider: 'figma',
   },
   {
     id: 'firecrawl',
     name: 'Firecrawl',
-    description: 'Crawl sites and extract clean structured data.',
+    description: {
+      en: 'Crawl sites and extract clean structured data.',
+      zh: '抓取网站，提取干净的结构化数据。',
+    },
     category: 'dev',
     vaultProvider: 'firecrawl',
   },
   {
     id: 'n8n',
     name: 'n8n',
-    description: 'See your workflows and their runs, and start one.',
+    description: {
+      en: 'See your workflows and their runs, and start one.',
+      zh: '查看工作流和运行记录，也能启动一个。',
+    },
     category: 'dev',
     vaultProvider: 'n8n',
   },
   {
     id: 'gitlab',
     name: 'GitLab',
-    description: 'Read projects, issues and merge requests, and create new ones.',
+    description: {
+      en: 'Read projects, issues and merge requests, and create new ones.',
+      zh: '读取项目、issue 和合并请求，也能新建。',
+    },
     category: 'dev',
     vaultProvider: 'gitlab',
   },
   {
     id: 'sentry',
     name: 'Sentry',
-    description: 'Look up errors, how often they happen and where they come from.',
+    description: {
+      en: 'Look up errors, how often they happen and where they come from.',
+      zh: '查看错误、出现的频率和来源。',
+    },
     category: 'dev',
     vaultProvider: 'sentry',
   },
   {
     id: 'cloudflare',
     name: 'Cloudflare',
-    description: 'See zones, DNS records and Workers.',
+    description: {
+      en: 'See zones, DNS records and Workers.',
+      zh: '查看域名、DNS 记录和 Workers。',
+    },
     category: 'dev',
     vaultProvider: 'cloudflare',
   },
   {
     id: 'posthog',
     name: 'PostHog',
-    description: 'Ask about events, trends and feature flags of your product.',
+    description: {
+      en: 'Ask about events, trends and feature flags of your product.',
+      zh: '查询产品的事件、趋势和功能开关。',
+    },
     category: 'dev',
     vaultProvider: 'posthog',
   },
   {
     id: 'pagerduty',
     name: 'PagerDuty',
-    description: 'See open incidents and who is on call.',
+    description: {
+      en: 'See open incidents and who is on call.',
+      zh: '查看未解决的故障，以及谁在值班。',
+    },
     category: 'dev',
     vaultProvider: 'pagerduty',
   },
   {
     id: 'slack',
     name: 'Slack',
-    description: 'Search channels, read threads and send messages.',
+    description: {
+      en: 'Search channels, read threads and send messages.',
+      zh: '搜索频道，阅读讨论串，发送消息。',
+    },
     category: 'communication',
     vaultProvider: 'slack',
     authType: 'oauth2',
@@ -398,126 +546,180 @@ const ENTRIES: Omit<ToolEntry, 'logo'>[] = [
   {
     id: 'telegram',
     name: 'Telegram',
-    description: 'Send messages as your bot, and read what it was sent.',
+    description: {
+      en: 'Send messages as your bot, and read what it was sent.',
+      zh: '以你的机器人身份发消息，并读取它收到的消息。',
+    },
     category: 'communication',
     vaultProvider: 'telegram',
   },
   {
     id: 'discord',
     name: 'Discord',
-    description: 'Read channels and send messages as your bot.',
+    description: {
+      en: 'Read channels and send messages as your bot.',
+      zh: '以你的机器人身份阅读频道、发送消息。',
+    },
     category: 'communication',
     vaultProvider: 'discord',
   },
   {
     id: 'twilio',
     name: 'Twilio',
-    description: 'Send text messages and look up calls.',
+    description: {
+      en: 'Send text messages and look up calls.',
+      zh: '发送短信，查看通话记录。',
+    },
     category: 'communication',
     vaultProvider: 'twilio',
   },
   {
     id: 'sendgrid',
     name: 'SendGrid',
-    description: 'Send e-mails and see whether they have arrived.',
+    description: {
+      en: 'Send e-mails and see whether they have arrived.',
+      zh: '发送邮件，并查看是否送达。',
+    },
     category: 'communication',
     vaultProvider: 'sendgrid',
   },
   {
     id: 'resend',
     name: 'Resend',
-    description: 'Send e-mails from your own domain.',
+    description: {
+      en: 'Send e-mails from your own domain.',
+      zh: '用你自己的域名发送邮件。',
+    },
     category: 'communication',
     vaultProvider: 'resend',
   },
   {
     id: 'reddit',
     name: 'Reddit',
-    description: 'Read subreddits, posts and comments.',
+    description: {
+      en: 'Read subreddits, posts and comments.',
+      zh: '阅读版块、帖子和评论。',
+    },
     category: 'communication',
     vaultProvider: 'reddit',
   },
   {
     id: 'perplexity',
     name: 'Perplexity',
-    description: 'Answers from the web, with their sources.',
+    description: {
+      en: 'Answers from the web, with their sources.',
+      zh: '从网上找答案，并附上来源。',
+    },
     category: 'ai',
     vaultProvider: 'perplexity',
   },
   {
     id: 'x-search',
     name: 'X Search',
-    description: 'Search and research X (Twitter) — Grok grounded in live posts with citations.',
+    description: {
+      en: 'Search and research X (Twitter) — Grok grounded in live posts with citations.',
+      zh: '在 X（Twitter）上搜索和调研：由 Grok 依据实时帖子回答，并注明出处。',
+    },
     category: 'ai',
     vaultProvider: 'xai',
   },
   {
     id: 'reddit-search',
     name: 'Reddit Search',
-    description: 'Search Reddit discussions — what people are saying about a topic, with thread URLs.',
+    description: {
+      en: 'Search Reddit discussions — what people are saying about a topic, with thread URLs.',
+      zh: '搜索 Reddit 上的讨论：大家怎么看某个话题，附帖子链接。',
+    },
     category: 'ai',
     vaultProvider: 'firecrawl',
   },
   {
     id: 'tavily',
     name: 'Tavily',
-    description: 'Search the web and read the pages that it finds.',
+    description: {
+      en: 'Search the web and read the pages that it finds.',
+      zh: '搜索网页，并阅读找到的页面。',
+    },
     category: 'ai',
     vaultProvider: 'tavily',
   },
   {
     id: 'serpapi',
     name: 'SerpApi',
-    description: 'Results of Google and other search engines.',
+    description: {
+      en: 'Results of Google and other search engines.',
+      zh: '获取 Google 和其他搜索引擎的结果。',
+    },
     category: 'ai',
     vaultProvider: 'serpapi',
   },
   {
     id: 'elevenlabs',
     name: 'ElevenLabs',
-    description: 'Turn text into natural speech.',
+    description: {
+      en: 'Turn text into natural speech.',
+      zh: '把文字变成自然的语音。',
+    },
     category: 'ai',
     vaultProvider: 'elevenlabs',
   },
   {
     id: 'seedream',
     name: 'Seedream',
-    description: 'Make and edit pictures from a description.',
+    description: {
+      en: 'Make and edit pictures from a description.',
+      zh: '根据描述生成和修改图片。',
+    },
     category: 'ai',
     vaultProvider: 'seedream',
   },
   {
     id: 'gamma',
     name: 'Gamma',
-    description: 'Make presentations, documents and web pages from a text.',
+    description: {
+      en: 'Make presentations, documents and web pages from a text.',
+      zh: '用一段文字做出演示文稿、文档和网页。',
+    },
     category: 'ai',
     vaultProvider: 'gamma',
   },
   {
     id: 'hubspot',
     name: 'HubSpot',
-    description: 'Look up contacts, companies and deals, and keep them up to date.',
+    description: {
+      en: 'Look up contacts, companies and deals, and keep them up to date.',
+      zh: '查找联系人、公司和交易，并保持最新。',
+    },
     category: 'business',
     vaultProvider: 'hubspot',
   },
   {
     id: 'shopify',
     name: 'Shopify',
-    description: 'See orders, products and customers of your store.',
+    description: {
+      en: 'See orders, products and customers of your store.',
+      zh: '查看你店铺的订单、商品和顾客。',
+    },
     category: 'business',
     vaultProvider: 'shopify',
   },
   {
     id: 'stripe',
     name: 'Stripe',
-    description: 'Look up payments, customers, invoices and subscriptions.',
+    description: {
+      en: 'Look up payments, customers, invoices and subscriptions.',
+      zh: '查看付款、客户、发票和订阅。',
+    },
     category: 'business',
     vaultProvider: 'stripe',
   },
   {
     id: 'zendesk',
     name: 'Zendesk',
-    description: 'Search tickets, and read, answer and update them.',
+    description: {
+      en: 'Search tickets, and read, answer and update them.',
+      zh: '搜索、阅读、回复和更新工单。',
+    },
     category: 'business',
     vaultProvider: 'zendesk',
   },

@@ -22,10 +22,10 @@ test.each<[id: string, values: Record<string, string>, credential: object | stri
 })
 
 test('a tool without a form has one field, which is named after what its steps lead to', () => {
-  expect(fieldsOf(tool('perplexity'), true)).toMatchObject([
+  expect(fieldsOf(tool('perplexity'), true, 'en')).toMatchObject([
     { label: 'Token', placeholder: 'Paste your Perplexity token here' },
   ])
-  expect(fieldsOf(tool('airtable'), false)).toMatchObject([
+  expect(fieldsOf(tool('airtable'), false, 'en')).toMatchObject([
     { label: 'API Key', placeholder: 'Paste your Airtable API key here' },
   ])
 })

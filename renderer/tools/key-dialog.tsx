@@ -5,12 +5,38 @@ import { friendlyError } from '../app/error-text.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { TextField } from '../ui/fields/field.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { Dialog } from '../ui/overlays/dialog.tsx'
 import type { ToolEntry } from './catalogue.ts'
 import { type CredentialField, credentialOf, fieldsOf } from './credential-fields.ts'
 import { SETUP_STEPS } from './setup-steps.ts'
 
-const NOT_SAVED = 'Save failed'
+const TEXTS = {
+  en: {
+    about: 'Credentials',
+    notSaved: 'Save failed',
+    saving: 'Saving…',
+    save: 'Save & Connect',
+    safe: 'Credentials are encrypted and stored securely.',
+    steps: 'Setup steps:',
+    hideAdvanced: 'Hide advanced',
+    showAdvanced: 'Show advanced',
+    hideValues: 'Hide values',
+    showValues: 'Show values',
+  },
+  zh: {
+    about: '登录凭证',
+    notSaved: '没保存成',
+    saving: '正在保存…',
+    save: '保存并连接',
+    safe: '凭证会加密后安全保存。',
+    steps: '设置步骤：',
+    hideAdvanced: '收起高级选项',
+    showAdvanced: '显示高级选项',
+    hideValues: '隐藏内容',
+    showValues: '显示内容',
+  },
+}
 
 const takeFocus = (field: HTMLInputElement | null) => field?.focus()
 
@@ -22,13 +48,15 @@ interface KeyDialogProps {
 /** Asks for the key of a tool. What is typed here goes to the vault, and is forgotten when the dialog closes. */
 export function KeyDialog({ tool, onClose }: KeyDialogProps) {
   const form = useId()
+  const language = useLanguage()
+  const texts = TEXTS[language]
   const [values, setValues] = useState<Record<string, string>>({})
   const [hasAdvanced, setAdvanced] = useState(false)
   const [isReadable, setReadable] = useState(false)
   const [isSaving, setSaving] = useState(false)
   const [error, setError] = useState<string | null>(null)
-  const steps = SETUP_STEPS[tool.vaultProvider!]
-  const fields = fieldsOf(tool, !!steps)
+  const steps = SETUP_STEPS[tool.vaultProvider!]?.[language]
+  const fields = fieldsOf(tool, !!steps, language)
   const advanced = fields.filter((field) => field.isAdvanced)
   const credential = credentialOf(tool, values)
 
@@ -54,7 +82,7 @@ export function KeyDialog({ tool, onClose }: KeyDialogProps) {
     if (credential === null || isSaving) return
     setSaving(true)
     setError(null)
-    const refusal = await store(tool, credential)
+    const refusal = await store(tool, credential, texts.notSaved)
     setSaving(false)
     if (refusal) return setError(refusal)
     onClose()
@@ -67,7 +95,7 @@ export function KeyDialog({ tool, onClose }: KeyDialogProps) {
       busy={isSaving}
       title={tool.name}
       width="md"
-      description="Credentials"
+      description={texts.about}
       icon={<AppIcon name={tool.name} logo={tool.logo} size={34} />}
       footer={
         <div className="grid w-full gap-2 text-center">
@@ -79,16 +107,16 @@ export function KeyDialog({ tool, onClose }: KeyDialogProps) {
             busy={isSaving}
             disabled={credential === null}
           >
-            {isSaving ? 'Saving…' : 'Save & Connect'}
+            {isSaving ? texts.saving : texts.save}
           </Button>
-          <p className="text-sm text-muted">Credentials are encrypted and stored securely.</p>
+          <p className="text-sm text-muted">{texts.safe}</p>
         </div>
       }
     >
       <form id={form} autoComplete="off" onSubmit={(event) => void save(event)} className="grid gap-4">
         {steps && (
           <div>
-            <h3 className="mb-1.5 text-sm font-medium text-ink">Setup steps:</h3>
+            <h3 className="mb-1.5 text-sm font-medium text-ink">{texts.steps}</h3>
             <ol className="list-decimal space-y-1 pl-5 text-pretty text-muted select-text">
               {steps.map((step) => (
                 <li key={step}>{step}</li>
@@ -104,7 +132,7 @@ export function KeyDialog({ tool, onClose }: KeyDialogProps) {
             className="justify-self-start"
             onClick={() => setAdvanced(!hasAdvanced)}
           >
-            {hasAdvanced ? 'Hide advanced' : 'Show advanced'}
+            {hasAdvanced ? texts.hideAdvanced : texts.showAdvanced}
           </Button>
         )}
         {hasAdvanced && advanced.map(input)}
@@ -116,7 +144,7 @@ export function KeyDialog({ tool, onClose }: KeyDialogProps) {
             icon={isReadable ? <EyeOff size={14} /> : <Eye size={14} />}
             onClick={() => setReadable(!isReadable)}
           >
-            {isReadable ? 'Hide values' : 'Show values'}
+            {isReadable ? texts.hideValues : texts.showValues}
           </Button>
         )}
         <p role="alert" className="text-accent wrap-anywhere select-text empty:hidden">
@@ -128,11 +156,15 @@ export function KeyDialog({ tool, onClose }: KeyDialogProps) {
 }
 
 /** Returns what went wrong, or null when the vault has the credential. */
-async function store({ vaultProvider }: ToolEntry, credential: string): Promise<string | null> {
+async function store(
+  { vaultProvider }: ToolEntry,
+  credential: string,
+  fallback: string,
+): Promise<string | null> {
   try {
     const answer = await ombrel.tools.saveCredential(vaultProvider!, credential)
-    return answer.ok ? null : answer.error || NOT_SAVED
+    return answer.ok ? null : answer.error || fallback
   } catch (error) {
-    return friendlyError(error, NOT_SAVED)
+    return friendlyError(error, fallback)
   }
 }

@@ -6,10 +6,38 @@ import { Button } from '../ui/button.tsx'
 import { Chip } from '../ui/chip.tsx'
 import { classes } from '../ui/classes.ts'
 import { Toggle } from '../ui/fields/toggle.tsx'
+import { useLanguage } from '../ui/language.ts'
 import type { ToolEntry } from './catalogue.ts'
 import { DisconnectQuestion, ToolMenu } from './tool-menu.tsx'
 import type { ToolState } from './tool-state.ts'
 import { ToolUsage } from './usage-strip.tsx'
+
+const TEXTS = {
+  en: {
+    on: 'On — switch off to hide it from the assistant',
+    off: 'Off — the assistant never uses it',
+    onOrOff: (name: string) => `${name} on or off for the assistant`,
+    active: 'Active',
+    soon: 'Coming soon',
+    soonMore: 'Not wired up yet — soon',
+    connectTool: (name: string) => `Connect ${name}`,
+    connect: 'Connect',
+    inBrowser: 'In your browser…',
+    inBrowserMore: 'Finish in your browser, or click to open it again',
+  },
+  zh: {
+    on: '已启用。关闭后，助理就看不到它',
+    off: '已关闭，助理不会用它',
+    onOrOff: (name: string) => `允许助理使用 ${name}`,
+    active: '可用',
+    soon: '即将推出',
+    soonMore: '还没接好，很快就来',
+    connectTool: (name: string) => `连接 ${name}`,
+    connect: '连接',
+    inBrowser: '在浏览器里继续…',
+    inBrowserMore: '在浏览器里完成，或点这里重新打开',
+  },
+}
 
 interface ToolCardProps {
   tool: ToolEntry
@@ -28,6 +56,8 @@ interface ToolCardProps {
 
 export function ToolCard({ tool, meter, isSkillOn, onSwitch, ...connection }: ToolCardProps) {
   const { onDisconnect } = connection
+  const language = useLanguage()
+  const texts = TEXTS[language]
   const [isAsking, setAsking] = useState(false)
   const [refusal, setRefusal] = useState<string | null>(null)
 
@@ -53,25 +83,14 @@ export function ToolCard({ tool, meter, isSkillOn, onSwitch, ...connection }: To
           <h3 className="min-w-0 truncate font-medium text-ink">{tool.name}</h3>
         </div>
         {isSkillOn !== undefined && (
-          <span
-            title={
-              isSkillOn
-                ? 'On — switch off to hide it from the assistant'
-                : 'Off — the assistant never uses it'
-            }
-            className="flex"
-          >
-            <Toggle
-              label={`${tool.name} on or off for the assistant`}
-              checked={isSkillOn}
-              onChange={onSwitch}
-            />
+          <span title={isSkillOn ? texts.on : texts.off} className="flex">
+            <Toggle label={texts.onOrOff(tool.name)} checked={isSkillOn} onChange={onSwitch} />
           </span>
         )}
         <StateControl {...connection} tool={tool} onDisconnect={ask} />
       </div>
       <p className={classes('mt-2 text-sm text-pretty text-muted', isSkillOn === false && 'opacity-50')}>
-        {tool.description}
+        {tool.description[language]}
       </p>
       {meter && <ToolUsage meter={meter} />}
       {isAsking && <DisconnectQuestion tool={tool} onConfirm={disconnect} onClose={() => setAsking(false)} />}
@@ -87,26 +106,27 @@ type StateControlProps = Pick<ToolCardProps, 'tool' | 'state' | 'isInBrowser' | 
 }
 
 function StateControl({ tool, state, isInBrowser, onConnect, onManage, onDisconnect }: StateControlProps) {
+  const texts = TEXTS[useLanguage()]
   switch (state) {
     case 'unknown':
       return null
     case 'built-in':
       return (
         <Chip tone="success" icon={<Check size={12} aria-hidden />}>
-          Active
+          {texts.active}
         </Chip>
       )
     case 'coming-soon':
-      return <Chip title="Not wired up yet — soon">Coming soon</Chip>
+      return <Chip title={texts.soonMore}>{texts.soon}</Chip>
     case 'unconnected':
       return (
         <Button
           size="sm"
-          aria-label={`Connect ${tool.name}`}
-          title={isInBrowser ? 'Finish in your browser, or click to open it again' : undefined}
+          aria-label={texts.connectTool(tool.name)}
+          title={isInBrowser ? texts.inBrowserMore : undefined}
           onClick={onConnect}
         >
-          {isInBrowser ? 'In your browser…' : 'Connect'}
+          {isInBrowser ? texts.inBrowser : texts.connect}
         </Button>
       )
     default:

@@ -2,8 +2,10 @@
 
 import { Check, RotateCw } from 'lucide-react'
 import { useRef } from 'react'
+import type { Texts } from '../../src/shared/interface-language.ts'
 import { classes } from '../ui/classes.ts'
 import { ConfirmQuestion } from '../ui/confirm-row.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { Menu, MenuItem } from '../ui/overlays/menu.tsx'
 import type { ToolEntry } from './catalogue.ts'
 import { type Way, wayOf } from './tool-state.ts'
@@ -15,26 +17,72 @@ interface Words {
   consequence: (name: string) => string
 }
 
-const WORDS: Record<Way, Words> = {
-  key: {
-    reconnect: 'Replace key',
-    disconnect: 'Disconnect…',
-    question: (name) => `Disconnect ${name}?`,
-    consequence: (name) =>
-      `Ombrel forgets the key. The key itself keeps working until you delete it in ${name}.`,
+const WORDS: Texts<Record<Way, Words>> = {
+  en: {
+    key: {
+      reconnect: 'Replace key',
+      disconnect: 'Disconnect…',
+      question: (name) => `Disconnect ${name}?`,
+      consequence: (name) =>
+        `Ombrel forgets the key. The key itself keeps working until you delete it in ${name}.`,
+    },
+    browser: {
+      reconnect: 'Reconnect',
+      disconnect: 'Disconnect…',
+      question: (name) => `Disconnect ${name}?`,
+      consequence: (name) =>
+        `Ombrel forgets its access. To remove it on ${name}'s side too, use its connected-apps settings.`,
+    },
+    google: {
+      reconnect: 'Sign in to Google again',
+      disconnect: 'Disconnect Google…',
+      question: () => 'Disconnect Google?',
+      consequence: () => 'All tools of Google share one sign-in, so all of them disconnect. Your notes stay.',
+    },
   },
-  browser: {
+  zh: {
+    key: {
+      reconnect: '更换密钥',
+      disconnect: '断开连接…',
+      question: (name) => `断开 ${name}？`,
+      consequence: (name) => `Ombrel 会忘掉这个密钥。密钥本身仍然有效，直到你在 ${name} 里删除它。`,
+    },
+    browser: {
+      reconnect: '重新连接',
+      disconnect: '断开连接…',
+      question: (name) => `断开 ${name}？`,
+      consequence: (name) =>
+        `Ombrel 会放弃访问权限。要在 ${name} 那边也移除，请到它的「已连接的应用」设置里操作。`,
+    },
+    google: {
+      reconnect: '重新登录 Google',
+      disconnect: '断开 Google…',
+      question: () => '断开 Google？',
+      consequence: () => 'Google 的所有工具共用一次登录，所以会一起断开。你的笔记不受影响。',
+    },
+  },
+}
+
+const TEXTS = {
+  en: {
     reconnect: 'Reconnect',
-    disconnect: 'Disconnect…',
-    question: (name) => `Disconnect ${name}?`,
-    consequence: (name) =>
-      `Ombrel forgets its access. To remove it on ${name}'s side too, use its connected-apps settings.`,
+    connected: 'Connected',
+    expired: 'The connection stopped working — reconnect or disconnect',
+    manage: 'Manage in Settings',
+    options: 'Reconnect or disconnect',
+    disconnect: 'Disconnect',
+    disconnecting: 'Disconnecting…',
+    cancel: 'Cancel',
   },
-  google: {
-    reconnect: 'Sign in to Google again',
-    disconnect: 'Disconnect Google…',
-    question: () => 'Disconnect Google?',
-    consequence: () => 'All tools of Google share one sign-in, so all of them disconnect. Your notes stay.',
+  zh: {
+    reconnect: '重新连接',
+    connected: '已连接',
+    expired: '连接失效了：重新连接或断开',
+    manage: '在设置中管理',
+    options: '重新连接或断开',
+    disconnect: '断开连接',
+    disconnecting: '正在断开…',
+    cancel: '取消',
   },
 }
 
@@ -48,7 +96,9 @@ interface ToolMenuProps {
 }
 
 export function ToolMenu({ tool, isExpired, onReconnect, onManage, onDisconnect }: ToolMenuProps) {
-  const words = WORDS[wayOf(tool)]
+  const language = useLanguage()
+  const words = WORDS[language][wayOf(tool)]
+  const texts = TEXTS[language]
   const isLeaving = useRef(false)
 
   /** The question opens only now, since the menu would take the focus from it. */
@@ -60,7 +110,7 @@ export function ToolMenu({ tool, isExpired, onReconnect, onManage, onDisconnect 
   }
 
   const Icon = isExpired ? RotateCw : Check
-  const label = isExpired ? 'Reconnect' : 'Connected'
+  const label = isExpired ? texts.reconnect : texts.connected
   return (
     <Menu
       onClosed={askWhenClosed}
@@ -68,9 +118,7 @@ export function ToolMenu({ tool, isExpired, onReconnect, onManage, onDisconnect 
         <button
           type="button"
           aria-label={`${tool.name}: ${label}`}
-          title={
-            isExpired ? 'The connection stopped working — reconnect or disconnect' : 'Reconnect or disconnect'
-          }
+          title={isExpired ? texts.expired : texts.options}
           className={classes(
             'inline-flex h-6 shrink-0 items-center gap-1 rounded-md px-2 text-sm font-medium transition-colors',
             isExpired
@@ -84,7 +132,7 @@ export function ToolMenu({ tool, isExpired, onReconnect, onManage, onDisconnect 
       }
     >
       <MenuItem onSelect={onReconnect}>{words.reconnect}</MenuItem>
-      {onManage && <MenuItem onSelect={onManage}>Manage in Settings</MenuItem>}
+      {onManage && <MenuItem onSelect={onManage}>{texts.manage}</MenuItem>}
       <MenuItem
         danger
         onSelect={() => {
@@ -105,7 +153,9 @@ interface DisconnectQuestionProps {
 }
 
 export function DisconnectQuestion({ tool, onConfirm, onClose }: DisconnectQuestionProps) {
-  const { question, consequence } = WORDS[wayOf(tool)]
+  const language = useLanguage()
+  const { question, consequence } = WORDS[language][wayOf(tool)]
+  const texts = TEXTS[language]
   return (
     <div className="mt-3 border-t border-line pt-3">
       <p className="font-medium text-ink">{question(tool.name)}</p>
@@ -113,9 +163,9 @@ export function DisconnectQuestion({ tool, onConfirm, onClose }: DisconnectQuest
       <ConfirmQuestion
         ask={question(tool.name)}
         shortAsk=""
-        confirm="Disconnect"
-        running="Disconnecting…"
-        keep="Cancel"
+        confirm={texts.disconnect}
+        running={texts.disconnecting}
+        keep={texts.cancel}
         onConfirm={onConfirm}
         onClose={onClose}
       />

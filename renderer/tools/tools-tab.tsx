@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import type { Texts } from '../../src/shared/interface-language.ts'
 import { friendlyError } from '../app/error-text.ts'
 import { type SettingsPlace, showSettings } from '../app/show-settings.ts'
 import { useApp } from '../app/store.ts'
@@ -8,6 +9,7 @@ import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { EmptyState } from '../ui/empty-state.tsx'
 import { SearchField } from '../ui/fields/search-field.tsx'
+import { languageNow, useLanguage } from '../ui/language.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 import { ListFailure } from '../ui/list-failure.tsx'
 import { TOOLS, type ToolCategory, type ToolEntry } from './catalogue.ts'
@@ -20,14 +22,56 @@ import { useConnections } from './use-connections.ts'
 
 type Filter = 'all' | ToolCategory | 'connected'
 
-const FILTERS: Record<Filter, string> = {
-  all: 'All',
-  productivity: 'Productivity',
-  communication: 'Communication',
-  dev: 'Dev Tools',
-  ai: 'AI & Search',
-  business: 'Business',
-  connected: 'Connected',
+const FILTERS: Texts<Record<Filter, string>> = {
+  en: {
+    all: 'All',
+    productivity: 'Productivity',
+    communication: 'Communication',
+    dev: 'Dev Tools',
+    ai: 'AI & Search',
+    business: 'Business',
+    connected: 'Connected',
+  },
+  zh: {
+    all: '全部',
+    productivity: '效率',
+    communication: '沟通',
+    dev: '开发工具',
+    ai: 'AI 与搜索',
+    business: '商务',
+    connected: '已连接',
+  },
+}
+
+const TEXTS = {
+  en: {
+    search: 'Search tools',
+    noBrowser: "Couldn't open your browser — try again.",
+    notChecked: "Couldn't check which tools are connected.",
+    retry: 'Try again',
+    noMatch: (query: string) => `No tool here matches “${query}”.`,
+    noneConnected: 'Nothing is connected yet.',
+    showAll: 'Show all tools',
+    missing: 'Missing a tool?',
+    addServer: 'Add its MCP server',
+    inSettings: 'in Settings.',
+    notDisconnected: "Couldn't disconnect — try again.",
+    disconnected: (name: string) => `Disconnected ${name}.`,
+  },
+  zh: {
+    search: '搜索工具',
+    noBrowser: '浏览器没打开，再试一次。',
+    notChecked: '没能查到哪些工具已连接。',
+    retry: '重试',
+    noMatch: (query: string) => `没有和「${query}」匹配的工具。`,
+    noneConnected: '还没有连接任何工具。',
+    showAll: '显示全部工具',
+    missing: '没有你要的工具？',
+    addServer: '添加它的 MCP 服务器',
+    inSettings: '（在设置里）。',
+    notDisconnected: '没断开成，再试一次。',
+    disconnected: (name: string) => `已断开 ${name}。`,
+  },
 }
 
 /** These skills are a part of Ombrel and can't be switched off. */
@@ -39,6 +83,7 @@ export function ToolsTab() {
   const [filter, setFilter] = useState<Filter>('all')
   const [keyTool, setKeyTool] = useState<ToolEntry | null>(null)
   const [inBrowser, setInBrowser] = useState<string | null>(null)
+  const texts = TEXTS[useLanguage()]
   const found = findTools(query, filter, known)
 
   function connect(tool: ToolEntry) {
@@ -48,7 +93,7 @@ export function ToolsTab() {
     setInBrowser(tool.id)
     ombrel.tools.connect(tool.vaultProvider!).catch((error) => {
       setInBrowser(null)
-      showFailure(error, "Couldn't open your browser — try again.")
+      showFailure(error, texts.noBrowser)
     })
   }
 
@@ -70,15 +115,20 @@ export function ToolsTab() {
     <>
       {known.usage && <UsageStrip usage={known.usage} />}
       <div className="sticky -top-1 z-1 -mx-1 mt-1 grid gap-2.5 bg-surface px-1 pt-2 pb-3">
-        <SearchField label="Search tools" placeholder="Search tools…" value={query} onChange={setQuery} />
+        <SearchField
+          label={texts.search}
+          placeholder={`${texts.search}…`}
+          value={query}
+          onChange={setQuery}
+        />
         <Filters filter={filter} known={known} onChange={setFilter} />
       </div>
       {known.hasFailed && !isKnown && (
-        <ListFailure text="Couldn't check which tools are connected." retry="Try again" onRetry={load} />
+        <ListFailure text={texts.notChecked} retry={texts.retry} onRetry={load} />
       )}
       {found.length === 0 && (
         <EmptyState
-          title={query.trim() ? `No tool here matches “${query.trim()}”.` : 'Nothing is connected yet.'}
+          title={query.trim() ? texts.noMatch(query.trim()) : texts.noneConnected}
           action={
             <Button
               onClick={() => {
@@ -86,7 +136,7 @@ export function ToolsTab() {
                 setFilter('all')
               }}
             >
-              Show all tools
+              {texts.showAll}
             </Button>
           }
         />
@@ -109,8 +159,9 @@ export function ToolsTab() {
         ))}
       </ul>
       <p className="mt-4 text-center text-sm text-muted">
-        Missing a tool?{' '}
-        <LinkButton onClick={() => manageIn('settings-servers')}>Add its MCP server</LinkButton> in Settings.
+        {texts.missing}{' '}
+        <LinkButton onClick={() => manageIn('settings-servers')}>{texts.addServer}</LinkButton>{' '}
+        {texts.inSettings}
       </p>
       {keyTool && <KeyDialog tool={keyTool} onClose={() => setKeyTool(null)} />}
     </>
@@ -124,10 +175,11 @@ interface FiltersProps {
 }
 
 function Filters({ filter, known, onChange }: FiltersProps) {
+  const filters = FILTERS[useLanguage()]
   const connected = TOOLS.filter((tool) => isConnected(tool, known)).length
   return (
     <div className="flex flex-wrap gap-1">
-      {Object.entries(FILTERS).map(([value, label]) => (
+      {Object.entries(filters).map(([value, label]) => (
         <button
           key={value}
           type="button"
@@ -155,7 +207,7 @@ function findTools(query: string, filter: Filter, known: Connections): ToolEntry
   const words = query.trim().toLowerCase()
   return TOOLS.filter(
     (tool) =>
-      `${tool.name} ${tool.description}`.toLowerCase().includes(words) &&
+      [tool.name, ...Object.values(tool.description)].join(' ').toLowerCase().includes(words) &&
       (filter === 'all' || (filter === 'connected' ? isConnected(tool, known) : tool.category === filter)),
   )
 }
@@ -170,13 +222,13 @@ function manageIn(place: SettingsPlace) {
 
 /** Returns what went wrong, or null when the tool is disconnected. */
 async function disconnectTool({ name, vaultProvider }: ToolEntry): Promise<string | null> {
-  const fallback = "Couldn't disconnect — try again."
+  const texts = TEXTS[languageNow()]
   try {
     const answer = await ombrel.tools.disconnect(vaultProvider!)
-    if (!answer.ok) return answer.error || fallback
+    if (!answer.ok) return answer.error || texts.notDisconnected
   } catch (error) {
-    return friendlyError(error, fallback)
+    return friendlyError(error, texts.notDisconnected)
   }
-  showActionToast(`Disconnected ${name}.`)
+  showActionToast(texts.disconnected(name))
   return null
 }

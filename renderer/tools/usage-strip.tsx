@@ -2,32 +2,53 @@ import type { Usage } from '../../src/shared/contract/settings.ts'
 import { counted } from '../../src/shared/counts.ts'
 import { limitOf, type Meter, planUsage, roundHours, shareOf } from '../app/usage.ts'
 import { classes } from '../ui/classes.ts'
+import { useLanguage } from '../ui/language.ts'
 
 /** From this share on, the limit is near enough to be pointed out. */
 const NEARLY_ALL = 90
 
+const TEXTS = {
+  en: {
+    hours: (used: number) => counted(used, 'hour'),
+    hoursOf: (used: number, limit: number) => `${used} of ${counted(limit, 'hour')}`,
+    meetingsOf: (used: number, limit: number) => ` · ${used} of ${counted(limit, 'meeting')}`,
+    transcription: 'Transcription hours (meetings and dictation)',
+    assistant: 'AI assistant allowance',
+    used: (share: number) => `${share}% used`,
+    unlimited: (used: string, unit: string) => `Unlimited · ${used} ${unit} used`,
+  },
+  zh: {
+    hours: (used: number) => `${used} 小时`,
+    hoursOf: (used: number, limit: number) => `${used} / ${limit} 小时`,
+    meetingsOf: (used: number, limit: number) => ` · ${used} / ${limit} 场会议`,
+    transcription: '转写时长（会议和听写）',
+    assistant: 'AI 助理额度',
+    used: (share: number) => `已用 ${share}%`,
+    unlimited: (used: string, unit: string) => `不限量 · 已用 ${used} ${unit}`,
+  },
+}
+
 /** What the user's plan allows this month, and how much of it is used. */
 export function UsageStrip({ usage }: { usage: Usage }) {
+  const texts = TEXTS[useLanguage()]
   const { hours, hoursLimit, meetings, meetingsLimit } = planUsage(usage)
   const assistant = usage.providers?.deepseek
   const share = shareOf(assistant?.used ?? 0, limitOf(assistant))
   const hoursText =
     hoursLimit === null
-      ? counted(roundHours(hours), 'hour')
-      : `${roundHours(hours)} of ${counted(roundHours(hoursLimit), 'hour')}`
-  const meetingsText = meetingsLimit === null ? '' : ` · ${meetings} of ${counted(meetingsLimit, 'meeting')}`
+      ? texts.hours(roundHours(hours))
+      : texts.hoursOf(roundHours(hours), roundHours(hoursLimit))
+  const meetingsText = meetingsLimit === null ? '' : texts.meetingsOf(meetings, meetingsLimit)
   return (
     <div className="mt-4 grid gap-x-6 gap-y-2 empty:hidden sm:grid-flow-col sm:auto-cols-fr">
       {(hoursLimit !== null || meetingsLimit !== null) && (
         <Share
-          label="Transcription hours (meetings and dictation)"
+          label={texts.transcription}
           value={hoursText + meetingsText}
           share={Math.max(shareOf(hours, hoursLimit), shareOf(meetings, meetingsLimit))}
         />
       )}
-      {!!limitOf(assistant) && (
-        <Share label="AI assistant allowance" value={`${share}% used`} share={share} />
-      )}
+      {!!limitOf(assistant) && <Share label={texts.assistant} value={texts.used(share)} share={share} />}
     </div>
   )
 }
@@ -47,11 +68,12 @@ function Share({ label, value, share }: { label: string; value: string; share: n
 /** How much of a tool was used this month. */
 export function ToolUsage({ meter }: { meter: Meter }) {
   const { used = 0, unit = '' } = meter
+  const texts = TEXTS[useLanguage()]
   const limit = limitOf(meter)
   if (limit === null) {
     // The gateway names the unit in the plural.
     const name = used === 1 ? unit.replace(/s$/, '') : unit
-    return <p className="mt-2 text-sm text-faint">{`Unlimited · ${used.toLocaleString()} ${name} used`}</p>
+    return <p className="mt-2 text-sm text-faint">{texts.unlimited(used.toLocaleString(), name)}</p>
   }
   return (
     <div className="mt-2 text-sm text-faint">

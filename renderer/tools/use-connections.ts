@@ -3,6 +3,7 @@ import type { Usage } from '../../src/shared/contract/settings.ts'
 import { inOrder } from '../app/late-answers.ts'
 import { showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
+import { languageNow } from '../ui/language.ts'
 import type { Connections } from './tool-state.ts'
 
 interface Known extends Connections {
@@ -13,6 +14,8 @@ interface Known extends Connections {
   skills: string[]
   skillsOff: string[]
 }
+
+const NOT_CHANGED = { en: "Couldn't change that tool — try again.", zh: '没改成，再试一次。' }
 
 const NOTHING: Known = {
   hasFailed: false,
@@ -75,7 +78,7 @@ export function useConnections() {
       if (isInOrder()) setKnown((last) => ({ ...last, skillsOff }))
     } catch (error) {
       change(!isOn)
-      showFailure(error, "Couldn't change that tool — try again.")
+      showFailure(error, NOT_CHANGED[languageNow()])
     }
   }
 

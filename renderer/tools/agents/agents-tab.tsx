@@ -7,11 +7,45 @@ import type { HandoffContext } from '../../../src/shared/contract/system.ts'
 import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { Button } from '../../ui/button.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { ListPlaceholder } from '../../ui/list-placeholder.tsx'
 import { AppCard } from './app-card.tsx'
 import { changeApp, clearNotes, handOver, loadApps, pickConnected, useApps } from './connect-apps.ts'
 
+const TEXTS = {
+  en: {
+    list: {
+      loading: 'Loading…',
+      failed: "Couldn't check which agents are on this Mac.",
+      retry: 'Try again',
+    },
+    title: 'Your memory, in every AI tool',
+    intro:
+      'Connecting an agent gives it access to your Ombrel knowledge — meetings, docs, and journal — over a local MCP server. The files stay on this Mac; agents read them, Ombrel keeps them.',
+    ready: (name: string) => `${name} connected — you're ready`,
+    finish: 'Finish handoff',
+    connect: 'Connect an agent to finish your handoff',
+    tried: 'You tried to hand off ',
+    butNone:
+      ', but no agent is connected yet. Pick one below to run it. Your meeting, notes, and actions are saved and waiting.',
+    download: "Don't have one yet? Download it below — we recommend Claude Desktop.",
+  },
+  zh: {
+    list: { loading: '加载中…', failed: '没能查到这台 Mac 上有哪些 agent。', retry: '重试' },
+    title: '你的记忆，每个 AI 工具都能用',
+    intro:
+      '连接后，agent 就能通过本地的 MCP 服务器使用你在 Ombrel 里的会议、文档和日志。文件留在这台 Mac 上：agent 来读，Ombrel 来保管。',
+    ready: (name: string) => `${name} 已连接，可以开始了`,
+    finish: '完成交接',
+    connect: '连接一个 agent，完成交接',
+    tried: '你想交接「',
+    butNone: '」，但还没有连接 agent。在下面选一个来做。会议、笔记和待办都已保存，等着你。',
+    download: '还没有 agent？在下面下载，我们推荐 Claude Desktop。',
+  },
+}
+
 export function AgentsTab() {
+  const texts = TEXTS[useLanguage()]
   const { apps, hasFailed } = useApps()
   const handoff = useApp((app) => app.handoff)
   useEffect(() => {
@@ -34,26 +68,18 @@ export function AgentsTab() {
           ))}
         </ul>
       ) : (
-        <ListPlaceholder
-          hasFailed={hasFailed}
-          onRetry={loadApps}
-          loading="Loading…"
-          failed="Couldn't check which agents are on this Mac."
-          retry="Try again"
-        />
+        <ListPlaceholder hasFailed={hasFailed} onRetry={loadApps} {...texts.list} />
       )}
     </div>
   )
 }
 
 function Introduction() {
+  const { title, intro } = TEXTS[useLanguage()]
   return (
     <section>
-      <h2 className="font-semibold text-ink">Your memory, in every AI tool</h2>
-      <p className="mt-1 text-pretty text-muted">
-        Connecting an agent gives it access to your Ombrel knowledge — meetings, docs, and journal — over a
-        local MCP server. The files stay on this Mac; agents read them, Ombrel keeps them.
-      </p>
+      <h2 className="font-semibold text-ink">{title}</h2>
+      <p className="mt-1 text-pretty text-muted">{intro}</p>
     </section>
   )
 }
@@ -61,6 +87,7 @@ function Introduction() {
 function Handoff({ handoff }: { handoff: HandoffContext }) {
   const apps = useApps(({ apps }) => apps) ?? []
   const ready = pickConnected(apps)
+  const texts = TEXTS[useLanguage()]
 
   async function finish() {
     if (!ready) return
@@ -74,11 +101,11 @@ function Handoff({ handoff }: { handoff: HandoffContext }) {
     return (
       <section className="flex flex-wrap items-center justify-between gap-3 rounded-lg bg-success/10 px-4 py-3">
         <p role="status" className="font-medium text-ink">
-          {ready.name} connected — you're ready
+          {texts.ready(ready.name)}
         </p>
         <Button variant="primary" onClick={() => void finish()}>
           <span className="flex items-center gap-1.5">
-            Finish handoff
+            {texts.finish}
             <ArrowRight size={14} aria-hidden />
           </span>
         </Button>
@@ -87,15 +114,13 @@ function Handoff({ handoff }: { handoff: HandoffContext }) {
   }
   return (
     <section className="rounded-lg bg-canvas px-4 py-3">
-      <h2 className="font-semibold text-ink">Connect an agent to finish your handoff</h2>
+      <h2 className="font-semibold text-ink">{texts.connect}</h2>
       <p className="mt-1 text-pretty wrap-anywhere text-muted">
-        You tried to hand off <strong className="font-medium text-ink">{handoff.meetingTitle}</strong>, but no
-        agent is connected yet. Pick one below to run it. Your meeting, notes, and actions are saved and
-        waiting.
+        {texts.tried}
+        <strong className="font-medium text-ink">{handoff.meetingTitle}</strong>
+        {texts.butNone}
       </p>
-      <p className="mt-1 text-sm text-faint">
-        Don't have one yet? Download it below — we recommend Claude Desktop.
-      </p>
+      <p className="mt-1 text-sm text-faint">{texts.download}</p>
     </section>
   )
 }

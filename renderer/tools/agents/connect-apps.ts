@@ -2,8 +2,10 @@
 
 import { create } from 'zustand'
 import type { WiredApp } from '../../../src/shared/contract/ai-apps.ts'
+import type { Texts } from '../../../src/shared/interface-language.ts'
 import { newestOnly } from '../../app/late-answers.ts'
 import { ombrel } from '../../ombrel.ts'
+import { languageNow } from '../../ui/language.ts'
 
 type Action = 'connect' | 'disconnect'
 
@@ -23,6 +25,11 @@ interface Apps {
 }
 
 export const useApps = create<Apps>(() => ({ apps: null, hasFailed: false, busy: {}, notes: {} }))
+
+const NOT_CHANGED = {
+  en: 'Something got in the way. Try again in a moment.',
+  zh: '出了点问题，过一会儿再试。',
+}
 
 const begin = newestOnly()
 
@@ -49,7 +56,7 @@ export async function changeApp({ id, name }: WiredApp, action: Action): Promise
       if (!result.ok) return { isError: true, text: result.error }
       return result.hint ? { isError: false, text: result.hint } : undefined
     },
-    () => ({ isError: true, text: 'Something got in the way. Try again in a moment.' }),
+    () => ({ isError: true, text: NOT_CHANGED[languageNow()] }),
   )
   // The state of the application changes together with the buttons, so nothing jumps.
   await loadApps()
@@ -82,18 +89,32 @@ export async function handOver(
     () => false,
   )
   const opened = await ombrel.assist.openAgent(id).catch(() => 'none' as const)
-  return { isCopied, said: isCopied ? COPIED[opened](name) : NOT_COPIED[opened](name) }
+  return { isCopied, said: (isCopied ? COPIED : NOT_COPIED)[languageNow()][opened](name) }
 }
 
 type Sentences = Record<'opened' | 'cli' | 'none', (name: string) => string>
 
-const COPIED: Sentences = {
-  opened: (name) => `${name} ready — starter prompt copied.`,
-  cli: (name) => `Starter prompt copied — paste it into a new ${name} session.`,
-  none: (name) => `Starter prompt copied — open ${name} and paste it there.`,
+const COPIED: Texts<Sentences> = {
+  en: {
+    opened: (name) => `${name} ready — starter prompt copied.`,
+    cli: (name) => `Starter prompt copied — paste it into a new ${name} session.`,
+    none: (name) => `Starter prompt copied — open ${name} and paste it there.`,
+  },
+  zh: {
+    opened: (name) => `${name} 已打开，开场提示词已复制。`,
+    cli: (name) => `开场提示词已复制，粘贴到新的 ${name} 会话里。`,
+    none: (name) => `开场提示词已复制，打开 ${name} 粘贴进去。`,
+  },
 }
-const NOT_COPIED: Sentences = {
-  opened: (name) => `${name} opened — couldn't copy the prompt.`,
-  cli: () => "Couldn't copy the prompt — try again.",
-  none: () => "Couldn't copy the prompt — try again.",
+const NOT_COPIED: Texts<Sentences> = {
+  en: {
+    opened: (name) => `${name} opened — couldn't copy the prompt.`,
+    cli: () => "Couldn't copy the prompt — try again.",
+    none: () => "Couldn't copy the prompt — try again.",
+  },
+  zh: {
+    opened: (name) => `${name} 已打开，但提示词没复制上。`,
+    cli: () => '提示词没复制上，再试一次。',
+    none: () => '提示词没复制上，再试一次。',
+  },
 }

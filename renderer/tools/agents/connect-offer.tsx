@@ -7,6 +7,7 @@ import { ombrel } from '../../ombrel.ts'
 import { takeFocus } from '../../ui/behaviour/keep-focus.ts'
 import { Button } from '../../ui/button.tsx'
 import { CheckBox } from '../../ui/fields/check-box.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { Dialog } from '../../ui/overlays/dialog.tsx'
 import { Spinner } from '../../ui/spinner.tsx'
 import { AppLogo } from './app-logo.tsx'
@@ -16,6 +17,40 @@ import { isOffered, markOffered } from './use-agent-offer.ts'
 /** So that the user sees that it has worked before the dialog closes. */
 const CLOSE_MS = 800
 
+const TEXTS = {
+  en: {
+    title: 'Connect Ombrel to your AI apps',
+    intro: "They'll get Ombrel's meeting notes, wiki and tools via MCP.",
+    isConnected: 'connected',
+    notConnected: "couldn't connect",
+    connectingApp: (name: string) => `Connecting ${name}`,
+    someFailed: "Some apps couldn't be wired — retry anytime from Tools → Agents.",
+    restart:
+      'Connected. Quit those apps completely and open them again, or start a new session in the terminal ones, and Ombrel will be there.',
+    close: 'Close',
+    done: 'Done',
+    skip: 'Skip for now',
+    connecting: 'Connecting…',
+    connected: 'Connected',
+    connect: (count: number) => `Connect (${count})`,
+  },
+  zh: {
+    title: '把 Ombrel 连接到你的 AI 应用',
+    intro: '它们可以通过 MCP 使用 Ombrel 的会议笔记、知识库和工具。',
+    isConnected: '已连接',
+    notConnected: '没连上',
+    connectingApp: (name: string) => `正在连接 ${name}`,
+    someFailed: '有些应用没连上。随时可以在「工具与 Agent」里重试。',
+    restart: '已连接。把这些应用完全退出再打开（终端里的新开一个会话），就能用上 Ombrel。',
+    close: '关闭',
+    done: '完成',
+    skip: '暂时跳过',
+    connecting: '正在连接…',
+    connected: '已连接',
+    connect: (count: number) => `连接（${count}）`,
+  },
+}
+
 interface Outcome {
   hasFailed: boolean
   /** Some applications notice the change only after a new start. */
@@ -24,6 +59,7 @@ interface Outcome {
 
 export function ConnectOffer({ agents, onClose }: { agents: WiredApp[]; onClose: () => void }) {
   const form = useId()
+  const texts = TEXTS[useLanguage()]
   const offered = agents.filter(isOffered)
   const [checked, setChecked] = useState(
     () => new Set(offered.flatMap(({ id, mayConnectUnasked }) => (mayConnectUnasked ? [id] : []))),
@@ -65,8 +101,8 @@ export function ConnectOffer({ agents, onClose }: { agents: WiredApp[]; onClose:
       isOnce
       busy={isRunning}
       onClose={close}
-      title="Connect Ombrel to your AI apps"
-      description="They'll get Ombrel's meeting notes, wiki and tools via MCP."
+      title={texts.title}
+      description={texts.intro}
       footer={
         <Footer form={form} count={checked.size} isRunning={isRunning} outcome={outcome} onClose={close} />
       }
@@ -89,7 +125,7 @@ export function ConnectOffer({ agents, onClose }: { agents: WiredApp[]; onClose:
                   <AppLogo id={app.id} name={app.name} size={26} />
                   <span className="min-w-0 flex-1 truncate">{app.name}</span>
                   <Check size={13} aria-hidden />
-                  <span className="text-sm">connected</span>
+                  <span className="text-sm">{texts.isConnected}</span>
                 </li>
               ),
           )}
@@ -115,6 +151,7 @@ interface OfferedAppProps {
 }
 
 function OfferedApp({ app, isChecked, isLocked, onToggle }: OfferedAppProps) {
+  const texts = TEXTS[useLanguage()]
   const isBusy = useApps(({ busy }) => Boolean(busy[app.id]))
   const isConnected = useApps(({ apps }) => Boolean(apps?.find(({ id }) => id === app.id)?.connected))
   const failure = useApps(({ notes }) => (notes[app.id]?.isError ? notes[app.id]?.text : undefined))
@@ -129,9 +166,9 @@ function OfferedApp({ app, isChecked, isLocked, onToggle }: OfferedAppProps) {
             </span>
           </CheckBox>
         </div>
-        {failure && <span className="text-sm text-danger">couldn't connect</span>}
-        {isBusy && <Spinner label={`Connecting ${app.name}`} />}
-        {!isBusy && isConnected && <Check size={14} aria-label="Connected" className="text-success" />}
+        {failure && <span className="text-sm text-danger">{texts.notConnected}</span>}
+        {isBusy && <Spinner label={texts.connectingApp(app.name)} />}
+        {!isBusy && isConnected && <Check size={14} aria-label={texts.connected} className="text-success" />}
         {failure && <CircleAlert size={14} aria-hidden className="text-danger" />}
       </div>
       {failure && <p className="pb-1 pl-5.5 text-sm text-pretty wrap-anywhere text-muted">{failure}</p>}
@@ -149,17 +186,16 @@ interface FooterProps {
 }
 
 function Footer({ form, count, isRunning, outcome, onClose }: FooterProps) {
+  const texts = TEXTS[useLanguage()]
   if (outcome?.hasFailed || outcome?.needsRestart) {
     return (
       <>
         <p role="status" className="mr-auto text-sm text-pretty text-muted">
-          {outcome.hasFailed
-            ? "Some apps couldn't be wired — retry anytime from Tools → Agents."
-            : 'Connected. Quit those apps completely and open them again, or start a new session in the terminal ones, and Ombrel will be there.'}
+          {outcome.hasFailed ? texts.someFailed : texts.restart}
         </p>
         {/* The check boxes can't have the focus any more. */}
         <Button ref={takeFocus} variant="primary" onClick={onClose}>
-          {outcome.hasFailed ? 'Close' : 'Done'}
+          {outcome.hasFailed ? texts.close : texts.done}
         </Button>
       </>
     )
@@ -167,7 +203,7 @@ function Footer({ form, count, isRunning, outcome, onClose }: FooterProps) {
   return (
     <>
       <Button variant="quiet" disabled={isRunning} onClick={onClose}>
-        Skip for now
+        {texts.skip}
       </Button>
       <Button
         type="submit"
@@ -177,7 +213,7 @@ function Footer({ form, count, isRunning, outcome, onClose }: FooterProps) {
         disabled={count === 0 || outcome !== null}
         icon={outcome && <Check size={14} aria-hidden />}
       >
-        {isRunning ? 'Connecting…' : outcome ? 'Connected' : `Connect (${count})`}
+        {isRunning ? texts.connecting : outcome ? texts.connected : texts.connect(count)}
       </Button>
     </>
   )

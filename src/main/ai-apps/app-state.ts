@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import type { WiredApp } from '../../shared/contract/ai-apps.ts'
 import { fromHome } from '../foundation/home-paths.ts'
-import { getDisconnectedAgents } from '../foundation/settings.ts'
+import { getDisconnectedAgents, resolveUiLanguage } from '../foundation/settings.ts'
 import { isInstalledService } from '../service/supervision/service-binary.ts'
 import { KNOWN_APPS, type KnownApp } from './known-apps.ts'
 import { type EntryState, isUsersOwn, ownEntryState, readOwnEntry } from './own-entry.ts'
@@ -16,7 +16,7 @@ export function listApps(): WiredApp[] {
     return {
       id: app.id,
       name: app.name,
-      description: app.description,
+      description: app.description[resolveUiLanguage()],
       download: app.download,
       recommended: Boolean(app.isRecommended),
       installed,

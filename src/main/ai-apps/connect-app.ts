@@ -2,9 +2,15 @@
 
 import { existsSync } from 'node:fs'
 import type { WiringResult } from '../../shared/contract/ai-apps.ts'
+import type { Texts } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
 import { fromHome, tilde } from '../foundation/home-paths.ts'
-import { getDisconnectedAgents, markAgentAutoWired, setAgentDisconnected } from '../foundation/settings.ts'
+import {
+  getDisconnectedAgents,
+  markAgentAutoWired,
+  resolveUiLanguage,
+  setAgentDisconnected,
+} from '../foundation/settings.ts'
 import { OWN_SERVER, serviceBinaryPath } from '../service/supervision/service-binary.ts'
 import { removeSkillOf } from './agent-skill.ts'
 import { wiringOf } from './app-state.ts'
@@ -15,18 +21,23 @@ import type { EditResult } from './rewrite-file.ts'
 
 type Failure = Extract<EditResult, { ok: false }>
 
-const UNKNOWN = "I don't know that app yet, so there is nothing for me to set up."
-const HELPER_MISSING =
-  "Ombrel's own helper isn't in place yet. Quit Ombrel, open it again, give it a minute, then try once more."
+const UNKNOWN = {
+  en: "I don't know that app yet, so there is nothing for me to set up.",
+  zh: '我还不认识这个应用，没有可设置的。',
+}
+const HELPER_MISSING = {
+  en: "Ombrel's own helper isn't in place yet. Quit Ombrel, open it again, give it a minute, then try once more.",
+  zh: 'Ombrel 自带的组件还没就位。退出 Ombrel 再打开，等一分钟后再试一次。',
+}
 
 export function connectApp(name: string): WiringResult {
   const app = findApp(name)
-  if (!app) return refuse(UNKNOWN)
+  if (!app) return refuse(UNKNOWN[resolveUiLanguage()])
   const paths = app.settings.map(fromHome)
   const file = paths.find((path) => existsSync(path)) ?? paths[0]!
   if (!existsSync(serviceBinaryPath())) {
     console.error(`[agents] connect ${app.id}: nothing written, ${serviceBinaryPath()} is missing`)
-    return refuse(HELPER_MISSING)
+    return refuse(HELPER_MISSING[resolveUiLanguage()])
   }
   const result = addOwnEntry(file, app.flavor)
   if (!result.ok) {
@@ -38,7 +49,7 @@ export function connectApp(name: string): WiringResult {
     console.error(
       `[agents] connect ${app.id}: entry written to ${file}, but it does not read back as startable`,
     )
-    return refuse(HELPER_MISSING)
+    return refuse(HELPER_MISSING[resolveUiLanguage()])
   }
   clearFormerSettings(app)
   removeSkillOf(app.id, 'Ombrel is wired there over MCP')
@@ -47,7 +58,7 @@ export function connectApp(name: string): WiringResult {
 
 export function disconnectApp(name: string): WiringResult {
   const app = findApp(name)
-  if (!app) return refuse(UNKNOWN)
+  if (!app) return refuse(UNKNOWN[resolveUiLanguage()])
   // This is stored first, so that no start connects the application again, whatever happens from here on.
   const wasDisconnected = getDisconnectedAgents().includes(app.id)
   try {
@@ -106,42 +117,73 @@ export function formerEntries({ formerSettings = [], flavor }: KnownApp): string
 
 const refuse = (error: string): WiringResult => ({ ok: false, error })
 
-type Hints = Record<KnownApp['notices'], ((name: string) => string) | null>
+type Hints = Record<KnownApp['notices'], ((name: string) => Texts) | null>
 
 const CONNECTED: Hints = {
-  restart: (name) => `Quit ${name} completely and open it again — Ombrel will be there.`,
-  session: (name) => `Ombrel will be there in your next ${name} session.`,
+  restart: (name) => ({
+    en: `Quit ${name} completely and open it again — Ombrel will be there.`,
+    zh: `把 ${name} 完全退出再打开，就能用上 Ombrel。`,
+  }),
+  session: (name) => ({
+    en: `Ombrel will be there in your next ${name} session.`,
+    zh: `下次开新的 ${name} 会话，就能用上 Ombrel。`,
+  }),
   live: null,
 }
 const CONNECTED_BEFORE: Hints = {
-  restart: (name) => `Already set up. If ${name} doesn't show Ombrel, quit it completely and open it again.`,
-  session: (name) => `Already set up — Ombrel shows up when you start a new ${name} session.`,
+  restart: (name) => ({
+    en: `Already set up. If ${name} doesn't show Ombrel, quit it completely and open it again.`,
+    zh: `已经设置好了。如果 ${name} 里看不到 Ombrel，把它完全退出再打开。`,
+  }),
+  session: (name) => ({
+    en: `Already set up — Ombrel shows up when you start a new ${name} session.`,
+    zh: `已经设置好了，开新的 ${name} 会话就能看到 Ombrel。`,
+  }),
   live: null,
 }
 const DISCONNECTED: Hints = {
-  restart: (name) => `Quit ${name} completely and open it again, and Ombrel will be gone from it.`,
-  session: (name) => `New ${name} sessions won't have Ombrel.`,
+  restart: (name) => ({
+    en: `Quit ${name} completely and open it again, and Ombrel will be gone from it.`,
+    zh: `把 ${name} 完全退出再打开，里面就没有 Ombrel 了。`,
+  }),
+  session: (name) => ({
+    en: `New ${name} sessions won't have Ombrel.`,
+    zh: `新的 ${name} 会话里不再有 Ombrel。`,
+  }),
   live: null,
 }
 
 function withHint(hint: Hints['restart'], { name }: KnownApp): WiringResult {
-  return hint ? { ok: true, hint: hint(name) } : { ok: true }
+  return hint ? { ok: true, hint: hint(name)[resolveUiLanguage()] } : { ok: true }
 }
 
 function whyNotChanged({ name }: KnownApp, { reason, path }: Failure): string {
   const file = tilde(path)
-  switch (reason) {
-    case 'syntax':
-      return `${name}'s settings file has a formatting slip somewhere, so I left it exactly as it was. Fix it in ${file}, then try again.`
-    case 'shape':
-      return `${name}'s settings file is laid out differently from what I expected, so I left it exactly as it was (${file}).`
-    case 'read':
-      return `I couldn't open ${name}'s settings file (${file}). Check that it isn't locked, then try again.`
-    case 'busy':
-      return `${name} was saving its settings at the same moment. Give it a few seconds and try again.`
-    case 'taken':
-      return `The “${OWN_SERVER}” entry in ${name}'s settings leads to something of your own, so I left it exactly as it was. You can change or remove it in ${file}.`
-    case 'write':
-      return `I couldn't save ${name}'s settings file (${file}). Check that it isn't locked or read-only, then try again.`
+  const reasons: Record<Failure['reason'], Texts> = {
+    syntax: {
+      en: `${name}'s settings file has a formatting slip somewhere, so I left it exactly as it was. Fix it in ${file}, then try again.`,
+      zh: `${name} 的设置文件里有格式错误，所以我没有改动它。在 ${file} 里改好后再试。`,
+    },
+    shape: {
+      en: `${name}'s settings file is laid out differently from what I expected, so I left it exactly as it was (${file}).`,
+      zh: `${name} 的设置文件和我预想的不一样，所以我没有改动它（${file}）。`,
+    },
+    read: {
+      en: `I couldn't open ${name}'s settings file (${file}). Check that it isn't locked, then try again.`,
+      zh: `打不开 ${name} 的设置文件（${file}）。看看它是不是被锁定了，再试一次。`,
+    },
+    busy: {
+      en: `${name} was saving its settings at the same moment. Give it a few seconds and try again.`,
+      zh: `${name} 刚好也在保存设置。等几秒再试。`,
+    },
+    taken: {
+      en: `The “${OWN_SERVER}” entry in ${name}'s settings leads to something of your own, so I left it exactly as it was. You can change or remove it in ${file}.`,
+      zh: `${name} 设置里的「${OWN_SERVER}」是你自己的东西，所以我没有改动它。你可以在 ${file} 里修改或删除。`,
+    },
+    write: {
+      en: `I couldn't save ${name}'s settings file (${file}). Check that it isn't locked or read-only, then try again.`,
+      zh: `${name} 的设置文件没保存成（${file}）。看看它是不是被锁定或只读，再试一次。`,
+    },
   }
+  return reasons[reason][resolveUiLanguage()]
 }

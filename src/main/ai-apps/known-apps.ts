@@ -1,10 +1,12 @@
 // The AI applications that can use Ombrel's own tools.
 
 import type { WiredApp } from '../../shared/contract/ai-apps.ts'
+import type { Texts } from '../../shared/interface-language.ts'
 import type { Flavor } from './own-entry.ts'
 
 /** "~" stands for the home folder in all paths. */
-export interface KnownApp extends Pick<WiredApp, 'id' | 'name' | 'description' | 'download'> {
+export interface KnownApp extends Pick<WiredApp, 'id' | 'name' | 'download'> {
+  description: Texts
   isRecommended?: true
   /** The settings files that the application reads, the preferred one first. */
   settings: [string, ...string[]]
@@ -28,7 +30,10 @@ export const KNOWN_APPS: readonly KnownApp[] = [
   {
     id: 'claude-desktop',
     name: 'Claude Desktop',
-    description: "Anthropic's desktop app. Best for meeting handoffs.",
+    description: {
+      en: "Anthropic's desktop app. Best for meeting handoffs.",
+      zh: 'Anthropic 的桌面应用，最适合交接会议。',
+    },
     download: 'https://claude.ai/download',
     isRecommended: true,
     settings: ['~/Library/Application Support/Claude/claude_desktop_config.json'],
@@ -40,7 +45,7 @@ export const KNOWN_APPS: readonly KnownApp[] = [
   {
     id: 'claude-code',
     name: 'Claude Code',
-    description: "Anthropic's CLI coding agent.",
+    description: { en: "Anthropic's CLI coding agent.", zh: 'Anthropic 的命令行编程 agent。' },
     download: 'https://claude.com/product/claude-code',
     settings: ['~/.claude.json'],
     flavor: 'json',
@@ -50,7 +55,7 @@ export const KNOWN_APPS: readonly KnownApp[] = [
   {
     id: 'cursor',
     name: 'Cursor',
-    description: 'AI code editor.',
+    description: { en: 'AI code editor.', zh: 'AI 代码编辑器。' },
     download: 'https://cursor.com/downloads',
     settings: ['~/.cursor/mcp.json'],
     flavor: 'json',
@@ -61,7 +66,7 @@ export const KNOWN_APPS: readonly KnownApp[] = [
   {
     id: 'codex',
     name: 'Codex',
-    description: "OpenAI's CLI coding agent.",
+    description: { en: "OpenAI's CLI coding agent.", zh: 'OpenAI 的命令行编程 agent。' },
     download: 'https://github.com/openai/codex',
     settings: ['~/.codex/config.toml', '~/.codex/config'],
     flavor: 'toml',
@@ -71,7 +76,7 @@ export const KNOWN_APPS: readonly KnownApp[] = [
   {
     id: 'grok',
     name: 'Grok Build',
-    description: "xAI's CLI coding agent.",
+    description: { en: "xAI's CLI coding agent.", zh: 'xAI 的命令行编程 agent。' },
     download: 'https://docs.x.ai',
     settings: ['~/.grok/config.toml'],
     flavor: 'toml',
@@ -81,7 +86,7 @@ export const KNOWN_APPS: readonly KnownApp[] = [
   {
     id: 'windsurf',
     name: 'Windsurf',
-    description: "Codeium's AI IDE.",
+    description: { en: "Codeium's AI IDE.", zh: 'Codeium 的 AI 开发环境。' },
     download: 'https://windsurf.com',
     settings: ['~/.codeium/windsurf/mcp_config.json'],
     flavor: 'json',
@@ -92,7 +97,7 @@ export const KNOWN_APPS: readonly KnownApp[] = [
   {
     id: 'cline',
     name: 'Cline',
-    description: 'Autonomous coding agent.',
+    description: { en: 'Autonomous coding agent.', zh: '自主工作的编程 agent。' },
     download: 'https://cline.bot',
     settings: [`${CLINE}/settings/cline_mcp_settings.json`],
     flavor: 'json',
@@ -102,7 +107,7 @@ export const KNOWN_APPS: readonly KnownApp[] = [
   {
     id: 'zed',
     name: 'Zed',
-    description: 'High-performance editor with AI.',
+    description: { en: 'High-performance editor with AI.', zh: '带 AI 的高性能编辑器。' },
     download: 'https://zed.dev',
     settings: ['~/.config/zed/settings.json'],
     formerSettings: ['~/Library/Application Support/Zed/settings.json'],
