@@ -7,18 +7,22 @@ interface Choice {
   value: string
   label: Texts
   /** The name for narrow places, such as the card on Home. */
-  short: string
+  short: Texts
 }
 
 /** Returns a language under its English name and, for the Chinese interface, under its own name. */
 const named = (value: string, en = languageName(value)): Choice => ({
   value,
   label: { en, zh: ownName(value) },
-  short: ownName(value),
+  short: { en: ownName(value), zh: ownName(value) },
 })
 
 export const DICTATION_LANGS: readonly Choice[] = [
-  { value: 'mixed', label: { en: 'Mixed (Chinese + English)', zh: '中英混合' }, short: '中 + English' },
+  {
+    value: 'mixed',
+    label: { en: 'Mixed (Chinese + English)', zh: '中英混合' },
+    short: { en: '中 + English', zh: '中英混合' },
+  },
   { ...named('zh'), label: { en: languageName('zh'), zh: '普通话' } },
   ...['yue', 'en', 'ja'].map((code) => named(code)),
   named('ko', bothNames('ko')),
@@ -29,7 +33,7 @@ export const TRANSLATE_TARGETS: readonly Choice[] = [
   {
     value: 'auto',
     label: { en: 'Auto (Chinese ⇄ English)', zh: '自动（中文 ⇄ 英文）' },
-    short: 'Auto 中 ⇄ EN',
+    short: { en: 'Auto 中 ⇄ EN', zh: '中英互译' },
   },
   named('en'),
   { ...named('zh'), label: { en: englishName('zh-Hans'), zh: ownName('zh-Hans') } },

@@ -1,6 +1,7 @@
 import type { OpenAction } from '../../src/shared/contract/meetings.ts'
 import { counted } from '../../src/shared/counts.ts'
 import { daysFromToday } from '../../src/shared/dates/due-dates.ts'
+import { type InterfaceLanguage, textIn } from '../../src/shared/interface-language.ts'
 import { localDateStamp } from '../../src/shared/text.ts'
 
 const COMMITMENT_MAX_AGE_DAYS = 7
@@ -11,9 +12,10 @@ function daysAgo(startedAt: string | undefined): number {
   return Number.isNaN(started.getTime()) ? 0 : Math.max(0, -daysFromToday(localDateStamp(started)))
 }
 
-export function ageLabel(startedAt: string): string {
+export function ageLabel(startedAt: string, language: InterfaceLanguage): string {
   const days = daysAgo(startedAt)
-  return days === 0 ? 'today' : `${counted(days, 'day')} ago`
+  if (days === 0) return textIn(language, { en: 'today', zh: '今天' })
+  return textIn(language, { en: `${counted(days, 'day')} ago`, zh: `${days} 天前` })
 }
 
 /** Whether a commitment is shown on Home. Older ones only stand on the page of their meeting. */

@@ -4,6 +4,7 @@ import type { OpenAction } from '../../src/shared/contract/meetings.ts'
 import { createKnownList } from '../app/known-list.ts'
 import { together } from '../app/subscriptions.ts'
 import { ombrel } from '../ombrel.ts'
+import { languageNow } from '../ui/language.ts'
 
 export type Commitment = ReturnType<typeof withId>
 
@@ -22,11 +23,20 @@ const commitments = createKnownList<Commitment>({
 export const useCommitments = commitments.use
 export const followCommitments = commitments.follow
 
-export function markDone(item: Commitment): Promise<void> {
-  const removal = ombrel.meetings.setActionChecked(item.meetingId, item.key, true).then(() => item)
-  return commitments.remove(item, removal, {
+const REMOVAL = {
+  en: {
     done: 'Marked done',
     refused: "Couldn't mark it done — try again.",
     notRestored: "Couldn't open it again — try again.",
-  })
+  },
+  zh: {
+    done: '已标记完成',
+    refused: '没能标记完成——请再试一次。',
+    notRestored: '没能恢复——请再试一次。',
+  },
+}
+
+export function markDone(item: Commitment): Promise<void> {
+  const removal = ombrel.meetings.setActionChecked(item.meetingId, item.key, true).then(() => item)
+  return commitments.remove(item, removal, REMOVAL[languageNow()])
 }

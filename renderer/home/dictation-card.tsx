@@ -1,7 +1,6 @@
 import { Mic } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import type { DictationMode } from '../../src/shared/contract/dictation.ts'
-import type { PermissionPane } from '../../src/shared/contract/permissions.ts'
 import type { DictationSettings } from '../../src/shared/contract/settings.ts'
 import { ASK_KEYS } from '../../src/shared/global-keys.ts'
 import { useKeysWork } from '../app/global-keys.ts'
@@ -14,13 +13,54 @@ import { dictationSettings, useHasDictationKeys } from '../dictation/dictation-s
 import { ombrel } from '../ombrel.ts'
 import { Select } from '../ui/fields/select.tsx'
 import { KeyCap } from '../ui/key-cap.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { ActionCard } from './action-card.tsx'
 import { TextLink } from './text-link.tsx'
 
-const LANGUAGES = DICTATION_LANGS.map(({ value, short }) => ({ value, label: short }))
-const TARGETS = TRANSLATE_TARGETS.map(({ value, short }) => ({ value, label: `→ ${short}` }))
+const TEXTS = {
+  en: {
+    title: 'Voice dictation',
+    configure: 'Configure',
+    recording: 'Meeting notes are recording — voice input is back when they end.',
+    missing: {
+      input: 'Turn on the hotkeys — allow Ombrel under Input Monitoring in System Settings.',
+      ax: 'Hotkeys are off — enable Accessibility in System Settings, then they work instantly.',
+    },
+    dictate: 'Dictate',
+    spoken: 'Spoken language',
+    translate: 'Translate',
+    target: 'Translate to',
+    ask: 'Ask',
+    inChat: 'In Chat',
+    noKeys: 'Off — enable in Settings',
+    off: 'Dictation is turned off — enable it in Settings.',
+    start: 'Click to start — click again (or tap the keys) to finish',
+    notChanged: "Couldn't change the language — try again.",
+  },
+  zh: {
+    title: '语音听写',
+    configure: '设置',
+    recording: '正在记录会议——结束后就能继续用语音输入。',
+    missing: {
+      input: '打开快捷键——请在系统设置的“输入监控”中允许 Ombrel。',
+      ax: '快捷键没有打开——请在系统设置中打开“辅助功能”，马上就能用。',
+    },
+    dictate: '听写',
+    spoken: '说话的语言',
+    translate: '翻译',
+    target: '翻译成',
+    ask: '提问',
+    inChat: '在聊天里回答',
+    noKeys: '快捷键已关闭——可以在设置中打开',
+    off: '听写已关闭——可以在设置中打开。',
+    start: '点一下开始——再点一下（或轻按快捷键）结束',
+    notChanged: '没能更改语言——请再试一次。',
+  },
+}
 
 export function DictationCard() {
+  const language = useLanguage()
+  const texts = TEXTS[language]
   const { settings, store } = useSavedSettings(dictationSettings)
   const setView = useApp((app) => app.setView)
   const recording = useApp(isRecording)
@@ -33,10 +73,10 @@ export function DictationCard() {
 
   async function changeSettings(changes: Partial<DictationSettings>) {
     if (await store(changes)) return
-    showActionToast("Couldn't change the language — try again.", 'error')
+    showActionToast(texts.notChanged, 'error')
   }
 
-  function missingPermission(): PermissionPane | null {
+  function missingPermission(): 'ax' | 'input' | null {
     if (accessibility === 'denied') return 'ax'
     const needsInput = settings && hasHotkeys && accessibility === 'granted'
     return needsInput && lacksInputMonitoring ? 'input' : null
@@ -44,52 +84,44 @@ export function DictationCard() {
 
   return (
     <ActionCard
-      title="Voice dictation"
+      title={texts.title}
       icon={Mic}
-      aside={<TextLink onClick={() => setView('settings')}>Configure</TextLink>}
+      aside={<TextLink onClick={() => setView('settings')}>{texts.configure}</TextLink>}
     >
-      {recording && (
-        <p className="mb-2 text-muted">Meeting notes are recording — voice input is back when they end.</p>
-      )}
+      {recording && <p className="mb-2 text-muted">{texts.recording}</p>}
       {missing && (
         <button
           type="button"
           onClick={() => void ombrel.permissions.openPane(missing)}
           className="mb-2 rounded-md bg-accent/10 px-2.5 py-1.5 text-left text-sm text-accent transition-colors hover:bg-accent/16"
         >
-          {missing === 'input'
-            ? 'Turn on the hotkeys — allow Ombrel under Input Monitoring in System Settings.'
-            : 'Hotkeys are off — enable Accessibility in System Settings, then they work instantly.'}
+          {texts.missing[missing]}
         </button>
       )}
       <ul>
-        <ModeRow mode="fix" label="Dictate" keys={['Ctrl']}>
+        <ModeRow mode="fix" label={texts.dictate} keys={['Ctrl']}>
           <Select
             quiet
-            label="Spoken language"
+            label={texts.spoken}
             value={settings?.language ?? 'mixed'}
-            options={LANGUAGES}
-            onChange={(language) => void changeSettings({ language })}
+            options={DICTATION_LANGS.map(({ value, short }) => ({ value, label: short[language] }))}
+            onChange={(spoken) => void changeSettings({ language: spoken })}
           />
         </ModeRow>
-        <ModeRow mode="translate" label="Translate" keys={['Ctrl', 'Shift']}>
+        <ModeRow mode="translate" label={texts.translate} keys={['Ctrl', 'Shift']}>
           <Select
             quiet
-            label="Translate to"
+            label={texts.target}
             value={settings?.translateTarget ?? 'auto'}
-            options={TARGETS}
+            options={TRANSLATE_TARGETS.map(({ value, short }) => ({ value, label: `→ ${short[language]}` }))}
             onChange={(translateTarget) => void changeSettings({ translateTarget })}
           />
         </ModeRow>
-        <ModeRow mode="ask" label="Ask" keys={hasAskKeys ? ['Ctrl', 'Space'] : []}>
-          <span className="px-2 text-faint">In Chat</span>
+        <ModeRow mode="ask" label={texts.ask} keys={hasAskKeys ? ['Ctrl', 'Space'] : []}>
+          <span className="px-2 text-faint">{texts.inChat}</span>
         </ModeRow>
       </ul>
-      {!hasHotkeys && (
-        <p className="mt-2 text-sm text-muted">
-          {isOn ? 'Off — enable in Settings' : 'Dictation is turned off — enable it in Settings.'}
-        </p>
-      )}
+      {!hasHotkeys && <p className="mt-2 text-sm text-muted">{isOn ? texts.noKeys : texts.off}</p>}
     </ActionCard>
   )
 }
@@ -105,11 +137,12 @@ function ModeRow({
   keys: string[]
   children: ReactNode
 }) {
+  const { start } = TEXTS[useLanguage()]
   return (
     <li className="-mx-2 flex h-10 items-center rounded-md pr-1 transition-colors hover:bg-ink/4">
       <button
         type="button"
-        title="Click to start — click again (or tap the keys) to finish"
+        title={start}
         onClick={() => void ombrel.dictation.trigger(mode)}
         className="flex h-full min-w-0 flex-1 items-center gap-1 rounded-md px-2 text-left"
       >

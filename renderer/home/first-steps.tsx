@@ -5,11 +5,67 @@ import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { keepAnswer, useLastKnown } from './last-known.ts'
 import { useRecordingEffect } from './use-recording-effect.ts'
 
 const DISMISS_KEY = 'ombrel.firstSteps.dismissed'
 const ASKED_KEY = 'ombrel.firstSteps.asked'
+
+const TEXTS = {
+  en: {
+    title: 'Getting started',
+    intro: 'Ten minutes, and Ombrel has something to remember.',
+    count: (done: number, all: number) => `${done} of ${all} done.`,
+    hide: 'Hide',
+    done: 'Done',
+    record: {
+      title: 'Record a two-minute test',
+      hint: 'Talk to yourself about anything — a plan, a worry. End it and watch the summary land.',
+      call: 'Start',
+    },
+    ask: {
+      title: 'Ask about it',
+      hint: 'A question answered from your own words, with the source attached.',
+      call: 'Ask now',
+    },
+    question: 'What did I say in my last meeting, and what should I do next?',
+    connect: {
+      title: 'Give Claude Code or Cursor your memory',
+      hint: 'One click wires Ombrel in — your meetings and notes become tools they can use.',
+      call: 'Open',
+    },
+    share: {
+      title: 'Share a recap with someone',
+      hint: 'Open any meeting and click Share — they get a read-only page by email, no account needed.',
+      call: 'Open',
+    },
+  },
+  zh: {
+    title: '开始使用',
+    intro: '花十分钟，让 Ombrel 有东西可记。',
+    count: (done: number, all: number) => `已完成 ${done}/${all}。`,
+    hide: '隐藏',
+    done: '已完成',
+    record: {
+      title: '录一段两分钟的测试',
+      hint: '随便对自己说点什么——一个计划、一件烦心事。结束后，纪要就会写好。',
+      call: '开始',
+    },
+    ask: { title: '问问刚才的内容', hint: '用你自己说过的话来回答，并附上出处。', call: '去提问' },
+    question: '我上次会议说了什么？接下来该做什么？',
+    connect: {
+      title: '让 Claude Code 或 Cursor 用上你的记忆',
+      hint: '点一下就能接入 Ombrel——你的会议和笔记会成为它们可用的工具。',
+      call: '打开',
+    },
+    share: {
+      title: '把会议纪要分享给别人',
+      hint: '打开任意一场会议，点“分享”——对方会通过邮件收到只读页面，不需要账号。',
+      call: '打开',
+    },
+  },
+}
 
 interface Step {
   title: string
@@ -29,21 +85,18 @@ export function FirstSteps() {
 }
 
 function GettingStarted({ onDismiss }: { onDismiss: () => void }) {
+  const texts = TEXTS[useLanguage()]
   const steps = useSteps()
   const done = steps.filter((step) => step.isDone).length
   if (done === steps.length) return null
   return (
-    <section aria-label="Getting started" className="rounded-lg bg-canvas/55 p-4">
+    <section aria-label={texts.title} className="rounded-lg bg-canvas/55 p-4">
       <header className="flex items-start justify-between">
         <div>
-          <h2 className="text-lg font-semibold text-ink">Getting started</h2>
-          <p className="text-muted">
-            {done === 0
-              ? 'Ten minutes, and Ombrel has something to remember.'
-              : `${done} of ${steps.length} done.`}
-          </p>
+          <h2 className="text-lg font-semibold text-ink">{texts.title}</h2>
+          <p className="text-muted">{done === 0 ? texts.intro : texts.count(done, steps.length)}</p>
         </div>
-        <IconButton label="Hide" size="sm" icon={<X size={14} />} onClick={onDismiss} />
+        <IconButton label={texts.hide} size="sm" icon={<X size={14} />} onClick={onDismiss} />
       </header>
       <ol className="mt-2.5">
         {steps.map((step, position) => (
@@ -55,6 +108,7 @@ function GettingStarted({ onDismiss }: { onDismiss: () => void }) {
 }
 
 function StepRow({ step, number }: { step: Step; number: number }) {
+  const { done } = TEXTS[useLanguage()]
   return (
     <li>
       <button
@@ -69,7 +123,7 @@ function StepRow({ step, number }: { step: Step; number: number }) {
             step.isDone ? 'bg-success/14 text-success' : 'bg-ink/7 text-muted',
           )}
         >
-          {step.isDone ? <Check size={13} aria-label="Done" /> : number}
+          {step.isDone ? <Check size={13} aria-label={done} /> : number}
         </span>
         <span className="min-w-0 flex-1">
           <span
@@ -92,6 +146,7 @@ function StepRow({ step, number }: { step: Step; number: number }) {
 
 /** Returns no steps until it is known which of them the user has done. */
 function useSteps(): Step[] {
+  const texts = TEXTS[useLanguage()]
   const hasMeeting = useLastKnown((known) => known.hasMeeting)
   const agents = useLastKnown((known) => known.agents)
   const { setSetupOpen, sendToChat, setToolsOpen, setView } = useApp.getState()
@@ -115,34 +170,26 @@ function useSteps(): Step[] {
   if (hasMeeting === null || agents === null) return []
   return [
     {
-      title: 'Record a two-minute test',
-      hint: 'Talk to yourself about anything — a plan, a worry. End it and watch the summary land.',
-      call: 'Start',
+      ...texts.record,
       isDone: hasMeeting,
       start: () => setSetupOpen(true),
     },
     {
-      title: 'Ask about it',
-      hint: 'A question answered from your own words, with the source attached.',
-      call: 'Ask now',
+      ...texts.ask,
       isDone: readFlag(ASKED_KEY),
       start: () => {
         writeFlag(ASKED_KEY, true)
-        sendToChat('What did I say in my last meeting, and what should I do next?')
+        sendToChat(texts.question)
       },
     },
     agents.installed
       ? {
-          title: 'Give Claude Code or Cursor your memory',
-          hint: 'One click wires Ombrel in — your meetings and notes become tools they can use.',
-          call: 'Open',
+          ...texts.connect,
           isDone: agents.connected,
           start: () => setToolsOpen(true, { tab: 'agents' }),
         }
       : {
-          title: 'Share a recap with someone',
-          hint: 'Open any meeting and click Share — they get a read-only page by email, no account needed.',
-          call: 'Open',
+          ...texts.share,
           isDone: false,
           start: () => setView('meetings'),
         },

@@ -2,22 +2,23 @@ import { expect, test } from 'vitest'
 import { captureLine, greeting, usageLine } from './header-lines.ts'
 
 test.each([
-  [4, 'Good evening'],
-  [5, 'Good morning'],
-  [11, 'Good morning'],
-  [12, 'Good afternoon'],
-  [17, 'Good afternoon'],
-  [18, 'Good evening'],
-])('the greeting at %i o’clock is "%s"', (hour, words) => {
-  expect(greeting(hour, '')).toBe(words)
-  expect(greeting(hour, 'Ada')).toBe(`${words}, Ada`)
+  [4, 'Good evening', '晚上好'],
+  [5, 'Good morning', '早上好'],
+  [11, 'Good morning', '早上好'],
+  [12, 'Good afternoon', '下午好'],
+  [17, 'Good afternoon', '下午好'],
+  [18, 'Good evening', '晚上好'],
+])('the greeting at %i o’clock is "%s" or "%s"', (hour, en, zh) => {
+  expect(greeting(hour, '', 'en')).toBe(en)
+  expect(greeting(hour, 'Ada', 'en')).toBe(`${en}, Ada`)
+  expect(greeting(hour, 'Ada', 'zh')).toBe(`${zh}，Ada`)
 })
 
 test('a line counts what was added to Knowledge this week, and is left out when nothing was', () => {
-  expect(captureLine({ meetings: 1, dictations: 0, journalEntries: 2 })).toBe(
-    'This week your Knowledge grew by 1 meeting · 2 journal entries.',
-  )
-  expect(captureLine({ meetings: 0, dictations: 0, journalEntries: 0 })).toBeNull()
+  const stats = { meetings: 1, dictations: 0, journalEntries: 2 }
+  expect(captureLine(stats, 'en')).toBe('This week your Knowledge grew by 1 meeting · 2 journal entries.')
+  expect(captureLine(stats, 'zh')).toBe('本周你的知识库新增了 1 场会议 · 2 篇日志。')
+  expect(captureLine({ meetings: 0, dictations: 0, journalEntries: 0 }, 'en')).toBeNull()
 })
 
 test.each([
@@ -29,11 +30,11 @@ test.each([
   [12.4, '12'],
 ])('%d hours are written %s', (hours, written) => {
   const usage = { providers: { deepgram: { used: hours * 3600 }, 'ombrel-note': { used: 3 } } }
-  expect(usageLine(usage)).toBe(`This month: ${written} transcription hours · 3 meetings`)
+  expect(usageLine(usage, 'en')).toBe(`This month: ${written} transcription hours · 3 meetings`)
 })
 
 test('the line about the usage knows singular and plural', () => {
   const usage = { providers: { deepgram: { used: 3620 }, 'ombrel-note': { used: 1 } } }
-  expect(usageLine(usage)).toBe('This month: 1 transcription hour · 1 meeting')
-  expect(usageLine({})).toBe('This month: 0 transcription hours · 0 meetings')
+  expect(usageLine(usage, 'en')).toBe('This month: 1 transcription hour · 1 meeting')
+  expect(usageLine({}, 'en')).toBe('This month: 0 transcription hours · 0 meetings')
 })

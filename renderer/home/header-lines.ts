@@ -3,24 +3,44 @@
 import type { CaptureStats } from '../../src/shared/contract/meetings.ts'
 import type { Usage } from '../../src/shared/contract/settings.ts'
 import { counted } from '../../src/shared/counts.ts'
+import { type InterfaceLanguage, type Texts, textIn } from '../../src/shared/interface-language.ts'
 import { planUsage, roundHours } from '../app/usage.ts'
 
-export function greeting(hour: number, name: string): string {
+const GREETINGS = {
+  en: { morning: 'Good morning', afternoon: 'Good afternoon', evening: 'Good evening', comma: ', ' },
+  zh: { morning: '早上好', afternoon: '下午好', evening: '晚上好', comma: '，' },
+}
+
+export function greeting(hour: number, name: string, language: InterfaceLanguage): string {
+  const { comma, ...words } = GREETINGS[language]
   const part = hour < 5 || hour >= 18 ? 'evening' : hour < 12 ? 'morning' : 'afternoon'
-  return `Good ${part}${name && `, ${name}`}`
+  return words[part] + (name && comma + name)
 }
 
 /** Counts what was added to Knowledge this week. Returns null when nothing was. */
-export function captureLine({ meetings, dictations, journalEntries }: CaptureStats): string | null {
+export function captureLine(stats: CaptureStats, language: InterfaceLanguage): string | null {
+  const { meetings, dictations, journalEntries } = stats
+  const say = (count: number, texts: Texts) => count > 0 && textIn(language, texts)
   const parts = [
-    meetings > 0 && counted(meetings, 'meeting'),
-    dictations > 0 && counted(dictations, 'dictation'),
-    journalEntries > 0 && counted(journalEntries, 'journal entry', 'journal entries'),
+    say(meetings, { en: counted(meetings, 'meeting'), zh: `${meetings} 场会议` }),
+    say(dictations, { en: counted(dictations, 'dictation'), zh: `${dictations} 次听写` }),
+    say(journalEntries, {
+      en: counted(journalEntries, 'journal entry', 'journal entries'),
+      zh: `${journalEntries} 篇日志`,
+    }),
   ].filter(Boolean)
-  return parts.length ? `This week your Knowledge grew by ${parts.join(' · ')}.` : null
+  if (parts.length === 0) return null
+  return textIn(language, {
+    en: `This week your Knowledge grew by ${parts.join(' · ')}.`,
+    zh: `本周你的知识库新增了 ${parts.join(' · ')}。`,
+  })
 }
 
-export function usageLine(usage: Usage): string {
+export function usageLine(usage: Usage, language: InterfaceLanguage): string {
   const { hours, meetings } = planUsage(usage)
-  return `This month: ${counted(roundHours(hours), 'transcription hour')} · ${counted(meetings, 'meeting')}`
+  const shown = roundHours(hours)
+  return textIn(language, {
+    en: `This month: ${counted(shown, 'transcription hour')} · ${counted(meetings, 'meeting')}`,
+    zh: `本月：转写 ${shown} 小时 · ${meetings} 场会议`,
+  })
 }

@@ -5,6 +5,7 @@ import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
 import { StickyStrip } from '../todos/sticky-pad.tsx'
 import { useNow } from '../ui/behaviour/use-now.ts'
+import { useLanguage } from '../ui/language.ts'
 import { Commitments } from './commitments-list.tsx'
 import { DictationCard } from './dictation-card.tsx'
 import { FirstSteps } from './first-steps.tsx'
@@ -32,6 +33,7 @@ export function Home() {
 }
 
 function Header() {
+  const language = useLanguage()
   const email = useApp((app) => app.identity.email)
   const callName = useCallName()
   const now = useNow()
@@ -39,10 +41,10 @@ function Header() {
   return (
     <header>
       <h1 className="text-3xl font-semibold text-balance break-keep wrap-anywhere text-ink">
-        {greeting(now.getHours(), callName)}
+        {greeting(now.getHours(), callName, language)}
       </h1>
       <p className="mt-1 text-read wrap-anywhere text-muted">
-        {longDate(now)}
+        {longDate(now, language)}
         {email && ` · ${email}`}
       </p>
       <div className="mt-3 text-base text-faint empty:hidden">
@@ -54,16 +56,18 @@ function Header() {
 }
 
 function CaptureStrip() {
+  const language = useLanguage()
   const stats = useLastKnown((known) => known.stats)
   useRecordingEffect(() => keepAnswer('stats', ombrel.home.captureStats()))
-  const line = stats && captureLine(stats)
+  const line = stats && captureLine(stats, language)
   return line && <p>{line}</p>
 }
 
 function UsageStrip() {
+  const language = useLanguage()
   const usage = useLastKnown((known) => known.usage)
   useRecordingEffect(() => keepAnswer('usage', ombrel.tools.usage()), useApp(hasService))
-  return usage && <p>{usageLine(usage)}</p>
+  return usage && <p>{usageLine(usage, language)}</p>
 }
 
 function ActionCards() {

@@ -9,6 +9,7 @@ import { summaryBadge } from '../meetings/list/row-facts.ts'
 import { ombrel } from '../ombrel.ts'
 import { useToday } from '../ui/behaviour/use-now.ts'
 import { Chip } from '../ui/chip.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { Skeleton } from '../ui/skeleton.tsx'
 import { Section } from '../ui/titled-section.tsx'
 import { keepAnswer, useLastKnown } from './last-known.ts'
@@ -17,7 +18,25 @@ import { useRecordingEffect } from './use-recording-effect.ts'
 
 const SHOWN = 5
 
+const TEXTS = {
+  en: {
+    title: 'Recent meetings',
+    all: 'View all',
+    recording: 'recording',
+    failed: "Couldn't load your meetings.",
+    loading: 'Loading meetings',
+  },
+  zh: {
+    title: '最近的会议',
+    all: '查看全部',
+    recording: '正在录音',
+    failed: '没能读取会议。',
+    loading: '正在读取会议',
+  },
+}
+
 export function RecentMeetings() {
+  const texts = TEXTS[useLanguage()]
   const meetings = useLastKnown((known) => known.meetings)
   const setView = useApp((app) => app.setView)
   const [hasFailed, setFailed] = useState(false)
@@ -34,10 +53,7 @@ export function RecentMeetings() {
   })
 
   return (
-    <Section
-      label="Recent meetings"
-      aside={<TextLink onClick={() => setView('meetings')}>View all</TextLink>}
-    >
+    <Section label={texts.title} aside={<TextLink onClick={() => setView('meetings')}>{texts.all}</TextLink>}>
       {meetings ? <MeetingList meetings={meetings} /> : hasFailed ? <Failure /> : <Loading />}
     </Section>
   )
@@ -55,6 +71,7 @@ function MeetingList({ meetings }: { meetings: MeetingListItem[] }) {
 }
 
 function MeetingRow({ meeting }: { meeting: MeetingListItem }) {
+  const language = useLanguage()
   const openMeeting = useApp((app) => app.openMeeting)
   const summary = summaryBadge(meeting)
   return (
@@ -65,10 +82,10 @@ function MeetingRow({ meeting }: { meeting: MeetingListItem }) {
         className="group flex h-11 w-full items-center gap-3 text-left"
       >
         <span className="w-22 shrink-0 text-sm text-faint tabular-nums">
-          {messageTime(Date.parse(meeting.startedAt))}
+          {messageTime(Date.parse(meeting.startedAt), language)}
         </span>
         <span className="min-w-0 flex-1 truncate text-ink">{meeting.title}</span>
-        {isLiveStatus(meeting.status) && <Chip tone="accent">● recording</Chip>}
+        {isLiveStatus(meeting.status) && <Chip tone="accent">● {TEXTS[language].recording}</Chip>}
         {summary && <Chip title={summary.title}>{summary.text}</Chip>}
         <ChevronRight
           size={14}
@@ -81,12 +98,13 @@ function MeetingRow({ meeting }: { meeting: MeetingListItem }) {
 }
 
 function Failure() {
-  return <p className="py-3 text-muted">Couldn't load your meetings.</p>
+  return <p className="py-3 text-muted">{TEXTS[useLanguage()].failed}</p>
 }
 
 function Loading() {
+  const { loading } = TEXTS[useLanguage()]
   return (
-    <div role="status" aria-label="Loading meetings">
+    <div role="status" aria-label={loading}>
       {['52%', '43%', '34%'].map((width) => (
         <div key={width} className="flex h-11 items-center gap-3">
           <Skeleton className="h-3.5 w-14" />

@@ -15,39 +15,77 @@ import { followCalendar, useCalendar } from '../meetings/coming-up/calendar.ts'
 import { ombrel } from '../ombrel.ts'
 import { useNow } from '../ui/behaviour/use-now.ts'
 import { Button } from '../ui/button.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { ActionCard } from './action-card.tsx'
 import { todaysEvents } from './todays-events.ts'
 
+const TEXTS = {
+  en: {
+    title: 'Meetings',
+    paused: 'Recording paused',
+    recording: 'Recording now',
+    open: 'Open live notes',
+    openTitle: 'Open the live window',
+    stop: 'Stop',
+    stopTitle: 'Stop recording',
+    notReady: 'Not ready yet',
+    ready: 'Ready when you are',
+    line: 'Live transcript, notes, and a summary when it ends.',
+    start: 'Start meeting notes',
+    join: 'Open the call and start meeting notes',
+    startEvent: 'Start meeting notes for this event',
+    record: 'Record',
+  },
+  zh: {
+    title: '会议',
+    paused: '录音已暂停',
+    recording: '正在录音',
+    open: '打开会议窗口',
+    openTitle: '打开会议窗口',
+    stop: '结束',
+    stopTitle: '结束录音',
+    notReady: '还没准备好',
+    ready: '随时可以开始',
+    line: '实时转写和笔记，结束后写好纪要。',
+    start: '开始记录会议',
+    join: '打开通话，并开始记录这场会议',
+    startEvent: '开始记录这场会议',
+    record: '记录',
+  },
+}
+
 export function StartCard() {
+  const { title } = TEXTS[useLanguage()]
   const state = useApp((app) => app.live?.state)
   const isServed = useApp(hasService)
   useEffect(() => (isServed ? followCalendar() : undefined), [isServed])
   return (
-    <ActionCard title="Meetings" icon={Calendar}>
+    <ActionCard title={title} icon={Calendar}>
       {state?.recording && state.session ? <Running session={state.session} /> : <Ready />}
     </ActionCard>
   )
 }
 
 function Running({ session }: { session: ActiveSession }) {
+  const texts = TEXTS[useLanguage()]
   const { stop, isStopping } = useStop(session.id)
   return (
     <>
       {session.health?.daemonLost ? (
-        <p className="text-sm font-medium text-muted">Recording paused</p>
+        <p className="text-sm font-medium text-muted">{texts.paused}</p>
       ) : (
         <p className="flex items-center gap-2 text-sm font-medium text-accent">
           <span className="size-2 animate-breathe rounded-full bg-accent" />
-          Recording now
+          {texts.recording}
         </p>
       )}
       <p className="mt-1 mb-4 line-clamp-3 text-lg font-medium wrap-anywhere text-ink">{session.title}</p>
       <div className="mt-auto flex flex-wrap gap-2">
-        <Button variant="primary" title="Open the live window" onClick={() => void ombrel.live.open()}>
-          Open live notes
+        <Button variant="primary" title={texts.openTitle} onClick={() => void ombrel.live.open()}>
+          {texts.open}
         </Button>
-        <Button title="Stop recording" disabled={isStopping} onClick={stop}>
-          Stop
+        <Button title={texts.stopTitle} disabled={isStopping} onClick={stop}>
+          {texts.stop}
         </Button>
       </div>
     </>
@@ -55,16 +93,15 @@ function Running({ session }: { session: ActiveSession }) {
 }
 
 function Ready() {
+  const texts = TEXTS[useLanguage()]
   const upcoming = useCalendar((calendar) => calendar.upcoming)
   const events = todaysEvents(upcoming?.events ?? [], useNow())
-  const startButton = useStartButton('Start meeting notes')
+  const startButton = useStartButton(texts.start)
   const setSetupOpen = useApp((app) => app.setSetupOpen)
   return (
     <>
-      <p className="text-lg font-medium text-ink">
-        {startButton.disabled ? 'Not ready yet' : 'Ready when you are'}
-      </p>
-      <p className="mt-0.5 text-muted">Live transcript, notes, and a summary when it ends.</p>
+      <p className="text-lg font-medium text-ink">{startButton.disabled ? texts.notReady : texts.ready}</p>
+      <p className="mt-0.5 text-muted">{texts.line}</p>
       {events.length > 0 && (
         <ul className="mt-3 border-t border-line pt-1.5">
           {events.map((event) => (
@@ -75,7 +112,7 @@ function Ready() {
       <div className="mt-auto pt-4">
         <div className="flex items-center gap-2">
           <Button variant="primary" {...startButton} onClick={() => setSetupOpen(true)}>
-            Start meeting notes
+            {texts.start}
           </Button>
           <GlobalKeyCap keys={RECORD_KEYS} />
         </div>
@@ -85,10 +122,9 @@ function Ready() {
 }
 
 function UpcomingRow({ event }: { event: CalendarEvent }) {
+  const texts = TEXTS[useLanguage()]
   const { title, meetingUrl } = event
-  const recordButton = useStartButton(
-    meetingUrl ? 'Open the call and start meeting notes' : 'Start meeting notes for this event',
-  )
+  const recordButton = useStartButton(meetingUrl ? texts.join : texts.startEvent)
 
   async function record() {
     const problem = await recordEvent(event)
@@ -107,7 +143,7 @@ function UpcomingRow({ event }: { event: CalendarEvent }) {
         {...recordButton}
         onClick={() => void record()}
       >
-        Record
+        {texts.record}
       </Button>
     </li>
   )
