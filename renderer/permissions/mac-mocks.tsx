@@ -1,6 +1,8 @@
 // Drawings of the dialog in which macOS asks for a permission, and of the list in its settings where the user turns one on.
 
+import { textIn } from '../../src/shared/interface-language.ts'
 import { classes } from '../ui/classes.ts'
+import { useLanguage } from '../ui/language.ts'
 import { Logo } from '../ui/logo.tsx'
 import './mac-look.css'
 
@@ -15,6 +17,7 @@ interface MacDialogProps {
 }
 
 export function MacDialog({ title, body, primary, badge = false }: MacDialogProps) {
+  const language = useLanguage()
   const button = 'flex-1 rounded-md py-1.5 text-center'
   return (
     <div className={classes(CARD, 'w-62.5 p-4')}>
@@ -25,7 +28,9 @@ export function MacDialog({ title, body, primary, badge = false }: MacDialogProp
       <p className="font-bold">{title}</p>
       <p className="mt-1.5 text-xs text-(--mac-text-2)">{body}</p>
       <div className="mt-4 flex gap-2 text-sm font-medium">
-        <span className={classes(button, 'bg-(--mac-control)')}>Don't Allow</span>
+        <span className={classes(button, 'bg-(--mac-control)')}>
+          {textIn(language, { en: "Don't Allow", zh: '不允许' })}
+        </span>
         <span className={classes(button, 'bg-(--mac-blue) text-white')}>{primary}</span>
       </div>
     </div>

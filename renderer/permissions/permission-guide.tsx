@@ -3,72 +3,136 @@
 
 import type { ReactNode } from 'react'
 import { RECORD_KEYS } from '../../src/shared/global-keys.ts'
+import { useLanguage } from '../ui/language.ts'
 import { shortcut } from '../ui/shortcut.ts'
 import { LiveWindowMock } from './live-window-mock.tsx'
 import { MacDialog, MacList } from './mac-mocks.tsx'
 import { isRefused, type PermissionSummary } from './permission-summary.ts'
 
-const PRODUCT = '"Ombrel"'
-const MICROPHONE = 'Only while you record.'
-const CALLS = 'The sound of the call. No video.'
+const RECORD_SHORTCUT = shortcut(RECORD_KEYS)
+
+// What macOS says itself stands here as it does in macOS in that language.
+const TEXTS = {
+  en: {
+    caption: "What you'll see",
+    next: {
+      caption: 'What happens next',
+      title: 'Nothing, until a call starts.',
+      line: `Then a small card offers to take notes. ${RECORD_SHORTCUT} records anything else.`,
+    },
+    mic: {
+      title: 'Click OK.',
+      line: 'Only while you record.',
+      list: 'Microphone',
+      dialog: {
+        title: '"Ombrel" Would Like to Access the Microphone',
+        body: 'Ombrel transcribes your side of meetings and your dictation.',
+        primary: 'OK',
+      },
+    },
+    audio: {
+      title: 'Click Allow.',
+      line: 'The sound of the call. No video.',
+      list: 'System Audio Recording Only',
+      dialog: {
+        title: '"Ombrel" Would Like Access to Record Your System Audio',
+        body: 'Ombrel transcribes the other side of your calls. Audio only — no video.',
+        primary: 'Allow',
+      },
+    },
+    screen: {
+      list: 'Screen Recording',
+      listWithAudio: 'Screen & System Audio Recording',
+      line: "Read on this Mac by Apple's own text recognition.",
+      lineWithAudio: "Slides are read on this Mac by Apple's own text recognition.",
+      noUpload: 'No image is uploaded.',
+    },
+    accessibility: { line: 'Only for speaker names and dictation.', list: 'Accessibility' },
+    turnOn: 'Turn on "Ombrel".',
+    reopen: 'Quit & Reopen if macOS asks',
+  },
+  zh: {
+    caption: '你会看到',
+    next: {
+      caption: '接下来',
+      title: '通话开始前，什么都不会发生。',
+      line: `通话开始时，会有一张小卡片问你要不要做笔记。其他内容按 ${RECORD_SHORTCUT} 就能录。`,
+    },
+    mic: {
+      title: '点“好”。',
+      line: '只在录音时使用。',
+      list: '麦克风',
+      dialog: {
+        title: '“Ombrel”想访问麦克风',
+        body: 'Ombrel 会转写你在会议中说的话和你的听写。',
+        primary: '好',
+      },
+    },
+    audio: {
+      title: '点“允许”。',
+      line: '只有通话的声音，没有视频。',
+      list: '仅系统录音',
+      dialog: {
+        title: '“Ombrel”想录制系统音频',
+        body: 'Ombrel 会转写通话中对方说的话。只有声音，没有视频。',
+        primary: '允许',
+      },
+    },
+    screen: {
+      list: '屏幕录制',
+      listWithAudio: '屏幕与系统录音',
+      line: '由 Apple 的文字识别在这台 Mac 上读取。',
+      lineWithAudio: '幻灯片由 Apple 的文字识别在这台 Mac 上读取。',
+      noUpload: '不会上传任何图像。',
+    },
+    accessibility: { line: '只用于说话人的名字和听写。', list: '辅助功能' },
+    turnOn: '打开“Ombrel”。',
+    reopen: '如果 macOS 提示，请退出并重新打开',
+  },
+}
 
 export function PermissionGuide({ summary }: { summary: PermissionSummary | null }) {
-  if (!summary) return <Caption>What you'll see</Caption>
+  const texts = TEXTS[useLanguage()]
+  if (!summary) return <Caption>{texts.caption}</Caption>
   const { activeStep, perm, hasAudioPermission } = summary
   switch (activeStep) {
     case null:
       return (
-        <Shell
-          cap="What happens next"
-          title="Nothing, until a call starts."
-          line={`Then a small card offers to take notes. ${shortcut(RECORD_KEYS)} records anything else.`}
-        >
+        <Shell {...texts.next}>
           <LiveWindowMock />
         </Shell>
       )
     case 'mic':
-      return isRefused(perm, 'mic') ? (
-        <SettingsList name="Microphone" line={MICROPHONE} />
+    case 'audio': {
+      const { title, line, list, dialog } = texts[activeStep]
+      return isRefused(perm, activeStep) ? (
+        <SettingsList name={list} line={line} />
       ) : (
-        <Shell title="Click OK." line={MICROPHONE}>
-          <MacDialog
-            title={`${PRODUCT} Would Like to Access the Microphone`}
-            body="Ombrel transcribes your side of meetings and your dictation."
-            primary="OK"
-          />
+        <Shell title={title} line={line}>
+          <MacDialog {...dialog} badge={activeStep === 'audio'} />
         </Shell>
       )
-    case 'audio':
-      return isRefused(perm, 'audio') ? (
-        <SettingsList name="System Audio Recording Only" line={CALLS} />
-      ) : (
-        <Shell title="Click Allow." line={CALLS}>
-          <MacDialog
-            title={`${PRODUCT} Would Like Access to Record Your System Audio`}
-            body="Ombrel transcribes the other side of your calls. Audio only — no video."
-            primary="Allow"
-            badge
-          />
-        </Shell>
-      )
-    case 'screen':
+    }
+    case 'screen': {
+      const { list, listWithAudio, line, lineWithAudio, noUpload } = texts.screen
       return (
         <SettingsList
-          name={hasAudioPermission ? 'Screen & System Audio Recording' : 'Screen Recording'}
+          name={hasAudioPermission ? listWithAudio : list}
           line={
             <>
-              {hasAudioPermission ? 'Slides are read' : 'Read'} on this Mac by Apple's own text recognition.
+              {hasAudioPermission ? lineWithAudio : line}
               <br />
-              No image is uploaded.
+              {noUpload}
             </>
           }
         />
       )
+    }
     case 'ax':
       return (
-        <Shell title={TURN_ON} line="Only for speaker names and dictation.">
+        <Shell title={texts.turnOn} line={texts.accessibility.line}>
           <MacList
-            title="Accessibility"
+            title={texts.accessibility.list}
             rows={['Raycast', 'Ombrel', 'Zoom', '1Password']}
             on={['Raycast', 'Zoom']}
           />
@@ -77,19 +141,18 @@ export function PermissionGuide({ summary }: { summary: PermissionSummary | null
   }
 }
 
-const TURN_ON = `Turn on ${PRODUCT}.`
-
 /** The list in the macOS settings with the applications that may record. */
 function SettingsList({ name, line }: { name: string; line: ReactNode }) {
+  const { turnOn, reopen } = TEXTS[useLanguage()]
   return (
-    <Shell title={TURN_ON} line={line} note="Quit & Reopen if macOS asks">
+    <Shell title={turnOn} line={line} note={reopen}>
       <MacList title={name} rows={['Zoom', 'Ombrel', 'Google Chrome', 'Loom']} on={['Zoom']} />
     </Shell>
   )
 }
 
 interface ShellProps {
-  cap?: string
+  caption?: string
   title: string
   line: ReactNode
   /** A small remark at the bottom of the drawing. */
@@ -97,10 +160,11 @@ interface ShellProps {
   children: ReactNode
 }
 
-function Shell({ cap = "What you'll see", title, line, note, children }: ShellProps) {
+function Shell({ caption, title, line, note, children }: ShellProps) {
+  const texts = TEXTS[useLanguage()]
   return (
     <div className="flex h-full flex-col">
-      <Caption>{cap}</Caption>
+      <Caption>{caption ?? texts.caption}</Caption>
       <h2 className="mt-6 text-xl font-semibold text-ink">{title}</h2>
       <p className="mt-1.5 text-muted">{line}</p>
       {/* A screen reader skips the drawing, since the buttons in it are not real. */}

@@ -64,7 +64,7 @@ export function PermissionLine({
             <>
               {' · '}
               <button type="button" onClick={onSkip} className="underline underline-offset-2 hover:text-ink">
-                Later
+                {texts.later}
               </button>
             </>
           )}

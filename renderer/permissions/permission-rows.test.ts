@@ -3,7 +3,12 @@ import { permissionRows, type RequestKind } from './permission-rows.ts'
 import type { Permissions } from './permission-summary.ts'
 
 function rows(perm: Permissions, compact = false, ...requested: RequestKind[]) {
-  return permissionRows(perm, { compact, requested: new Set(requested), screenSkipped: false })
+  return permissionRows(perm, {
+    compact,
+    requested: new Set(requested),
+    screenSkipped: false,
+    language: 'en',
+  })
 }
 const ids = (perm: Permissions, compact: boolean) => rows(perm, compact).map(({ id }) => id)
 const row = (id: string, ...args: Parameters<typeof rows>) => rows(...args).find((one) => one.id === id)

@@ -28,14 +28,14 @@ interface Situation {
   /** The permissions that the user has asked for since the list is on the screen. */
   requested: ReadonlySet<RequestKind>
   screenSkipped: boolean
-  language?: InterfaceLanguage
+  language: InterfaceLanguage
 }
 
 export function permissionRows(perm: Permissions, situation: Situation): PermissionRow[] {
-  const { compact, requested, screenSkipped, language = 'en' } = situation
+  const { compact, requested, screenSkipped, language } = situation
   const texts = TEXTS[language]
   const hasAudioPermission = supportsAudioPermission(perm)
-  const say = (full: string, short: string) => (compact ? short : full)
+  const say = (name: keyof typeof texts.short) => (compact ? texts.short : texts)[name]
   const ask = (wasRefused: boolean, pane: PermissionPane, hint: string) =>
     wasRefused ? ({ cta: 'Open Settings', pane, hint } as const) : ({ cta: 'Allow' } as const)
 
@@ -43,33 +43,27 @@ export function permissionRows(perm: Permissions, situation: Situation): Permiss
     {
       id: 'mic',
       kind: 'mic',
-      title: say(texts.mic, 'Your voice'),
-      subtitle: say(texts.micMore, 'Microphone'),
+      title: say('mic'),
+      subtitle: say('micMore'),
       granted: perm.mic === 'granted',
-      ...ask(isRefused(perm, 'mic'), 'mic', say(texts.micDenied, 'Turn on Ombrel under Microphone.')),
+      ...ask(isRefused(perm, 'mic'), 'mic', say('micDenied')),
     },
     hasAudioPermission && {
       id: 'calls',
       kind: 'audio',
-      title: say(texts.calls, 'The other side of the call'),
-      subtitle: say(texts.audioMore, 'System audio · no video'),
+      title: say('calls'),
+      subtitle: say('audioMore'),
       granted: hearsCalls(perm),
-      ...ask(
-        isRefused(perm, 'audio'),
-        'audio',
-        say(texts.audioDenied, 'Turn on Ombrel under System Audio Recording.'),
-      ),
+      ...ask(isRefused(perm, 'audio'), 'audio', say('audioDenied')),
     },
     !hasAudioPermission && {
       id: 'calls',
       kind: 'screen',
-      title: say(texts.calls, 'The other side of the call'),
-      subtitle: say(texts.screenMore, 'Screen Recording · image stays local'),
+      title: say('calls'),
+      subtitle: say('screenMore'),
       granted: hearsCalls(perm),
       cta: 'Open Settings',
-      hint: requested.has('screen')
-        ? say(texts.screenAsked, 'Turn on Ombrel in the list that opened.')
-        : say(texts.screenOpens, ''),
+      hint: requested.has('screen') ? say('screenAsked') : say('screenOpens'),
     },
     !compact && {
       id: 'input',
@@ -82,28 +76,22 @@ export function permissionRows(perm: Permissions, situation: Situation): Permiss
     {
       id: 'speakers',
       kind: 'ax',
-      title: say(texts.speakers, "Who's speaking"),
-      subtitle: say(texts.speakersMore, 'Names from Zoom and Teams'),
+      title: say('speakers'),
+      subtitle: say('speakersMore'),
       granted: perm.accessibility === 'granted',
       // Each request opens the macOS settings, so after the first one the button is for users who have closed them.
       cta: requested.has('ax') ? 'Open Settings' : 'Allow',
-      hint: requested.has('ax')
-        ? say(texts.speakersAsked, 'Turn on Ombrel in the list that opened.')
-        : undefined,
+      hint: requested.has('ax') ? say('speakersAsked') : undefined,
     },
     hasAudioPermission && {
       id: 'slides',
       kind: 'screen',
       optional: true,
-      title: say(texts.slides, 'The shared screen'),
-      subtitle: say(texts.slidesMore, 'Screen Recording · local'),
+      title: say('slides'),
+      subtitle: say('slidesMore'),
       granted: perm.screen === 'granted',
       cta: 'Open Settings',
-      hint: screenSkipped
-        ? 'Asks again when someone shares a screen.'
-        : requested.has('screen')
-          ? texts.slidesAsked
-          : undefined,
+      hint: screenSkipped ? texts.slidesSkipped : requested.has('screen') ? texts.slidesAsked : undefined,
     },
     !compact && {
       id: 'browsers',

@@ -1,4 +1,5 @@
-// The texts of the list of permissions in Ombrel's settings. The shorter ones of the onboarding stand in `permission-rows.ts`.
+// The texts of the list of permissions. Those under `short` take the place of the ones with the same names in the onboarding, which
+// explains the permissions beside the list.
 
 import { SNAP_KEYS } from '../../src/shared/global-keys.ts'
 import type { Texts } from '../../src/shared/interface-language.ts'
@@ -38,6 +39,24 @@ export const TEXTS = {
     browsersAsked: 'No browser open to ask — start Chrome or Safari, then Allow.',
     browsersIdle: 'Asks the browsers you have open; nothing runs without one.',
     browsersDenied: 'Denied earlier — allow Ombrel under Privacy & Security → Automation.',
+    short: {
+      mic: 'Your voice',
+      micMore: 'Microphone',
+      micDenied: 'Turn on Ombrel under Microphone.',
+      calls: 'The other side of the call',
+      audioMore: 'System audio · no video',
+      audioDenied: 'Turn on Ombrel under System Audio Recording.',
+      screenMore: 'Screen Recording · image stays local',
+      screenAsked: 'Turn on Ombrel in the list that opened.',
+      screenOpens: '',
+      speakers: "Who's speaking",
+      speakersMore: 'Names from Zoom and Teams',
+      speakersAsked: 'Turn on Ombrel in the list that opened.',
+      slides: 'The shared screen',
+      slidesMore: 'Screen Recording · local',
+    },
+    slidesSkipped: 'Asks again when someone shares a screen.',
+    later: 'Later',
     optional: 'optional',
     allowed: 'Allowed',
     asking: 'Asking…',
@@ -68,6 +87,24 @@ export const TEXTS = {
     browsersAsked: '没有打开的浏览器可以询问——请先启动 Chrome 或 Safari，再点“允许”。',
     browsersIdle: '只询问你已打开的浏览器；没有打开时不会运行任何东西。',
     browsersDenied: '之前被拒绝了——请在“隐私与安全性 → 自动化”中允许 Ombrel。',
+    short: {
+      mic: '你的声音',
+      micMore: '麦克风',
+      micDenied: '请在“麦克风”中打开 Ombrel。',
+      calls: '通话的另一侧',
+      audioMore: '系统声音 · 没有视频',
+      audioDenied: '请在“系统录音”中打开 Ombrel。',
+      screenMore: '屏幕录制 · 图像留在本机',
+      screenAsked: '请在打开的列表里打开 Ombrel。',
+      screenOpens: '',
+      speakers: '谁在说话',
+      speakersMore: 'Zoom 和 Teams 里的名字',
+      speakersAsked: '请在打开的列表里打开 Ombrel。',
+      slides: '共享的屏幕',
+      slidesMore: '屏幕录制 · 在本机处理',
+    },
+    slidesSkipped: '有人共享屏幕时会再问你。',
+    later: '以后再说',
     optional: '可选',
     allowed: '已允许',
     asking: '正在询问…',

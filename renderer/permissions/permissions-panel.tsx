@@ -25,9 +25,7 @@ const REQUESTS: Record<RequestKind, () => Promise<Permissions>> = {
 }
 
 export function PermissionsPanel({ onState, compact = false }: PermissionsPanelProps) {
-  // The onboarding exists only in English.
   const language = useLanguage()
-  const spoken = compact ? 'en' : language
   const [perm, setPerm] = useState<Permissions | null>(null)
   const [running, setRunning] = useState<RequestKind | null>(null)
   const [requested, setRequested] = useState<ReadonlySet<RequestKind>>(new Set())
@@ -60,11 +58,11 @@ export function PermissionsPanel({ onState, compact = false }: PermissionsPanelP
 
   return (
     <ul className={compact ? 'space-y-4' : 'divide-y divide-line *:py-3.5'}>
-      {permissionRows(perm, { compact, requested, screenSkipped, language: spoken }).map((row) => (
+      {permissionRows(perm, { compact, requested, screenSkipped, language }).map((row) => (
         <PermissionLine
           key={row.id}
           {...row}
-          language={spoken}
+          language={language}
           isRunning={running === row.kind}
           isDisabled={running !== null}
           isSkipped={row.optional && screenSkipped}
