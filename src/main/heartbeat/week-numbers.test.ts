@@ -20,6 +20,8 @@ test('the numbers of the week count what was captured in the last seven days, an
     const started_at = `2026-11-${day}T07:00:00.000Z`
     storeMeeting(`2026-11-${day}/0800_sync`, { started_at, ended_at: started_at })
   }
+  const note = { kind: 'note', started_at: '2026-11-29T08:00:00.000Z', ended_at: '2026-11-29T08:01:00.000Z' }
+  storeMeeting('2026-11-29/0900_idea', note)
   const dictated = (ts: string, changes = {}) => ({
     ...{ id: ts, ts: new Date(ts).getTime(), mode: 'fix', raw: 'a', result: 'a', status: 'ok' },
     ...changes,

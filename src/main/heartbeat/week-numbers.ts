@@ -11,7 +11,7 @@ const WEEK_MS = 7 * 24 * 60 * 60 * 1000
 
 export interface Week {
   since: number
-  /** The newest first. */
+  /** Without voice notes, the newest first. */
   meetings: MeetingListItem[]
   dictations: number
   /** The lines of the journal, the oldest first. */
@@ -37,7 +37,7 @@ async function meetingsSince(since: number): Promise<MeetingListItem[]> {
   for (const id of newestIds()) {
     if (id.slice(0, 10) < firstDay) break
     const meeting = await readListItem(id, folderForId(id))
-    if (meeting && Date.parse(meeting.startedAt) >= since) meetings.push(meeting)
+    if (meeting && meeting.kind !== 'note' && Date.parse(meeting.startedAt) >= since) meetings.push(meeting)
   }
   return sortByStart(meetings)
 }
