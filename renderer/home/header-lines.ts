@@ -3,6 +3,7 @@
 import type { CaptureStats } from '../../src/shared/contract/meetings.ts'
 import type { Usage } from '../../src/shared/contract/settings.ts'
 import { counted } from '../../src/shared/counts.ts'
+import { partOfDay } from '../../src/shared/dates/days.ts'
 import { type InterfaceLanguage, type Texts, textIn } from '../../src/shared/interface-language.ts'
 import { planUsage, roundHours } from '../app/usage.ts'
 
@@ -13,8 +14,7 @@ const GREETINGS = {
 
 export function greeting(hour: number, name: string, language: InterfaceLanguage): string {
   const { comma, ...words } = GREETINGS[language]
-  const part = hour < 5 || hour >= 18 ? 'evening' : hour < 12 ? 'morning' : 'afternoon'
-  return words[part] + (name && comma + name)
+  return words[partOfDay(hour)] + (name && comma + name)
 }
 
 /** Counts what was added to Knowledge this week. Returns null when nothing was. */

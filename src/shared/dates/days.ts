@@ -51,6 +51,12 @@ export function minuteOfDay(date: Date): number {
   return date.getHours() * 60 + date.getMinutes()
 }
 
+/** As people greet each other. Who is still up at night speaks of the evening. */
+export function partOfDay(hour: number): 'morning' | 'afternoon' | 'evening' {
+  if (hour < 5 || hour >= 18) return 'evening'
+  return hour < 12 ? 'morning' : 'afternoon'
+}
+
 export function isWeekend(date: Date): boolean {
   return [0, 6].includes(date.getDay())
 }

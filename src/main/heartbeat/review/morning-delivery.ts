@@ -1,13 +1,13 @@
 // Brings the evening review to the user on the next day, or when they are back.
 
 import { shortDateIn } from '../../../shared/dates/day-labels.ts'
-import { atLocal, shiftDay } from '../../../shared/dates/days.ts'
+import { atLocal, partOfDay, shiftDay } from '../../../shared/dates/days.ts'
 import { errMsg, localDateStamp } from '../../../shared/text.ts'
 import { outboxBudgetLeft, queueOutbox } from '../../chat/outbox.ts'
 import { isOnlineQuick } from '../../gateway/online.ts'
 import { answerReview } from '../../turns/background/review-turn.ts'
 import { gatesNow, isReviewWantedNow } from '../gates.ts'
-import { closingLines, countHeadings, morningMessage, partOfDay } from './morning-message.ts'
+import { closingLines, countHeadings, morningMessage } from './morning-message.ts'
 import { changePending, dropReview, hasText, waitingReview } from './pending-review.ts'
 import type { PendingReview } from './review-state.ts'
 
@@ -32,7 +32,7 @@ export async function deliverReview(): Promise<boolean> {
     return false
   }
   // A message that says "Good morning" is worded again if it still waits in the afternoon.
-  if (queuedAt && partOfDay(queuedAt) === partOfDay(Date.now())) return false
+  if (queuedAt && partOf(queuedAt) === partOf(Date.now())) return false
 
   const gates = await gatesNow()
   if (!gates.isForced) {
@@ -51,6 +51,8 @@ export async function deliverReview(): Promise<boolean> {
   if (latest) queueReview(latest)
   return isChecked
 }
+
+const partOf = (moment: number) => partOfDay(new Date(moment).getHours())
 
 /** A brief can end with a few lines, but it has no place for chips. */
 function fitsBrief(pending: PendingReview): boolean {

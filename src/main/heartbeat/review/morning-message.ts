@@ -2,7 +2,7 @@
 
 import { counted } from '../../../shared/counts.ts'
 import { shortDateIn } from '../../../shared/dates/day-labels.ts'
-import { atLocal } from '../../../shared/dates/days.ts'
+import { atLocal, partOfDay } from '../../../shared/dates/days.ts'
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
 import { takeChips } from '../../chat/chips.ts'
 import { escapeMarkdown } from '../../chat/escape-markdown.ts'
@@ -13,7 +13,7 @@ const MOST_CHIPS = 2
 const WORDS = {
   en: {
     marker: (day: string) => `🌙 ${day} · evening review`,
-    greetings: ['Good morning.', 'Good afternoon.', 'Good evening.'],
+    greetings: { morning: 'Good morning.', afternoon: 'Good afternoon.', evening: 'Good evening.' },
     title: (title: string) => `“${title}”`,
     between: ', ',
     afterGreeting: ' ',
@@ -28,7 +28,7 @@ const WORDS = {
   },
   zh: {
     marker: (day: string) => `🌙 ${day}的整理`,
-    greetings: ['早上好。', '下午好。', '晚上好。'],
+    greetings: { morning: '早上好。', afternoon: '下午好。', evening: '晚上好。' },
     title: (title: string) => `「${title}」`,
     between: '',
     afterGreeting: '',
@@ -45,12 +45,6 @@ const WORDS = {
 
 const languageOf = ({ zh }: PendingReview): InterfaceLanguage => (zh ? 'zh' : 'en')
 const bodyOf = ({ message }: CarriedReview) => takeChips(message).text.trim()
-
-/** 0 in the morning, 1 in the afternoon, 2 in the evening. */
-export function partOfDay(moment: number): number {
-  const hour = new Date(moment).getHours()
-  return hour < 12 ? 0 : hour < 18 ? 1 : 2
-}
 
 interface MorningMessage {
   marker: string
@@ -69,7 +63,7 @@ export function morningMessage(pending: PendingReview): MorningMessage {
       ? words.saved(dayOf(review), imported.length, titlesOf(imported, language), isLate)
       : ''
   }
-  const greeting = words.greetings[partOfDay(Date.now())]!
+  const greeting = words.greetings[partOfDay(new Date().getHours())]
   const own = saved(pending, pending.catchUp === true)
   const body = bodyOf(pending)
   const blocks = [

@@ -84,6 +84,8 @@ test('a review in Chinese, and in a few lines behind another message', () => {
     text: '下午好。我回头把11月30日的东西理了一遍，存了 1 条进知识库：「蓝色标志」，回头搜就有。\n\n留了两件事给你：\n\n**1. 航班**\n两小时。\n\n**2. 酒店**\n已订。',
     chips: ['>>> 看看天气'],
   })
+  vi.setSystemTime(new Date('2026-12-01T00:30'))
+  expect(morningMessage(review).text).toMatch(/^晚上好。/)
   expect(closingLines({ ...review, message: '' })).toEqual([
     '另外，11月30日的东西我理过了，存了 1 条进知识库：「蓝色标志」。',
   ])
