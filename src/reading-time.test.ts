@@ -319,7 +319,7 @@ describe('no text takes long to read as', () => {
     'a quotation': quoteOthers,
     'a section of the notes': (text) => withNoteSectionReplaced(`## a\n${text}`, 'a', noteSection('a', text)),
     'the wishes for memories': (text) => {
-      const view = { all: [memory(text)], shown: [memory(text)], self: [text], dictated: text }
+      const view = { all: [memory(text)], shown: [memory(text)], self: [text], dictated: [text] }
       const wish = { action: 'save', description: text, body: text, people: [text], aliases: text }
       const ops = [
         { ...wish, name: 'a' },

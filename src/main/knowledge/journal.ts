@@ -35,23 +35,28 @@ export function appendTimelineEvent(icon: string, text: string, at = new Date())
 }
 
 /** Returns the first line of each entry since this moment, and before `until`, the oldest first. */
-export function journalLinesSince(since: number, until = Number.POSITIVE_INFINITY): string[] {
+export function journalLinesSince(since: number, until?: number): string[] {
+  return journalEntriesSince(since, until).map((entry) => entry.split('\n', 1)[0]!)
+}
+
+/** Returns the whole entries since this moment, and before `until`, the oldest first. */
+export function journalEntriesSince(since: number, until = Number.POSITIVE_INFINITY): string[] {
   const firstDay = dayOf(since)
   const isWanted = (moment: number) => moment >= since && moment < until
   return entriesOf(pathInWiki(COMMON_WIKI, FOLDER))
     .map(({ name }) => name.replace(/\.md$/, ''))
     .filter((name) => isDay(name) && name >= firstDay)
     .sort()
-    .flatMap((day) =>
-      readText(resolveWikiPath(COMMON_WIKI, `${FOLDER}/${day}.md`))
-        .split(/\r?\n/)
-        .filter((line) => line.startsWith('- **') && isWanted(momentOfLine(day, line))),
-    )
+    .flatMap((day) => {
+      const page = readText(resolveWikiPath(COMMON_WIKI, `${FOLDER}/${day}.md`)).replaceAll('\r\n', '\n')
+      const entries = page.match(/^- \*\*.*(?:\n {2}.*)*/gm) ?? []
+      return entries.filter((entry) => isWanted(momentOfEntry(day, entry)))
+    })
 }
 
-/** A line that the user has written may have no time. It then counts for the last minute of the day. */
-function momentOfLine(day: string, line: string): number {
-  const [, time = ''] = /^- \*\*(\d\d:\d\d)\*\*/.exec(line) ?? []
+/** An entry that the user has written may have no time. It then counts for the last minute of the day. */
+function momentOfEntry(day: string, entry: string): number {
+  const [, time = ''] = /^- \*\*(\d\d:\d\d)\*\*/.exec(entry) ?? []
   return atLocal(day, minutesOf(time) ?? 24 * 60 - 1)
 }
 

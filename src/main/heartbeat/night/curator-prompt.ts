@@ -21,8 +21,8 @@ Rules, in priority order:
    contradicts it, add ONE line "Previously: <old fact> (until <YYYY-MM-DD>)".
 5. From RECENT CAPTURES and OTHER SOURCES, propose up to ${MOST.added} NEW memories: only durable facts about the user (habits, people
    and their roles, projects, standing commitments) that are not already stored; never trivia, one-off logistics, or anything
-   that would be noise a week later. Each carries "source": the source word in the heading of its block. Several notes about
-   the same thing make ONE memory.
+   that would be noise a week later. Each carries "source": the source word in the heading of its block. What the user
+   dictated stays in their words. Several notes about the same thing make ONE memory.
 6. When unsure whether two memories are the same, leave them: an empty ops list is a good answer.
 7. A time-bound fact gets "expires" (YYYY-MM-DD).
 8. ALIASES: every save op carries "aliases", 3 to 6 short search words a person might type, in BOTH the memory's language and

@@ -8,7 +8,7 @@ import { errMsg, excerpt } from '../../../shared/text.ts'
 import { mayBeginUnasked } from '../../foundation/running-work.ts'
 import { getSelfName, getShareSenderName } from '../../foundation/settings.ts'
 import { assistJson } from '../../gateway/models.ts'
-import { journalLinesSince } from '../../knowledge/journal.ts'
+import { journalEntriesSince } from '../../knowledge/journal.ts'
 import { confirmMemories, deleteMemory, saveMemory, setMemoryAliases } from '../../memory/change-memories.ts'
 import { deletedAtNight } from '../../memory/history.ts'
 import { guessesEditedByHand, loadMemories, memoriesChangedSince, readMemory } from '../../memory/memories.ts'
@@ -50,9 +50,9 @@ export async function gardenMemories({ since, isFull, sources, areSourcesNew }: 
   const changed = (await memoriesChangedSince(since)).filter((memory) => !isTended(memory))
   const dictated = dictatedSince(since)
   const isEnough = changed.length > 0 && all.length >= FEWEST
-  if (!isEnough && !dictated && !areSourcesNew) return false
+  if (!isEnough && dictated.length === 0 && !areSourcesNew) return false
 
-  const listed = newestThatFit(isFull ? all : await withNeighbours(changed, all))
+  const listed = await memoriesToList(all, changed, isFull)
   const chars = bodyShown(listed)
   const self = [...new Set([getShareSenderName(), getSelfName()].map((name) => name.trim()))].filter(
     (name) => name,
@@ -61,12 +61,14 @@ export async function gardenMemories({ since, isFull, sources, areSourcesNew }: 
     `TODAY: ${dayOf(Date.now())}${self.length > 0 ? `\nTHE USER: ${self.join(' / ')}` : ''}`,
     ...(listed.length < all.length
       ? [
-          `NOTE: this is a SUBSET — only memories that changed recently and their nearest neighbours (${listed.length} of ${all.length}). Memories not shown may already exist; prefer merging within what you see and be conservative about proposing new ones.`,
+          `NOTE: this is a SUBSET (${listed.length} of ${all.length}). Memories not shown may already exist; prefer merging within what you see and be conservative about proposing new ones.`,
         ]
       : []),
     `MEMORIES (${listed.length}):`,
     ...listed.map((memory) => blockOf(memory, chars)),
-    ...(dictated ? ['RECENT CAPTURES (dictation journal) — source word "dictation":', dictated] : []),
+    ...(dictated.length > 0
+      ? ['RECENT CAPTURES (dictation journal) — source word "dictation":', dictated.join('\n')]
+      : []),
     ...(isFull || areSourcesNew
       ? ["OTHER SOURCES (current state of the user's own notes, reminders and pages):", sources]
       : []),
@@ -103,24 +105,50 @@ export async function gardenMemories({ since, isFull, sources, areSourcesNew }: 
 }
 
 /** Leaves out the events in the journal, since their titles are often from other people. */
-function dictatedSince(since: number): string {
-  const lines = journalLinesSince(Math.max(since, Date.now() - DICTATED_DAYS * DAY_MS))
-  const dictated = lines.filter((line) => !/^- \*\*[^*]*\*\* — \p{Extended_Pictographic}/u.test(line))
-  return dictated.join('\n').slice(-DICTATED_CHARS)
+function dictatedSince(since: number): string[] {
+  const entries = journalEntriesSince(Math.max(since, Date.now() - DICTATED_DAYS * DAY_MS))
+  const dictated = entries.filter((entry) => !/^- \*\*[^*]*\*\* — \p{Extended_Pictographic}/u.test(entry))
+  const latest: string[] = []
+  let room = DICTATED_CHARS
+  for (const entry of dictated.reverse()) {
+    if (room <= 0) break
+    latest.unshift(excerpt(entry, 0, room))
+    room -= entry.length
+  }
+  return latest
 }
 
-async function withNeighbours(changed: MemoryMeta[], all: MemoryEntry[]): Promise<MemoryEntry[]> {
+/**
+ * Chooses the memories to look through: what is new first, then what is most like it, or all others. When there are too
+ * many, chance decides which of the others are left out, so that each has its turn some time.
+ */
+async function memoriesToList(
+  all: MemoryEntry[],
+  changed: MemoryMeta[],
+  isFull: boolean,
+): Promise<MemoryEntry[]> {
   const changedNames = new Set(changed.map(({ name }) => name))
-  const names = new Set<string>()
-  for (const { name } of newestThatFit(all.filter((memory) => changedNames.has(memory.name)))) {
-    names.add(name)
-    for (const { memory } of await memoryNeighborsOf(name)) names.add(memory.name)
-  }
+  const news = thatFit(all.filter(({ name }) => changedNames.has(name)))
+  const others = isFull ? shuffled(all) : await neighboursOf(news)
+  const names = new Set(thatFit([...new Set([...news, ...others])]).map(({ name }) => name))
   return all.filter(({ name }) => names.has(name))
 }
 
-/** Leaves out the oldest memories when there are thousands. They are shown again once something like them is new. */
-function newestThatFit(memories: MemoryEntry[]): MemoryEntry[] {
+async function neighboursOf(memories: MemoryEntry[]): Promise<MemoryEntry[]> {
+  const neighbours: MemoryEntry[] = []
+  for (const { name } of memories) {
+    for (const { memory } of await memoryNeighborsOf(name)) neighbours.push(memory)
+  }
+  return neighbours
+}
+
+function shuffled(memories: MemoryEntry[]): MemoryEntry[] {
+  const drawn = memories.map((memory) => ({ memory, at: Math.random() }))
+  return drawn.sort((one, other) => one.at - other.at).map(({ memory }) => memory)
+}
+
+/** Returns the first of these memories, as many as a model can read. */
+function thatFit(memories: MemoryEntry[]): MemoryEntry[] {
   let length = 0
   const end = memories.findIndex((memory) => {
     length += blockOf(memory, BODY_CHARS.at(-1)!).length

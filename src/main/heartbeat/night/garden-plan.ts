@@ -32,8 +32,8 @@ export interface GardenView {
   shown: readonly MemoryEntry[]
   /** The user's names. */
   self: string[]
-  /** What the user has dictated lately. */
-  dictated: string
+  /** The texts that the user has dictated lately. */
+  dictated: string[]
 }
 
 export interface PlannedSave {
@@ -147,10 +147,10 @@ const ABOUT_USER: MemoryType[] = ['user', 'preference', 'instruction']
 
 function mayJoin(base: MemoryEntry, one: MemoryEntry): boolean {
   const isAboutUser = [base, one].some(({ type }) => ABOUT_USER.includes(type))
-  // Nothing that others have said becomes a part of what the user wants, and an instruction stays one.
-  const isOwn = base.type === one.type && [base, one].every(({ source }) => isUsersOwnSource(source))
   return (
-    (!isAboutUser || isOwn) &&
+    // What the user has said and what others have said stay apart, and an instruction stays one.
+    isUsersOwnSource(base.source) === isUsersOwnSource(one.source) &&
+    (!isAboutUser || base.type === one.type) &&
     (isProtected(base) || !isProtected(one)) &&
     isSensitive(base) === isSensitive(one) &&
     !areAboutTwoPeople(base, one)
@@ -163,12 +163,11 @@ function joinedMemory(wish: Wish, parts: MemoryEntry[], view: GardenView): Plann
   const { description, body } = isReworded ? wish : { description: base.description, body: allTexts(parts) }
   const ends = parts.map(({ expires = '' }) => expires)
   const end = ends.includes('') ? undefined : ends.sort().at(-1)
-  const fromOthers = parts.map(({ source }) => source).find((source) => !isUsersOwnSource(source))
   const { topic, people } = fitting(wish, base, view)
   return {
     ...{ name: wish.name, description: description || base.description, body },
     type: typeFor(wish, base),
-    source: fromOthers ?? base.source,
+    source: base.source,
     expires: isReworded ? (futureDay(wish.expires) ?? end) : end,
     aliases: [...parts.flatMap(({ aliases = [] }) => aliases), ...wish.aliases],
     people: [...parts.flatMap((part) => part.people ?? []), ...people],
@@ -189,7 +188,7 @@ function dateOf(parts: MemoryEntry[], body: string): MemorySaveInput['date'] {
 
 /** Whether the curator's own words may replace these memories: nobody has confirmed them, and nothing is lost or made up. */
 function mayReword(wish: Wish, parts: MemoryEntry[], { dictated }: GardenView): boolean {
-  const known = { description: '', body: [...parts.map(textOf), dictated].join('\n') }
+  const known = { description: '', body: [...parts.map(textOf), ...dictated].join('\n') }
   const isFaithful = parts.every((part) => part.status && keepsWhatWasSaid(wish, part))
   return isFaithful && saysAllOf(known, wish)
 }
@@ -229,7 +228,9 @@ function newMemory(wish: Wish, view: GardenView, added: PlannedSave[]): PlannedS
   const likeness = likenessTo(wish)
   const known = [...view.all, ...added.map(({ input }) => ({ description: '', ...input, aliases: [] }))]
   if (known.some((memory) => likeness(memory) >= SAME_IN_WORDS)) return null
-  const isDictated = keepsWhatWasSaid({ description: '', body: view.dictated }, wish)
+  // Most words of a short order, which the curator may have read elsewhere, occur somewhere in what was dictated. So all of
+  // them have to be in one text.
+  const isDictated = view.dictated.some((said) => saysAllOf({ description: 'user', body: said }, wish))
   const type = coerceType(wish.type)
   return {
     ...{ name: wish.name, description: wish.description, body: wish.body, expires: wish.expires },
