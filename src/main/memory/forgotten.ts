@@ -37,6 +37,14 @@ export function isForgotten(candidate: MemoryEntry): boolean {
   return file.read().some(isSameMatter(candidate))
 }
 
+/**
+ * Returns when the user has last deleted a memory, or 0. An older text that sums up the memories may still tell of it. A time
+ * in the future is from before the clock was set back, and would outdate all texts until then.
+ */
+export function lastForgottenAt(): number {
+  return file.read().findLast(({ at }) => at <= Date.now())?.at ?? 0
+}
+
 /** Lets Ombrel learn this again, because the user has mentioned it again. */
 export function allowLearningAgain(candidate: MemoryEntry): void {
   const isMeant = isSameMatter(candidate)

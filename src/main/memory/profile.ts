@@ -7,15 +7,23 @@ import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { readText } from '../foundation/read-text.ts'
 import { stateFile } from '../foundation/state-file.ts'
+import { lastForgottenAt } from './forgotten.ts'
 import { keepVersion } from './history.ts'
+import { isFromNight } from './upkeep.ts'
 
 const PROMPT_CHARS = 1000
 
 const path = () => dataPath('memory', 'PROFILE.md')
 
-/** Returns the profile for a prompt, which is cut when it is long. Empty when there is none. */
+/**
+ * Returns the profile for a prompt, which is cut when it is long. Empty when there is none, or when the user has deleted a
+ * memory since Ombrel wrote it.
+ */
 export function readProfileText(): string {
-  return excerpt(readText(path()).trim(), 0, PROMPT_CHARS)
+  const profile = readProfile()
+  if (!profile) return ''
+  const isOutdated = profile.updatedAt < lastForgottenAt() && isOurs(profile.text, written.read().profiles)
+  return isOutdated ? '' : excerpt(profile.text, 0, PROMPT_CHARS)
 }
 
 /** Returns null when there is no profile yet. */
@@ -30,14 +38,18 @@ const written = stateFile(
   ({ profiles }) => ({ profiles: texts(profiles) }),
 )
 
-/** Replaces the profile, unless the user has changed it. */
+/** Replaces the profile, unless the user has written or changed it. An empty text removes it. */
 export function writeProfileText(text: string): void {
   const now = readText(path()).trim()
   const { profiles } = written.read()
-  if (now && profiles.length > 0 && !profiles.includes(now)) return
-  // Earlier versions of Ombrel didn't remember what they had written, so this text may be the user's.
+  if ((!now && !text.trim()) || (now && !isOurs(now, profiles))) return
   if (now && profiles.length === 0 && !keepVersion('PROFILE', 'update', 'gardener')) return
   // Both are stored, since a crash may leave either of them in the file.
   written.write({ profiles: [now, text.trim()] })
   writeFileAtomicSync(path(), `${text.trim()}\n`)
+}
+
+/** Earlier versions of Ombrel didn't remember what they had written, but only wrote it at night. */
+function isOurs(text: string, profiles: string[]): boolean {
+  return profiles.length > 0 ? profiles.includes(text) : isFromNight(statSync(path()).mtimeMs)
 }

@@ -76,10 +76,15 @@ const SAME_CHANGE_MS = 10 * 60_000
 const NIGHT_BEGINS = 3 * 60
 const NIGHT_ENDS = 6 * 60 + 30
 
+/** Whether a file has its date from the hours in which earlier versions tidied up. */
+export function isFromNight(at: number): boolean {
+  const minutes = minuteOfDay(new Date(at))
+  return minutes >= NIGHT_BEGINS && minutes <= NIGHT_ENDS
+}
+
 function repair({ name, updatedAt }: MemoryEntry, lastChange: number | undefined): Repair[] {
-  if (lastChange === undefined || updatedAt - lastChange <= SAME_CHANGE_MS) return []
-  const minutes = minuteOfDay(new Date(updatedAt))
-  if (minutes < NIGHT_BEGINS || minutes > NIGHT_ENDS) return []
+  if (lastChange === undefined || updatedAt - lastChange <= SAME_CHANGE_MS || !isFromNight(updatedAt))
+    return []
   try {
     utimesSync(memoryPath(name), lastChange / 1000, lastChange / 1000)
     return [{ name, from: updatedAt, to: lastChange }]

@@ -1,23 +1,26 @@
+import { rmSync, utimesSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { IN_HOUSE, questions, saying } from '../../../testing/models.ts'
 import { readData, writeData } from '../../../testing/stored-meeting.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
 import { setRunningWork } from '../../foundation/running-work.ts'
 import { setHeartbeatSettings, setOnboarded } from '../../foundation/settings.ts'
-import { saveMemory } from '../../memory/change-memories.ts'
+import { deleteMemory, saveMemory } from '../../memory/change-memories.ts'
 import { readMemory } from '../../memory/memories.ts'
+import { memoryPromptBlock } from '../../memory/prompt/prompt-block.ts'
 import { tidyAtNight } from './night.ts'
 
-const user = { idleSeconds: 0 }
+const user = { idleSeconds: 0, isOnline: true }
 vi.mock('../../memory/agent-skills.ts', () => ({ refreshAgentSkillMemories: async () => {} }))
 
 useFreshHome()
 useLocalPrograms()
 useBareDesktop({
   windows: { all: () => [] },
-  power: { isOnline: () => true, idleSeconds: () => user.idleSeconds },
+  power: { isOnline: () => user.isOnline, idleSeconds: () => user.idleSeconds },
 })
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] })
@@ -41,8 +44,11 @@ async function isTidiedAt(time: string): Promise<boolean> {
 test('the memories are tidied once a night, or after two days when nobody uses the computer', async () => {
   writeData('bot/gardener.json', JSON.stringify({ lastRunAt: Date.parse('2026-11-01T03:00'), other: 1 }))
   expect(await isTidiedAt('2026-11-02T02:59')).toBe(false)
-  expect(await isTidiedAt('2026-11-02T03:00')).toBe(true)
-  expect(await isTidiedAt('2026-11-02T03:10')).toBe(false)
+  user.isOnline = false
+  expect(await isTidiedAt('2026-11-02T03:00')).toBe(false)
+  user.isOnline = true
+  expect(await isTidiedAt('2026-11-02T03:10')).toBe(true)
+  expect(await isTidiedAt('2026-11-02T03:20')).toBe(false)
   user.idleSeconds = 600
   expect(await isTidiedAt('2026-11-04T02:00')).toBe(false)
   user.idleSeconds = 0
@@ -95,6 +101,40 @@ test('a model only looks at the memories when there is news, and never when Ombr
   await saveMemory({ name: 'six', type: 'preference', body: 'Likes six', by: 'user' })
   expect(await isTidiedAt('2026-11-05T03:00')).toBe(true)
   expect(questions().length).toBeGreaterThan(asked)
+  expect(readData('memory/PROFILE.md')).toBe('I am Kim.')
+})
+
+const dateProfile = (time: string) =>
+  utimesSync(dataPath('memory/PROFILE.md'), new Date(time), new Date(time))
+
+test('what the user has deleted is not told any more, and a profile that they wrote before the first night stays', async () => {
+  setOnboarded()
+  setHeartbeatSettings({ enabled: true })
+  answer(IN_HOUSE, ({ body }) => {
+    if (body.includes('compact profile'))
+      return saying(body.includes('Likes cats') ? '- Likes cats' : '- Nothing')
+    return saying(body.includes('standing answers') ? { style: 'Cats' } : { ops: [] })
+  })
+  vi.setSystemTime(new Date('2026-11-02T01:00'))
+  await saveMemory({ name: 'cats', type: 'preference', body: 'Likes cats', by: 'user' })
+  expect(await isTidiedAt('2026-11-02T03:00')).toBe(true)
+  expect((await memoryPromptBlock('How do I like my notes? style')).text).toMatch(
+    /- Likes cats[\s\S]*style: Cats/,
+  )
+
+  dateProfile('2026-11-02T03:00')
+  vi.setSystemTime(new Date('2026-11-02T12:00'))
+  await deleteMemory('cats', 'user')
+  expect((await memoryPromptBlock('How do I like my notes? style')).text).not.toMatch(/cats/i)
+  expect(await isTidiedAt('2026-11-03T03:00')).toBe(true)
+  expect(readData('memory/PROFILE.md').trim()).toBe('')
+  expect(readData('memory/.models.json')).not.toContain('Cats')
+
+  rmSync(dataPath('bot/profile.json'))
+  writeData('memory/PROFILE.md', 'I am Kim.')
+  dateProfile('2026-11-03T12:00')
+  await saveMemory({ name: 'dogs', type: 'preference', body: 'Likes dogs', by: 'user' })
+  expect(await isTidiedAt('2026-11-04T03:00')).toBe(true)
   expect(readData('memory/PROFILE.md')).toBe('I am Kim.')
 })
 

@@ -8,10 +8,12 @@ import { dataPath } from '../../foundation/data-folder.ts'
 import { isUserBusy, mayBeginUnasked } from '../../foundation/running-work.ts'
 import { getHeartbeatSettings, getOnboarded } from '../../foundation/settings.ts'
 import { stateFile } from '../../foundation/state-file.ts'
+import { isOnlineQuick } from '../../gateway/online.ts'
 import { synthesizeEntityPages } from '../../knowledge/entity-upkeep.ts'
 import { refreshAbout } from '../../memory/about-page.ts'
 import { refreshAgentSkillMemories } from '../../memory/agent-skills.ts'
 import { refreshHabitMemories } from '../../memory/learning/habit-memories.ts'
+import { loadMemories } from '../../memory/memories.ts'
 import { tidyMemories } from '../../memory/upkeep.ts'
 import { harvestCalendarMemories } from './calendar-memories.ts'
 import { gardenMemories } from './garden-pass.ts'
@@ -45,6 +47,8 @@ interface NightState {
   lastFullAt: number
   /** What the user kept elsewhere at that time, as a hash. */
   sourcesSig: string
+  /** The memories that were summed up last, as a hash. */
+  summedUpSig: string
 }
 
 /** Fields of other versions stay in the file. */
@@ -57,6 +61,7 @@ const state = stateFile<NightState>(
     lastRunEndedAt: number(stored.lastRunEndedAt),
     lastFullAt: number(stored.lastFullAt),
     sourcesSig: text(stored.sourcesSig),
+    summedUpSig: text(stored.summedUpSig),
   }),
 )
 
@@ -91,14 +96,15 @@ async function tidyUp(): Promise<void> {
   for (const step of [tidyMemories, refreshHabitMemories, refreshAgentSkillMemories, pauseQuietProjects]) {
     await attempt(step)
   }
-  for (const step of [learnFromCalendar, curateMemories, refreshEntityPages]) {
+  for (const step of [learnFromCalendar, curateMemories, sumUpMemories, refreshEntityPages]) {
     if (isSwitchedOn()) await attempt(step)
   }
 }
 
 function isDue(): boolean {
   const [now, { lastRunAt }] = [Date.now(), state.read()]
-  if (dayOf(lastRunAt) === dayOf(now)) return false
+  // Most of the work needs a model. A laptop that wakes up for a moment at night may have no network yet.
+  if (dayOf(lastRunAt) === dayOf(now) || !isOnlineQuick()) return false
   const hour = new Date(now).getHours()
   if (hour >= NIGHT_BEGINS && hour < NIGHT_ENDS) return true
   const isIdle = desktop.power.idleSeconds() >= IDLE_SECONDS && !isUserBusy()
@@ -108,13 +114,15 @@ function isDue(): boolean {
 /** The setting "Proactive check-ins" also stands for the requests that nobody has asked for. */
 const isSwitchedOn = () => getHeartbeatSettings().enabled && getOnboarded()
 
-/** When one step fails, the others still run. None begins while the account changes. */
-async function attempt(step: () => Promise<unknown>): Promise<void> {
-  if (!mayBeginUnasked()) return
+/** When one step fails, the others still run. None begins while the account changes. Returns whether the step was done. */
+async function attempt(step: () => Promise<unknown>): Promise<boolean> {
+  if (!mayBeginUnasked()) return false
   try {
     await step()
+    return true
   } catch (error) {
     console.warn(`[memory-gardener] ${step.name} failed:`, error)
+    return false
   }
 }
 
@@ -132,14 +140,30 @@ async function curateMemories(): Promise<void> {
   const since = last.lastRunEndedAt > beganAt ? 0 : last.lastRunEndedAt
   const isFull = Math.abs(beganAt - last.lastFullAt) > FULL_EVERY_MS
   const sources = await sourceCaptures()
-  const sourcesSig = createHash('sha1').update(sources).digest('hex').slice(0, 16)
+  const sourcesSig = hashOf(sources)
   const areSourcesNew = sourcesSig !== last.sourcesSig
   if (!(await gardenMemories({ since, isFull, sources, areSourcesNew }))) return
   state.change((night) => {
     Object.assign(night, { lastRunEndedAt: beganAt, sourcesSig, ...(isFull && { lastFullAt: beganAt }) })
   })
-  for (const step of [refreshProfile, refreshStandingAnswers, refreshAbout]) await attempt(step)
 }
+
+/** Writes the texts about the user again when any memory has changed, or was deleted and must not be told any more. */
+async function sumUpMemories(): Promise<void> {
+  const summedUpSig = hashOf(JSON.stringify(await loadMemories()))
+  if (summedUpSig === state.read().summedUpSig) return
+  const done = [
+    await attempt(refreshProfile),
+    await attempt(refreshStandingAnswers),
+    await attempt(refreshAbout),
+  ]
+  if (done.includes(false)) return
+  state.change((night) => {
+    night.summedUpSig = summedUpSig
+  })
+}
+
+const hashOf = (told: string) => createHash('sha1').update(told).digest('hex').slice(0, 16)
 
 async function refreshEntityPages(): Promise<void> {
   const written = await synthesizeEntityPages(ENTITY_PAGES)

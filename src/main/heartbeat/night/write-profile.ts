@@ -37,7 +37,7 @@ export async function refreshProfile(): Promise<void> {
   const about = (await tellable()).filter(
     ({ type, source }) => (type === 'user' || type === 'preference') && isUsersOwnSource(source),
   )
-  if (about.length === 0) return
+  if (about.length === 0) return writeProfileText('')
   const lines = linesOf(about, PROFILE_CHARS)
   const content = [PROFILE_PROMPT, languageDecisionLine(lines, 'the memories')]
     .filter((part) => part)
@@ -49,12 +49,13 @@ export async function refreshProfile(): Promise<void> {
     ],
     { fast: true },
   )
-  if (profile) writeProfileText(profile)
+  if (!profile) throw new Error('the model said nothing')
+  writeProfileText(profile)
 }
 
 export async function refreshStandingAnswers(): Promise<void> {
   const memories = (await tellable()).filter(({ name }) => name !== AGENT_SKILLS).slice(0, MOST_MEMORIES)
-  if (memories.length === 0) return
+  if (memories.length === 0) return writeStandingAnswers({ rhythm: '' })
   const reply = await assistJson(
     [
       { role: 'system', content: ANSWERS_PROMPT },

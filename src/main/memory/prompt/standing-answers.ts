@@ -4,6 +4,7 @@ import { excerpt } from '../../../shared/text.ts'
 import { number, record, trimmed } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { stateFile } from '../../foundation/state-file.ts'
+import { lastForgottenAt } from '../forgotten.ts'
 
 /** For each topic, the words of questions that its answer helps with. Earlier topics come first in a prompt. */
 const QUESTIONS = {
@@ -31,15 +32,19 @@ function filledAnswers(answers: Record<string, unknown>): Partial<Record<Topic, 
   return Object.fromEntries(texts.filter(([, text]) => text))
 }
 
-/** Stores the answers in the reply of a model. If it has none, the earlier ones stay. */
+/** Stores the answers in the reply of a model; they may be empty. If the reply is something else, the earlier ones stay. */
 export function writeStandingAnswers(reply: Record<string, unknown>): void {
-  const answers = filledAnswers(reply)
-  if (Object.keys(answers).length > 0) file.write({ updatedAt: Date.now(), answers })
+  const isReply = TOPICS.some((topic) => typeof reply[topic] === 'string')
+  if (isReply) file.write({ updatedAt: Date.now(), answers: filledAnswers(reply) })
 }
 
-/** Returns the answers that fit a question, for its prompt. Empty when none fits. */
+/**
+ * Returns the answers that fit a question, for its prompt. Empty when none fits, or when the user has deleted a memory since
+ * they were written.
+ */
 export function standingAnswersFor(question: string): string {
-  const { answers } = file.read()
+  const { answers, updatedAt } = file.read()
+  if (updatedAt < lastForgottenAt()) return ''
   const fitting = TOPICS.filter((topic) => answers[topic] && QUESTIONS[topic].test(question))
   if (fitting.length === 0) return ''
   const lines = fitting.slice(0, MOST_AT_ONCE).map((topic) => `- ${topic}: ${answers[topic]}`)
