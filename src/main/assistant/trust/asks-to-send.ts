@@ -36,10 +36,13 @@ const ON_A_LIST =
 const SHOWS_FIRST =
   /\bhelp me (?:write|word|answer|reply)\b|\b(?:let|show) me\b.{0,20}\b(?:first|before)\b|\bbefore (?:you send|sending|it goes)|先(?:[给給让讓])我/i
 
+/** Applies to the whole message: "Draft an email to Ben. Show it to me, and don't send it." */
+const KEEPS_BACK = /\b(?:don['’]?t|do not) send it\b|(?:不要|[别別])[发發]出去/i
+
 export function asksToSend(turn: Turn): boolean {
-  const requests = agreedRequests(turn).filter(
-    (request) => !SHOWS_FIRST.test(request) && !ON_A_LIST.test(request),
-  )
+  const agreed = agreedRequests(turn)
+  if (agreed.some((request) => KEEPS_BACK.test(request))) return false
+  const requests = agreed.filter((request) => !SHOWS_FIRST.test(request) && !ON_A_LIST.test(request))
   return asksTo(SENDS, requests, (before) => !BY_OTHERS.test(before) && !FOR_LATER.test(before))
 }
 

@@ -160,6 +160,8 @@ test.each([
   ['Remind me to send Ben the offer tomorrow', MAIL],
   ['记一下，要把报价发给 Ben', MAIL],
   ['Write to Ben, but let me read it first', MAIL],
+  ["Draft a follow-up email to Ben: recap what we agreed. Show it to me, and don't send it.", MAIL],
+  ['给 Ben 起草一封跟进邮件：回顾说定的事。先给我看，不要发出去。', MAIL],
   ['did ben mail the offer', MAIL],
   ['have you sent it? have ben and ann mail addresses', MAIL],
   ["I'll have Ben send me the offer", MAIL],
