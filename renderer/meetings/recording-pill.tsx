@@ -1,10 +1,17 @@
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
 import { classes } from '../ui/classes.ts'
+import { useLanguage } from '../ui/language.ts'
+
+const TEXTS = {
+  en: { paused: 'Recording paused', running: 'Recording' },
+  zh: { paused: '录音已暂停', running: '正在录音' },
+}
 
 /** Shows that a meeting is being recorded, and opens the live window when it is clicked. */
 export function RecordingPill({ title }: { title: string }) {
   const isPaused = useApp(({ live }) => live?.state.session?.health?.daemonLost)
+  const { paused, running } = TEXTS[useLanguage()]
   return (
     <button
       type="button"
@@ -16,7 +23,7 @@ export function RecordingPill({ title }: { title: string }) {
       )}
     >
       <span className={classes('size-2 rounded-full bg-current', !isPaused && 'animate-breathe')} />
-      {isPaused ? 'Recording paused' : 'Recording'}
+      {isPaused ? paused : running}
     </button>
   )
 }

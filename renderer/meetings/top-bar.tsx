@@ -7,7 +7,13 @@ import { useStop } from '../app/recording/use-stop.ts'
 import { useApp } from '../app/store.ts'
 import { Button } from '../ui/button.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { RecordingPill } from './recording-pill.tsx'
+
+const TEXTS = {
+  en: { start: 'Start meeting notes', open: 'Open the live window', stop: 'Stop recording' },
+  zh: { start: '开始会议记录', open: '打开会议窗口', stop: '停止录音' },
+}
 
 /** The button that starts a recording, or the recording that is running with a button to stop it. */
 export function TopBar() {
@@ -20,12 +26,13 @@ export function TopBar() {
 }
 
 function Running({ session }: { session: ActiveSession }) {
+  const texts = TEXTS[useLanguage()]
   const { stop, isStopping } = useStop(session.id)
   return (
     <>
-      <RecordingPill title="Open the live window" />
+      <RecordingPill title={texts.open} />
       <IconButton
-        label="Stop recording"
+        label={texts.stop}
         icon={<Square size={13} fill="currentColor" />}
         disabled={isStopping}
         onClick={stop}
@@ -35,7 +42,8 @@ function Running({ session }: { session: ActiveSession }) {
 }
 
 function Start() {
-  const startButton = useStartButton('Start meeting notes')
+  const { start } = TEXTS[useLanguage()]
+  const startButton = useStartButton(start)
   const setSetupOpen = useApp((app) => app.setSetupOpen)
   return (
     <>
@@ -48,7 +56,7 @@ function Start() {
         {...startButton}
         onClick={() => setSetupOpen(true)}
       >
-        Start meeting notes
+        {start}
       </Button>
     </>
   )

@@ -1,8 +1,12 @@
 import { expect, test } from 'vitest'
+import type { InterfaceLanguage } from './interface-language.ts'
 import { chipName, cleanExtras, englishName, languageName, summaryPair } from './languages.ts'
 
 test('finds the names of a language by its code, however the code is written', () => {
-  expect(['zh-TW', 'EN_us', 'sv'].map(languageName)).toEqual(['Mandarin (中文)', 'English', 'sv'])
+  const listed = (language: InterfaceLanguage) =>
+    ['zh-TW', 'EN_us', 'yue', 'sv'].map((code) => languageName(code, language))
+  expect(listed('en')).toEqual(['Mandarin (中文)', 'English', 'Cantonese (粤语)', 'sv'])
+  expect(listed('zh')).toEqual(['普通话', 'English', '粤语', 'sv'])
   expect(['yue-HK', 'ms', 'ko', 'sv'].map(chipName)).toEqual(['粵語', 'Melayu', '한국어', 'sv'])
   expect(['tl', 'fil', 'pt-BR', 'zh_CN', 'zh-Hans', 'Sv-SE', 'constructor'].map(englishName)).toEqual([
     'Filipino',

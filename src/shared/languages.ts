@@ -1,6 +1,8 @@
 // The languages that Ombrel knows: their names, which of them can be spoken in a meeting, and in which of them its summary can
 // be written.
 
+import type { InterfaceLanguage } from './interface-language.ts'
+
 interface Language {
   /** The name in the language itself. */
   name: string
@@ -54,9 +56,10 @@ export const SUMMARY_LANGS: readonly { code: string; label: string }[] =
     .map((code) => ({ code, label: ownName(code) }))
 
 /** The name for a list of spoken languages. An unknown code is returned as it is. */
-export function languageName(code: string): string {
+export function languageName(code: string, language: InterfaceLanguage = 'en'): string {
   const { name, listed = name } = LANGUAGES.get(baseLanguage(code)) ?? { name: code }
-  return listed
+  if (language === 'en') return listed
+  return baseLanguage(code) === 'zh' ? '普通话' : name
 }
 
 export function chipName(code: string): string {

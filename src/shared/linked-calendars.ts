@@ -1,5 +1,8 @@
 /** The calendars that the user can link, as people call them. */
-export const CALENDAR_NAMES = { apple: 'Apple Calendar', google: 'Google Calendar' }
+export const CALENDAR_NAMES = {
+  apple: { en: 'Apple Calendar', zh: '苹果日历' },
+  google: { en: 'Google Calendar', zh: 'Google 日历' },
+}
 
 export type LinkedCalendar = keyof typeof CALENDAR_NAMES
 

@@ -7,6 +7,7 @@ import { friendlyError } from '../../app/error-text.ts'
 import { newestOnly } from '../../app/late-answers.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
+import { languageNow } from '../../ui/language.ts'
 
 interface Calendar {
   /** The linked calendar, or "off"; null until the core has told it. */
@@ -18,6 +19,14 @@ interface Calendar {
 export const useCalendar = create<Calendar>(() => ({ source: null, upcoming: null, isLoading: false }))
 
 const begin = newestOnly()
+
+const TEXTS = {
+  en: {
+    unreached: 'Ombrel could not reach your calendar just now — try again.',
+    notSaved: "Couldn't save which calendar you chose — try again.",
+  },
+  zh: { unreached: 'Ombrel 刚才没能读到你的日历——再试一次。', notSaved: '没能保存你选的日历——再试一次。' },
+}
 
 /** The core reads the calendar again at most this often. */
 const AGAIN_MS = 5 * 60_000
@@ -54,7 +63,7 @@ async function lookAgain(): Promise<void> {
 }
 
 function failure(error: unknown): UpcomingResult {
-  const text = friendlyError(error, 'Ombrel could not reach your calendar just now — try again.')
+  const text = friendlyError(error, TEXTS[languageNow()].unreached)
   return { source: 'off', events: [], error: text }
 }
 
@@ -67,7 +76,7 @@ export async function chooseCalendar(source: CalendarSource): Promise<void> {
     await ombrel.calendar.setSource(source)
   } catch {
     useCalendar.setState(before)
-    showActionToast("Couldn't save which calendar you chose — try again.", 'error')
+    showActionToast(TEXTS[languageNow()].notSaved, 'error')
     return
   }
   if (source !== 'off') await loadEvents()

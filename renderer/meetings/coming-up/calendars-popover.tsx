@@ -1,30 +1,50 @@
+import { useLanguage } from '../../ui/language.ts'
 import { LinkButton } from '../../ui/link-button.tsx'
 import { Popover } from '../../ui/overlays/popover.tsx'
 import { loadCalendars, toggleCalendar, useGoogleCalendars } from './google-calendars.ts'
 
+const TEXTS = {
+  en: {
+    title: 'Google calendars',
+    open: 'calendars',
+    intro: 'Your own calendar is always read. Tick a shared calendar to see its meetings here too.',
+    loading: 'Loading…',
+    failed: 'Couldn’t list your calendars — try again in a moment.',
+    always: 'always',
+  },
+  zh: {
+    title: 'Google 日历',
+    open: '选日历',
+    intro: '你自己的日历总会读取。勾选共享日历，它的会议也会出现在这里。',
+    loading: '正在读取…',
+    failed: '没能列出你的日历——过一会儿再试。',
+    always: '总是显示',
+  },
+}
+
 /** Lets the user choose the Google calendars whose meetings are shown. */
 export function CalendarsPopover() {
+  const { title, open, intro } = TEXTS[useLanguage()]
   return (
     <Popover
-      label="Google calendars"
-      trigger={<LinkButton>calendars</LinkButton>}
+      label={title}
+      trigger={<LinkButton>{open}</LinkButton>}
       onOpen={() => void loadCalendars()}
       align="end"
       className="w-76"
     >
-      <p className="mb-2 text-sm text-muted">
-        Your own calendar is always read. Tick a shared calendar to see its meetings here too.
-      </p>
+      <p className="mb-2 text-sm text-muted">{intro}</p>
       <Calendars />
     </Popover>
   )
 }
 
 function Calendars() {
+  const { loading, failed, always } = TEXTS[useLanguage()]
   const calendars = useGoogleCalendars((known) => known.calendars)
-  if (!calendars) return <p className="text-muted">Loading…</p>
+  if (!calendars) return <p className="text-muted">{loading}</p>
   if (!calendars.length) {
-    return <p className="text-muted">Couldn’t list your calendars — try again in a moment.</p>
+    return <p className="text-muted">{failed}</p>
   }
   return (
     <ul>
@@ -39,7 +59,7 @@ function Calendars() {
               className="size-3.5 shrink-0 accent-ink"
             />
             <span className="min-w-0 truncate">{name}</span>
-            {primary && <span className="text-sm text-faint">always</span>}
+            {primary && <span className="text-sm text-faint">{always}</span>}
           </label>
         </li>
       ))}

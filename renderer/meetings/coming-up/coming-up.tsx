@@ -1,6 +1,7 @@
 import { CalendarDays, RotateCw } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
-import { MONTHS, WEEKDAYS } from '../../../src/shared/dates/calendar-words.ts'
+import { CHINESE_WEEKDAYS, MONTHS, WEEKDAYS } from '../../../src/shared/dates/calendar-words.ts'
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { CALENDAR_NAMES } from '../../../src/shared/linked-calendars.ts'
 import { hasService } from '../../app/session.ts'
 import { useApp } from '../../app/store.ts'
@@ -9,14 +10,56 @@ import { useNow } from '../../ui/behaviour/use-now.ts'
 import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { LinkButton } from '../../ui/link-button.tsx'
 import { chooseCalendar, followCalendar, loadEvents, useCalendar } from './calendar.ts'
 import { CalendarsPopover } from './calendars-popover.tsx'
 import { EventList } from './event-list.tsx'
 import { ProviderPicker } from './provider-picker.tsx'
 
+const TEXTS = {
+  en: {
+    title: 'Coming up',
+    change: 'switch',
+    refresh: 'Refresh events',
+    linkTitle: 'Link your calendar',
+    linkMore: "See today's and upcoming meetings here",
+    link: 'Link calendar',
+    loading: 'Checking your calendar…',
+    failed: "Couldn't read your calendar",
+    retry: 'Retry',
+    unparsed: 'Your calendar answered in a format we couldn’t read — try refreshing.',
+    none: 'No upcoming events in the next 7 days.',
+    noGoogle: 'Google Calendar isn’t connected yet.',
+    noCalendar: 'This calendar isn’t connected yet.',
+    setUpGoogle: 'Set up Google in Chat',
+    useApple: 'Use Apple Calendar',
+    useAppleMore: 'Reads every account in your Mac’s Calendar app, Google included, with no sign-in',
+  },
+  zh: {
+    title: '接下来',
+    change: '更换',
+    refresh: '刷新日程',
+    linkTitle: '关联你的日历',
+    linkMore: '在这里看到今天和接下来的会议',
+    link: '关联日历',
+    loading: '正在读取你的日历…',
+    failed: '没能读取你的日历',
+    retry: '重试',
+    unparsed: '日历返回的内容读不懂——刷新试试。',
+    none: '接下来 7 天没有日程。',
+    noGoogle: '还没连接 Google 日历。',
+    noCalendar: '还没连接这个日历。',
+    setUpGoogle: '在聊天里设置 Google',
+    useApple: '改用苹果日历',
+    useAppleMore: '读取 Mac“日历”应用里的所有账号，包括 Google，不用登录',
+  },
+}
+
 /** Shows the user's calendar for the next seven days, or offers to link one. */
 export function ComingUp() {
+  const language = useLanguage()
+  const { title, change } = TEXTS[language]
   const source = useCalendar((calendar) => calendar.source)
   const [isPicking, setPicking] = useState(false)
   const isServiceThere = useApp(hasService)
@@ -26,13 +69,13 @@ export function ComingUp() {
 
   const pick = () => setPicking(true)
   return (
-    <section aria-label="Coming up" className="mb-9">
+    <section aria-label={title} className="mb-9">
       <header className="mb-2 flex h-7 items-center gap-3 text-sm text-muted">
-        <h2 className="mr-auto text-lg font-semibold text-ink">Coming up</h2>
+        <h2 className="mr-auto text-lg font-semibold text-ink">{title}</h2>
         {source !== 'off' && (
           <>
-            <span className="truncate text-faint">{CALENDAR_NAMES[source]}</span>
-            <LinkButton onClick={pick}>switch</LinkButton>
+            <span className="truncate text-faint">{CALENDAR_NAMES[source][language]}</span>
+            <LinkButton onClick={pick}>{change}</LinkButton>
             {source === 'google' && <CalendarsPopover />}
             <RefreshButton />
           </>
@@ -45,10 +88,11 @@ export function ComingUp() {
 }
 
 function RefreshButton() {
+  const { refresh } = TEXTS[useLanguage()]
   const isLoading = useCalendar((calendar) => calendar.isLoading)
   return (
     <IconButton
-      label="Refresh events"
+      label={refresh}
       size="sm"
       icon={<RotateCw size={13} className={classes(isLoading && 'animate-spin')} />}
       disabled={isLoading}
@@ -58,24 +102,28 @@ function RefreshButton() {
 }
 
 function UnlinkedCard({ onLink }: { onLink: () => void }) {
+  const language = useLanguage()
+  const { linkTitle, linkMore, link } = TEXTS[language]
   const today = useNow()
   return (
     <Card>
       <div className="flex flex-wrap items-center gap-4 p-4">
         <div className="grid w-14 shrink-0 justify-items-center rounded-md border border-line bg-surface py-1.5">
-          <span className="text-xs text-muted">{MONTHS[today.getMonth()]}</span>
+          <span className="text-xs text-muted">
+            {textIn(language, { en: MONTHS[today.getMonth()]!, zh: `${today.getMonth() + 1}月` })}
+          </span>
           <span className="text-xl font-semibold text-ink tabular-nums">{today.getDate()}</span>
           <span className="flex items-center gap-1 text-xs text-muted">
             <span className="size-1 rounded-full bg-accent" />
-            {WEEKDAYS[today.getDay()]}
+            {textIn(language, { en: WEEKDAYS[today.getDay()]!, zh: `周${CHINESE_WEEKDAYS[today.getDay()]}` })}
           </span>
         </div>
         <div className="min-w-40 flex-1">
-          <p className="font-medium text-ink">Link your calendar</p>
-          <p className="text-muted">See today's and upcoming meetings here</p>
+          <p className="font-medium text-ink">{linkTitle}</p>
+          <p className="text-muted">{linkMore}</p>
         </div>
         <Button icon={<CalendarDays size={14} />} onClick={onLink}>
-          Link calendar
+          {link}
         </Button>
       </div>
     </Card>
@@ -83,9 +131,10 @@ function UnlinkedCard({ onLink }: { onLink: () => void }) {
 }
 
 function Linked() {
+  const texts = TEXTS[useLanguage()]
   const { upcoming, isLoading } = useCalendar()
   if (!upcoming || (isLoading && !upcoming.events.length && !upcoming.error)) {
-    return <Line>Checking your calendar…</Line>
+    return <Line>{texts.loading}</Line>
   }
   if (upcoming.error === 'not_connected') return <NotConnected isGoogle={upcoming.source === 'google'} />
   if (upcoming.error) {
@@ -93,22 +142,16 @@ function Linked() {
       <Card>
         <div className="flex items-center gap-4 px-4 py-3">
           <div className="min-w-0 flex-1">
-            <p className="font-medium text-ink">Couldn't read your calendar</p>
+            <p className="font-medium text-ink">{texts.failed}</p>
             <p className="wrap-anywhere text-muted">{upcoming.error}</p>
           </div>
-          <Button onClick={() => void loadEvents({ refresh: true })}>Retry</Button>
+          <Button onClick={() => void loadEvents({ refresh: true })}>{texts.retry}</Button>
         </div>
       </Card>
     )
   }
   if (!upcoming.events.length) {
-    return (
-      <Line>
-        {upcoming.unparsed
-          ? 'Your calendar answered in a format we couldn’t read — try refreshing.'
-          : 'No upcoming events in the next 7 days.'}
-      </Line>
-    )
+    return <Line>{upcoming.unparsed ? texts.unparsed : texts.none}</Line>
   }
   return (
     <Card>
@@ -118,15 +161,13 @@ function Linked() {
 }
 
 function NotConnected({ isGoogle }: { isGoogle: boolean }) {
+  const texts = TEXTS[useLanguage()]
   return (
     <Line>
-      {isGoogle ? 'Google Calendar isn’t connected yet.' : 'This calendar isn’t connected yet.'}
-      {isGoogle && <LinkButton onClick={() => void setUpGoogle()}>Set up Google in Chat</LinkButton>}
-      <LinkButton
-        title="Reads every account in your Mac’s Calendar app, Google included, with no sign-in"
-        onClick={() => void chooseCalendar('apple')}
-      >
-        Use Apple Calendar
+      {isGoogle ? texts.noGoogle : texts.noCalendar}
+      {isGoogle && <LinkButton onClick={() => void setUpGoogle()}>{texts.setUpGoogle}</LinkButton>}
+      <LinkButton title={texts.useAppleMore} onClick={() => void chooseCalendar('apple')}>
+        {texts.useApple}
       </LinkButton>
     </Line>
   )

@@ -1,7 +1,9 @@
 import { useState } from 'react'
 import type { CalendarEvent } from '../../../src/shared/contract/calendar.ts'
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { useApp } from '../../app/store.ts'
 import { useNow } from '../../ui/behaviour/use-now.ts'
+import { useLanguage } from '../../ui/language.ts'
 import { collapse, groupByDay } from './day-groups.ts'
 import { recordedEvent } from './event-labels.ts'
 import { EventRow } from './event-row.tsx'
@@ -9,11 +11,12 @@ import { EventRow } from './event-row.tsx'
 /** Lists the events of the linked calendar by day. Later days are hidden until the user expands the list. */
 export function EventList({ events }: { events: CalendarEvent[] }) {
   const [isExpanded, setExpanded] = useState(false)
+  const language = useLanguage()
   const now = useNow()
   const session = useApp(({ live }) => (live?.state.recording ? live.state.session : null))
   const recorded = session && recordedEvent(events, session)
-  const groups = groupByDay(events, now)
-  const { shown, more } = collapse(groups)
+  const groups = groupByDay(events, now, language)
+  const { shown, more } = collapse(groups, language)
   return (
     <>
       {(isExpanded ? groups : shown).map((group) => (
@@ -38,7 +41,7 @@ export function EventList({ events }: { events: CalendarEvent[] }) {
           onClick={() => setExpanded(!isExpanded)}
           className="block w-full truncate rounded-b-lg border-t border-line px-4 py-2 text-left text-sm text-muted transition-colors hover:bg-ink/4 hover:text-ink"
         >
-          {isExpanded ? 'Show less' : more}
+          {isExpanded ? textIn(language, { en: 'Show less', zh: '收起' }) : more}
         </button>
       )}
     </>

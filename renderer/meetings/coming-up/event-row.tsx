@@ -3,12 +3,35 @@ import { useEffect, useState } from 'react'
 import type { CalendarEvent } from '../../../src/shared/contract/calendar.ts'
 import { timeSpan } from '../../../src/shared/dates/day-labels.ts'
 import { lastsForDays } from '../../../src/shared/dates/event-times.ts'
+import { shownTitle } from '../../../src/shared/meetings/meeting-titles.ts'
 import { recordEvent } from '../../app/recording/record-event.ts'
 import { useStartButton } from '../../app/recording/starting.ts'
 import { useApp } from '../../app/store.ts'
 import { Button } from '../../ui/button.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { RecordingPill } from '../recording-pill.tsx'
 import { isAboutNow, meetingUrlLabel } from './event-labels.ts'
+
+const TEXTS = {
+  en: {
+    allDay: 'All day',
+    running: 'Recording now — open the live window',
+    join: 'Join & record',
+    joinTitle: (service: string) => `Open ${service} and start meeting notes for this event`,
+    record: 'Record',
+    recordTitle: 'Start meeting notes for this event',
+    starting: 'Starting…',
+  },
+  zh: {
+    allDay: '全天',
+    running: '正在录音——打开会议窗口',
+    join: '加入并录音',
+    joinTitle: (service: string) => `打开 ${service}，并开始记录这场会议`,
+    record: '录音',
+    recordTitle: '开始记录这场会议',
+    starting: '正在开始…',
+  },
+}
 
 interface EventRowProps {
   event: CalendarEvent
@@ -17,15 +40,18 @@ interface EventRowProps {
 }
 
 export function EventRow({ event, isRecorded, now }: EventRowProps) {
+  const language = useLanguage()
+  const { allDay, running } = TEXTS[language]
   const sessionId = useApp(({ live }) => live?.state.session?.id)
   const [error, setError] = useState<string | null>(null)
-  const { title, meetingUrl, location } = event
+  const { meetingUrl, location } = event
+  const title = shownTitle(event.title, language)
   // biome-ignore lint/correctness/useExhaustiveDependencies: an error may only have concerned the recording that ran at the time
   useEffect(() => setError(null), [sessionId])
   return (
     <li className="flex min-h-10 items-center gap-4 px-4 py-1">
       <span className="w-32 shrink-0 text-sm text-muted tabular-nums">
-        {lastsForDays(event) ? 'All day' : timeSpan(event.startISO, event.endISO)}
+        {lastsForDays(event) ? allDay : timeSpan(event.startISO, event.endISO)}
       </span>
       <div className="min-w-0 flex-1">
         <p title={title} className="truncate text-ink">
@@ -44,7 +70,7 @@ export function EventRow({ event, isRecorded, now }: EventRowProps) {
         </span>
       )}
       {isRecorded ? (
-        <RecordingPill title="Recording now — open the live window" />
+        <RecordingPill title={running} />
       ) : (
         <RecordButton event={event} isDue={isAboutNow(event, now)} onError={setError} />
       )}
@@ -60,11 +86,10 @@ interface RecordButtonProps {
 
 function RecordButton({ event, isDue, onError }: RecordButtonProps) {
   const { meetingUrl } = event
+  const texts = TEXTS[useLanguage()]
   const [isStarting, setStarting] = useState(false)
   const { title, disabled } = useStartButton(
-    meetingUrl
-      ? `Open ${meetingUrlLabel(meetingUrl)} and start meeting notes for this event`
-      : 'Start meeting notes for this event',
+    meetingUrl ? texts.joinTitle(meetingUrlLabel(meetingUrl)) : texts.recordTitle,
   )
 
   async function record() {
@@ -74,7 +99,6 @@ function RecordButton({ event, isDue, onError }: RecordButtonProps) {
     setStarting(false)
   }
 
-  const label = meetingUrl ? 'Join & record' : 'Record'
   return (
     <Button
       size="sm"
@@ -86,7 +110,7 @@ function RecordButton({ event, isDue, onError }: RecordButtonProps) {
       title={title}
       onClick={record}
     >
-      {isStarting ? 'Starting…' : label}
+      {isStarting ? texts.starting : meetingUrl ? texts.join : texts.record}
     </Button>
   )
 }

@@ -2,9 +2,11 @@
 
 import { create } from 'zustand'
 import type { CalendarChoice } from '../../../src/shared/contract/calendar.ts'
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { newestOnly } from '../../app/late-answers.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
+import { languageNow } from '../../ui/language.ts'
 import { loadEvents } from './calendar.ts'
 
 /** Null while the list is being read; empty if it could not be read. */
@@ -17,6 +19,11 @@ export async function loadCalendars(): Promise<void> {
   useGoogleCalendars.setState({ calendars: null })
   const calendars = await ombrel.calendar.calendars().catch(() => [])
   if (isNewest()) useGoogleCalendars.setState({ calendars })
+}
+
+const NOT_SAVED = {
+  en: "Couldn't save which calendars you chose — try again.",
+  zh: '没能保存你选的日历——再试一次。',
 }
 
 export async function toggleCalendar(id: string): Promise<void> {
@@ -33,7 +40,7 @@ export async function toggleCalendar(id: string): Promise<void> {
     void loadEvents()
   } catch {
     turn(id, toggled.on)
-    showActionToast("Couldn't save which calendars you chose — try again.", 'error')
+    showActionToast(textIn(languageNow(), NOT_SAVED), 'error')
   }
 }
 

@@ -1,14 +1,16 @@
 import type { CalendarSource } from '../../../src/shared/contract/calendar.ts'
+import type { Texts } from '../../../src/shared/interface-language.ts'
 import { CALENDAR_NAMES } from '../../../src/shared/linked-calendars.ts'
 import { AppIcon } from '../../app/app-icon.tsx'
 import { Chip } from '../../ui/chip.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { LinkButton } from '../../ui/link-button.tsx'
 import { Dialog } from '../../ui/overlays/dialog.tsx'
 import { chooseCalendar } from './calendar.ts'
 
 interface Provider {
-  name: string
-  caption: string
+  name: Texts
+  caption: Texts
   /** Missing for a calendar that Ombrel can't read yet. */
   source?: CalendarSource
 }
@@ -16,19 +18,43 @@ interface Provider {
 const PROVIDERS: Provider[] = [
   {
     name: CALENDAR_NAMES.apple,
-    caption: "Recommended · reads every account in your Mac's Calendar app (Google, Exchange/Teams included)",
+    caption: {
+      en: "Recommended · reads every account in your Mac's Calendar app (Google, Exchange/Teams included)",
+      zh: '推荐 · 读取 Mac“日历”应用里的所有账号（包括 Google、Exchange/Teams）',
+    },
     source: 'apple',
   },
   {
     name: CALENDAR_NAMES.google,
-    caption: 'Through your own Google project — set up once in Chat, stays on this Mac',
+    caption: {
+      en: 'Through your own Google project — set up once in Chat, stays on this Mac',
+      zh: '通过你自己的 Google 项目——在聊天里设置一次，只留在这台 Mac 上',
+    },
     source: 'google',
   },
   {
-    name: 'Microsoft / Teams',
-    caption: 'Coming soon — or add the account to Apple Calendar and link that instead',
+    name: { en: 'Microsoft / Teams', zh: 'Microsoft / Teams' },
+    caption: {
+      en: 'Coming soon — or add the account to Apple Calendar and link that instead',
+      zh: '即将支持——也可以把账号加到苹果日历，再关联它',
+    },
   },
 ]
+
+const TEXTS = {
+  en: {
+    title: 'Link your calendar',
+    intro: 'Upcoming meetings, right above the list.',
+    unlink: 'Unlink calendar',
+    linked: 'linked',
+  },
+  zh: {
+    title: '关联日历',
+    intro: '接下来的会议，就显示在列表上方。',
+    unlink: '取消关联',
+    linked: '已关联',
+  },
+}
 
 interface ProviderPickerProps {
   /** The calendar that is linked now. */
@@ -38,21 +64,17 @@ interface ProviderPickerProps {
 }
 
 export function ProviderPicker({ source, open, onClose }: ProviderPickerProps) {
+  const { title, intro, unlink } = TEXTS[useLanguage()]
   const pick = (chosen: CalendarSource) => {
     onClose()
     void chooseCalendar(chosen)
   }
   return (
-    <Dialog
-      open={open}
-      onClose={onClose}
-      title="Link your calendar"
-      description="Upcoming meetings, right above the list."
-    >
+    <Dialog open={open} onClose={onClose} title={title} description={intro}>
       <ul className="grid gap-2">
         {PROVIDERS.map((provider) => (
           <ProviderRow
-            key={provider.name}
+            key={provider.name.en}
             provider={provider}
             isLinked={provider.source === source}
             onPick={pick}
@@ -61,7 +83,7 @@ export function ProviderPicker({ source, open, onClose }: ProviderPickerProps) {
       </ul>
       {source !== 'off' && (
         <p className="mt-4 text-center text-muted">
-          <LinkButton onClick={() => pick('off')}>Unlink calendar</LinkButton>
+          <LinkButton onClick={() => pick('off')}>{unlink}</LinkButton>
         </p>
       )}
     </Dialog>
@@ -75,6 +97,7 @@ interface ProviderRowProps {
 }
 
 function ProviderRow({ provider: { name, caption, source }, isLinked, onPick }: ProviderRowProps) {
+  const language = useLanguage()
   return (
     <li>
       <button
@@ -84,14 +107,14 @@ function ProviderRow({ provider: { name, caption, source }, isLinked, onPick }: 
         className="flex w-full items-center gap-3 rounded-lg border border-line bg-card p-3 text-left shadow-card transition-colors enabled:hover:bg-ink/4 disabled:opacity-55"
       >
         <span aria-hidden>
-          <AppIcon name={name} size={32} />
+          <AppIcon name={name.en} size={32} />
         </span>
         <span className="min-w-0 flex-1">
           <span className="flex items-center gap-2 font-medium text-ink">
-            {name}
-            {isLinked && <Chip tone="success">linked</Chip>}
+            {name[language]}
+            {isLinked && <Chip tone="success">{TEXTS[language].linked}</Chip>}
           </span>
-          <span className="block text-sm text-muted">{caption}</span>
+          <span className="block text-sm text-muted">{caption[language]}</span>
         </span>
       </button>
     </li>

@@ -3,6 +3,7 @@ import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { useApp } from '../../app/store.ts'
 import { onceNear } from '../../ui/behaviour/once-near.ts'
 import { useToday } from '../../ui/behaviour/use-now.ts'
+import { useLanguage } from '../../ui/language.ts'
 import { groupByDate } from './date-groups.ts'
 import { filterMeetings, type Kind, textMatches } from './find-meetings.ts'
 import { MeetingRow } from './meeting-row.tsx'
@@ -13,6 +14,11 @@ const ROWS_AT_ONCE = 100
 // Kept outside of the component, so that the list is as long as before when the user comes back from a meeting.
 let rowsDrawn = ROWS_AT_ONCE
 
+const TEXTS = {
+  en: { none: (query: string) => `No meetings match “${query}”.`, inTexts: 'In transcripts & summaries' },
+  zh: { none: (query: string) => `没有会议符合“${query}”。`, inTexts: '转写和纪要里' },
+}
+
 interface FoundMeetingsProps {
   meetings: MeetingListItem[]
   kind: Kind
@@ -22,6 +28,8 @@ interface FoundMeetingsProps {
 
 /** Lists the meetings of a kind that match a search; an empty query matches all. */
 export function FoundMeetings({ meetings, kind, query, scroller }: FoundMeetingsProps) {
+  const language = useLanguage()
+  const { none, inTexts } = TEXTS[language]
   const { hits, isSearching } = useTextSearch(query)
   useToday()
   const openMeeting = useApp((app) => app.openMeeting)
@@ -37,11 +45,11 @@ export function FoundMeetings({ meetings, kind, query, scroller }: FoundMeetings
   const found = filterMeetings(meetings, kind, query)
   const deep = query ? textMatches(hits, meetings, found) : []
   if (query && !isSearching && !found.length && !deep.length) {
-    return <p className="px-6 py-12 text-center wrap-anywhere text-muted">No meetings match “{query}”.</p>
+    return <p className="px-6 py-12 text-center wrap-anywhere text-muted">{none(query)}</p>
   }
   return (
     <>
-      {groupByDate(found.slice(0, most)).map((group) => (
+      {groupByDate(found.slice(0, most), language).map((group) => (
         // New meetings are added at the top of a group, so its last meeting identifies it for longest.
         <Group key={group.meetings.at(-1)!.id} label={group.label}>
           {group.meetings.map((meeting) => (
@@ -50,7 +58,7 @@ export function FoundMeetings({ meetings, kind, query, scroller }: FoundMeetings
         </Group>
       ))}
       {found.length <= most && deep.length > 0 && (
-        <Group label="In transcripts & summaries">
+        <Group label={inTexts}>
           {deep.slice(0, most).map(({ meeting, snippet }) => (
             <MeetingRow key={meeting.id} meeting={meeting} snippet={snippet} onOpen={open} />
           ))}

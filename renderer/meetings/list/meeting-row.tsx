@@ -2,9 +2,10 @@ import { ChevronRight, Trash2 } from 'lucide-react'
 import { type MouseEvent, memo, useEffect, useId, useLayoutEffect, useRef } from 'react'
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { counted } from '../../../src/shared/counts.ts'
-import { shortDate, timeSpan } from '../../../src/shared/dates/day-labels.ts'
+import { shortDateIn, timeSpan } from '../../../src/shared/dates/day-labels.ts'
 import { languageName } from '../../../src/shared/languages.ts'
 import { isLiveStatus } from '../../../src/shared/meetings/meeting-status.ts'
+import { shownTitle } from '../../../src/shared/meetings/meeting-titles.ts'
 import { useApp } from '../../app/store.ts'
 import { StopSharingChoice } from '../../sharing/stop-sharing-choice.tsx'
 import { takeFocus } from '../../ui/behaviour/keep-focus.ts'
@@ -12,8 +13,34 @@ import { Button } from '../../ui/button.tsx'
 import { Chip } from '../../ui/chip.tsx'
 import { classes } from '../../ui/classes.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { deleteMeeting, useMeetings } from './known-meetings.ts'
-import { badges, meetingDuration, notSharedYet } from './row-facts.ts'
+import { badges, liveWord, meetingDuration, notSharedYet } from './row-facts.ts'
+
+const TEXTS = {
+  en: {
+    transcribed: 'Transcribed as ',
+    delete: 'Delete meeting',
+    send: (invited: number) => `Send the notes to the ${counted(invited, 'person', 'people')} in the invite`,
+    notShared: 'Not shared yet',
+    question: 'Delete this meeting?',
+    consequence: ' This removes its recording notes and transcript.',
+    cancel: 'Cancel',
+    confirm: 'Delete',
+    deleting: 'Deleting…',
+  },
+  zh: {
+    transcribed: '转写语言：',
+    delete: '删除会议',
+    send: (invited: number) => `把笔记发给受邀的 ${invited} 个人`,
+    notShared: '还没分享',
+    question: '删除这场会议？',
+    consequence: '它的笔记、纪要和转写会一起删除。',
+    cancel: '取消',
+    confirm: '删除',
+    deleting: '正在删除…',
+  },
+}
 
 interface MeetingRowProps {
   meeting: MeetingListItem
@@ -24,6 +51,8 @@ interface MeetingRowProps {
 
 export const MeetingRow = memo(function MeetingRow({ meeting, snippet, onOpen }: MeetingRowProps) {
   const isAskedToDelete = useMeetings((known) => known.askedToDelete === meeting.id)
+  const interfaceLanguage = useLanguage()
+  const texts = TEXTS[interfaceLanguage]
   const opener = useRef<HTMLButtonElement>(null)
   const titleId = useId()
   useLayoutEffect(() => {
@@ -42,7 +71,7 @@ export const MeetingRow = memo(function MeetingRow({ meeting, snippet, onOpen }:
       className="group relative flex min-h-13 items-center gap-3 rounded-md px-3 py-1.5 hover:bg-ink/4"
     >
       <span className="w-11 shrink-0 text-sm text-faint tabular-nums">
-        {shortDate(meeting.startedAt)}
+        {shortDateIn(interfaceLanguage, meeting.startedAt)}
         <br />
         {timeSpan(meeting.startedAt)}
       </span>
@@ -54,7 +83,7 @@ export const MeetingRow = memo(function MeetingRow({ meeting, snippet, onOpen }:
             type="button"
             className="min-w-0 truncate text-left font-medium text-ink outline-none after:absolute after:inset-0 after:rounded-md focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-ink/55"
           >
-            {meeting.title}
+            {shownTitle(meeting.title, interfaceLanguage)}
           </button>
           <Badges meeting={meeting} />
         </div>
@@ -64,16 +93,19 @@ export const MeetingRow = memo(function MeetingRow({ meeting, snippet, onOpen }:
         )}
       </div>
       {language && (
-        <Chip title={`Transcribed as ${languageName(language)}`} className="relative max-sm:hidden">
+        <Chip
+          title={texts.transcribed + languageName(language, interfaceLanguage)}
+          className="relative max-sm:hidden"
+        >
           {language.toUpperCase()}
         </Chip>
       )}
       <span className="w-13 shrink-0 text-right text-sm text-faint tabular-nums max-sm:hidden">
-        {meetingDuration(meeting.startedAt, meeting.endedAt)}
+        {meetingDuration(meeting.startedAt, meeting.endedAt, interfaceLanguage)}
       </span>
       <span className="flex shrink-0 items-center gap-1">
         <IconButton
-          label="Delete meeting"
+          label={texts.delete}
           aria-describedby={titleId}
           size="sm"
           icon={<Trash2 size={14} />}
@@ -89,10 +121,12 @@ export const MeetingRow = memo(function MeetingRow({ meeting, snippet, onOpen }:
 function Badges({ meeting }: { meeting: MeetingListItem }) {
   const openMeetingShare = useApp((app) => app.openMeetingShare)
   const { id, status, invited } = meeting
+  const language = useLanguage()
+  const { send, notShared } = TEXTS[language]
   return (
     <>
-      {isLiveStatus(status) && <Chip tone="accent">● {status}</Chip>}
-      {badges(meeting).map(({ text, title }) => (
+      {isLiveStatus(status) && <Chip tone="accent">● {liveWord(status, language)}</Chip>}
+      {badges(meeting, language).map(({ text, title }) => (
         <Chip key={text} title={title} className="relative shrink-0">
           {text}
         </Chip>
@@ -100,11 +134,11 @@ function Badges({ meeting }: { meeting: MeetingListItem }) {
       {notSharedYet(meeting) && (
         <Button
           size="sm"
-          title={`Send the notes to the ${counted(invited!, 'person', 'people')} in the invite`}
+          title={send(invited!)}
           onClick={withoutOpening(() => openMeetingShare(id))}
           className="relative"
         >
-          Not shared yet
+          {notShared}
         </Button>
       )}
     </>
@@ -122,6 +156,8 @@ function withoutOpening(act: () => void) {
 function DeleteQuestion({ id, title }: MeetingListItem) {
   const isDeletingAny = useMeetings((known) => known.deleting !== null)
   const isDeleting = useMeetings((known) => known.deleting === id)
+  const language = useLanguage()
+  const texts = TEXTS[language]
   const cancel = useRef<HTMLButtonElement>(null)
   const titleId = useId()
   useEffect(() => cancel.current?.focus(), [])
@@ -130,11 +166,11 @@ function DeleteQuestion({ id, title }: MeetingListItem) {
     <li className="flex min-h-13 flex-wrap items-center gap-x-4 gap-y-2 rounded-md bg-danger/6 py-1.5 pr-17 pl-3">
       <div className="min-w-60 flex-1">
         <p id={titleId} className="truncate text-muted">
-          {title}
+          {shownTitle(title, language)}
         </p>
         <p className="text-muted">
-          <strong className="font-medium text-ink">Delete this meeting?</strong> This removes its recording
-          notes and transcript.
+          <strong className="font-medium text-ink">{texts.question}</strong>
+          {texts.consequence}
         </p>
         <StopSharingChoice target={{ kind: 'meeting', id }} disabled={isDeletingAny} />
       </div>
@@ -145,7 +181,7 @@ function DeleteQuestion({ id, title }: MeetingListItem) {
           disabled={isDeletingAny}
           onClick={() => useMeetings.setState({ askedToDelete: null })}
         >
-          Cancel
+          {texts.cancel}
         </Button>
         <Button
           variant="danger"
@@ -153,7 +189,7 @@ function DeleteQuestion({ id, title }: MeetingListItem) {
           disabled={isDeletingAny}
           onClick={() => void deleteMeeting(id)}
         >
-          {isDeleting ? 'Deleting…' : 'Delete'}
+          {isDeleting ? texts.deleting : texts.confirm}
         </Button>
       </div>
     </li>

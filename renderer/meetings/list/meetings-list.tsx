@@ -3,6 +3,7 @@ import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { isLiveStatus } from '../../../src/shared/meetings/meeting-status.ts'
 import { isRecording } from '../../app/session.ts'
 import { useApp } from '../../app/store.ts'
+import { useLanguage } from '../../ui/language.ts'
 import { ComingUp } from '../coming-up/coming-up.tsx'
 import { TopBar } from '../top-bar.tsx'
 import { Failure, Loading, NoMeetings } from './empty-list.tsx'
@@ -11,10 +12,26 @@ import { hasVoiceNotes, type Kind } from './find-meetings.ts'
 import { FoundMeetings } from './found-meetings.tsx'
 import { followMeetings, loadMeetings, useMeetings } from './known-meetings.ts'
 
+const TEXTS = {
+  en: {
+    title: 'Meetings',
+    total: (count: number) => `${count} total`,
+    live: (count: number) => ` · ${count} recording now`,
+    failed: "Couldn't load meetings",
+  },
+  zh: {
+    title: '会议',
+    total: (count: number) => `共 ${count} 场`,
+    live: (count: number) => ` · ${count} 场正在录音`,
+    failed: '没能读取会议',
+  },
+}
+
 // Kept outside of the component, so that the list is where it was when the user comes back from a meeting.
 let lastTop = 0
 
 export function MeetingsList() {
+  const texts = TEXTS[useLanguage()]
   const scroller = useRef<HTMLDivElement>(null)
   const meetings = useMeetings((known) => known.meetings)
   const hasFailed = useMeetings((known) => known.hasFailed)
@@ -39,9 +56,9 @@ export function MeetingsList() {
       <header className="sticky top-0 z-10 bg-surface after:pointer-events-none after:absolute after:inset-x-0 after:top-full after:h-4 after:bg-linear-to-b after:from-surface after:to-surface/0">
         <div className="mx-auto flex max-w-250 items-center justify-between gap-4 px-8 pt-7 pb-2 max-sm:px-4 @3xl:px-12">
           <div className="min-w-0">
-            <h1 className="text-2xl font-semibold text-ink">Meetings</h1>
+            <h1 className="text-2xl font-semibold text-ink">{texts.title}</h1>
             <p className="h-5 truncate text-muted">
-              {meetings ? countLine(meetings) : hasFailed && "Couldn't load meetings"}
+              {meetings ? countLine(meetings, texts) : hasFailed && texts.failed}
             </p>
           </div>
           <TopBar />
@@ -60,7 +77,7 @@ export function MeetingsList() {
   )
 }
 
-function countLine(meetings: MeetingListItem[]): string {
-  const live = meetings.filter(({ status }) => isLiveStatus(status)).length
-  return `${meetings.length} total${live > 0 ? ` · ${live} recording now` : ''}`
+function countLine(meetings: MeetingListItem[], { total, live }: (typeof TEXTS)['en']): string {
+  const running = meetings.filter(({ status }) => isLiveStatus(status)).length
+  return total(meetings.length) + (running > 0 ? live(running) : '')
 }

@@ -6,6 +6,7 @@ import { useCopy } from '../../app/use-copy.ts'
 import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
+import { languageNow, useLanguage } from '../../ui/language.ts'
 import { meetingActionCandidates } from './actions/action-candidates.ts'
 import { doneItems } from './actions/picks.ts'
 import { DeleteButton } from './delete-button.tsx'
@@ -15,8 +16,42 @@ import { useSharing } from './sharing.ts'
 import { minutesFilename, minutesMarkdown } from './summary/minutes-markdown.ts'
 import { RegenerateButton } from './summary/regenerate-button.tsx'
 
+const TEXTS = {
+  en: {
+    save: 'Save minutes as Markdown',
+    saveMore: 'Save the minutes with your notes as a Markdown file (.md)',
+    handOff: 'Whole meeting, minutes, a follow-up, or research',
+    copy: 'Copy minutes',
+    copyMore: 'Copy the minutes — title, summary & action items as markdown',
+    copied: 'Copied',
+    notCopied: "Couldn't copy",
+    saved: 'Minutes saved',
+    notSaved: "Couldn't save the minutes",
+    share: 'Share',
+    shareMore: 'Share the recap with people by email',
+    shared: (people: string[]) => `Shared (${people.length})`,
+    sharedMore: (people: string[]) => `Shared with ${people.join(', ')}`,
+  },
+  zh: {
+    save: '把会议纪要存成 Markdown',
+    saveMore: '把会议纪要和你的笔记存成 Markdown 文件（.md）',
+    handOff: '整场会议、会议纪要、跟进邮件或调研',
+    copy: '复制会议纪要',
+    copyMore: '复制会议纪要——标题、纪要和行动项，Markdown 格式',
+    copied: '已复制',
+    notCopied: '没复制上',
+    saved: '会议纪要已保存',
+    notSaved: '没能保存会议纪要',
+    share: '分享',
+    shareMore: '用邮件把会议纪要分享给别人',
+    shared: (people: string[]) => `已分享（${people.length}）`,
+    sharedMore: (people: string[]) => `已分享给 ${people.join('、')}`,
+  },
+}
+
 /** The buttons for the whole meeting: delete, copy, save, share, write the summary again, and hand off. */
 export function ActionsBar() {
+  const { save, saveMore, handOff } = TEXTS[useLanguage()]
   const [question, setQuestion] = useState<'delete' | 'replace' | null>(null)
   const asking = (about: 'delete' | 'replace') => ({
     isAsking: question === about,
@@ -28,8 +63,8 @@ export function ActionsBar() {
         <DeleteButton {...asking('delete')} />
         <CopyMinutesButton />
         <IconButton
-          label="Save minutes as Markdown"
-          title="Save the minutes with your notes as a Markdown file (.md)"
+          label={save}
+          title={saveMore}
           icon={<Download size={15} />}
           onClick={() => void saveMinutes()}
         />
@@ -40,7 +75,7 @@ export function ActionsBar() {
           <HandOffMenu onOpen={() => setQuestion(null)} />
         </div>
       </div>
-      <p className="mt-0.5 text-right text-xs text-faint">Whole meeting, minutes, a follow-up, or research</p>
+      <p className="mt-0.5 text-right text-xs text-faint">{handOff}</p>
     </div>
   )
 }
@@ -48,14 +83,15 @@ export function ActionsBar() {
 const COPIED_SHOWN_MS = 1500
 
 function CopyMinutesButton() {
+  const texts = TEXTS[useLanguage()]
   const [isCopied, copy] = useCopy(minutesForOthers, {
     shownMs: COPIED_SHOWN_MS,
-    onFailure: () => showActionToast("Couldn't copy", 'error'),
+    onFailure: () => showActionToast(texts.notCopied, 'error'),
   })
   return (
     <IconButton
-      label="Copy minutes"
-      title={isCopied ? 'Copied' : 'Copy the minutes — title, summary & action items as markdown'}
+      label={texts.copy}
+      title={isCopied ? texts.copied : texts.copyMore}
       icon={isCopied ? <Check size={15} className="text-accent" /> : <FileText size={15} />}
       onClick={copy}
     />
@@ -70,9 +106,9 @@ async function saveMinutes() {
       filename: minutesFilename(meeting),
       content: minutesWithNotes(),
     })
-    if (saved) showActionToast('Minutes saved')
+    if (saved) showActionToast(TEXTS[languageNow()].saved)
   } catch {
-    showActionToast("Couldn't save the minutes", 'error')
+    showActionToast(TEXTS[languageNow()].notSaved, 'error')
   }
 }
 
@@ -92,14 +128,15 @@ function minutesForOthers(): string {
 }
 
 function ShareButton() {
+  const texts = TEXTS[useLanguage()]
   const share = useSharing((sharing) => sharing.share)
   return (
     <Button
       icon={<Share2 size={14} />}
-      title={share ? `Shared with ${share.recipients.join(', ')}` : 'Share the recap with people by email'}
+      title={share ? texts.sharedMore(share.recipients) : texts.shareMore}
       onClick={() => useSharing.setState({ isDialogOpen: true })}
     >
-      {share ? `Shared (${share.recipients.length})` : 'Share'}
+      {share ? texts.shared(share.recipients) : texts.share}
     </Button>
   )
 }

@@ -1,10 +1,12 @@
 import { ChevronLeft } from 'lucide-react'
 import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
-import { shortDate } from '../../../src/shared/dates/day-labels.ts'
+import { shortDateIn } from '../../../src/shared/dates/day-labels.ts'
+import { shownTitle } from '../../../src/shared/meetings/meeting-titles.ts'
 import { useApp } from '../../app/store.ts'
 import { takeFocus } from '../../ui/behaviour/keep-focus.ts'
 import { Button } from '../../ui/button.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { Lightbox } from '../../ui/overlays/lightbox.tsx'
 import { ToastPill } from '../../ui/overlays/toast-pill.tsx'
 import { meetingActionCandidates } from './actions/action-candidates.ts'
@@ -24,8 +26,32 @@ import { Title } from './title.tsx'
 import { OnScreen } from './transcript/on-screen.tsx'
 import { Transcript } from './transcript/transcript.tsx'
 
+const TEXTS = {
+  en: {
+    meetings: 'Meetings',
+    missing: 'Meeting not found.',
+    loading: 'Loading…',
+    sections: 'Sections',
+    summary: 'Summary',
+    notes: 'Notes',
+    actions: 'Action items',
+    transcript: 'Transcript',
+  },
+  zh: {
+    meetings: '会议',
+    missing: '找不到这场会议。',
+    loading: '正在读取…',
+    sections: '各部分',
+    summary: '纪要',
+    notes: '笔记',
+    actions: '行动项',
+    transcript: '转写',
+  },
+}
+
 /** The page of one meeting, with its summary, the user's notes, the action items and the transcript. */
 export function MeetingDetail({ id }: { id: string }) {
+  const { missing, loading } = TEXTS[useLanguage()]
   const shownId = usePage((page) => page.id)
   const meeting = usePage((page) => page.meeting)
   const isMissing = usePage((page) => page.isMissing)
@@ -38,8 +64,8 @@ export function MeetingDetail({ id }: { id: string }) {
   useEffect(takeSearchHint, [hint])
 
   if (shownId !== id) return null
-  if (isMissing) return <NothingToShow>Meeting not found.</NothingToShow>
-  if (!meeting) return <NothingToShow>Loading…</NothingToShow>
+  if (isMissing) return <NothingToShow>{missing}</NothingToShow>
+  if (!meeting) return <NothingToShow>{loading}</NothingToShow>
   return <Meeting key={id} meeting={meeting} />
 }
 
@@ -89,6 +115,8 @@ function Meeting({ meeting }: { meeting: MeetingRecord }) {
 }
 
 function Crumb({ meeting }: { meeting: MeetingRecord }) {
+  const language = useLanguage()
+  const place = `${shownTitle(meeting.title, language)} · ${shortDateIn(language, meeting.startedAt)}`
   const closeMeeting = useApp((app) => app.closeMeeting)
   return (
     <button
@@ -98,28 +126,24 @@ function Crumb({ meeting }: { meeting: MeetingRecord }) {
     >
       <ChevronLeft size={15} aria-hidden className="shrink-0" />
       <span className="truncate max-sm:sr-only">
-        Meetings <span className="text-faint">/ {`${meeting.title} · ${shortDate(meeting.startedAt)}`}</span>
+        {TEXTS[language].meetings} <span className="text-faint">/ {place}</span>
       </span>
     </button>
   )
 }
 
-const CHIPS: { section: SectionName; label: string }[] = [
-  { section: 'summary', label: 'Summary' },
-  { section: 'notes', label: 'Notes' },
-  { section: 'actions', label: 'Action items' },
-  { section: 'transcript', label: 'Transcript' },
-]
+const CHIPS: SectionName[] = ['summary', 'notes', 'actions', 'transcript']
 
 /** The transcript has to open before the page can scroll to it. */
 const TRANSCRIPT_WAIT_MS = 60
 
 function SectionChips() {
+  const texts = TEXTS[useLanguage()]
   return (
-    <nav aria-label="Sections" className="mt-4 -ml-2 flex flex-wrap gap-0.5">
-      {CHIPS.map(({ section, label }) => (
+    <nav aria-label={texts.sections} className="mt-4 -ml-2 flex flex-wrap gap-0.5">
+      {CHIPS.map((section) => (
         <Button key={section} variant="quiet" size="sm" onClick={() => jumpTo(section)}>
-          {label}
+          {texts[section]}
         </Button>
       ))}
     </nav>
@@ -137,11 +161,12 @@ function jumpTo(section: SectionName) {
 }
 
 function NothingToShow({ children }: { children: string }) {
+  const { meetings } = TEXTS[useLanguage()]
   const closeMeeting = useApp((app) => app.closeMeeting)
   return (
     <div className="px-3 py-2">
       <Button variant="quiet" icon={<ChevronLeft size={15} />} onClick={closeMeeting}>
-        Meetings
+        {meetings}
       </Button>
       <p className="mt-10 text-center text-read text-muted">{children}</p>
     </div>

@@ -1,13 +1,26 @@
 import { TriangleAlert } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
+import { shownTitle } from '../../../src/shared/meetings/meeting-titles.ts'
+import { useLanguage } from '../../ui/language.ts'
 import { cancelTitle, editTitle, saveTitle, typeTitle } from './editing/title-edit.ts'
 import { healthLines } from './health-lines.ts'
 import { usePage } from './page-state.ts'
 import { meetingTime } from './summary/minutes-markdown.ts'
 
+const TEXTS = {
+  en: {
+    rename: 'Click to rename',
+    field: 'Title',
+    people: (names: string[]) => ` · with ${names.join(', ')}`,
+  },
+  zh: { rename: '点一下改名', field: '标题', people: (names: string[]) => ` · 和 ${names.join('、')}` },
+}
+
 /** Shows the title of the meeting, its time and participants, and what went wrong with its recording. */
 export function Title({ meeting }: { meeting: MeetingRecord }) {
+  const language = useLanguage()
+  const { rename, people } = TEXTS[language]
   const isEditing = usePage((page) => page.titleEdit !== null)
   const { title, participants, health } = meeting
   return (
@@ -18,20 +31,20 @@ export function Title({ meeting }: { meeting: MeetingRecord }) {
         <h1 className="text-2xl font-semibold text-balance wrap-anywhere text-ink">
           <button
             type="button"
-            title="Click to rename"
+            title={rename}
             onClick={editTitle}
             className="-mx-1.5 cursor-text rounded-md px-1.5 text-left hover:bg-ink/4"
           >
-            {title}
+            {shownTitle(title, language)}
           </button>
         </h1>
       )}
       <p className="mt-1 wrap-anywhere text-muted select-text">
-        {meetingTime(meeting)}
-        {participants.length > 0 && ` · with ${participants.join(', ')}`}
+        {meetingTime(meeting, language)}
+        {participants.length > 0 && people(participants)}
       </p>
       {health &&
-        healthLines(health).map((line) => (
+        healthLines(health, language).map((line) => (
           <p key={line} className="mt-1.5 flex items-start gap-1.5 text-accent">
             <TriangleAlert size={13} className="mt-0.75 shrink-0" aria-hidden />
             {line}
@@ -42,13 +55,14 @@ export function Title({ meeting }: { meeting: MeetingRecord }) {
 }
 
 function TitleField() {
+  const { field: label } = TEXTS[useLanguage()]
   const text = usePage((page) => page.titleEdit?.text ?? '')
   const field = useRef<HTMLInputElement>(null)
   useEffect(() => field.current?.focus(), [])
   return (
     <input
       ref={field}
-      aria-label="Title"
+      aria-label={label}
       value={text}
       onChange={(event) => typeTitle(event.target.value)}
       onKeyDown={(event) => {

@@ -4,18 +4,26 @@ import { pageKey, spaceName } from '../../../src/shared/knowledge/page-place.ts'
 import { askLater } from '../../app/late-answers.ts'
 import { pageKind } from '../../knowledge/page-kinds.ts'
 import { SuggestBox } from '../../ui/fields/suggest-box.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { findArticles, searchWait } from './articles.ts'
 import { addPickedPage, useSetup } from './setup.ts'
 
+const TEXTS = {
+  en: { label: 'Articles', placeholder: 'Add articles…' },
+  zh: { label: '知识页面', placeholder: '添加知识页面…' },
+}
+
 /** A field that searches knowledge pages while the user types, and adds the page that is picked. */
 export function ArticleBox() {
+  const language = useLanguage()
+  const { label, placeholder } = TEXTS[language]
   const [query, setQuery] = useState('')
   const [isFocused, setFocused] = useState(false)
   const { results, sought } = useArticles(query.trim(), isFocused)
   return (
     <SuggestBox
-      label="Articles"
-      placeholder="Add articles…"
+      label={label}
+      placeholder={placeholder}
       text={query}
       onType={setQuery}
       items={results}

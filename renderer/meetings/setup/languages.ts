@@ -1,5 +1,6 @@
 // The rules for the languages of a meeting that is being set up: those that are spoken, and those of the summary.
 
+import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import {
   cleanExtras,
   LANGS,
@@ -45,11 +46,20 @@ export function addable({ main, extras }: Languages) {
   return LANGS.filter(({ language }) => language !== main && !extras.includes(language))
 }
 
-export function summaryOptions({ main, extras, summary }: Languages): { value: string; label: string }[] {
+const TEXTS = {
+  en: { asSpoken: 'As spoken', both: (pair: string) => `${pair}, each point in both` },
+  zh: { asSpoken: '与会上相同', both: (pair: string) => `${pair}，每一点都用两种语言写` },
+}
+
+export function summaryOptions(
+  { main, extras, summary }: Languages,
+  language: InterfaceLanguage = 'en',
+): { value: string; label: string }[] {
+  const { asSpoken, both } = TEXTS[language]
   const pair = summaryPair(main, extras)
   const options = [
-    { value: '', label: 'As spoken' },
-    ...(pair ? [{ value: pair.stored, label: `${pair.label}, each point in both` }] : []),
+    { value: '', label: asSpoken },
+    ...(pair ? [{ value: pair.stored, label: both(pair.label) }] : []),
     ...SUMMARY_LANGS.map(({ code, label }) => ({ value: code, label })),
   ]
   if (options.some(({ value }) => value === summary)) return options

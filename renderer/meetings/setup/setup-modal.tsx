@@ -5,6 +5,7 @@ import { useApp } from '../../app/store.ts'
 import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
 import { TextField } from '../../ui/fields/field.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { Dialog } from '../../ui/overlays/dialog.tsx'
 import { DocumentsField } from './documents-field.tsx'
 import { KnowledgeField } from './knowledge-field.tsx'
@@ -13,8 +14,28 @@ import { followHabits, openSetup, pickType, useSetup } from './setup.ts'
 import { SetupRow } from './setup-row.tsx'
 import { startMeeting } from './start-meeting.ts'
 
+const TEXTS = {
+  en: {
+    heading: 'Start meeting notes',
+    title: 'Title',
+    untitled: 'Untitled meeting',
+    style: 'Summary style',
+    start: 'Start meeting',
+    starting: 'Starting…',
+  },
+  zh: {
+    heading: '开始会议记录',
+    title: '标题',
+    untitled: '未命名会议',
+    style: '纪要样式',
+    start: '开始会议',
+    starting: '正在开始…',
+  },
+}
+
 /** The dialog in which the user sets up a recording and starts it. */
 export function SetupModal() {
+  const { heading } = TEXTS[useLanguage()]
   const isStarting = useSetup((setup) => setup.isStarting)
   const setSetupOpen = useApp((app) => app.setSetupOpen)
   // A layout effect runs before the dialog is painted, so the error of an earlier start never appears.
@@ -24,7 +45,7 @@ export function SetupModal() {
       open
       onClose={() => setSetupOpen(false)}
       busy={isStarting}
-      title="Start meeting notes"
+      title={heading}
       width="md"
       footer={<StartButton />}
     >
@@ -41,13 +62,14 @@ export function SetupModal() {
 }
 
 function TitleField() {
+  const texts = TEXTS[useLanguage()]
   const title = useSetup((setup) => setup.title)
   useEffect(() => followHabits(title), [title])
   return (
     <TextField
-      label="Title"
+      label={texts.title}
       hideLabel
-      placeholder="Untitled meeting"
+      placeholder={texts.untitled}
       value={title}
       onChange={(event) => useSetup.setState({ title: event.target.value })}
       onKeyDown={(event) => event.key === 'Enter' && void startMeeting()}
@@ -56,9 +78,10 @@ function TitleField() {
 }
 
 function TypeField() {
+  const language = useLanguage()
   const chosen = useSetup((setup) => setup.meetingType)
   return (
-    <SetupRow label="Summary style">
+    <SetupRow label={TEXTS[language].style}>
       {MEETING_TYPES.map((type) => (
         <button
           key={type}
@@ -70,7 +93,7 @@ function TypeField() {
             type === chosen ? 'bg-ink font-medium text-surface' : 'bg-ink/6 text-muted hover:text-ink',
           )}
         >
-          {MEETING_TYPE_LABELS[type]}
+          {MEETING_TYPE_LABELS[type][language]}
         </button>
       ))}
     </SetupRow>
@@ -78,9 +101,11 @@ function TypeField() {
 }
 
 function StartButton() {
+  const language = useLanguage()
+  const { start, starting } = TEXTS[language]
   const isStarting = useSetup((setup) => setup.isStarting)
   const error = useSetup((setup) => setup.error)
-  const problem = useApp((app) => serviceProblem(app.localService))
+  const problem = useApp((app) => serviceProblem(app.localService, language))
   return (
     <div className="flex w-full items-center gap-4">
       <p
@@ -90,7 +115,7 @@ function StartButton() {
         {problem ?? error}
       </p>
       <Button variant="primary" disabled={isStarting || problem !== null} onClick={() => void startMeeting()}>
-        {isStarting ? 'Starting…' : 'Start meeting'}
+        {isStarting ? starting : start}
       </Button>
     </div>
   )

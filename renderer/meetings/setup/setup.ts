@@ -3,10 +3,12 @@
 import { create } from 'zustand'
 import type { MeetingDefaults } from '../../../src/shared/contract/meetings.ts'
 import type { MeetingType } from '../../../src/shared/contract/recording.ts'
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { samePage } from '../../../src/shared/knowledge/page-place.ts'
 import { pickDocuments } from '../../app/chosen-documents.ts'
 import { askLater } from '../../app/late-answers.ts'
 import { ombrel } from '../../ombrel.ts'
+import { languageNow } from '../../ui/language.ts'
 import { keepExtras, keepSummary, keptExtras, keptSummary } from './kept-choices.ts'
 import { type Languages, withExtras, withMain, withSuggestedMain } from './languages.ts'
 
@@ -132,7 +134,9 @@ export function removePickedPage(page: PickedPage): void {
 }
 
 export async function pickDocs(): Promise<void> {
-  const picked = await pickDocuments('Add meeting documents')
+  const picked = await pickDocuments(
+    textIn(languageNow(), { en: 'Add meeting documents', zh: '添加会议文档' }),
+  )
   change(({ documents }) => ({ documents: [...new Set([...documents, ...picked])] }))
 }
 

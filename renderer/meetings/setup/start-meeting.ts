@@ -2,6 +2,7 @@
 // are added to the meeting afterwards.
 
 import type { RecordingStartOptions, RecordingUpdate } from '../../../src/shared/contract/recording.ts'
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { cleanExtras } from '../../../src/shared/languages.ts'
 import { isStartCancelled } from '../../../src/shared/meetings/start-failure.ts'
 import { serviceProblem } from '../../../src/shared/service-state.ts'
@@ -10,6 +11,7 @@ import { useApp } from '../../app/store.ts'
 import { together } from '../../app/subscriptions.ts'
 import { showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
+import { languageNow } from '../../ui/language.ts'
 import { clearSetup, type Setup, useSetup } from './setup.ts'
 
 export async function startMeeting(): Promise<void> {
@@ -60,10 +62,15 @@ function limitKnowledge(sessionId: string, { wiki, pages }: Setup): void {
   ombrel.meetings.setKnowledgeScope(sessionId, scope).catch(() => {})
 }
 
+const NOT_ADDED = {
+  en: "Couldn't add the documents to this meeting.",
+  zh: '没能把文档加到这场会议。',
+}
+
 /** Adds the documents. The meeting can do without them, so if this fails, the recording goes on. */
 async function attachDocuments(sessionId: string, { documents }: Setup): Promise<void> {
   if (documents.length === 0) return
   await ombrel.recording.attachDocs(sessionId, documents).catch((error) => {
-    showFailure(error, "Couldn't add the documents to this meeting.")
+    showFailure(error, textIn(languageNow(), NOT_ADDED))
   })
 }

@@ -21,13 +21,13 @@ interface EventSource {
 
 export const EVENT_SOURCES: Record<LinkedCalendar, EventSource> = {
   apple: {
-    name: CALENDAR_NAMES.apple,
+    name: CALENDAR_NAMES.apple.en,
     mention: /\b(?:apple|icloud)\b|苹果/i,
     read: (days) => askCalendar('apple-calendar', 'list_upcoming', { days }),
     addPeople: withAppleAttendees,
   },
   google: {
-    name: CALENDAR_NAMES.google,
+    name: CALENDAR_NAMES.google.en,
     mention: /google|谷歌/i,
     read: googleEvents,
   },

@@ -1,6 +1,7 @@
 // Watches whether the running recording hears anything, and stores the problems that it had in the meeting's folder.
 
 import type { ActiveSession, RecordingHealthFlags, RecordingNotice } from '../../shared/contract/recording.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { type RecordingHealthRecord, storeHealth } from '../meetings/health.ts'
 import { tellAboutRecording } from './notices.ts'
 
@@ -55,16 +56,25 @@ export function watchHealth(session: ActiveSession, segmentCount: number): Recor
     noAudio: noAudio || (watch.record.noAudio === true && segmentCount === 0),
     ...(isNewStall && { stalls: (watch.record.stalls ?? 0) + 1 }),
   })
-  if (unheardMs > NO_AUDIO_NOTIFY_MS) tellUserOnce(watch, 'no-audio', { text: NO_AUDIO })
-  if (stalled) tellUserOnce(watch, 'stalled', { text: STALLED })
+  if (unheardMs > NO_AUDIO_NOTIFY_MS)
+    tellUserOnce(watch, 'no-audio', { text: TEXTS[resolveUiLanguage()].noAudio })
+  if (stalled) tellUserOnce(watch, 'stalled', { text: TEXTS[resolveUiLanguage()].stalled })
   watch.flags = { noAudio, stalled, daemonLost: false }
   return watch.flags
 }
 
-const NO_AUDIO =
-  "No audio is coming through yet — check the meeting volume, mic and system-audio permissions, and that you're online."
-const STALLED =
-  'No new captions for a while — the room may be quiet, or transcription lost its connection. Everything so far is saved.'
+const TEXTS = {
+  en: {
+    noAudio:
+      "No audio is coming through yet — check the meeting volume, mic and system-audio permissions, and that you're online.",
+    stalled:
+      'No new captions for a while — the room may be quiet, or transcription lost its connection. Everything so far is saved.',
+  },
+  zh: {
+    noAudio: '还没听到声音——检查会议音量、麦克风和系统录音权限，以及网络。',
+    stalled: '有一会儿没有新的转写了——可能没人说话，也可能转写断线了。已有的内容都已保存。',
+  },
+}
 
 function newWatch(session: ActiveSession, segmentCount: number): HealthWatch {
   const startedAt = Date.parse(session.startedAt ?? '')

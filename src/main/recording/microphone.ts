@@ -1,5 +1,7 @@
 import type { ActiveSession } from '../../shared/contract/recording.ts'
+import { textIn } from '../../shared/interface-language.ts'
 import { RecentIds } from '../foundation/recent-ids.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { isMicGranted } from '../foundation/system/permissions.ts'
 import { nudgePermission } from '../windows/permission-nudge.ts'
 import { forceNextBroadcast } from './broadcast.ts'
@@ -36,6 +38,9 @@ async function checkPermission(sessionId: string): Promise<void> {
   if (isGranted) return
   nudgePermission(
     'rec-mic',
-    'Recording without your microphone — only the other side is captured. Enable it in Settings → Privacy & permissions.',
+    textIn(resolveUiLanguage(), {
+      en: 'Recording without your microphone — only the other side is captured. Enable it in Settings → Privacy & permissions.',
+      zh: '没录到你的麦克风——只录下了对方的声音。请在“设置 → 隐私与权限”中打开。',
+    }),
   )
 }

@@ -1,7 +1,13 @@
 import type { RecordingNotice, RecordingSource } from '../../shared/contract/recording.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { notify } from '../foundation/system/notify.ts'
 import { isLiveWindowVisible } from '../windows/live-window.ts'
 import { sendToMainWindowQuiet } from '../windows/main-window.ts'
+
+const TITLES = {
+  en: { notStarted: 'Ombrel could not start recording', running: 'Ombrel recording' },
+  zh: { notStarted: 'Ombrel 没能开始录音', running: 'Ombrel 录音' },
+}
 
 /** Starts from these places show by themselves that they have failed. */
 const TELLING_SOURCES = new Set<RecordingSource | undefined>(['popover', 'setup', 'calendar'])
@@ -13,7 +19,7 @@ const TELLING_SOURCES = new Set<RecordingSource | undefined>(['popover', 'setup'
 export function startRefused(source: RecordingSource | undefined, text: string): void {
   sendToMainWindowQuiet('recording:notice', { text })
   if (TELLING_SOURCES.has(source) || isLiveWindowVisible()) return
-  notify('Ombrel could not start recording', text)
+  notify(TITLES[resolveUiLanguage()].notStarted, text)
 }
 
 /**
@@ -31,5 +37,5 @@ export function tellAboutRecording(notice: RecordingNotice): void {
  */
 export function notifyBySystem({ text, meetingId }: RecordingNotice): void {
   if (isLiveWindowVisible() && !meetingId) return
-  notify('Ombrel recording', text)
+  notify(TITLES[resolveUiLanguage()].running, text)
 }

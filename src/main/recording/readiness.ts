@@ -5,6 +5,7 @@ import { record } from '../../shared/untrusted.ts'
 import { linkActiveSpace } from '../account/account-space.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { delay } from '../foundation/delay.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { waitForHelperStream } from '../service/audio-helper.ts'
 import { checkLocalService, localServiceFetch } from '../service/local-service.ts'
 import { waitForServiceStart } from '../service/supervision/service-start.ts'
@@ -12,6 +13,11 @@ import { tellWhyStartWaits } from './pending-start.ts'
 
 const RUNTIME_POLL_MS = 2000
 const RUNTIME_WAIT_MS = 360_000
+
+const SETTING_UP = {
+  en: 'Setting up the recorder — a one-time download of about 50 MB. Hang on…',
+  zh: '正在安装录音程序——只需下载一次，约 50 MB。请稍等…',
+}
 
 /**
  * At its first start, the local service downloads its recorder. When that takes longer than the wait here, the request
@@ -21,7 +27,7 @@ export async function waitForRecorderRuntime(): Promise<void> {
   if (!(await checkLocalService()).reachable) await waitForServiceStart()
   if (await isRuntimeReady()) return
   console.log('[recording] the recorder runtime is still being set up — waiting before start_session')
-  tellWhyStartWaits('Setting up the recorder — a one-time download of about 50 MB. Hang on…')
+  tellWhyStartWaits(SETTING_UP[resolveUiLanguage()])
   const deadline = Date.now() + RUNTIME_WAIT_MS
   do await delay(RUNTIME_POLL_MS)
   while (!(await isRuntimeReady()) && Date.now() < deadline)

@@ -3,6 +3,7 @@
 
 import type { BannerPayload } from '../../shared/contract/banner.ts'
 import { MEETING_TYPES } from '../../shared/meetings/meeting-type-labels.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { storedMeetingType } from '../meetings/meeting-type.ts'
 import { closeBanner, showBanner } from '../windows/banner-window.ts'
@@ -28,10 +29,13 @@ export function dropCountdown(): void {
   countdown = null
 }
 
-const ENDED = 'Nobody has spoken for a while, so the recording was wrapped up. The notes are on their way.'
+const ENDED = {
+  en: 'Nobody has spoken for a while, so the recording was wrapped up. The notes are on their way.',
+  zh: '有一阵子没人说话，录音已自动结束。纪要马上就好。',
+}
 
 export function tellSilentEnd(meetingId: string, title: string): void {
-  sendToMainWindowQuiet('recording:notice', { text: ENDED, meetingId })
+  sendToMainWindowQuiet('recording:notice', { text: ENDED[resolveUiLanguage()], meetingId })
   showBanner({ kind: 'ended', meetingId, title })
 }
 

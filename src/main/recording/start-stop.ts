@@ -2,6 +2,7 @@
 // desktop around it, in the order that its functions show: consent, windows, permissions, calendar, summary.
 
 import type { RecordingSource, RecordingStartOptions } from '../../shared/contract/recording.ts'
+import { textIn } from '../../shared/interface-language.ts'
 import { START_CANCELLED_PREFIX, startFailureText } from '../../shared/meetings/start-failure.ts'
 import { serviceProblem } from '../../shared/service-state.ts'
 import { findInvite } from '../calendar/find-invite.ts'
@@ -117,8 +118,10 @@ function refuseWithoutSession({ error }: StartAnswer, source: RecordingSource | 
 }
 
 function refuse(message: string, cause: string, source: RecordingSource | undefined): never {
-  startRefused(source, message)
-  failPendingStart(startFailureText(cause, resolveUiLanguage()))
+  const language = resolveUiLanguage()
+  const explained = startFailureText(cause, language)
+  startRefused(source, textIn(language, { en: message, zh: explained }))
+  failPendingStart(explained)
   throw new Error(message)
 }
 
@@ -140,7 +143,10 @@ function begin(answer: StartAnswer, title: string, options: RecordingStartOption
   if (!systemAudioOk) {
     nudgePermission(
       'rec-system-audio',
-      "Recording your mic only — the call's other side isn't captured. Enable system audio in Settings → Privacy & permissions.",
+      textIn(resolveUiLanguage(), {
+        en: "Recording your mic only — the call's other side isn't captured. Enable system audio in Settings → Privacy & permissions.",
+        zh: '只录到了你的麦克风——没录到通话的另一侧。请在“设置 → 隐私与权限”中打开系统录音。',
+      }),
     )
   }
   if (meetingType && meetingType !== 'general') void storeMeetingType(id, meetingType)
@@ -151,14 +157,26 @@ function begin(answer: StartAnswer, title: string, options: RecordingStartOption
   pollWanted.emit()
 }
 
+const MIC_FAILURES = {
+  en: {
+    missing:
+      'No microphone was found — connect one, or pick an input in System Settings → Sound. Only the other side of the call is being captured; end and restart once it is there.',
+    busy: "Couldn't open your microphone — another app may be using it (a Bluetooth headset in call mode does this), or Ombrel may not have microphone access yet (Settings → Privacy & permissions). Only the other side of the call is being captured; end and restart once it's free.",
+  },
+  zh: {
+    missing:
+      '没有找到麦克风——请接上一个，或在“系统设置 → 声音”里选择输入设备。现在只录下了对方的声音；接好后请结束并重新开始。',
+    busy: '打不开你的麦克风——可能有别的应用在用（蓝牙耳机在通话模式时就会这样），也可能 Ombrel 还没有麦克风权限（设置 → 隐私与权限）。现在只录下了对方的声音；麦克风空出来后请结束并重新开始。',
+  },
+}
+
 function tellMicFailure(id: string, message: string): void {
   markMicrophoneFailed(id)
   const isMissing = /no (?:input |such )?device|not found/i.test(message)
   const isForbidden = /denied|permission|authoriz/i.test(message)
+  const { missing, busy } = MIC_FAILURES[resolveUiLanguage()]
   sendToMainWindowQuiet('recording:notice', {
-    text: isMissing
-      ? 'No microphone was found — connect one, or pick an input in System Settings → Sound. Only the other side of the call is being captured; end and restart once it is there.'
-      : "Couldn't open your microphone — another app may be using it (a Bluetooth headset in call mode does this), or Ombrel may not have microphone access yet (Settings → Privacy & permissions). Only the other side of the call is being captured; end and restart once it's free.",
+    text: isMissing ? missing : busy,
     ...(isForbidden && { action: 'settings' as const }),
   })
 }

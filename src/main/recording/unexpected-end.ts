@@ -6,6 +6,7 @@ import { isAutoSilenceEnd, isCleanEnd } from '../../shared/meetings/meeting-stat
 import { delay } from '../foundation/delay.ts'
 import { SITE_URL } from '../foundation/network/addresses.ts'
 import { RecentIds } from '../foundation/recent-ids.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { reportError } from '../gateway/error-reports.ts'
 import {
   closeSessionOnDisk,
@@ -92,7 +93,7 @@ function tellRegularEnd({ sessionId, title }: HealthWatch, reason: string): void
     /^manual/i.test(reason) && recorder.isStartedHere(sessionId) && !appAssistantEnded.has(sessionId)
   if (isByOtherAssistant) {
     tellAboutRecording({
-      text: `An AI assistant connected to Ombrel ended "${title}". Everything captured is saved and the notes are on their way.`,
+      text: TEXTS[resolveUiLanguage()].endedByAssistant(title),
       meetingId: sessionId,
     })
   }
@@ -106,20 +107,34 @@ function recordFailure(watch: HealthWatch, reason: string): void {
 }
 
 function failureNotice({ title, segmentCount }: HealthWatch, reason: string): RecordingNotice {
-  if (reason === 'daemon_lost') {
-    return {
-      text: `Recording of "${title}" stopped — Ombrel's background service went offline mid-meeting. Everything captured so far is saved, and the notes follow once it's back.`,
-    }
-  }
-  if (/^ws_|reconnect/i.test(reason) && segmentCount === 0) {
-    return {
-      text: `Recording of "${title}" stopped — Ombrel couldn't reach its transcription service from this network (a company proxy or filter, usually). Nothing was transcribed. ${SITE_URL}/guides/network lists what your IT team needs to allow.`,
-      action: 'network',
-    }
-  }
-  return {
-    text: `Recording of "${title}" stopped on its own — the transcription link was lost. Everything captured so far is saved.`,
-  }
+  const { serviceLost, unreachable, linkLost } = TEXTS[resolveUiLanguage()]
+  if (reason === 'daemon_lost') return { text: serviceLost(title) }
+  const isUnreachable = /^ws_|reconnect/i.test(reason) && segmentCount === 0
+  return isUnreachable ? { text: unreachable(title), action: 'network' } : { text: linkLost(title) }
+}
+
+const GUIDE = `${SITE_URL}/guides/network`
+
+const TEXTS = {
+  en: {
+    endedByAssistant: (title: string) =>
+      `An AI assistant connected to Ombrel ended "${title}". Everything captured is saved and the notes are on their way.`,
+    serviceLost: (title: string) =>
+      `Recording of "${title}" stopped — Ombrel's background service went offline mid-meeting. Everything captured so far is saved, and the notes follow once it's back.`,
+    unreachable: (title: string) =>
+      `Recording of "${title}" stopped — Ombrel couldn't reach its transcription service from this network (a company proxy or filter, usually). Nothing was transcribed. ${GUIDE} lists what your IT team needs to allow.`,
+    linkLost: (title: string) =>
+      `Recording of "${title}" stopped on its own — the transcription link was lost. Everything captured so far is saved.`,
+  },
+  zh: {
+    endedByAssistant: (title: string) =>
+      `连接到 Ombrel 的一个 AI 助手结束了「${title}」。录到的内容都已保存，纪要马上就好。`,
+    serviceLost: (title: string) =>
+      `「${title}」的录音停了——会议中 Ombrel 的后台服务断开了。已经录到的内容都已保存，服务恢复后就会写纪要。`,
+    unreachable: (title: string) =>
+      `「${title}」的录音停了——在这个网络里，Ombrel 连不上转写服务（通常是公司的代理或过滤）。什么都没有转写到。需要放行的内容见 ${GUIDE}，可以发给 IT 同事。`,
+    linkLost: (title: string) => `「${title}」的录音自己停了——转写的连接断了。已经录到的内容都已保存。`,
+  },
 }
 
 /** Whether the session that was just started has already ended, before the local service ever listed it. */

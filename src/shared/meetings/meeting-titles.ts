@@ -1,5 +1,7 @@
 // The titles that meetings get automatically.
 
+import type { InterfaceLanguage } from '../interface-language.ts'
+
 /** The title of a recording that was started without one. */
 export const MANUAL_START_TITLE = 'Untitled meeting'
 
@@ -29,4 +31,17 @@ const PLACEHOLDER_TITLES = new Set([
 /** Whether nobody has chosen this title, so that a better one may replace it. */
 export function isAutoMeetingTitle(title: string): boolean {
   return PLACEHOLDER_TITLES.has(title.trim())
+}
+
+/**
+ * The title as a page shows it. Titles that nobody has chosen are stored in English, by which they are recognised, but are shown
+ * in the language of the interface.
+ */
+export function shownTitle(title: string, language: InterfaceLanguage): string {
+  if (language === 'en' || !isAutoMeetingTitle(title)) return title
+  const trimmed = title.trim()
+  if (trimmed === UNTITLED_EVENT) return '（无标题）'
+  const app = BANNER_MEETING_APPS.find((name) => trimmed === `${name} meeting`)
+  if (app) return `${app} 会议`
+  return trimmed === 'Meeting' ? '会议' : '未命名会议'
 }

@@ -1,6 +1,8 @@
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
+import { textIn } from '../../../../src/shared/interface-language.ts'
 import { itemKey } from '../../../../src/shared/meetings/action-key.ts'
 import { stripAnchors } from '../../../../src/shared/meetings/summary-anchors.ts'
+import { languageOfText } from '../../../../src/shared/words/language-of-text.ts'
 
 export interface ActionCandidate {
   /** Identifies the row. What the user does with an item is stored under its `itemKey`, which two rows with the same text share. */
@@ -24,7 +26,8 @@ export function actionItemsMarkdown(candidates: ActionCandidate[], checked: Set<
   return candidates
     .map(({ text, group }) => {
       const mark = checked.has(itemKey(text)) ? 'x' : ' '
-      return `- [${mark}] ${stripAnchors(text)}${group === 'waitingOn' ? ' _(waiting on)_' : ''}`
+      const waiting = textIn(languageOfText(text), { en: ' _(waiting on)_', zh: ' _（在等对方）_' })
+      return `- [${mark}] ${stripAnchors(text)}${group === 'waitingOn' ? waiting : ''}`
     })
     .join('\n')
 }

@@ -5,6 +5,7 @@ import { stripAnchors } from '../../../../src/shared/meetings/summary-anchors.ts
 import { CopyIconButton } from '../../../app/copy-icon-button.tsx'
 import { Button } from '../../../ui/button.tsx'
 import { classes } from '../../../ui/classes.ts'
+import { useLanguage } from '../../../ui/language.ts'
 import { usePage } from '../page-state.ts'
 import { Section } from '../section.tsx'
 import { SummaryLine } from '../summary/summary-line.tsx'
@@ -12,12 +13,43 @@ import { summaryView } from '../summary/summary-view.ts'
 import { type ActionCandidate, actionItemsMarkdown } from './action-candidates.ts'
 import { isPicked, pickAll, reopen, togglePick } from './picks.ts'
 
-/** Why there are no action items yet, by the state of the summary. */
-const NOTHING: Partial<Record<ReturnType<typeof summaryView>, string>> = {
-  'read-only': 'Action items appear after the meeting ends.',
-  'after the meeting': 'Action items appear after the meeting ends.',
-  writing: 'Action items come with the summary.',
-  failed: 'Action items come with the summary.',
+const TEXTS = {
+  en: {
+    title: 'Action items',
+    copy: 'Copy as markdown checklist',
+    hint: "Add the ones you'll do to To-dos, and tick them off there.",
+    afterMeeting: 'Action items appear after the meeting ends.',
+    withSummary: 'Action items come with the summary.',
+    none: 'No action items identified in this meeting.',
+    addAll: 'Add all to To-dos',
+    reopen: 'Mark as not done',
+    done: 'Done',
+    remove: 'Take it out of To-dos',
+    add: 'Add to To-dos',
+    isTodo: '✓ In To-dos',
+    noTodo: '+ To-do',
+  },
+  zh: {
+    title: '行动项',
+    copy: '复制成 Markdown 清单',
+    hint: '把你要做的加到待办，做完在那里打勾。',
+    afterMeeting: '会议结束后，行动项会出现在这里。',
+    withSummary: '行动项会和纪要一起出来。',
+    none: '这场会议里没有找到行动项。',
+    addAll: '全部加到待办',
+    reopen: '标为未完成',
+    done: '已完成',
+    remove: '从待办里去掉',
+    add: '加到待办',
+    isTodo: '✓ 已在待办',
+    noTodo: '+ 待办',
+  },
+}
+
+/** Returns why there are no action items, by the state of the summary. */
+function whyNone(summary: ReturnType<typeof summaryView>, texts: (typeof TEXTS)['en']): string {
+  if (summary === 'read-only' || summary === 'after the meeting') return texts.afterMeeting
+  return summary === 'writing' || summary === 'failed' ? texts.withSummary : texts.none
 }
 
 interface ActionItemsProps {
@@ -26,18 +58,16 @@ interface ActionItemsProps {
 }
 
 export function ActionItems({ candidates, done }: ActionItemsProps) {
+  const texts = TEXTS[useLanguage()]
   const summary = usePage(summaryView)
   return (
     <Section
       name="actions"
-      title="Action items"
+      title={texts.title}
       aside={
         candidates.length > 0 && (
           <>
-            <CopyIconButton
-              title="Copy as markdown checklist"
-              getText={() => actionItemsMarkdown(candidates, done)}
-            />
+            <CopyIconButton title={texts.copy} getText={() => actionItemsMarkdown(candidates, done)} />
             <AddAll candidates={candidates} done={done} />
           </>
         )
@@ -50,20 +80,17 @@ export function ActionItems({ candidates, done }: ActionItemsProps) {
               <ActionRow key={key} text={text} isDone={done.has(itemKey(text))} />
             ))}
           </ul>
-          <p className="mt-3 text-sm text-faint">
-            Add the ones you'll do to To-dos, and tick them off there.
-          </p>
+          <p className="mt-3 text-sm text-faint">{texts.hint}</p>
         </>
       ) : (
-        <p className="text-read text-muted">
-          {NOTHING[summary] ?? 'No action items identified in this meeting.'}
-        </p>
+        <p className="text-read text-muted">{whyNone(summary, texts)}</p>
       )}
     </Section>
   )
 }
 
 function AddAll({ candidates, done }: ActionItemsProps) {
+  const { addAll } = TEXTS[useLanguage()]
   const picks = usePage((page) => page.picks)
   const wantedPicks = usePage((page) => page.wantedPicks)
   const isPickingAll = usePage((page) => page.isPickingAll)
@@ -73,12 +100,13 @@ function AddAll({ candidates, done }: ActionItemsProps) {
   if (open.length < 2) return null
   return (
     <Button variant="quiet" size="sm" disabled={isPickingAll} onClick={() => void pickAll(open)}>
-      Add all to To-dos
+      {addAll}
     </Button>
   )
 }
 
 function ActionRow({ text, isDone }: { text: string; isDone: boolean }) {
+  const texts = TEXTS[useLanguage()]
   const key = itemKey(text)
   const isTodo = usePage((page) => isPicked(page, key))
   const textId = useId()
@@ -107,23 +135,23 @@ function ActionRow({ text, isDone }: { text: string; isDone: boolean }) {
         <Button
           variant="quiet"
           size="sm"
-          title="Mark as not done"
+          title={texts.reopen}
           aria-describedby={textId}
           onClick={() => void reopen(key)}
           className="-mr-1.5"
         >
-          Done
+          {texts.done}
         </Button>
       ) : (
         <Button
           variant="quiet"
           size="sm"
-          title={isTodo ? 'Take it out of To-dos' : 'Add to To-dos'}
+          title={isTodo ? texts.remove : texts.add}
           aria-describedby={textId}
           onClick={() => void togglePick(key)}
           className={classes('-mr-1.5', isTodo && 'enabled:text-accent')}
         >
-          {isTodo ? '✓ In To-dos' : '+ To-do'}
+          {isTodo ? texts.isTodo : texts.noTodo}
         </Button>
       )}
     </li>

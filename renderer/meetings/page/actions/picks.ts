@@ -3,7 +3,23 @@
 
 import { inOrder } from '../../../app/late-answers.ts'
 import { ombrel } from '../../../ombrel.ts'
+import { languageNow } from '../../../ui/language.ts'
 import { changePage, type Page, showSaveError, shows, usePage } from '../page-state.ts'
+
+const FAILURES = {
+  en: {
+    notAdded: "Couldn't add that to To-dos — try again.",
+    notRemoved: "Couldn't take that out of To-dos — try again.",
+    notAllAdded: "Couldn't add them all to To-dos — try again.",
+    notReopened: "Couldn't reopen that — try again.",
+  },
+  zh: {
+    notAdded: '没能加到待办——再试一次。',
+    notRemoved: '没能从待办里去掉——再试一次。',
+    notAllAdded: '没能全部加到待办——再试一次。',
+    notReopened: '没能标为未完成——再试一次。',
+  },
+}
 
 /** Returns the keys of the items that were ticked off here, or finished in the user's to-dos. */
 export function doneItems({ checkedItems, picks }: Pick<Page, 'checkedItems' | 'picks'>): Set<string> {
@@ -41,9 +57,8 @@ export async function togglePick(key: string): Promise<void> {
     await refreshPicks()
   } catch {
     if (!shows(id)) return
-    showSaveError(
-      isWanted ? "Couldn't add that to To-dos — try again." : "Couldn't take that out of To-dos — try again.",
-    )
+    const { notAdded, notRemoved } = FAILURES[languageNow()]
+    showSaveError(isWanted ? notAdded : notRemoved)
   } finally {
     if (shows(id)) usePage.setState(({ wantedPicks: { [key]: _, ...others } }) => ({ wantedPicks: others }))
   }
@@ -57,7 +72,7 @@ export async function pickAll(keys: string[]): Promise<void> {
   try {
     for (const key of keys) await ombrel.meetings.addActionTodo(id, key)
   } catch {
-    if (shows(id)) showSaveError("Couldn't add them all to To-dos — try again.")
+    if (shows(id)) showSaveError(FAILURES[languageNow()].notAllAdded)
   }
   if (!shows(id)) return
   usePage.setState({ isPickingAll: false })
@@ -71,7 +86,7 @@ export async function reopen(key: string): Promise<void> {
   try {
     await ombrel.meetings.setActionChecked(id, key, false)
   } catch {
-    if (shows(id)) showSaveError("Couldn't reopen that — try again.")
+    if (shows(id)) showSaveError(FAILURES[languageNow()].notReopened)
     return
   }
   if (shows(id)) await refreshPicks()

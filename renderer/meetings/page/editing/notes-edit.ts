@@ -1,8 +1,10 @@
 // Changes the user's notes on the meeting, which are saved while they are being written. Other windows and the assistant can write
 // in the same notes at the same time.
 
+import { textIn } from '../../../../src/shared/interface-language.ts'
 import { notesAtCore, sendNotes, takeNotes } from '../../../app/recording/notes-at-core.ts'
 import { ombrel } from '../../../ombrel.ts'
+import { languageNow } from '../../../ui/language.ts'
 import { shows, usePage } from '../page-state.ts'
 import { returnToEditor, typedSince } from './reopen-editors.ts'
 import { forgetEdits, keepEdits, unsavedEdits } from './unsaved-edits.ts'
@@ -28,6 +30,11 @@ export async function saveNotes(): Promise<void> {
   await storeNotes()
 }
 
+const NOT_SAVED = {
+  en: "Couldn't save your notes. They're kept in the editor — try again.",
+  zh: '没能保存你的笔记。文字还在编辑框里——再试一次。',
+}
+
 async function storeNotes(): Promise<void> {
   clearTimeout(waitingSave)
   const { id, notes, hasUnsavedNotes } = usePage.getState()
@@ -40,11 +47,7 @@ async function storeNotes(): Promise<void> {
     else if (unsaved !== undefined) keepEdits(id, { notesBefore: notes })
     takeChangedNotes({ id, text })
   } catch {
-    returnToEditor(
-      id,
-      { notes: typedSince(id, 'notes') ?? notes },
-      "Couldn't save your notes. They're kept in the editor — try again.",
-    )
+    returnToEditor(id, { notes: typedSince(id, 'notes') ?? notes }, textIn(languageNow(), NOT_SAVED))
   }
 }
 

@@ -1,11 +1,13 @@
 import type { KeyboardEvent, MouseEvent } from 'react'
+import { textIn } from '../../../../src/shared/interface-language.ts'
+import { languageNow } from '../../../ui/language.ts'
 import { rememberClick } from './clicked-place.ts'
 
 /** Returns the properties of a text that opens its editor when it is clicked, or with Enter or Space. */
 export function opensEditor(open: () => void) {
   return {
     tabIndex: 0,
-    title: 'Click to edit',
+    title: textIn(languageNow(), { en: 'Click to edit', zh: '点一下修改' }),
     onClick: ({ target, currentTarget }: MouseEvent) => {
       // Buttons inside the text have their own purpose, such as copying code or loading an image.
       if (target instanceof Element && target.closest('button')) return

@@ -1,9 +1,11 @@
 // Brings back what the user has typed on a meeting's page but the core has not stored. The editors open with it when the user
 // returns to the meeting, and at once when saving has failed.
 
+import { textIn } from '../../../../src/shared/interface-language.ts'
 import { notesAtCore, takeNotes } from '../../../app/recording/notes-at-core.ts'
 import { useApp } from '../../../app/store.ts'
 import { showActionToast } from '../../../app/toast.tsx'
+import { languageNow } from '../../../ui/language.ts'
 import { type Page, showSaveError, shows, usePage } from '../page-state.ts'
 import { keepEdits, type UnsavedEdits, unsavedEdits } from './unsaved-edits.ts'
 
@@ -28,7 +30,10 @@ export function returnToEditor(id: string, edits: UnsavedEdits, sentence: string
     return
   }
   const open = () => useApp.getState().openMeeting(id)
-  showActionToast(sentence, 'error', { label: 'Open meeting', run: open })
+  showActionToast(sentence, 'error', {
+    label: textIn(languageNow(), { en: 'Open meeting', zh: '打开会议' }),
+    run: open,
+  })
 }
 
 /** Returns what is in the editor now, since the user may have typed more while the core was saving. */

@@ -5,9 +5,18 @@ import { keyPointsFirst } from '../../../../src/shared/meetings/summary-anchors.
 import { useApp } from '../../../app/store.ts'
 import { showUndoToast } from '../../../app/toast.tsx'
 import { ombrel } from '../../../ombrel.ts'
+import { languageNow } from '../../../ui/language.ts'
 import { showMeeting, shows, usePage } from '../page-state.ts'
 import { returnToEditor, typedSince } from './reopen-editors.ts'
 import { forgetEdits, keepEdits, unsavedEdits } from './unsaved-edits.ts'
+
+const TEXTS = {
+  en: {
+    discarded: 'Summary edit discarded',
+    notSaved: "Couldn't save the summary edit. Your text is kept in the editor — try again.",
+  },
+  zh: { discarded: '已放弃对纪要的修改', notSaved: '没能保存对纪要的修改。文字还在编辑框里——再试一次。' },
+}
 
 export function editSummary(): void {
   // The page shows the key points first, so the editor does too.
@@ -39,7 +48,7 @@ export function discardSummary(): void {
     if (shows(id)) usePage.setState({ summaryEdit })
     else useApp.getState().openMeeting(id)
   }
-  showUndoToast('Summary edit discarded', { undo: bringBack })
+  showUndoToast(TEXTS[languageNow()].discarded, { undo: bringBack })
 }
 
 export async function saveSummary(): Promise<void> {
@@ -65,10 +74,6 @@ export async function saveSummary(): Promise<void> {
     // An editor that was opened in the meantime began with the refused text as its original. Only the older original shows that
     // this text is still to be saved.
     const { text } = typedSince(meeting.id, 'summaryEdit') ?? summaryEdit
-    returnToEditor(
-      meeting.id,
-      { summaryEdit: { ...summaryEdit, text } },
-      "Couldn't save the summary edit. Your text is kept in the editor — try again.",
-    )
+    returnToEditor(meeting.id, { summaryEdit: { ...summaryEdit, text } }, TEXTS[languageNow()].notSaved)
   }
 }

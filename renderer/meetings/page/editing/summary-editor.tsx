@@ -4,6 +4,8 @@ import { Fragment, Slice } from 'prosemirror-model'
 import { EditorState, TextSelection } from 'prosemirror-state'
 import { EditorView } from 'prosemirror-view'
 import { useEffect, useRef } from 'react'
+import { textIn } from '../../../../src/shared/interface-language.ts'
+import { languageNow } from '../../../ui/language.ts'
 import { takeClickedPlace } from './clicked-place.ts'
 import { KEYS } from './summary-keys.ts'
 import { linesOf, markdownOf, pastedLines } from './summary-lines.ts'
@@ -28,7 +30,7 @@ export function SummaryEditor({ text, onType }: SummaryEditorProps) {
       attributes: {
         role: 'textbox',
         'aria-multiline': 'true',
-        'aria-label': 'Summary',
+        'aria-label': textIn(languageNow(), { en: 'Summary', zh: '纪要' }),
         class: 'text-read wrap-anywhere whitespace-pre-wrap outline-none *:first:mt-0 *:last:mb-0',
       },
       clipboardTextParser: (pasted) => new Slice(Fragment.from(pastedLines(pasted)), 1, 1),

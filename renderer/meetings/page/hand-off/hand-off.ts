@@ -1,7 +1,9 @@
 // Hands the meeting to another AI application on this machine.
 
+import { textIn } from '../../../../src/shared/interface-language.ts'
 import { ombrel } from '../../../ombrel.ts'
 import { handOver, pickConnected } from '../../../tools/agents/connect-apps.ts'
+import { languageNow } from '../../../ui/language.ts'
 import { handOffPrompt } from './hand-off-prompt.ts'
 
 /**
@@ -12,7 +14,11 @@ export async function handOffToAgent(meetingId: string, title?: string): Promise
   const prompt = handOffPrompt(meetingId, title)
   const agent = pickConnected(await ombrel.agents.list().catch(() => []))
   if (!agent) {
-    await ombrel.win.openHandoff({ meetingId, meetingTitle: title || 'this meeting', prompt })
+    await ombrel.win.openHandoff({
+      meetingId,
+      meetingTitle: title || textIn(languageNow(), { en: 'this meeting', zh: '这场会议' }),
+      prompt,
+    })
     return null
   }
   return (await handOver(agent, prompt)).said

@@ -1,7 +1,9 @@
 import { useEffect, useState } from 'react'
+import { textIn } from '../../../../src/shared/interface-language.ts'
 import { takeAnswer } from '../../../app/late-answers.ts'
 import { ombrel } from '../../../ombrel.ts'
 import { Chip } from '../../../ui/chip.tsx'
+import { useLanguage } from '../../../ui/language.ts'
 import { PictureButton } from '../../../ui/picture-button.tsx'
 import { Skeleton } from '../../../ui/skeleton.tsx'
 import { usePage } from '../page-state.ts'
@@ -20,6 +22,7 @@ export function NotePictures({ paths }: { paths: string[] }) {
 }
 
 function NotePicture({ meetingId, path }: { meetingId: string; path: string }) {
+  const language = useLanguage()
   /** Null if the picture is missing; undefined while it is being loaded. */
   const [url, setUrl] = useState<string | null>()
 
@@ -30,7 +33,7 @@ function NotePicture({ meetingId, path }: { meetingId: string; path: string }) {
 
   if (url === undefined) return <Skeleton className="h-48 w-72" />
   return url === null ? (
-    <Chip>Picture missing</Chip>
+    <Chip>{textIn(language, { en: 'Picture missing', zh: '图片不见了' })}</Chip>
   ) : (
     <PictureButton url={url} className="max-h-48 max-w-full" />
   )

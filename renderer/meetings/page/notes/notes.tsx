@@ -3,6 +3,7 @@ import { noteImageRefs, splitNoteImages } from '../../../../src/shared/meetings/
 import { CopyIconButton } from '../../../app/copy-icon-button.tsx'
 import { Markdown } from '../../../markdown/markdown.tsx'
 import { Button } from '../../../ui/button.tsx'
+import { useLanguage } from '../../../ui/language.ts'
 import { Skeleton } from '../../../ui/skeleton.tsx'
 import { editNotes, saveNotes, typeNotes } from '../editing/notes-edit.ts'
 import { opensEditor } from '../editing/opens-editor.ts'
@@ -12,8 +13,28 @@ import { Section } from '../section.tsx'
 import { NotePictures } from './note-pictures.tsx'
 import { useCutHeight } from './use-cut-height.ts'
 
+const TEXTS = {
+  en: {
+    title: 'Notes',
+    copy: 'Copy notes',
+    placeholder: 'Add your own notes for this meeting…',
+    add: '+ Add your own notes for this meeting',
+    expand: 'Expand',
+    collapse: 'Collapse',
+  },
+  zh: {
+    title: '笔记',
+    copy: '复制笔记',
+    placeholder: '给这场会议写点你自己的笔记…',
+    add: '+ 给这场会议写点笔记',
+    expand: '展开',
+    collapse: '收起',
+  },
+}
+
 /** Shows the user's own notes on the meeting, which can be edited here. */
 export function Notes() {
+  const texts = TEXTS[useLanguage()]
   const notes = usePage((page) => page.notes)
   const isEditing = usePage((page) => page.isEditingNotes)
   const hasNotes = Boolean(notes?.trim())
@@ -21,16 +42,16 @@ export function Notes() {
   return (
     <Section
       name="notes"
-      title="Notes"
-      aside={hasNotes && !isEditing && <CopyIconButton title="Copy notes" getText={() => notes ?? ''} />}
+      title={texts.title}
+      aside={hasNotes && !isEditing && <CopyIconButton title={texts.copy} getText={() => notes ?? ''} />}
     >
       {notes === null ? (
         // Nothing can be typed until the stored notes are known, so that they aren't overwritten.
         <Skeleton className="h-4 w-60" />
       ) : isEditing ? (
         <TextEditor
-          label="Notes"
-          placeholder="Add your own notes for this meeting…"
+          label={texts.title}
+          placeholder={texts.placeholder}
           text={notes}
           onType={typeNotes}
           onLeave={() => void saveNotes()}
@@ -39,7 +60,7 @@ export function Notes() {
         <Preview text={text} />
       ) : (
         <Button variant="quiet" className="-ml-3" onClick={editNotes}>
-          + Add your own notes for this meeting
+          {texts.add}
         </Button>
       )}
       <NotePictures paths={noteImageRefs(notes ?? '')} />
@@ -48,6 +69,7 @@ export function Notes() {
 }
 
 function Preview({ text }: { text: string }) {
+  const { expand, collapse } = TEXTS[useLanguage()]
   const [isExpanded, setExpanded] = useState(false)
   const { content, cutHeight, isCut } = useCutHeight()
   const isCollapsed = isCut && !isExpanded
@@ -66,13 +88,13 @@ function Preview({ text }: { text: string }) {
       {isCollapsed && (
         <span className="absolute -right-1.5 bottom-0 bg-linear-to-r from-transparent to-surface to-30% pl-10">
           <Button variant="quiet" size="sm" onClick={() => setExpanded(true)}>
-            Expand
+            {expand}
           </Button>
         </span>
       )}
       {isCut && isExpanded && (
         <Button variant="quiet" size="sm" className="mt-1 -ml-2" onClick={() => setExpanded(false)}>
-          Collapse
+          {collapse}
         </Button>
       )}
     </div>

@@ -7,11 +7,41 @@ import { Markdown } from '../../../markdown/markdown.tsx'
 import { Button } from '../../../ui/button.tsx'
 import { classes } from '../../../ui/classes.ts'
 import { TEXT_FIELD } from '../../../ui/fields/text-field.ts'
+import { useLanguage } from '../../../ui/language.ts'
 import { handOffToAgent } from '../hand-off/hand-off.ts'
 import { usePage } from '../page-state.ts'
 import { askedMeeting } from './ask-context.ts'
 import { type Asked, ask, clearThread, isRunning, retry, useThread } from './asking.ts'
 import { QUICK } from './question-prompts.ts'
+
+const TEXTS = {
+  en: {
+    title: 'Ask Ombrel about this meeting',
+    question: 'Your question',
+    placeholder: 'Ask Ombrel about this meeting…',
+    close: 'Close (esc)',
+    ask: 'Ask',
+    retry: 'Retry',
+    thinking: 'Thinking…',
+    copy: 'Copy',
+    copied: 'Copied ✓',
+    handOff: 'Search across meetings or the web',
+    handOffMore: 'Open in Claude for deeper research',
+  },
+  zh: {
+    title: '问 Ombrel 关于这场会议的事',
+    question: '你的问题',
+    placeholder: '问 Ombrel 关于这场会议的事…',
+    close: '关闭（esc）',
+    ask: '提问',
+    retry: '重试',
+    thinking: '正在想…',
+    copy: '复制',
+    copied: '已复制 ✓',
+    handOff: '在其他会议或网上查找',
+    handOffMore: '在 Claude 里打开，深入调研',
+  },
+}
 
 interface AskPanelProps {
   meeting: MeetingRecord
@@ -20,6 +50,8 @@ interface AskPanelProps {
 
 /** The panel in which the user asks questions about the meeting, and reads the answers. */
 export function AskPanel({ meeting, onClose }: AskPanelProps) {
+  const language = useLanguage()
+  const texts = TEXTS[language]
   const asked = useThread((thread) => thread.asked)
   const [text, setText] = useState('')
   const box = useRef<HTMLInputElement>(null)
@@ -46,25 +78,25 @@ export function AskPanel({ meeting, onClose }: AskPanelProps) {
   }, [onClose])
 
   return (
-    <section aria-label="Ask Ombrel about this meeting" className="rounded-xl bg-card p-3 shadow-float">
+    <section aria-label={texts.title} className="rounded-xl bg-card p-3 shadow-float">
       <div className="flex items-center gap-2.5">
         <BotAvatar size={18} />
         <input
           ref={box}
-          aria-label="Your question"
-          placeholder="Ask Ombrel about this meeting…"
+          aria-label={texts.question}
+          placeholder={texts.placeholder}
           value={text}
           onChange={(event) => setText(event.target.value)}
           onKeyDown={(event) => event.key === 'Enter' && submit(text)}
           className="h-7 min-w-0 flex-1 bg-transparent text-read text-ink outline-none"
         />
-        <Button variant="quiet" size="sm" title="Close (esc)" onClick={onClose}>
+        <Button variant="quiet" size="sm" title={texts.close} onClick={onClose}>
           esc
         </Button>
       </div>
       {asked.length > 0 && <Thread asked={asked} onRetry={(item) => retry(item, about())} />}
       <div className="mt-3 flex flex-wrap items-center gap-1.5">
-        {QUICK.map(({ label, prompt }) => (
+        {QUICK[language].map(({ label, prompt }) => (
           <Button key={label} size="sm" disabled={isBusy} onClick={() => submit(prompt)}>
             {label}
           </Button>
@@ -78,7 +110,7 @@ export function AskPanel({ meeting, onClose }: AskPanelProps) {
             onClick={() => submit(text)}
             className="ml-auto"
           >
-            Ask
+            {texts.ask}
           </Button>
         )}
       </div>
@@ -88,6 +120,7 @@ export function AskPanel({ meeting, onClose }: AskPanelProps) {
 }
 
 function Thread({ asked, onRetry }: { asked: Asked[]; onRetry: (item: Asked) => void }) {
+  const { retry: again, thinking } = TEXTS[useLanguage()]
   const list = useRef<HTMLOListElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each question and each answer makes the thread longer
   useEffect(() => {
@@ -107,13 +140,13 @@ function Thread({ asked, onRetry }: { asked: Asked[]; onRetry: (item: Asked) => 
             <p role="alert" className="text-muted">
               {item.error}{' '}
               <button type="button" onClick={() => onRetry(item)} className="text-ink underline">
-                Retry
+                {again}
               </button>
             </p>
           )}
           {isRunning(item) && (
             <p role="status" className="animate-breathe text-muted">
-              Thinking…
+              {thinking}
             </p>
           )}
         </li>
@@ -125,6 +158,7 @@ function Thread({ asked, onRetry }: { asked: Asked[]; onRetry: (item: Asked) => 
 const COPIED_SHOWN_MS = 1800
 
 function CopyAnswer({ text }: { text: string }) {
+  const texts = TEXTS[useLanguage()]
   const [isCopied, copy] = useCopy(() => text, { shownMs: COPIED_SHOWN_MS })
   return (
     <Button
@@ -136,7 +170,7 @@ function CopyAnswer({ text }: { text: string }) {
         !isCopied && 'opacity-0 group-hover:opacity-100 focus-visible:opacity-100',
       )}
     >
-      {isCopied ? 'Copied ✓' : 'Copy'}
+      {isCopied ? texts.copied : texts.copy}
     </Button>
   )
 }
@@ -144,6 +178,7 @@ function CopyAnswer({ text }: { text: string }) {
 const HINT_SHOWN_MS = 4000
 
 function HandOffButton({ meetingId, title }: { meetingId: string; title?: string }) {
+  const { handOff, handOffMore } = TEXTS[useLanguage()]
   const [hint, setHint] = useState<string | null>(null)
   useEffect(() => {
     if (!hint) return
@@ -158,8 +193,8 @@ function HandOffButton({ meetingId, title }: { meetingId: string; title?: string
         className="mt-3 flex w-full items-center justify-between gap-3 rounded-lg border border-line px-3 py-2 text-left hover:bg-ink/4"
       >
         <span>
-          <span className="block text-ink">Search across meetings or the web</span>
-          <span className="block text-sm text-faint">Open in Claude for deeper research</span>
+          <span className="block text-ink">{handOff}</span>
+          <span className="block text-sm text-faint">{handOffMore}</span>
         </span>
         <ExternalLink size={14} aria-hidden className="text-faint" />
       </button>

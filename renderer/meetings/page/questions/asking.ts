@@ -48,7 +48,7 @@ export async function ask(typed: string, about: AskedMeeting): Promise<void> {
     const answer = await askAboutTranscript(question, about.said, (said) =>
       ombrel.assist.chat(messages(said)),
     )
-    settle(id, { answer: answer || '(no answer)' })
+    settle(id, { answer: answer || textIn(languageNow(), { en: '(no answer)', zh: '（没有回答）' }) })
     if (answer) ombrel.bot.logExchange(placeOf(question, about.title), question, answer).catch(() => {})
   } catch (error) {
     settle(id, { error: MODEL_FAILURES[modelFailure(errMsg(error))][languageNow()] })

@@ -1,14 +1,23 @@
 // The fixed texts for questions about a meeting.
 
+import type { Texts } from '../../../../src/shared/interface-language.ts'
+
 /** Questions that the user can ask with one click. */
-export const QUICK: readonly { label: string; prompt: string }[] = [
-  { label: 'Summarize so far', prompt: 'Summarize the conversation so far in 2-3 sentences.' },
-  { label: 'Action items', prompt: 'List the concrete action items and who owns each.' },
-  {
-    label: 'What did they commit to?',
-    prompt: 'What did the other participants commit to or promise?',
-  },
-]
+export const QUICK: Texts<readonly { label: string; prompt: string }[]> = {
+  en: [
+    { label: 'Summarize so far', prompt: 'Summarize the conversation so far in 2-3 sentences.' },
+    { label: 'Action items', prompt: 'List the concrete action items and who owns each.' },
+    {
+      label: 'What did they commit to?',
+      prompt: 'What did the other participants commit to or promise?',
+    },
+  ],
+  zh: [
+    { label: '总结一下', prompt: '用两三句话总结这场会议。' },
+    { label: '行动项', prompt: '列出具体的行动项，以及各由谁负责。' },
+    { label: '对方承诺了什么？', prompt: '其他参会者承诺或答应了什么？' },
+  ],
+}
 
 /** The instructions that a model gets with each question about a meeting. */
 export const SYSTEM = `You are Ombrel, answering the user's question about ONE meeting from the meeting context (summary, transcript, the user's notes). Answer ONLY from it.

@@ -1,15 +1,39 @@
 // Writes the minutes of a meeting, the Markdown document that users copy or save: title, participants, summary and action items.
 
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
-import { shortDate, timeSpan } from '../../../../src/shared/dates/day-labels.ts'
+import { shortDateIn, timeSpan } from '../../../../src/shared/dates/day-labels.ts'
+import { type InterfaceLanguage, textIn } from '../../../../src/shared/interface-language.ts'
 import { notesWithoutImages } from '../../../../src/shared/meetings/note-images.ts'
 import { plainSummary, stripAnchors } from '../../../../src/shared/meetings/summary-anchors.ts'
 import { localDateStamp } from '../../../../src/shared/text.ts'
+import { languageOfText } from '../../../../src/shared/words/language-of-text.ts'
 import { type ActionCandidate, actionItemsMarkdown } from '../actions/action-candidates.ts'
 
 /** Returns the day and time of a meeting, such as "Sep 29, 09:05 – 09:40". */
-export function meetingTime({ startedAt, endedAt }: MeetingRecord): string {
-  return [shortDate(startedAt), timeSpan(startedAt, endedAt)].filter(Boolean).join(', ')
+export function meetingTime(
+  { startedAt, endedAt }: MeetingRecord,
+  language: InterfaceLanguage = 'en',
+): string {
+  const separator = textIn(language, { en: ', ', zh: ' ' })
+  return [shortDateIn(language, startedAt), timeSpan(startedAt, endedAt)].filter(Boolean).join(separator)
+}
+
+/** Minutes go to other people, so they are in the language of the meeting, and not in that of the interface. */
+const TEXTS = {
+  en: {
+    participants: 'Participants: ',
+    summary: 'Summary',
+    actions: 'Action items',
+    notes: 'My notes',
+    takeaways: 'Key takeaways',
+  },
+  zh: {
+    participants: '参会者：',
+    summary: '纪要',
+    actions: '行动项',
+    notes: '我的笔记',
+    takeaways: '值得记住的',
+  },
 }
 
 /** If `notes` is null, the minutes are for other people, and contain neither the user's notes nor the key takeaways. */
@@ -20,15 +44,17 @@ export function minutesMarkdown(
   notes: string | null,
 ): string {
   const { title, participants, remember } = meeting
-  const lines = [`# ${title}`, '', meetingTime(meeting)]
-  if (participants.length) lines.push(`Participants: ${participants.join(', ')}`)
+  const language = languageOfText(`${title} ${meeting.summary ?? ''}`)
+  const texts = TEXTS[language]
+  const lines = [`# ${title}`, '', meetingTime(meeting, language)]
+  if (participants.length) lines.push(texts.participants + participants.join(', '))
   const add = (heading: string, text: string) => text && lines.push('', `## ${heading}`, '', text)
 
-  add('Summary', plainSummary(meeting.summary?.trim() ?? ''))
-  add('Action items', actionItemsMarkdown(candidates, checked))
+  add(texts.summary, plainSummary(meeting.summary?.trim() ?? ''))
+  add(texts.actions, actionItemsMarkdown(candidates, checked))
   if (notes === null) return `${lines.join('\n')}\n`
-  add('My notes', notesWithoutImages(notes.trim()))
-  add('Key takeaways', remember.map((takeaway) => `- ${stripAnchors(takeaway)}`).join('\n'))
+  add(texts.notes, notesWithoutImages(notes.trim()))
+  add(texts.takeaways, remember.map((takeaway) => `- ${stripAnchors(takeaway)}`).join('\n'))
   return `${lines.join('\n')}\n`
 }
 

@@ -8,6 +8,11 @@ import { ombrel } from '../../../ombrel.ts'
 import { languageNow } from '../../../ui/language.ts'
 import { changePage, type Page, readMeeting, shows, usePage } from '../page-state.ts'
 
+const TEXTS = {
+  en: { running: 'Regenerating the summary…', done: 'Summary regenerated.' },
+  zh: { running: '正在重写纪要…', done: '纪要已重写。' },
+}
+
 type Run = Pick<FinalizeResult, 'generated' | 'reason'>
 
 function request(id: string, options?: { force: true }): Promise<Run> {
@@ -38,10 +43,11 @@ export function canRegenerate({ meeting, isAwaitingSummary }: Page): boolean {
  */
 export async function regenerateSummary(id = usePage.getState().id): Promise<void> {
   if (!id) return
-  showActionToast('Regenerating the summary…')
+  const language = languageNow()
+  showActionToast(TEXTS[language].running)
   const run = await requestAgain(id, { force: true })
-  if (run?.reason) showActionToast(MODEL_FAILURES[run.reason][languageNow()], 'error')
-  else if (run?.generated) showActionToast('Summary regenerated.')
+  if (run?.reason) showActionToast(MODEL_FAILURES[run.reason][language], 'error')
+  else if (run?.generated) showActionToast(TEXTS[language].done)
 }
 
 export async function retrySummary(): Promise<void> {

@@ -1,7 +1,10 @@
 import type { RenameSpeakerResult } from '../../../../src/shared/contract/meetings.ts'
+import type { InterfaceLanguage } from '../../../../src/shared/interface-language.ts'
+import { shownSpeaker } from '../../../../src/shared/meetings/display-speaker.ts'
 import { isLive } from '../../../../src/shared/meetings/meeting-status.ts'
 import { showActionToast, showUndoToast } from '../../../app/toast.tsx'
 import { ombrel } from '../../../ombrel.ts'
+import { languageNow } from '../../../ui/language.ts'
 import { refreshPicks } from '../actions/picks.ts'
 import { showMeeting, showSaveError, shows, usePage } from '../page-state.ts'
 import { regenerateSummary } from '../summary/request-summary.ts'
@@ -10,6 +13,7 @@ import { regenerateSummary } from '../summary/request-summary.ts'
 export async function renameSpeaker(label: string, typed: string, id = usePage.getState().id): Promise<void> {
   const name = typed.trim()
   if (!id || !name || name === label) return
+  const texts = TEXTS[languageNow()]
   try {
     const result = await ombrel.meetings.renameSpeaker(id, label, name)
     const meeting = await ombrel.meetings.get(id)
@@ -20,28 +24,64 @@ export async function renameSpeaker(label: string, typed: string, id = usePage.g
     // A new summary would overwrite what the user has changed in it.
     const isReplaceable = meeting?.summary && !meeting.summaryEdited && !isLive(meeting)
     if (result.isOnlyInTranscript && isReplaceable) {
-      showActionToast(`Renamed to ${name} — regenerate the summary to use the name?`, 'success', {
-        label: 'Regenerate',
+      showActionToast(texts.renamed(name) + texts.offer, 'success', {
+        label: texts.regenerate,
         run: () => void regenerateSummary(id),
       })
     } else if (result.isOnlyInTranscript) showActionToast(reach(result, label, name))
     else showUndoToast(reach(result, label, name), { undo: () => renameSpeaker(name, label, id) })
   } catch {
-    if (shows(id)) showSaveError("Couldn't rename the speaker — try again.")
-    else showActionToast("Couldn't rename the speaker. Open the meeting and try again.", 'error')
+    if (shows(id)) showSaveError(texts.failed)
+    else showActionToast(texts.failedElsewhere, 'error')
   }
+}
+
+interface Texts {
+  renamed: (name: string) => string
+  regenerate: string
+  /** Asks whether the summary should get the new name, too. */
+  offer: string
+  everywhere: string
+  acrossMeetings: string
+  inSummary: string
+  here: string
+  failed: string
+  failedElsewhere: string
+}
+
+const TEXTS: Record<InterfaceLanguage, Texts> = {
+  en: {
+    renamed: (name) => `Renamed to ${name}`,
+    regenerate: 'Regenerate',
+    offer: ' — regenerate the summary to use the name?',
+    everywhere: ' everywhere: transcript, summary, Knowledge, and future meetings.',
+    acrossMeetings: ' across all meetings, Knowledge, and future transcripts.',
+    inSummary: " in this meeting's transcript and summary.",
+    here: ' in this meeting.',
+    failed: "Couldn't rename the speaker — try again.",
+    failedElsewhere: "Couldn't rename the speaker. Open the meeting and try again.",
+  },
+  zh: {
+    renamed: (name) => `已改名为 ${name}`,
+    regenerate: '重写纪要',
+    offer: '——要重写纪要，用上这个名字吗？',
+    everywhere: '：转写、纪要、知识库和以后的会议都已改好。',
+    acrossMeetings: '：所有会议、知识库和以后的转写都已改好。',
+    inSummary: '：这场会议的转写和纪要都已改好。',
+    here: '：这场会议里已改好。',
+    failed: '没能给说话人改名——再试一次。',
+    failedElsewhere: '没能给说话人改名。打开那场会议再试一次。',
+  },
 }
 
 function reach(
   { isOnlyInTranscript, isEverywhere, isInSummary }: RenameSpeakerResult,
   label: string,
   name: string,
-) {
-  if (isOnlyInTranscript) return `Renamed to ${name}`
-  if (isEverywhere && isInSummary) {
-    return `${label} → ${name} everywhere: transcript, summary, Knowledge, and future meetings.`
-  }
-  if (isEverywhere) return `${label} → ${name} across all meetings, Knowledge, and future transcripts.`
-  if (isInSummary) return `${label} → ${name} in this meeting's transcript and summary.`
-  return `${label} → ${name} in this meeting.`
+): string {
+  const language = languageNow()
+  const { renamed, everywhere, acrossMeetings, inSummary, here } = TEXTS[language]
+  if (isOnlyInTranscript) return renamed(name)
+  const where = isEverywhere ? (isInSummary ? everywhere : acrossMeetings) : isInSummary ? inSummary : here
+  return `${shownSpeaker(label, language)} → ${shownSpeaker(name, language)}${where}`
 }

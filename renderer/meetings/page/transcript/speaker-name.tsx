@@ -1,4 +1,11 @@
 import { useEffect, useRef } from 'react'
+import { shownSpeaker } from '../../../../src/shared/meetings/display-speaker.ts'
+import { useLanguage } from '../../../ui/language.ts'
+
+const TEXTS = {
+  en: { rename: 'Rename this speaker', field: 'Name of this speaker', placeholder: 'Who is this?' },
+  zh: { rename: '给说话人改名', field: '说话人的名字', placeholder: '这是谁？' },
+}
 
 interface SpeakerNameProps {
   label: string
@@ -10,6 +17,8 @@ interface SpeakerNameProps {
 
 /** The name of a speaker in the transcript, which turns into a field when it is clicked. */
 export function SpeakerName({ label, isEditing, onEdit, onClose, onRename }: SpeakerNameProps) {
+  const language = useLanguage()
+  const texts = TEXTS[language]
   const field = useRef<HTMLInputElement>(null)
   useEffect(() => {
     if (isEditing) field.current?.focus({ preventScroll: true })
@@ -19,19 +28,19 @@ export function SpeakerName({ label, isEditing, onEdit, onClose, onRename }: Spe
     return (
       <button
         type="button"
-        title="Rename this speaker"
+        title={texts.rename}
         onClick={onEdit}
         className="block max-w-full truncate rounded-sm text-sm leading-[inherit] font-semibold text-muted outline-offset-0 hover:text-ink"
       >
-        {label}
+        {shownSpeaker(label, language)}
       </button>
     )
   }
   return (
     <input
       ref={field}
-      aria-label="Name of this speaker"
-      placeholder="Who is this?"
+      aria-label={texts.field}
+      placeholder={texts.placeholder}
       // The field is empty for "You" and "Others", which aren't names.
       defaultValue={['You', 'Others'].includes(label) ? '' : label}
       onKeyDown={(event) => {

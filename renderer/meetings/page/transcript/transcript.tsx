@@ -8,12 +8,32 @@ import { segmentHeight, transcriptSegmentKey } from '../../../transcript/segment
 import { momentOf } from '../../../transcript/segment-times.ts'
 import { classes } from '../../../ui/classes.ts'
 import { TextField } from '../../../ui/fields/field.tsx'
+import { useLanguage } from '../../../ui/language.ts'
 import { LongList, type LongListHandle } from '../../../ui/long-list.tsx'
 import { usePage } from '../page-state.ts'
 import { Section } from '../section.tsx'
 import { renameSpeaker } from './rename-speaker.ts'
 import { SpeakerName } from './speaker-name.tsx'
 import { highlightText, wholeTranscript } from './transcript-text.ts'
+
+const TEXTS = {
+  en: {
+    title: 'Transcript',
+    copy: 'Copy full transcript',
+    find: 'Find in transcript',
+    placeholder: 'Find in transcript…',
+    none: 'No transcript captured.',
+    noMatch: 'No lines match — showing all.',
+  },
+  zh: {
+    title: '转写',
+    copy: '复制完整转写',
+    find: '在转写里查找',
+    placeholder: '在转写里查找…',
+    none: '没有录到转写。',
+    noMatch: '没有找到——显示全部。',
+  },
+}
 
 interface TranscriptProps {
   meeting: MeetingRecord
@@ -22,6 +42,7 @@ interface TranscriptProps {
 }
 
 export function Transcript({ meeting, scroller }: TranscriptProps) {
+  const { title, copy } = TEXTS[useLanguage()]
   const isOpen = usePage((page) => page.isTranscriptOpen)
   return (
     <Section
@@ -33,7 +54,7 @@ export function Transcript({ meeting, scroller }: TranscriptProps) {
           onClick={() => usePage.setState({ isTranscriptOpen: !isOpen })}
           className="flex items-center gap-1.5"
         >
-          Transcript
+          {title}
           <ChevronDown
             size={15}
             aria-hidden
@@ -43,7 +64,7 @@ export function Transcript({ meeting, scroller }: TranscriptProps) {
       }
       aside={
         meeting.transcriptRaw.trim() && (
-          <CopyIconButton title="Copy full transcript" getText={() => wholeTranscript(meeting)} />
+          <CopyIconButton title={copy} getText={() => wholeTranscript(meeting)} />
         )
       }
     >
@@ -56,6 +77,7 @@ export function Transcript({ meeting, scroller }: TranscriptProps) {
 const TYPING_PAUSE_MS = 120
 
 function OpenTranscript({ meeting, scroller }: TranscriptProps) {
+  const texts = TEXTS[useLanguage()]
   const { segments } = meeting
   const find = usePage((page) => page.transcriptFind)
   const needle = lowerCase(find.trim())
@@ -86,17 +108,17 @@ function OpenTranscript({ meeting, scroller }: TranscriptProps) {
     <>
       <TextField
         type="search"
-        label="Find in transcript"
+        label={texts.find}
         hideLabel
-        placeholder="Find in transcript…"
+        placeholder={texts.placeholder}
         icon={<Search size={14} />}
         value={find}
         onChange={(event) => usePage.setState({ transcriptFind: event.target.value })}
         className="mb-3"
       />
-      {segments.length === 0 && <p className="text-read text-muted">No transcript captured.</p>}
+      {segments.length === 0 && <p className="text-read text-muted">{texts.none}</p>}
       {needle && firstHit < 0 && segments.length > 0 && (
-        <p className="mb-2 text-sm text-muted">No lines match — showing all.</p>
+        <p className="mb-2 text-sm text-muted">{texts.noMatch}</p>
       )}
       {segments.length > 0 && (
         <LongList

@@ -50,7 +50,7 @@ const lastPick = ({ picks }: Series) => picks.at(-1)?.at ?? 0
 function setupLine(series: Series): string[] {
   const { type, language } = usualSetup(series)
   const parts = [
-    ...(type && type !== 'general' ? [`summary style ${MEETING_TYPE_LABELS[type]}`] : []),
+    ...(type && type !== 'general' ? [`summary style ${MEETING_TYPE_LABELS[type].en}`] : []),
     ...(language ? [`spoken language ${language}`] : []),
   ]
   return parts.length > 0 ? [`- "${series.title}": ${parts.join(', ')}`] : []
