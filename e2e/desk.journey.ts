@@ -131,7 +131,7 @@ test('a window that lets clicks through still notices the pointer over it', asyn
 
 test('a global shortcut works while the user is typing in a window', async () => {
   const pressed = vi.fn()
-  desk.shortcuts.register('Control+M', pressed, 'Start notes')
+  desk.shortcuts.register('Control+M', pressed, () => 'Start notes')
   await page
     .getByRole('menuitem', { name: /^Start notes/, includeHidden: true })
     .waitFor({ state: 'attached' })

@@ -250,10 +250,10 @@ export interface Desktop {
   }
   readonly shortcuts: {
     /**
-     * Returns false if the system or another application uses these keys. `does` is the label in a menu, for shortcuts that
-     * belong in one.
+     * Returns false if the system or another application uses these keys. `does` returns the label in a menu, for
+     * shortcuts that belong in one.
      */
-    register(keys: string, action: () => void, does?: string): boolean
+    register(keys: string, action: () => void, does?: () => string): boolean
     isRegistered(keys: string): boolean
     unregister(keys: string): void
     unregisterAll(): void

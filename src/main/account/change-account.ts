@@ -6,11 +6,12 @@
 import { desktop } from '../../platform/desktop.ts'
 import type { AccountResult } from '../../shared/contract/account.ts'
 import type { Identity } from '../../shared/contract/system.ts'
+import { textIn } from '../../shared/interface-language.ts'
 import { delay } from '../foundation/delay.ts'
 import { createHook } from '../foundation/hook.ts'
 import { workUnderWay } from '../foundation/lasting-work.ts'
 import { runningWork, setRunningWork } from '../foundation/running-work.ts'
-import { setAccountSwitchNotice } from '../foundation/settings.ts'
+import { resolveUiLanguage, setAccountSwitchNotice } from '../foundation/settings.ts'
 import { readIdentity } from '../service/local-service.ts'
 import {
   activeSpace,
@@ -122,7 +123,25 @@ export function enterSpace(space: string, email?: string): boolean {
 }
 
 const switchNotice = (email: string) =>
-  `Signed in as ${email} — your notes from the previous account stay put and come back when you sign in there again.`
+  textIn(resolveUiLanguage(), {
+    en: `Signed in as ${email} — your notes from the previous account stay put and come back when you sign in there again.`,
+    zh: `已登录 ${email}——上一个账号的笔记都还在，重新登录那个账号就能看到。`,
+  })
+
+const NOT_OPENED = {
+  en: {
+    message: "Ombrel can't open the data of this account.",
+    detail:
+      'The disk may be full, or Ombrel may not write to its data folder, ~/.ombrel. Nothing is lost: make some room, then try again.',
+    buttons: ['Try again', 'Quit'],
+  },
+  zh: {
+    message: 'Ombrel 打不开这个账号的数据。',
+    detail:
+      '可能是磁盘满了，或者 Ombrel 没有权限写入数据文件夹 ~/.ombrel。什么都没有丢：清理出一些空间，然后再试。',
+    buttons: ['重试', '退出'],
+  },
+}
 
 /**
  * Tells the user that the account's data can't be opened. Ombrel can't go on with the data of the former account, so it
@@ -133,10 +152,7 @@ async function tellNotOpened(error: unknown): Promise<void> {
   setRunningWork({ isRelaunching: true })
   const answer = await desktop.dialogs.ask({
     kind: 'error',
-    message: "Ombrel can't open the data of this account.",
-    detail:
-      'The disk may be full, or Ombrel may not write to its data folder, ~/.ombrel. Nothing is lost: make some room, then try again.',
-    buttons: ['Try again', 'Quit'],
+    ...NOT_OPENED[resolveUiLanguage()],
     defaultButton: 0,
     cancelButton: 1,
   })

@@ -7,6 +7,7 @@ import { createHook } from '../foundation/hook.ts'
 import { SITE_URL } from '../foundation/network/addresses.ts'
 import { openExternalSafe } from '../foundation/network/links.ts'
 import { type LoopbackListener, listenOnLoopback, requestTarget } from '../foundation/network/loopback.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { invalidateSkillCache } from '../service/skills.ts'
 import { resultPage } from './connect-page.ts'
 import { exchangeOAuthCode } from './vault.ts'
@@ -21,6 +22,30 @@ const CONNECT_TIMEOUT_MS = 5 * 60_000
 const FAREWELL_MS = 250
 const PROVIDERS_TIMEOUT_MS = 4000
 const PROVIDERS_TTL_MS = 10 * 60_000
+
+/** What the browser shows at the end. */
+const PAGES = {
+  en: {
+    rejected: '✕ Request rejected',
+    otherLink:
+      "This link doesn't match the connection in progress — close this tab and finish from the one Ombrel opened.",
+    notConnected: '✕ Not connected',
+    refused: (reason: string | null) =>
+      `The provider said: ${reason || 'no authorization code'}. You can retry from Ombrel → Settings.`,
+    failed: 'Token exchange failed — retry from Ombrel → Settings.',
+    connected: '✓ Connected!',
+    goBack: 'You can close this tab — head back to Ombrel.',
+  },
+  zh: {
+    rejected: '✕ 没有接受',
+    otherLink: '这个链接不属于正在进行的连接——请关掉这个标签页，在 Ombrel 打开的那个里完成。',
+    notConnected: '✕ 没有连接',
+    refused: (reason: string | null) => `对方的回复：${reason || '没有授权码'}。可以在 Ombrel 的设置中重试。`,
+    failed: '授权没有完成——请在 Ombrel 的设置中重试。',
+    connected: '✓ 已连接！',
+    goBack: '可以关掉这个标签页，回到 Ombrel 了。',
+  },
+}
 
 /** Emitted when a service was connected in the browser. */
 export const connectionsChanged = createHook()
@@ -76,6 +101,7 @@ async function handleCallback(
   state: string,
   finish: () => void,
 ): Promise<void> {
+  const texts = PAGES[resolveUiLanguage()]
   const target = requestTarget(request)
   if (target?.pathname !== '/callback') {
     response.writeHead(target ? 404 : 400).end()
@@ -83,26 +109,21 @@ async function handleCallback(
   }
   const answer = target.searchParams
   if (answer.get('state') !== state) {
-    const body =
-      "This link doesn't match the connection in progress — close this tab and finish from the one Ombrel opened."
-    return showPage(response, 400, '✕ Request rejected', body)
+    return showPage(response, 400, texts.rejected, texts.otherLink)
   }
   const code = answer.get('code')
   if (!code) {
-    const reason = answer.get('error') || 'no authorization code'
-    const body = `The provider said: ${reason}. You can retry from Ombrel → Settings.`
-    showPage(response, 400, '✕ Not connected', body)
+    showPage(response, 400, texts.notConnected, texts.refused(answer.get('error')))
     return finish()
   }
   const codeVerifier = answer.get('code_verifier') ?? undefined
   const result = await exchangeOAuthCode(provider, code, REDIRECT_URI, codeVerifier)
   if (result.ok) {
     invalidateSkillCache()
-    showPage(response, 200, '✓ Connected!', 'You can close this tab — head back to Ombrel.')
+    showPage(response, 200, texts.connected, texts.goBack)
     connectionsChanged.emit()
   } else {
-    const body = result.error || 'Token exchange failed — retry from Ombrel → Settings.'
-    showPage(response, 502, '✕ Not connected', body)
+    showPage(response, 502, texts.notConnected, result.error || texts.failed)
   }
   finish()
 }

@@ -2,12 +2,14 @@ import { randomBytes } from 'node:crypto'
 import { desktop } from '../../platform/desktop.ts'
 import type { AccountResult, SignInPhase } from '../../shared/contract/account.ts'
 import type { Identity } from '../../shared/contract/system.ts'
+import { textIn } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
 import { number, record } from '../../shared/untrusted.ts'
 import { delay } from '../foundation/delay.ts'
 import { createHook } from '../foundation/hook.ts'
 import { GATEWAY_URL } from '../foundation/network/addresses.ts'
 import { runningWork, setRunningWork } from '../foundation/running-work.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { notify } from '../foundation/system/notify.ts'
 import { isRefusedWrite } from '../foundation/system/system-errors.ts'
 import { localServiceFetch, readIdentity } from '../service/local-service.ts'
@@ -173,10 +175,14 @@ function tellOthersSignedOut(count: number): void {
   console.warn(
     `[account] logout signed out ${count} other stored account(s) on this Mac (daemon cannot park an account)`,
   )
-  notify(
-    'Signed out',
-    count === 1
-      ? 'The other account stored on this Mac was signed out too — whoever uses it next just signs in again.'
-      : `The ${count} other accounts stored on this Mac were signed out too — whoever uses them next just signs in again.`,
-  )
+  const [title, text] = textIn(resolveUiLanguage(), {
+    en: [
+      'Signed out',
+      count === 1
+        ? 'The other account stored on this Mac was signed out too — whoever uses it next just signs in again.'
+        : `The ${count} other accounts stored on this Mac were signed out too — whoever uses them next just signs in again.`,
+    ],
+    zh: ['已退出登录', `这台 Mac 上的另外 ${count} 个账号也退出了——下次用时重新登录就好。`],
+  })
+  notify(title, text)
 }

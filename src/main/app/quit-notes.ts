@@ -5,9 +5,27 @@ import { desktop, type QuitAttempt } from '../../platform/desktop.ts'
 import { counted } from '../../shared/counts.ts'
 import { resumeDictation } from '../dictation/dictation.ts'
 import { runningWork } from '../foundation/running-work.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { cancelHeldNotes, holdNotes, releaseNotes, sendHeldNotes } from '../sharing/notes/send-queue.ts'
 import { resetQuitting } from '../windows/quitting.ts'
 import { quitsAnyway } from './quit-question.ts'
+
+const TEXTS = {
+  en: {
+    waiting: "Your meeting notes haven't gone out yet.",
+    to: (people: number) => `They are about to be e-mailed to ${counted(people, 'person', 'people')}.`,
+    buttons: ['Send and quit', "Don't send", 'Cancel'],
+    sending: 'Ombrel is still sending your meeting notes.',
+    unsure: 'It quits by itself once they are out. If you quit now, nobody can tell whether they arrived.',
+  },
+  zh: {
+    waiting: '会议笔记还没有发出去。',
+    to: (people: number) => `马上就要用邮件发给 ${people} 个人。`,
+    buttons: ['发送并退出', '不发送', '取消'],
+    sending: 'Ombrel 还在发送会议笔记。',
+    unsure: '发完后会自动退出。如果现在退出，就没法知道有没有送到。',
+  },
+}
 
 /** The last notes are being sent, and then the application quits. */
 let isLeaving = false
@@ -63,12 +81,13 @@ function stopsLeaving(): boolean {
 }
 
 async function ask(people: number): Promise<'send' | 'drop' | 'stay'> {
+  const texts = TEXTS[resolveUiLanguage()]
   isAsking = true
   const answer = await desktop.dialogs.ask({
     kind: 'question',
-    message: "Your meeting notes haven't gone out yet.",
-    detail: `They are about to be e-mailed to ${counted(people, 'person', 'people')}.`,
-    buttons: ['Send and quit', "Don't send", 'Cancel'],
+    message: texts.waiting,
+    detail: texts.to(people),
+    buttons: texts.buttons,
     defaultButton: 0,
     cancelButton: 2,
   })
@@ -78,10 +97,8 @@ async function ask(people: number): Promise<'send' | 'drop' | 'stay'> {
 
 async function askToWait(): Promise<void> {
   isAsking = true
-  const isInsisting = await quitsAnyway(
-    'Ombrel is still sending your meeting notes.',
-    'It quits by itself once they are out. If you quit now, nobody can tell whether they arrived.',
-  )
+  const { sending, unsure } = TEXTS[resolveUiLanguage()]
+  const isInsisting = await quitsAnyway(sending, unsure)
   isAsking = false
   if (!isInsisting) return
   isLeaving = false

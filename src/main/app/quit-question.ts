@@ -1,4 +1,7 @@
 import { desktop } from '../../platform/desktop.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
+
+const BUTTONS = { en: ['Wait', 'Quit anyway'], zh: ['等一下', '仍然退出'] }
 
 /** Asks the user whether to quit although something is still running. Returns true for "Quit anyway". */
 export async function quitsAnyway(message: string, detail: string): Promise<boolean> {
@@ -6,7 +9,7 @@ export async function quitsAnyway(message: string, detail: string): Promise<bool
     kind: 'question',
     message,
     detail,
-    buttons: ['Wait', 'Quit anyway'],
+    buttons: BUTTONS[resolveUiLanguage()],
     defaultButton: 0,
     cancelButton: 0,
   })

@@ -3,7 +3,9 @@
 // the next start continues them, or tells the user.
 
 import { desktop, type QuitAttempt } from '../../platform/desktop.ts'
+import { textIn } from '../../shared/interface-language.ts'
 import { describeWork, type LastingWork, waitForEnd, workUnderWay } from '../foundation/lasting-work.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { isLeavingAnyway, leaveAnyway, stay } from './quit-notes.ts'
 import { quitsAnyway } from './quit-question.ts'
 
@@ -41,8 +43,11 @@ async function askToWait(): Promise<void> {
   if (isAsking || !kind) return
   isAsking = true
   const isLeaving = await quitsAnyway(
-    `${describeWork(kind)}.`,
-    'Ombrel quits by itself once that is done. If you quit now, it may be lost.',
+    textIn(resolveUiLanguage(), { en: `${describeWork(kind)}.`, zh: `${describeWork(kind)}。` }),
+    textIn(resolveUiLanguage(), {
+      en: 'Ombrel quits by itself once that is done. If you quit now, it may be lost.',
+      zh: '完成后 Ombrel 会自动退出。如果现在退出，可能会丢失。',
+    }),
   )
   isAsking = false
   if (isLeaving) leaveAnyway()

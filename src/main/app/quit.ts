@@ -4,6 +4,7 @@ import { cancelSignIn } from '../connections/server-sign-in.ts'
 import { stopDictationForQuit } from '../dictation/dictation.ts'
 import { removeUnfinishedExports } from '../foundation/export-data.ts'
 import { runningWork } from '../foundation/running-work.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { endOtherReadings } from '../recording/screen/screen-reader.ts'
 import { stopMonitorForQuit } from '../recording/speakers/speaker-monitor.ts'
 import { closeLocalSearch } from '../search/local-search.ts'
@@ -14,6 +15,18 @@ import { beginQuit } from '../windows/quitting.ts'
 import { guardNotes, stay } from './quit-notes.ts'
 import { quitsAnyway } from './quit-question.ts'
 import { guardWork } from './quit-work.ts'
+
+const SUMMARY = {
+  en: {
+    writing: 'Ombrel is still writing a meeting summary.',
+    later:
+      'It usually takes under a minute. If you quit now, the summary is finished the next time Ombrel opens.',
+  },
+  zh: {
+    writing: 'Ombrel 还在写会议纪要。',
+    later: '通常不到一分钟。如果现在退出，下次打开 Ombrel 时会接着写完。',
+  },
+}
 
 let isConfirmed = false
 let isAsking = false
@@ -55,10 +68,8 @@ function guardSummaries(attempt: QuitAttempt): void {
 
 async function askToWait(): Promise<void> {
   isAsking = true
-  isConfirmed = await quitsAnyway(
-    'Ombrel is still writing a meeting summary.',
-    'It usually takes under a minute. If you quit now, the summary is finished the next time Ombrel opens.',
-  )
+  const { writing, later } = SUMMARY[resolveUiLanguage()]
+  isConfirmed = await quitsAnyway(writing, later)
   isAsking = false
   if (isConfirmed) {
     desktop.application.quit()

@@ -215,9 +215,9 @@ function logUnfinished(error: unknown): void {
 }
 
 function registerShortcuts(): void {
-  listenForKeys(RECORD_KEYS, 'Start meeting notes', quickRecord)
-  listenForKeys(SNAP_KEYS, 'Take a snap', startSnapCapture)
-  listenForKeys(PALETTE_KEYS, 'Search or ask anything', togglePaletteWindow)
+  listenForKeys(RECORD_KEYS, { en: 'Start meeting notes', zh: '开始记录会议' }, quickRecord)
+  listenForKeys(SNAP_KEYS, { en: 'Take a snap', zh: '截图' }, startSnapCapture)
+  listenForKeys(PALETTE_KEYS, { en: 'Search or ask anything', zh: '搜索或提问' }, togglePaletteWindow)
 }
 
 function showDevelopmentIcon(): void {

@@ -2,6 +2,7 @@
 // it and carries out what the user chooses.
 
 import type { PaletteAction, PaletteResult } from '../../shared/contract/capture.ts'
+import { textIn } from '../../shared/interface-language.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { notify } from '../foundation/system/notify.ts'
 import { reasonForUser } from '../foundation/system/system-errors.ts'
@@ -35,7 +36,9 @@ export async function handlePaletteAction(action: PaletteAction | null): Promise
   } catch (error) {
     console.error('[palette] action failed:', error)
     // The palette is already closed, so it can't show the error.
-    notify('Not saved to Knowledge', reasonForUser(error, resolveUiLanguage()))
+    const language = resolveUiLanguage()
+    const title = textIn(language, { en: 'Not saved to Knowledge', zh: '没能存进知识库' })
+    notify(title, reasonForUser(error, language))
   }
 }
 

@@ -3,6 +3,7 @@
 
 import { readFileSync, rmSync } from 'node:fs'
 import { desktop } from '../../platform/desktop.ts'
+import { textIn } from '../../shared/interface-language.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { notify } from '../foundation/system/notify.ts'
 import { ensureScreenPermission } from '../foundation/system/screen-access.ts'
@@ -13,6 +14,9 @@ import { scaledSnap, snapToChat } from './snap-to-chat.ts'
 import { takePicture } from './take-picture.ts'
 
 const THUMB_WIDTH = 320
+
+const FOR_SNAPS = { en: 'for snaps', zh: '截图' }
+const SNAP_AGAIN = { en: 'snap again', zh: '再截一次图' }
 
 let isCapturing = false
 /** The file of the snap that waits for the user's choice. */
@@ -27,7 +31,7 @@ export async function startSnapCapture(): Promise<void> {
   const isFromMenu = isPopoverVisible()
   if (isFromMenu) hidePopover()
   try {
-    if (!(await ensureScreenPermission('for snaps', 'snap again'))) return
+    if (!(await ensureScreenPermission(FOR_SNAPS, SNAP_AGAIN))) return
     pendingFile = await (isFromMenu ? takePicture() : withHiddenWindow(takePicture))
     if (pendingFile) await showPending(pendingFile)
   } catch (error) {
@@ -98,7 +102,7 @@ export async function handleSnapAction(action: string): Promise<void> {
     if (action === 'copy') {
       await desktop.clipboard.writeImage(readFileSync(file))
       rmSync(file, { force: true })
-      notify('Ombrel', 'Screenshot copied.')
+      notify('Ombrel', textIn(resolveUiLanguage(), { en: 'Screenshot copied.', zh: '截图已复制。' }))
     }
   } catch (error) {
     reportFailure(action, error)
@@ -107,5 +111,11 @@ export async function handleSnapAction(action: string): Promise<void> {
 
 function reportFailure(action: string, error: unknown): void {
   console.error('[snap] action failed:', error)
-  notify('Ombrel', `Snap ${action} failed — ${reasonForUser(error, resolveUiLanguage()) || 'unknown error'}`)
+  const language = resolveUiLanguage()
+  const reason = reasonForUser(error, language)
+  const failure = textIn(language, {
+    en: `Snap ${action} failed — ${reason || 'unknown error'}`,
+    zh: `截图没有成功——${reason || '原因不明'}`,
+  })
+  notify('Ombrel', failure)
 }

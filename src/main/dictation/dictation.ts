@@ -4,8 +4,14 @@
 import { desktop, type QuitAttempt } from '../../platform/desktop.ts'
 import type { DictationSettings } from '../../shared/contract/settings.ts'
 import { ASK_KEYS } from '../../shared/global-keys.ts'
+import { textIn } from '../../shared/interface-language.ts'
 import { delay } from '../foundation/delay.ts'
-import { getDictationSettings, getOnboarded, setDictationSettings } from '../foundation/settings.ts'
+import {
+  getDictationSettings,
+  getOnboarded,
+  resolveUiLanguage,
+  setDictationSettings,
+} from '../foundation/settings.ts'
 import { ignoreKeys, listenForKeys } from '../foundation/system/global-keys.ts'
 import { nudgePermission } from '../windows/permission-nudge.ts'
 import { isQuitting } from '../windows/quitting.ts'
@@ -48,7 +54,8 @@ export function startDictation(): void {
   if (!enabled || isQuitting() || !hasKeys()) return
   startKeyMonitor((event) => Object.hasOwn(KEYS, event) && KEYS[event]!())
   armService(true)
-  if (toggleHotkey === 'control') listenForKeys(ASK_KEYS, 'Ask by voice', () => controlTapped('ask'))
+  if (toggleHotkey === 'control')
+    listenForKeys(ASK_KEYS, { en: 'Ask by voice', zh: '用语音提问' }, () => controlTapped('ask'))
   else ignoreKeys(ASK_KEYS)
 }
 
@@ -123,7 +130,10 @@ function tellAboutPermission(): void {
   wasToldAboutPermission = true
   nudgePermission(
     'dictation-ax',
-    'Voice dictation is off — it needs Accessibility. Enable it in Settings → Privacy & permissions.',
+    textIn(resolveUiLanguage(), {
+      en: 'Voice dictation is off — it needs Accessibility. Enable it in Settings → Privacy & permissions.',
+      zh: '语音听写没有打开——它需要“辅助功能”权限。请在“设置 → 隐私与权限”中允许。',
+    }),
   )
   const message = `Voice dictation is off — ${PERMISSION_MSG.toLowerCase()}`
   // The messages of a running dictation are more important.

@@ -2,8 +2,10 @@
 // program writes one JSON object per line. If it crashes, hangs or writes anything else, only the keys for dictation
 // stop working.
 
+import { textIn } from '../../shared/interface-language.ts'
 import { parsedJson, record } from '../../shared/untrusted.ts'
 import { findHelperProgram, type HelperProcess, startHelperProgram } from '../foundation/helper-program.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { nudgePermission } from '../windows/permission-nudge.ts'
 
 const PROGRAM = 'OmbrelInputMonitor'
@@ -97,7 +99,10 @@ function restartSoon(): void {
     console.warn(`[dictation] ${PROGRAM} keeps ending — hotkeys don't work`)
     nudgePermission(
       'dictation-keys',
-      "The dictation keys don't work right now — the program that watches them keeps ending. Dictate from Home until Ombrel is opened again.",
+      textIn(resolveUiLanguage(), {
+        en: "The dictation keys don't work right now — the program that watches them keeps ending. Dictate from Home until Ombrel is opened again.",
+        zh: '听写快捷键现在用不了——负责监听按键的程序总是中断。重新打开 Ombrel 之前，可以在首页开始听写。',
+      }),
     )
   }
   restarting = setTimeout(() => startKeyMonitor(listener), RESTART_MS).unref()

@@ -10,10 +10,10 @@ export interface Shortcuts {
 }
 
 export function createShortcuts(changed: () => void): Shortcuts {
-  const actions = new Map<string, { action: () => void; does: string }>()
+  const actions = new Map<string, { action: () => void; does: () => string }>()
   return {
     facility: {
-      register(keys, action, does = '') {
+      register(keys, action, does = () => '') {
         if (actions.has(keys) || !readKeys(keys)) return false
         actions.set(keys, { action, does })
         changed()
@@ -29,7 +29,7 @@ export function createShortcuts(changed: () => void): Shortcuts {
         changed()
       },
     },
-    registered: () => [...actions].map(([keys, { does }]) => ({ keys, does })),
+    registered: () => [...actions].map(([keys, { does }]) => ({ keys, does: does() })),
     press(keys) {
       actions.get(keys)?.action()
       return actions.has(keys)

@@ -7,6 +7,7 @@ import { dailyMood } from '../../assistant/daily-mood.ts'
 import { logExchange } from '../../chat/notices.ts'
 import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
+import { resolveUiLanguage } from '../../foundation/settings.ts'
 import { assistChat } from '../../gateway/models.ts'
 import { pushToAll } from '../../windows/push.ts'
 import type { HandlersOf } from './handlers.ts'
@@ -27,14 +28,24 @@ function avatarPath(): string {
   return dataPath('bot', 'avatar.png')
 }
 
-async function pickAvatarImage(): Promise<{ ok: boolean }> {
-  const [chosen] = await desktop.dialogs.openFiles({
+const PICTURE = {
+  en: {
     title: 'Choose an avatar image',
-    filters: [{ name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'webp'] }],
+    images: 'Images',
+    tooLarge: 'Image is larger than 4 MB — pick a smaller one.',
+  },
+  zh: { title: '选择头像图片', images: '图片', tooLarge: '图片超过 4 MB——请换一张小一点的。' },
+}
+
+async function pickAvatarImage(): Promise<{ ok: boolean }> {
+  const texts = PICTURE[resolveUiLanguage()]
+  const [chosen] = await desktop.dialogs.openFiles({
+    title: texts.title,
+    filters: [{ name: texts.images, extensions: ['png', 'jpg', 'jpeg', 'webp'] }],
   })
   if (!chosen) return { ok: false }
   if ((await stat(chosen)).size > LARGEST_AVATAR_BYTES) {
-    throw new Error('Image is larger than 4 MB — pick a smaller one.')
+    throw new Error(texts.tooLarge)
   }
   // Written in one step, so that the former picture stays when the disk is full.
   writeFileAtomicSync(avatarPath(), await readFile(chosen))

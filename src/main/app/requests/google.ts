@@ -18,7 +18,10 @@ import type { HandlersOf } from './handlers.ts'
 
 async function pickClientSecret(): Promise<ClientImport | { ok: false; cancelled: true }> {
   const [file] = await desktop.dialogs.openFiles({
-    title: 'Choose the client JSON you downloaded from Google Cloud',
+    title: textIn(resolveUiLanguage(), {
+      en: 'Choose the client JSON you downloaded from Google Cloud',
+      zh: '选择从 Google Cloud 下载的客户端 JSON',
+    }),
     filters: [{ name: 'JSON', extensions: ['json'] }],
     parent: getMainWindow(),
   })

@@ -2,11 +2,12 @@ import { writeFile } from 'node:fs/promises'
 import { desktop } from '../../../platform/desktop.ts'
 import type { MeetingRequests } from '../../../shared/contract/meetings.ts'
 import { DOC_EXTS } from '../../../shared/documents.ts'
+import { textIn } from '../../../shared/interface-language.ts'
 import { sourceKeyOf } from '../../../shared/knowledge/share-target.ts'
 import { excerpt } from '../../../shared/text.ts'
 import { flag, record, text } from '../../../shared/untrusted.ts'
 import { fittingStem } from '../../foundation/file-name.ts'
-import { getNotesOffer } from '../../foundation/settings.ts'
+import { getNotesOffer, resolveUiLanguage } from '../../foundation/settings.ts'
 import { captureStats } from '../../heartbeat/week-numbers.ts'
 import { getKnowledgeScope, setKnowledgeScope } from '../../meetings/knowledge-scope.ts'
 import { searchMeetings } from '../../meetings/meeting-search.ts'
@@ -87,8 +88,11 @@ export const meetingHandlers: HandlersOf<MeetingRequests> = {
       title: text(title),
       multiple: true,
       filters: [
-        { name: 'Documents', extensions: [...DOC_EXTS] },
-        { name: 'All files', extensions: ['*'] },
+        {
+          name: textIn(resolveUiLanguage(), { en: 'Documents', zh: '文档' }),
+          extensions: [...DOC_EXTS],
+        },
+        { name: textIn(resolveUiLanguage(), { en: 'All files', zh: '所有文件' }), extensions: ['*'] },
       ],
       parent: getMainWindow(),
     }),

@@ -1,6 +1,8 @@
 import { desktop } from '../../../platform/desktop.ts'
 import type { WorkspaceRequests } from '../../../shared/contract/workspaces.ts'
+import { textIn } from '../../../shared/interface-language.ts'
 import { flag, record, text } from '../../../shared/untrusted.ts'
+import { resolveUiLanguage } from '../../foundation/settings.ts'
 import { adoptRun } from '../../turns/agent-runs/adopt-run.ts'
 import { redoRunChanges, runDiffForRun, undoRunChanges } from '../../turns/agent-runs/undo-run.ts'
 import { getMainWindow } from '../../windows/main-window.ts'
@@ -34,8 +36,10 @@ export const workspaceHandlers: HandlersOf<WorkspaceRequests> = {
   'workspaces:setCurrent': (id) => setCurrentWorkspace(text(id) || null),
   'workspaces:pickFolder': async () => {
     const [folder = null] = await desktop.dialogs.openFiles({
-      title: 'Choose a folder for your teammates to work in',
-      button: 'Use this folder',
+      ...textIn(resolveUiLanguage(), {
+        en: { title: 'Choose a folder for your teammates to work in', button: 'Use this folder' },
+        zh: { title: '选择队友工作的文件夹', button: '使用这个文件夹' },
+      }),
       folders: true,
       mayCreateFolder: true,
       parent: getMainWindow(),

@@ -13,7 +13,8 @@ useBareDesktop({
 })
 
 test('a shortcut counts as taken by another application until that gives it up or Ombrel no longer needs it', () => {
-  for (const keys of ['Control+M', 'Control+S', 'Control+Space']) listenForKeys(keys, 'Anything', () => {})
+  const does = { en: 'Anything', zh: '任何事' }
+  for (const keys of ['Control+M', 'Control+S', 'Control+Space']) listenForKeys(keys, does, () => {})
   expect(keysHeldByOthers()).toEqual(['Control+M', 'Control+Space'])
   elsewhere.delete('Control+M')
   expect(keysHeldByOthers()).toEqual(['Control+Space'])

@@ -1,14 +1,16 @@
 // The keyboard shortcuts of Ombrel that work in every application, unless another application has taken them.
 
 import { desktop } from '../../../platform/desktop.ts'
+import { type Texts, textIn } from '../../../shared/interface-language.ts'
+import { resolveUiLanguage } from '../settings.ts'
 
 /** The shortcuts that another application has taken, each with a function that tries to register it again. */
 const heldByOthers = new Map<string, () => void>()
 
 /** `does` tells the user what the shortcut is for. */
-export function listenForKeys(keys: string, does: string, action: () => void): void {
+export function listenForKeys(keys: string, does: Texts, action: () => void): void {
   if (desktop.shortcuts.isRegistered(keys)) return
-  if (desktop.shortcuts.register(keys, action, does)) {
+  if (desktop.shortcuts.register(keys, action, () => textIn(resolveUiLanguage(), does))) {
     heldByOthers.delete(keys)
     return
   }

@@ -75,7 +75,10 @@ export async function setScreenText(
 async function isAllowed(quiet: boolean): Promise<boolean> {
   if (await maySeeScreen()) return true
   if (quiet || wasPermissionRefused) return false
-  const isGranted = await ensureScreenPermission('to read the shared screen', 'switch this on again')
+  const isGranted = await ensureScreenPermission(
+    { en: 'to read the shared screen', zh: '读取共享屏幕' },
+    { en: 'switch this on again', zh: '再打开这个开关' },
+  )
   wasPermissionRefused = !isGranted
   return isGranted
 }
