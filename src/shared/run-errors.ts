@@ -25,7 +25,7 @@ const RUN_ERRORS = {
   nothing_to_adopt: { en: 'Nothing to adopt for that run.', zh: '这次运行没有可采用的改动。' },
   read_only: {
     en: 'This workspace is read-only — allow edits on the Workspaces page first.',
-    zh: '这个工作区是只读的——先到 Workspaces 页面允许改文件。',
+    zh: '这个工作区是只读的——先到「工作区」页面允许改文件。',
   },
   copy_gone: {
     en: 'That copy has been cleaned up already, so there is nothing left to adopt.',

@@ -1,9 +1,13 @@
 import { atLocal, minutesOf } from '../../shared/dates/days.ts'
 import { reminderOf } from '../../shared/tasks/plain-reminder.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { BY_USER, updateSchedule } from './schedules/schedule-changes.ts'
 import { readSchedules } from './schedules/schedule-store.ts'
 import { createSchedule } from './schedules/schedules.ts'
 import { deleteTodo, listTodos, todoQuotesOthers } from './todos.ts'
+
+const WITHOUT_TIME = { en: 'That note has no time to remind you at.', zh: '这张便签没有写提醒的时间。' }
+const PASSED = { en: 'That time has already passed.', zh: '这个时间已经过去了。' }
 
 /** Turns a to-do with a due time into a reminder, and returns the time of the reminder. */
 export function remindOfTodo(id: string): number {
@@ -13,9 +17,9 @@ export function remindOfTodo(id: string): number {
   if (!todo && existing?.spec.kind === 'once') return existing.spec.at
 
   const minutes = minutesOf(todo?.dueTime ?? '')
-  if (!todo?.dueDate || minutes === null) throw new Error('That note has no time to remind you at.')
+  if (!todo?.dueDate || minutes === null) throw new Error(WITHOUT_TIME[resolveUiLanguage()])
   const at = atLocal(todo.dueDate, minutes)
-  if (at <= Date.now()) throw new Error('That time has already passed.')
+  if (at <= Date.now()) throw new Error(PASSED[resolveUiLanguage()])
 
   const reminder = { title: todo.text, instruction: reminderOf(todo.text), spec: { kind: 'once', at } }
   const quotesOthers = todoQuotesOthers(todo)

@@ -2,8 +2,15 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Schedule } from '../../shared/contract/schedules.ts'
 import type { Workspace } from '../../shared/contract/workspaces.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { assignScheduleFolder } from '../tasks/schedules/schedule-folder.ts'
 import { ensureDefaultWorkspace, folderExists, getWorkspace, taskWorkspace } from './workspaces.ts'
+
+const WORKSPACE_GONE = {
+  en: 'That workspace is gone — pick another for this task.',
+  zh: '那个工作区已经不在了，给这个任务换一个吧。',
+}
+const FOLDER_GONE = { en: "That folder isn't there any more.", zh: '那个文件夹已经不在了。' }
 
 /**
  * Returns where agents carry out a scheduled task: in the workspace that the user has chosen, or in a folder of the task's own,
@@ -15,7 +22,7 @@ export function folderOfSchedule({ id, workspaceId }: Schedule): Workspace {
     return taskWorkspace(assignScheduleFolder(id, (name) => existsSync(join(path, name))))
   }
   const workspace = getWorkspace(workspaceId)
-  if (!workspace) throw new Error('That workspace is gone — pick another for this task.')
-  if (!folderExists(workspace.path)) throw new Error("That folder isn't there any more.")
+  if (!workspace) throw new Error(WORKSPACE_GONE[resolveUiLanguage()])
+  if (!folderExists(workspace.path)) throw new Error(FOLDER_GONE[resolveUiLanguage()])
   return workspace
 }

@@ -14,14 +14,18 @@ import {
 import { excerpt } from '../../shared/text.ts'
 import { trimmed } from '../../shared/untrusted.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { taskFolderName } from '../tasks/schedules/folder-name.ts'
 import { refuseReason } from './allowed-folder.ts'
 import { holdsLeftFiles, isUnfinished } from './folder-thread/unfinished.ts'
 import { deleteQuietly, snapshotFolder } from './in-thread.ts'
 import { workspacesFile } from './workspace-store.ts'
 
-const FOLDER_GONE = "That folder isn't there any more — pick it again."
-const WORKSPACE_GONE = 'That workspace is gone.'
+const FOLDER_GONE = {
+  en: "That folder isn't there any more — pick it again.",
+  zh: '那个文件夹不在了，请重新选一个。',
+}
+const WORKSPACE_GONE = { en: 'That workspace is gone.', zh: '那个工作区已经不在了。' }
 
 /** Returns all workspaces, with the one that was used last at the beginning. */
 export function listWorkspaces(): { workspaces: ListedWorkspace[]; currentId: string | null } {
@@ -73,7 +77,7 @@ interface NewWorkspace {
 /** Adds a folder. One that is in the list already keeps its name and its level. */
 export function createWorkspace(wanted: NewWorkspace): Workspace {
   const path = resolve(wanted.path)
-  if (!wanted.path || !folderExists(path)) throw new Error(FOLDER_GONE)
+  if (!wanted.path || !folderExists(path)) throw new Error(FOLDER_GONE[resolveUiLanguage()])
   const reason = refuseReason(path)
   if (reason) throw new Error(reason)
   const known = workspacesFile.read().workspaces.find((workspace) => workspace.path === path)
@@ -110,7 +114,7 @@ export function updateWorkspace(id: string, { name, level }: { name?: unknown; l
 function changeWorkspace(id: string, change: (workspace: Workspace) => void): Workspace {
   return workspacesFile.change(({ workspaces }) => {
     const workspace = workspaces.find((known) => known.id === id)
-    if (!workspace) throw new Error(WORKSPACE_GONE)
+    if (!workspace) throw new Error(WORKSPACE_GONE[resolveUiLanguage()])
     change(workspace)
     return workspace
   })

@@ -94,7 +94,7 @@ function reasonOf(error: unknown, agent: AgentId, workspace: Workspace | null): 
     return {
       reason: {
         en: `The folder of workspace "${workspace.name}" isn't there any more (moved or deleted?) — pick it again on the Workspaces page.`,
-        zh: `工作区「${workspace.name}」的文件夹找不到了（移走或删掉了？）——到 Workspaces 页面重新选一下。`,
+        zh: `工作区「${workspace.name}」的文件夹找不到了（移走或删掉了？）——到「工作区」页面重新选一下。`,
       },
       handOver: MEANWHILE,
     }
@@ -202,13 +202,13 @@ function levelHint(workspace: Workspace | null): Texts | null {
   if (workspace?.level === 'read') {
     return {
       en: `Workspace "${workspace.name}" is read-only: set it to "can edit files" on the Workspaces page to change files, or "can edit and run commands" for commands.`,
-      zh: `工作区「${workspace.name}」是只读的：要改文件就到 Workspaces 页面改成「可改文件」，要跑命令就改成「可改并跑命令」。`,
+      zh: `工作区「${workspace.name}」是只读的：要改文件就到「工作区」页面改成「可改文件」，要跑命令就改成「可改并跑命令」。`,
     }
   }
   if (workspace?.level === 'edit') {
     return {
       en: `Workspace "${workspace.name}" does not allow commands: set it to "can edit and run commands" on the Workspaces page if it needs them.`,
-      zh: `工作区「${workspace.name}」现在不允许跑命令：需要的话到 Workspaces 页面改成「可改并跑命令」。`,
+      zh: `工作区「${workspace.name}」现在不允许跑命令：需要的话到「工作区」页面改成「可改并跑命令」。`,
     }
   }
   return null

@@ -10,7 +10,7 @@ import { knownReason } from '../turn-failure.ts'
 const CATCH_UP: Record<'routine' | 'once', Texts> = {
   routine: {
     en: 'tap "Run now" in To-dos → Routines',
-    zh: '在 To-dos → Routines 里点「立即运行」',
+    zh: '在「待办」的例行任务里点「现在跑一次」',
   },
   once: { en: 'ask me for it here', zh: '在这里跟我说一声' },
 }

@@ -77,7 +77,7 @@ export function noCliReminder(asked: string, agents: readonly AgentHealth[]): st
   if (!installed) {
     return textIn(language, {
       en: '\n\n💡 Install Claude Code, Codex, Antigravity, or Cursor and I can handle questions like this (news / research / data analysis / code) myself — see Team at the top of Chat (also under Settings → Agent team).',
-      zh: '\n\n💡 装上 Claude Code、Codex、Antigravity 或 Cursor 后，这类问题（新闻/调研/数据分析/代码）我也能直接搞定 —— 见 Chat 顶部的 Team（Settings → Agent team 里也有）。',
+      zh: '\n\n💡 装上 Claude Code、Codex、Antigravity 或 Cursor 后，这类问题（新闻/调研/数据分析/代码）我也能直接搞定 —— 见聊天顶部的「队友」（设置里的「Agent 团队」也有）。',
     })
   }
   const name = agentDisplayName(installed.id)

@@ -26,7 +26,7 @@ export function guarded(
   if (missingWorkspace !== null && (isForAgents || route.note)) {
     return ownAnswer(facts, {
       en: `The folder of workspace "${missingWorkspace}" isn't there any more (moved or deleted?) — pick it again on the Workspaces page. Here's my own take, without the workspace:`,
-      zh: `工作区「${missingWorkspace}」的文件夹找不到了（移走或删掉了？）——到 Workspaces 页面重新选一下。这条我先不带工作区答：`,
+      zh: `工作区「${missingWorkspace}」的文件夹找不到了（移走或删掉了？）——到「工作区」页面重新选一下。这条我先不带工作区答：`,
     })
   }
   // Who judges changes nothing, and a review has been checked already.
@@ -38,7 +38,7 @@ export function guarded(
       facts,
       ownTake({
         en: `Workspace "${workspace.name}" is read-only right now, so teammates cannot change its files; set it to "can edit files" on the Workspaces page and try again.`,
-        zh: `工作区「${workspace.name}」现在是只读的，队友改不了里面的文件；到 Workspaces 页面把它改成「可改文件」再试。`,
+        zh: `工作区「${workspace.name}」现在是只读的，队友改不了里面的文件；到「工作区」页面把它改成「可改文件」再试。`,
       }),
     )
   }
