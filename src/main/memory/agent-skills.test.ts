@@ -9,7 +9,7 @@ import type { Capability } from '../agents/scan-skills.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { agentSkillsBody, refreshAgentSkillMemories } from './agent-skills.ts'
 import { agentHaving, agentSkillsDoc, capKey, withoutCovered } from './agent-skills-text.ts'
-import { deleteMemory } from './change-memories.ts'
+import { deleteMemory, saveMemory } from './change-memories.ts'
 
 useFreshHome()
 useAgents()
@@ -29,7 +29,7 @@ const used = (name: string, input = {}, at = Date.now()) => {
   return `${JSON.stringify({ timestamp: new Date(at).toISOString(), message: { content } })}\n`
 }
 
-test('what the agents can do is written down, and only comes back after the user has deleted it if it has changed', async () => {
+test('what the agents can do is written down until the user corrects it, and comes back after they deleted it if it has changed', async () => {
   skill('.claude/skills/lumo-data', '---\nname: lumo-data\ndescription: >\n  Query\n  Lumo.\n---\n')
   skill('.claude/skills/lumo-data/scripts/nested')
   skill('.claude/skills/x/.venv/lib')
@@ -65,6 +65,11 @@ test('what the agents can do is written down, and only comes back after the user
   skill('.cursor/skills/slides')
   await refreshAgentSkillMemories()
   expect(agentSkillsBody()).toContain('\n- slides')
+
+  await saveMemory({ name: 'agent-skills', body: 'Never use slides.', by: 'user' })
+  skill('.cursor/skills/sheets')
+  await refreshAgentSkillMemories()
+  expect(agentSkillsBody()).toBe('Never use slides.')
 })
 
 test('the days on which Claude Code used something are counted, and of a known log only what is new is read', async () => {

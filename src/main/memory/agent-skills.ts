@@ -24,14 +24,17 @@ export async function refreshAgentSkillMemories(): Promise<void> {
   const usage = present.includes('claude') ? await claudeUsage() : { skill: new Map(), mcp: new Map() }
   const doc = agentSkillsDoc(keepActive(await scanAgentCapabilities(present), usage))
   const known = readMemory(AGENT_SKILLS)
+  const { body: before } = written.read()
+  // The user has corrected the text, which therefore stays.
+  if (known && before !== null && known.body !== before.trim()) return
   if (!doc) {
     if (known) await deleteMemory(AGENT_SKILLS, 'gardener')
-    if (written.read().body !== null) written.write({ body: null })
+    if (before !== null) written.write({ body: null })
     return
   }
-  const isDeletedByUser = !known && written.read().body === doc.body
-  if (isDeletedByUser || known?.body.trim() === doc.body) return
-  await saveMemory({
+  const isDeletedByUser = !known && before === doc.body
+  if (isDeletedByUser || known?.body === doc.body) return
+  const saving = saveMemory({
     name: AGENT_SKILLS,
     ...doc,
     type: 'fact',
@@ -40,7 +43,10 @@ export async function refreshAgentSkillMemories(): Promise<void> {
     status: null,
     by: 'gardener',
   })
-  written.write({ body: doc.body })
+  // The file is already written, and `saving` only waits for the list of all memories. If Ombrel ended before this is recorded,
+  // the text would look like the user's.
+  if (readMemory(AGENT_SKILLS)?.body === doc.body) written.write({ body: doc.body })
+  await saving
 }
 
 /** Empty if the agents can do nothing special, or if the user has deleted the memory. */

@@ -111,15 +111,26 @@ interface Habit {
 }
 
 async function saveHabit({ type = 'preference', topic = 'ombrel', ...habit }: Habit): Promise<void> {
-  const { name, body } = habit
+  const { name, body, description, aliases } = habit
   try {
-    if (!isWanted(name, body)) return
-    const saving = saveMemory({ ...habit, type, topic, source: 'usage', status: null, by: 'usage' })
+    const memory = readMemory(name)
+    if (!isWanted(habit, memory)) return
+    const saving = saveMemory({
+      ...{ ...habit, type, topic, source: 'usage', status: null, by: 'usage' },
+      // The user may have given the memory another kind, an end or more search words.
+      ...(memory && {
+        type: memory.type,
+        topic: memory.topic,
+        expires: memory.expires,
+        aliases: [...(memory.aliases ?? []), ...aliases],
+      }),
+    })
     // The memory's file is already written at this point. What `saving` still waits for is the list of all memories,
     // and until that is written the memory could be changed or deleted.
     if (readMemory(name)?.body === body) {
-      changeHabits(({ wrote }) => {
+      changeHabits(({ wrote, described }) => {
         wrote[name] = body
+        described[name] = description
       })
     }
     await saving
@@ -129,17 +140,16 @@ async function saveHabit({ type = 'preference', topic = 'ombrel', ...habit }: Ha
 }
 
 /** Whether a habit has something new to say, and the user has not put their own text there. */
-function isWanted(name: string, body: string): boolean {
-  const memory = readMemory(name)
-  const written = readHabits().wrote[name]
+function isWanted({ name, body }: Habit, memory: MemoryEntry | null): boolean {
   // The memory was deleted, probably by the tidying at night. It comes back only with a new text.
-  if (!memory) return body !== written
-  return memory.body !== body && !isCorrected(memory, written)
+  if (!memory) return body !== readHabits().wrote[name]
+  return memory.body !== body && !isCorrected(memory)
 }
 
 /** Whether the user has changed the text of a habit, in the chat, on the page of memories or in its file. */
-function isCorrected({ name, body }: MemoryEntry, written: string | undefined): boolean {
+function isCorrected({ name, body, description }: MemoryEntry): boolean {
+  const { wrote, described } = readHabits()
+  const isAsWritten = body === (wrote[name] ?? body) && description === (described[name] ?? description)
   const writer = lastWriter(name) ?? ''
-  const isEditedByHand = writer === 'usage' && written !== undefined && body !== written
-  return isEditedByHand || ['user', 'chat'].includes(writer)
+  return (writer === 'usage' && !isAsWritten) || ['user', 'chat'].includes(writer)
 }

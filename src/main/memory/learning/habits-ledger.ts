@@ -3,7 +3,7 @@
 import type { MeetingType } from '../../../shared/contract/recording.ts'
 import { MEETING_TYPES } from '../../../shared/meetings/meeting-type-labels.ts'
 import { inOneLine } from '../../../shared/text.ts'
-import { isRecord, list, number, record, rowsOf, text } from '../../../shared/untrusted.ts'
+import { isRecord, list, number, onlyText, record, rowsOf, text } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { stateFile } from '../../foundation/state-file.ts'
 
@@ -44,6 +44,8 @@ interface HabitsLedger {
   skillsUsed: Record<string, number>
   /** The text that each habit's memory was last given. */
   wrote: Record<string, string>
+  /** The description that each habit's memory was last given. */
+  described: Record<string, string>
 }
 
 const PER_SERIES = 8
@@ -80,7 +82,7 @@ function keepLatest<Row>(rows: Record<string, Row>, most: number, timeOf: (row: 
 }
 
 function readLedger(stored: Record<string, unknown>): HabitsLedger {
-  const { meetings, reminders, contacts, hours, skillsUsed, wrote } = stored
+  const { meetings, reminders, contacts, hours, skillsUsed, wrote, described } = stored
   return {
     meetings: rowsOf(meetings, readSeries),
     reminders: list(reminders).flatMap((row) => {
@@ -90,7 +92,8 @@ function readLedger(stored: Record<string, unknown>): HabitsLedger {
     contacts: rowsOf(contacts, readContact),
     hours: Array.from({ length: 24 }, (_, hour) => number(list(hours)[hour])),
     skillsUsed: rowsOf(skillsUsed, (at) => (isNumber(at) ? at : undefined)),
-    wrote: rowsOf(wrote, (body) => (typeof body === 'string' ? body : undefined)),
+    wrote: rowsOf(wrote, onlyText),
+    described: rowsOf(described, onlyText),
   }
 }
 

@@ -144,11 +144,21 @@ test('a habit that is deleted while it is being saved is not learned again', asy
   expect(body('habit-reminder-time')).toBeUndefined()
 })
 
-test('a habit keeps a text that the user wrote into its file', async () => {
+test('a habit keeps what the user wrote into its file', async () => {
   await remindAt(9)
   const file = 'memory/habit-reminder-time.md'
-  writeData(file, readData(file).replace(/20 of .*/, 'Never before noon.'))
+  const change = (from: RegExp, to: string) => writeData(file, readData(file).replace(from, to))
+  change(/^type: .*$/m, 'type: routine\nexpires: 2027-01-01')
   await remindAt(10)
+  expect(readMemory('habit-reminder-time')).toMatchObject({
+    ...{ type: 'routine', expires: '2027-01-01' },
+    description: 'Reminders usually sit at 10:00',
+  })
+  change(/^description: .*$/m, 'description: Never on Fridays')
+  await remindAt(11)
+  expect(body('habit-reminder-time')).toContain('10:00')
+  change(/20 of .*/, 'Never before noon.')
+  await remindAt(12)
   expect(body('habit-reminder-time')).toBe('Never before noon.')
 })
 
