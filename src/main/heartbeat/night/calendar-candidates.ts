@@ -10,11 +10,13 @@ import { peopleOfCalendar } from './people-met.ts'
 import { type PlannedEvent, plannedEvents } from './planned-events.ts'
 import { roomOf, usualPlaces } from './usual-places.ts'
 
-interface CalendarMemoryPlan {
+export interface CalendarMemoryPlan {
   rhythms: MemoryCandidate[]
   dated: MemoryCandidate[]
   people: MemoryCandidate[]
   places: MemoryCandidate[]
+  /** The names that memories of these dates have or would have, for all events. */
+  dates: Set<string>
 }
 
 export const HARVEST_DAYS = 28
@@ -47,6 +49,7 @@ export function planCalendarMemories(events: CalendarEvent[], self: string[] = [
     dated: datedEvents(planned.filter(({ series }) => !recurring.has(series))),
     people: peopleOfCalendar(timed, HARVEST_DAYS),
     places: usualPlaces(timed, HARVEST_DAYS, shiftDay(dayOf(last), REMEMBERED_DAYS)),
+    dates: new Set(planned.map(nameOfDate)),
   }
 }
 
@@ -105,12 +108,15 @@ function datedEvents(events: PlannedEvent[]): MemoryCandidate[] {
   return withUniqueNames(candidates).slice(0, MOST_DATED)
 }
 
-function datedEvent({ title, start, event }: PlannedEvent): MemoryCandidate {
+const nameOfDate = ({ title, start }: PlannedEvent) => candidateName(`date-${dayOf(start)}`, title)
+
+function datedEvent(planned: PlannedEvent): MemoryCandidate {
+  const { title, start, event } = planned
   const day = dayOf(start)
   const when = event.allDay ? dateOf(start) : `${dateOf(start)} ${timeOf(start)}`
   const location = excerpt(inOneLine(event.location ?? ''), 0, LOCATION_CHARS)
   return {
-    name: candidateName(`date-${day}`, title),
+    name: nameOfDate(planned),
     description: `${title} · ${when}`,
     body: [
       `On ${when}: **${title}**.`,

@@ -93,6 +93,21 @@ test('a meeting that moves to another time leaves no second memory, unless the u
   expect((await names()).sort()).toEqual(['rhythm-design-sync-wed-0800', SYNC])
 })
 
+test('a date that is moved or called off is not remembered any more, unless the user has changed its memory', async () => {
+  plan('Flight to Rome', ['2026-10-08'])
+  await harvestCalendarMemories()
+  plan('Flight to Rome', ['2026-10-09'])
+  await harvestCalendarMemories()
+  expect(await names()).toEqual(['date-2026-10-09-flight-to-rome'])
+  answer('POST /mcp', { status: 500 })
+  await harvestCalendarMemories()
+  expect(await names()).toHaveLength(1)
+  await saveMemory({ ...readMemory('date-2026-10-09-flight-to-rome')!, body: 'With Bo', by: 'user' })
+  plan('Lunch', ['2026-10-09'])
+  await harvestCalendarMemories()
+  expect(await names()).toHaveLength(1)
+})
+
 test('a colleague has one memory, under whichever name and address they are invited', async () => {
   const invite = async (...attendees: string[]) => {
     const events = WEDNESDAYS.map((day) => ({

@@ -4,7 +4,7 @@
 import { createHash } from 'node:crypto'
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
 import { dayOf, shiftDay } from '../../../shared/dates/days.ts'
-import { errMsg } from '../../../shared/text.ts'
+import { byCharacters, errMsg } from '../../../shared/text.ts'
 import { onlyText, rowsIn, text } from '../../../shared/untrusted.ts'
 import { fetchEvents } from '../../calendar/upcoming.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
@@ -16,7 +16,7 @@ import { cleanAliases } from '../../memory/aliases-and-people.ts'
 import { deleteMemory, saveMemory } from '../../memory/change-memories.ts'
 import { lastWriter } from '../../memory/history.ts'
 import { loadMemories, readMemory } from '../../memory/memories.ts'
-import { HARVEST_DAYS, planCalendarMemories } from './calendar-candidates.ts'
+import { type CalendarMemoryPlan, HARVEST_DAYS, planCalendarMemories } from './calendar-candidates.ts'
 import { type MemoryCandidate, withUniqueNames } from './memory-candidate.ts'
 import { planMeetingPeople } from './people-met.ts'
 
@@ -46,7 +46,8 @@ const ledger = stateFile<{ written: Record<string, Written> }>(
 /** Returns how many memories were written. */
 export async function harvestCalendarMemories(): Promise<number> {
   const self = selfIdentities()
-  const { rhythms, dated, people, places } = planCalendarMemories(await eventsAhead(), self)
+  const plan = planCalendarMemories(await eventsAhead(), self)
+  const { rhythms, dated, people, places } = plan
   const colleagues = await withKnownNames(people)
   const names = new Set(colleagues.map(({ name }) => name))
   const met = await withKnownNames(planMeetingPeople(await listMeetings(MEETINGS_READ), self))
@@ -57,7 +58,7 @@ export async function harvestCalendarMemories(): Promise<number> {
   for (const candidate of [...rhythms, ...dated, ...colleagues, ...places]) {
     if (await attempt(candidate, 'calendar')) count++
   }
-  await dropMovedMeetings(rhythms)
+  await dropMoved(plan)
   forgetOldRows()
   return count
 }
@@ -158,16 +159,20 @@ function isUnchanged({ body, description, expires }: MemoryEntry, row: Written):
 }
 
 /**
- * Deletes the memory of a recurring meeting that now takes place at another time. While the user travels, this would
- * otherwise leave a copy of each meeting for each time zone.
+ * Deletes the memory of a date that was moved or called off, and that of a recurring meeting which now takes place at another
+ * time. While the user travels, the latter would otherwise leave a copy of each meeting for each time zone.
  */
-async function dropMovedMeetings(rhythms: MemoryCandidate[]): Promise<void> {
+async function dropMoved({ rhythms, dates }: CalendarMemoryPlan): Promise<void> {
   const names = new Set(rhythms.map(({ name }) => name))
   const series = new Set(rhythms.map(({ name }) => withoutTime(name)))
+  const today = dayOf(Date.now())
+  // A full calendar is only read up to some day. What comes later may still take place.
+  const last = [...dates].sort(byCharacters).at(-1) ?? ''
   for (const [name, row] of Object.entries(ledger.read().written)) {
-    const memory = readMemory(name)
+    const isDateGone = name.startsWith('date-') && row.expires > today && name < last && !dates.has(name)
     const isMoved = name.startsWith('rhythm-') && !names.has(name) && series.has(withoutTime(name))
-    if (!isMoved || !memory || !isUnchanged(memory, row)) continue
+    const memory = isDateGone || isMoved ? readMemory(name) : null
+    if (!memory || !isUnchanged(memory, row)) continue
     await deleteMemory(name, 'calendar')
     ledger.change(({ written }) => {
       delete written[name]
