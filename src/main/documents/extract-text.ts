@@ -5,13 +5,15 @@ import { readFile, stat } from 'node:fs/promises'
 import { basename, extname, isAbsolute } from 'node:path'
 import type { IngestSource } from '../../shared/contract/knowledge.ts'
 import { DOC_FORMATS_LABEL, formatOf, isTextDoc } from '../../shared/documents.ts'
+import type { Texts } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
 import { text, trimmed } from '../../shared/untrusted.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { readStart } from '../foundation/read-text.ts'
 import { callSkill } from '../service/skills.ts'
 import { textutilToText } from './formats/older-formats.ts'
 import { plainText } from './formats/plain-text.ts'
-import { IS_SOMETHING_ELSE, TOO_LARGE_TO_READ } from './formats/zip-entries.ts'
+import { IS_DAMAGED, IS_SOMETHING_ELSE, TOO_LARGE_TO_READ } from './formats/zip-entries.ts'
 import { readInThread } from './read-in-thread.ts'
 import type { DocumentContent } from './reading-thread.ts'
 
@@ -26,19 +28,27 @@ export interface ExtractedSource {
 }
 
 const MARKITDOWN_TIMEOUT_MS = 180_000
-const EMPTY_FILE = 'The file is empty — nothing to ingest.'
+const EMPTY_FILE: Texts = {
+  en: 'The file is empty — nothing to ingest.',
+  zh: '这个文件是空的，没有可添加的内容。',
+}
 
 /** Returns the text of a file, or a text that the user has typed. Throws a sentence for the user if there is none. */
 export async function extractSource(source: IngestSource): Promise<ExtractedSource> {
   if (source.kind === 'file') return extractFile(source.path)
   const written = source.text.trim()
-  if (!written) throw new Error('Nothing to ingest — the text is empty.')
+  if (!written) {
+    throw new ErrorForUser({
+      en: 'Nothing to ingest — the text is empty.',
+      zh: '文字是空的，没有可添加的内容。',
+    })
+  }
   return { text: written, sourceLabel: 'manual input', titleHint: source.title?.trim() || undefined }
 }
 
 async function extractFile(path: string): Promise<ExtractedSource> {
   await assertReadable(path)
-  if ((await stat(path)).size === 0) throw new Error(EMPTY_FILE)
+  if ((await stat(path)).size === 0) throw new ErrorForUser(EMPTY_FILE)
   // Macs store a letter with an accent as two characters. Everywhere else in Ombrel it is one.
   const name = basename(path).normalize('NFC')
   const format = formatOf(name)
@@ -56,7 +66,12 @@ async function extractFile(path: string): Promise<ExtractedSource> {
     }
   }
   if (page) {
-    if (!page.text) throw new Error('No text could be extracted from this web page.')
+    if (!page.text) {
+      throw new ErrorForUser({
+        en: 'No text could be extracted from this web page.',
+        zh: '这个网页里提取不出文字。',
+      })
+    }
     return { ...extracted, titleHint: page.title || extracted.titleHint, text: page.text }
   }
   switch (format?.reader) {
@@ -69,13 +84,15 @@ async function extractFile(path: string): Promise<ExtractedSource> {
     case 'system':
       return { ...extracted, text: await readDocument(path, format.called) }
     case 'none':
-      throw new Error(
-        `Couldn't read “${name}” — check that Ombrel's background service is running, or save it as a PDF and add that.`,
-      )
+      throw new ErrorForUser({
+        en: `Couldn't read “${name}” — check that Ombrel's background service is running, or save it as a PDF and add that.`,
+        zh: `读不出「${name}」——请确认 Ombrel 的后台服务在运行，或者把它存成 PDF 再添加。`,
+      })
     default:
-      throw new Error(
-        `Unsupported file type "${extname(name).toLowerCase() || name}" — try ${DOC_FORMATS_LABEL}`,
-      )
+      throw new ErrorForUser({
+        en: `Unsupported file type "${extname(name).toLowerCase() || name}" — try ${DOC_FORMATS_LABEL}`,
+        zh: `不支持「${extname(name).toLowerCase() || name}」文件——可以添加 ${DOC_FORMATS_LABEL}`,
+      })
   }
 }
 
@@ -89,10 +106,21 @@ const FILE_MAX_BYTES = 256 * 2 ** 20
 export async function assertReadable(path: string): Promise<void> {
   if (!path || !isAbsolute(path)) throw new Error('No file path given.')
   const file = await stat(path)
-  if (file.isDirectory()) throw new Error(`“${basename(path)}” is a folder — add the documents in it.`)
-  if (!file.isFile()) throw new Error(`“${basename(path)}” is no document.`)
+  const name = basename(path)
+  if (file.isDirectory()) {
+    throw new ErrorForUser({
+      en: `“${name}” is a folder — add the documents in it.`,
+      zh: `「${name}」是文件夹——请添加里面的文档。`,
+    })
+  }
+  if (!file.isFile()) {
+    throw new ErrorForUser({ en: `“${name}” is no document.`, zh: `「${name}」不是文档。` })
+  }
   if (file.size > FILE_MAX_BYTES && !isTextDoc(path)) {
-    throw new Error(`Couldn't read “${basename(path)}”: ${TOO_LARGE_TO_READ}`)
+    throw new ErrorForUser({
+      en: `Couldn't read “${name}”: ${TOO_LARGE_TO_READ}`,
+      zh: `读不出「${name}」：${IN_CHINESE[TOO_LARGE_TO_READ]}`,
+    })
   }
 }
 
@@ -106,10 +134,13 @@ async function readTextFile(
   const bytes = await readStart(path, TEXT_BYTES)
   const plain = plainText(bytes)
   if (isBinary(plain ?? bytes.toString('latin1'))) {
-    throw new Error(`“${name}” holds no text — nothing to ingest.`)
+    throw new ErrorForUser({
+      en: `“${name}” holds no text — nothing to ingest.`,
+      zh: `「${name}」里没有文字，没有可添加的内容。`,
+    })
   }
   const { text, otherTexts = [] } = plain === null ? await readInThread('text', bytes) : { text: plain }
-  if (!text.trim()) throw new Error(EMPTY_FILE)
+  if (!text.trim()) throw new ErrorForUser(EMPTY_FILE)
   return { text: text.trim(), ...(otherTexts.length > 0 && { otherTexts }) }
 }
 
@@ -152,10 +183,13 @@ async function readPdf(path: string): Promise<string> {
     throw unreadable('PDF', path, error)
   })
   if (text.length >= SCANNED_CHARS || (pages === 0 && text)) return text
-  throw new Error(
+  throw new ErrorForUser(
     pages
-      ? "This PDF has no extractable text (scanned image?) — OCR isn't supported yet."
-      : 'No text could be extracted from this PDF.',
+      ? {
+          en: "This PDF has no extractable text (scanned image?) — OCR isn't supported yet.",
+          zh: '这个 PDF 里没有可提取的文字（可能是扫描件）——暂时还不支持文字识别。',
+        }
+      : { en: 'No text could be extracted from this PDF.', zh: '这个 PDF 里提取不出文字。' },
   )
 }
 
@@ -170,7 +204,10 @@ async function readDocument(path: string, what = 'document', office?: OfficeForm
   } catch (error) {
     throw unreadable(what, path, error)
   }
-  throw new Error(`Couldn't read this ${what}: No text could be extracted from this ${what}.`)
+  throw new ErrorForUser({
+    en: `Couldn't read this ${what}: No text could be extracted from this ${what}.`,
+    zh: `「${basename(path)}」里提取不出文字。`,
+  })
 }
 
 /** The first bytes of Office files that have a password, and of all Office files from before 2007. */
@@ -178,20 +215,37 @@ const COMPOUND_FILE = Buffer.from('d0cf11e0', 'hex')
 
 async function readOffice(format: OfficeFormat, file: Buffer): Promise<string> {
   if (file.subarray(0, 4).equals(COMPOUND_FILE)) {
-    throw new Error('it is protected by a password or in an older format')
+    throw new Error(PROTECTED_OR_OLD)
   }
   return (await readInThread(format, file)).text
 }
 
+const PROTECTED = 'it is protected by a password'
+const PROTECTED_OR_OLD = 'it is protected by a password or in an older format'
+
+/** The commonest reasons why a file can't be read. Those that aren't here are only told in English. */
+const IN_CHINESE: Record<string, string | undefined> = {
+  [TOO_LARGE_TO_READ]: '文件太大了——换个小一点的导出文件，或它的 PDF 试试',
+  [IS_SOMETHING_ELSE]: '文件已损坏，或者内容和文件名不符',
+  [IS_DAMAGED]: '文件有一部分损坏了',
+  [PROTECTED]: '文件有密码保护',
+  [PROTECTED_OR_OLD]: '文件有密码保护，或者格式太旧',
+}
+
 /** Why a PDF can't be read, by the name of the error. */
 const PDF_REASONS: Record<string, string | undefined> = {
-  PasswordException: 'it is protected by a password',
+  PasswordException: PROTECTED,
   InvalidPDFException: IS_SOMETHING_ELSE,
 }
 
 /** Returns an error that tells the user why a file can't be read, and what they can do. */
 function unreadable(what: string, path: string, error: unknown): Error {
   const reason = PDF_REASONS[(error as Error).name] ?? errMsg(error)
-  const advice = reason === TOO_LARGE_TO_READ ? '' : ` — open “${basename(path)}” and save it as a new PDF.`
-  return new Error(`Couldn't read this ${what}: ${reason.replace(/\.$/, '')}${advice}`, { cause: error })
+  const name = basename(path)
+  const isTooLarge = reason === TOO_LARGE_TO_READ
+  const texts = {
+    en: `Couldn't read this ${what}: ${reason.replace(/\.$/, '')}${isTooLarge ? '' : ` — open “${name}” and save it as a new PDF.`}`,
+    zh: `读不出「${name}」：${IN_CHINESE[reason] ?? '里面的内容没法识别'}${isTooLarge ? '' : '——请打开它，另存为新的 PDF 再添加。'}`,
+  }
+  return new ErrorForUser(texts, { cause: error })
 }

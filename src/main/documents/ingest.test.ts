@@ -37,7 +37,7 @@ test('the user is asked which text is right when a short file doesn’t say its 
   // "价格,40" in the encoding GB 18030.
   const prices = file('prices.csv', Buffer.from('bcdbb8f12c3430', 'hex'))
   const ask = vi.fn(async ({ buttons }: Question) => buttons.indexOf('价格,40'))
-  useDesktop({ dialogs: { ask } } as never)
+  useDesktop({ application: { locale: () => 'en' }, dialogs: { ask } } as never)
   const { relPath } = await ingestDocument({ source: prices, wiki: 'default' }, { chooseDecoding })
   expect(pageOf(relPath)).toContain('\n价格,40\n')
   const unasked = file('more.csv', Buffer.from('bcdbb8f12c3530', 'hex'))

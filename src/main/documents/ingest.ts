@@ -8,6 +8,7 @@ import { DOC_SECTION } from '../../shared/knowledge/page-place.ts'
 import { excerpt } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { freeName } from '../foundation/file-name.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { lastingWork } from '../foundation/lasting-work.ts'
@@ -86,9 +87,12 @@ function shortened(text: string): string {
   return text.length > INGEST_TEXT_CAP ? start + TRUNCATED : start
 }
 
-export class AlreadyInKnowledge extends Error {
+export class AlreadyInKnowledge extends ErrorForUser {
   constructor(title: string) {
-    super(`This looks identical to “${title}” already in Knowledge — not added.`)
+    super({
+      en: `This looks identical to “${title}” already in Knowledge — not added.`,
+      zh: `知识库里的「${title}」和它内容相同，没有重复添加。`,
+    })
   }
 }
 

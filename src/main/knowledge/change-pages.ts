@@ -2,6 +2,7 @@
 
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import { changeFilesAtomic, type TextChange } from '../foundation/atomic-write.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { readToChange } from '../foundation/read-text.ts'
 import { invalidateWikiPage } from './page-list.ts'
@@ -56,5 +57,8 @@ function* changeInSteps(pages: PageChange[]): Generator<undefined, number> {
     if (changes.length > 0) pagesChanged.emit()
     return changes.length
   }
-  throw new Error('Another program is writing to this page right now — try again.')
+  throw new ErrorForUser({
+    en: 'Another program is writing to this page right now — try again.',
+    zh: '另一个程序正在写这个页面——请稍后再试。',
+  })
 }

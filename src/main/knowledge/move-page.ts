@@ -4,6 +4,7 @@ import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import { SHARED_WIKI } from '../../shared/knowledge/page-place.ts'
 import { escapeRe } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { readText, readToChange } from '../foundation/read-text.ts'
 import { invalidateWikiPage } from './page-list.ts'
 import { pageMoved, pagesChanged } from './pages.ts'
@@ -13,12 +14,20 @@ import { assertWikiName, resolveWikiPath } from './wikis.ts'
 export async function moveWikiPage(wiki: string, relPath: string, toWiki: string): Promise<PagePlace> {
   assertWikiName(toWiki)
   if (wiki === SHARED_WIKI || toWiki === SHARED_WIKI) {
-    throw new Error('Shared pages stay where they are — copy one to your wiki instead')
+    throw new ErrorForUser({
+      en: 'Shared pages stay where they are — copy one to your wiki instead',
+      zh: '别人分享的页面不能移动——可以复制到你的空间',
+    })
   }
   const from = resolveWikiPath(wiki, relPath)
   if (toWiki === wiki) return { wiki, relPath }
   const to = resolveWikiPath(toWiki, relPath)
-  if (existsSync(to)) throw new Error('A page with this name already exists in that wiki.')
+  if (existsSync(to)) {
+    throw new ErrorForUser({
+      en: 'A page with this name already exists in that wiki.',
+      zh: '那个空间里已经有同名的页面。',
+    })
+  }
 
   const page = readFileSync(from, 'utf8')
   const assets = { from: join(dirname(from), 'assets'), to: join(dirname(to), 'assets') }

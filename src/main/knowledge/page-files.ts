@@ -4,6 +4,7 @@ import { existsSync, readFileSync, statSync } from 'node:fs'
 import { desktop } from '../../platform/desktop.ts'
 import { extOf, IMAGE_TYPES, isOpenable } from '../../shared/documents.ts'
 import { decoded } from '../../shared/link-parts.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { pathInWiki } from './wikis.ts'
 
 export const IMAGE_MAX_BYTES = 25 * 1024 * 1024
@@ -27,10 +28,14 @@ export async function openWikiFile(wiki: string, relPath: string): Promise<void>
 function wikiFileToOpen(wiki: string, relPath: string): string {
   if (!relPath) throw new Error('No file path given')
   if (!isOpenable(relPath)) {
-    throw new Error("This file type can't be opened from Knowledge")
+    throw new ErrorForUser({
+      en: "This file type can't be opened from Knowledge",
+      zh: '知识库里打不开这种文件',
+    })
   }
   const path = fileInWiki(wiki, relPath)
-  if (!existsSync(path)) throw new Error("The original file isn't here any more")
+  if (!existsSync(path))
+    throw new ErrorForUser({ en: "The original file isn't here any more", zh: '原文件已经不在了' })
   return path
 }
 

@@ -6,6 +6,7 @@ import { resolve, sep } from 'node:path'
 import { isWikiName, SHARED_WIKI } from '../../shared/knowledge/page-place.ts'
 import { excerpt, NO_LETTERS, withoutSigns } from '../../shared/text.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
 
 export async function listWikiNames(): Promise<string[]> {
@@ -15,10 +16,19 @@ export async function listWikiNames(): Promise<string[]> {
 /** Creates a wiki and returns its name, which is a simplified form of `wanted`. */
 export async function createWiki(wanted: string): Promise<string> {
   const name = cleanWikiName(wanted)
-  if (!name) throw new Error('Wiki name cannot be empty')
-  if (name === SHARED_WIKI)
-    throw new Error(`"${name}" is where pages shared with you live — pick another name`)
-  if (existsSync(dataPath('wiki', name))) throw new Error(`A wiki named "${name}" already exists`)
+  if (!name) throw new ErrorForUser({ en: 'Wiki name cannot be empty', zh: '空间需要一个名称' })
+  if (name === SHARED_WIKI) {
+    throw new ErrorForUser({
+      en: `"${name}" is where pages shared with you live — pick another name`,
+      zh: `「${name}」留给别人分享给你的页面——请换个名称`,
+    })
+  }
+  if (existsSync(dataPath('wiki', name))) {
+    throw new ErrorForUser({
+      en: `A wiki named "${name}" already exists`,
+      zh: `已经有名为「${name}」的空间`,
+    })
+  }
   mkdirSync(dataPath('wiki', name, 'wiki'), { recursive: true })
   mkdirSync(dataPath('wiki', name, 'raw', 'doc'), { recursive: true })
   return name

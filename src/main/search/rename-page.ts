@@ -4,6 +4,7 @@ import { propertiesIn } from '../../shared/knowledge/front-properties.ts'
 import { SHARED_WIKI, samePage } from '../../shared/knowledge/page-place.ts'
 import { mainHeading } from '../../shared/knowledge/prose.ts'
 import { errMsg, inOneLine } from '../../shared/text.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { readToChange } from '../foundation/read-text.ts'
 import { changePages } from '../knowledge/change-pages.ts'
 import { changeFront, withLines, withProperty } from '../knowledge/edit-front-matter.ts'
@@ -26,16 +27,17 @@ export function renameWikiPage(wiki: string, relPath: string, title: string): Pr
 async function rename(wiki: string, relPath: string, wanted: string): Promise<void> {
   // A heading has one line.
   const title = inOneLine(wanted)
-  if (!title) throw new Error('Title cannot be empty')
+  if (!title) throw new ErrorForUser({ en: 'Title cannot be empty', zh: '标题不能为空' })
 
   const listed = lastListedPages()
   const pages = await (listed ? earlierPages(listed) : currentPages())
   const page = pages.at({ wiki, relPath })
   const linking = page ? await linkingPages(page, pages) : []
   if (linking.length > 0 && !canBeLinked(title)) {
-    throw new Error(
-      'Other pages link to this one, and no link can hold that title. Leave out square brackets, "`" and "|".',
-    )
+    throw new ErrorForUser({
+      en: 'Other pages link to this one, and no link can hold that title. Leave out square brackets, "`" and "|".',
+      zh: '有其他页面链接到这里，而链接里不能有这样的标题。请去掉方括号、「`」和「|」。',
+    })
   }
   const change = (text: string) => withLinksTo(text, page!.title, title)
   await changePages([

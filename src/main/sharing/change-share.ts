@@ -1,7 +1,9 @@
 // Changes who has an existing share, and ends it.
 
 import type { ShareRecord } from '../../shared/contract/sharing.ts'
+import type { Texts } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { lastingWork } from '../foundation/lasting-work.ts'
 import { GATEWAY_UNREACHED } from '../gateway/online.ts'
 import { replyOf } from '../gateway/reply.ts'
@@ -13,16 +15,20 @@ import { forgetShare, meetingOfShare, saveShare } from './share-records.ts'
 const GRANTS_MS = 60_000
 const STOP_MS = 10_000
 
+const NOT_SENT_AGAIN: Texts = { en: "Couldn't send that email again.", zh: '没能重新发送这封邮件。' }
+const NOT_CHANGED: Texts = { en: "Couldn't update who this is shared with.", zh: '没能更新分享对象。' }
+const NOT_STOPPED: Texts = { en: "Couldn't stop sharing right now.", zh: '暂时无法停止分享。' }
+
 /** Sends a new e-mail with a new link to a person who already has the share. */
 export async function resendInvite(id: string, email: string): Promise<ShareRecord> {
-  const share = await changeGrants(id, { resend: [email] }, "Couldn't send that email again.")
-  if (!share) throw new Error(NOBODY_HAS_IT)
+  const share = await changeGrants(id, { resend: [email] }, NOT_SENT_AGAIN)
+  if (!share) throw new ErrorForUser(NOBODY_HAS_IT)
   return share
 }
 
 /** Takes the share away from one person. Returns null if nobody else has it, and then also ends the share. */
 export async function removeRecipient(id: string, email: string): Promise<ShareRecord | null> {
-  const share = await changeGrants(id, { remove: [email] }, "Couldn't update who this is shared with.")
+  const share = await changeGrants(id, { remove: [email] }, NOT_CHANGED)
   if (!share) return null
   if (share.recipients.length > 0) return share
   await revokeShare(id).catch((error) =>
@@ -35,7 +41,7 @@ export async function removeRecipient(id: string, email: string): Promise<ShareR
 async function changeGrants(
   id: string,
   change: { resend: string[] } | { remove: string[] },
-  failure: string,
+  failure: Texts,
 ): Promise<ShareRecord | null> {
   const path = `/v1/share/${encodeURIComponent(id)}/grants`
   const request = { method: 'POST', body: change, timeoutMs: GRANTS_MS, failure } as const
@@ -58,8 +64,8 @@ async function revoke(id: string): Promise<void> {
   const response = await sendToGateway(path, { method: 'DELETE', timeoutMs: STOP_MS })
   // The gateway doesn't know a share that has already ended.
   const hasEnded = response.ok || response.status === 404
-  if (!hasEnded) throw await refusalFrom(response, "Couldn't stop sharing right now.")
-  if (!(await replyOf(response))) throw new Error(GATEWAY_UNREACHED.en)
+  if (!hasEnded) throw await refusalFrom(response, NOT_STOPPED)
+  if (!(await replyOf(response))) throw new ErrorForUser(GATEWAY_UNREACHED)
   const meetingId = meetingOfShare(id)
   forgetShare(id)
   if (meetingId) dismissNotesOffer(meetingId)

@@ -25,7 +25,10 @@ export async function searchPeople(query: string): Promise<PeopleFound> {
 /** Returns whether colleagues can find the user by name. */
 export async function getDiscoverable(): Promise<Discoverable> {
   return asSetting(
-    await askGateway(SETTING, { timeoutMs: SETTING_MS, failure: "Couldn't load that setting." }),
+    await askGateway(SETTING, {
+      timeoutMs: SETTING_MS,
+      failure: { en: "Couldn't load that setting.", zh: '没能读取这项设置。' },
+    }),
   )
 }
 
@@ -37,7 +40,7 @@ export function setDiscoverable(on: boolean): Promise<Discoverable> {
         method: 'POST',
         body: { on },
         timeoutMs: SETTING_MS,
-        failure: "Couldn't save that setting.",
+        failure: { en: "Couldn't save that setting.", zh: '没能保存这项设置。' },
       }),
     ),
   )

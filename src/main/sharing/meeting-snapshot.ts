@@ -1,11 +1,22 @@
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import { fullDate, timeOfDay } from '../../shared/dates/day-labels.ts'
+import type { Texts } from '../../shared/interface-language.ts'
 import { plainSummary, stripAnchors } from '../../shared/meetings/summary-anchors.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { meetingForOthers } from './meeting-for-others.ts'
 import type { Snapshot } from './page-snapshot.ts'
 import { senderNameFor } from './sender-name.ts'
 import { isTooLong } from './share-limits.ts'
 import { sharedTranscript } from './shared-transcript.ts'
+
+const TOO_LONG: Texts = {
+  en: 'This recap is over the 512 KB sharing limit.',
+  zh: '这份纪要超过了 512 KB 的分享上限。',
+}
+const TOO_LONG_WITH_TRANSCRIPT: Texts = {
+  en: 'With the transcript this recap is over the 512 KB limit — share it without the transcript.',
+  zh: '加上转写，这份纪要超过了 512 KB 的上限——请去掉转写再分享。',
+}
 
 /**
  * Returns a simple recap of a meeting: its summary, its action items and, if wanted, the user's notes and the
@@ -29,11 +40,7 @@ export async function meetingSnapshot(
   ]
   const markdown = `${parts.filter(Boolean).join('\n\n')}\n`
   if (isTooLong(markdown)) {
-    throw new Error(
-      includeTranscript
-        ? 'With the transcript this recap is over the 512 KB limit — share it without the transcript.'
-        : 'This recap is over the 512 KB sharing limit.',
-    )
+    throw new ErrorForUser(includeTranscript ? TOO_LONG_WITH_TRANSCRIPT : TOO_LONG)
   }
   return { title: meeting.title, markdown, assets: [] }
 }

@@ -5,6 +5,7 @@ import { extOf } from '../../shared/documents.ts'
 import { stripFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { isMeetingPage, SHARED_WIKI, samePage } from '../../shared/knowledge/page-place.ts'
 import { withoutHidden, withoutTranscript } from '../../shared/knowledge/shown-text.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { freeName } from '../foundation/file-name.ts'
 import { listWikiPages } from '../knowledge/page-list.ts'
 import { readWikiPage } from '../knowledge/pages.ts'
@@ -29,10 +30,18 @@ interface Asset {
 /** Returns the copy of a knowledge page for other people. Throws a sentence for the user if it can't be shared. */
 export async function pageSnapshot(wiki: string, relPath: string): Promise<Snapshot> {
   if (wiki === SHARED_WIKI) {
-    throw new Error('This page was shared with you — ask its owner to share it on.')
+    throw new ErrorForUser({
+      en: 'This page was shared with you — ask its owner to share it on.',
+      zh: '这个页面是别人分享给你的——请让原作者来分享。',
+    })
   }
   const { shown } = await textOf({ wiki, relPath })
-  if (isTooLong(shown)) throw new Error('This page is over the 512 KB sharing limit.')
+  if (isTooLong(shown)) {
+    throw new ErrorForUser({
+      en: 'This page is over the 512 KB sharing limit.',
+      zh: '这个页面超过了 512 KB 的分享上限。',
+    })
+  }
   const folder = join(dirname(resolveWikiPath(wiki, relPath)), 'assets')
   const { assets, names } = await readImages(folder, imagesIn(shown))
   const listed = (await listWikiPages()).find((page) => samePage(page, { wiki, relPath }))

@@ -3,25 +3,42 @@
 
 import type { NotesSections, ShareOptions, ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
 import { counted } from '../../shared/counts.ts'
+import type { Texts } from '../../shared/interface-language.ts'
 import { sourceKeyOf } from '../../shared/knowledge/share-target.ts'
 import { errMsg } from '../../shared/text.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { inTurn } from '../foundation/in-turn.ts'
 import { refuseDuringAccountChange } from '../foundation/running-work.ts'
 import { getShareSenderName, setShareSenderName } from '../foundation/settings.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { meetingSnapshot } from './meeting-snapshot.ts'
 import { pageSnapshot, type Snapshot } from './page-snapshot.ts'
-import { askGateway, ShareEndedError } from './share-gateway.ts'
+import { askGateway, ShareEndedError, SIGNED_OUT } from './share-gateway.ts'
 import { isTooLong } from './share-limits.ts'
 import { forgetShare, gatewayKeyOf, saveShare, shareStatus, withEarlierChoices } from './share-records.ts'
 
 const SEND_MS = 90_000
 const REFRESH_MS = 60_000
 
-const MAYBE_SENT =
-  'The connection broke on the way, so the emails may have arrived. Ask one of the people before you send them again.'
+const MAYBE_SENT: Texts = {
+  en: 'The connection broke on the way, so the emails may have arrived. Ask one of the people before you send them again.',
+  zh: '发送途中网络断开，邮件可能已经送达。重新发送前，先问问其中一位收件人。',
+}
+const NOT_SHARED: Texts = { en: "Couldn't share that right now.", zh: '暂时没能分享。' }
+const NOT_SENT: Texts = { en: "Couldn't send the notes right now.", zh: '暂时没能发出笔记。' }
+const TOO_LONG_TO_SHARE: Texts = {
+  en: 'These notes are over the 512 KB sharing limit — share them without the transcript.',
+  zh: '这些笔记超过了 512 KB 的分享上限——请去掉转写再分享。',
+}
+const TOO_LONG_TO_SEND: Texts = {
+  en: 'With the transcript these notes are over the 512 KB limit — send them without the transcript.',
+  zh: '加上转写，这些笔记超过了 512 KB 的上限——请去掉转写再发送。',
+}
 
-export const NOBODY_HAS_IT = 'Nobody has this any more — share it anew.'
+export const NOBODY_HAS_IT: Texts = {
+  en: 'Nobody has this any more — share it anew.',
+  zh: '已经没有人能看到它了——请重新分享。',
+}
 
 /** The notes of a meeting, ready to be sent. */
 export interface BuiltNotes {
@@ -46,7 +63,7 @@ export async function sendShare(
   const target = withEarlierChoices(requested)
   const copy = built ?? (await snapshotFor(target))
   if (isTooLong(copy.markdown)) {
-    throw new Error('These notes are over the 512 KB sharing limit — share them without the transcript.')
+    throw new ErrorForUser(TOO_LONG_TO_SHARE)
   }
   const { message, requireVerify, expiresDays } = options
   const body = {
@@ -58,7 +75,7 @@ export async function sendShare(
     require_verify: requireVerify,
     expires_days: expiresDays,
   }
-  return postShare(target, body, { failure: "Couldn't share that right now." })
+  return postShare(target, body, { failure: NOT_SHARED })
 }
 
 interface SharedCopy extends Snapshot {
@@ -69,11 +86,11 @@ interface SharedCopy extends Snapshot {
 async function postShare(
   target: ShareTarget,
   copy: SharedCopy,
-  { failure, sections }: { failure: string; sections?: NotesSections },
+  { failure, sections }: { failure: Texts; sections?: NotesSections },
 ): Promise<ShareRecord> {
   const known = shareStatus(sourceKeyOf(target))
   const key = { kind: target.kind, source_key: gatewayKeyOf(target), sender_name: getShareSenderName() }
-  const post = async (body: object, timeoutMs: number, unsure?: string) =>
+  const post = async (body: object, timeoutMs: number, unsure?: Texts) =>
     saveShare(
       await askGateway('/v1/share', {
         method: 'POST',
@@ -88,7 +105,7 @@ async function postShare(
   try {
     return await post(copy, SEND_MS, copy.recipients.length > 0 ? MAYBE_SENT : undefined)
   } catch (error) {
-    if (errMsg(error) === MAYBE_SENT) {
+    if (errMsg(error) === MAYBE_SENT.en) {
       // The people may have got their e-mails although the answer was lost. The answer to a copy without new people
       // tells who has it. If that were not known here, the user could not end the share, and these people would also
       // see what is sent to others later.
@@ -97,7 +114,7 @@ async function postShare(
     }
     if (!(error instanceof ShareEndedError)) throw error
     if (known) forgetShare(known.id)
-    throw new Error(NOBODY_HAS_IT)
+    throw new ErrorForUser(NOBODY_HAS_IT)
   }
 }
 
@@ -138,9 +155,7 @@ async function sendNotes(
   refuseSecondShare(meetingId)
   if (senderName.trim()) setShareSenderName(senderName)
   if (isTooLong(markdown)) {
-    throw new Error(
-      'With the transcript these notes are over the 512 KB limit — send them without the transcript.',
-    )
+    throw new ErrorForUser(TOO_LONG_TO_SEND)
   }
   const target: ShareTarget = {
     kind: 'meeting',
@@ -153,7 +168,7 @@ async function sendNotes(
     email_notes: emailNotes,
     copy_to_self: copyToSelf || undefined,
   }
-  return postShare(target, body, { failure: "Couldn't send the notes right now.", sections })
+  return postShare(target, body, { failure: NOT_SENT, sections })
 }
 
 /**
@@ -163,15 +178,17 @@ async function sendNotes(
 export function refuseSecondShare(meetingId: string): void {
   const known = shareStatus(sourceKeyOf({ kind: 'meeting', id: meetingId }))
   if (!known) return
-  throw new Error(
-    `This meeting is already shared with ${counted(known.recipients.length, 'person', 'people')}, who would get these notes too. Open its Share to add people.`,
-  )
+  const people = known.recipients.length
+  throw new ErrorForUser({
+    en: `This meeting is already shared with ${counted(people, 'person', 'people')}, who would get these notes too. Open its Share to add people.`,
+    zh: `这场会议已经分享给 ${people} 人，他们也会收到这些笔记。要添加收件人，请打开会议的「分享」。`,
+  })
 }
 
 async function refuseWithoutAccount(): Promise<void> {
   refuseDuringAccountChange()
   const { signedIn } = await getIdentity()
-  if (!signedIn) throw new Error('Sign in to share.')
+  if (!signedIn) throw new ErrorForUser(SIGNED_OUT)
 }
 
 function snapshotFor(target: ShareTarget): Promise<Snapshot> {

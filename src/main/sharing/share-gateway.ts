@@ -1,6 +1,8 @@
 // Sends the requests about shares to the gateway, and turns its refusals into words for the user.
 
+import type { Texts } from '../../shared/interface-language.ts'
 import { isRecord, parsedJson } from '../../shared/untrusted.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { gatewayFetch } from '../gateway/gateway.ts'
 import { GATEWAY_UNREACHED } from '../gateway/online.ts'
 
@@ -9,9 +11,9 @@ interface GatewayRequest {
   body?: Record<string, unknown>
   timeoutMs: number
   /** What the user reads when the gateway gives no reason of its own. */
-  failure: string
+  failure: Texts
   /** What the user reads when the answer is lost, so that the gateway may or may not have done it. */
-  unsure?: string
+  unsure?: Texts
 }
 
 /** Returns the gateway's answer to a request about shares. Throws a sentence for the user when the gateway refuses. */
@@ -24,7 +26,7 @@ export async function askGateway(path: string, request: GatewayRequest): Promise
     throw await refusalFrom(response, isUnsure ? unsure : failure)
   }
   const reply = await readReply(response)
-  if (!isRecord(reply)) throw new Error(unsure)
+  if (!isRecord(reply)) throw new ErrorForUser(unsure)
   return reply
 }
 
@@ -44,7 +46,8 @@ export async function sendToGateway(
     const isUnanswered = message === 'fetch failed' || name === 'TimeoutError'
     if (!isUnanswered) throw error
     const mayHaveArrived = !NEVER_CONNECTED.includes(cause?.code ?? '')
-    throw new Error((mayHaveArrived && unsure) || GATEWAY_UNREACHED.en, { cause: error })
+    const why = (mayHaveArrived && unsure) || GATEWAY_UNREACHED
+    throw new ErrorForUser(why, { cause: error })
   }
 }
 
@@ -78,20 +81,23 @@ export async function readReply(response: Response): Promise<unknown> {
   return parsedJson(Buffer.concat(chunks).toString('utf8'))
 }
 
+export const SIGNED_OUT: Texts = { en: 'Sign in to share.', zh: '登录后才能分享。' }
+const SWITCHED_OFF: Texts = { en: "Sharing isn't switched on yet.", zh: '分享功能还没有开放。' }
+
 /** Thrown when the gateway no longer knows a share. */
 export class ShareEndedError extends Error {}
 
 /**
  * Returns the error that tells the user why the gateway refused: its own reason if it gives one, otherwise `failure`.
  */
-export async function refusalFrom(response: Response, failure: string): Promise<Error> {
+export async function refusalFrom(response: Response, failure: Texts): Promise<Error> {
   const reply = await readReply(response)
   // An answer that isn't JSON comes from a proxy or filter on the way, whose status code says nothing about the share.
-  if (!isRecord(reply)) return new Error(failure)
-  if (response.status === 401) return new Error('Sign in to share.')
-  if (response.status === 503) return new Error("Sharing isn't switched on yet.")
+  if (!isRecord(reply)) return new ErrorForUser(failure)
+  if (response.status === 401) return new ErrorForUser(SIGNED_OUT)
+  if (response.status === 503) return new ErrorForUser(SWITCHED_OFF)
   const { detail } = reply
-  const reason =
-    typeof detail === 'string' && detail ? detail.charAt(0).toUpperCase() + detail.slice(1) : failure
-  return response.status === 404 ? new ShareEndedError(reason) : new Error(reason)
+  const own = typeof detail === 'string' && detail ? detail.charAt(0).toUpperCase() + detail.slice(1) : null
+  if (response.status === 404) return new ShareEndedError(own ?? failure.en)
+  return own === null ? new ErrorForUser(failure) : new Error(own)
 }

@@ -3,8 +3,10 @@
 // notes.
 
 import type { ShareOptions, ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
+import type { Texts } from '../../shared/interface-language.ts'
 import { sourceKeyOf } from '../../shared/knowledge/share-target.ts'
 import { USUAL_NOTES } from '../../shared/meetings/usual-notes.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { inTurn } from '../foundation/in-turn.ts'
 import { lastingWork } from '../foundation/lasting-work.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
@@ -34,8 +36,14 @@ export function share(
  * When the notes have gone out by e-mail, new people get the same notes, and there is nothing to choose. A form that
  * was opened before that may still send a choice.
  */
-const JUST_MAILED =
-  'The notes of this meeting have just gone out by email. Open its Share again to see what they held and to add people.'
+const JUST_MAILED: Texts = {
+  en: 'The notes of this meeting have just gone out by email. Open its Share again to see what they held and to add people.',
+  zh: '这场会议的笔记刚刚通过邮件发出。重新打开「分享」，可以查看发了什么、添加收件人。',
+}
+const CONTENT_UNKNOWN: Texts = {
+  en: "Can't tell any more what these notes held — stop sharing, then send them anew.",
+  zh: '已经无法确定之前发了哪些内容——请先停止分享，再重新发送。',
+}
 
 type MeetingTarget = Extract<ShareTarget, { kind: 'meeting' }>
 
@@ -49,10 +57,9 @@ async function notesFor(
   const known = shareStatus(sourceKeyOf(target))
   if (known?.notesEmail) {
     // New people get what the others got. If these notes can't be built again, nothing else may be sent instead.
-    if (isChosen !== undefined) throw new Error(JUST_MAILED)
+    if (isChosen !== undefined) throw new ErrorForUser(JUST_MAILED)
     const { sections } = known
-    if (!sections)
-      throw new Error("Can't tell any more what these notes held — stop sharing, then send them anew.")
+    if (!sections) throw new ErrorForUser(CONTENT_UNKNOWN)
     const { email, ...copy } = await buildNotes(id, sections, senderName, lastSentNotes(id)?.lang)
     return recipients.length > 0 ? { copy, emailNotes: email } : { copy }
   }

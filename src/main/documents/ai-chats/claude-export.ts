@@ -3,8 +3,10 @@
 
 import { statSync } from 'node:fs'
 import type { AiSessionRow } from '../../../shared/contract/knowledge.ts'
+import type { Texts } from '../../../shared/interface-language.ts'
 import { excerpt } from '../../../shared/text.ts'
 import { list, record, text, trimmed } from '../../../shared/untrusted.ts'
+import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { previewOf, type Turn } from './dialogue.ts'
 import { type Element, listElements, readElement } from './long-json.ts'
 
@@ -96,6 +98,11 @@ export async function readExportedChat(id: string): Promise<ExportedChat> {
   return { turns, name: trimmed(conversation.name), uuid }
 }
 
+const CHOOSE_AGAIN: Texts = {
+  en: "Couldn't read that conversations.json export any more — choose the file again.",
+  zh: '这个 conversations.json 已经读不出来了——请重新选择文件。',
+}
+
 async function findConversation(path: string, uuid: string): Promise<unknown> {
   let found: Conversation | undefined
   try {
@@ -103,8 +110,7 @@ async function findConversation(path: string, uuid: string): Promise<unknown> {
     found = (await loadExport(path)).conversations.find((one) => one.uuid === uuid)
     if (found) return await readElement(path, found)
   } catch (error) {
-    const again = "Couldn't read that conversations.json export any more — choose the file again."
-    throw new Error(again, { cause: error })
+    throw new ErrorForUser(CHOOSE_AGAIN, { cause: error })
   }
   throw new Error('Conversation not found in the export file.')
 }

@@ -1,6 +1,7 @@
 // Turns a conversation with an AI application into plain text that is short enough for a knowledge page.
 
 import { excerpt, inOneLine } from '../../../shared/text.ts'
+import { ErrorForUser } from '../../foundation/error-for-user.ts'
 
 export interface Turn {
   isUser: boolean
@@ -18,7 +19,12 @@ export function dialogueOf(turns: Turn[], kind: 'session' | 'chat'): string {
   const dialogue = turns
     .map(({ isUser, text }) => `${isUser ? 'USER' : 'AI'}: ${shortened(text)}`)
     .join('\n\n')
-  if (dialogue.trim().length < LEAST_CHARS) throw new Error(`This ${kind} has no real dialogue to import.`)
+  if (dialogue.trim().length < LEAST_CHARS) {
+    throw new ErrorForUser({
+      en: `This ${kind} has no real dialogue to import.`,
+      zh: '这段对话几乎没有内容，没什么可导入的。',
+    })
+  }
   if (dialogue.length <= TOTAL_CHARS) return dialogue
   const omitted = kind === 'session' ? '[… middle of the session omitted …]' : '[… middle omitted …]'
   const beginning = excerpt(dialogue, 0, TOTAL_CHARS * 0.55)

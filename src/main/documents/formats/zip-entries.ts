@@ -6,6 +6,7 @@ import { inflateRawSync } from 'node:zlib'
 const ENTRY_MAX_BYTES = 32 * 2 ** 20
 const TOTAL_MAX_BYTES = 64 * 2 ** 20
 export const TOO_LARGE_TO_READ = 'this file is too large to read — try a smaller export, or a PDF of it'
+export const IS_DAMAGED = 'a part of it is damaged'
 export const IS_SOMETHING_ELSE = 'it is damaged, or something else than its name says'
 
 const END_RECORD = 0x06054b50
@@ -27,7 +28,7 @@ export function zipEntries(archive: Buffer, want: (name: string) => boolean): Ma
   } catch (error) {
     const { code = '' } = error as NodeJS.ErrnoException
     if (code === 'ERR_BUFFER_TOO_LARGE') throw new Error(TOO_LARGE_TO_READ)
-    if (code === 'ERR_OUT_OF_RANGE' || code.startsWith('Z_')) throw new Error('a part of it is damaged')
+    if (code === 'ERR_OUT_OF_RANGE' || code.startsWith('Z_')) throw new Error(IS_DAMAGED)
     throw error
   }
 }

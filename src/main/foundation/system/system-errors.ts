@@ -3,12 +3,14 @@
 import { type InterfaceLanguage, textIn } from '../../../shared/interface-language.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { dataPath } from '../data-folder.ts'
+import { ErrorForUser } from '../error-for-user.ts'
 
 const CHANGING = /^(?:mkdir|write|rename|copyfile|symlink|chmod|f?truncate|unlink|rm|rmdir)$/
 const READING = /^(?:open|read|l?stat|scandir|readlink|realpath)$/
 
 /** Returns what a page shows about a failure. An error that was written for the user keeps its message. */
 export function reasonForUser(error: unknown, language: InterfaceLanguage): string {
+  if (error instanceof ErrorForUser) return error.texts[language]
   if (error instanceof NotSaved) return whyNotSaved(error.cause, language)
   const { code = '', syscall = '' } = (error ?? {}) as NodeJS.ErrnoException
   const isChanging = CHANGING.test(syscall)

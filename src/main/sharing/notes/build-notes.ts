@@ -4,6 +4,7 @@
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import type { NotesSections } from '../../../shared/contract/sharing.ts'
 import { type InterfaceLanguage, textIn } from '../../../shared/interface-language.ts'
+import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { readInvite } from '../../meetings/invite.ts'
 import { meetingForOthers } from '../meeting-for-others.ts'
 import type { Snapshot } from '../page-snapshot.ts'
@@ -31,7 +32,10 @@ export async function buildNotes(
 ): Promise<BuiltNotes> {
   const { meeting, notes } = await meetingForOthers(id, sections.notes)
   if (meeting.summaryDraft) {
-    throw new Error('The summary is still being written — send it in a minute, once it’s done.')
+    throw new ErrorForUser({
+      en: 'The summary is still being written — send it in a minute, once it’s done.',
+      zh: '纪要还在写——稍等片刻，写好后再发送。',
+    })
   }
   const language = notesLanguage(meeting)
   const lang = wanted ?? language
@@ -39,9 +43,10 @@ export async function buildNotes(
   const attendees = shortenedNames(attendeesOf(meeting, senderName), lang)
   const parts = notesParts(meeting, firstName(senderName))
   if (parts.isUnclear && sections.summary !== sections.decisions) {
-    throw new Error(
-      'Ombrel can’t tell the decisions from the rest of this summary — send both the summary and the decisions, or neither.',
-    )
+    throw new ErrorForUser({
+      en: 'Ombrel can’t tell the decisions from the rest of this summary — send both the summary and the decisions, or neither.',
+      zh: 'Ombrel 分不清这份纪要里哪些是决定——「纪要」和「决定」请都勾选，或都不勾选。',
+    })
   }
   const transcript = sections.transcript ? sharedTranscript(meeting, senderName) : ''
 

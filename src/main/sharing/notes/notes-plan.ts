@@ -2,7 +2,7 @@ import type { NotesPlan } from '../../../shared/contract/sharing.ts'
 import { sourceKeyOf } from '../../../shared/knowledge/share-target.ts'
 import { NOTES_OFFERED_MS } from '../../../shared/meetings/usual-notes.ts'
 import { workDomainOf } from '../../../shared/work-domain.ts'
-import { getNotesOffer } from '../../foundation/settings.ts'
+import { getNotesOffer, resolveUiLanguage } from '../../foundation/settings.ts'
 import { expectedInvitees, readInvite } from '../../meetings/invite.ts'
 import { folderForId } from '../../meetings/meeting-folders.ts'
 import { getMeeting } from '../../meetings/meeting-store.ts'
@@ -17,7 +17,7 @@ export async function notesPlan(meetingId: string): Promise<NotesPlan> {
   const folder = folderForId(meetingId)
   const [meeting, { email }] = await Promise.all([getMeeting(meetingId), getIdentity()])
   const invite = readInvite(folder)
-  const { eligible, skipped, declined } = splitInvitees(invite.invitees, email)
+  const { eligible, skipped, declined } = splitInvitees(invite.invitees, email, resolveUiLanguage())
   const expected = expectedInvitees({ ...invite, invitees: eligible }, () => meeting?.participants ?? [])
   const share = shareStatus(sourceKeyOf({ kind: 'meeting', id: meetingId }))
   const hasSummary = Boolean(meeting?.summary?.trim()) && !meeting?.summaryDraft

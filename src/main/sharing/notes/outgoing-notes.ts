@@ -1,11 +1,13 @@
 // Records in a file which meetings' notes are being sent. If Ombrel crashes meanwhile, the next start tells the user
 // about them. The next start doesn't send them: an e-mail that comes hours later would surprise everybody.
 
+import type { Texts } from '../../../shared/interface-language.ts'
 import { errMsg, inOneLine } from '../../../shared/text.ts'
 import { rowsIn } from '../../../shared/untrusted.ts'
 import { postAssistantNotice } from '../../chat/notices.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { runningWork } from '../../foundation/running-work.ts'
+import { resolveUiLanguage } from '../../foundation/settings.ts'
 import { stateFile } from '../../foundation/state-file.ts'
 import { notify } from '../../foundation/system/notify.ts'
 import { getMeeting } from '../../meetings/meeting-store.ts'
@@ -46,6 +48,32 @@ function changeQuietly(edit: (notes: Record<string, { stage: Stage }>) => void):
   }
 }
 
+const INTERRUPTED: Record<Stage, Texts<{ heading: string; say: (title: string) => string }>> = {
+  waiting: {
+    en: {
+      heading: 'The notes weren’t sent',
+      say: (title) =>
+        `Ombrel closed before the notes of “${title}” went out, so nobody got them. Open the meeting to send them.`,
+    },
+    zh: {
+      heading: '笔记没有发出',
+      say: (title) => `「${title}」的笔记还没发出，Ombrel 就关闭了，没有人收到。打开这场会议就可以发送。`,
+    },
+  },
+  sending: {
+    en: {
+      heading: 'The notes may not have been sent',
+      say: (title) =>
+        `Ombrel closed while it was sending the notes of “${title}”, so they may have arrived. Ask one of the people before you send them again.`,
+    },
+    zh: {
+      heading: '笔记可能没有发出',
+      say: (title) =>
+        `Ombrel 在发送「${title}」的笔记时关闭了，邮件可能已经送达。重新发送前，先问问其中一位收件人。`,
+    },
+  },
+}
+
 /** Tells the user about notes that were being sent when Ombrel crashed. */
 export async function tellInterruptedNotes(): Promise<void> {
   for (const [id, { stage }] of Object.entries(outgoing.read())) {
@@ -54,11 +82,9 @@ export async function tellInterruptedNotes(): Promise<void> {
     forgetOutgoing(id)
     if (!meeting) continue
     const title = inOneLine(meeting.title)
-    const words =
-      stage === 'waiting'
-        ? `Ombrel closed before the notes of “${title}” went out, so nobody got them. Open the meeting to send them.`
-        : `Ombrel closed while it was sending the notes of “${title}”, so they may have arrived. Ask one of the people before you send them again.`
-    notify(stage === 'waiting' ? 'The notes weren’t sent' : 'The notes may not have been sent', words)
+    const { heading, say } = INTERRUPTED[stage][resolveUiLanguage()]
+    const words = say(title)
+    notify(heading, words)
     await postAssistantNotice(words, { quotesOthers: true })
   }
 }

@@ -7,9 +7,12 @@ import type {
   PendingNotes,
   ShareRecord,
 } from '../../../shared/contract/sharing.ts'
-import { excerpt } from '../../../shared/text.ts'
+import { counted } from '../../../shared/counts.ts'
+import { errMsg, excerpt } from '../../../shared/text.ts'
 import { refuseDuringAccountChange, setRunningWork } from '../../foundation/running-work.ts'
+import { resolveUiLanguage } from '../../foundation/settings.ts'
 import { notify } from '../../foundation/system/notify.ts'
+import { reasonForUser } from '../../foundation/system/system-errors.ts'
 import { reportError } from '../../gateway/error-reports.ts'
 import { rememberSentNotes } from '../../meetings/notes-offer.ts'
 import { pushToAll } from '../../windows/push.ts'
@@ -21,6 +24,25 @@ import { isWorthReporting, sendFailure } from './send-failure.ts'
 
 const CANCEL_MS = 4000
 const MESSAGE_CHARS = 500
+
+const TEXTS = {
+  en: {
+    nobody: 'Pick at least one person.',
+    underWay: 'These notes are already on their way.',
+    notSent: "Couldn't send the notes",
+    someFailed: 'Some notes emails didn’t go',
+    failed: (emails: number) =>
+      `${counted(emails, 'email')} didn’t go — open the meeting's Share to send again.`,
+  },
+  zh: {
+    nobody: '请至少选择一个人。',
+    underWay: '这些笔记已经在发送了。',
+    notSent: '没能发出笔记',
+    someFailed: '有些笔记邮件没有发出',
+    failed: (emails: number) => `有 ${emails} 封邮件没有发出——打开会议的「分享」重新发送。`,
+  },
+}
+const texts = () => TEXTS[resolveUiLanguage()]
 
 interface Outgoing {
   request: NotesSendRequest
@@ -41,8 +63,8 @@ export function queueNotes(wanted: NotesSendRequest): PendingNotes {
   const recipients = [...new Set(wanted.recipients.map((address) => address.trim().toLowerCase()))].filter(
     Boolean,
   )
-  if (recipients.length === 0) throw new Error('Pick at least one person.')
-  if (queue.has(meetingId)) throw new Error('These notes are already on their way.')
+  if (recipients.length === 0) throw new Error(texts().nobody)
+  if (queue.has(meetingId)) throw new Error(texts().underWay)
   refuseSecondShare(meetingId)
   const pending = { pendingId: randomUUID(), meetingId, count: recipients.length, sendsAt: 0 }
   const outgoing: Outgoing = { request: { ...wanted, recipients }, pending }
@@ -94,12 +116,13 @@ async function deliver(outgoing: Outgoing): Promise<boolean> {
   try {
     outcome = { pendingId, meetingId, record: await sendNotes(outgoing.request) }
   } catch (error) {
-    const message = sendFailure(error)
+    const failure = sendFailure(error)
+    const message = errMsg(failure)
     console.warn('[share] the notes were not sent:', error)
     if (isWorthReporting(message)) {
       reportError('send-notes', /translat/i.test(message) ? 'translation' : 'send_failed', message)
     }
-    outcome = { pendingId, meetingId, error: message }
+    outcome = { pendingId, meetingId, error: reasonForUser(failure, resolveUiLanguage()) }
   }
   removeFromQueue(outgoing)
   pushToAll('notes:sent', outcome)
@@ -139,16 +162,12 @@ async function sendNotes(request: NotesSendRequest): Promise<ShareRecord> {
  */
 function notifyOfFailures({ record, error }: NotesSent): boolean {
   if (error !== undefined) {
-    notify("Couldn't send the notes", error)
+    notify(texts().notSent, error)
     return false
   }
   const failed = record.people.filter(({ sentAt }) => !sentAt).length
   if (failed === 0) return true
-  const emails = failed === 1 ? 'email' : 'emails'
-  notify(
-    'Some notes emails didn’t go',
-    `${failed} ${emails} didn’t go — open the meeting's Share to send again.`,
-  )
+  notify(texts().someFailed, texts().failed(failed))
   return false
 }
 

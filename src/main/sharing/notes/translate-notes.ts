@@ -1,8 +1,14 @@
-import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
+import type { InterfaceLanguage, Texts } from '../../../shared/interface-language.ts'
 import { englishName, writtenLanguage } from '../../../shared/languages.ts'
+import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { assistChat } from '../../gateway/models.ts'
 import type { NotesEmail } from './notes-email.ts'
 import { readTranslation, translatableWords, withTranslation } from './translation.ts'
+
+const NOT_TRANSLATED: Texts = {
+  en: "Couldn't translate the notes just now — try again, or send them in the meeting's language.",
+  zh: '暂时没能翻译笔记——请重试，或用会议的语言发送。',
+}
 
 const instructions = (language: string) =>
   `Translate the meeting notes in this JSON object into ${language}. They will be e-mailed.
@@ -31,9 +37,7 @@ export async function translateEmail(
   })
   const words = readTranslation(reply, source)
   if (!words) {
-    throw new Error(
-      "Couldn't translate the notes just now — try again, or send them in the meeting's language.",
-    )
+    throw new ErrorForUser(NOT_TRANSLATED)
   }
   return { ...withTranslation(email, words), lang: to }
 }

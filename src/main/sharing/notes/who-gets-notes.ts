@@ -1,5 +1,6 @@
 // Decides which invitees of a meeting can get its notes.
 
+import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
 import type { Invitee } from '../../../shared/meetings/invitees.ts'
 
 interface InviteeSplit {
@@ -11,7 +12,17 @@ interface InviteeSplit {
   declined: Invitee[]
 }
 
-export function splitInvitees(invitees: Invitee[], ownAddress = ''): InviteeSplit {
+const SKIPPED = {
+  en: { you: 'you', room: ' (a room)', declined: ' (declined)', noEmail: ' (no email)' },
+  zh: { you: '你自己', room: '（会议室）', declined: '（已拒绝）', noEmail: '（没有邮箱）' },
+}
+
+export function splitInvitees(
+  invitees: Invitee[],
+  ownAddress = '',
+  language: InterfaceLanguage = 'en',
+): InviteeSplit {
+  const why = SKIPPED[language]
   const own = ownAddress.trim().toLowerCase()
   const split: InviteeSplit = { eligible: [], skipped: [], declined: [] }
   const taken = new Set<string>()
@@ -25,14 +36,14 @@ export function splitInvitees(invitees: Invitee[], ownAddress = ''): InviteeSpli
     const { name, email, self, resource, declined } = invitee
     const label = name || email || ''
     if (self || (own && email?.toLowerCase() === own)) {
-      if (!split.skipped.includes('you')) split.skipped.push('you')
+      if (!split.skipped.includes(why.you)) split.skipped.push(why.you)
     } else if (resource) {
-      split.skipped.push(`${label} (a room)`)
+      split.skipped.push(label + why.room)
     } else if (declined) {
-      split.skipped.push(`${label} (declined)`)
+      split.skipped.push(label + why.declined)
       take(invitee, split.declined)
     } else if (!email) {
-      split.skipped.push(`${label} (no email)`)
+      split.skipped.push(label + why.noEmail)
     } else {
       take(invitee, split.eligible)
     }

@@ -5,6 +5,7 @@ import { existsSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { dirname, extname, join } from 'node:path'
 import type { SharePullResult } from '../../../shared/contract/sharing.ts'
+import { type Texts, textIn } from '../../../shared/interface-language.ts'
 import { fieldIn, splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
 import { SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
 import { clip, errMsg } from '../../../shared/text.ts'
@@ -14,6 +15,7 @@ import { writeFileInBackground } from '../../foundation/atomic-write.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { freeName } from '../../foundation/file-name.ts'
 import { readText } from '../../foundation/read-text.ts'
+import { resolveUiLanguage } from '../../foundation/settings.ts'
 import { stateFile } from '../../foundation/state-file.ts'
 import { notify } from '../../foundation/system/notify.ts'
 import { isOnlineQuick } from '../../gateway/online.ts'
@@ -37,6 +39,8 @@ const FIRST_PULL_MS = 15_000
 const PULL_EVERY_MS = 15 * 60_000
 const LIST_MS = 20_000
 const PAGE_MS = 60_000
+
+const NOT_CHECKED: Texts = { en: "Couldn't check for shared pages.", zh: '没能检查别人分享的页面。' }
 
 /** The files that were written for each share, by the id of the share. */
 const index = stateFile(
@@ -131,7 +135,7 @@ async function listShared(): Promise<Map<string, string> | null> {
     await response.body?.cancel()
     return null
   }
-  if (!response.ok) throw await refusalFrom(response, "Couldn't check for shared pages.")
+  if (!response.ok) throw await refusalFrom(response, NOT_CHECKED)
   const { items } = record(await readReply(response))
   const isItem = (item: unknown) =>
     isRecord(item) && [item.id, item.owner_email, item.title].every((value) => typeof value === 'string')
@@ -240,8 +244,12 @@ function notifyAboutPages(arrivals: SharedPage[]): void {
   const lines = arrivals
     .slice(0, LISTED_PAGES)
     .map(({ owner, title }) => `${owner.replace(/@.*/, '')} · ${title}`)
+  const count = arrivals.length
   notify(
-    arrivals.length === 1 ? 'Shared with you' : `${arrivals.length} pages shared with you`,
+    textIn(resolveUiLanguage(), {
+      en: count === 1 ? 'Shared with you' : `${count} pages shared with you`,
+      zh: count === 1 ? '有人分享给你' : `有 ${count} 个页面分享给你`,
+    }),
     clip(lines.join('\n'), NOTICE_CHARS),
     () => sendToMainWindow('open-shared'),
   )
