@@ -2,6 +2,7 @@
 // can be recognised by the address of its tab.
 
 import { basename } from 'node:path'
+import { callService } from '../../../shared/meetings/call-services.ts'
 import { outputOf } from './standing-shell.ts'
 
 /** Browsers are asked for the addresses of their tabs in this order. */
@@ -24,6 +25,12 @@ const CALL_APPS: CallApp[] = [
   { name: 'FaceTime', signs: ['FaceTime'], isOnlyInCalls: false },
   { name: 'Google Meet', signs: BROWSERS, isOnlyInCalls: true },
 ]
+
+/** The application for the call behind a link; undefined if calls there can't be noticed. */
+export function appOfCall(link: string): string | undefined {
+  const service = callService(link)
+  return service ? CALL_APPS.find(({ name }) => name.endsWith(service))?.name : undefined
+}
 
 /** Whether each program shows a call. A program that could not be asked yet is missing here. */
 export type Signs = ReadonlyMap<string, boolean>

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { BannerPayload } from '../../../shared/contract/banner.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { writeProgram } from '../../../testing/mac.ts'
@@ -164,6 +165,25 @@ test('after the user has declined, calls of the same application are not offered
   ombrel.closeBanner()
   vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 31 * 60_000)
   expect(await callBegins('CptHost')).toEqual({ kind: 'meeting', app: 'Zoom' })
+})
+
+test('who has declined a meeting of the calendar is not asked again when they join its call', async () => {
+  run()
+  await look()
+  const card: BannerPayload = {
+    ...{ kind: 'calendar', title: 'Sync', participants: [], startsAt: Date.now() },
+    meetingUrl: 'https://teams.microsoft.com/l/meetup-join/1',
+  }
+  ombrel.showBanner(card)
+  expect(await ombrel.expireBanner()).toBe(true)
+  run('Microsoft Teams')
+  expect(await look()).toBe('Microsoft Teams')
+  run()
+  await look()
+  ombrel.showBanner(card)
+  ombrel.dismissBanner()
+  run('Microsoft Teams', 'CptHost')
+  expect(await look()).toBe('Zoom')
 })
 
 test('a card stays until a user who was away has seen it, but an offer disappears with its call', async () => {

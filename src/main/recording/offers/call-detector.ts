@@ -8,7 +8,7 @@ import { isSomebodyThere, somebodyComesBack } from '../../foundation/system/pres
 import { getActiveSessionOrThrow } from '../../service/active-session.ts'
 import { getIdentity } from '../../service/local-service.ts'
 import { closeBanner, getBannerPayload, showBanner } from '../../windows/banner-window.ts'
-import { appearedApps, type CallApp, lookForSigns, presentApps, type Signs } from './call-apps.ts'
+import { appearedApps, appOfCall, type CallApp, lookForSigns, presentApps, type Signs } from './call-apps.ts'
 
 const POLL_MS = 5000
 /** After the user has declined, no other call in the same application is offered for this long. */
@@ -30,11 +30,24 @@ export function startDetector(): void {
   void lookUnlessBusy()
 }
 
-/** Closes the banner. When it offered to record a call, no other call in that application is offered for a while. */
+/** Closes the banner, as the user wishes. */
 export function dismissBanner(): void {
   const shown = getBannerPayload()
-  if (shown.kind === 'meeting') quietUntil.set(shown.app, Date.now() + COOLDOWN_MS)
+  // Who has declined a meeting of the calendar isn't asked again when they join its call.
+  const app = shown.kind === 'calendar' && appOfCall(shown.meetingUrl ?? '')
+  if (app) beQuietAbout(app)
+  endBanner()
+}
+
+/** Closes the banner. When it offered to record a call, no other call in that application is offered for a while. */
+function endBanner(): void {
+  const shown = getBannerPayload()
+  if (shown.kind === 'meeting') beQuietAbout(shown.app)
   closeBanner(shown)
+}
+
+function beQuietAbout(app: string): void {
+  quietUntil.set(app, Date.now() + COOLDOWN_MS)
 }
 
 /**
@@ -43,7 +56,7 @@ export function dismissBanner(): void {
  */
 export async function expireBanner(): Promise<boolean> {
   const isSeen = isSomebodyThere()
-  if (isSeen) dismissBanner()
+  if (isSeen) endBanner()
   else await somebodyComesBack()
   return isSeen
 }
