@@ -8,6 +8,7 @@ import { type Desktop, useDesktop } from '../platform/desktop.ts'
 
 useDesktop({
   application: { version: '1.2.3', locale: () => 'en' },
+  on: () => {},
   power: { isOnline: () => true },
   windows: { all: () => [] },
 } as unknown as Desktop)

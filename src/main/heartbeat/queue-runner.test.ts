@@ -17,6 +17,7 @@ import { runQueue, startQueueRunner } from './queue-runner.ts'
 const network = { isOnline: true }
 useFreshHome()
 useBareDesktop({
+  on: () => {},
   application: { version: '1.2.3', locale: () => 'en', resourcesFolder: '/', applicationFolder: '/' },
   power: { isOnline: () => network.isOnline },
   windows: { all: () => [] },

@@ -1,6 +1,7 @@
 // Takes background work out of the queue (`tasks/work-queue.ts`) and has it done. Each kind of work has its own line:
 // finding follow-ups may take many minutes, and an action that the user has approved must not wait for that.
 
+import { desktop } from '../../platform/desktop.ts'
 import { errMsg } from '../../shared/text.ts'
 import { record, text, texts } from '../../shared/untrusted.ts'
 import { searchMissedMeetings } from '../followups/finding/missed-meetings.ts'
@@ -10,6 +11,7 @@ import { delay } from '../foundation/delay.ts'
 import { isUserBusy, mayBeginUnasked } from '../foundation/running-work.ts'
 import { isOnlineQuick } from '../gateway/online.ts'
 import { rememberClip } from '../phone/clip-memory.ts'
+import { resumePendingSummaries } from '../summaries/catch-up.ts'
 import { finishWork, recoverWork, takeWork } from '../tasks/work-queue.ts'
 import { type QueuedWork, retryDelay, type WorkOutcome } from '../tasks/work-queue-rules.ts'
 import { runApprovedActions } from '../turns/background/approved-actions.ts'
@@ -61,16 +63,26 @@ export function startQueueRunner(): void {
     console.error(`[queue] interrupted work waits for the next start: ${errMsg(error)}`)
   }
   isStarted = true
+  wasCutOff = !isOnlineQuick()
+  desktop.on('resume', () => {
+    wasCutOff = true
+  })
   setInterval(checkAgain, MINUTE_MS).unref()
   void runQueue()
 }
+
+/** Whether the computer was offline or asleep since the last check, which may have cut off the writing of summaries. */
+let wasCutOff = false
 
 /**
  * Finds work whose time has come or that waited for the network, meetings that are missing in the queue, and new mail.
  */
 function checkAgain(): void {
   void runQueue()
-  if (!isOnlineQuick()) return
+  const isOnline = isOnlineQuick()
+  if (isOnline && wasCutOff && mayBeginUnasked()) void resumePendingSummaries()
+  wasCutOff = !isOnline
+  if (!isOnline) return
   void searchMissedMeetings()
   if (!isUserBusy() && mayBeginUnasked()) void searchMail()
 }

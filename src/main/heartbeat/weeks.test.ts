@@ -2,7 +2,9 @@
 // keeps some promises and forgets others, and is without network for days. The clocks change, and Ombrel crashes now and then
 // while it writes a file. `npm run play-weeks` plays six weeks instead of the usual two, and tells what was said.
 
-import { writeFileSync } from 'node:fs'
+import { existsSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
 import { setImmediate as wait } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { answerOf } from '../../../stand-ins/gateway/answers/choose.ts'
@@ -13,12 +15,12 @@ import { list, record } from '../../shared/untrusted.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { watchDisk } from '../../testing/kill-at.ts'
 import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
-import { IN_HOUSE, saying } from '../../testing/models.ts'
-import { openLoop } from '../../testing/open-loop.ts'
+import { IN_HOUSE, PREMIUM, saying, talk } from '../../testing/models.ts'
 import { random } from '../../testing/random.ts'
 import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
 import { dailyBudget, type OutboxSent } from '../chat/outbox-budget.ts'
 import type { OutboxItem } from '../chat/outbox-plan.ts'
+import type { FollowUpLoop } from '../followups/loop.ts'
 
 const WEEKS = Number(process.env.PLAYED_WEEKS ?? 2)
 const MINUTE_MS = 60_000
@@ -26,6 +28,7 @@ const MINUTE_MS = 60_000
 const FIRST_DAY = '2027-02-04'
 /** One change to the disk in so many is the last one before a crash, on average. */
 const CRASH_EVERY = 100
+const PATIENCE_MS = 300
 const THINGS =
   'offer contract invoice slides report budget photos agenda draft keys logo menu map tickets prices survey video forecast roadmap poster recipe estimate manual brochure catalogue translation sample address password questionnaire newsletter guidelines'.split(
     ' ',
@@ -67,7 +70,7 @@ let said: Said[]
 let offers: { at: number; title: string; isInMeeting: boolean }[]
 /** How many messages were lost in each crash. */
 let crashes: { at: number; lost: number }[]
-let meetings: { id: string; start: number }[]
+let meetings: { id: string; start: number; promise: string; due: string }[]
 let changesToCrash: number
 let ombrel: Awaited<ReturnType<typeof start>>
 
@@ -121,17 +124,23 @@ async function start() {
   outboxSent.on(recordSaid)
   const { startScheduleRunner } = await import('./schedule-runner.ts')
   startScheduleRunner()
+  const { startQueueRunner } = await import('./queue-runner.ts')
+  startQueueRunner()
+  const { resumePendingSummaries } = await import('../summaries/catch-up.ts')
+  setTimeout(resumePendingSummaries, 15_000)
   return {
     ...(await import('./heartbeat.ts')),
     ...(await import('./calendar-nudge.ts')),
     ...(await import('./night/night.ts')),
     ...(await import('../calendar/upcoming.ts')),
     ...(await import('../chat/conversation.ts')),
+    ...(await import('../followups/finding/search-text.ts')),
     ...(await import('../followups/ledger.ts')),
     ...(await import('../foundation/running-work.ts')),
     ...(await import('../foundation/settings.ts')),
     ...(await import('../memory/change-memories.ts')),
     ...(await import('../memory/memories.ts')),
+    ...(await import('../recording/summary-queue.ts')),
     ...(await import('../tasks/schedules/starter-routines.ts')),
     ...(await import('../tasks/todos.ts')),
     ...(await import('../turns/background/follow-up-chips.ts')),
@@ -161,20 +170,28 @@ const meetingOn = (day: string) => atLocal(day, (9 + (Number(day.slice(-2)) % 6)
 
 beforeEach(async () => {
   vi.stubEnv('TZ', 'Africa/Casablanca')
+  vi.stubEnv('OMBREL_FINALIZE_NO_CLI', '1')
   vi.useFakeTimers({
     now: atLocal(FIRST_DAY),
     toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
   })
-  answer(IN_HOUSE, ({ body }) => {
+  const model = ({ body }: { body: string }) => {
+    if (!world.isOnline) return { cuts: true }
     const fields = JSON.parse(body)
-    const [first, last] = [fields.messages[0].content, fields.messages.at(-1).content]
+    const { messages } = fields as { messages: { role: string; content: string }[] }
+    const [first, last] = [messages[0]!.content, messages.at(-1)!.content]
+    const instructions = messages
+      .flatMap(({ role, content }) => (role === 'system' ? content : []))
+      .join('\n')
     // Each check-in finds something, which is more than Ombrel may say.
     if (body.includes('[Heartbeat — '))
       return saying(`Thing of ${new Date().toString().slice(0, 21)} needs you.`)
     if (first.startsWith("You are Ombrel, the user's personal assistant"))
       return { body: { choices: [{ message: converse(fields) }] } }
-    return saying(answerOf({ instructions: first, given: last, opening: last, wantsJson: true }))
-  })
+    return saying(answerOf({ instructions, given: last, opening: last, wantsJson: true }))
+  }
+  answer(IN_HOUSE, model)
+  answer(PREMIUM, model)
   answer('POST /mcp', ({ body }) => {
     const isForEvents = JSON.parse(body).params?.arguments?.tool_name !== 'list_attendees'
     const days = Array.from({ length: 7 }, (_, at) => shiftDay(dayOf(Date.now()), at))
@@ -198,11 +215,22 @@ afterEach(() => {
   vi.unstubAllEnvs()
 })
 
+/** The models answer in real time, while the clock stands still. Work that waits for a later minute isn't waited for. */
+async function letModelsAnswer(): Promise<void> {
+  const { runningWork, isTurnTaken, wasSearched } = ombrel
+  const latest = performance.now() + PATIENCE_MS
+  const isSearching = ({ id }: { id: string }) => hasSummary(id) && !wasSearched(id)
+  const isAtWork = () => runningWork.summariesBeingWritten.length > 0 || meetings.some(isSearching)
+  while (isTurnTaken() || (isAtWork() && performance.now() < latest)) await wait()
+}
+
+const hasSummary = (id: string) =>
+  existsSync(join(homedir(), '.ombrel/data/note-taking', id, 'finalize.json'))
+
 async function playMinute(): Promise<void> {
   ombrel.setRunningWork({ isRecording: world.isInMeeting })
   await vi.advanceTimersByTimeAsync(MINUTE_MS)
-  // The model answers in real time, while the clock stands still.
-  while (ombrel.isTurnTaken()) await wait()
+  await letModelsAnswer()
   await ombrel.offerToRecord()
   await ombrel.beat()
   if (new Date().getMinutes() % 10 === 0) await ombrel.tidyAtNight()
@@ -305,18 +333,24 @@ function expectEachOffer(): void {
   expect(daily).toEqual(workingDays)
 }
 
+/** The first day on which the user was reminded of a promise. Until then, a recap of the week may have mentioned it. */
+const raisedOn = ({ raises }: FollowUpLoop) => raises.find(({ slot }) => slot !== 'mention')?.day
+
 function expectKeptPromises(kept: string[]): void {
   const end = shiftDay(FIRST_DAY, WEEKS * 7)
-  for (const { id, what, due = '', raises } of ombrel.readLedger().loops) {
-    if (kept.includes(id)) {
-      expect([what, raises]).toEqual([what, []])
+  const { loops } = ombrel.readLedger()
+  for (const { promise, due } of meetings) {
+    const loop = loops.find(({ what }) => what === promise)
+    expect(loop, promise).toMatchObject({ due })
+    if (kept.includes(loop!.id)) {
+      expect([promise, raisedOn(loop!)]).toEqual([promise, undefined])
       continue
     }
     const day = nextGoodDay(due)
     // After days away, there can be more than fits into one message. What a crash has lost comes on the next day.
     const isLost = crashes.some(({ at, lost }) => lost > 0 && dayOf(at) === day)
     const latest = day === due && !isLost ? day : nextGoodDay(shiftDay(day, 1))
-    if (latest < end) expect([day, latest], what).toContain(raises[0]?.day)
+    if (latest < end) expect([day, latest], promise).toContain(raisedOn(loop!))
   }
 }
 
@@ -325,30 +359,23 @@ async function ask(question: string): Promise<void> {
   await chat.add({ role: 'user', content: question })
 }
 
-/** The meeting gets a summary, and the user has promised something in it. */
+/** The user has promised something in the meeting, of which only the transcript tells. */
 function endMeeting(day: string, at: number): void {
   const start = meetingOn(day)
   const id = `${day}/10-00-00_sync`
-  const times = { started_at: new Date(start), ended_at: new Date(start + 60 * MINUTE_MS) }
-  const summary = `The team spoke about the work of ${day}. `.repeat(4)
-  storeMeeting(id, { title: `Sync ${day}`, ...times }, { 'finalize.json': { summary } })
-  meetings.push({ id, start })
-  const promise = openLoop(new Date().toISOString(), {
-    id: String(at)
-      .padStart(8, '0')
-      .replace(/\d/g, (digit) => 'abcdefghij'[Number(digit)]!),
-    what: `Send Lena the ${THINGS[at % THINGS.length]}`,
-    due: shiftDay(day, 1 + below(5)),
-    dueSource: 'stated',
-  })
-  ombrel.changeLedger(({ loops }) => void loops.push(promise))
+  const due = shiftDay(day, 1 + below(5))
+  const weekday = new Date(atLocal(due)).toLocaleDateString('en', { weekday: 'long' })
+  const promise = `end Lena the ${THINGS[at % THINGS.length]} by ${weekday}`
+  const times = { started_at: new Date(start), ended_at: new Date(start + 59 * MINUTE_MS) }
+  const transcript = `${talk(8)}\n## mic  _(58:00 – 58:09)_\n\nI'll s${promise}.\n`
+  storeMeeting(id, { title: `Sync ${day}`, ...times }, { 'transcript.md': transcript })
+  meetings.push({ id, start, promise: `S${promise}`, due })
+  ombrel.queueSummary(id)
 }
 
 /** The user says of the first matter that it is done. */
 async function answerSome(): Promise<void> {
-  const raised = ombrel
-    .readLedger()
-    .loops.find(({ status, raises }) => status === 'open' && raises.length > 0)
+  const raised = ombrel.readLedger().loops.find((loop) => loop.status === 'open' && raisedOn(loop))
   if (raised) await ombrel.answerLoopChip('loop_done', raised.id)
 }
 

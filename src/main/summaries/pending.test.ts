@@ -13,6 +13,7 @@ test('a meeting waits some days for its summary, and without limit while the gat
     true,
     true,
   ])
-  expect([isGivenUpAfter(10, 'auth'), isGivenUpAfter(14, 'auth')]).toEqual([false, true])
+  for (const reason of ['auth', 'network'] as const)
+    expect([isGivenUpAfter(13, reason), isGivenUpAfter(14, reason)]).toEqual([false, true])
   expect([isGivenUpAfter(400, 'allowance'), isGivenUpAfter(400, 'busy')]).toEqual([false, false])
 })

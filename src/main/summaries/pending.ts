@@ -151,7 +151,8 @@ const HOUR_MS = 60 * 60 * 1000
 /** Whether a meeting has waited for so long that nobody tries to write its summary any more. */
 export function isGivenUp({ since, notified }: PendingSummaryEntry): boolean {
   if (isRefusal(notified)) return false
-  const days = notified === 'auth' ? 14 : 3
+  // Somebody who is signed out, or without network, may be on a journey.
+  const days = notified === 'auth' || notified === 'network' ? 14 : 3
   return Date.now() - since >= days * 24 * HOUR_MS
 }
 
