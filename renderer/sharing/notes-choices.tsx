@@ -36,7 +36,7 @@ const TEXTS = {
     copyToSelf: '也发给我一份',
     willTranslate: (language: string) => `发送时会译成${language}，人名、数字和日期保持原样。`,
     note: '留言',
-    noteHint: '写句留言（可不填）——谢谢大家，笔记见下方。',
+    noteHint: '写句留言（可不填）——谢谢大家，纪要见下方。',
     onlyEmail: '内容都写在邮件里，不会放到网页上。回复会直接发给你。',
     moreOptions: '更多选项',
   },

@@ -27,9 +27,9 @@ const SUGGESTED = 8
 
 /** The parts that can be sent, in the order in which they are offered. The transcript is never sent by e-mail. */
 export const SECTION_LABEL = {
-  summary: { en: 'Summary', zh: '纪要' },
+  summary: { en: 'Summary', zh: '概述' },
   decisions: { en: 'Decisions', zh: '决定' },
-  actions: { en: 'Action items', zh: '待办' },
+  actions: { en: 'Action items', zh: '行动项' },
   followUps: { en: 'Follow-ups', zh: '后续跟进' },
   notes: { en: 'My notes', zh: '我的笔记' },
 } satisfies Partial<Record<keyof NotesSections, Texts>>
@@ -54,7 +54,7 @@ const TEXTS = {
   },
   zh: {
     nobody: '请至少选择一个人。',
-    notSent: '暂时没能发出笔记。',
+    notSent: '暂时没能发出会议纪要。',
     tooLate: '已经在发送了，来不及撤销。',
     nothing: '什么都没勾选——只发你的留言',
     inMail: (parts: string) => `${parts}——都写在邮件里`,

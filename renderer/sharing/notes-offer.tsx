@@ -26,8 +26,8 @@ const TEXTS = {
   zh: {
     sharedWith: (names: string) => `已分享给 ${names}`,
     manage: '管理',
-    label: '发送笔记',
-    question: (people: number) => `把笔记发给受邀的 ${people} 个人？`,
+    label: '发送会议纪要',
+    question: (people: number) => `把会议纪要发给受邀的 ${people} 个人？`,
     dismiss: '不用了',
     review: '查看并发送',
     andOthers: (names: string[], others: number) => `${names.join('、')}，另有 ${others} 人`,

@@ -29,7 +29,7 @@ const TEXTS = {
     addSomebody: 'Add somebody',
   },
   zh: {
-    label: '谁会收到笔记',
+    label: '谁会收到会议纪要',
     to: (people: number) => `收件人 · ${people} 人`,
     removeOutsiders: (company: string) => `移除 ${company} 以外的人`,
     more: (people: number) => `另外 ${people} 人`,

@@ -33,7 +33,7 @@ const TEXTS = {
     close: 'Close',
   },
   zh: {
-    title: '把笔记发给受邀者',
+    title: '把会议纪要发给受邀者',
     from: '来自你的日历',
     notNow: '暂不',
     noSummary: '纪要还在写——写好后就可以发送。',

@@ -50,7 +50,7 @@ const TEXTS = {
     removed: (email: string) => `已移除 ${email}`,
     stopped: '已停止分享',
     missed: '有些邮件没有发出——打开「分享」查看是谁的',
-    notesSent: (to: string) => `笔记已发给 ${to}`,
+    notesSent: (to: string) => `会议纪要已发给 ${to}`,
     invited: (to: string) => `邀请已发给 ${to}`,
     people: (count: number) => `${count} 人`,
     kept: (day: string) => `${day}（已设置）`,

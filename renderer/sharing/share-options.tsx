@@ -27,7 +27,7 @@ const TEXTS = {
     note: '留言（可不填）',
     aboutNote: '会写在邮件里和页面顶部',
     whatGoes: '分享哪些内容',
-    always: '纪要、待办和后续跟进总会包括在内。',
+    always: '概述、行动项和后续跟进总会包括在内。',
     sameForAll: '所有收到的人看到的内容都一样。',
     notes: '我的笔记',
     transcript: '完整转写',

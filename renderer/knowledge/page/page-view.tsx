@@ -59,7 +59,7 @@ const TEXTS = {
     share: '分享',
     aboutSharing: '通过邮件把这个页面分享给别人',
     openMeeting: '在「会议」中打开',
-    aboutMeeting: '会议本身——完整转写、笔记和待办',
+    aboutMeeting: '会议本身——完整转写、笔记和行动项',
     edit: '编辑',
     copy: '复制到我的空间',
   },

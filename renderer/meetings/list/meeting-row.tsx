@@ -32,7 +32,7 @@ const TEXTS = {
   zh: {
     transcribed: '转写语言：',
     delete: '删除会议',
-    send: (invited: number) => `把笔记发给受邀的 ${invited} 个人`,
+    send: (invited: number) => `把会议纪要发给受邀的 ${invited} 个人`,
     notShared: '还没分享',
     question: '删除这场会议？',
     consequence: '它的笔记、纪要和转写会一起删除。',

@@ -19,10 +19,10 @@ const TEXTS = {
     unsure: 'It quits by itself once they are out. If you quit now, nobody can tell whether they arrived.',
   },
   zh: {
-    waiting: '会议笔记还没有发出去。',
+    waiting: '会议纪要还没有发出去。',
     to: (people: number) => `马上就要用邮件发给 ${people} 个人。`,
     buttons: ['发送并退出', '不发送', '取消'],
-    sending: 'Ombrel 还在发送会议笔记。',
+    sending: 'Ombrel 还在发送会议纪要。',
     unsure: '发完后会自动退出。如果现在退出，就没法知道有没有送到。',
   },
 }

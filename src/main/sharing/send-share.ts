@@ -25,14 +25,14 @@ const MAYBE_SENT: Texts = {
   zh: '发送途中网络断开，邮件可能已经送达。重新发送前，先问问其中一位收件人。',
 }
 const NOT_SHARED: Texts = { en: "Couldn't share that right now.", zh: '暂时没能分享。' }
-const NOT_SENT: Texts = { en: "Couldn't send the notes right now.", zh: '暂时没能发出笔记。' }
+const NOT_SENT: Texts = { en: "Couldn't send the notes right now.", zh: '暂时没能发出会议纪要。' }
 const TOO_LONG_TO_SHARE: Texts = {
   en: 'These notes are over the 512 KB sharing limit — share them without the transcript.',
-  zh: '这些笔记超过了 512 KB 的分享上限——请去掉转写再分享。',
+  zh: '这份纪要超过了 512 KB 的分享上限——请去掉转写再分享。',
 }
 const TOO_LONG_TO_SEND: Texts = {
   en: 'With the transcript these notes are over the 512 KB limit — send them without the transcript.',
-  zh: '加上转写，这些笔记超过了 512 KB 的上限——请去掉转写再发送。',
+  zh: '加上转写，这份纪要超过了 512 KB 的上限——请去掉转写再发送。',
 }
 
 export const NOBODY_HAS_IT: Texts = {
@@ -181,7 +181,7 @@ export function refuseSecondShare(meetingId: string): void {
   const people = known.recipients.length
   throw new ErrorForUser({
     en: `This meeting is already shared with ${counted(people, 'person', 'people')}, who would get these notes too. Open its Share to add people.`,
-    zh: `这场会议已经分享给 ${people} 人，他们也会收到这些笔记。要添加收件人，请打开会议的「分享」。`,
+    zh: `这场会议已经分享给 ${people} 人，他们也会收到这份纪要。要添加收件人，请打开会议的「分享」。`,
   })
 }
 

@@ -38,7 +38,7 @@ export function share(
  */
 const JUST_MAILED: Texts = {
   en: 'The notes of this meeting have just gone out by email. Open its Share again to see what they held and to add people.',
-  zh: '这场会议的笔记刚刚通过邮件发出。重新打开「分享」，可以查看发了什么、添加收件人。',
+  zh: '这场会议的纪要刚刚通过邮件发出。重新打开「分享」，可以查看发了什么、添加收件人。',
 }
 const CONTENT_UNKNOWN: Texts = {
   en: "Can't tell any more what these notes held — stop sharing, then send them anew.",

@@ -45,7 +45,7 @@ export async function buildNotes(
   if (parts.isUnclear && sections.summary !== sections.decisions) {
     throw new ErrorForUser({
       en: 'Ombrel can’t tell the decisions from the rest of this summary — send both the summary and the decisions, or neither.',
-      zh: 'Ombrel 分不清这份纪要里哪些是决定——「纪要」和「决定」请都勾选，或都不勾选。',
+      zh: 'Ombrel 分不清这份纪要里哪些是决定——「概述」和「决定」请都勾选，或都不勾选。',
     })
   }
   const transcript = sections.transcript ? sharedTranscript(meeting, senderName) : ''

@@ -56,8 +56,8 @@ const INTERRUPTED: Record<Stage, Texts<{ heading: string; say: (title: string) =
         `Ombrel closed before the notes of “${title}” went out, so nobody got them. Open the meeting to send them.`,
     },
     zh: {
-      heading: '笔记没有发出',
-      say: (title) => `「${title}」的笔记还没发出，Ombrel 就关闭了，没有人收到。打开这场会议就可以发送。`,
+      heading: '会议纪要没有发出',
+      say: (title) => `「${title}」的纪要还没发出，Ombrel 就关闭了，没有人收到。打开这场会议就可以发送。`,
     },
   },
   sending: {
@@ -67,9 +67,9 @@ const INTERRUPTED: Record<Stage, Texts<{ heading: string; say: (title: string) =
         `Ombrel closed while it was sending the notes of “${title}”, so they may have arrived. Ask one of the people before you send them again.`,
     },
     zh: {
-      heading: '笔记可能没有发出',
+      heading: '会议纪要可能没有发出',
       say: (title) =>
-        `Ombrel 在发送「${title}」的笔记时关闭了，邮件可能已经送达。重新发送前，先问问其中一位收件人。`,
+        `Ombrel 在发送「${title}」的纪要时关闭了，邮件可能已经送达。重新发送前，先问问其中一位收件人。`,
     },
   },
 }

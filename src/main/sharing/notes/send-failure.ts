@@ -7,7 +7,7 @@ import { GATEWAY_UNREACHED } from '../../gateway/online.ts'
 
 const OWN_ADDRESS: Texts = {
   en: "That's your own address — the notes go to other people; “Send me a copy” covers you.",
-  zh: '这是你自己的地址——笔记是发给别人的；勾选「也发给我一份」，你就能收到。',
+  zh: '这是你自己的地址——会议纪要是发给别人的；勾选「也发给我一份」，你就能收到。',
 }
 
 /** Returns the error with the sentence that the user reads. */

@@ -36,9 +36,9 @@ const TEXTS = {
   },
   zh: {
     nobody: '请至少选择一个人。',
-    underWay: '这些笔记已经在发送了。',
-    notSent: '没能发出笔记',
-    someFailed: '有些笔记邮件没有发出',
+    underWay: '这份会议纪要已经在发送了。',
+    notSent: '没能发出会议纪要',
+    someFailed: '有些纪要邮件没有发出',
     failed: (emails: number) => `有 ${emails} 封邮件没有发出——打开会议的「分享」重新发送。`,
   },
 }

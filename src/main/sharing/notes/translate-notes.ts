@@ -7,7 +7,7 @@ import { readTranslation, translatableWords, withTranslation } from './translati
 
 const NOT_TRANSLATED: Texts = {
   en: "Couldn't translate the notes just now — try again, or send them in the meeting's language.",
-  zh: '暂时没能翻译笔记——请重试，或用会议的语言发送。',
+  zh: '暂时没能翻译会议纪要——请重试，或用会议的语言发送。',
 }
 
 const instructions = (language: string) =>
