@@ -9,7 +9,7 @@ import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { agentSkillsDoc } from './agent-skills-text.ts'
 import { deleteMemory, saveMemory } from './change-memories.ts'
-import { readMemory } from './memories.ts'
+import { isAsLeftBy, readMemory } from './memories.ts'
 import { AGENT_SKILLS } from './reserved-names.ts'
 
 /** The text that was written last; null after it was removed because there was nothing left to say. */
@@ -25,8 +25,8 @@ export async function refreshAgentSkillMemories(): Promise<void> {
   const doc = agentSkillsDoc(keepActive(await scanAgentCapabilities(present), usage))
   const known = readMemory(AGENT_SKILLS)
   const { body: before } = written.read()
-  // The user has corrected the text, which therefore stays.
-  if (known && before !== null && known.body !== before.trim()) return
+  // A text that the user has corrected stays.
+  if (known && known.body !== before && !isAsLeftBy(['gardener'], known)) return
   if (!doc) {
     if (known) await deleteMemory(AGENT_SKILLS, 'gardener')
     if (before !== null) written.write({ body: null })
@@ -34,7 +34,7 @@ export async function refreshAgentSkillMemories(): Promise<void> {
   }
   const isDeletedByUser = !known && before === doc.body
   if (isDeletedByUser || known?.body === doc.body) return
-  const saving = saveMemory({
+  await saveMemory({
     name: AGENT_SKILLS,
     ...doc,
     type: 'fact',
@@ -43,10 +43,7 @@ export async function refreshAgentSkillMemories(): Promise<void> {
     status: null,
     by: 'gardener',
   })
-  // The file is already written, and `saving` only waits for the list of all memories. If Ombrel ended before this is recorded,
-  // the text would look like the user's.
-  if (readMemory(AGENT_SKILLS)?.body === doc.body) written.write({ body: doc.body })
-  await saving
+  written.write({ body: doc.body })
 }
 
 /** Empty if the agents can do nothing special, or if the user has deleted the memory. */

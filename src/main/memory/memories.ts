@@ -10,7 +10,7 @@ import { createHook } from '../foundation/hook.ts'
 import { entriesOf } from '../foundation/read-folder.ts'
 import { readTextFile, readToChange } from '../foundation/read-text.ts'
 import { loadEvidence } from './evidence.ts'
-import { lastContentChanges } from './history.ts'
+import { lastContentChanges, lastWriter, type MemoryWriter } from './history.ts'
 import { memoryPath, nameOfFile, normalizeName, parseMemoryFile, writtenMemory } from './memory-file.ts'
 
 /** Tells that memories were added, changed or deleted, by Ombrel or by the user in their files. */
@@ -151,7 +151,17 @@ export async function memoriesChangedSince(since: number): Promise<MemoryMeta[]>
 /** Returns the names of unconfirmed memories whose files the user seems to have edited since Ombrel wrote them. */
 export async function guessesEditedByHand(): Promise<string[]> {
   const logged = lastContentChanges()
-  const isEdited = ({ name, updatedAt }: MemoryEntry) =>
-    updatedAt >= (logged.get(name) ?? Number.POSITIVE_INFINITY) + 2 * MINUTE_MS
-  return (await loadMemories()).filter((memory) => memory.status && isEdited(memory)).map(({ name }) => name)
+  return (await loadMemories())
+    .filter((memory) => memory.status && isEditedByHand(memory, logged))
+    .map(({ name }) => name)
+}
+
+function isEditedByHand({ name, updatedAt }: MemoryEntry, logged: Map<string, number>): boolean {
+  return updatedAt >= (logged.get(name) ?? Number.POSITIVE_INFINITY) + 2 * MINUTE_MS
+}
+
+/** Whether one of these writers was the last to change a memory, and nobody has edited its file since. */
+export function isAsLeftBy(writers: MemoryWriter[], memory: MemoryEntry): boolean {
+  const last = lastWriter(memory.name)
+  return writers.some((writer) => writer === last) && !isEditedByHand(memory, lastContentChanges())
 }

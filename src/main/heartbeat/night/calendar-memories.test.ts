@@ -1,8 +1,11 @@
+import { rmSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { writeData } from '../../../testing/stored-meeting.ts'
 import { setSource } from '../../calendar/upcoming.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
 import { deleteMemory, saveMemory } from '../../memory/change-memories.ts'
 import { loadMemories, readMemory } from '../../memory/memories.ts'
 import { tidyMemories } from '../../memory/upkeep.ts'
@@ -55,6 +58,21 @@ test('a memory follows the calendar until somebody else changes it', async () =>
   plan('Design sync', WEDNESDAYS)
   expect(await harvestCalendarMemories()).toBe(0)
   expect(readMemory(SYNC)?.expires).toBeUndefined()
+})
+
+test('a memory follows the calendar although Ombrel ended before it recorded that it had written it', async () => {
+  plan('Design sync', WEDNESDAYS.slice(0, 2))
+  await harvestCalendarMemories()
+  rmSync(dataPath('bot/calendar-memory.json'))
+  plan('Design sync', WEDNESDAYS.slice(0, 3))
+  await harvestCalendarMemories()
+  expect(readMemory(SYNC)?.body).toContain('3 times')
+
+  rmSync(dataPath('bot/calendar-memory.json'))
+  writeData(`memory/${SYNC}.md`, 'Bring the drawings.')
+  plan('Design sync', WEDNESDAYS.slice(0, 4))
+  await harvestCalendarMemories()
+  expect(readMemory(SYNC)?.body).toBe('Bring the drawings.')
 })
 
 test('a memory that the user has written gets neither another text nor an end', async () => {
@@ -121,4 +139,7 @@ test('a colleague has one memory, under whichever name and address they are invi
   expect(await invite('Ann Lee <ann@a.example>', 'Bo Berg')).toEqual(['bo-berg', 'person-ann-lee'])
   expect(await invite('ann@a.example', 'Bo Berg')).toEqual(['bo-berg', 'person-ann-lee'])
   expect(readMemory('bo-berg')?.body).toBe('My brother')
+  await invite('bea@a.example')
+  expect(await invite('Bea Ito <bea@a.example>')).toContain('person-bea')
+  expect(readMemory('person-bea')).toMatchObject({ body: expect.stringContaining('**Bea Ito** is in 4') })
 })

@@ -15,7 +15,7 @@ import { listMeetings } from '../../meetings/meeting-store.ts'
 import { cleanAliases } from '../../memory/aliases-and-people.ts'
 import { deleteMemory, saveMemory } from '../../memory/change-memories.ts'
 import { lastWriter } from '../../memory/history.ts'
-import { loadMemories, readMemory } from '../../memory/memories.ts'
+import { isAsLeftBy, loadMemories, readMemory } from '../../memory/memories.ts'
 import { type CalendarMemoryPlan, HARVEST_DAYS, planCalendarMemories } from './calendar-candidates.ts'
 import { type MemoryCandidate, withUniqueNames } from './memory-candidate.ts'
 import { planMeetingPeople } from './people-met.ts'
@@ -89,8 +89,10 @@ async function withKnownNames(people: MemoryCandidate[]): Promise<MemoryCandidat
     const isSame = ({ name, aliases }: MemoryEntry) =>
       `person-${name}` === candidate.name || (address !== '' && aliases?.includes(address))
     const memory = readMemory(candidate.name) ? undefined : known.find(isSame)
+    if (!memory) return candidate
     // The memory may have the full name, where the invitations now have only an address.
-    return memory ? { ...candidate, name: memory.name, body: memory.body } : candidate
+    const hasName = !address.startsWith(`${candidate.people?.[0]?.toLowerCase()}@`)
+    return { ...candidate, name: memory.name, body: hasName ? candidate.body : memory.body }
   })
   return withUniqueNames(named)
 }
@@ -115,8 +117,9 @@ async function upsert(candidate: MemoryCandidate, source: 'calendar' | 'meeting'
     if (row && lastWriter(name) !== 'expiry') return false
     return save({ ...candidate, source })
   }
-  if (!row) return false
-  if (isUnchanged(memory, row) && memory.body !== candidate.body.trim()) {
+  // Ombrel may have ended after it wrote the memory, and before it recorded that.
+  const isOurs = (row && isUnchanged(memory, row)) || isAsLeftBy(['calendar'], memory)
+  if (isOurs && memory.body !== candidate.body.trim()) {
     const { type, topic, aliases = [], people = [] } = memory
     return save({
       ...candidate,
@@ -127,7 +130,7 @@ async function upsert(candidate: MemoryCandidate, source: 'calendar' | 'meeting'
     })
   }
   // An end that the user has removed or changed stays so.
-  if (memory.expires !== row.expires || memory.expires === expires) return false
+  if (!row || memory.expires !== row.expires || memory.expires === expires) return false
   if (!(await saveMemory({ ...memory, expires, by: 'calendar', date: 'keep' }))) return false
   ledger.change(({ written }) => {
     written[name] = { ...row, expires }
@@ -136,17 +139,12 @@ async function upsert(candidate: MemoryCandidate, source: 'calendar' | 'meeting'
 }
 
 async function save(candidate: MemoryCandidate): Promise<boolean> {
-  const saving = saveMemory({ ...candidate, by: 'calendar' })
-  // The file is already written, and `saving` only waits for the list of all memories. If Ombrel ended before the record is
-  // stored, the memory would never be brought up to date again.
-  if (readMemory(candidate.name)?.body === candidate.body.trim()) record(candidate)
-  return (await saving) !== null
-}
-
-function record({ name, expires, body, description }: MemoryCandidate): void {
+  const { name, expires, body, description } = candidate
+  if (!(await saveMemory({ ...candidate, by: 'calendar' }))) return false
   ledger.change(({ written }) => {
     written[name] = { expires, hash: hashOf(body), description }
   })
+  return true
 }
 
 function hashOf(body: string): string {

@@ -6,8 +6,7 @@ import { dayOf, timeOfMinutes } from '../../../shared/dates/days.ts'
 import { MEETING_TYPE_LABELS } from '../../../shared/meetings/meeting-type-labels.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { saveMemory } from '../change-memories.ts'
-import { lastWriter } from '../history.ts'
-import { readMemory } from '../memories.ts'
+import { isAsLeftBy, readMemory } from '../memories.ts'
 import { CONTACTS } from '../reserved-names.ts'
 import { activeSpan, agreed, usualReminderSlot } from './habit-rules.ts'
 import { type Contact, changeHabits, readHabits, type Series } from './habits-ledger.ts'
@@ -147,9 +146,10 @@ function isWanted({ name, body }: Habit, memory: MemoryEntry | null): boolean {
 }
 
 /** Whether the user has changed the text of a habit, in the chat, on the page of memories or in its file. */
-function isCorrected({ name, body, description }: MemoryEntry): boolean {
+function isCorrected(memory: MemoryEntry): boolean {
   const { wrote, described } = readHabits()
-  const isAsWritten = body === (wrote[name] ?? body) && description === (described[name] ?? description)
-  const writer = lastWriter(name) ?? ''
-  return (writer === 'usage' && !isAsWritten) || ['user', 'chat'].includes(writer)
+  const { name, body, description } = memory
+  const isAsWritten = body === wrote[name] && description === (described[name] ?? description)
+  // Ombrel may have ended after it wrote the memory, and before it recorded that.
+  return !isAsWritten && !isAsLeftBy(['usage', 'gardener'], memory)
 }
