@@ -72,12 +72,13 @@ test('a promise comes up on its day, is answered with a chip, and does not come 
   expect(await answerLoopChip('act_ok', 'abcdefgh')).toBeNull()
 })
 
-test('what the check finds settled is closed and not mentioned, except for what only a mail could claim', async () => {
+test('the check closes what the assistant has brought up by itself, and asks the user about what was promised', async () => {
   const mail = [{ key: 'mail:t1', label: 'an email', at: Date.now() }]
   keep(
     { ...DUE, id: 'aaaaaaaa', what: 'Send Lena the contract' },
     { ...DUE, id: 'bbbbbbbb', what: 'Book the room' },
     { ...DUE, id: 'cccccccc', what: 'Answer Bo', evidence: mail },
+    { ...DUE, id: 'dddddddd', what: 'Renew the licence', origin: 'inferred' },
   )
   answer(
     IN_HOUSE,
@@ -85,15 +86,20 @@ test('what the check finds settled is closed and not mentioned, except for what 
       { id: 'aaaaaaaa', state: 'done', note: 'sent on Tuesday' },
       { id: 'bbbbbbbb', state: 'open' },
       { id: 'cccccccc', state: 'done', note: 'the mail says so' },
+      { id: 'dddddddd', state: 'gone', note: 'Tom has renewed it' },
     ]),
   )
   await playUntil('2026-12-02T09:30')
-  expect(['aaaaaaaa', 'bbbbbbbb', 'cccccccc'].map((id) => loop(id).status)).toEqual(['done', 'open', 'open'])
-  const [, { suggestions } = {}] = (await conversation()).rows
+  const ids = ['aaaaaaaa', 'bbbbbbbb', 'cccccccc', 'dddddddd']
+  expect(ids.map((id) => loop(id).status)).toEqual(['open', 'open', 'open', 'dropped'])
+  const [, { content, suggestions } = {}] = (await conversation()).rows
+  expect(content).toBe(
+    'The room is not booked yet.\n\nIs “Send Lena the contract” done? It looks like it: sent on Tuesday.',
+  )
   expect(suggestions).toEqual([
-    '[loop_done:bbbbbbbb] Done',
-    '[loop_later:bbbbbbbb] Tomorrow',
-    "[loop_drop:bbbbbbbb] Don't raise this",
+    '[loop_done:aaaaaaaa.bbbbbbbb] All handled',
+    '[loop_later:aaaaaaaa.bbbbbbbb] Tomorrow',
+    "[loop_drop:aaaaaaaa.bbbbbbbb] Don't raise these",
   ])
 })
 

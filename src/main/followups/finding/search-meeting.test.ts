@@ -4,6 +4,7 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { IN_HOUSE, questions, saying } from '../../../testing/models.ts'
+import { openLoop } from '../../../testing/open-loop.ts'
 import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { delay } from '../../foundation/delay.ts'
 import { deleteMeeting, meetingDeleted } from '../../meetings/meeting-store.ts'
@@ -68,6 +69,16 @@ test('a meeting does not close loops that were mentioned again after it', async 
   answer(IN_HOUSE, saying({ loops: [], resolved: [{ id: 'aaaaaaaa' }, { id: 'bbbbbbbb' }] }))
   await searchStoredMeeting(ID)
   expect(readLedger().loops.map(({ status }) => status)).toEqual(['done', 'open'])
+})
+
+test('a meeting closes only what it speaks of, whatever a model makes of "all your tasks are done"', async () => {
+  const evidence = [{ key: 'day:2026-11-10', label: '', at: Date.parse('2026-11-10T12:00') }]
+  const ids = { aaaaaaaa: 'Pay the rent', bbbbbbbb: 'Get the figures from Tom' }
+  const open = Object.entries(ids).map(([id, what]) => openLoop('2026-11-10T12:00', { id, what, evidence }))
+  changeLedger(({ loops }) => void loops.push(...open))
+  answer(IN_HOUSE, saying({ loops: [], resolved: Object.keys(ids).map((id) => ({ id })) }))
+  await searchStoredMeeting(ID)
+  expect(readLedger().loops.map(({ status }) => status)).toEqual(['open', 'done'])
 })
 
 test('the model gets the notes and the open loops, and each meeting is searched once', async () => {

@@ -4,6 +4,7 @@
 import { dayWords } from '../../../shared/dates/day-labels.ts'
 import { modelFailure } from '../../../shared/model-failure.ts'
 import { errMsg, localDateStamp } from '../../../shared/text.ts'
+import { thingsIn } from '../../../shared/words/particulars.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { assistJson } from '../../gateway/models.ts'
 import { closeLoop } from '../close-loop.ts'
@@ -65,7 +66,16 @@ export async function askModelForLoops(
     { ...options, fast: true },
   )
   if (!Array.isArray(answer.loops) && !Array.isArray(answer.resolved)) throw new Error('no list of loops')
-  return readFoundLoops(answer, { max: mostLoops, today })
+  const { loops, resolved } = readFoundLoops(answer, { max: mostLoops, today })
+  const text = material.join('\n').toLowerCase()
+  const named = readLedger().loops.filter(({ what }) => isNamedIn(text, what))
+  return { loops, resolved: resolved.filter(({ id }) => named.some((loop) => loop.id === id)) }
+}
+
+/** A text closes only matters of which it names a person or a thing. Otherwise "all your tasks are done" would close everything. */
+function isNamedIn(text: string, what: string): boolean {
+  const things = thingsIn(what)
+  return things.length === 0 || things.some((thing) => text.includes(thing))
 }
 
 export function todayLine(): string {

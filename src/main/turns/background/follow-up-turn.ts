@@ -8,8 +8,8 @@ import { terms } from '../../../shared/words/terms.ts'
 import { fileProposals, type Proposal } from '../../assistant/approvals/proposals.ts'
 import { withoutMemories } from '../../assistant/reply-blocks.ts'
 import type { FollowUpLoop } from '../../followups/loop.ts'
-import { threadOf } from '../../followups/mail/loops-of-threads.ts'
 import type { FollowUpMode } from '../../followups/mode.ts'
+import { checkedMessage } from '../../followups/raising/checked-message.ts'
 import type { DueLoop } from '../../followups/raising/pick-due.ts'
 import { splitFollowUpReply, type Verdict } from '../../followups/raising/verdicts.ts'
 import { quietly } from '../quietly.ts'
@@ -39,22 +39,10 @@ export async function wordFollowUps(picks: DueLoop[], mode: FollowUpMode): Promi
   if (message && verdicts.length === 0 && !picks.some(({ loop }) => mayBeAbout(loop, message)))
     throw new Error('The model has written about something else.')
   return {
-    message,
-    verdicts: verdicts
-      .map((verdict) => keptOpenIfFromMail(verdict, picks))
-      .map((verdict, _, all) =>
-        isGoneForEachOther(verdict, all) ? { id: verdict.id, state: 'open' } : verdict,
-      ),
+    ...checkedMessage({ message, verdicts }, picks, languageOfCode(language)),
     proposals: quietly(() => fileProposals(reply.prepared, 'follow-ups')) ?? [],
     language: languageOfCode(language),
   }
-}
-
-/** A mail can say anything. Only what people do on its thread closes such a loop. */
-function keptOpenIfFromMail(verdict: Verdict, picks: DueLoop[]): Verdict {
-  const { loop } = picks.find((pick) => pick.loop.id === verdict.id)!
-  if (verdict.state === 'open' || !threadOf(loop)) return verdict
-  return { id: verdict.id, state: 'open', said: false }
 }
 
 const ASIAN = new RegExp(`[${EAST_ASIAN}]`)
@@ -64,18 +52,6 @@ function mayBeAbout({ what, who = [] }: FollowUpLoop, message: string): boolean 
   const isTranslated = ASIAN.test(what) !== ASIAN.test(message)
   const said = new Set(terms(message))
   return isTranslated || terms([what, ...who].join(' ')).some((term) => said.has(term))
-}
-
-/** Of two entries about one matter, the model shall close one. If it closes each because of the other, nothing is left. */
-function isGoneForEachOther({ id, state, note = '' }: Verdict, all: Verdict[]): boolean {
-  return all.some(
-    (other) =>
-      other.id !== id &&
-      state === 'gone' &&
-      other.state === 'gone' &&
-      note.includes(other.id) &&
-      other.note?.includes(id),
-  )
 }
 
 function questionFor(picks: DueLoop[]): string {
@@ -115,4 +91,4 @@ const BLOCK = `After the message, add a block that the user won't see, with each
 \`\`\`followups
 {"items":[{"id":"…","state":"open","note":"…"}]}
 \`\`\`
-The state is "done" if your check shows that it is handled, "gone" if it is no longer relevant, and otherwise "open". The note is the fact that told you, in a few words. An open one that your message leaves out also gets "said": false.`
+The state is "done" if your check shows that it is handled, "gone" if it is no longer relevant, and otherwise "open". The note is the fact that told you, in a few words and in the language of the message. An open one that your message leaves out also gets "said": false.`

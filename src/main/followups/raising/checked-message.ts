@@ -1,0 +1,80 @@
+// Decides which loops the assistant's check may close. Mostly, only other people's words say that a matter is settled. So the check
+// may close what Ombrel has concluded by itself, but about what somebody has promised, the user is asked.
+
+import { type InterfaceLanguage, type Texts, textIn } from '../../../shared/interface-language.ts'
+import { inOneLine } from '../../../shared/text.ts'
+import { escapeMarkdown } from '../../chat/escape-markdown.ts'
+import type { FollowUpLoop } from '../loop.ts'
+import { threadOf } from '../mail/loops-of-threads.ts'
+import type { DueLoop } from './pick-due.ts'
+import type { Verdict } from './verdicts.ts'
+
+interface Checked {
+  /** Empty if there is nothing to remind the user of. */
+  message: string
+  verdicts: Verdict[]
+}
+
+/** Returns the message with the questions to the user, and for each loop the verdict that counts. */
+export function checkedMessage(
+  { message, verdicts }: Checked,
+  picks: DueLoop[],
+  language: InterfaceLanguage,
+): Checked {
+  const questions: string[] = []
+  const counting = picks.map(({ loop }): Verdict => {
+    const { id, origin } = loop
+    const verdict = verdicts.find((other) => other.id === id) ?? { id, state: 'open' }
+    const isOpen = verdict.state === 'open' || isGoneForEachOther(verdict, verdicts)
+    if (isOpen) return { id, state: 'open', ...((!message || verdict.said === false) && { said: false }) }
+    // A mail can say anything. Only what people do on its thread closes such a loop.
+    if (threadOf(loop)) return { id, state: 'open', said: false }
+    if (origin === 'inferred' || isToldWithOther(verdict, verdicts, picks)) return verdict
+    questions.push(questionAbout(loop, verdict, language))
+    return { id, state: 'open' }
+  })
+  return { message: [message, ...questions].filter(Boolean).join('\n\n'), verdicts: counting }
+}
+
+const QUESTIONS: Record<'done' | 'gone', Texts<(what: string) => string>> = {
+  done: {
+    en: (what) => `Is “${what}” done? It looks like it`,
+    zh: (what) => `“${what}”是不是已经办好了？看起来是`,
+  },
+  gone: {
+    en: (what) => `Is “${what}” no longer needed? It looks like it`,
+    zh: (what) => `“${what}”是不是不用办了？看起来是`,
+  },
+}
+
+function questionAbout(
+  { what }: FollowUpLoop,
+  { state, note = '' }: Verdict,
+  language: InterfaceLanguage,
+): string {
+  const question = QUESTIONS[state === 'done' ? 'done' : 'gone'][language](escapeMarkdown(inOneLine(what)))
+  const reason = escapeMarkdown(inOneLine(note).replace(/[.。]$/, ''))
+  return textIn(language, {
+    en: `${[question, reason].filter(Boolean).join(': ')}.`,
+    zh: `${[question, reason].filter(Boolean).join('：')}。`,
+  })
+}
+
+/** Whether this is the same matter as another one of which the message tells. */
+function isToldWithOther({ id, state, note = '' }: Verdict, all: Verdict[], picks: DueLoop[]): boolean {
+  const isOpen = (other: string) => all.every((verdict) => verdict.id !== other || verdict.state === 'open')
+  const isNamed = (other: string) => other !== id && note.includes(other)
+  return state === 'gone' && picks.some(({ loop }) => isNamed(loop.id) && isOpen(loop.id))
+}
+
+/** Of two entries about one matter, the model shall close one. If it closes each because of the other, nothing is left. */
+function isGoneForEachOther({ id, state, note = '' }: Verdict, all: Verdict[]): boolean {
+  return all.some(
+    (other) =>
+      other.id !== id &&
+      state === 'gone' &&
+      other.state === 'gone' &&
+      note.includes(other.id) &&
+      other.note?.includes(id),
+  )
+}
