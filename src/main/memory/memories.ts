@@ -156,8 +156,11 @@ export async function guessesEditedByHand(): Promise<string[]> {
     .map(({ name }) => name)
 }
 
+/** The log has times to the minute, and Ombrel writes the file within a moment of the line in the log. */
+const SAME_CHANGE_MS = MINUTE_MS + 3000
+
 function isEditedByHand({ name, updatedAt }: MemoryEntry, logged: Map<string, number>): boolean {
-  return updatedAt >= (logged.get(name) ?? Number.POSITIVE_INFINITY) + 2 * MINUTE_MS
+  return updatedAt > (logged.get(name) ?? Number.POSITIVE_INFINITY) + SAME_CHANGE_MS
 }
 
 /** Whether one of these writers was the last to change a memory, and nobody has edited its file since. */

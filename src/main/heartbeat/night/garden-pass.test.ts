@@ -206,7 +206,7 @@ test('a guess that the user has corrected, in its file or in Ombrel, is not dele
   }
   const page = readData('memory/by-hand.md').replace('Perhaps moves to Rome', 'Moves to Oslo in May.')
   writeData('memory/by-hand.md', page)
-  utimesSync(dataPath('memory/by-hand.md'), NOW / 1000 + 3600, NOW / 1000 + 3600)
+  utimesSync(dataPath('memory/by-hand.md'), NOW / 1000 + 70, NOW / 1000 + 70)
   await updateMemoryBody('in-ombrel', 'Moves to Oslo in May.', 'Perhaps moves to Rome')
   vi.setSystemTime(NOW + 2 * 60 * 60_000)
   const ops = ['by-hand', 'in-ombrel'].map((name) => ({ action: 'delete', name }))
