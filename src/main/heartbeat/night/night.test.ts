@@ -84,6 +84,7 @@ test('a model only looks at the memories when there is news, and never when Ombr
   for (const name of ['one', 'two', 'three', 'four', 'five']) {
     await saveMemory({ name, type: 'preference', description: name, body: `Likes ${name}`, by: 'user' })
   }
+  await saveMemory({ name: 'rhythm-sync', body: 'Next Wednesday', by: 'calendar' })
   setOnboarded()
   setHeartbeatSettings({ enabled: false })
   expect(await isTidiedAt('2026-11-02T03:00')).toBe(true)
@@ -96,6 +97,7 @@ test('a model only looks at the memories when there is news, and never when Ombr
 
   const asked = questions().length
   writeData('memory/PROFILE.md', 'I am Kim.')
+  await saveMemory({ name: 'rhythm-sync', body: 'Next Thursday', by: 'calendar' })
   expect(await isTidiedAt('2026-11-04T03:00')).toBe(true)
   expect(questions()).toHaveLength(asked)
   await saveMemory({ name: 'six', type: 'preference', body: 'Likes six', by: 'user' })

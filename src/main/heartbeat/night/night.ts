@@ -2,7 +2,9 @@
 
 import { createHash } from 'node:crypto'
 import { desktop } from '../../../platform/desktop.ts'
+import type { MemoryEntry } from '../../../shared/contract/memory.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
+import { byCharacters } from '../../../shared/text.ts'
 import { number, text } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { isUserBusy, mayBeginUnasked } from '../../foundation/running-work.ts'
@@ -17,6 +19,7 @@ import { loadMemories } from '../../memory/memories.ts'
 import { tidyMemories } from '../../memory/upkeep.ts'
 import { harvestCalendarMemories } from './calendar-memories.ts'
 import { gardenMemories } from './garden-pass.ts'
+import { isTended } from './garden-plan.ts'
 import { sourceCaptures } from './other-sources.ts'
 import { pauseQuietProjects } from './quiet-projects.ts'
 import { refreshProfile, refreshStandingAnswers } from './write-profile.ts'
@@ -150,7 +153,8 @@ async function curateMemories(): Promise<void> {
 
 /** Writes the texts about the user again when any memory has changed, or was deleted and must not be told any more. */
 async function sumUpMemories(): Promise<void> {
-  const summedUpSig = hashOf(JSON.stringify(await loadMemories()))
+  const memories = (await loadMemories()).toSorted((one, other) => byCharacters(one.name, other.name))
+  const summedUpSig = hashOf(JSON.stringify(memories.map(newsIn)))
   if (summedUpSig === state.read().summedUpSig) return
   const done = [
     await attempt(refreshProfile),
@@ -161,6 +165,12 @@ async function sumUpMemories(): Promise<void> {
   state.change((night) => {
     night.summedUpSig = summedUpSig
   })
+}
+
+/** What Ombrel notes about the calendar changes nearly every day, and is no reason to ask a model each night. */
+function newsIn(memory: MemoryEntry): Partial<MemoryEntry> {
+  const { name, type, topic, sensitive } = memory
+  return isTended(memory) ? { name, type, topic, sensitive } : memory
 }
 
 const hashOf = (told: string) => createHash('sha1').update(told).digest('hex').slice(0, 16)
