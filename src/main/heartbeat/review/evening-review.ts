@@ -58,9 +58,12 @@ export async function reviewDay(): Promise<boolean> {
   }
 }
 
-/** A moment that is further away than any wait is from before the clock was set back. */
+/**
+ * A moment that is further away than any wait is from before the clock was set back. The longest wait is until midnight, and a day
+ * can have 25 hours.
+ */
 function isWaiting({ retryAfter = 0 }: Partial<ReviewRecord> = {}): boolean {
-  return retryAfter > Date.now() && retryAfter <= Date.now() + 24 * 60 * MINUTE_MS
+  return retryAfter > Date.now() && retryAfter <= Date.now() + 26 * 60 * MINUTE_MS
 }
 
 /** For how long the user must have touched nothing. In the first two hours, they may only be having a short break. */
