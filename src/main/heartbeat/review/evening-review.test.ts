@@ -7,6 +7,7 @@ import { playUntil } from '../../../testing/play-heartbeat.ts'
 import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { outboxSent } from '../../chat/outbox.ts'
+import { setRunningWork } from '../../foundation/running-work.ts'
 import { setHeartbeatSettings, setOnboarded } from '../../foundation/settings.ts'
 import { heartbeatState } from '../heartbeat-state.ts'
 import { keepForMorning, recordSentReview } from './pending-review.ts'
@@ -102,6 +103,20 @@ test('the day is reviewed once the user has left, and they read about it in the 
   expect(requests.filter(({ body }) => body.includes('[Morning refresh — '))).toHaveLength(1)
   await playUntil('2026-12-01T18:00', 5)
   expect(await said()).toHaveLength(2)
+})
+
+test('the review waits for a summary that is being written', async () => {
+  const times = { started_at: '2026-11-30T17:00:00+01:00', ended_at: '2026-11-30T18:25:00+01:00' }
+  const id = '2026-11-30/17-00-00_late'
+  storeMeeting(id, times, { 'transcript.md': '## mic  _(00:00 – 00:05)_\n\nThe logo is blue.' })
+  play({ imports: [], questions: [] }, '')
+  await playUntil('2026-11-30T18:34')
+  setRunningWork({ summariesBeingWritten: [id] })
+  await playUntil('2026-11-30T19:00')
+  expect([asked(), heartbeatState.read().review]).toMatchObject([0, { attempts: 0 }])
+  setRunningWork({ summariesBeingWritten: [] })
+  await playUntil('2026-11-30T19:10')
+  expect(asked()).toBe(1)
 })
 
 test('a quiet day, a weekend and a heartbeat that is switched off cost no request', async () => {

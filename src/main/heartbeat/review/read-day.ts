@@ -130,13 +130,15 @@ async function meetingsIn(span: Span): Promise<Found & { isSettling: boolean }> 
         ...(meeting.wiki && { wiki: meeting.wiki }),
       },
     ]),
-    isSettling: meetings.some(
-      ({ summaryState, hasTranscript, endedAt = '' }) =>
-        hasTranscript &&
-        ['none', 'writing', 'draft'].includes(summaryState) &&
-        Date.now() - Date.parse(endedAt) < SUMMARY_MS,
-    ),
+    isSettling: meetings.some(getsSummary),
   }
+}
+
+/** After days without network, the summary of an older meeting may also be on its way. */
+function getsSummary({ summaryState, hasTranscript, endedAt = '' }: MeetingListItem): boolean {
+  if (summaryState === 'writing') return true
+  const isMissing = hasTranscript && (summaryState === 'none' || summaryState === 'draft')
+  return isMissing && Date.now() - Date.parse(endedAt) < SUMMARY_MS
 }
 
 function meetingLines(
