@@ -107,6 +107,15 @@ test('who comes back on a weekend gets the digest then, and not again on Monday'
   expect(asked).toHaveLength(2)
 })
 
+test('who has begun to use Ombrel at the weekend gets the first digest on Monday', async () => {
+  vi.setSystemTime(new Date('2026-11-21T10:00'))
+  play(() => saying('A good start.'))
+  await playUntil('2026-11-22T12:00', 10)
+  meet('2026-11-22', 'Sync')
+  await playUntil('2026-11-23T12:00', 10)
+  expect(asked).toEqual(['Mon Nov 23 09:00'])
+})
+
 test('a week without anything costs no request', async () => {
   play(() => saying('Nothing happened!'))
   await playUntil('2026-10-27T12:00', 10)

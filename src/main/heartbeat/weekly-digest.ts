@@ -59,7 +59,11 @@ export async function writeDigestIfDue(): Promise<boolean> {
   const week = await lastSevenDays()
   const [open, waiting] = [await openActions(), waitingOn(week)]
   const hasNews = [week.meetings, week.journal, open, waiting].some((list) => list.length > 0)
-  if (!hasNews && week.dictations === 0) return false
+  if (!hasNews && week.dictations === 0) {
+    // Nobody has read a digest just now, so the next one may come on Monday.
+    claim(latestDue(new Date()))
+    return false
+  }
   try {
     queueDigest(week, await askModel(dataOf(week, open, waiting)))
     backOff.recordSuccess()
