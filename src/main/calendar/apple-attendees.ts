@@ -5,6 +5,8 @@ import type { CalendarEvent } from '../../shared/contract/calendar.ts'
 import { type Invitee, isRoomAddress, namesAddress } from '../../shared/meetings/invitees.ts'
 import { inOneLine } from '../../shared/text.ts'
 import { list, record, trimmed } from '../../shared/untrusted.ts'
+import { getSelfName } from '../foundation/settings.ts'
+import { accountDisplayName } from '../gateway/gateway.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { callSkill } from '../service/skills.ts'
 import { isOnNow } from './pick-event.ts'
@@ -20,16 +22,28 @@ const ADDRESS = /^[^\s@]+@[^\s@]+$/
 export async function withAppleAttendees(events: CalendarEvent[], now: number): Promise<CalendarEvent[]> {
   const lacking = events.filter((event) => event.id && !event.invitees?.length && isOnNow(event, now))
   if (lacking.length === 0) return events
-  const { email } = await getIdentity()
+  const own = await ownIdentity()
   const known = new Map<CalendarEvent, Invitee[]>()
-  for (const event of lacking.slice(0, MOST_ASKED)) known.set(event, await attendeesOf(event, email))
+  for (const event of lacking.slice(0, MOST_ASKED)) known.set(event, await attendeesOf(event, own))
   return events.map((event) => (known.get(event)?.length ? { ...event, invitees: known.get(event) } : event))
 }
 
-async function attendeesOf({ id, location }: CalendarEvent, ownAddress = ''): Promise<Invitee[]> {
+interface OwnIdentity {
+  address: string
+  names: string[]
+}
+
+/** By what the user may be recognised in a list of invitees, in lower case. */
+async function ownIdentity(): Promise<OwnIdentity> {
+  const { email = '' } = await getIdentity()
+  const names = [getSelfName(), await accountDisplayName()].map((name) => inOneLine(name).toLowerCase())
+  return { address: email.trim().toLowerCase(), names: names.filter((name) => name) }
+}
+
+async function attendeesOf({ id, location }: CalendarEvent, own: OwnIdentity): Promise<Invitee[]> {
   try {
     const { attendees } = await callSkill('apple-calendar', 'list_attendees', { event_uid: id }, TIMEOUT_MS)
-    return appleInvitees(attendees, ownAddress, placesIn(location))
+    return appleInvitees(attendees, own, placesIn(location))
   } catch {
     return []
   }
@@ -39,12 +53,16 @@ async function attendeesOf({ id, location }: CalendarEvent, ownAddress = ''): Pr
  * Reads the invitees of an event. The user is added when nobody in the list is recognised as them, since the event is
  * in their calendar.
  */
-function appleInvitees(attendees: unknown, ownAddress: string, places: string[]): Invitee[] {
-  const own = ownAddress.trim().toLowerCase()
+function appleInvitees(attendees: unknown, { address, names }: OwnIdentity, places: string[]): Invitee[] {
   const invitees = list(attendees)
-    .flatMap((attendee) => invitee(record(attendee), own, places))
+    .flatMap((attendee) => invitee(record(attendee), address, places))
     .slice(0, MOST_INVITEES)
   if (invitees.length === 0 || invitees.some(({ self }) => self)) return invitees
+  // Many people are invited by another address than that of their account. With two of the name, one is somebody else.
+  const [user, ...namesakes] = invitees.filter(({ name }) => names.includes(name.toLowerCase()))
+  if (user && namesakes.length === 0) {
+    return invitees.map((one) => (one === user ? { ...user, self: true } : one))
+  }
   return [...invitees, { name: '', self: true }]
 }
 

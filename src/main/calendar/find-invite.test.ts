@@ -5,6 +5,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
+import { setWhoIsSpeakingSettings } from '../foundation/settings.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { findInvite } from './find-invite.ts'
 import { setSource } from './upcoming.ts'
@@ -57,6 +58,25 @@ test('a recording without a title gets that of its event, and its invitees are s
       { name: 'Blue room', email: 'c_1@resource.calendar.google.com', resource: true },
     ],
   })
+})
+
+test('the user is recognised by name when they are invited by another address', async () => {
+  setWhoIsSpeakingSettings({ selfName: 'Mia Lind' })
+  const mia = { display_name: 'Mia Lind', email: 'mia@work.example' }
+  for (const [others, isSelf] of [
+    [[bo], true],
+    [[bo, { ...mia, email: 'other.mia@work.example' }], undefined],
+  ] as const) {
+    storeMeeting(id, { title: 'Sync' })
+    playCalendar([on('e1', 'Sync')], { e1: [mia, ...others] })
+    await findInvite(id, 'Sync')
+    const { invitees } = JSON.parse(readData(`data/note-taking/${id}/invite.json`))
+    expect(invitees[0]).toEqual({
+      name: 'Mia Lind',
+      email: 'mia@work.example',
+      ...(isSelf && { self: true }),
+    })
+  }
 })
 
 test('a title that the user enters while the calendar is being asked stays', async () => {
