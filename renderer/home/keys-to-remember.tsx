@@ -7,7 +7,7 @@ import { shortcut, shortcutHint } from '../ui/shortcut.ts'
 
 const TEXTS = {
   en: {
-    remember: (count: number) => `${count === 2 ? 'Two keys' : 'One key'} to remember:`,
+    remember: (count: number) => `${count === 2 ? 'Two keys' : 'One key'} to remember: `,
     speak: (canAsk: boolean) => `to speak (+Shift translate${canAsk ? ' · +Space ask' : ''})`,
     rest: 'for everything else',
     stop: '.',
@@ -33,7 +33,7 @@ export function KeysToRemember() {
     <div className="mt-3.5 space-y-1.5 text-center text-sm text-faint empty:hidden">
       {count > 0 && (
         <p>
-          {texts.remember(count)}{' '}
+          {texts.remember(count)}
           {hasDictationKeys && (
             <>
               <KeyCap>Ctrl</KeyCap> {texts.speak(!held.includes(ASK_KEYS))}

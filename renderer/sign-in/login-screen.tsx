@@ -30,7 +30,7 @@ const TEXTS = {
     hello: '你好，我是 ',
     promise: '登录后，我会把你的会议、承诺和工具都记在一起。',
     signIn: '在浏览器中登录',
-    ways: '可以用 Google、GitHub 或邮箱——在浏览器里选择，登录后会回到这里。',
+    ways: '支持 Google、GitHub 和邮箱，登录后会回到这里。',
     browser: '正在打开浏览器登录…在那里完成后回到这里。',
     settling: '已登录——正在准备你的空间，只要几秒…',
     again: '没有打开浏览器，或者关掉了？再试一次',

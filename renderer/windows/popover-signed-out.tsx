@@ -20,7 +20,7 @@ const TEXTS = {
     line: '登录账号后，就可以开始做会议笔记。',
     signIn: '在浏览器中登录',
     again: '没有打开浏览器，或者关掉了？再试一次',
-    ways: '可以用 Google、GitHub 或邮箱——在浏览器里选择',
+    ways: '支持 Google、GitHub 和邮箱',
     browser: '正在打开浏览器…',
   },
 }
