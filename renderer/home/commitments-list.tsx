@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react'
 import { useState } from 'react'
+import { shownTitle } from '../../src/shared/meetings/meeting-titles.ts'
 import { useApp } from '../app/store.ts'
 import { useToday } from '../ui/behaviour/use-now.ts'
 import { Button } from '../ui/button.tsx'
@@ -88,7 +89,7 @@ function CommitmentRow({ item }: { item: Commitment }) {
       >
         <span className="line-clamp-2 wrap-anywhere text-ink">{item.text}</span>
         <span className="mt-0.5 flex text-sm text-faint group-hover:text-muted">
-          <span className="truncate">{item.meetingTitle}</span>
+          <span className="truncate">{shownTitle(item.meetingTitle, language)}</span>
           {item.startedAt && (
             <span className="shrink-0 whitespace-pre"> · {ageLabel(item.startedAt, language)}</span>
           )}

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import type { MeetingListItem } from '../../src/shared/contract/meetings.ts'
 import { messageTime } from '../../src/shared/dates/day-labels.ts'
 import { isLiveStatus } from '../../src/shared/meetings/meeting-status.ts'
+import { shownTitle } from '../../src/shared/meetings/meeting-titles.ts'
 import { useApp } from '../app/store.ts'
 import { NoMeetings } from '../meetings/list/empty-list.tsx'
 import { summaryBadge } from '../meetings/list/row-facts.ts'
@@ -73,7 +74,7 @@ function MeetingList({ meetings }: { meetings: MeetingListItem[] }) {
 function MeetingRow({ meeting }: { meeting: MeetingListItem }) {
   const language = useLanguage()
   const openMeeting = useApp((app) => app.openMeeting)
-  const summary = summaryBadge(meeting)
+  const summary = summaryBadge(meeting, language)
   return (
     <li className="border-t border-line first:border-t-0">
       <button
@@ -84,7 +85,7 @@ function MeetingRow({ meeting }: { meeting: MeetingListItem }) {
         <span className="w-22 shrink-0 text-sm text-faint tabular-nums">
           {messageTime(Date.parse(meeting.startedAt), language)}
         </span>
-        <span className="min-w-0 flex-1 truncate text-ink">{meeting.title}</span>
+        <span className="min-w-0 flex-1 truncate text-ink">{shownTitle(meeting.title, language)}</span>
         {isLiveStatus(meeting.status) && <Chip tone="accent">● {TEXTS[language].recording}</Chip>}
         {summary && <Chip title={summary.title}>{summary.text}</Chip>}
         <ChevronRight

@@ -4,6 +4,7 @@ import type { CalendarEvent } from '../../src/shared/contract/calendar.ts'
 import type { ActiveSession } from '../../src/shared/contract/recording.ts'
 import { timeOfDay } from '../../src/shared/dates/day-labels.ts'
 import { RECORD_KEYS } from '../../src/shared/global-keys.ts'
+import { shownTitle } from '../../src/shared/meetings/meeting-titles.ts'
 import { GlobalKeyCap } from '../app/global-key-cap.tsx'
 import { recordEvent } from '../app/recording/record-event.ts'
 import { useStartButton } from '../app/recording/starting.ts'
@@ -67,7 +68,8 @@ export function StartCard() {
 }
 
 function Running({ session }: { session: ActiveSession }) {
-  const texts = TEXTS[useLanguage()]
+  const language = useLanguage()
+  const texts = TEXTS[language]
   const { stop, isStopping } = useStop(session.id)
   return (
     <>
@@ -79,7 +81,9 @@ function Running({ session }: { session: ActiveSession }) {
           {texts.recording}
         </p>
       )}
-      <p className="mt-1 mb-4 line-clamp-3 text-lg font-medium wrap-anywhere text-ink">{session.title}</p>
+      <p className="mt-1 mb-4 line-clamp-3 text-lg font-medium wrap-anywhere text-ink">
+        {shownTitle(session.title, language)}
+      </p>
       <div className="mt-auto flex flex-wrap gap-2">
         <Button variant="primary" title={texts.openTitle} onClick={() => void ombrel.live.open()}>
           {texts.open}
@@ -122,8 +126,10 @@ function Ready() {
 }
 
 function UpcomingRow({ event }: { event: CalendarEvent }) {
-  const texts = TEXTS[useLanguage()]
-  const { title, meetingUrl } = event
+  const language = useLanguage()
+  const texts = TEXTS[language]
+  const { meetingUrl } = event
+  const title = shownTitle(event.title, language)
   const recordButton = useStartButton(meetingUrl ? texts.join : texts.startEvent)
 
   async function record() {
