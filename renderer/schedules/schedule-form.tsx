@@ -26,8 +26,7 @@ const TEXTS = {
     what: 'What to do',
     example:
       'What should happen when it is due. e.g. Go through yesterday’s group messages and list what I need to follow up.',
-    name: 'Name',
-    optional: 'optional',
+    name: 'Name (optional)',
     unnamed: 'Left empty, the first line is used',
     when: 'When',
     cancel: 'Cancel',
@@ -37,8 +36,7 @@ const TEXTS = {
   zh: {
     what: '做什么',
     example: '到点要做的事，写清楚就行。例如：把昨天的群消息过一遍，列出要我跟进的事。',
-    name: '名称',
-    optional: '可不填',
+    name: '名称（可不填）',
     unnamed: '不填就用第一句话',
     when: '什么时候',
     cancel: '取消',
@@ -80,7 +78,7 @@ export function ScheduleForm({ form }: { form: TaskForm }) {
         onChange={(event) => changeInstruction(event.target.value)}
       />
       <TextField
-        label={`${texts.name} (${texts.optional})`}
+        label={texts.name}
         placeholder={texts.unnamed}
         maxLength={TASK_TITLE_CHARS}
         value={title}

@@ -39,7 +39,7 @@ const TEXTS = {
     weekday: (day: number) => `每周${CHINESE_WEEKDAYS[day]}`,
     monthly: '每月',
     day: '几号',
-    dayOfMonth: (day: number) => (day === -1 ? '最后一天' : `${day}号`),
+    dayOfMonth: (day: number) => (day === -1 ? '最后一天' : `${day} 号`),
   },
 }
 

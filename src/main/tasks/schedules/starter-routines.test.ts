@@ -2,6 +2,8 @@ import { expect, test } from 'vitest'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { writeData } from '../../../testing/stored-meeting.ts'
+import { isWeeklyRecap } from '../../chat/weekly-recaps.ts'
+import { setUiLanguage } from '../../foundation/settings.ts'
 import { EVENING_PREVIEW, MORNING_BRIEF, WEEKLY_RECAP } from './routine-instructions.ts'
 import { BY_USER, updateSchedule } from './schedule-changes.ts'
 import { createSchedule, deleteSchedule, findSchedule, listSchedules } from './schedules.ts'
@@ -32,6 +34,14 @@ test('a new user begins with three routines, and deleted ones do not come back',
   deleteSchedule(findSchedule('Evening preview')!.id)
   seedStarterRoutines()
   expect(listSchedules()).toHaveLength(2)
+})
+
+test('the routines are named in the language of the interface', () => {
+  setUiLanguage('zh')
+  seedStarterRoutines()
+  const titles = listSchedules().map(({ title }) => title)
+  expect(titles.sort()).toEqual(['早间简报', '晚间预览', '每周回顾'])
+  expect(titles.filter(isWeeklyRecap)).toEqual(['每周回顾'])
 })
 
 test('routines that the user has changed stay when the record of their creation is damaged', () => {
