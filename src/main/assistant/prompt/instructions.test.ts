@@ -14,7 +14,7 @@ test('the instructions mention no tool that does not exist', () => {
     instructions('', { remembers: true, hasAgents: false }),
     instructions('', { remembers: true, hasAgents: true }),
     PREPARE_GUIDE,
-    ...[MORNING_BRIEF, EVENING_PREVIEW, WEEKLY_RECAP],
+    ...[MORNING_BRIEF, EVENING_PREVIEW, WEEKLY_RECAP].flatMap((texts) => Object.values(texts)),
     ...TOOLS.map(({ description, parameters }) => description + JSON.stringify(parameters)),
   ]
   const names = new Set(told.join(' ').match(/\b[a-z]+(?:_[a-z]+)+\b/g))

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { isPlainReminder } from '../../../shared/tasks/plain-reminder.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { writeData } from '../../../testing/stored-meeting.ts'
@@ -26,9 +27,9 @@ test('a new user begins with three routines, and deleted ones do not come back',
   // The whole instruction must fit, since its end says when to report nothing.
   expect(listSchedules().map(({ title, instruction, spec }) => [title, instruction, spec])).toEqual(
     expect.arrayContaining([
-      ['Morning brief', MORNING_BRIEF, { kind: 'daily', hh: 9, mm: 30 }],
-      ['Evening preview', EVENING_PREVIEW, { kind: 'daily', hh: 18, mm: 30 }],
-      ['Weekly recap', WEEKLY_RECAP, { kind: 'weekly', dow: 5, hh: 17, mm: 0 }],
+      ['Morning brief', MORNING_BRIEF.en, { kind: 'daily', hh: 9, mm: 30 }],
+      ['Evening preview', EVENING_PREVIEW.en, { kind: 'daily', hh: 18, mm: 30 }],
+      ['Weekly recap', WEEKLY_RECAP.en, { kind: 'weekly', dow: 5, hh: 17, mm: 0 }],
     ]),
   )
   deleteSchedule(findSchedule('Evening preview')!.id)
@@ -36,12 +37,14 @@ test('a new user begins with three routines, and deleted ones do not come back',
   expect(listSchedules()).toHaveLength(2)
 })
 
-test('the routines are named in the language of the interface', () => {
+test('the routines are written in the language of the interface', () => {
   setUiLanguage('zh')
   seedStarterRoutines()
-  const titles = listSchedules().map(({ title }) => title)
-  expect(titles.sort()).toEqual(['早间简报', '晚间预览', '每周回顾'])
-  expect(titles.filter(isWeeklyRecap)).toEqual(['每周回顾'])
+  const all = listSchedules()
+  expect(all.map(({ title }) => title).sort()).toEqual(['早间简报', '晚间预览', '每周回顾'])
+  // What they write is kept week by week, and none is taken for a mere reminder.
+  expect(all.filter(({ title }) => isWeeklyRecap(title))).toMatchObject([{ instruction: WEEKLY_RECAP.zh }])
+  expect(all.filter(({ instruction }) => isPlainReminder(instruction))).toEqual([])
 })
 
 test('routines that the user has changed stay when the record of their creation is damaged', () => {

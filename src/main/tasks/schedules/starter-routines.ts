@@ -55,16 +55,17 @@ function updateEarlierBrief(): boolean {
   if (earlier) {
     changeSchedule(earlier.id, (brief) => {
       brief.title = BRIEF[resolveUiLanguage()]
-      brief.instruction = MORNING_BRIEF
+      brief.instruction = MORNING_BRIEF[resolveUiLanguage()]
     })
   }
   return earlier !== undefined
 }
 
-function add(title: Texts, instruction: string, spec: ScheduleSpec): void {
+function add(title: Texts, instruction: Texts, spec: ScheduleSpec): void {
+  const language = resolveUiLanguage()
   createSchedule({
-    title: title[resolveUiLanguage()],
-    instruction,
+    title: title[language],
+    instruction: instruction[language],
     spec,
     origin: 'user',
     quotesOthers: false,
