@@ -52,9 +52,9 @@ const TEXTS = {
     noMatch: (query: string) => `No tool here matches “${query}”.`,
     noneConnected: 'Nothing is connected yet.',
     showAll: 'Show all tools',
-    missing: 'Missing a tool?',
+    missing: 'Missing a tool? ',
     addServer: 'Add its MCP server',
-    inSettings: 'in Settings.',
+    inSettings: ' in Settings.',
     notDisconnected: "Couldn't disconnect — try again.",
     disconnected: (name: string) => `Disconnected ${name}.`,
   },
@@ -66,9 +66,9 @@ const TEXTS = {
     noMatch: (query: string) => `没有和「${query}」匹配的工具。`,
     noneConnected: '还没有连接任何工具。',
     showAll: '显示全部工具',
-    missing: '没有你要的工具？',
+    missing: '没有你要的工具？在设置里',
     addServer: '添加它的 MCP 服务器',
-    inSettings: '（在设置里）。',
+    inSettings: '。',
     notDisconnected: '没断开成，再试一次。',
     disconnected: (name: string) => `已断开 ${name}。`,
   },
@@ -159,8 +159,8 @@ export function ToolsTab() {
         ))}
       </ul>
       <p className="mt-4 text-center text-sm text-muted">
-        {texts.missing}{' '}
-        <LinkButton onClick={() => manageIn('settings-servers')}>{texts.addServer}</LinkButton>{' '}
+        {texts.missing}
+        <LinkButton onClick={() => manageIn('settings-servers')}>{texts.addServer}</LinkButton>
         {texts.inSettings}
       </p>
       {keyTool && <KeyDialog tool={keyTool} onClose={() => setKeyTool(null)} />}

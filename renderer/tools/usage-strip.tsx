@@ -1,5 +1,6 @@
 import type { Usage } from '../../src/shared/contract/settings.ts'
 import { counted } from '../../src/shared/counts.ts'
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { limitOf, type Meter, planUsage, roundHours, shareOf } from '../app/usage.ts'
 import { classes } from '../ui/classes.ts'
 import { useLanguage } from '../ui/language.ts'
@@ -65,20 +66,32 @@ function Share({ label, value, share }: { label: string; value: string; share: n
   )
 }
 
+/** The units that the gateway names, for Chinese. */
+const CHINESE_UNITS: Record<string, string> = { meetings: '场会议', seconds: '秒', hours: '小时' }
+
+/** Returns a unit, which the gateway names in the plural, as it is written after a number. */
+function unitAfter(used: number, unit: string, language: InterfaceLanguage): string {
+  if (language === 'zh') return CHINESE_UNITS[unit] ?? unit
+  return used === 1 ? unit.replace(/s$/, '') : unit
+}
+
 /** How much of a tool was used this month. */
 export function ToolUsage({ meter }: { meter: Meter }) {
   const { used = 0, unit = '' } = meter
-  const texts = TEXTS[useLanguage()]
+  const language = useLanguage()
+  const texts = TEXTS[language]
   const limit = limitOf(meter)
   if (limit === null) {
-    // The gateway names the unit in the plural.
-    const name = used === 1 ? unit.replace(/s$/, '') : unit
-    return <p className="mt-2 text-sm text-faint">{texts.unlimited(used.toLocaleString(), name)}</p>
+    return (
+      <p className="mt-2 text-sm text-faint">
+        {texts.unlimited(used.toLocaleString(), unitAfter(used, unit, language))}
+      </p>
+    )
   }
   return (
     <div className="mt-2 text-sm text-faint">
       <Bar share={shareOf(used, limit)} />
-      <p className="mt-1">{`${used.toLocaleString()} / ${limit.toLocaleString()} ${unit}`}</p>
+      <p className="mt-1">{`${used.toLocaleString()} / ${limit.toLocaleString()} ${unitAfter(limit, unit, language)}`}</p>
     </div>
   )
 }
