@@ -84,7 +84,7 @@ function Header() {
   const mood = useMood()
   const hasTeam = useHasTeam()
   return (
-    <header className="flex items-center gap-3 border-b border-line px-6 py-3">
+    <header className="@container flex items-center gap-3 border-b border-line px-6 py-3">
       <BotAvatar size={38} />
       <div className="min-w-0 flex-1">
         <h1 className="text-lg font-semibold text-ink">Ombrel</h1>

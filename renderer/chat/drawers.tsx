@@ -51,7 +51,7 @@ export function DrawerButtons() {
             icon={<Icon size={15} aria-hidden />}
             onClick={() => setOpen(entry)}
           >
-            {label[language]}
+            <span className="@max-xl:sr-only">{label[language]}</span>
           </Button>
         )
       })}

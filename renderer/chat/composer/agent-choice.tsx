@@ -7,7 +7,6 @@ import { AgentAvatar } from '../../agents/agent-avatar.tsx'
 import { useAgents } from '../../agents/known-agents.ts'
 import { assistantSettings } from '../../app/assistant-settings.ts'
 import { Button } from '../../ui/button.tsx'
-import { useLanguage } from '../../ui/language.ts'
 import { Segments } from '../../ui/segments.tsx'
 import { useWorkspaces } from '../../workspaces/known-workspaces.ts'
 import { chatLanguage, useChat } from '../chat-state.ts'
@@ -42,7 +41,7 @@ const TEXTS = {
 
 export function ModeSwitch() {
   const mode = useChoice((choice) => choice.mode)
-  const texts = TEXTS[useLanguage()]
+  const texts = TEXTS[useChat(chatLanguage)]
   return (
     <Segments
       label={texts.who}

@@ -1,10 +1,9 @@
 import { FileText, X } from 'lucide-react'
 import { fileSize } from '../../../src/shared/file-size.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
-import { useLanguage } from '../../ui/language.ts'
 import { PictureButton } from '../../ui/picture-button.tsx'
 import { Skeleton } from '../../ui/skeleton.tsx'
-import { changeDraft, type Draft } from '../chat-state.ts'
+import { changeDraft, chatLanguage, type Draft, useChat } from '../chat-state.ts'
 
 const TEXTS = {
   en: {
@@ -23,7 +22,7 @@ const TEXTS = {
 
 /** The pictures and documents that will be sent with the next message. */
 export function Attachments({ files, images, coming }: Draft) {
-  const texts = TEXTS[useLanguage()]
+  const texts = TEXTS[useChat(chatLanguage)]
   return (
     <div className="flex flex-wrap items-center gap-2 px-3 pt-3">
       {files.map((file) => (

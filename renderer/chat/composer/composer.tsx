@@ -26,7 +26,6 @@ const TEXTS = {
     needsMessage: 'Add a message to send the attachment',
     cancel: 'Cancel',
     send: 'Send',
-    message: 'Message',
   },
   zh: {
     hint: '给 Ombrel 发消息 — Enter 发送，Shift+Enter 换行',
@@ -35,9 +34,9 @@ const TEXTS = {
     needsMessage: '写上消息才能发送附件',
     cancel: '取消',
     send: '发送',
-    message: '消息',
   },
 }
+const LABEL = { en: 'Message', zh: '消息' }
 const CARET_KEYS = ['ArrowLeft', 'ArrowRight', 'Home', 'End']
 
 export function Composer() {
@@ -52,6 +51,7 @@ export function Composer() {
   const mentions = useMentions(hasAgents && hasTeam)
   const mayMention = useReadyAgents().length > 0 && hasTeam
   const texts = TEXTS[useChat(chatLanguage)]
+  const language = useLanguage()
   useEffect(followAgents, [])
 
   // The field gets the focus when the chat opens and after each message, also one that was sent with a button.
@@ -77,7 +77,7 @@ export function Composer() {
       <textarea
         {...mentions.fieldProps}
         ref={messageField}
-        aria-label={texts.message}
+        aria-label={LABEL[language]}
         placeholder={hasAttachments ? texts.attachmentHint : mayMention ? texts.mentionHint : texts.hint}
         rows={2}
         value={draft.text}
@@ -128,7 +128,7 @@ function AttachButton() {
   return (
     <>
       <IconButton
-        {...ATTACH[useLanguage()]}
+        {...ATTACH[useChat(chatLanguage)]}
         icon={<Image size={16} />}
         onClick={() => picker.current!.click()}
       />

@@ -7,7 +7,6 @@ import { AgentAvatar } from '../../agents/agent-avatar.tsx'
 import { useAgents } from '../../agents/known-agents.ts'
 import { StateDot } from '../../agents/state-dot.tsx'
 import { useSuggestions } from '../../ui/fields/suggestions.tsx'
-import { useLanguage } from '../../ui/language.ts'
 import { chatLanguage, useChat } from '../chat-state.ts'
 import { insertMention, messageField } from './insert-mention.ts'
 import { isNamedBy, mentionAt } from './mentions.ts'
@@ -17,7 +16,7 @@ const LIST_KEYS = ['ArrowDown', 'ArrowUp', 'PageDown', 'PageUp', 'Enter', 'Tab',
 const LABEL = { en: 'Agents', zh: '可以 @ 的队友' }
 
 export function useMentions(isOffered: boolean) {
-  const language = useLanguage()
+  const language = useChat(chatLanguage)
   /** What stands after the "@"; null if there is no "@" at the caret. */
   const [letters, setLetters] = useState<string | null>(null)
   const [hasMoved, setMoved] = useState(false)

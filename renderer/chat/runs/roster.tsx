@@ -55,7 +55,7 @@ export function Roster() {
           title={texts.yourTeam}
           icon={installed.length > 0 ? <Badges agents={installed} /> : <Users size={15} aria-hidden />}
         >
-          {texts.team}
+          <span className="@max-xl:sr-only">{texts.team}</span>
         </Button>
       }
     >

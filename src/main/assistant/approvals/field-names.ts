@@ -35,7 +35,7 @@ const NAMES: Record<string, Texts> = {
   end_date: { en: 'end date', zh: '结束日期' },
   date: { en: 'date', zh: '日期' },
   date_time: { en: 'date and time', zh: '日期和时间' },
-  time: { en: 'time', zh: '钟点' },
+  time: { en: 'time', zh: '时间' },
   time_zone: { en: 'time zone', zh: '时区' },
   location: { en: 'location', zh: '地点' },
   attendees: { en: 'attendees', zh: '受邀的人' },
