@@ -8,6 +8,7 @@ import { serviceProblem } from '../../src/shared/service-state.ts'
 import { startErrorText } from '../app/error-text.ts'
 import { inOrder, newestOnly } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
+import { languageNow } from '../ui/language.ts'
 
 interface Popover {
   /** What the local service has said last; null until it has answered. */
@@ -30,8 +31,8 @@ export const usePopover = create<Popover>(() => ({
   problem: null,
   view: 'home',
   meetingLanguagePromptSkipped: false,
-  language: LANGS[0]!.language,
-  pickedLanguage: LANGS[0]!.language,
+  language: languageNow(),
+  pickedLanguage: languageNow(),
   dontAskAgain: false,
   starting: false,
   startError: null,

@@ -54,6 +54,13 @@ test.each([
   expect(meetingDuration(start, end)).toBe(expected)
 })
 
+test('says in Chinese, too, when a meeting was and how long it took', () => {
+  const duration = (end: string) => meetingDuration('2026-09-29T09:00:00Z', end, 'zh')
+  expect(['2026-09-29T09:42:10Z', '2026-09-29T10:01:00Z'].map(duration)).toEqual(['42 分钟', '1 小时 1 分'])
+  const july = meeting('july', { startedAt: new Date(2026, 6, 1).toISOString() })
+  expect(groupByDate([meeting('today'), july], 'zh').map(({ label }) => label)).toEqual(['今天', '2026年7月'])
+})
+
 test('offers to share the notes for two weeks, unless the user has shared them or declined', () => {
   const daysAgo = (days: number) => new Date(now.getTime() - days * 86_400_000).toISOString()
   const offered = meeting('a', { invited: 2, startedAt: daysAgo(13.9) })

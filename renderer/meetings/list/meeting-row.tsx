@@ -42,6 +42,9 @@ const TEXTS = {
   },
 }
 
+/** Chinese needs more room for "12月29日" and "1 小时 25 分". */
+const WIDTHS = { en: { date: 'w-11', duration: 'w-13' }, zh: { date: 'w-14', duration: 'w-18' } }
+
 interface MeetingRowProps {
   meeting: MeetingListItem
   /** The part of the transcript or summary that contains the searched words. */
@@ -53,6 +56,7 @@ export const MeetingRow = memo(function MeetingRow({ meeting, snippet, onOpen }:
   const isAskedToDelete = useMeetings((known) => known.askedToDelete === meeting.id)
   const interfaceLanguage = useLanguage()
   const texts = TEXTS[interfaceLanguage]
+  const widths = WIDTHS[interfaceLanguage]
   const opener = useRef<HTMLButtonElement>(null)
   const titleId = useId()
   useLayoutEffect(() => {
@@ -70,7 +74,7 @@ export const MeetingRow = memo(function MeetingRow({ meeting, snippet, onOpen }:
       onClick={() => onOpen(meeting.id)}
       className="group relative flex min-h-13 items-center gap-3 rounded-md px-3 py-1.5 hover:bg-ink/4"
     >
-      <span className="w-11 shrink-0 text-sm text-faint tabular-nums">
+      <span className={classes('shrink-0 text-sm text-faint tabular-nums', widths.date)}>
         {shortDateIn(interfaceLanguage, meeting.startedAt)}
         <br />
         {timeSpan(meeting.startedAt)}
@@ -100,7 +104,12 @@ export const MeetingRow = memo(function MeetingRow({ meeting, snippet, onOpen }:
           {language.toUpperCase()}
         </Chip>
       )}
-      <span className="w-13 shrink-0 text-right text-sm text-faint tabular-nums max-sm:hidden">
+      <span
+        className={classes(
+          'shrink-0 text-right text-sm text-faint tabular-nums max-sm:hidden',
+          widths.duration,
+        )}
+      >
         {meetingDuration(meeting.startedAt, meeting.endedAt, interfaceLanguage)}
       </span>
       <span className="flex shrink-0 items-center gap-1">

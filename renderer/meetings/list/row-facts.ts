@@ -20,8 +20,8 @@ export function meetingDuration(
   const minute = textIn(language, { en: 'min', zh: '分钟' })
   if (minutes < 1) return `<1 ${minute}`
   if (minutes < 60) return `${minutes} ${minute}`
-  const [hours, rest] = [Math.floor(minutes / 60), pad2(minutes % 60)]
-  return textIn(language, { en: `${hours}h ${rest}m`, zh: `${hours} 时 ${rest} 分` })
+  const [hours, rest] = [Math.floor(minutes / 60), minutes % 60]
+  return textIn(language, { en: `${hours}h ${pad2(rest)}m`, zh: `${hours} 小时 ${rest} 分` })
 }
 
 /** Whether the notes could be sent to the people in the invite, and the user has neither done so nor declined. */

@@ -14,7 +14,7 @@ const TEXTS = {
     field: 'Title',
     people: (names: string[]) => ` · with ${names.join(', ')}`,
   },
-  zh: { rename: '点一下改名', field: '标题', people: (names: string[]) => ` · 和 ${names.join('、')}` },
+  zh: { rename: '点一下改名', field: '标题', people: (names: string[]) => ` · 参会者：${names.join('、')}` },
 }
 
 /** Shows the title of the meeting, its time and participants, and what went wrong with its recording. */

@@ -44,10 +44,10 @@ export interface Setup {
 const blank = (): Setup => ({
   title: '',
   meetingType: 'general',
-  languages: { main: 'en', extras: keptExtras(), summary: keptSummary() },
+  languages: { main: languageNow(), extras: keptExtras(), summary: keptSummary() },
   isTypePicked: false,
   isMainPicked: false,
-  defaultLanguage: 'en',
+  defaultLanguage: languageNow(),
   habit: null,
   documents: [],
   wikis: [],
@@ -66,7 +66,7 @@ export function openSetup(): void {
   change({ error: null })
   ombrel.settings
     .get()
-    .then(({ defaultLanguage }) => suggest({ defaultLanguage: defaultLanguage ?? 'en' }), ignored)
+    .then(({ defaultLanguage }) => suggest({ defaultLanguage: defaultLanguage ?? languageNow() }), ignored)
   ombrel.wiki.listWikis().then((wikis) => change({ wikis }), ignored)
 }
 

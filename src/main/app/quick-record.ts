@@ -1,7 +1,7 @@
 import { MANUAL_START_TITLE } from '../../shared/meetings/meeting-titles.ts'
 import { isStartCancelled } from '../../shared/meetings/start-failure.ts'
 import { runningWork } from '../foundation/running-work.ts'
-import { getDefaultLanguage } from '../foundation/settings.ts'
+import { usualMeetingLanguage } from '../foundation/settings.ts'
 import { startRecording } from '../recording/start-stop.ts'
 import { getActiveSession } from '../service/active-session.ts'
 import { showLiveWindow } from '../windows/live-window.ts'
@@ -15,7 +15,7 @@ export async function quickRecord(): Promise<void> {
   if (quickStartInFlight) return
   quickStartInFlight = true
   try {
-    const language = getDefaultLanguage() ?? 'en'
+    const language = usualMeetingLanguage()
     await startRecording({ title: MANUAL_START_TITLE, language, source: 'shortcut' })
     hidePopover()
   } catch (error) {

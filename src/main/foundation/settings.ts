@@ -69,6 +69,11 @@ export function getDefaultLanguage(): string | null {
   return typeof defaultLanguage === 'string' && defaultLanguage.trim() ? defaultLanguage : null
 }
 
+/** The language for a meeting whose language nobody has chosen. */
+export function usualMeetingLanguage(): string {
+  return getDefaultLanguage() ?? resolveUiLanguage()
+}
+
 export function setDefaultLanguage(language: string): void {
   saveSettings({ defaultLanguage: language })
 }

@@ -14,6 +14,7 @@ import { type ChatTask, chatRequest } from './chat-request.ts'
 interface Option {
   label: string
   subtext: string
+  badge?: string
 }
 
 interface MenuTexts extends Record<ChatTask, Option> {
@@ -34,6 +35,7 @@ const TEXTS: Texts<MenuTexts> = {
     minutes: {
       label: 'Draft the meeting minutes',
       subtext: 'Shareable MoM — overview, decisions, actions',
+      badge: 'MOM',
     },
     email: { label: 'Write a follow-up email', subtext: 'Recaps what we agreed, ready to send' },
     research: { label: 'Research across meetings', subtext: 'Pull in past calls and your pages' },
@@ -54,7 +56,7 @@ const TEXTS: Texts<MenuTexts> = {
     research: { label: '在其他会议里调研', subtext: '结合以前的会议和你的知识页面' },
     'web research': { label: '在其他会议和网上调研', subtext: '结合以前的会议和外面的资料' },
     runs: '在 Ombrel 聊天里进行',
-    withAgent: '——助理直接回答，或者交给你的编程助手',
+    withAgent: '——助理直接回答，或者交给队友',
   },
 }
 
@@ -101,17 +103,16 @@ export function HandOffMenu({ onOpen }: { onOpen: () => void }) {
       <MenuSeparator />
       {tasks.map((task) => {
         const Icon = ICONS[task]
-        const { label, subtext } = texts[task]
-        const isMinutes = task === 'minutes'
+        const { label, subtext, badge } = texts[task]
         return (
           <MenuItem
             key={task}
-            icon={<Icon size={15} className={classes(isMinutes && 'text-accent')} />}
+            icon={<Icon size={15} className={classes(task === 'minutes' && 'text-accent')} />}
             onSelect={() => handOff(task)}
           >
             <span className="flex items-center gap-2">
               {label}
-              {isMinutes && <Chip tone="accent">MOM</Chip>}
+              {badge && <Chip tone="accent">{badge}</Chip>}
             </span>
             <span className="block truncate text-sm text-faint">{subtext}</span>
           </MenuItem>

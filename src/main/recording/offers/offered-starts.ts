@@ -8,7 +8,7 @@ import { isStartCancelled, startFailureText } from '../../../shared/meetings/sta
 import { errMsg } from '../../../shared/text.ts'
 import { openExternalSafe } from '../../foundation/network/links.ts'
 import { runningWork } from '../../foundation/running-work.ts'
-import { getDefaultLanguage, resolveUiLanguage } from '../../foundation/settings.ts'
+import { resolveUiLanguage, usualMeetingLanguage } from '../../foundation/settings.ts'
 import { meetingDefaults } from '../../memory/learning/habits.ts'
 import { closeBanner, getBannerPayload, hideBanner, showBannerAgain } from '../../windows/banner-window.ts'
 import { showLiveWindow } from '../../windows/live-window.ts'
@@ -68,16 +68,12 @@ async function startOffered(offer: BannerPayload): Promise<void> {
   if (offer.kind === 'ended') return recordAgain(offer.meetingId, offer.title)
   const app = offer.kind === 'meeting' ? offer.app : ''
   const title = app ? `${app} meeting` : 'Meeting'
-  await startRecording({ title, language: usualLanguage(), source: 'banner' })
+  await startRecording({ title, language: usualMeetingLanguage(), source: 'banner' })
 }
 
 async function joinAndRecord({ title, meetingUrl }: EventToRecord): Promise<void> {
   // While another recording runs, this one will be refused, so its call is not opened either.
   if (meetingUrl && !isBusy()) openExternalSafe(meetingUrl)
-  const { type: meetingType, language = usualLanguage() } = meetingDefaults(title) ?? {}
+  const { type: meetingType, language = usualMeetingLanguage() } = meetingDefaults(title) ?? {}
   await startRecording({ title: recordingTitle(title), language, meetingType, source: 'calendar' })
-}
-
-function usualLanguage(): string {
-  return getDefaultLanguage() ?? 'en'
 }
