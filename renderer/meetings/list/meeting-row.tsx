@@ -170,9 +170,13 @@ function DeleteQuestion({ id, title }: MeetingListItem) {
   const cancel = useRef<HTMLButtonElement>(null)
   const titleId = useId()
   useEffect(() => cancel.current?.focus(), [])
+  const close = () => useMeetings.setState({ askedToDelete: null })
   return (
     // The end of the row stays empty, where the delete button was: a double click on it must not confirm the deletion.
-    <li className="flex min-h-13 flex-wrap items-center gap-x-4 gap-y-2 rounded-md bg-danger/6 py-1.5 pr-17 pl-3">
+    <li
+      onKeyDown={({ key }) => key === 'Escape' && !isDeletingAny && close()}
+      className="flex min-h-13 flex-wrap items-center gap-x-4 gap-y-2 rounded-md bg-danger/6 py-1.5 pr-17 pl-3"
+    >
       <div className="min-w-60 flex-1">
         <p id={titleId} className="truncate text-muted">
           {shownTitle(title, language)}
@@ -184,12 +188,7 @@ function DeleteQuestion({ id, title }: MeetingListItem) {
         <StopSharingChoice target={{ kind: 'meeting', id }} disabled={isDeletingAny} />
       </div>
       <div className="flex gap-2">
-        <Button
-          ref={cancel}
-          variant="quiet"
-          disabled={isDeletingAny}
-          onClick={() => useMeetings.setState({ askedToDelete: null })}
-        >
+        <Button ref={cancel} variant="quiet" disabled={isDeletingAny} onClick={close}>
           {texts.cancel}
         </Button>
         <Button

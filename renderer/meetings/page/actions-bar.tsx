@@ -68,7 +68,7 @@ export function ActionsBar() {
           icon={<Download size={15} />}
           onClick={() => void saveMinutes()}
         />
-        <span className="mx-2 h-4 w-px bg-line" />
+        <span className="mx-2 h-4 w-px bg-line max-sm:hidden" />
         <div className="flex flex-wrap items-center justify-end gap-2">
           <ShareButton />
           <RegenerateButton {...asking('replace')} />
