@@ -7,21 +7,20 @@ import { deletedAtNight, latestVersion } from './history.ts'
 import { readMemory } from './memories.ts'
 import { parseMemoryFile } from './memory-file.ts'
 
-const MOST_SHOWN = 30
+/** The first night may join some hundred memories of an earlier version. */
+const MOST_LISTED = 300
 
 /** Returns those that are still away, the latest first, without what the user has deleted since then. */
 export function listTidiedAway(): TidiedMemory[] {
   const { away, byUser } = deletedAtNight()
   const deleted = [...byUser].map((name) => latestVersion(name)?.page ?? '')
-  return away
-    .flatMap((name) => {
-      const version = latestVersion(name)
-      if (!version || readMemory(name)) return []
-      const memory = parseMemoryFile(name, version.page, version.updatedAt)
-      const { description, body } = memory
-      // The user may have deleted the memory with which this one was joined.
-      const isDeleted = isForgotten(memory) || deleted.some((page) => page.includes(body || description))
-      return isDeleted ? [] : [{ ...version, description: description || body }]
-    })
-    .slice(0, MOST_SHOWN)
+  return away.slice(0, MOST_LISTED).flatMap((name) => {
+    const version = latestVersion(name)
+    if (!version || readMemory(name)) return []
+    const memory = parseMemoryFile(name, version.page, version.updatedAt)
+    const { description, body } = memory
+    // The user may have deleted the memory with which this one was joined.
+    const isDeleted = isForgotten(memory) || deleted.some((page) => page.includes(body || description))
+    return isDeleted ? [] : [{ ...version, description: description || body }]
+  })
 }
