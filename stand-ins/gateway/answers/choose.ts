@@ -5,7 +5,7 @@ import { describeClip, describeDocument } from './documents.ts'
 import { lessonsOfEdit } from './edits.ts'
 import { readMeeting } from './meeting.ts'
 import { arrangeMemories, fileMemory, labelFacts } from './memories.ts'
-import { tidyMemories, writeProfile, writeStandingAnswers } from './memory-night.ts'
+import { tidyMemories, updateEntityPage, writeProfile, writeStandingAnswers } from './memory-night.ts'
 import { findOpenLoops } from './open-loops.ts'
 import { chooseMood, writeDigest } from './own-words.ts'
 import { answerQuestion } from './questions.ts'
@@ -91,6 +91,10 @@ const RULES: Rule[] = [
   {
     fits: ({ instructions }) => instructions.startsWith("From ONE user's stored memories"),
     answer: ({ given }) => writeStandingAnswers(given),
+  },
+  {
+    fits: ({ instructions }) => instructions.startsWith('You maintain the "Current" section'),
+    answer: ({ given }) => updateEntityPage(given),
   },
   {
     fits: ({ instructions }) => instructions.startsWith("You choose today's mood"),

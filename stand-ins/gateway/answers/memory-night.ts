@@ -52,3 +52,15 @@ export function writeStandingAnswers(given: string) {
     projects: about('project'),
   }
 }
+
+/** Takes from other pages what they say about a person or project, with the source behind each sentence. */
+export function updateEntityPage(given: string) {
+  const [, name = ''] = /^ENTITY: (.*) \(\w+\)$/m.exec(given) ?? []
+  const sentences = [...given.matchAll(/^- \[[\d-]+\] (\[\[.*?\]\]): (.*)$/gm)].flatMap(
+    ([, source, said = '']) => {
+      const about = said.split(/(?<=[.!?。！？])\s*/).find((sentence) => sentence.includes(name))
+      return about ? [`- ${about.replace(/^#+ /, '')} ${source}`] : []
+    },
+  )
+  return { current: sentences.slice(0, 4).join('\n'), history: '' }
+}
