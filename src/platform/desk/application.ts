@@ -88,7 +88,8 @@ export function createApplication(options: DeskOptions, belongings: Belongings):
       applicationFolder,
       downloadsFolder: () => join(homedir(), 'Downloads'),
       executable: process.execPath,
-      locale: () => options.locale ?? Intl.DateTimeFormat().resolvedOptions().locale,
+      // The first date format of a process would take 12 ms, and the first window waits for the language.
+      locale: () => options.locale ?? navigator.language,
       isReady: () => true,
       whenReady: async () => {},
       takeSingleInstanceLock: () => (ownsProcess ? lockOrEnd() : lock.take()),
