@@ -70,6 +70,16 @@ test('a memory that adds something to an existing one is merged with it', async 
   )
 })
 
+test('only the user can have a memory end earlier', async () => {
+  await store({ ...MARA, expires: '2099-01-01' }, MARA_TOO, 0.9)
+  answer(IN_HOUSE, update(BOTH))
+  await saveOrMergeMemory({ ...MARA_TOO, expires: '2098-01-01', by: 'meeting' })
+  expect(readMemory(MARA.name)).toMatchObject({ body: BOTH, expires: '2099-01-01' })
+  const sooner = { ...MARA, body: `${BOTH} And to figs.`, expires: '2098-01-01' }
+  await saveOrMergeMemory({ ...sooner, by: 'user', replacesNamesake: true })
+  expect(readMemory(MARA.name)).toMatchObject({ expires: '2098-01-01' })
+})
+
 test('an older meeting never overwrites what was said in a later one', async () => {
   const [berlin, paris] = ['Berlin', 'Paris'].map((city) => ({
     name: 'mara-home',

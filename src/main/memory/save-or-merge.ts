@@ -201,8 +201,7 @@ async function update(
       body: text.body,
       type: keepsType ? target.type : candidate.type,
       source: fromOthers ?? (source || otherSource),
-      // A memory without an end doesn't get one from what is added to it.
-      expires: target.expires && isIsoDate(input.expires) ? input.expires : target.expires,
+      expires: endAfter(target, input),
       aliases: input.aliases && [...(target.aliases ?? []), ...cleanAliases(input.aliases)],
       people: input.people && [...(target.people ?? []), ...cleanPeople(input.people)],
     },
@@ -212,6 +211,12 @@ async function update(
     saved.body === target.body && saved.description === target.description && saved.type === target.type
   recordEvidence(target.name, !isSaidAgain)
   return saved
+}
+
+/** A memory without an end doesn't get one from what is added to it, and only the user can have it end earlier. */
+function endAfter({ expires }: MemoryEntry, { expires: wanted, by }: MemorySaveInput): string | undefined {
+  if (!expires || !isIsoDate(wanted)) return expires
+  return by === 'user' || wanted > expires ? wanted : expires
 }
 
 async function save(input: MemorySaveInput, action: 'add' | 'update'): Promise<SavedMemory> {

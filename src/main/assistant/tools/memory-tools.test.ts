@@ -29,6 +29,10 @@ test('a correction replaces the memory, and a forgotten memory is not learned ag
   expect(readMemory('mara')).not.toHaveProperty('status')
   expect(await call('save_memory', { name: 'mara' })).toMatchObject({ done: false })
 
+  const wedding = { name: 'wedding', type: 'event', description: 'Wedding', body: 'We married in May 2020.' }
+  await call('save_memory', { ...wedding, expires: '2020-05-02' })
+  expect(readMemory('wedding')?.expires).toBeUndefined()
+
   expect(await call('forget_memory', { name: 'Mara' })).toMatchObject({
     done: true,
     text: expect.stringMatching(/^Forgotten: Mara, the client\./),
