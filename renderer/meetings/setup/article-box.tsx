@@ -43,7 +43,7 @@ export function ArticleBox() {
         <>
           <span className="block truncate">{page.title}</span>
           <span className="block truncate text-sm text-faint">
-            {spaceName(page.wiki)} · {pageKind(page).label}
+            {spaceName(page.wiki, language)} · {pageKind(page, language).label}
           </span>
         </>
       )}

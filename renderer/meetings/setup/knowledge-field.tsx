@@ -19,7 +19,7 @@ export function KnowledgeField() {
   if (!wikis.length) return null
   const options = [
     { value: '', label: all },
-    ...wikis.map((name) => ({ value: name, label: spaceName(name) })),
+    ...wikis.map((name) => ({ value: name, label: spaceName(name, language) })),
   ]
   return (
     <SetupRow label={label}>

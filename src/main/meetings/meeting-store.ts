@@ -5,9 +5,11 @@ import { readdirSync, statSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { join, sep } from 'node:path'
 import type { MeetingListItem, MeetingRecord } from '../../shared/contract/meetings.ts'
+import type { Texts } from '../../shared/interface-language.ts'
 import { isLive } from '../../shared/meetings/meeting-status.ts'
 import { NOTES_OFFERED_MS } from '../../shared/meetings/usual-notes.ts'
 import { errMsg } from '../../shared/text.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { createHook } from '../foundation/hook.ts'
 import { readText } from '../foundation/read-text.ts'
@@ -211,15 +213,18 @@ export async function setMeetingTitle(id: string, wanted: string): Promise<void>
   )
 }
 
-export const STILL_RECORDING = 'This meeting is still recording — end it before deleting.'
+export const STILL_RECORDING: Texts = {
+  en: 'This meeting is still recording — end it before deleting.',
+  zh: '这场会议还在录音——先结束，再删除。',
+}
 
 export async function deleteMeeting(id: string): Promise<void> {
   const folder = folderForId(id)
   if (!folder.startsWith(meetingsRoot() + sep)) throw new Error(`unsafe delete path rejected: ${id}`)
   const session = readSession(folder)
-  if (!session) throw new Error('Meeting not found')
+  if (!session) throw new ErrorForUser({ en: 'Meeting not found', zh: '找不到这场会议' })
   const { status = '', ended_at: endedAt } = session
-  if (stillRecording({ status, endedAt, folder })) throw new Error(STILL_RECORDING)
+  if (stillRecording({ status, endedAt, folder })) throw new ErrorForUser(STILL_RECORDING)
   const pages = pagesOfMeeting(id)
   await rm(folder, { recursive: true, force: true })
   for (const { wiki, relPath } of pages) {

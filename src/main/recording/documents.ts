@@ -5,6 +5,7 @@ import { copyFile, rm } from 'node:fs/promises'
 import { join, parse } from 'node:path'
 import { errMsg } from '../../shared/text.ts'
 import { assertReadable } from '../documents/extract-text.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { fittingStem, freeName } from '../foundation/file-name.ts'
 import { isRefusedWrite } from '../foundation/system/system-errors.ts'
 import { documentsFolder, storeDocumentTexts } from '../meetings/meeting-documents.ts'
@@ -47,8 +48,14 @@ async function copyAll(paths: string[], folder: string): Promise<{ names: string
       lost.push(`“${base}”`)
     }
   }
-  const sentence = `Couldn't add ${lost.join(', ')} to this meeting — check that the file is still there.`
-  return { names, ...(lost.length > 0 && { failure: new Error(sentence) }) }
+  return { names, ...(lost.length > 0 && { failure: notAdded(lost) }) }
+}
+
+function notAdded(names: string[]): ErrorForUser {
+  return new ErrorForUser({
+    en: `Couldn't add ${names.join(', ')} to this meeting — check that the file is still there.`,
+    zh: `没能把${names.join('、')}加到这场会议——看看文件是不是还在。`,
+  })
 }
 
 async function readAll(id: string, folder: string, names: string[]): Promise<void> {

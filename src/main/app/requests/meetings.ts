@@ -6,6 +6,7 @@ import { textIn } from '../../../shared/interface-language.ts'
 import { sourceKeyOf } from '../../../shared/knowledge/share-target.ts'
 import { excerpt } from '../../../shared/text.ts'
 import { flag, record, text } from '../../../shared/untrusted.ts'
+import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { fittingStem } from '../../foundation/file-name.ts'
 import { getNotesOffer, resolveUiLanguage } from '../../foundation/settings.ts'
 import { captureStats } from '../../heartbeat/week-numbers.ts'
@@ -55,7 +56,7 @@ export const meetingHandlers: HandlersOf<MeetingRequests> = {
   'meetings:search': (input) => searchMeetings(text(record(input).query)),
   'meetings:delete': async (id) => {
     const running = await getActiveSession()
-    if (running?.id === id) throw new Error(STILL_RECORDING)
+    if (running?.id === id) throw new ErrorForUser(STILL_RECORDING)
     await deleteMeeting(text(id))
   },
   'meetings:renameSpeaker': (id, from, to) => renameSpeaker(text(id), text(from), text(to)),
