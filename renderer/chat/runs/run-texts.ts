@@ -22,6 +22,7 @@ export const RUN_TEXTS = {
     changed: (count: number, isCut: boolean) =>
       isCut ? `Changed ${count}+ files` : `Changed ${counted(count, 'file')}`,
     kinds: { added: ' (new)', deleted: ' (deleted)', modified: '' },
+    comma: ', ',
     noChanges: 'No files changed',
     viewChanges: 'View changes',
     showFolder: 'Show in Finder',
@@ -81,9 +82,10 @@ export const RUN_TEXTS = {
     earlierSteps: (count: number) => `前面还有 ${count} 步`,
     changed: (count: number, isCut: boolean) => `改了 ${count}${isCut ? '+' : ''} 个文件`,
     kinds: { added: '（新）', deleted: '（删）', modified: '' },
+    comma: '、',
     noChanges: '没有改动文件',
     viewChanges: '查看改动',
-    showFolder: '在 Finder 打开',
+    showFolder: '在访达中打开',
     showLog: '显示日志文件',
     undone: '已撤销',
     noUndo: '无法撤销',
@@ -134,7 +136,7 @@ const MOST_PATHS = 6
 
 /** Names the first files, with a mark on those that are new or deleted. */
 export function changedPaths(changes: NonNullable<AgentRun['changes']>, language: InterfaceLanguage): string {
-  const { kinds } = RUN_TEXTS[language]
+  const { kinds, comma } = RUN_TEXTS[language]
   const named = changes.slice(0, MOST_PATHS).map(({ path, kind }) => path + kinds[kind])
-  return named.join(', ') + (changes.length > MOST_PATHS ? ' …' : '')
+  return named.join(comma) + (changes.length > MOST_PATHS ? ' …' : '')
 }
