@@ -1,4 +1,5 @@
 import { escapeHtml } from '../../shared/escape-html.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 
 /**
  * Returns the page that the browser shows after an attempt to connect a service. A title that begins with "✓" means
@@ -8,7 +9,7 @@ export function resultPage(title: string, body: string): string {
   const mark = title.startsWith('✓') ? '✓' : '✕'
   const heading = title.replace(/^[✓✕]\s*/, '')
   return `<!doctype html>
-<html lang="en">
+<html lang="${resolveUiLanguage()}">
 <head>
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import {
@@ -11,6 +12,7 @@ import {
 } from './vault.ts'
 
 useFreshHome()
+useBareDesktop()
 useLocalPrograms()
 
 const VAULT = 'POST /functions/v1/credential-vault'

@@ -2,6 +2,7 @@
 
 import type { WriteResult } from '../../shared/contract/connections.ts'
 import { VAULT_PUBLIC_KEY, VAULT_URL } from '../foundation/network/addresses.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { getJwt } from '../gateway/gateway.ts'
 import { wasDone } from '../gateway/reply.ts'
 
@@ -18,11 +19,23 @@ const STATUS_TIMEOUT_MS = 8000
 const EXCHANGE_TIMEOUT_MS = 20_000
 const STORE_TIMEOUT_MS = 10_000
 
-const UNREACHED: WriteResult = {
-  ok: false,
-  error: "Couldn't reach Ombrel — check your connection and try again.",
+const REFUSALS = {
+  en: {
+    unreached: "Couldn't reach Ombrel — check your connection and try again.",
+    signedOut: 'Not signed in — sign in to Ombrel first.',
+    notDisconnected: "Couldn't disconnect just now — try again in a moment.",
+  },
+  zh: {
+    unreached: '连不上 Ombrel，请检查网络后再试。',
+    signedOut: '还没有登录，请先登录 Ombrel。',
+    notDisconnected: '暂时没能断开，过一会儿再试。',
+  },
 }
-const SIGNED_OUT: WriteResult = { ok: false, error: 'Not signed in — sign in to Ombrel first.' }
+
+const refuse = (why: keyof typeof REFUSALS.en): WriteResult => ({
+  ok: false,
+  error: REFUSALS[resolveUiLanguage()][why],
+})
 
 /** Returns null when the vault can't be asked. This doesn't mean that nothing is connected. */
 export async function getConnections(): Promise<string[] | null> {
@@ -43,13 +56,13 @@ export async function getConnectionScopes(): Promise<Record<string, string[]>> {
 
 export async function disconnectProvider(provider: string): Promise<WriteResult> {
   const token = await userJwt()
-  if (!token) return SIGNED_OUT
+  if (!token) return refuse('signedOut')
   try {
     const response = await callVault(token, { action: 'disconnect', provider }, STATUS_TIMEOUT_MS)
     if (await wasDone(response)) return { ok: true }
-    return { ok: false, error: "Couldn't disconnect just now — try again in a moment." }
+    return refuse('notDisconnected')
   } catch {
-    return UNREACHED
+    return refuse('unreached')
   }
 }
 
@@ -61,7 +74,7 @@ export async function exchangeOAuthCode(
   codeVerifier?: string,
 ): Promise<WriteResult> {
   const token = await userJwt()
-  if (!token) return SIGNED_OUT
+  if (!token) return refuse('signedOut')
   const exchange = {
     action: 'oauth_exchange',
     provider,
@@ -75,7 +88,7 @@ export async function exchangeOAuthCode(
     if (answer?.success === true) return { ok: true }
     return { ok: false, error: answer?.error || `vault HTTP ${response.status}` }
   } catch {
-    return UNREACHED
+    return refuse('unreached')
   }
 }
 
@@ -89,9 +102,9 @@ export async function saveCredential(provider: string, credential: string): Prom
     if (!response.ok) {
       return { ok: false, error: `HTTP ${response.status} ${(await response.text()).slice(0, 140)}` }
     }
-    return (await wasDone(response)) ? { ok: true } : UNREACHED
+    return (await wasDone(response)) ? { ok: true } : refuse('unreached')
   } catch {
-    return UNREACHED
+    return refuse('unreached')
   }
 }
 

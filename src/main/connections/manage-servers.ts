@@ -1,6 +1,7 @@
 // What the settings do with the user's tool servers.
 
 import type { McpServerInfo } from '../../shared/contract/tool-servers.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { normalize } from './check-server.ts'
 import { hasOwnToken, shownProblem } from './connection-problem.ts'
 import { maskedAddress, maskedArguments } from './masked-secrets.ts'
@@ -38,9 +39,11 @@ export function addServer(input: unknown): McpServerInfo {
   return infoOf({ cfg, locked: false })
 }
 
+const GONE = { en: 'That server is no longer in the list.', zh: '这个服务器已经不在列表里了。' }
+
 export async function updateServer(id: string, input: unknown): Promise<McpServerInfo> {
   const entry = entryOf(id)
-  if (!entry) throw new Error('That server is no longer in the list.')
+  if (!entry) throw new Error(GONE[resolveUiLanguage()])
   const cfg = { id, enabled: entry.cfg.enabled, ...normalize(input, entry.locked ? undefined : entry.cfg) }
   saveServer(cfg)
   if (cfg.url !== entry.cfg.url) clearAuth(id)

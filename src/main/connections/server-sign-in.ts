@@ -159,6 +159,29 @@ async function signInAfterConnect(
   return open(cfg, signIn)
 }
 
+type Page = [title: string, line: string]
+
+/** What the browser shows at the end. */
+const PAGES: Texts<
+  Record<'nothing' | 'otherLink' | 'cancelled', Page> & { connected: (name: string) => Page }
+> = {
+  en: {
+    nothing: ['Nothing here', 'You can close this tab.'],
+    otherLink: ['That link is not for this sign-in', 'Go back to Ombrel and choose Sign in again.'],
+    connected: (name) => [`✓ ${name} is connected`, 'You can close this tab and go back to Ombrel.'],
+    cancelled: [
+      'Sign-in was not finished',
+      'Nothing was connected. You can close this tab and try again from Ombrel.',
+    ],
+  },
+  zh: {
+    nothing: ['这里什么都没有', '可以关掉这个标签页。'],
+    otherLink: ['这个链接不属于这次登录', '回到 Ombrel，重新点「登录」。'],
+    connected: (name) => [`✓ ${name} 已连接`, '可以关掉这个标签页，回到 Ombrel 了。'],
+    cancelled: ['登录没有完成', '什么都没有连接。可以关掉这个标签页，在 Ombrel 里重试。'],
+  },
+}
+
 async function beginSignIn(id: string, url: string, serverName: string): Promise<SignInSession> {
   cancelSignIn()
   const outcome = Promise.withResolvers<string>()
@@ -175,22 +198,22 @@ async function beginSignIn(id: string, url: string, serverName: string): Promise
     response.end(resultPage(title, line))
   }
 
-  function answerTo(request: IncomingMessage): [status: number, title: string, line: string] {
+  function answerTo(request: IncomingMessage): [status: number, ...Page] {
+    const texts = PAGES[resolveUiLanguage()]
     const target = requestTarget(request)
     if (request.method !== 'GET' || target?.pathname !== CALLBACK_PATH) {
-      return [404, 'Nothing here', 'You can close this tab.']
+      return [404, ...texts.nothing]
     }
     if (target.searchParams.get('state') !== provider.state()) {
-      return [400, 'That link is not for this sign-in', 'Go back to Ombrel and choose Sign in again.']
+      return [400, ...texts.otherLink]
     }
     const code = target.searchParams.get('code')
     if (code) {
       outcome.resolve(code)
-      return [200, `✓ ${serverName} is connected`, 'You can close this tab and go back to Ombrel.']
+      return [200, ...texts.connected(serverName)]
     }
     outcome.reject(new SignInEnded('cancelled'))
-    const text = 'Nothing was connected. You can close this tab and try again from Ombrel.'
-    return [200, 'Sign-in was not finished', text]
+    return [200, ...texts.cancelled]
   }
 
   const session: SignInSession = {
