@@ -16,6 +16,8 @@ test.each([
   ['给王总发合同', '给王总发发票', false],
   ['给王总发合同', '给李总发合同', false],
   ['Send Lena the contract by Friday', 'Send Lena the contract on Monday', true],
+  ['Send Lena the deck by Friday', 'Send Lena the deck on Monday', true],
+  ['Send Lena the deck by the end of the month', 'Send Lena the deck next week', true],
   ['Send Lena the signed contract', 'Send Lena the final contract', true],
   ['Send Dana the slides', 'Send Dana the slide deck', true],
   ['Send Ana the deck, legal is blocked', 'Send Ana the deck; the customer is waiting', true],

@@ -80,10 +80,13 @@ export function withoutDates(text: string): string {
 // contract" means the first of them. So only names and things are compared, not verbs and adjectives. A thing is the last word of
 // its phrase.
 const PREPOSITION = 'about|and|as|at|by|for|from|in|into|of|on|or|over|to|with'
-const LATIN_THING = String.raw`(?<=\s)(?:\p{Lu}[\p{L}\d]*|\p{Script=Latin}+(?=\s+(?:${PREPOSITION})\b|\s*(?:[^\p{L}\d\s'’-]|$)))`
+const LATIN_THING = String.raw`(?<=\s)(?:\p{Lu}[\p{L}\d]*|(?!(?:${PREPOSITION})\b)\p{Script=Latin}+(?=\s+(?:${PREPOSITION})\b|\s*(?:[^\p{L}\d\s'’-]|$)))`
 /** The last character of a thing in Chinese. After it comes a word for sending, a title, or the end of the phrase. */
 const CHINESE_THING = String.raw`(?![发给送寄传])\p{Script=Han}(?=[发给送寄传总]|\P{Script=Han}|$)`
 const THING = new RegExp(`${LATIN_THING}|${CHINESE_THING}`, 'gu')
+/** A vague date, such as "next week" or "by the end of the month", which is no thing to be done. */
+const SPAN =
+  /\b(?:(?:the )?(?:end|middle|beginning) of )?(?:the )?(?:(?:this|next|two|three|\d{1,3}) )?(?:day|week|weekend|month|quarter|year|morning|noon|afternoon|evening|eod|asap)s?\b/gi
 /** Finds where a text begins to give reasons, which can be told in many ways and aren't compared. */
 const REASON = /[,;(，；（]|\s(?:after|because|before|so|until|when)\s/
 
@@ -93,7 +96,7 @@ export function thingsIn(matter: string, { people = true } = {}): string[] {
   const named = people ? [] : chineseNames(told)
   const isPerson = (thing: string) =>
     /^[\p{Lu}总總]/u.test(thing) || named.some((name) => name.endsWith(thing))
-  const things = withoutDates(told).match(THING) ?? []
+  const things = withoutDates(told).replace(SPAN, '').match(THING) ?? []
   // The last "s" is removed, so that "slides" and "slide" are the same thing.
   return things
     .filter((thing) => people || !isPerson(thing))

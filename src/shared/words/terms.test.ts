@@ -25,6 +25,8 @@ test.each([
   ['报价单早上已经发给王总了', '把报价单发给王总', true],
   ['明天有什么安排', '把报价单发给王总', false],
   ['Did you send Lena the contract?', 'Send Lena the invoice', false],
+  ['Send Lena the contract by Friday', 'Send Lena the invoice by Sunday', false],
+  ['Send Lena the contract next week', 'Send Lena the invoice next week', false],
   ['合同发给王总了', '把发票发给王总', false],
   ['发票已经发给李雷了', '把合同发给李雷', false],
   ['合同已经寄给李雷了', '把合同发给李雷', true],

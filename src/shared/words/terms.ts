@@ -56,12 +56,13 @@ const SHARED_BY_MENTION = 0.5
 export function mentions(message: string): (matter: string) => boolean {
   const said = new Set(terms(message))
   const isApart = tellsApart(withoutDates(message))
-  const words = message.toLowerCase()
+  const isNamed = (thing: string) =>
+    /^\p{Script=Latin}/u.test(thing) ? said.has(thing) || said.has(`${thing}s`) : message.includes(thing)
   return (matter) => {
     if (!shareTerms(new Set(terms(matter)), said, SHARED_BY_MENTION) || isApart(withoutDates(matter)))
       return false
     const things = thingsIn(matter, { people: false })
-    return things.length === 0 || things.some((thing) => words.includes(thing))
+    return things.length === 0 || things.some(isNamed)
   }
 }
 
