@@ -14,6 +14,7 @@ import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { Countdown } from '../ui/countdown.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
+import { languageNow, useLanguage } from '../ui/language.ts'
 
 const SHOWN_MS = 15_000
 /** The offer to send notes stays longer, because the user has to think about it. */
@@ -27,6 +28,62 @@ const BRAND: Record<string, { color: string; glyph: ReactNode }> = {
   Feishu: { color: '#3370FF', glyph: '飞' },
   Lark: { color: '#3370FF', glyph: 'L' },
   FaceTime: { color: '#34C759', glyph: <Video size={11} aria-hidden /> },
+}
+
+const TEXTS = {
+  en: {
+    notNow: 'Not now',
+    starting: 'Starting…',
+    again: 'Try again',
+    notStarted: "Couldn't start — try again.",
+    sendNotes: (count: number) =>
+      `Notes ready — send to ${count === 1 ? 'the one person' : `${count} people`} on the invite?`,
+    notesStay: 'Not now — it stays on the meeting page',
+    review: 'Review',
+    startsNow: 'Starting now',
+    startedAt: (time: string) => `Started at ${time}`,
+    join: 'Join & record',
+    joinMore: 'Open the call and start meeting notes',
+    record: 'Record',
+    recordMore: 'Start meeting notes',
+    silence: 'Nobody is speaking — recording ends in',
+    letEnd: 'Let it end',
+    keepOn: 'Keep recording',
+    ended: 'Recording ended — nobody had spoken for a while',
+    isOver: 'It is over',
+    recordOn: 'Record on',
+    dismiss: 'Dismiss',
+    openChat: 'Open in Chat',
+    call: (app: string) => (app ? `${app} call detected` : 'Meeting detected'),
+    takeNotes: 'Take notes with Ombrel?',
+    start: 'Start',
+  },
+  zh: {
+    notNow: '现在不要',
+    starting: '正在开始…',
+    again: '重试',
+    notStarted: '没能开始，请再试一次。',
+    sendNotes: (count: number) => `笔记写好了——发给受邀的 ${count} 个人吗？`,
+    notesStay: '现在不要——在会议页面上随时可以发',
+    review: '查看',
+    startsNow: '现在开始',
+    startedAt: (time: string) => `${time} 已经开始`,
+    join: '加入并录音',
+    joinMore: '打开通话，开始做会议笔记',
+    record: '录音',
+    recordMore: '开始做会议笔记',
+    silence: '没有人说话——录音结束倒计时',
+    letEnd: '让它结束',
+    keepOn: '继续录音',
+    ended: '录音已结束——有一阵子没人说话了',
+    isOver: '会议已经结束',
+    recordOn: '接着录',
+    dismiss: '关闭',
+    openChat: '在聊天里打开',
+    call: (app: string) => (app ? `检测到 ${app} 通话` : '检测到会议'),
+    takeNotes: '让 Ombrel 做笔记吗？',
+    start: '开始',
+  },
 }
 
 export function BannerWindow() {
@@ -107,7 +164,7 @@ function useStart(): Start {
     setState({ starting: true, startError: '' })
     const result: StartResult = await ombrel.banner.start().catch(() => ({ ok: false }))
     const isFailure = !result.ok && !result.cancelled
-    const startError = isFailure ? (result.error ?? "Couldn't start — try again.") : ''
+    const startError = isFailure ? (result.error ?? TEXTS[languageNow()].notStarted) : ''
     setState({ starting: false, startError })
   }
 
@@ -115,16 +172,16 @@ function useStart(): Start {
 }
 
 function NotesCard({ title, count }: { title: string; count: number }) {
-  const people = count === 1 ? 'the one person' : `${count} people`
+  const texts = TEXTS[useLanguage()]
   return (
     <Card
       badge={<Badge className="bg-success text-surface" glyph={<Check size={11} aria-hidden />} />}
       title={<p className="truncate">{title}</p>}
-      text={`Notes ready — send to ${people} on the invite?`}
-      closeLabel="Not now — it stays on the meeting page"
+      text={texts.sendNotes(count)}
+      closeLabel={texts.notesStay}
     >
       <Button variant="primary" onClick={() => void ombrel.banner.openNotes()}>
-        Review
+        {texts.review}
       </Button>
     </Card>
   )
@@ -133,6 +190,7 @@ function NotesCard({ title, count }: { title: string; count: number }) {
 const LATE_MS = 3 * 60_000
 
 function CalendarCard({ title, meetingUrl, startsAt, starting, startError, start }: CalendarOffer & Start) {
+  const texts = TEXTS[useLanguage()]
   // The card stays while the user is away, and a meeting is also offered when the computer has slept through its start.
   const isLate = useNow().getTime() - startsAt > LATE_MS
   const Icon = meetingUrl ? Video : Mic
@@ -144,17 +202,17 @@ function CalendarCard({ title, meetingUrl, startsAt, starting, startError, start
           {title}
         </p>
       }
-      text={startError || (isLate ? `Started at ${timeOfDay(new Date(startsAt))}` : 'Starting now')}
-      closeLabel="Not now"
+      text={startError || (isLate ? texts.startedAt(timeOfDay(new Date(startsAt))) : texts.startsNow)}
+      closeLabel={texts.notNow}
     >
       <Button
         variant="accent"
         icon={<Icon size={14} aria-hidden />}
-        title={meetingUrl ? 'Open the call and start meeting notes' : 'Start meeting notes'}
+        title={meetingUrl ? texts.joinMore : texts.recordMore}
         busy={starting}
         onClick={start}
       >
-        {starting ? 'Starting…' : meetingUrl ? 'Join & record' : 'Record'}
+        {starting ? texts.starting : meetingUrl ? texts.join : texts.record}
       </Button>
     </Card>
   )
@@ -169,38 +227,41 @@ interface CalendarOffer {
 const SECOND_MS = 1000
 
 function SilenceCard({ title, endsAt, keepGoing }: { title: string; endsAt: number; keepGoing: () => void }) {
+  const texts = TEXTS[useLanguage()]
   const now = useNow(SECOND_MS).getTime()
   return (
     <Card
       badge={<Badge className="bg-accent text-on-accent" glyph={<Mic size={11} aria-hidden />} />}
       title={<p className="truncate">{title}</p>}
-      text="Nobody is speaking — recording ends in"
+      text={texts.silence}
       timeLeft={timeLeft(endsAt - now)}
-      closeLabel="Let it end"
+      closeLabel={texts.letEnd}
     >
       <Button variant="accent" onClick={keepGoing}>
-        Keep recording
+        {texts.keepOn}
       </Button>
     </Card>
   )
 }
 
 function EndedCard({ title, starting, startError, start }: { title: string } & Start) {
+  const texts = TEXTS[useLanguage()]
   return (
     <Card
       badge={<Badge className="bg-success text-surface" glyph={<Check size={11} aria-hidden />} />}
       title={<p className="truncate">{title}</p>}
-      text={startError || 'Recording ended — nobody had spoken for a while'}
-      closeLabel="It is over"
+      text={startError || texts.ended}
+      closeLabel={texts.isOver}
     >
       <Button variant="accent" icon={<Mic size={14} aria-hidden />} busy={starting} onClick={start}>
-        {starting ? 'Starting…' : 'Record on'}
+        {starting ? texts.starting : texts.recordOn}
       </Button>
     </Card>
   )
 }
 
 function ReminderCard({ title, text }: { title: string; text: string }) {
+  const texts = TEXTS[useLanguage()]
   // If the text ends with the title, the title is not shown a second time, and the text gets more room.
   const isTitleAll = text.endsWith(title)
   return (
@@ -214,13 +275,14 @@ function ReminderCard({ title, text }: { title: string; text: string }) {
         )
       }
       text={isTitleAll ? '' : text}
-      closeLabel="Dismiss"
-      onOpen={{ label: 'Open in Chat', run: () => void ombrel.banner.openChat() }}
+      closeLabel={texts.dismiss}
+      onOpen={{ label: texts.openChat, run: () => void ombrel.banner.openChat() }}
     />
   )
 }
 
 function MeetingCard({ app, starting, startError, start }: { app: string } & Start) {
+  const texts = TEXTS[useLanguage()]
   const brand = BRAND[app]
   return (
     <Card
@@ -231,12 +293,12 @@ function MeetingCard({ app, starting, startError, start }: { app: string } & Sta
           <Badge className="bg-accent text-surface" glyph={<Mic size={11} aria-hidden />} />
         )
       }
-      title={<p className="truncate">{app ? `${app} call detected` : 'Meeting detected'}</p>}
-      text={startError || 'Take notes with Ombrel?'}
-      closeLabel="Not now"
+      title={<p className="truncate">{texts.call(app)}</p>}
+      text={startError || texts.takeNotes}
+      closeLabel={texts.notNow}
     >
       <Button variant="accent" icon={<Mic size={14} aria-hidden />} busy={starting} onClick={start}>
-        {starting ? 'Starting…' : startError ? 'Try again' : 'Start'}
+        {starting ? texts.starting : startError ? texts.again : texts.start}
       </Button>
     </Card>
   )

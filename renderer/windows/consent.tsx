@@ -5,28 +5,94 @@ import { Cloud, Mic, Monitor, Square, X } from 'lucide-react'
 import { type ComponentProps, useEffect, useRef, useState } from 'react'
 import type { ConsentPayload, RecordingSource } from '../../src/shared/contract/recording.ts'
 import { RECORD_KEYS } from '../../src/shared/global-keys.ts'
+import type { Texts } from '../../src/shared/interface-language.ts'
 import { followState } from '../app/late-answers.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { shortcut } from '../ui/shortcut.ts'
 
-const SOURCE_LABEL: Record<RecordingSource, string> = {
-  shortcut: `Started with ${shortcut(RECORD_KEYS)}`,
-  popover: 'Started from the menu bar',
-  setup: 'Started from Setup',
-  banner: 'Started from the call banner',
-  calendar: 'Started from your calendar',
-  assistant: 'Started from Chat',
+const SOURCE_LABEL: Texts<Record<RecordingSource | 'outside', string>> = {
+  en: {
+    shortcut: `Started with ${shortcut(RECORD_KEYS)}`,
+    popover: 'Started from the menu bar',
+    setup: 'Started from Setup',
+    banner: 'Started from the call banner',
+    calendar: 'Started from your calendar',
+    assistant: 'Started from Chat',
+    outside: 'Started by an outside tool',
+  },
+  zh: {
+    shortcut: `用 ${shortcut(RECORD_KEYS)} 开始`,
+    popover: '从菜单栏开始',
+    setup: '从会议设置开始',
+    banner: '从通话横幅开始',
+    calendar: '从日历开始',
+    assistant: '从聊天开始',
+    outside: '由外部工具开始',
+  },
 }
-const EXTERNAL_LABEL = 'Started by an outside tool'
 
 const FACTS = [
-  { icon: Mic, text: 'Your microphone is captured' },
-  { icon: Monitor, text: "The other side is captured from this Mac's audio" },
-  { icon: Cloud, text: 'Speech is transcribed by a cloud service; notes stay on your disk' },
+  { icon: Mic, text: { en: 'Your microphone is captured', zh: '会录下你的麦克风' } },
+  {
+    icon: Monitor,
+    text: { en: "The other side is captured from this Mac's audio", zh: '对方的声音从这台 Mac 的音频录下' },
+  },
+  {
+    icon: Cloud,
+    text: {
+      en: 'Speech is transcribed by a cloud service; notes stay on your disk',
+      zh: '语音由云端服务转写；笔记留在你的磁盘上',
+    },
+  },
 ]
+
+const TEXTS = {
+  en: {
+    tellFirst: 'Before you record, tell everyone',
+    tellNow: 'Recording has started — tell everyone',
+    whyFirst:
+      'Ombrel does not announce itself to the other participants. Let them know they are being recorded before you continue — in many places their consent is required by law.',
+    whyNow:
+      'An outside tool asked Ombrel to record this meeting. Ombrel does not announce itself to the other participants — if you have not told them yet, say so now, or end the recording.',
+    untitled: 'Untitled meeting',
+    cancel: 'Cancel',
+    dismiss: 'Dismiss',
+    notNow: 'Not now',
+    start: "I've told them — start",
+    everyTime:
+      'Show this card before every recording (otherwise a short reminder appears in the live window)',
+    end: 'End recording',
+    ending: 'Ending…',
+    again: 'Try again',
+    told: "I've told them",
+    notEnded: "Couldn't end it from here — use the live window.",
+    turnOff: 'Turn these notices off in Settings → Recording & consent.',
+  },
+  zh: {
+    tellFirst: '录音前，请告知所有人',
+    tellNow: '录音已经开始——请告知所有人',
+    whyFirst:
+      'Ombrel 不会向其他参会者表明自己的存在。继续之前，请让他们知道会被录音——很多地方的法律要求征得他们同意。',
+    whyNow:
+      '一个外部工具让 Ombrel 录下这场会议。Ombrel 不会向其他参会者表明自己的存在——如果你还没告诉他们，请现在说，或者结束录音。',
+    untitled: '未命名的会议',
+    cancel: '取消',
+    dismiss: '关闭',
+    notNow: '现在不要',
+    start: '已告知——开始',
+    everyTime: '每次录音前都显示这张卡片（否则只在会议窗口里短暂提醒）',
+    end: '结束录音',
+    ending: '正在结束…',
+    again: '重试',
+    told: '已告知',
+    notEnded: '在这里没能结束，请用会议窗口。',
+    turnOff: '可以在“设置 → 录音与告知”里关闭这些提示。',
+  },
+}
 
 export function ConsentNoticeWindow() {
   const [payload, setPayload] = useState<ConsentPayload | null>(null)
@@ -46,6 +112,8 @@ export function ConsentNoticeWindow() {
   }, [])
 
   useKeys(payload, everyTime)
+  const language = useLanguage()
+  const texts = TEXTS[language]
   if (!payload) return null
   return (
     <div className="h-full px-2.5 pt-2 pb-3.5">
@@ -58,15 +126,13 @@ export function ConsentNoticeWindow() {
       >
         <Header payload={payload} />
         <p id="warning" className="mt-3 text-pretty text-ink">
-          {payload.mode === 'pending'
-            ? 'Ombrel does not announce itself to the other participants. Let them know they are being recorded before you continue — in many places their consent is required by law.'
-            : 'An outside tool asked Ombrel to record this meeting. Ombrel does not announce itself to the other participants — if you have not told them yet, say so now, or end the recording.'}
+          {payload.mode === 'pending' ? texts.whyFirst : texts.whyNow}
         </p>
         <ul className="mt-3 space-y-1.5 text-muted">
           {FACTS.map(({ icon: Icon, text }) => (
-            <li key={text} className="flex items-center gap-2.5">
+            <li key={text.en} className="flex items-center gap-2.5">
               <Icon size={14} className="shrink-0 text-faint" aria-hidden />
-              <span className="text-balance">{text}</span>
+              <span className="text-balance">{text[language]}</span>
             </li>
           ))}
         </ul>
@@ -102,8 +168,10 @@ function useKeys(payload: ConsentPayload | null, everyTime: boolean) {
 }
 
 function Header({ payload }: { payload: ConsentPayload }) {
+  const language = useLanguage()
+  const texts = TEXTS[language]
   const isPending = payload.mode === 'pending'
-  const source = isPending ? payload.source && SOURCE_LABEL[payload.source] : EXTERNAL_LABEL
+  const source = isPending ? payload.source : 'outside'
   return (
     <header className="flex items-center gap-3">
       <span className="relative shrink-0">
@@ -114,15 +182,15 @@ function Header({ payload }: { payload: ConsentPayload }) {
       </span>
       <div className="min-w-0">
         <h1 id="title" className="pr-7 text-lg font-semibold text-ink">
-          {isPending ? 'Before you record, tell everyone' : 'Recording has started — tell everyone'}
+          {isPending ? texts.tellFirst : texts.tellNow}
         </h1>
         <p className="truncate text-sm text-muted">
-          <em className="font-medium text-ink not-italic">{payload.title || 'Untitled meeting'}</em>
-          {source && ` · ${source}`}
+          <em className="font-medium text-ink not-italic">{payload.title || texts.untitled}</em>
+          {source && ` · ${SOURCE_LABEL[language][source]}`}
         </p>
       </div>
       <IconButton
-        label={isPending ? 'Cancel' : 'Dismiss'}
+        label={isPending ? texts.cancel : texts.dismiss}
         size="sm"
         icon={<X size={15} />}
         onClick={() => decide(false)}
@@ -133,12 +201,13 @@ function Header({ payload }: { payload: ConsentPayload }) {
 }
 
 function Pending({ everyTime, onEveryTime }: { everyTime: boolean; onEveryTime: (on: boolean) => void }) {
+  const texts = TEXTS[useLanguage()]
   return (
     <>
       <div className="flex justify-end gap-2">
-        <Button onClick={() => decide(false)}>Not now</Button>
+        <Button onClick={() => decide(false)}>{texts.notNow}</Button>
         <ConfirmButton icon={<Mic size={14} aria-hidden />} onClick={() => decide(true, { everyTime })}>
-          I've told them — start
+          {texts.start}
         </ConfirmButton>
       </div>
       <label className="no-drag mt-3 flex items-start gap-2 text-sm text-muted">
@@ -148,13 +217,14 @@ function Pending({ everyTime, onEveryTime }: { everyTime: boolean; onEveryTime: 
           onChange={(event) => onEveryTime(event.target.checked)}
           className="mt-0.5 accent-ink"
         />
-        Show this card before every recording (otherwise a short reminder appears in the live window)
+        {texts.everyTime}
       </label>
     </>
   )
 }
 
 function External({ sessionId }: { sessionId: string }) {
+  const texts = TEXTS[useLanguage()]
   const [busy, setBusy] = useState(false)
   const [endErr, setEndErr] = useState(false)
 
@@ -178,16 +248,16 @@ function External({ sessionId }: { sessionId: string }) {
           busy={busy}
           onClick={endRecording}
         >
-          {busy ? 'Ending…' : endErr ? 'Try again' : 'End recording'}
+          {busy ? texts.ending : endErr ? texts.again : texts.end}
         </Button>
-        <ConfirmButton onClick={() => decide(true)}>I've told them</ConfirmButton>
+        <ConfirmButton onClick={() => decide(true)}>{texts.told}</ConfirmButton>
       </div>
       {endErr && (
         <p role="alert" className="mt-2 text-right text-sm text-danger">
-          Couldn't end it from here — use the live window.
+          {texts.notEnded}
         </p>
       )}
-      <p className="mt-3 text-sm text-muted">Turn these notices off in Settings → Recording & consent.</p>
+      <p className="mt-3 text-sm text-muted">{texts.turnOff}</p>
     </>
   )
 }

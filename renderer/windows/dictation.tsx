@@ -13,6 +13,27 @@ import { Waveform } from './waveform.tsx'
 
 const HIDDEN: DictationOverlayState = { phase: 'hidden', mode: 'fix', locked: false, text: '' }
 
+const TEXTS = {
+  en: {
+    inserted: 'Inserted',
+    failed: 'Something went wrong',
+    cancel: 'Cancel',
+    working: 'Working on it',
+    dictating: 'Dictating',
+    handsFree: 'Hands-free',
+    insert: 'Insert',
+  },
+  zh: {
+    inserted: '已输入',
+    failed: '出了点问题',
+    cancel: '取消',
+    working: '正在处理',
+    dictating: '正在听写',
+    handsFree: '免按住',
+    insert: '输入',
+  },
+}
+
 export function DictationOverlay() {
   const state = useOverlayState()
   if (state.phase === 'hidden') return null
@@ -30,10 +51,11 @@ function useOverlayState(): DictationOverlayState {
 }
 
 function Pill(state: DictationOverlayState) {
+  const texts = TEXTS[useLanguage()]
   const { phase, message, text } = state
   switch (phase) {
     case 'success':
-      return <Result icon={<Check size={14} className="text-success" />}>{message || 'Inserted'}</Result>
+      return <Result icon={<Check size={14} className="text-success" />}>{message || texts.inserted}</Result>
     case 'notice':
       return (
         <Result icon={<Mic size={14} className="text-accent" />}>
@@ -44,7 +66,7 @@ function Pill(state: DictationOverlayState) {
     case 'error':
       return (
         <Result isAlarming icon={<TriangleAlert size={14} className="text-warning" />}>
-          {message || 'Something went wrong'}
+          {message || texts.failed}
         </Result>
       )
     default:
@@ -87,6 +109,7 @@ function Result({
 
 function Controls({ phase, mode, locked, text }: DictationOverlayState) {
   const language = useLanguage()
+  const texts = TEXTS[language]
   const label = MODE_LABELS[mode]?.[language]
   const isProcessing = phase === 'processing'
   const hasText = phase === 'listening' && text.trim() !== ''
@@ -98,16 +121,16 @@ function Controls({ phase, mode, locked, text }: DictationOverlayState) {
       onPointerEnter={() => setInteractive(true)}
       onPointerLeave={() => setInteractive(false)}
     >
-      <RoundButton label="Cancel" onClick={() => ombrel.dictation.cancel().catch(() => {})}>
+      <RoundButton label={texts.cancel} onClick={() => ombrel.dictation.cancel().catch(() => {})}>
         <X size={15} aria-hidden />
       </RoundButton>
       <div
         className={classes('flex items-center justify-center gap-2', label ? 'w-47' : 'w-33')}
         role="status"
-        aria-label={isProcessing ? 'Working on it' : 'Dictating'}
+        aria-label={isProcessing ? texts.working : texts.dictating}
       >
         {label && <span className="text-xs font-semibold tracking-wide text-muted uppercase">{label}</span>}
-        {locked && <Lock size={12} className="text-muted" aria-label="Hands-free" />}
+        {locked && <Lock size={12} className="text-muted" aria-label={texts.handsFree} />}
         {isProcessing ? (
           <ThinkingDots />
         ) : (
@@ -117,7 +140,7 @@ function Controls({ phase, mode, locked, text }: DictationOverlayState) {
         )}
       </div>
       <RoundButton
-        label="Insert"
+        label={texts.insert}
         disabled={isProcessing}
         isReady={hasText}
         onClick={() => ombrel.dictation.confirm().catch(() => {})}

@@ -3,12 +3,14 @@
 import { BookOpen, Camera, ClipboardPaste, FileText, Search } from 'lucide-react'
 import { type ReactNode, useEffect, useRef } from 'react'
 import type { PaletteAction, PaletteResult } from '../../src/shared/contract/capture.ts'
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { DOC_SECTION, pageKey, spaceName } from '../../src/shared/knowledge/page-place.ts'
 import { searchLine, useSearchState } from '../app/search-state.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { pageKind } from '../knowledge/page-kinds.ts'
 import { snippetText } from '../markdown/snippet-text.ts'
 import { SuggestPanel } from '../ui/fields/suggest-panel.tsx'
+import { useLanguage } from '../ui/language.ts'
 import {
   followOpenings,
   hidePalette,
@@ -28,26 +30,53 @@ interface Row {
   action: PaletteAction
 }
 
-const ACTIONS: Row[] = [
+const TEXTS = {
+  en: {
+    label: 'Search your memory',
+    placeholder: 'Search your memory, or pick an action…',
+    noMatches: 'No matches yet…',
+    ask: 'Ask Ombrel',
+    openChat: 'Open the chat',
+    snap: 'Snap a screenshot',
+    snapMore: 'Region capture — copy, save to Knowledge, or ask about it',
+    clipboard: 'Save clipboard to Knowledge',
+    clipboardMore: 'Text or image — distilled into a searchable doc',
+  },
+  zh: {
+    label: '搜索你的知识库',
+    placeholder: '搜索你的知识库，或选择一个操作…',
+    noMatches: '还没有匹配的内容…',
+    ask: '问 Ombrel',
+    openChat: '打开聊天',
+    snap: '截图',
+    snapMore: '截取一块区域——复制、存进知识库，或就它提问',
+    clipboard: '把剪贴板存进知识库',
+    clipboardMore: '文字或图片——提炼成可以搜索的文档',
+  },
+}
+
+const actionsIn = (texts: (typeof TEXTS)['en']): Row[] => [
   {
     key: 'snap',
     icon: <Camera size={16} aria-hidden />,
-    title: 'Snap a screenshot',
-    caption: 'Region capture — copy, save to Knowledge, or ask about it',
+    title: texts.snap,
+    caption: texts.snapMore,
     action: { kind: 'snap' },
   },
   {
     key: 'clipboard',
     icon: <ClipboardPaste size={16} aria-hidden />,
-    title: 'Save clipboard to Knowledge',
-    caption: 'Text or image — distilled into a searchable doc',
+    title: texts.clipboard,
+    caption: texts.clipboardMore,
     action: { kind: 'clipboard' },
   },
-  askRow('Ask Ombrel', { kind: 'ask' }, 'Open the chat'),
+  askRow(texts.ask, { kind: 'ask' }, texts.openChat),
 ]
 
 export function PaletteView() {
   const { typed, hits, openings } = usePalette()
+  const language = useLanguage()
+  const texts = TEXTS[language]
   const query = queryOf(typed)
   const status = useSearchState()
   const window = useRef<HTMLDivElement>(null)
@@ -65,17 +94,19 @@ export function PaletteView() {
     >
       <SuggestPanel
         key={openings}
-        label="Search your memory"
-        placeholder="Search your memory, or pick an action…"
+        label={texts.label}
+        placeholder={texts.placeholder}
         icon={<Search size={16} aria-hidden />}
         text={typed}
         onType={typeText}
-        items={query ? resultRows(query, hits) : ACTIONS}
+        items={query ? resultRows(query, hits, language) : actionsIn(texts)}
         keyOf={({ key }) => key}
         onPick={({ action }) => runAction(action)}
         onEscape={hidePalette}
         onKey={pressKey}
-        note={query && hits.length === 0 && (status?.unreadPages ? searchLine(status) : 'No matches yet…')}
+        note={
+          query && hits.length === 0 && (status?.unreadPages ? searchLine(status, language) : texts.noMatches)
+        }
         className="max-h-87 animate-appear overflow-hidden rounded-xl bg-surface shadow-float"
       >
         {({ icon, title, caption }) => (
@@ -92,7 +123,7 @@ export function PaletteView() {
   )
 }
 
-function resultRows(query: string, hits: PaletteResult[]): Row[] {
+function resultRows(query: string, hits: PaletteResult[], language: InterfaceLanguage): Row[] {
   const pages = hits.map((hit) => {
     const { wiki, relPath, title, section, snippet } = hit
     const Icon = section === DOC_SECTION ? FileText : BookOpen
@@ -100,11 +131,11 @@ function resultRows(query: string, hits: PaletteResult[]): Row[] {
       key: pageKey({ wiki, relPath }),
       icon: <Icon size={16} aria-hidden />,
       title,
-      caption: `${spaceName(wiki)} · ${pageKind(hit).label} — ${snippetText(snippet)}`,
+      caption: `${spaceName(wiki, language)} · ${pageKind(hit, language).label} — ${snippetText(snippet)}`,
       action: openPage(hit),
     }
   })
-  return [...pages, askRow(`Ask Ombrel: “${query}”`, { kind: 'ask', query })]
+  return [...pages, askRow(`${TEXTS[language].ask}: “${query}”`, { kind: 'ask', query })]
 }
 
 function askRow(title: string, action: PaletteAction, caption?: string): Row {

@@ -4,22 +4,49 @@ import { ChevronLeft } from 'lucide-react'
 import { LANGS, languageName } from '../../src/shared/languages.ts'
 import { Button } from '../ui/button.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { StartError } from './popover-start-error.tsx'
 import { closePicker, startPicked, usePopover } from './popover-state.ts'
 
+const TEXTS = {
+  en: {
+    back: 'Back',
+    title: 'Meeting language',
+    intro: 'Pick the main language spoken in this call',
+    language: 'Language',
+    remember: "Don't ask again, make this my default",
+    changeLater: 'You can change it later from the language control under Start.',
+    cancel: 'Cancel',
+    starting: 'Starting...',
+    start: (language: string) => `Start in ${language}`,
+  },
+  zh: {
+    back: '返回',
+    title: '会议语言',
+    intro: '选择这次通话主要说的语言',
+    language: '语言',
+    remember: '不再询问，设为默认语言',
+    changeLater: '以后可以在“开始”下面的语言选项里更改。',
+    cancel: '取消',
+    starting: '正在开始…',
+    start: (language: string) => `用${language}开始`,
+  },
+}
+
 export function MeetingLanguagePicker() {
+  const texts = TEXTS[useLanguage()]
   const { pickedLanguage, dontAskAgain, starting, problem } = usePopover()
   return (
     <fieldset disabled={starting} className="flex h-full flex-col bg-surface">
       <header className="flex items-start gap-1.5 px-3 pt-3.5">
-        <IconButton label="Back" icon={<ChevronLeft size={17} />} onClick={closePicker} />
+        <IconButton label={texts.back} icon={<ChevronLeft size={17} />} onClick={closePicker} />
         <div className="pt-1">
-          <h1 className="text-lg font-semibold text-ink">Meeting language</h1>
-          <p className="text-muted">Pick the main language spoken in this call</p>
+          <h1 className="text-lg font-semibold text-ink">{texts.title}</h1>
+          <p className="text-muted">{texts.intro}</p>
         </div>
       </header>
       <h2 id="languages" className="mt-3 px-4 text-sm font-medium text-ink">
-        Language
+        {texts.language}
       </h2>
       <div
         role="radiogroup"
@@ -51,15 +78,13 @@ export function MeetingLanguagePicker() {
             className="mt-0.75 accent-ink"
           />
           <span>
-            Don't ask again, make this my default
-            <span className="block text-sm text-muted">
-              You can change it later from the language control under Start.
-            </span>
+            {texts.remember}
+            <span className="block text-sm text-muted">{texts.changeLater}</span>
           </span>
         </label>
         <StartError />
         <div className="mt-3.5 flex gap-2">
-          <Button onClick={closePicker}>Cancel</Button>
+          <Button onClick={closePicker}>{texts.cancel}</Button>
           <Button
             variant="primary"
             icon={<span aria-hidden className="size-2 shrink-0 rounded-full bg-accent" />}
@@ -67,7 +92,7 @@ export function MeetingLanguagePicker() {
             onClick={startPicked}
             className="min-w-0 flex-1 shrink"
           >
-            {starting ? 'Starting...' : `Start in ${languageName(pickedLanguage)}`}
+            {starting ? texts.starting : texts.start(languageName(pickedLanguage))}
           </Button>
         </div>
       </footer>

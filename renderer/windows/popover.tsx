@@ -12,6 +12,7 @@ import {
 } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { ASK_KEYS, RECORD_KEYS, SNAP_KEYS } from '../../src/shared/global-keys.ts'
+import type { Texts } from '../../src/shared/interface-language.ts'
 import { LANGS } from '../../src/shared/languages.ts'
 import { useKeysHeldByOthers, useKeysWork } from '../app/global-keys.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
@@ -19,6 +20,7 @@ import { ombrel } from '../ombrel.ts'
 import { NativeSelect } from '../ui/fields/native-select.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { KeyCap } from '../ui/key-cap.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { shortcutHint } from '../ui/shortcut.ts'
 import { MeetingLanguagePicker } from './popover-language-picker.tsx'
 import { PopoverSignedOut } from './popover-signed-out.tsx'
@@ -37,8 +39,31 @@ const HEIGHTS = { signedOut: 340, languagePick: 480 }
 
 const LANGUAGES = LANGS.map(({ language, label }) => ({ value: language, label }))
 
+const TEXTS = {
+  en: {
+    slogan: 'With you in every meeting',
+    close: 'Close (Esc)',
+    openMain: 'Open main window',
+    start: 'Start meeting notes',
+    starting: 'Starting…',
+    language: 'Language',
+    fromAnyApp: 'From any app',
+    works: (label: string) => `${label} — works from any app`,
+  },
+  zh: {
+    slogan: '每场会议都陪着你',
+    close: '关闭（Esc）',
+    openMain: '打开主窗口',
+    start: '开始做会议笔记',
+    starting: '正在开始…',
+    language: '语言',
+    fromAnyApp: '在任何应用里',
+    works: (label: string) => `${label}——在任何应用里都能用`,
+  },
+}
+
 interface Shortcut {
-  label: string
+  label: Texts
   icon: LucideIcon
   keys: string[]
   /** The shortcut as it is registered with the system, to find out whether another application has taken it. */
@@ -47,22 +72,27 @@ interface Shortcut {
 }
 
 const FROM_ANY_APP: Shortcut[] = [
-  { label: 'Dictate', icon: AudioLines, keys: ['Ctrl'], run: () => ombrel.dictation.trigger('fix') },
   {
-    label: 'Translate',
+    label: { en: 'Dictate', zh: '听写' },
+    icon: AudioLines,
+    keys: ['Ctrl'],
+    run: () => ombrel.dictation.trigger('fix'),
+  },
+  {
+    label: { en: 'Translate', zh: '翻译' },
     icon: Languages,
     keys: ['Ctrl', 'Shift'],
     run: () => ombrel.dictation.trigger('translate'),
   },
   {
-    label: 'Ask Ombrel',
+    label: { en: 'Ask Ombrel', zh: '问 Ombrel' },
     icon: MessageCircle,
     keys: ['Ctrl', 'Space'],
     registered: ASK_KEYS,
     run: () => ombrel.dictation.trigger('ask'),
   },
   {
-    label: 'Snap',
+    label: { en: 'Snap', zh: '截图' },
     icon: Scissors,
     keys: ['Ctrl', 'S'],
     registered: SNAP_KEYS,
@@ -109,6 +139,7 @@ function askForHeight(height: number) {
 }
 
 function Home() {
+  const texts = TEXTS[useLanguage()]
   const body = useRef<HTMLDivElement>(null)
   useEffect(() => {
     const resizes = new ResizeObserver(() => askForHeight(body.current!.offsetHeight))
@@ -125,10 +156,10 @@ function Home() {
             <h1 className="text-lg font-semibold text-ink">
               <span className="text-accent">Om</span>brel
             </h1>
-            <p className="text-sm text-muted">With you in every meeting</p>
+            <p className="text-sm text-muted">{texts.slogan}</p>
           </div>
           <IconButton
-            label="Close (Esc)"
+            label={texts.close}
             icon={<X size={16} />}
             onClick={hidePopover}
             className="-mt-2 -mr-1.5"
@@ -143,7 +174,7 @@ function Home() {
           onClick={() => runAndHide(ombrel.win.focusMain)}
           className="mt-3 -mb-1.5 flex h-7.5 w-full items-center justify-center gap-1 rounded-md text-muted transition-colors hover:bg-ink/6 hover:text-ink"
         >
-          Open main window
+          {texts.openMain}
           <ArrowUpRight size={14} aria-hidden />
         </button>
       </div>
@@ -157,6 +188,7 @@ function runAndHide(request: () => Promise<unknown>) {
 }
 
 function StartButton() {
+  const texts = TEXTS[useLanguage()]
   const { starting, problem } = usePopover()
   const hasKeys = useKeysWork(RECORD_KEYS)
   return (
@@ -167,41 +199,44 @@ function StartButton() {
       className="mt-4 flex h-11 w-full items-center gap-2.5 rounded-lg bg-accent px-4 text-lg font-medium text-on-accent transition-colors enabled:hover:bg-accent/88 enabled:active:bg-accent/78 disabled:opacity-70"
     >
       <Play size={14} fill="currentColor" aria-hidden />
-      <span className="flex-1 text-left">{starting ? 'Starting…' : 'Start meeting notes'}</span>
+      <span className="flex-1 text-left">{starting ? texts.starting : texts.start}</span>
       {hasKeys && <span className="text-sm font-normal opacity-90">{shortcutHint(RECORD_KEYS)}</span>}
     </button>
   )
 }
 
 function LanguageRow() {
+  const { language: label } = TEXTS[useLanguage()]
   const language = usePopover((popover) => popover.language)
   return (
     <div className="mt-2 flex items-center justify-between pl-1 text-muted">
-      Language
-      <NativeSelect label="Language" value={language} options={LANGUAGES} onChange={setLanguage} />
+      {label}
+      <NativeSelect label={label} value={language} options={LANGUAGES} onChange={setLanguage} />
     </div>
   )
 }
 
 function FromAnyApp() {
+  const language = useLanguage()
+  const { fromAnyApp, works } = TEXTS[language]
   const held = useKeysHeldByOthers()
   return (
     <section className="mt-3">
       <h2 className="flex items-center gap-3 text-xs text-faint before:h-px before:flex-1 before:bg-line after:h-px after:flex-1 after:bg-line">
-        From any app
+        {fromAnyApp}
       </h2>
       <div className="mt-2.5 grid grid-cols-2 gap-2">
         {FROM_ANY_APP.map(({ label, icon: Icon, keys, registered, run }) => (
           <button
-            key={label}
+            key={label.en}
             type="button"
-            title={`${label} — works from any app`}
+            title={works(label[language])}
             onClick={() => runAndHide(run)}
             className="flex items-start gap-2 rounded-md border border-line bg-card px-2.5 py-2 text-ink shadow-card transition-colors hover:bg-ink/4"
           >
             <Icon size={15} className="mt-0.5 shrink-0 text-muted" aria-hidden />
             <span className="text-left">
-              {label}
+              {label[language]}
               <span className="mt-1 flex gap-0.75">
                 {!held.includes(registered ?? '') && keys.map((key) => <KeyCap key={key}>{key}</KeyCap>)}
               </span>
