@@ -26,7 +26,10 @@ beforeEach(() => {
   network.isOnline = true
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
 })
-afterEach(() => vi.unstubAllEnvs())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+})
 
 const TOMORROW = Date.now() + 24 * 3_600_000
 const DAILY = { kind: 'daily', hh: 9, mm: 30 }
@@ -130,6 +133,12 @@ describe('when the assistant can not answer', () => {
     await runScheduledTask(stored(task))
     expect((await conversation()).rows).toMatchObject([{ content: '⏰ News' }, { content: why }])
     expect(stored(task)).not.toHaveProperty('retryAt')
+
+    // The next day brings nothing new.
+    vi.useFakeTimers({ now: TOMORROW, toFake: ['Date'] })
+    begin(task)
+    for (let tries = 1; tries <= 6; tries++) await runScheduledTask(stored(task))
+    expect([await rows(), stored(task).retryAt]).toMatchObject([{ length: 2 }, undefined])
   })
 
   test('after a broken connection the task is tried again, and the model is told that parts may be done', async () => {

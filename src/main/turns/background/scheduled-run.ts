@@ -4,6 +4,7 @@
 import type { Schedule } from '../../../shared/contract/schedules.ts'
 import { type InterfaceLanguage, languageOfCode } from '../../../shared/interface-language.ts'
 import { isPlainReminder } from '../../../shared/tasks/plain-reminder.ts'
+import { taskOf } from '../../../shared/tasks/task-line.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { chatReplyLanguage, textLang } from '../../assistant/reply-language.ts'
 import { holdCalls } from '../../assistant/trust/held-calls.ts'
@@ -96,9 +97,20 @@ async function handleFailure(
 }
 
 async function tryLater(schedule: Schedule, lastWords: string, spoken: InterfaceLanguage): Promise<void> {
-  if (!requestRetry(schedule.id, Date.now())) return giveUp(schedule, lastWords)
+  if (!requestRetry(schedule.id, Date.now())) {
+    // In a week without network, the user needn't read every day that a routine was skipped.
+    if (await isLastResult(schedule, lastWords)) return recordRunDelivered(schedule.id)
+    return giveUp(schedule, lastWords)
+  }
   // Most failures are over within half a minute. If the second try fails too, the user must know that the task is due.
   if (schedule.retryCount === 1) showResultBanner(schedule.title, dueText(schedule, spoken))
+}
+
+/** Whether the chat already has these words as the latest result of a routine. */
+async function isLastResult({ title, spec }: Schedule, words: string): Promise<boolean> {
+  const { rows } = await conversation()
+  const last = rows.findLast((row, at) => taskOf(row, rows[at - 1]) === title.trim())
+  return spec.kind !== 'once' && last?.content === words
 }
 
 async function giveUp(schedule: Schedule, content: string): Promise<void> {
