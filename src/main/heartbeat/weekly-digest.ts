@@ -20,6 +20,7 @@ import { assistChat } from '../gateway/models.ts'
 import { isOnlineQuick } from '../gateway/online.ts'
 import { resolveSummary } from '../meetings/summary/summary-source.ts'
 import { listOpenActions } from '../tasks/action-items.ts'
+import { listOpenTodos } from '../tasks/todos.ts'
 import { unaskedLanguage } from '../turns/background/unasked-turn.ts'
 import { wasRefused } from '../turns/turn-failure.ts'
 import { createBackOff } from './back-off.ts'
@@ -111,9 +112,10 @@ function waitingOn({ meetings }: Week): string[] {
     .slice(0, MOST_WAITING)
 }
 
-/** How many open loops Ombrel will remind the user of, each on its day. */
-function countFollowUps(): number {
-  return followUpMode() === 'live' ? readLedger().loops.filter(({ status }) => status === 'open').length : 0
+/** How many to-dos there are, and open loops of which Ombrel will remind the user, each on its day. */
+function countOthers(): number {
+  const loops = followUpMode() === 'live' ? readLedger().loops.filter(({ status }) => status === 'open') : []
+  return listOpenTodos().length + loops.filter(({ links }) => !links?.todoId).length
 }
 
 function dataOf({ since, meetings, dictations, journal }: Week, open: string[], waiting: string[]): string {
@@ -128,7 +130,7 @@ function dataOf({ since, meetings, dictations, journal }: Week, open: string[], 
     section('JOURNAL ENTRIES', sample, journal.length),
     section('OPEN ACTION ITEMS', open),
     section('WAITING ON OTHERS', waiting),
-    `OTHER OPEN FOLLOW-UPS: ${countFollowUps()}`,
+    `OTHER OPEN TO-DOS AND FOLLOW-UPS: ${countOthers()}`,
   ].join('\n\n')
 }
 
@@ -186,7 +188,7 @@ Write one short, warm message. Markdown and a few emoji are fine. It contains:
 - what others still owe the user, worded as theirs ("Lena wanted to send …");
 - at most one sentence of encouragement or a gentle nudge. No filler.
 
-The numbers of the week already stand above your message: don't repeat them, and write no heading. If nothing is open, two friendly lines are enough. The user is reminded of the other open follow-ups separately: don't speak of them, but never say that nothing is open while there are any.
+The numbers of the week already stand above your message: don't repeat them, and write no heading. If nothing is open, two friendly lines are enough. The user sees the other open to-dos and follow-ups elsewhere: don't speak of them, but never say that nothing is open while there are any.
 
 End with 2 or 3 lines of the form ">>> <action>". They become buttons that the user can tap to have you do something, such as ">>> Schedule the oldest items into this week" or ">>> Draft replies to what is overdue". Keep them short.
 

@@ -76,7 +76,8 @@ let ombrel: Awaited<ReturnType<typeof start>>
 
 const sentMessages = (): OutboxSent[] => JSON.parse(readData('bot/outbox.json')).sent
 
-const hasOpenLoop = (at: number) =>
+const isAnythingOpen = (at: number) =>
+  ombrel.listOpenTodos().some(({ createdAt }) => createdAt < at) ||
   ombrel.readLedger().loops.some(({ status, createdAt }) => status === 'open' && createdAt < at)
 
 function recordSaid(items: OutboxItem[]): void {
@@ -90,7 +91,7 @@ function recordSaid(items: OutboxItem[]): void {
     (hour < 8 || hour >= 23) && 'at night',
     world.isAway && !hasRiddenBrief && 'to nobody',
     world.isInMeeting && 'into a meeting',
-    items.some(({ text, createdAt }) => text.includes('Nothing is open') && hasOpenLoop(createdAt)) &&
+    items.some(({ text, createdAt }) => text.includes('Nothing is open') && isAnythingOpen(createdAt)) &&
       'untrue',
     // One message that is tied to the clock may come on top.
     (ordinary > dailyBudget(sent) || ofToday.length > dailyBudget(sent) + 1) && 'too much for a day',

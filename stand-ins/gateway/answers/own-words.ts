@@ -28,7 +28,7 @@ export function writeDigest(given: string): string {
       [`**${meeting}**`, ...items.map(([, , item]) => `- ${item}`)].join('\n'),
     )
   const [open, waiting] = [listed('OPEN ACTION ITEMS'), listed('WAITING ON OTHERS')]
-  const nothing = /^OTHER OPEN FOLLOW-UPS: [1-9]/m.test(data)
+  const nothing = /^OTHER OPEN .*: [1-9]/m.test(data)
     ? textIn(language, { en: 'A good week. Keep going!', zh: '这周不错，继续加油！' })
     : textIn(language, { en: 'Nothing is open. Enjoy it!', zh: '没有未完成的事，轻松一下！' })
   const owed = textIn(language, { en: 'Others still owe you:', zh: '还在等别人：' })
