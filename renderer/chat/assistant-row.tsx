@@ -8,7 +8,7 @@ import { AgentAvatar } from '../agents/agent-avatar.tsx'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { Markdown } from '../markdown/markdown.tsx'
 import { classes } from '../ui/classes.ts'
-import type { ChatRow } from './chat-state.ts'
+import { type ChatRow, changeRow } from './chat-state.ts'
 import { Chips, readChip } from './chips.tsx'
 import { useHasTeam } from './composer/agent-choice.tsx'
 import { MessageActions } from './message-actions.tsx'
@@ -33,7 +33,9 @@ export function AssistantRow({ row, hasChips }: { row: ChatRow; hasChips: boolea
         </div>
       )}
       {row.run && <RunCard run={row.run} language={languageOfText(row.run.task)} />}
-      {offered.length > 0 && <Chips chips={offered} />}
+      {offered.length > 0 && (
+        <Chips chips={offered} onAnswered={() => changeRow(row.ts, { suggestions: undefined })} />
+      )}
       {sources && sources.length > 0 && <SourcesRow sources={sources} />}
       <MessageActions row={row} />
     </div>

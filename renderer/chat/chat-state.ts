@@ -175,17 +175,20 @@ function isAnswerTo(asked: ChatRow, row: ChatRow, above?: ChatRow): boolean {
   return answers === undefined || (answers !== null && answers >= asked.ts)
 }
 
-const isCard = ({ suggestions = [] }: ChatRow) => suggestions.some((chip) => chip.startsWith('[act_'))
+/** Such a chip names what it is about, so it can still be tapped when something else was said since. */
+const hasActions = ({ suggestions = [] }: ChatRow) =>
+  suggestions.some((chip) => /^\[(?:act|loop)_/.test(chip))
 
 /**
- * Returns the row whose suggested answers can be clicked. That is the newest row, or one above it if only scheduled tasks have
- * written since. A card with prepared actions comes first.
+ * Returns the rows whose suggested answers can be clicked. Those in plain words answer the newest row, or one above it if only
+ * scheduled tasks have written since. What the user writes ends all of them.
  */
-export function rowWithChips({ rows }: Pick<Chat, 'rows'>): ChatRow | undefined {
-  const newest = (counts: (row: ChatRow) => boolean) =>
-    rows.findLast((row, at) => counts(row) || !isOfTask(row, rows[at - 1]))
-  const card = newest(isCard)
-  return card && isCard(card) ? card : newest(({ suggestions = [] }) => suggestions.length > 0)
+export function rowsWithChips(rows: ChatRow[]): ChatRow[] {
+  const since = rows.findLastIndex(({ role }) => role === 'user')
+  const newest = rows.findLast(
+    (row, at) => (row.suggestions?.length ?? 0) > 0 || !isOfTask(row, rows[at - 1]),
+  )
+  return rows.filter((row, at) => row === newest || (at > since && hasActions(row)))
 }
 
 /** Returns the language of the conversation: that of the user's newest message, or of the interface before the first one. */

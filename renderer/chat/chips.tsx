@@ -37,7 +37,8 @@ const FAILED = { en: "That didn't work — try once more.", zh: '没成功，再
 /** Buttons with these actions are less prominent, because they change nothing. */
 const QUIET_ACTIONS = ['act_no', 'loop_later', 'loop_drop']
 
-export function Chips({ chips }: { chips: Chip[] }) {
+/** `onAnswered` is called once one of the actions was carried out. */
+export function Chips({ chips, onAnswered }: { chips: Chip[]; onAnswered: () => void }) {
   // Only one of the buttons can be used. The assistant then reports the result in the chat.
   const [isAnswered, setAnswered] = useState(false)
 
@@ -48,7 +49,8 @@ export function Chips({ chips }: { chips: Chip[] }) {
     try {
       const { ok, note } = await ombrel.google.action(action, argument)
       if (note) await send({ text: note })
-      else setAnswered(ok)
+      else if (ok) onAnswered()
+      else setAnswered(false)
     } catch (error) {
       setAnswered(false)
       showFailure(error, FAILED[languageNow()])

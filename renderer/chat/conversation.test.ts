@@ -211,7 +211,7 @@ test('the user is told which documents the core could not read', async () => {
   expect(core.said).toEqual([expect.stringContaining('Left out: b.')])
 })
 
-test('suggested answers can still be clicked after a reminder, but not after another message', () => {
+test('suggested answers can still be clicked after a reminder, and those with an action until the user writes', () => {
   const row = (role: 'user' | 'assistant' | 'system', content: string, suggestions?: string[]) => ({
     role,
     content,
@@ -219,15 +219,17 @@ test('suggested answers can still be clicked after a reminder, but not after ano
     ts: 1,
   })
   const card = row('assistant', 'Shall I?', ['[act_ok:abcdefgh] Go ahead'])
-  const before = [row('system', '⏰ Report'), card]
+  const matter = row('assistant', 'The contract is due.', ['[loop_done:abcdefgh] Done'])
   const reminder = [row('system', '⏰ Call Lena'), row('assistant', 'Reminder: Call Lena')]
-  expect(state.rowWithChips({ rows: [...before, ...reminder] })).toBe(card)
-  for (const next of [row('assistant', "OK — I won't."), row('user', 'Hi')]) {
-    expect(state.rowWithChips({ rows: [...before, ...reminder, next] })).toBe(next)
-  }
+  const checkIn = row('assistant', 'The offer is due.')
+  const before = [row('system', '⏰ Report'), card, matter, ...reminder]
+  expect(state.rowsWithChips([...before, checkIn])).toEqual([card, matter, checkIn])
+  const message = row('user', 'Hi')
+  expect(state.rowsWithChips([...before, message])).toEqual([message])
   // Other questions can still be answered too, unless the scheduled task asks one itself.
   const question = row('assistant', 'Shall I mail Ines?', ['Yes, go ahead'])
   const brief = [row('system', '⏰ Brief'), row('assistant', 'Two calls.', ['Which?'])]
-  expect(state.rowWithChips({ rows: [question, ...reminder] })).toBe(question)
-  expect(state.rowWithChips({ rows: [question, ...brief, ...reminder] })).toBe(brief[1])
+  expect(state.rowsWithChips([question, ...reminder])).toEqual([question])
+  expect(state.rowsWithChips([question, ...brief, ...reminder])).toEqual([brief[1]])
+  expect(state.rowsWithChips([question, checkIn])).toEqual([checkIn])
 })

@@ -10,7 +10,7 @@ import { showFailure } from '../app/toast.tsx'
 import { useToday } from '../ui/behaviour/use-now.ts'
 import { Button } from '../ui/button.tsx'
 import { useLanguage } from '../ui/language.ts'
-import { type ChatRow, chatLanguage, isBusy, rowWithChips, unansweredRow, useChat } from './chat-state.ts'
+import { type ChatRow, chatLanguage, isBusy, rowsWithChips, unansweredRow, useChat } from './chat-state.ts'
 import { notSentText, sendAgain } from './composer/send-draft.ts'
 import { MessageRow } from './message-row.tsx'
 import { useReadingPlace } from './reading-place.ts'
@@ -49,7 +49,7 @@ function Rows({ newestReply, onMore }: RowsProps) {
   const listed = useChat((chat) => chat.listed)
   const turn = useChat((chat) => chat.turn)
   const busy = useChat(isBusy)
-  const tappable = useChat(rowWithChips)
+  const tappable = rowsWithChips(rows)
   const [limit, setLimit] = useState(PAGE_ROWS)
   const hidden = Math.max(0, rows.length - limit)
 
@@ -64,7 +64,7 @@ function Rows({ newestReply, onMore }: RowsProps) {
         className="flex flex-col gap-5"
       >
         {isNewDay && <DayDivider ts={row.ts} />}
-        <MessageRow row={row} hasChips={row === tappable && !busy} waiting={waitingLine(row, turn)} />
+        <MessageRow row={row} hasChips={tappable.includes(row) && !busy} waiting={waitingLine(row, turn)} />
       </li>
     )
   })

@@ -94,7 +94,9 @@ function recordSaid(items: OutboxItem[]): void {
     items.some(({ text, createdAt }) => text.includes('Nothing is open') && isAnythingOpen(createdAt)) &&
       'untrue',
     // One message that is tied to the clock may come on top.
-    (ordinary > dailyBudget(sent) || ofToday.length > dailyBudget(sent) + 1) && 'too much for a day',
+    !hasRiddenBrief &&
+      (ordinary > dailyBudget(sent) || ofToday.length > dailyBudget(sent) + 1) &&
+      'too much for a day',
   ]
   const facts = items.flatMap(({ effects = [] }) => effects).map(({ data }) => record(data))
   said.push({

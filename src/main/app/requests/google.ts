@@ -1,7 +1,9 @@
 import { desktop } from '../../../platform/desktop.ts'
+import type { ChipAnswer } from '../../../shared/contract/chat.ts'
 import type { ClientImport, GoogleRequests } from '../../../shared/contract/google.ts'
 import { textIn } from '../../../shared/interface-language.ts'
 import { flag, text } from '../../../shared/untrusted.ts'
+import { removeAnsweredChips } from '../../chat/answered-chips.ts'
 import { readTextFile } from '../../foundation/read-text.ts'
 import { getGoogleProxy, resolveUiLanguage, setGoogleProxy } from '../../foundation/settings.ts'
 import { importClientSecret } from '../../google/client-choice.ts'
@@ -35,11 +37,16 @@ async function pickClientSecret(): Promise<ClientImport | { ok: false; cancelled
   return importClientSecret(json)
 }
 
+/** Returns null for the actions of the set-up. */
+async function answerChip(action: string, argument: string): Promise<ChipAnswer | null> {
+  const answer = (await answerApprovalChip(action, argument)) ?? (await answerLoopChip(action, argument))
+  if (answer?.ok) await removeAnsweredChips(action, argument)
+  return answer
+}
+
 export const googleHandlers = {
   'google:action': async (action, argument) =>
-    (await answerApprovalChip(text(action), text(argument))) ??
-    (await answerLoopChip(text(action), text(argument))) ??
-    runAction(text(action), text(argument)),
+    (await answerChip(text(action), text(argument))) ?? runAction(text(action), text(argument)),
   'google:status': workspaceStatus,
   'google:health': googleHealth,
   'google:verify': verifyServices,
