@@ -182,8 +182,9 @@ const Pages = memo(function Pages({ spaces, ownSpaces, setNaming }: PagesProps) 
   }
 
   const wikiOf = ({ wiki }: WikiPageMeta) => {
+    if (!hasCustomSpaces(spaces)) return null
     if (segment === 'docs') return wiki === space ? null : wiki
-    return hasCustomSpaces(spaces) && space === ALL_SPACES && wiki !== SHARED_WIKI ? wiki : null
+    return space === ALL_SPACES && wiki !== SHARED_WIKI ? wiki : null
   }
   return <PageList key={`${segment} ${space}`} {...{ groups, selected, wikiOf, ownSpaces }} />
 })

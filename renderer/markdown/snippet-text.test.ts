@@ -12,6 +12,10 @@ test.each([
   ['| item | cost | | --- | :-: | | gates | 40,000 |', 'item cost gates 40,000'],
   ['- [ ] ask Ann - [x] 我们把**预算**提高', 'ask Ann - 我们把预算提高'],
   ['summary:start -->  ## Summary Ann said <!-- hm --> yes. <!-- omb', 'Summary Ann said yes.'],
+  [
+    'Gates: ```chart {"labels":["May"],"series":[{"name":"a"}]} ``` They open. ```chart {"la…',
+    'Gates: They open.',
+  ],
   ['2 * 3 > 5 - snake_case, issue #5, [sic] (so)', '2 * 3 > 5 - snake_case, issue #5, [sic] (so)'],
 ])('shows "%s" without its marks', (snippet, text) => {
   expect(snippetText(snippet)).toBe(text)

@@ -6,6 +6,8 @@ import { inOneLine } from '../../src/shared/text.ts'
 
 /** What a reader of the page doesn't see. If an expression has a group, the text of the group is shown. */
 const MARKS = [
+  // Charts, which are written as a list of numbers.
+  /(?<!`)```chart\s.*?(?:```|$)/dg,
   // Comments, also the end of a comment that begins before the snippet.
   /<!--.*?(?:-->|$)|(?<=^…?)[^\s<]* ?-->/dg,
   // Links to pages: "[[Plan]]" shows the name of the page, "[[Plan|our plan]]" the words after the line.

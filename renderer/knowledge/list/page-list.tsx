@@ -33,7 +33,11 @@ export function PageList({ groups, selected, wikiOf, ownSpaces }: PageListProps)
   const rows = useMemo(() => groups.flatMap(({ pages }) => pages), [groups])
   const indexOf = (wanted: PagePlace | null) => rows.findIndex((page) => samePage(page, wanted))
   const selectedAt = indexOf(selected)
-  const stopAt = Math.max(0, stop ? indexOf(stop) : selectedAt)
+  const lastStopAt = useRef(0)
+  const knownAt = stop ? indexOf(stop) : selectedAt
+  // After a page is deleted, the row that takes its place gets the focus.
+  const stopAt = knownAt < 0 ? Math.min(lastStopAt.current, rows.length - 1) : knownAt
+  lastStopAt.current = stopAt
   // These rows are drawn wherever the list is scrolled to, since Tab, the arrow keys, Home and End lead to them.
   const always = [0, stopAt - 1, stopAt, stopAt + 1, rows.length - 1]
 

@@ -10,6 +10,7 @@ import { Button } from '../../ui/button.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { Menu, MenuItem } from '../../ui/overlays/menu.tsx'
 import { copyTargets } from '../knowledge-state.ts'
+import { useKnowledge } from '../known-pages.ts'
 import { copyPage } from '../list/page-actions.ts'
 import { categoryOf, displayTitle, pageKind } from '../page-kinds.ts'
 import { BodyEditor } from './body-editor.tsx'
@@ -94,6 +95,8 @@ export function PageView({ page, ...props }: PageViewProps) {
 
 function NothingOpen() {
   const texts = TEXTS[useLanguage()]
+  const hasPages = useKnowledge(({ pages }) => pages !== null && pages.length > 0)
+  if (!hasPages) return null
   return (
     <div className="flex h-full flex-col items-center justify-center gap-3 text-muted">
       <BookOpen size={26} strokeWidth={1.5} aria-hidden className="text-faint" />
@@ -178,6 +181,8 @@ function captionOf(page: WikiPageMeta, head: Head | null, language: InterfaceLan
 function Actions({ page }: { page: WikiPageMeta }) {
   const isEditing = useOpenPage((open) => open.draft !== null)
   const saveState = useOpenPage((open) => open.saveState)
+  const wasEditing = useRef(false)
+  if (isEditing) wasEditing.current = true
   const texts = TEXTS[useLanguage()]
   if (isEditing) {
     return (
@@ -212,7 +217,9 @@ function Actions({ page }: { page: WikiPageMeta }) {
           {texts.openMeeting}
         </Button>
       )}
-      <Button onClick={editBody}>{texts.edit}</Button>
+      <Button ref={wasEditing.current ? takeFocus : undefined} onClick={editBody}>
+        {texts.edit}
+      </Button>
     </div>
   )
 }

@@ -1,5 +1,6 @@
 import { Plus, X } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { takeFocus } from '../../ui/behaviour/keep-focus.ts'
 import { Button } from '../../ui/button.tsx'
 import { SuggestBox } from '../../ui/fields/suggest-box.tsx'
 import { useLanguage } from '../../ui/language.ts'
@@ -20,7 +21,8 @@ interface TagEditorProps {
 
 export function TagEditor({ tags, knownTags, onAdd, onRemove }: TagEditorProps) {
   const texts = TEXTS[useLanguage()]
-  const [isAdding, setAdding] = useState(false)
+  /** Null until the user has opened the field for the first time. */
+  const [isAdding, setAdding] = useState<boolean | null>(null)
   const others = useMemo(() => knownTags.filter((tag) => !tags.includes(tag)), [knownTags, tags])
   return (
     <div className="flex flex-wrap items-center gap-1.5">
@@ -45,6 +47,8 @@ export function TagEditor({ tags, knownTags, onAdd, onRemove }: TagEditorProps) 
         <TagInput suggestions={others} onAdd={onAdd} onClose={() => setAdding(false)} />
       ) : (
         <Button
+          // Without this, the button that removes the last tag would get the focus from the field.
+          ref={isAdding === false ? takeFocus : undefined}
           variant="quiet"
           size="sm"
           icon={<Plus size={12} />}

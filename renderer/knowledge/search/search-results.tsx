@@ -7,7 +7,7 @@ import { readSnippet } from '../../markdown/snippet-text.ts'
 import { classes } from '../../ui/classes.ts'
 import { useLanguage } from '../../ui/language.ts'
 import { LinkButton } from '../../ui/link-button.tsx'
-import { openPage } from '../knowledge-state.ts'
+import { hasCustomSpaces, openPage } from '../knowledge-state.ts'
 import { useKnowledge } from '../known-pages.ts'
 import { ALL_SPACES, displayTitle, inSegment, pageKind } from '../page-kinds.ts'
 
@@ -16,6 +16,7 @@ const TEXTS = {
     failed: "Couldn't search your knowledge base.",
     searching: 'Searching…',
     noneHere: 'No matches here',
+    but: ' — ',
     none: 'No matches.',
     inPages: (count: number) => `${count} in Pages`,
     matches: (count: number) => counted(count, 'match', 'matches'),
@@ -28,6 +29,7 @@ const TEXTS = {
     failed: '没能搜索知识库。',
     searching: '正在搜索…',
     noneHere: '这里没有匹配的页面',
+    but: '；',
     none: '没有匹配的页面。',
     inPages: (count: number) => `「页面」里有 ${count} 个`,
     matches: (count: number) => `${count} 个匹配的页面`,
@@ -68,7 +70,7 @@ export function SearchResults({ sought, hits, hasFailed, status }: SearchResults
         {shown.length === 0 && (others > 0 ? texts.noneHere : texts.none)}
         {others > 0 && (
           <>
-            {' — '}
+            {texts.but}
             <LinkButton onClick={() => useKnowledge.setState({ segment: 'wiki' })}>
               {texts.inPages(others)}
             </LinkButton>
@@ -100,7 +102,7 @@ function countMatches(hits: WikiSearchHit[], language: InterfaceLanguage): strin
 
 function Hit({ hit, word }: { hit: WikiSearchHit; word: string }) {
   const isSelected = useKnowledge((state) => samePage(state.selected, hit))
-  const showsWiki = useKnowledge((state) => state.space === ALL_SPACES)
+  const showsWiki = useKnowledge(({ space, folders }) => space === ALL_SPACES && hasCustomSpaces(folders))
   const { wiki, hits, isOnlyNear } = hit
   const language = useLanguage()
   const texts = TEXTS[language]
