@@ -22,6 +22,7 @@ import { recordSentReview } from '../heartbeat/review/pending-review.ts'
 import { checkTasksSoon, runNow } from '../heartbeat/schedule-runner.ts'
 import { invalidateEntities } from '../knowledge/entities.ts'
 import { pageDeleted, pageMoved, pagesChanged } from '../knowledge/pages.ts'
+import { followMovedParts } from '../knowledge/written-parts.ts'
 import { meetingDeleted } from '../meetings/meeting-store.ts'
 import { actionsReworded } from '../meetings/speakers/rename-speaker.ts'
 import { recordReminderTime, recordSkillUsed } from '../memory/learning/habits.ts'
@@ -71,6 +72,7 @@ export function connectRooms(): void {
   outboxSent.on(recordSentReview)
   pageDeleted.on((page) => keepShareOfDeleted({ kind: 'page', ...page }))
   pageMoved.on(followMovedPage)
+  pageMoved.on(followMovedParts)
   pagesChanged.on(invalidateEntities)
   pagesChanged.on(scheduleSemanticIndex)
   pagesChanged.on(() => pushToAll('wiki:changed'))

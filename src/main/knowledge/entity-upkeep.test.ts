@@ -8,6 +8,8 @@ import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { addToLog } from './entity-page.ts'
 import { synthesizeEntityPages } from './entity-upkeep.ts'
+import { moveWikiPage } from './move-page.ts'
+import { followMovedParts } from './written-parts.ts'
 
 useFreshHome()
 useLocalPrograms()
@@ -105,6 +107,8 @@ test('the pages mentioned last are updated first, and one without a result does 
   vi.mocked(console.warn).mockRestore()
 })
 
+const ANN = 'wiki/people/ann.md'
+
 test('what the user has written into a section, or corrected there, stays', async () => {
   const users = 'My sister.\n\nCall her *Annie*.\n\n- Hates mornings\n  - and calls\n'
   page('wiki/people/ann', `# Ann\n\n## Current\n\n${users}\n## History\n\n- Was in Rome [[Trip]]\n`, 90)
@@ -116,10 +120,12 @@ test('what the user has written into a section, or corrected there, stays', asyn
   expect(person('ann')).toContain(first)
 
   page('wiki/people/ann', person('ann').replace('Leads the harbor', 'Leads the shipyard'), 30)
+  followMovedParts({ wiki: 'default', relPath: ANN }, await moveWikiPage('default', ANN, 'work'))
   page('raw/doc/plan', '# Plan\n\nAnn leads the harbor!', -1)
   answer(IN_HOUSE, saying({ current: '- Leads the shipyard [[Plan]]\n- Rows [[Plan]]' }))
   vi.setSystemTime(now + 3_600_000)
   expect(await synthesizeEntityPages()).toBe(1)
-  expect(person('ann')).toContain(`${users}- Leads the shipyard [[Plan]]\n- Rows [[Plan]]\n\n## History`)
-  expect(person('ann')).toContain('- Was in Rome [[Trip]]\n- Swam [[Plan]]\n')
+  const moved = readData(`wiki/work/${ANN}`)
+  expect(moved).toContain(`${users}- Leads the shipyard [[Plan]]\n- Rows [[Plan]]\n\n## History`)
+  expect(moved).toContain('- Was in Rome [[Trip]]\n- Swam [[Plan]]\n')
 })

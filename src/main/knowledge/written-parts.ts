@@ -47,6 +47,17 @@ export function recordWritten(place: PagePlace, parts: string[]): void {
   })
 }
 
+/** To be called when a page has moved. */
+export function followMovedParts(from: PagePlace, to: PagePlace): void {
+  const hashes = file.read().pages[keyOf(from)]
+  // A person who got another name also has that name in the parts, which then have other hashes.
+  if (!hashes || from.relPath !== to.relPath) return
+  file.change(({ pages }) => {
+    delete pages[keyOf(from)]
+    pages[keyOf(to)] = hashes
+  })
+}
+
 const keyOf = ({ wiki, relPath }: PagePlace) => `${wiki}/${relPath}`
 
 /** Leaves out the links, since these change by themselves when their pages get other names. */
