@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { friendlyError, ipcReason, startErrorText } from './error-text.ts'
+import { friendlyError, ipcReason } from './error-text.ts'
+import { startErrorText } from './recording/start-error-text.ts'
 
 const wrapped = (message: string) => new Error(`Error invoking remote method 'meetings:delete': ${message}`)
 

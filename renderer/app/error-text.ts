@@ -1,6 +1,5 @@
 // Turns the error of a failed request into a sentence for the user.
 
-import { startFailureText } from '../../src/shared/meetings/start-failure.ts'
 import { SERVICE_OFFLINE, SERVICE_STATES } from '../../src/shared/service-state.ts'
 import { languageNow } from '../ui/language.ts'
 
@@ -23,8 +22,4 @@ export function friendlyError(error: unknown, fallback: string): string {
   if (reason === SERVICE_OFFLINE) return SERVICE_STATES[languageNow()].offline
   const sentence = reason.replace(QUOTED, '')
   return !reason || sentence.length > LONGEST_SENTENCE || TECHNICAL.test(sentence) ? fallback : reason
-}
-
-export function startErrorText(error: unknown): string {
-  return startFailureText(ipcReason(error), languageNow())
 }

@@ -3,9 +3,8 @@
 import { create } from 'zustand'
 import { LANGS } from '../../src/shared/languages.ts'
 import { MANUAL_START_TITLE } from '../../src/shared/meetings/meeting-titles.ts'
-import { isStartCancelled } from '../../src/shared/meetings/start-failure.ts'
+import { isStartCancelled } from '../../src/shared/meetings/start-cancelled.ts'
 import { serviceProblem } from '../../src/shared/service-state.ts'
-import { startErrorText } from '../app/error-text.ts'
 import { inOrder, newestOnly } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 import { languageNow } from '../ui/language.ts'
@@ -104,13 +103,16 @@ async function startWithLanguage(language: string, save: boolean): Promise<void>
   } catch (error) {
     if (isStartCancelled(error)) set({ view: 'home' })
     else await tellWhy(error)
+  } finally {
+    set({ starting: false })
   }
-  set({ starting: false })
 }
 
 /** Shows why the start has failed. If the local service is down, the panel already says so. */
 async function tellWhy(error: unknown): Promise<void> {
   await checkSignIn()
+  // The panel opens faster without these texts, which it hardly ever needs.
+  const { startErrorText } = await import('../app/recording/start-error-text.ts')
   if (!now().problem) set({ startError: startErrorText(error) })
 }
 

@@ -4,7 +4,7 @@
 import type { RecordingStartOptions, RecordingUpdate } from '../../../src/shared/contract/recording.ts'
 import { textIn } from '../../../src/shared/interface-language.ts'
 import { cleanExtras } from '../../../src/shared/languages.ts'
-import { isStartCancelled } from '../../../src/shared/meetings/start-failure.ts'
+import { isStartCancelled } from '../../../src/shared/meetings/start-cancelled.ts'
 import { serviceProblem } from '../../../src/shared/service-state.ts'
 import { startProblem } from '../../app/recording/starting.ts'
 import { useApp } from '../../app/store.ts'

@@ -1,5 +1,5 @@
 import { MANUAL_START_TITLE } from '../../shared/meetings/meeting-titles.ts'
-import { isStartCancelled } from '../../shared/meetings/start-failure.ts'
+import { isStartCancelled } from '../../shared/meetings/start-cancelled.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { usualMeetingLanguage } from '../foundation/settings.ts'
 import { startRecording } from '../recording/start-stop.ts'

@@ -3,7 +3,8 @@
 
 import type { RecordingSource, RecordingStartOptions } from '../../shared/contract/recording.ts'
 import { textIn } from '../../shared/interface-language.ts'
-import { START_CANCELLED_PREFIX, startFailureText } from '../../shared/meetings/start-failure.ts'
+import { START_CANCELLED_PREFIX } from '../../shared/meetings/start-cancelled.ts'
+import { startFailureText } from '../../shared/meetings/start-failure.ts'
 import { serviceProblem } from '../../shared/service-state.ts'
 import { findInvite } from '../calendar/find-invite.ts'
 import { runningWork, whyNothingBegins } from '../foundation/running-work.ts'

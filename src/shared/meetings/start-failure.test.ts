@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { SERVICE_OFFLINE, serviceProblem } from '../service-state.ts'
-import { isStartCancelled, startFailureText } from './start-failure.ts'
+import { isStartCancelled } from './start-cancelled.ts'
+import { startFailureText } from './start-failure.ts'
 
 const SLOW = "Ombrel's recorder didn't answer in time — try again in a moment."
 

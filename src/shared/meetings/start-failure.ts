@@ -3,7 +3,6 @@
 
 import { type InterfaceLanguage, type Texts, textIn } from '../interface-language.ts'
 import { SERVICE_STATES } from '../service-state.ts'
-import { errMsg } from '../text.ts'
 
 type FailureText = string | ((message: string) => string)
 
@@ -74,13 +73,4 @@ const UNKNOWN: Texts<FailureText> = { en: "Couldn't start — try again.", zh: '
 export function startFailureText(message: string, language: InterfaceLanguage = 'en'): string {
   const text = textIn(language, TEXTS.find(([about]) => about.test(message))?.[1] ?? UNKNOWN)
   return typeof text === 'string' ? text : text(message)
-}
-
-/** How the message of an error begins when the user has refused a start. */
-export const START_CANCELLED_PREFIX = 'cancelled:'
-
-/** Whether a recording didn't start because the user refused it. Then they need no message. */
-export function isStartCancelled(error: unknown): boolean {
-  // On the way to a page, an error gets the name of the request in front: "Error invoking …: Error: cancelled: …".
-  return new RegExp(`(?:^|:\\s+)${START_CANCELLED_PREFIX}`).test(errMsg(error))
 }

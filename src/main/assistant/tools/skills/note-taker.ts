@@ -1,7 +1,7 @@
 // What Ombrel knows about the skill that records meetings. Ombrel starts recordings itself, since the skill would not ask
 // the user first.
 
-import { isStartCancelled } from '../../../../shared/meetings/start-failure.ts'
+import { isStartCancelled } from '../../../../shared/meetings/start-cancelled.ts'
 import { errMsg } from '../../../../shared/text.ts'
 import { trimmed } from '../../../../shared/untrusted.ts'
 import { startRecording } from '../../../recording/start-stop.ts'
