@@ -69,9 +69,9 @@ const RULES: Rule[] = [
     asks: [/\b(?:sign out of|disconnect) google/i, /(?:退出|断开) ?(?:google|谷歌)/i],
     move: disconnectGoogle,
   },
-  { asks: [/morning briefing/], move: morningBrief },
-  { asks: [/look at tomorrow/], move: eveningPreview },
-  { asks: [/recap of my week/], move: weeklyRecap },
+  { asks: [/morning briefing/, /早间简报/], move: morningBrief },
+  { asks: [/look at tomorrow/, /说说我明天/], move: eveningPreview },
+  { asks: [/recap of my week/, /这一周的回顾/], move: weeklyRecap },
   { asks: [/\b(?:write|draft)\b.* minutes\b/i, /写.*纪要/], move: summaryToShare },
   { asks: [/\b(?:write|draft)\b.* e-?mail\b/i, /写.*邮件/], move: emailAfter },
   {
