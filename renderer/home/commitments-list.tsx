@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react'
 import { useState } from 'react'
-import { shownTitle } from '../../src/shared/meetings/meeting-titles.ts'
+import { shownTitle } from '../../src/shared/meetings/shown-title.ts'
 import { useApp } from '../app/store.ts'
 import { useToday } from '../ui/behaviour/use-now.ts'
 import { Button } from '../ui/button.tsx'

@@ -1,7 +1,7 @@
 import { TriangleAlert } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
-import { shownTitle } from '../../../src/shared/meetings/meeting-titles.ts'
+import { shownTitle } from '../../../src/shared/meetings/shown-title.ts'
 import { useLanguage } from '../../ui/language.ts'
 import { cancelTitle, editTitle, saveTitle, typeTitle } from './editing/title-edit.ts'
 import { healthLines } from './health-lines.ts'

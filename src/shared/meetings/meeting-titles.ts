@@ -1,7 +1,5 @@
 // The titles that meetings get automatically.
 
-import type { InterfaceLanguage } from '../interface-language.ts'
-
 /** The title of a recording that was started without one. */
 export const MANUAL_START_TITLE = 'Untitled meeting'
 
@@ -15,7 +13,7 @@ export function recordingTitle(eventTitle: string): string {
 }
 
 /** A recording that Ombrel offers when it notices a call in one of these applications gets the title "<application> meeting". */
-const BANNER_MEETING_APPS = ['Lark', 'Feishu', 'Zoom', 'Microsoft Teams', 'FaceTime', 'Google Meet']
+export const BANNER_MEETING_APPS = ['Lark', 'Feishu', 'Zoom', 'Microsoft Teams', 'FaceTime', 'Google Meet']
 
 const PLACEHOLDER_TITLES = new Set([
   '',
@@ -31,17 +29,4 @@ const PLACEHOLDER_TITLES = new Set([
 /** Whether nobody has chosen this title, so that a better one may replace it. */
 export function isAutoMeetingTitle(title: string): boolean {
   return PLACEHOLDER_TITLES.has(title.trim())
-}
-
-/**
- * The title as a page shows it. Titles that nobody has chosen are stored in English, by which they are recognised, but are shown
- * in the language of the interface.
- */
-export function shownTitle(title: string, language: InterfaceLanguage): string {
-  if (language === 'en' || !isAutoMeetingTitle(title)) return title
-  const trimmed = title.trim()
-  if (trimmed === UNTITLED_EVENT) return '（无标题）'
-  const app = BANNER_MEETING_APPS.find((name) => trimmed === `${name} meeting`)
-  if (app) return `${app} 会议`
-  return trimmed === 'Meeting' ? '会议' : '未命名会议'
 }

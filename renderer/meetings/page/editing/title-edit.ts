@@ -2,7 +2,7 @@
 // begins with the new one the next time.
 
 import { textIn } from '../../../../src/shared/interface-language.ts'
-import { shownTitle } from '../../../../src/shared/meetings/meeting-titles.ts'
+import { shownTitle } from '../../../../src/shared/meetings/shown-title.ts'
 import { ombrel } from '../../../ombrel.ts'
 import { languageNow } from '../../../ui/language.ts'
 import { showMeeting, usePage } from '../page-state.ts'
