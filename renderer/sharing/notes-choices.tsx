@@ -1,6 +1,11 @@
 import { useStore } from 'zustand'
 import type { NotesPlan } from '../../src/shared/contract/sharing.ts'
-import { INTERFACE_LANGUAGES, type Texts } from '../../src/shared/interface-language.ts'
+import {
+  INTERFACE_LANGUAGES,
+  type InterfaceLanguage,
+  type Texts,
+  textIn,
+} from '../../src/shared/interface-language.ts'
 import { ownName } from '../../src/shared/languages.ts'
 import { CheckBox } from '../ui/fields/check-box.tsx'
 import { TextArea } from '../ui/fields/field.tsx'
@@ -20,8 +25,8 @@ const TEXTS = {
     whatTheyGet: 'What they get',
     emailIn: 'Email in',
     copyToSelf: 'Send me a copy',
-    willTranslate: (language: string) =>
-      `The notes are translated into ${language} when they go — names, numbers and dates stay as written.`,
+    willTranslate: (to: InterfaceLanguage) =>
+      `The notes are translated into ${ownName(to)} when they go — names, numbers and dates stay as written.`,
     note: 'A note',
     noteHint: 'Add a note (optional) — Thanks all, notes below.',
     onlyEmail: 'Everything goes in the email itself — nothing is put on a web page. Replies come to you.',
@@ -34,7 +39,8 @@ const TEXTS = {
     whatTheyGet: '对方会收到',
     emailIn: '邮件语言',
     copyToSelf: '也发给我一份',
-    willTranslate: (language: string) => `发送时会译成${language}，人名、数字和日期保持原样。`,
+    willTranslate: (to: InterfaceLanguage) =>
+      `发送时会译成${textIn(to, { en: '英文', zh: '中文' })}，人名、数字和日期保持原样。`,
     note: '留言',
     noteHint: '写句留言（可不填）——谢谢大家，纪要见下方。',
     onlyEmail: '内容都写在邮件里，不会放到网页上。回复会直接发给你。',
@@ -111,7 +117,7 @@ export function NotesChoices({
           {texts.copyToSelf}
         </CheckBox>
       </div>
-      {isTranslated && <p className="text-sm text-muted">{texts.willTranslate(ownName(lang))}</p>}
+      {isTranslated && <p className="text-sm text-muted">{texts.willTranslate(lang)}</p>}
       <TextArea
         label={texts.note}
         hideLabel

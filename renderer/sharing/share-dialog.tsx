@@ -45,7 +45,7 @@ const TEXTS = {
   zh: {
     sendToAll: '把会议纪要发给所有人？',
     sendNotes: '发送会议纪要',
-    sharing: { page: '正在分享这个页面', meeting: '正在分享这场会议' },
+    sharing: { page: '这个页面已分享', meeting: '这场会议已分享' },
     share: { page: '分享这个页面', meeting: '分享这场会议' },
     done: '完成',
     sendAgain: (people: number) => `重新发给 ${people} 人`,
