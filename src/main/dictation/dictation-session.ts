@@ -1,6 +1,7 @@
 // The connection to the local service during one dictation. The service records the microphone and streams the
 // recognized words.
 
+import type { Texts } from '../../shared/interface-language.ts'
 import { record, text, trimmed } from '../../shared/untrusted.ts'
 import { delay } from '../foundation/delay.ts'
 import { inTurn } from '../foundation/in-turn.ts'
@@ -9,23 +10,21 @@ import { getDictationSettings } from '../foundation/settings.ts'
 import { readEvents } from '../service/event-stream.ts'
 import { checkLocalService, localServiceFetch } from '../service/local-service.ts'
 import { type Dictation, isCurrent, isHandsFree, joined, wordsOf } from './current-dictation.ts'
+import { endAndSaveWords, failDictation, refuseDictation, reportFailure } from './endings.ts'
+import { finishDictation } from './finish-dictation.ts'
 import {
+  ACCOUNT_CHANGES,
   ALREADY_RUNNING,
   BROKEN,
-  endAndSaveWords,
-  failDictation,
+  MEETING_ACTIVE,
   NEEDS_SERVICE,
   NO_ANSWER,
   NOT_STARTED,
-  refuseDictation,
-  reportFailure,
-} from './endings.ts'
-import { finishDictation } from './finish-dictation.ts'
+  REFUSED,
+} from './messages.ts'
 import { showProgress } from './overlay-state.ts'
 import { askForSession, endSession } from './service-calls.ts'
 
-const ACCOUNT_CHANGES = 'Changing accounts — try again in a moment'
-const MEETING_ACTIVE = 'Recording meeting notes — voice input paused'
 /** If the local service stops so soon after the last words, the reason is not that the user was silent. */
 const RECENT_SPEECH_MS = 10_000
 const REOPEN_MS = 500
@@ -88,7 +87,7 @@ async function openSession(dictation: Dictation): Promise<void> {
   }
   if (response.status === 404) failDictation(dictation, NEEDS_SERVICE)
   else if (response.status !== 409) {
-    failDictation(dictation, trimmed(message) || "Dictation couldn't start — try again in a moment.")
+    failDictation(dictation, saidByService(message) ?? REFUSED)
   } else if (error === 'meeting_active') refuseDictation(dictation, MEETING_ACTIVE)
   else failDictation(dictation, ALREADY_RUNNING)
 }
@@ -149,7 +148,7 @@ function handleEvent(dictation: Dictation, event: Record<string, unknown>): void
       handleStop(dictation)
       break
     case 'error':
-      handleServiceError(dictation, trimmed(event.message) || BROKEN)
+      handleServiceError(dictation, saidByService(event.message) ?? BROKEN)
   }
 }
 
@@ -157,6 +156,12 @@ function markSpeech(dictation: Dictation, words: string): void {
   if (!words.trim()) return
   dictation.lastSpeechAt = Date.now()
   dictation.times.firstWords ??= Date.now()
+}
+
+/** The local service speaks one language only. Returns null if it has said nothing. */
+function saidByService(message: unknown): Texts | null {
+  const words = trimmed(message)
+  return words ? { en: words, zh: words } : null
 }
 
 /** The local service has stopped recording. */
@@ -168,7 +173,7 @@ function handleStop(dictation: Dictation): void {
 }
 
 /** The local service reports an error. Words that it has already recognized are used as in any other dictation. */
-function handleServiceError(dictation: Dictation, message: string): void {
+function handleServiceError(dictation: Dictation, message: Texts): void {
   if (!isRecording(dictation)) return
   if (wordsOf(dictation).trim()) {
     reportFailure(message)

@@ -13,6 +13,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { writeProgram } from '../../testing/mac.ts'
 import { openMainWindow } from '../../testing/main-window.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
+import { NO_ANSWER } from './messages.ts'
 
 const gateway = await testGateway()
 Object.assign(process.env, gateway.environment)
@@ -278,7 +279,7 @@ test('if the local service starts too late, that session is stopped and the next
   ombrel.triggerDictation('fix')
   await realTime(50)
   vi.advanceTimersByTime(10_000)
-  expect(shown()).toMatchObject({ phase: 'error', message: ombrel.NO_ANSWER })
+  expect(shown()).toMatchObject({ phase: 'error', message: NO_ANSWER.en })
   ombrel.triggerDictation('fix')
   ombrel.cancelDictation()
   ombrel.triggerDictation('fix')

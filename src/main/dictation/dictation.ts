@@ -18,12 +18,12 @@ import { isQuitting } from '../windows/quitting.ts'
 import { currentDictation, type Dictation, isCurrent } from './current-dictation.ts'
 import { endAndSaveWords } from './endings.ts'
 import { controlTapped, keyDown, keyMonitorLost, keyUp } from './gestures.ts'
-import { COPIED, COPIED_MS, PERMISSION_MSG } from './insert-text.ts'
+import { COPIED_MS } from './insert-text.ts'
 import { hasKeyMonitor, isKeyMonitorRunning, startKeyMonitor, stopKeyMonitor } from './key-monitor.ts'
+import { CLOSED, COPIED, NEEDS_PERMISSION, TURNED_OFF } from './messages.ts'
 import { ERROR_MS, hideOverlay, showEnd } from './overlay-state.ts'
 import { armService } from './service-calls.ts'
 
-const TURNED_OFF = 'Dictation turned off'
 const PERMISSION_MS = 5000
 /** How long a quit waits for the last words of a dictation. */
 const LAST_WORDS_MS = 2000
@@ -114,7 +114,7 @@ export function stopDictationForQuit(attempt: QuitAttempt): void {
 async function saveWordsBeforeQuit(dictation: Dictation): Promise<void> {
   if (dictation.phase !== 'inserting') {
     showEnd('error', dictation.mode, COPIED, COPIED_MS)
-    return endAndSaveWords(dictation, 'Ombrel was closed before this was done')
+    return endAndSaveWords(dictation, CLOSED)
   }
   while (isCurrent(dictation)) await delay(INSERTING_MS)
 }
@@ -135,7 +135,6 @@ function tellAboutPermission(): void {
       zh: '语音听写没有打开——它需要“辅助功能”权限。请在“设置 → 隐私与权限”中允许。',
     }),
   )
-  const message = `Voice dictation is off — ${PERMISSION_MSG.toLowerCase()}`
   // The messages of a running dictation are more important.
-  if (!currentDictation()) showEnd('error', 'fix', message, PERMISSION_MS)
+  if (!currentDictation()) showEnd('error', 'fix', NEEDS_PERMISSION, PERMISSION_MS)
 }

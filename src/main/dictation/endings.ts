@@ -2,6 +2,8 @@
 // of them also closes the microphone.
 
 import { desktop } from '../../platform/desktop.ts'
+import type { Texts } from '../../shared/interface-language.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { reportError } from '../gateway/error-reports.ts'
 import {
   clearCurrentDictation,
@@ -12,26 +14,21 @@ import {
 } from './current-dictation.ts'
 import { releaseEscape } from './escape-key.ts'
 import { appendHistoryEntry, type Outcome, updateHistoryEntry } from './history.ts'
+import { ALREADY_RUNNING, NEEDS_SERVICE, NO_ANSWER, NOT_STARTED } from './messages.ts'
 import { ERROR_MS, hideOverlay, showEnd } from './overlay-state.ts'
 import { endSession } from './service-calls.ts'
 
-export const NEEDS_SERVICE = 'Dictation needs the updated daemon'
-export const NO_ANSWER = "Ombrel's background service doesn't answer — try again in a moment"
-export const NOT_STARTED = 'Dictation failed to start'
-export const BROKEN = 'Dictation error'
-export const ALREADY_RUNNING = 'Another dictation is already running'
-
 /** Ends a dictation after an error. Shows the message to the user and reports the error to the developers. */
-export function failDictation(dictation: Dictation, message: string, detail = ''): void {
+export function failDictation(dictation: Dictation, message: Texts, detail = ''): void {
   if (!isCurrent(dictation)) return
-  console.warn(`[dictation] ${message}${detail && `: ${detail}`}`)
+  console.warn(`[dictation] ${message.en}${detail && `: ${detail}`}`)
   reportFailure(message, detail)
   closeDictation(dictation)
   showEnd('error', dictation.mode, message, ERROR_MS)
 }
 
 /** Ends a dictation that isn't possible now, such as during a meeting. Tells the user, but reports no error. */
-export function refuseDictation(dictation: Dictation, message: string): void {
+export function refuseDictation(dictation: Dictation, message: Texts): void {
   if (!isCurrent(dictation)) return
   closeDictation(dictation)
   showEnd('notice', dictation.mode, message, ERROR_MS)
@@ -52,7 +49,7 @@ export function cancelDictation(): void {
  * Ends a dictation that can't continue, and saves its words in the history and on the clipboard. The words so far are
  * saved immediately, since the application may be about to end.
  */
-export async function endAndSaveWords(dictation: Dictation, why: string): Promise<void> {
+export async function endAndSaveWords(dictation: Dictation, why: Texts): Promise<void> {
   closeDictation(dictation)
   const words = wordsOf(dictation)
   await saveWords(dictation, words, why)
@@ -101,7 +98,7 @@ export function saveOutcome(dictation: Dictation, outcome: Outcome): boolean {
   }
 }
 
-async function saveWords(dictation: Dictation, said: string, why: string): Promise<void> {
+async function saveWords(dictation: Dictation, said: string, why: Texts): Promise<void> {
   const words = said.trim()
   if (!words) return
   const { mode } = dictation
@@ -112,7 +109,7 @@ async function saveWords(dictation: Dictation, said: string, why: string): Promi
     raw: words,
     result: isDone ? words : '',
     status: isDone ? 'ok' : 'error',
-    error: isDone ? undefined : why,
+    error: isDone ? undefined : why[resolveUiLanguage()],
   })
   await copyWords(words)
 }
@@ -122,14 +119,14 @@ export function copyWords(words: string): Promise<void> {
 }
 
 /** Reports an error to the developers, except for problems that are not faults of Ombrel. */
-export function reportFailure(message: string, detail = ''): void {
+export function reportFailure(message: Texts, detail = ''): void {
   // With status 429 the gateway refuses requests for a while, because there were too many.
-  if (message === ALREADY_RUNNING || /(?<!\d)429(?!\d)/.test(`${message} ${detail}`)) return
-  reportError('dictation', codeOf(message), detail || message)
+  if (message === ALREADY_RUNNING || /(?<!\d)429(?!\d)/.test(`${message.en} ${detail}`)) return
+  reportError('dictation', codeOf(message), detail || message.en)
 }
 
-function codeOf(message: string): string {
+function codeOf(message: Texts): string {
   if (message === NEEDS_SERVICE) return 'needs_daemon'
   if (message === NOT_STARTED || message === NO_ANSWER) return 'start_failed'
-  return /polish|translate|answer/i.test(message) ? 'model_failed' : 'stream_error'
+  return /polish|translate|answer/i.test(message.en) ? 'model_failed' : 'stream_error'
 }

@@ -2,13 +2,13 @@
 // is wanted, and inserts the text.
 
 import type { DictationMode } from '../../shared/contract/dictation.ts'
+import type { Texts } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
-import { getDictationSettings } from '../foundation/settings.ts'
+import { getDictationSettings, resolveUiLanguage } from '../foundation/settings.ts'
 import { appendJournalEntry } from '../knowledge/journal.ts'
 import { sendToMainWindow } from '../windows/main-window.ts'
 import { type Dictation, isCurrent, isForChat, type Times, wordsOf } from './current-dictation.ts'
 import {
-  BROKEN,
   closeDictation,
   copyWords,
   endAndSaveWords,
@@ -18,6 +18,7 @@ import {
   stopWatching,
 } from './endings.ts'
 import { insertText } from './insert-text.ts'
+import { ANSWER_IN_CHAT, ASKED, BROKEN, NOT_ANSWERED, NOT_TRANSLATED, NOTHING_HEARD } from './messages.ts'
 import { SUCCESS_MS, showEnd, showProgress } from './overlay-state.ts'
 import { runModel } from './run-model.ts'
 
@@ -56,21 +57,21 @@ async function deliverWords(dictation: Dictation): Promise<void> {
 
   if (!raw) {
     saveOutcome(dictation, { mode, raw: '', result: '', status: 'empty' })
-    return endWith(dictation, 'error', "Didn't catch that", NOTHING_HEARD_MS)
+    return endWith(dictation, 'error', NOTHING_HEARD, NOTHING_HEARD_MS)
   }
   if (isForChat(dictation)) {
-    saveOutcome(dictation, { mode, raw, result: '→ Ombrel Chat', status: 'ok' })
+    saveOutcome(dictation, { mode, raw, result: ANSWER_IN_CHAT[resolveUiLanguage()], status: 'ok' })
     sendToMainWindow('snap:ask', raw)
-    return endWith(dictation, 'success', 'Asked Ombrel', SUCCESS_MS)
+    return endWith(dictation, 'success', ASKED, SUCCESS_MS)
   }
 
   const { text, error, wasEarly } = mode === 'fix' ? { text: raw } : await answerFor(mode, raw, early)
   if (!isCurrent(dictation)) return
   times.ready = Date.now()
   if (!text) {
-    const message =
-      mode === 'ask' ? "Couldn't get an answer — try again" : "Couldn't translate that — try again"
-    const isSaved = saveOutcome(dictation, { mode, raw, result: '', status: 'error', error: message })
+    const message = mode === 'ask' ? NOT_ANSWERED : NOT_TRANSLATED
+    const why = message[resolveUiLanguage()]
+    const isSaved = saveOutcome(dictation, { mode, raw, result: '', status: 'error', error: why })
     if (!isSaved) void copyWords(raw)
     return failDictation(dictation, message, error)
   }
@@ -114,7 +115,7 @@ async function answerFor(mode: DictationMode, words: string, early: EarlyReply |
   }
 }
 
-function endWith(dictation: Dictation, phase: 'success' | 'error', message: string, ms: number): void {
+function endWith(dictation: Dictation, phase: 'success' | 'error', message: Texts, ms: number): void {
   closeDictation(dictation)
   showEnd(phase, dictation.mode, message, ms)
 }

@@ -14,6 +14,7 @@ import { startSession } from './dictation-session.ts'
 import { closeDictation } from './endings.ts'
 import { takeEscape } from './escape-key.ts'
 import { finishDictation } from './finish-dictation.ts'
+import { CANCELLED } from './messages.ts'
 import { showEnd, showProgress } from './overlay-state.ts'
 
 /** After a shorter press, the dictation waits for a second one before it finishes. */
@@ -83,7 +84,7 @@ function beginDictation(mode: DictationMode, key: HoldKey | null): void {
   const dictation = newDictation(mode, key)
   takeEscape(() => {
     closeDictation(dictation)
-    showEnd('error', mode, 'Cancelled', CANCELLED_MS)
+    showEnd('error', mode, CANCELLED, CANCELLED_MS)
   })
   dictation.silenceWatch = setInterval(endAfterSilence, SILENCE_WATCH_MS, dictation)
   showProgress(dictation)

@@ -2,21 +2,17 @@
 // then restored.
 
 import { desktop } from '../../platform/desktop.ts'
-import { shortcutLabel } from '../../shared/shortcut-label.ts'
+import type { Texts } from '../../shared/interface-language.ts'
 import { delay } from '../foundation/delay.ts'
 import { clearCurrentDictation, type Dictation, isCurrent } from './current-dictation.ts'
 import { isKeyMonitorRunning, lacksPastePermission, pasteInFront } from './key-monitor.ts'
+import { COPIED, NOT_COPIED, PASTE_NEEDS_PERMISSION, PASTE_YOURSELF } from './messages.ts'
 import { SUCCESS_MS, showEnd } from './overlay-state.ts'
 
 /** The other application needs some time to read the clipboard before the old content is restored. */
 const CLIPBOARD_RESTORE_MS = 400
 const ARRIVING_MS = 100
 export const COPIED_MS = 4000
-
-export const PERMISSION_MSG = 'Grant Accessibility in System Settings → Privacy & Security, then try again'
-
-const pasteKeys = shortcutLabel('CommandOrControl+V', process.platform === 'darwin')
-export const COPIED = `Copied to clipboard — press ${pasteKeys} to insert`
 
 /**
  * Inserts the text, or leaves it on the clipboard if that isn't possible. `save` stores the text in the history and
@@ -37,8 +33,7 @@ export async function insertText(dictation: Dictation, text: string, save: () =>
     return endWithMessage(dictation, 'success', undefined, SUCCESS_MS)
   }
   if (dictation.endedByItself) return leaveOnClipboard(dictation, text, COPIED)
-  const why = lacksPastePermission() ? `. ${PERMISSION_MSG}` : ''
-  return leaveOnClipboard(dictation, text, `Copied to clipboard — paste with ${pasteKeys}${why}`)
+  return leaveOnClipboard(dictation, text, lacksPastePermission() ? PASTE_NEEDS_PERMISSION : PASTE_YOURSELF)
 }
 
 /**
@@ -59,20 +54,20 @@ function canPaste(): boolean {
   return isKeyMonitorRunning() && !lacksPastePermission()
 }
 
-async function leaveOnClipboard(dictation: Dictation, text: string, message: string): Promise<void> {
+async function leaveOnClipboard(dictation: Dictation, text: string, message: Texts): Promise<void> {
   try {
     await desktop.clipboard.writeText(text)
     endWithMessage(dictation, 'error', message, COPIED_MS)
   } catch (error) {
     console.warn('[dictation] not copied:', error)
-    endWithMessage(dictation, 'error', "Couldn't copy it — it's in your dictation history", COPIED_MS)
+    endWithMessage(dictation, 'error', NOT_COPIED, COPIED_MS)
   }
 }
 
 function endWithMessage(
   dictation: Dictation,
   phase: 'success' | 'error',
-  message: string | undefined,
+  message: Texts | undefined,
   ms: number,
 ): void {
   if (isCurrent(dictation)) showEnd(phase, dictation.mode, message, ms)

@@ -1,6 +1,8 @@
 // The state of the overlay, a small window over all applications that shows the running dictation.
 
 import type { DictationMode, DictationOverlayState } from '../../shared/contract/dictation.ts'
+import type { Texts } from '../../shared/interface-language.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import {
   hideDictationOverlay,
   sendDictationState,
@@ -30,10 +32,10 @@ export function showProgress(dictation: Dictation): void {
 export function showEnd(
   phase: 'success' | 'notice' | 'error',
   mode: DictationMode,
-  message: string | undefined,
+  message: Texts | undefined,
   ms: number,
 ): void {
-  publish(message === undefined ? stateOf(phase, mode) : { ...stateOf(phase, mode), message })
+  publish({ ...stateOf(phase, mode), ...(message && { message: message[resolveUiLanguage()] }) })
   hiding = setTimeout(hideOverlay, ms, mode)
 }
 
