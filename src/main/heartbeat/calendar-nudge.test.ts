@@ -16,7 +16,6 @@ const closed: string[] = []
 vi.mock('../windows/banner-window.ts', () => ({
   showBanner: (card: (typeof shown)[number]) => shown.push(card),
   isBannerVisible: () => user.isReading,
-  getBannerPayload: () => shown.at(-1),
   closeBanner: (card: (typeof shown)[number]) =>
     closed.push(`${new Date().getHours()}:${new Date().getMinutes()} ${card.title}`),
 }))

@@ -10,7 +10,7 @@ import { EVENT_SOURCES } from '../calendar/event-sources.ts'
 import { fetchEvents, getUpcoming } from '../calendar/upcoming.ts'
 import { mayBeginUnasked, runningWork } from '../foundation/running-work.ts'
 import { getHeartbeatSettings, getRecordingConsentSettings } from '../foundation/settings.ts'
-import { closeBanner, getBannerPayload, isBannerVisible, showBanner } from '../windows/banner-window.ts'
+import { closeBanner, isBannerVisible, showBanner } from '../windows/banner-window.ts'
 import { heartbeatState } from './heartbeat-state.ts'
 import { isUserThere } from './presence.ts'
 
@@ -68,7 +68,7 @@ export async function offerToRecord(): Promise<void> {
 /** Nobody who comes back after a meeting wants to read that it is starting now. */
 function closeOldOffer(): void {
   if (!latest || Date.now() < latest.endsAt) return
-  if (getBannerPayload() === latest.card) closeBanner(latest.card)
+  closeBanner(latest.card)
   latest = null
 }
 

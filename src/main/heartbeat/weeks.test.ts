@@ -40,7 +40,7 @@ vi.mock('../windows/banner-window.ts', () => ({
   },
   isBannerVisible: () => false,
   // The user deals with each card at once.
-  getBannerPayload: () => null,
+  closeBanner: () => {},
 }))
 useFreshHome()
 useLocalPrograms()

@@ -52,8 +52,9 @@ export function isBannerVisible(): boolean {
   return banner?.isVisible() ?? false
 }
 
-/** Closes the visible card, or the given one, which others may cover by now. */
+/** Closes the visible card, or the given one, which others may cover or the user may have closed by now. */
 export function closeBanner(card = getBannerPayload()): void {
+  if (!cards.includes(card)) return
   cards = cards.filter((other) => other !== card)
   if (cards.length > 0) {
     showLastCard()

@@ -133,6 +133,10 @@ test('a new card covers the visible one in the banner, which shows again afterwa
   banner.closeBanner(offer)
   banner.closeBanner()
   expect(page.received.at(-1)).toEqual(['banner:payload', tea])
+  // This card is already closed, so the visible one doesn't slide in again.
+  const { length } = page.received
+  banner.closeBanner(offer)
+  expect(page.received).toHaveLength(length)
   expect(openWindows()).toHaveLength(1)
   banner.closeBanner()
   expect(desk.windows.all()).toEqual([])
