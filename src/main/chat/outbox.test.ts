@@ -67,6 +67,8 @@ test('one message a day that is tied to the clock comes on top of the budget', (
   expect([outboxBudgetLeft(), outboxBudgetLeft({ isTimed: true })]).toEqual([1, 2])
   writeData(FILE, { sent: [sent(0), sent(0, { solo: true })] })
   expect([outboxBudgetLeft(), outboxBudgetLeft({ isTimed: true })]).toEqual([1, 1])
+  writeData(FILE, { sent: [1, 2, 3].map(() => sent(0, { solo: true })) })
+  expect([outboxBudgetLeft(), outboxBudgetLeft({ isTimed: true })]).toEqual([0, 0])
 })
 
 test('a reaction rates the last message, and a message is rated only once', () => {

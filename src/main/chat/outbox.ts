@@ -86,12 +86,13 @@ export function dropOutbox(isNeedless: (item: OutboxItem) => boolean): void {
 
 /**
  * How many more messages may be sent today. One a day that is tied to the clock (`isTimed`) may come on top of the
- * budget.
+ * budget, to which all others of them count.
  */
 export function outboxBudgetLeft({ isTimed = false } = {}): number {
   const { sent } = file.read()
-  const ordinary = Math.max(0, dailyBudget(sent) - sentToday(sent, false))
-  return isTimed ? Math.max(0, 1 - sentToday(sent, true)) + ordinary : ordinary
+  const timed = sentToday(sent, true)
+  const ordinary = Math.max(0, dailyBudget(sent) - sentToday(sent, false) - Math.max(0, timed - 1))
+  return isTimed ? Math.max(0, 1 - timed) + ordinary : ordinary
 }
 
 /**
