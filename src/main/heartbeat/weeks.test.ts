@@ -342,9 +342,9 @@ const raisedOn = ({ raises }: FollowUpLoop) => raises.find(({ slot }) => slot !=
 function expectKeptPromises(kept: string[]): void {
   const end = shiftDay(FIRST_DAY, WEEKS * 7)
   const { loops } = ombrel.readLedger()
-  for (const { promise, due } of meetings) {
-    const loop = loops.find(({ what }) => what === promise)
-    expect(loop, promise).toMatchObject({ due })
+  for (const { id, promise, due } of meetings) {
+    const loop = loops.find(({ links }) => links?.meetingId === id)
+    expect(loop, promise).toMatchObject({ what: promise, due })
     if (kept.includes(loop!.id)) {
       expect([promise, raisedOn(loop!)]).toEqual([promise, undefined])
       continue

@@ -75,11 +75,14 @@ function onTheDay(loop: DatedLoop): RaisePlan {
   const { due, dueTime } = loop
   const morning = atLocal(due, MORNING)
   const latest = latestNotice(loop)
+  const hasTime = latest < Infinity
+  // What was promised after nine for the same afternoon has missed the note of the day.
+  const isTimed = hasTime && (latest < morning || loop.createdAt > morning)
   return {
-    at: Math.min(morning, latest),
+    at: isTimed ? latest : morning,
     slot: `due:${due}`,
-    why: latest < Infinity ? `due today at ${dueTime}` : `due today (${dayWords(due)})`,
-    solo: latest < morning,
+    why: hasTime ? `due today at ${dueTime}` : `due today (${dayWords(due)})`,
+    solo: isTimed,
   }
 }
 

@@ -164,6 +164,12 @@ test.each<[string, FollowUpLoop, string, string | null]>([
     '2026-11-10 08:45 due:2026-11-10 solo',
   ],
   [
+    'promised in the morning for the same afternoon',
+    openLoop('2026-11-10T11:00', { due: '2026-11-10', dueTime: '17:00' }),
+    '2026-11-10T11:10',
+    '2026-11-10 16:15 due:2026-11-10 solo',
+  ],
+  [
     'due at a quarter to ten',
     dated('2026-11-10', { dueTime: '09:45' }),
     '2026-11-10T08:00',
