@@ -24,6 +24,7 @@ test.each([
   [new Error('failed at file.ts:12'), 'Sorry.'],
   [new Error('x'.repeat(140)), 'x'.repeat(140)],
   [new Error(`“EMEA ${'x'.repeat(140)}” is a folder.`), `“EMEA ${'x'.repeat(140)}” is a folder.`],
+  [new Error(`「EMEA ${'x'.repeat(140)}」是文件夹。`), `「EMEA ${'x'.repeat(140)}」是文件夹。`],
   [new Error('x'.repeat(141)), 'Sorry.'],
   [undefined, 'Sorry.'],
 ])(

@@ -14,7 +14,7 @@ const LONGEST_SENTENCE = 140
 const TECHNICAL = /\bE[A-Z]{3,}\b|\/Users\/|\/home\/|\bat\s+\S+:\d+/
 
 /** Names of files and pages stand in such quotes. They may be long and contain anything, so they don't count. */
-const QUOTED = /“[^“”]*”/g
+const QUOTED = /“[^“”]*”|「[^「」]*」/g
 
 /** Returns the core's message if it is written for users, else the fallback. */
 export function friendlyError(error: unknown, fallback: string): string {

@@ -60,9 +60,13 @@ function comeIntoView(list: HTMLElement | null) {
 
 function Source({ title, wiki, relPath }: ChatSource) {
   const openWikiPage = useApp((app) => app.openWikiPage)
-  const texts = TEXTS[useLanguage()]
+  const language = useLanguage()
   return (
-    <Button size="sm" title={texts.open(spaceName(wiki))} onClick={() => openWikiPage(wiki, relPath)}>
+    <Button
+      size="sm"
+      title={TEXTS[language].open(spaceName(wiki, language))}
+      onClick={() => openWikiPage(wiki, relPath)}
+    >
       📎 {title}
     </Button>
   )

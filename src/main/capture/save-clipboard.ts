@@ -3,8 +3,10 @@
 import { rmSync } from 'node:fs'
 import { desktop } from '../../platform/desktop.ts'
 import { stampOf } from '../../shared/dates/day-labels.ts'
+import { textIn } from '../../shared/interface-language.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { lastingWork } from '../foundation/lasting-work.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { notify } from '../foundation/system/notify.ts'
 import { newPicturePath } from './pictures-folder.ts'
 import { saveImageToKnowledge, saveTextToKnowledge } from './save-to-knowledge.ts'
@@ -25,6 +27,12 @@ async function save(): Promise<void> {
     // clipboard.
     await saveImageToKnowledge(file).finally(() => rmSync(file, { force: true }))
   } else {
-    notify('Ombrel', 'Clipboard is empty — nothing to save.')
+    notify(
+      'Ombrel',
+      textIn(resolveUiLanguage(), {
+        en: 'Clipboard is empty — nothing to save.',
+        zh: '剪贴板是空的，没有可保存的内容。',
+      }),
+    )
   }
 }

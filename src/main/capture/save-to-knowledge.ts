@@ -3,10 +3,11 @@
 
 import type { IngestAttachment, IngestResult, IngestSource } from '../../shared/contract/knowledge.ts'
 import { stampOf } from '../../shared/dates/day-labels.ts'
+import { textIn } from '../../shared/interface-language.ts'
 import { excerpt } from '../../shared/text.ts'
 import { firstLine } from '../documents/distill.ts'
 import { ingestDocument } from '../documents/ingest.ts'
-import { getKnowledgeWiki } from '../foundation/settings.ts'
+import { getKnowledgeWiki, resolveUiLanguage } from '../foundation/settings.ts'
 import { notify } from '../foundation/system/notify.ts'
 import { assistChat } from '../gateway/models.ts'
 import { appendTimelineEvent } from '../knowledge/journal.ts'
@@ -53,7 +54,13 @@ export function saveFileToKnowledge(path: string, options: SaveOptions = {}): Pr
 export async function saveImageToKnowledge(pngPath: string): Promise<void> {
   const text = await readPictureText(pngPath)
   if (text.replace(/\s/g, '').length < LEAST_TEXT) {
-    notify('Ombrel', 'No readable text in that screenshot — nothing saved.')
+    notify(
+      'Ombrel',
+      textIn(resolveUiLanguage(), {
+        en: 'No readable text in that screenshot — nothing saved.',
+        zh: '这张截图里没有可读的文字，没有保存。',
+      }),
+    )
     return
   }
   const note = `Captured from a screenshot on ${stampOf(Date.now())}.`
@@ -67,7 +74,8 @@ async function save(
 ): Promise<IngestResult> {
   const target = wiki ?? (await resolveCaptureWiki())
   const page = await ingestDocument({ source, wiki: target, attachments }, { chat: assistChat })
-  if (!quiet) notify('Saved to Knowledge', page.title)
+  if (!quiet)
+    notify(textIn(resolveUiLanguage(), { en: 'Saved to Knowledge', zh: '已存入知识库' }), page.title)
   appendTimelineEvent(icon, page.title, at)
   return page
 }

@@ -2,7 +2,8 @@
 
 import { desktop } from '../../../platform/desktop.ts'
 import type { AiSessionRow, IngestResult } from '../../../shared/contract/knowledge.ts'
-import { getKnowledgeWiki } from '../../foundation/settings.ts'
+import { textIn } from '../../../shared/interface-language.ts'
+import { getKnowledgeWiki, resolveUiLanguage } from '../../foundation/settings.ts'
 import { assistChat } from '../../gateway/models.ts'
 import { appendTimelineEvent } from '../../knowledge/journal.ts'
 import { ingestDocument } from '../ingest.ts'
@@ -16,7 +17,10 @@ import { dialogueOf } from './dialogue.ts'
  */
 export async function pickClaudeExport(): Promise<AiSessionRow[]> {
   const [path] = await desktop.dialogs.openFiles({
-    title: `Choose conversations.json from your ${CHAT_SERVICE} data export`,
+    title: textIn(resolveUiLanguage(), {
+      en: `Choose conversations.json from your ${CHAT_SERVICE} data export`,
+      zh: `选择 ${CHAT_SERVICE} 导出数据里的 conversations.json`,
+    }),
     filters: [{ name: 'Claude export', extensions: ['json'] }],
   })
   return path ? listExport(path) : []
