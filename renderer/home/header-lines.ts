@@ -26,7 +26,7 @@ export function captureLine(stats: CaptureStats, language: InterfaceLanguage): s
     say(dictations, { en: counted(dictations, 'dictation'), zh: `${dictations} 次听写` }),
     say(journalEntries, {
       en: counted(journalEntries, 'journal entry', 'journal entries'),
-      zh: `${journalEntries} 篇日志`,
+      zh: `${journalEntries} 条日志`,
     }),
   ].filter(Boolean)
   if (parts.length === 0) return null
