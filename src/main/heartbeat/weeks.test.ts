@@ -10,6 +10,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { answerOf } from '../../../stand-ins/gateway/answers/choose.ts'
 import { converse } from '../../../stand-ins/gateway/assistant/converse.ts'
 import type { Desktop } from '../../platform/desktop.ts'
+import { counted } from '../../shared/counts.ts'
 import { atLocal, dayOf, shiftDay } from '../../shared/dates/days.ts'
 import { list, record } from '../../shared/untrusted.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
@@ -28,7 +29,9 @@ const MINUTE_MS = 60_000
 const FIRST_DAY = '2027-02-04'
 /** One change to the disk in so many is the last one before a crash, on average. */
 const CRASH_EVERY = 100
+/** How long a minute waits for work in the background, and for a turn of the assistant. */
 const PATIENCE_MS = 300
+const MOST_PATIENCE_MS = 5000
 const THINGS =
   'offer contract invoice slides report budget photos agenda draft keys logo menu map tickets prices survey video forecast roadmap poster recipe estimate manual brochure catalogue translation sample address password questionnaire newsletter guidelines'.split(
     ' ',
@@ -71,6 +74,8 @@ let offers: { at: number; title: string; isInMeeting: boolean }[]
 /** How many messages were lost in each crash. */
 let crashes: { at: number; lost: number }[]
 let meetings: { id: string; start: number; promise: string; due: string }[]
+/** The meetings that were not searched for promises yet. */
+const unsearched = new Set<string>()
 let changesToCrash: number
 let ombrel: Awaited<ReturnType<typeof start>>
 
@@ -221,10 +226,14 @@ afterEach(() => {
 /** The models answer in real time, while the clock stands still. Work that waits for a later minute isn't waited for. */
 async function letModelsAnswer(): Promise<void> {
   const { runningWork, isTurnTaken, wasSearched } = ombrel
-  const latest = performance.now() + PATIENCE_MS
-  const isSearching = ({ id }: { id: string }) => hasSummary(id) && !wasSearched(id)
-  const isAtWork = () => runningWork.summariesBeingWritten.length > 0 || meetings.some(isSearching)
-  while (isTurnTaken() || (isAtWork() && performance.now() < latest)) await wait()
+  const began = performance.now()
+  const isSearching = () => {
+    for (const id of unsearched) if (wasSearched(id)) unsearched.delete(id)
+    return [...unsearched].some(hasSummary)
+  }
+  const isAtWork = () => runningWork.summariesBeingWritten.length > 0 || isSearching()
+  const patience = () => (isTurnTaken() ? MOST_PATIENCE_MS : isAtWork() ? PATIENCE_MS : 0)
+  while (performance.now() - began < patience()) await wait()
 }
 
 const hasSummary = (id: string) =>
@@ -373,6 +382,7 @@ function endMeeting(day: string, at: number): void {
   const transcript = `${talk(8)}\n## mic  _(58:00 – 58:09)_\n\nI'll s${promise}.\n`
   storeMeeting(id, { title: `Sync ${day}`, ...times }, { 'transcript.md': transcript })
   meetings.push({ id, start, promise: `S${promise}`, due })
+  unsearched.add(id)
   ombrel.queueSummary(id)
 }
 
@@ -399,5 +409,23 @@ function story(): string {
   ]
   const end = atLocal(shiftDay(FIRST_DAY, WEEKS * 7))
   const inOrder = lines.filter(({ at }) => at < end).sort((one, other) => one.at - other.at)
-  return `${inOrder.map(({ at, line }) => `${clock(at)}  ${line}`).join('\n')}\n`
+  return `${inOrder.map(({ at, line }) => `${clock(at)}  ${line}`).join('\n')}\n\n${figures()}\n`
+}
+
+function figures(): string {
+  const { loops } = ombrel.readLedger()
+  const found = meetings.flatMap(({ id }) => loops.find(({ links }) => links?.meetingId === id) ?? [])
+  const [reminded, others] = [found.filter(raisedOn), found.filter((loop) => !raisedOn(loop))]
+  const kept = others.filter(({ status }) => status === 'done')
+  const days = [...Map.groupBy(said, ({ day }) => day).values()]
+  const bySource = [...Map.groupBy(said, ({ sources }) => sources.join(' + '))]
+  const lost = crashes.reduce((total, crash) => total + crash.lost, 0)
+  return [
+    `${counted(WEEKS, 'week')}, ${counted(meetings.length, 'meeting')} with a promise in each`,
+    `${found.length} promises found: ${reminded.length} brought up, ${kept.length} kept before, ${others.length - kept.length} not due yet`,
+    `${counted(said.length, 'unasked message')}, at most ${Math.max(...days.map(({ length }) => length))} on a day, ${said.filter(({ wrong }) => wrong.length > 0).length} at a wrong moment`,
+    ...bySource.map(([source, { length }]) => `    ${length} × ${source}`),
+    `${counted(offers.length, 'offer')} to record`,
+    `${counted(crashes.length, 'crash', 'crashes')}, which lost ${counted(lost, 'message')}`,
+  ].join('\n')
 }
