@@ -1,5 +1,6 @@
 // Reads the parts of a page's file that the page view shows.
 
+import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { splitFrontmatter, tagsIn } from '../../../src/shared/knowledge/front-matter.ts'
 import { propertiesIn, textOf } from '../../../src/shared/knowledge/front-properties.ts'
 import { DOC_SECTION } from '../../../src/shared/knowledge/page-place.ts'
@@ -39,4 +40,22 @@ export function readerBody(written: string, { title }: { title: string }, isMeet
   const isTitle = text.trim().toLowerCase() === title.trim().toLowerCase()
   const shown = isTitle ? body.slice(heading.length) : body
   return isMeeting ? withoutTranscript(shown) : shown
+}
+
+/** The headings that the core writes into the page of a document. In the file they are always English. */
+const CHINESE_HEADINGS = { Summary: '概述', 'Key points': '要点', 'Full text': '全文' }
+
+/** Shows these headings in the user's language. The document's own text, which may have the same ones, stays as it is. */
+export function withOwnHeadings(
+  body: string,
+  { section }: { section: string },
+  language: InterfaceLanguage,
+): string {
+  const end = section === DOC_SECTION && language === 'zh' ? body.search(/(?<=^## Full text)$/m) : 0
+  const about = body.slice(0, Math.max(0, end))
+  const shown = Object.entries(CHINESE_HEADINGS).reduce(
+    (text, [heading, chinese]) => text.replace(new RegExp(`^## ${heading}$`, 'm'), `## ${chinese}`),
+    about,
+  )
+  return shown + body.slice(about.length)
 }

@@ -4,10 +4,11 @@ import { pageKey } from '../../../src/shared/knowledge/page-place.ts'
 import { autoLinkEntities, linkCitations } from '../../markdown/add-links.ts'
 import { LongMarkdown } from '../../markdown/long-markdown.tsx'
 import { classes } from '../../ui/classes.ts'
+import { useLanguage } from '../../ui/language.ts'
 import { categoryOf } from '../page-kinds.ts'
 import { flashWord } from './flash-word.ts'
 import { useOpenPage } from './page-state.ts'
-import { hasOwnLines, readerBody, readPage } from './page-text.ts'
+import { hasOwnLines, readerBody, readPage, withOwnHeadings } from './page-text.ts'
 
 interface ReaderTextProps {
   page: WikiPageMeta
@@ -19,12 +20,13 @@ interface ReaderTextProps {
 export function ReaderText({ page, text, locate }: ReaderTextProps) {
   const entities = useOpenPage((open) => open.entities)
   const isMeeting = categoryOf(page) === 'Meetings'
-  const { wiki, relPath, title } = page
+  const language = useLanguage()
+  const { wiki, relPath, section, title } = page
   const { body, meta } = useMemo(() => readPage(text), [text])
   const content = useMemo(() => {
-    const shown = readerBody(body, { title }, isMeeting)
+    const shown = withOwnHeadings(readerBody(body, { title }, isMeeting), { section }, language)
     return linkCitations(autoLinkEntities(shown, entities, pageKey({ wiki, relPath })))
-  }, [body, title, isMeeting, entities, wiki, relPath])
+  }, [body, title, isMeeting, section, language, entities, wiki, relPath])
   const assetBase = useMemo(() => ({ wiki, dir: relPath.replace(/\/?[^/]*$/, '') }), [wiki, relPath])
 
   const reader = useRef<HTMLDivElement>(null)
