@@ -10,11 +10,12 @@ import {
   Scissors,
   X,
 } from 'lucide-react'
-import { useEffect, useRef } from 'react'
+import { Suspense, useEffect, useRef } from 'react'
 import { ASK_KEYS, RECORD_KEYS, SNAP_KEYS } from '../../src/shared/global-keys.ts'
 import type { Texts } from '../../src/shared/interface-language.ts'
 import { LANGS } from '../../src/shared/languages.ts'
 import { useKeysHeldByOthers, useKeysWork } from '../app/global-keys.ts'
+import { lateScreen } from '../app/late-screen.tsx'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { ombrel } from '../ombrel.ts'
 import { NativeSelect } from '../ui/fields/native-select.tsx'
@@ -23,7 +24,6 @@ import { KeyCap } from '../ui/key-cap.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { shortcutHint } from '../ui/shortcut.ts'
 import { MeetingLanguagePicker } from './popover-language-picker.tsx'
-import { PopoverSignedOut } from './popover-signed-out.tsx'
 import { StartError } from './popover-start-error.tsx'
 import {
   checkSignIn,
@@ -61,6 +61,8 @@ const TEXTS = {
     works: (label: string) => `${label}——在任何应用里都能用`,
   },
 }
+
+const PopoverSignedOut = lateScreen(async () => (await import('./popover-signed-out.tsx')).PopoverSignedOut)
 
 interface Shortcut {
   label: Texts
@@ -107,7 +109,13 @@ export function PopoverWindow() {
     if (screen !== 'home') askForHeight(HEIGHTS[screen])
   }, [screen])
 
-  if (screen === 'signedOut') return <PopoverSignedOut />
+  if (screen === 'signedOut') {
+    return (
+      <Suspense>
+        <PopoverSignedOut />
+      </Suspense>
+    )
+  }
   return screen === 'home' ? <Home /> : <MeetingLanguagePicker />
 }
 
