@@ -48,7 +48,7 @@ const TEXTS = {
     notReady: '还没准备好',
     ready: '随时可以开始',
     line: '实时转写和笔记，结束后写好纪要。',
-    start: '开始会议记录',
+    start: '开始记录会议',
     join: '打开通话，并开始记录这场会议',
     startEvent: '开始记录这场会议',
     record: '记录',

@@ -17,7 +17,7 @@ const TEXTS = {
   },
   zh: {
     title: '登录 Ombrel',
-    line: '登录账号后，就可以开始做会议笔记。',
+    line: '登录账号后，就可以开始记录会议。',
     signIn: '在浏览器中登录',
     again: '没有打开浏览器，或者关掉了？再试一次',
     ways: '支持 Google、GitHub 和邮箱',

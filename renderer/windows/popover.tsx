@@ -54,7 +54,7 @@ const TEXTS = {
     slogan: '每场会议都陪着你',
     close: '关闭（Esc）',
     openMain: '打开主窗口',
-    start: '开始做会议笔记',
+    start: '开始记录会议',
     starting: '正在开始…',
     language: '语言',
     fromAnyApp: '在任何应用里',

@@ -215,7 +215,7 @@ function logUnfinished(error: unknown): void {
 }
 
 function registerShortcuts(): void {
-  listenForKeys(RECORD_KEYS, { en: 'Start meeting notes', zh: '开始会议记录' }, quickRecord)
+  listenForKeys(RECORD_KEYS, { en: 'Start meeting notes', zh: '开始记录会议' }, quickRecord)
   listenForKeys(SNAP_KEYS, { en: 'Take a snap', zh: '截图' }, startSnapCapture)
   listenForKeys(PALETTE_KEYS, { en: 'Search or ask anything', zh: '搜索或提问' }, togglePaletteWindow)
 }
