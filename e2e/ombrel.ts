@@ -7,6 +7,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { chromium, type FrameLocator, type Page } from 'playwright-core'
 import { findBrowser } from '../scripts/browser.ts'
+import { DESK_COMMAND } from '../scripts/desk-command.ts'
 import { tieToOmbrel } from '../src/main/foundation/system/lifeline.ts'
 import { removeHome } from '../src/testing/remove-home.ts'
 import {
@@ -145,7 +146,7 @@ export async function startCore(
   preloaded: string[] = [],
 ): Promise<{ core: ChildProcess; link: string }> {
   const imports = preloaded.flatMap((name) => ['--import', join(import.meta.dirname, name)])
-  const core = spawn(process.execPath, [...imports, 'dist/core/ombrel.cjs'], {
+  const core = spawn(process.execPath, [...imports, ...DESK_COMMAND], {
     cwd: root,
     env: { ...process.env, ...environment },
     detached: true,

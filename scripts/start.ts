@@ -15,6 +15,7 @@ import { GATEWAY_PORT, gatewayEnvironment, startGateway } from '../stand-ins/gat
 import { HUB_PORT, hubEnvironment, startModelHub } from '../stand-ins/model-hub.ts'
 import { startToolServers, TOOLS_PORT } from '../stand-ins/tool-servers.ts'
 import { build } from './build.ts'
+import { DESK_COMMAND } from './desk-command.ts'
 
 const root = join(import.meta.dirname, '..')
 const inBrowser =
@@ -25,9 +26,7 @@ const inBrowser =
 const RESTART_CODE = 75
 
 await build()
-const [program, ...commandLine] = inBrowser
-  ? [process.execPath, 'dist/core/ombrel.cjs']
-  : [electronProgram(), '.']
+const [program, ...commandLine] = inBrowser ? [process.execPath, ...DESK_COMMAND] : [electronProgram(), '.']
 const environment = {
   ...process.env,
   ...(await missingPrograms()),

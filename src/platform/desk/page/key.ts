@@ -11,7 +11,8 @@ export function keepKey(): void {
   } catch {
     // If the browser can't store the key, the user needs the link again the next time.
   }
-  history.replaceState(null, '', '/')
+  // The browser is slow at changing its address bar, and would open the windows' pages only afterwards.
+  addEventListener('load', () => history.replaceState(null, '', '/'), { once: true })
 }
 
 export function withKey(path: string): string {
