@@ -56,10 +56,10 @@ export function writeStandingAnswers(given: string) {
 /** Takes from other pages what they say about a person or project, with the source behind each sentence. */
 export function updateEntityPage(given: string) {
   const [, name = ''] = /^ENTITY: (.*) \(\w+\)$/m.exec(given) ?? []
-  const sentences = [...given.matchAll(/^- \[[\d-]+\] (\[\[.*?\]\]): (.*)$/gm)].flatMap(
+  const sentences = [...given.matchAll(/^- \[[\d-]+\] \[\[(.*?)\]\]: (.*)$/gm)].flatMap(
     ([, source, said = '']) => {
       const about = said.split(/(?<=[.!?。！？])\s*/).find((sentence) => sentence.includes(name))
-      return about ? [`- ${about.replace(/^#+ /, '')} ${source}`] : []
+      return about ? [`- ${about} [[${source}]]`] : []
     },
   )
   return { current: sentences.slice(0, 4).join('\n'), history: '' }

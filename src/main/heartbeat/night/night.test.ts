@@ -61,6 +61,19 @@ test('the memories are tidied once a night, or after two days when nobody uses t
   expect(JSON.parse(readData('bot/gardener.json')).other).toBe(1)
 })
 
+test('nights in which no model could be asked are made up for in the daytime', async () => {
+  setOnboarded()
+  answer(IN_HOUSE, { cuts: true })
+  vi.setSystemTime(new Date('2026-11-02T01:00'))
+  await saveMemory({ name: 'tea', type: 'preference', body: 'Likes tea', by: 'user' })
+  for (const day of [2, 3, 4]) expect(await isTidiedAt(`2026-11-0${day}T03:00`)).toBe(true)
+  user.idleSeconds = 600
+  expect(await isTidiedAt('2026-11-04T08:00')).toBe(false)
+  answer(IN_HOUSE, saying({ ops: [], style: 'Short' }))
+  expect(await isTidiedAt('2026-11-04T10:00')).toBe(true)
+  expect(await isTidiedAt('2026-11-04T20:00')).toBe(false)
+})
+
 test('only projects that were quiet for two weeks are paused', async () => {
   const now = Date.parse('2026-11-02T03:00')
   vi.setSystemTime(now)

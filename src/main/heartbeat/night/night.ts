@@ -32,8 +32,9 @@ const TIDY_AFTER_START_MS = 30_000
 const LEARN_AFTER_START_MS = 75_000
 const NIGHT_BEGINS = 3
 const NIGHT_ENDS = 6
-/** After this time without a night, the next moment in which nobody uses the computer will do. */
+/** After this time without a whole night, the next moment in which nobody uses the computer will do. */
 const OVERDUE_MS = 48 * HOUR_MS
+const RETRY_MS = 6 * HOUR_MS
 const IDLE_SECONDS = 120
 const CALENDAR_EVERY_MS = 20 * HOUR_MS
 const FULL_EVERY_MS = 7 * 24 * HOUR_MS
@@ -42,6 +43,8 @@ const ENTITY_PAGES = 3
 interface NightState {
   /** When the last night's work began. */
   lastRunAt: number
+  /** When it last ended without an error. */
+  lastWholeRunAt: number
   /** When the calendar was last read for memories. */
   lastCalendarAt: number
   /** When the curator has last looked through the memories. */
@@ -60,6 +63,7 @@ const state = stateFile<NightState>(
   (stored) => ({
     ...stored,
     lastRunAt: number(stored.lastRunAt),
+    lastWholeRunAt: number(stored.lastWholeRunAt),
     lastCalendarAt: number(stored.lastCalendarAt),
     lastRunEndedAt: number(stored.lastRunEndedAt),
     lastFullAt: number(stored.lastFullAt),
@@ -96,22 +100,28 @@ async function tidyUp(): Promise<void> {
   state.change((night) => {
     night.lastRunAt = Date.now()
   })
+  let isWhole = true
   for (const step of [tidyMemories, refreshHabitMemories, refreshAgentSkillMemories, pauseQuietProjects]) {
-    await attempt(step)
+    if (!(await attempt(step))) isWhole = false
   }
   for (const step of [learnFromCalendar, curateMemories, sumUpMemories, refreshEntityPages]) {
-    if (isSwitchedOn()) await attempt(step)
+    if (isSwitchedOn() && !(await attempt(step))) isWhole = false
   }
+  if (!isWhole) return
+  state.change((night) => {
+    night.lastWholeRunAt = Date.now()
+  })
 }
 
 function isDue(): boolean {
-  const [now, { lastRunAt }] = [Date.now(), state.read()]
-  // Most of the work needs a model. A laptop that wakes up for a moment at night may have no network yet.
-  if (dayOf(lastRunAt) === dayOf(now) || !isOnlineQuick()) return false
+  // Most of the work needs a model.
+  if (!isOnlineQuick()) return false
+  const [now, { lastRunAt, lastWholeRunAt }] = [Date.now(), state.read()]
   const hour = new Date(now).getHours()
-  if (hour >= NIGHT_BEGINS && hour < NIGHT_ENDS) return true
-  const isIdle = desktop.power.idleSeconds() >= IDLE_SECONDS && !isUserBusy()
-  return isIdle && Math.abs(now - lastRunAt) > OVERDUE_MS
+  if (hour >= NIGHT_BEGINS && hour < NIGHT_ENDS) return dayOf(lastRunAt) !== dayOf(now)
+  // A closed laptop wakes up for a moment each night, which is too short for the work.
+  const isOverdue = Math.abs(now - lastWholeRunAt) > OVERDUE_MS && Math.abs(now - lastRunAt) > RETRY_MS
+  return isOverdue && desktop.power.idleSeconds() >= IDLE_SECONDS && !isUserBusy()
 }
 
 /** The setting "Proactive check-ins" also stands for the requests that nobody has asked for. */
@@ -161,7 +171,7 @@ async function sumUpMemories(): Promise<void> {
     await attempt(refreshStandingAnswers),
     await attempt(refreshAbout),
   ]
-  if (done.includes(false)) return
+  if (done.includes(false)) throw new Error('some texts are still the old ones')
   state.change((night) => {
     night.summedUpSig = summedUpSig
   })
