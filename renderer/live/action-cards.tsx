@@ -8,6 +8,7 @@ import { momentOf } from '../../src/shared/dates/days.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { ActionDialog } from './action-dialog.tsx'
 import { ActionIcon } from './action-icon.tsx'
 import {
@@ -20,13 +21,39 @@ import {
   useActions,
 } from './live-actions.ts'
 
+const TEXTS = {
+  en: {
+    list: 'Suggestions',
+    misheard: 'name may be misheard',
+    dismiss: 'Dismiss',
+    checkName: (names: string) => `Check the name: ${names} — click to edit`,
+    verbs: { meeting: 'Schedule', remind: 'Remind me', todo: 'Pin it' },
+    track: 'Track',
+    setTime: 'Set time…',
+    check: 'Check…',
+    running: 'Working…',
+  },
+  zh: {
+    list: '建议',
+    misheard: '名字可能听错了',
+    dismiss: '忽略',
+    checkName: (names: string) => `看看名字对不对：${names}——点一下修改`,
+    verbs: { meeting: '排上日程', remind: '提醒我', todo: '记下来' },
+    track: '跟踪',
+    setTime: '定时间…',
+    check: '看一下…',
+    running: '正在处理…',
+  },
+}
+
 export function ActionCards() {
+  const { list } = TEXTS[useLanguage()]
   const { cards, edited } = useActions()
   useEffect(followTranscript, [])
   return (
     <>
       {cards.length > 0 && (
-        <ul aria-label="Suggestions" className="grid shrink-0 gap-1.5 px-3 pt-3">
+        <ul aria-label={list} className="grid shrink-0 gap-1.5 px-3 pt-3">
           {cards.map((card) => (
             <ActionCard key={card.suggestion.key} card={card} isAlone={cards.length === 1} />
           ))}
@@ -39,6 +66,7 @@ export function ActionCards() {
 
 /** With several cards, each title has only one line, so that there is room left for the transcript. */
 function ActionCard({ card, isAlone }: { card: LiveActionCard; isAlone: boolean }) {
+  const texts = TEXTS[useLanguage()]
   const { suggestion, status } = card
   const titleId = useId()
   const mayRun = status === 'ready' || status === 'error'
@@ -54,7 +82,7 @@ function ActionCard({ card, isAlone }: { card: LiveActionCard; isAlone: boolean 
         <button
           type="button"
           id={titleId}
-          title={tipOf(suggestion)}
+          title={tipOf(suggestion, texts)}
           disabled={!mayRun}
           onClick={() => openActionDialog(suggestion)}
           className={classes(
@@ -69,7 +97,7 @@ function ActionCard({ card, isAlone }: { card: LiveActionCard; isAlone: boolean 
           )}
           {suggestion.title}
           {suggestion.uncertainTerms.length > 0 && (
-            <span role="img" aria-label="name may be misheard" className="text-accent">
+            <span role="img" aria-label={texts.misheard} className="text-accent">
               {' ?'}
             </span>
           )}
@@ -78,11 +106,11 @@ function ActionCard({ card, isAlone }: { card: LiveActionCard; isAlone: boolean 
       </div>
       {mayRun && (
         <Button size="sm" aria-describedby={titleId} onClick={() => onActionClick(suggestion)}>
-          {actionLabel(suggestion)}
+          {actionLabel(suggestion, texts)}
         </Button>
       )}
       <IconButton
-        label="Dismiss"
+        label={texts.dismiss}
         size="sm"
         icon={<X size={14} />}
         aria-describedby={titleId}
@@ -92,29 +120,31 @@ function ActionCard({ card, isAlone }: { card: LiveActionCard; isAlone: boolean 
   )
 }
 
-function tipOf({ uncertainTerms, speaker, sourceText }: LiveActionSuggestion): string {
-  return uncertainTerms.length > 0
-    ? `Check the name: ${uncertainTerms.join(', ')} — click to edit`
-    : `${speaker}: ${sourceText}`
+type CardTexts = (typeof TEXTS)['en']
+
+function tipOf(
+  { uncertainTerms, speaker, sourceText }: LiveActionSuggestion,
+  { checkName }: CardTexts,
+): string {
+  return uncertainTerms.length > 0 ? checkName(uncertainTerms.join(', ')) : `${speaker}: ${sourceText}`
 }
 
-const ACTION_VERB = { meeting: 'Schedule', remind: 'Remind me', todo: 'Pin it' }
-
-function actionLabel(suggestion: LiveActionSuggestion): string {
-  if (suggestion.owner === 'other') return 'Track'
-  if (suggestion.missing.length > 0) return 'Set time…'
-  return needsReview(suggestion) ? 'Check…' : ACTION_VERB[suggestion.type]
+function actionLabel(suggestion: LiveActionSuggestion, texts: CardTexts): string {
+  if (suggestion.owner === 'other') return texts.track
+  if (suggestion.missing.length > 0) return texts.setTime
+  return needsReview(suggestion) ? texts.check : texts.verbs[suggestion.type]
 }
 
 /** The line below the title: first the time of the reminder, then whether it has worked. */
 function Status({ card: { suggestion, status, message } }: { card: LiveActionCard }) {
+  const language = useLanguage()
   if (status === 'ready') {
     const at = suggestion.type === 'todo' || !suggestion.whenISO ? null : momentOf(suggestion.whenISO)
-    return at && <Line>{whenLabel(at)}</Line>
+    return at && <Line>{whenLabel(at, language)}</Line>
   }
   return (
     <Line role="status" isError={status === 'error'}>
-      {status === 'running' ? 'Working…' : status === 'done' ? `✓ ${message}` : message}
+      {status === 'running' ? TEXTS[language].running : status === 'done' ? `✓ ${message}` : message}
     </Line>
   )
 }

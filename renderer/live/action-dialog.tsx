@@ -2,21 +2,50 @@ import { useState } from 'react'
 import type { LiveActionSuggestion } from '../../src/shared/contract/recording.ts'
 import { Button } from '../ui/button.tsx'
 import { TextField } from '../ui/fields/field.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { Dialog } from '../ui/overlays/dialog.tsx'
 import { ActionIcon } from './action-icon.tsx'
 import { closeActionDialog, confirmActionDialog, proposedWhen } from './live-actions.ts'
 
 const FORM = 'take-action'
 
+const TEXTS = {
+  en: {
+    title: 'Take action',
+    cancel: 'Cancel',
+    run: 'Run',
+    what: 'What',
+    when: 'When',
+    noInvitation: 'Sets a reminder + sticky for now — the calendar invite stays yours to send.',
+    misheard: (terms: string) => `Not sure about: ${terms} — speech recognition may have misheard a name.`,
+    unclear: "Couldn't tell if this one is yours — run it only if it is.",
+    they: 'They',
+    promised: (who: string) => `${who} promised this to you — Ombrel will remind you to check it landed.`,
+  },
+  zh: {
+    title: '处理这件事',
+    cancel: '取消',
+    run: '确定',
+    what: '什么事',
+    when: '时间',
+    noInvitation: '现在会设一个提醒和待办——日历邀请还要你自己发。',
+    misheard: (terms: string) => `不太确定：${terms}——语音识别可能听错了名字。`,
+    unclear: '没听出这件事是不是你的——是你的再确定。',
+    they: '对方',
+    promised: (who: string) => `${who}答应了你这件事——Ombrel 会提醒你看看有没有办好。`,
+  },
+}
+
 /** Lets the user correct a suggestion before they accept it. */
 export function ActionDialog({ suggestion }: { suggestion: LiveActionSuggestion }) {
+  const texts = TEXTS[useLanguage()]
   const [title, setTitle] = useState(suggestion.title)
   const [when, setWhen] = useState(() => proposedWhen(suggestion))
   return (
     <Dialog
       open
       onClose={closeActionDialog}
-      title="Take action"
+      title={texts.title}
       description={
         <span className="line-clamp-2 wrap-anywhere" title={suggestion.sourceText}>
           <span className="mr-1.5 inline-flex align-[-1px]">
@@ -28,10 +57,10 @@ export function ActionDialog({ suggestion }: { suggestion: LiveActionSuggestion 
       footer={
         <>
           <Button variant="quiet" onClick={closeActionDialog}>
-            Cancel
+            {texts.cancel}
           </Button>
           <Button type="submit" form={FORM} variant="primary">
-            Run
+            {texts.run}
           </Button>
         </>
       }
@@ -44,37 +73,31 @@ export function ActionDialog({ suggestion }: { suggestion: LiveActionSuggestion 
           confirmActionDialog(title, when)
         }}
       >
-        {doubtsOf(suggestion).map((doubt) => (
+        {doubtsOf(suggestion, texts).map((doubt) => (
           <p key={doubt} className="text-sm text-pretty wrap-anywhere text-muted">
             {doubt}
           </p>
         ))}
-        <TextField label="What" value={title} onChange={(event) => setTitle(event.target.value)} />
+        <TextField label={texts.what} value={title} onChange={(event) => setTitle(event.target.value)} />
         <TextField
-          label="When"
+          label={texts.when}
           type="datetime-local"
           value={when}
           onChange={(event) => setWhen(event.target.value)}
-          hint={
-            suggestion.type === 'meeting' &&
-            'Sets a reminder + sticky for now — the calendar invite stays yours to send.'
-          }
+          hint={suggestion.type === 'meeting' && texts.noInvitation}
         />
       </form>
     </Dialog>
   )
 }
 
-function doubtsOf({ uncertainTerms, owner, speaker }: LiveActionSuggestion): string[] {
+function doubtsOf(
+  { uncertainTerms, owner, speaker }: LiveActionSuggestion,
+  { misheard, unclear, they, promised }: (typeof TEXTS)['en'],
+): string[] {
   const doubts: string[] = []
-  if (uncertainTerms.length > 0) {
-    const terms = uncertainTerms.join(', ')
-    doubts.push(`Not sure about: ${terms} — speech recognition may have misheard a name.`)
-  }
-  if (owner === 'unclear') doubts.push("Couldn't tell if this one is yours — run it only if it is.")
-  if (owner === 'other') {
-    const who = speaker === 'Them' ? 'They' : speaker
-    doubts.push(`${who} promised this to you — Ombrel will remind you to check it landed.`)
-  }
+  if (uncertainTerms.length > 0) doubts.push(misheard(uncertainTerms.join(', ')))
+  if (owner === 'unclear') doubts.push(unclear)
+  if (owner === 'other') doubts.push(promised(speaker === 'Them' ? they : speaker))
   return doubts
 }

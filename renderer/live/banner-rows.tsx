@@ -1,9 +1,11 @@
 // The banners below the header of the live window, and what has gone wrong with the recording.
 
+import { textIn } from '../../src/shared/interface-language.ts'
 import { useNow } from '../ui/behaviour/use-now.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { Countdown } from '../ui/countdown.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { type Banner, bannersOf } from './banners.ts'
 import { keepGoing, useLive } from './recording.ts'
 
@@ -17,8 +19,9 @@ const TONES: Record<Banner['tone'], string> = {
 
 export function BannerRows() {
   const { live, liveError, consentHint, heardAt } = useLive()
+  const language = useLanguage()
   const now = useNow(SECOND_MS).getTime()
-  const banners = live ? bannersOf(live, consentHint, heardAt, now) : []
+  const banners = live ? bannersOf(live, consentHint, heardAt, now, language) : []
   return (
     <>
       {liveError && (
@@ -33,7 +36,7 @@ export function BannerRows() {
           </p>
           {about === 'silence' && (
             <Button size="sm" variant="accent" onClick={keepGoing}>
-              Keep recording
+              {textIn(language, { en: 'Keep recording', zh: '继续录音' })}
             </Button>
           )}
         </div>

@@ -6,6 +6,7 @@ import type {
   RecordingUpdate,
 } from '../../src/shared/contract/recording.ts'
 import { timeLeft } from '../../src/shared/dates/day-labels.ts'
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { SERVICE_STATES } from '../../src/shared/service-state.ts'
 
 export interface Banner {
@@ -26,47 +27,64 @@ export function bannersOf(
   consentHint: boolean,
   heardAt: number,
   now: number,
+  language: InterfaceLanguage = 'en',
 ): Banner[] {
   const { session } = live.state
   if (!session) return []
+  const texts = TEXTS[language]
   const banners: Banner[] = []
   const warn = (about: Banner['about'], text: string, tone: Banner['tone'] = 'accent') =>
     banners.push({ about, text, tone })
 
-  if (consentHint)
-    warn('consent', "Ombrel doesn't tell the others you're recording — say so if you haven't.", 'neutral')
-  if (session.systemAudioOk === false) warn('system-audio', 'Recording mic-only — system audio unavailable')
-  if (session.micOk === false) warn('microphone', microphoneText(session))
-  if (session.namesMissing) warn('speakers', NO_NAMES, 'neutral')
+  if (consentHint) warn('consent', texts.consent, 'neutral')
+  if (session.systemAudioOk === false) warn('system-audio', texts.micOnly)
+  if (session.micOk === false)
+    warn('microphone', session.micIssue === 'unavailable' ? texts.micBusy : texts.micForbidden)
+  if (session.namesMissing) warn('speakers', texts.noNames, 'neutral')
 
   const { silenceWrapAt } = session
   if (silenceWrapAt !== undefined)
     banners.push({
       about: 'silence',
-      text: 'No one has spoken for 5 minutes — wrapping up in',
+      text: texts.silence,
       timeLeft: timeLeft(silenceWrapAt - now),
       tone: 'accent',
     })
 
   const health = session.health ?? earlyHealth(session, live.segments.length > 0, heardAt, now)
-  if (health.daemonLost) warn('health', SERVICE_STATES.en.lost, 'danger')
+  if (health.daemonLost) warn('health', SERVICE_STATES[language].lost, 'danger')
   // The banner with the countdown already says that nobody speaks.
   else if (silenceWrapAt !== undefined) return banners
-  else if (health.noAudio) warn('health', NO_AUDIO)
-  else if (health.stalled) warn('health', STALLED)
+  else if (health.noAudio) warn('health', texts.noAudio)
+  else if (health.stalled) warn('health', texts.stalled)
   return banners
 }
 
-const NO_NAMES =
-  "Speaker names are missing — the helper that reads them from the meeting window isn't working. Everything said is still recorded."
-const NO_AUDIO =
-  "No audio coming through yet — check the meeting volume, mic/system-audio permissions, and that you're online."
-const STALLED = 'No new captions for a while — the room may be quiet, or transcription is reconnecting.'
-
-function microphoneText({ micIssue }: ActiveSession): string {
-  return micIssue === 'unavailable'
-    ? "Couldn't open your microphone — another app may be using it (Bluetooth headset in call mode). Only the other side is being recorded; end and restart once it's free."
-    : 'Microphone permission is off — only the other side of the call is being recorded'
+const TEXTS = {
+  en: {
+    consent: "Ombrel doesn't tell the others you're recording — say so if you haven't.",
+    micOnly: 'Recording mic-only — system audio unavailable',
+    micBusy:
+      "Couldn't open your microphone — another app may be using it (Bluetooth headset in call mode). Only the other side is being recorded; end and restart once it's free.",
+    micForbidden: 'Microphone permission is off — only the other side of the call is being recorded',
+    noNames:
+      "Speaker names are missing — the helper that reads them from the meeting window isn't working. Everything said is still recorded.",
+    silence: 'No one has spoken for 5 minutes — wrapping up in',
+    noAudio:
+      "No audio coming through yet — check the meeting volume, mic/system-audio permissions, and that you're online.",
+    stalled: 'No new captions for a while — the room may be quiet, or transcription is reconnecting.',
+  },
+  zh: {
+    consent: 'Ombrel 不会告诉别人你在录音——还没说的话，请告诉大家。',
+    micOnly: '只录到了麦克风——听不到系统声音',
+    micBusy:
+      '打不开你的麦克风——可能有别的应用在用（蓝牙耳机在通话模式）。现在只录下了对方的声音；麦克风空出来后请结束并重新开始。',
+    micForbidden: '没有麦克风权限——只录下了通话的另一侧',
+    noNames: '没有说话人的名字——从会议窗口读取名字的程序没在工作。说的话都还在录。',
+    silence: '5 分钟没人说话了——自动结束还剩',
+    noAudio: '还没听到声音——检查会议音量、麦克风和系统录音权限，以及网络。',
+    stalled: '有一会儿没有新的转写了——可能没人说话，也可能转写正在重新连接。',
+  },
 }
 
 /** Checks the recording here, because the core doesn't do so in its first seconds. */

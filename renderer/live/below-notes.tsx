@@ -3,12 +3,28 @@
 import { X } from 'lucide-react'
 import { useEffect } from 'react'
 import { noteImageRefs } from '../../src/shared/meetings/note-images.ts'
+import { useLanguage } from '../ui/language.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 import { Lightbox } from '../ui/overlays/lightbox.tsx'
 import { PictureButton } from '../ui/picture-button.tsx'
 import { Skeleton } from '../ui/skeleton.tsx'
 import { removeNoteImage, restoreNoteImage, showNoteImages } from './note-pictures.ts'
 import { useNotes } from './notes.ts'
+
+const TEXTS = {
+  en: {
+    remove: 'Remove from notes',
+    removed: 'Picture removed. ',
+    undo: 'Undo',
+    unsaved: "Notes aren't saving — kept in this window, retrying automatically.",
+  },
+  zh: {
+    remove: '从笔记里去掉',
+    removed: '图片已去掉。',
+    undo: '撤销',
+    unsaved: '笔记暂时没存上——文字留在这个窗口里，会自动重试。',
+  },
+}
 
 export function BelowNotes() {
   return (
@@ -45,13 +61,14 @@ function Images() {
 }
 
 function Thumbnail({ path, url }: { path: string; url?: string }) {
+  const { remove } = TEXTS[useLanguage()]
   return (
     <div className="group relative shrink-0">
       {url ? <PictureButton url={url} className="max-h-14 max-w-40" /> : <Skeleton className="size-14" />}
       <button
         type="button"
-        title="Remove from notes"
-        aria-label="Remove from notes"
+        title={remove}
+        aria-label={remove}
         onClick={() => removeNoteImage(path)}
         className="absolute -top-1.5 -right-1.5 grid size-4.5 place-items-center rounded-full bg-ink text-surface opacity-0 transition-opacity group-hover:opacity-100 focus-visible:opacity-100"
       >
@@ -67,11 +84,13 @@ function ImageError() {
 }
 
 function RemovedImage() {
+  const { removed, undo } = TEXTS[useLanguage()]
   const isRemoved = useNotes((pad) => pad.imagesBeforeRemoval !== null)
   return (
     isRemoved && (
       <p role="status" className="shrink-0 px-4 pt-1.5 pb-2 text-sm text-muted">
-        Picture removed. <LinkButton onClick={restoreNoteImage}>Undo</LinkButton>
+        {removed}
+        <LinkButton onClick={restoreNoteImage}>{undo}</LinkButton>
       </p>
     )
   )
@@ -79,10 +98,9 @@ function RemovedImage() {
 
 /** Says that notes could not be saved yet. The summary at the end of the meeting shows this too. */
 export function NotesSaveError() {
+  const { unsaved } = TEXTS[useLanguage()]
   const notesSaveError = useNotes((pad) => pad.notesSaveError)
-  return (
-    notesSaveError && <Problem>Notes aren't saving — kept in this window, retrying automatically.</Problem>
-  )
+  return notesSaveError && <Problem>{unsaved}</Problem>
 }
 
 function Problem({ children }: { children: string }) {

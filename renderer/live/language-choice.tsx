@@ -1,20 +1,22 @@
-import { LANGS } from '../../src/shared/languages.ts'
+import { textIn } from '../../src/shared/interface-language.ts'
+import { LANGS, languageName } from '../../src/shared/languages.ts'
 import { NativeSelect } from '../ui/fields/native-select.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { useLive } from './recording.ts'
 import { changeLanguage, useSpokenLanguage } from './spoken-language.ts'
 
-const LANGUAGES = LANGS.map(({ language, label }) => ({ value: language, label }))
-
 /** The language that is spoken in the running meeting. */
 export function LanguageChoice() {
+  const shownIn = useLanguage()
+  const label = textIn(shownIn, { en: 'Recording language', zh: '录音语言' })
   const language = useSpokenLanguage((spoken) => spoken.language)
   const hasSession = useLive(({ live }) => live?.state.session !== undefined)
   return (
     <NativeSelect
-      label="Recording language"
-      title="Recording language"
+      label={label}
+      title={label}
       value={language}
-      options={LANGUAGES}
+      options={LANGS.map(({ language: value }) => ({ value, label: languageName(value, shownIn) }))}
       onChange={changeLanguage}
       disabled={!hasSession}
     />

@@ -9,12 +9,14 @@ import type {
   RecordingUpdate,
 } from '../../src/shared/contract/recording.ts'
 import { dayOf, momentOf, shiftDay } from '../../src/shared/dates/days.ts'
+import { textIn } from '../../src/shared/interface-language.ts'
 import { bigramSimilarity, isSameMatter, mayHoldAction } from '../../src/shared/meetings/live-actions.ts'
 import { anchorSeconds } from '../../src/shared/meetings/moments.ts'
 import { isPlaceholderSpeaker } from '../../src/shared/meetings/placeholder-speakers.ts'
 import { ombrel } from '../ombrel.ts'
 import { transcriptSegmentKey } from '../transcript/segment-key.ts'
 import { segmentStart } from '../transcript/segment-times.ts'
+import { languageNow } from '../ui/language.ts'
 import { CJK_PARTICLE_END } from './question-line.ts'
 import { useLive } from './recording.ts'
 
@@ -229,7 +231,7 @@ async function execute(suggestion: LiveActionSuggestion, suggested = suggestion)
   show({ suggestion, status: 'running', at: Date.now() })
   const { ok, message } = await ombrel.liveActions
     .run(suggestion)
-    .catch(() => ({ ok: false, message: 'Failed' }))
+    .catch(() => ({ ok: false, message: textIn(languageNow(), { en: 'Failed', zh: '没成功' }) }))
   if (from !== meeting || (ok && !isShown(suggestion.key))) return
   // A failure is shown even if the card was dismissed, because the user counts on the reminder.
   show({ suggestion, status: ok ? 'done' : 'error', at: Date.now(), message })

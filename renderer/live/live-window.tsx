@@ -3,6 +3,7 @@
 
 import { ChevronDown, ChevronUp, Square, X } from 'lucide-react'
 import { Suspense, useEffect } from 'react'
+import { shownTitle } from '../../src/shared/meetings/shown-title.ts'
 import { AfterDrawing } from '../app/after-drawing.tsx'
 import { lateScreen } from '../app/late-screen.tsx'
 import { whenDrawn } from '../app/when-drawn.ts'
@@ -10,6 +11,7 @@ import { useNow } from '../ui/behaviour/use-now.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { elapsedTime } from './elapsed-time.ts'
 import { followNotes, keepSavingNotes } from './notes.ts'
 import { NotesPad } from './notes-pad.tsx'
@@ -19,6 +21,29 @@ import { TranscriptCard } from './transcript-card.tsx'
 import { toggleTranscript, useTranscriptView } from './transcript-view.ts'
 
 const SECOND_MS = 1000
+
+const TEXTS = {
+  en: {
+    starting: 'Starting…',
+    stopping: 'Stopping…',
+    end: 'End',
+    endMeeting: 'End meeting',
+    close: 'Close (keeps recording)',
+    transcript: 'Transcript',
+    show: 'Show transcript',
+    hide: 'Hide transcript',
+  },
+  zh: {
+    starting: '正在开始…',
+    stopping: '正在结束…',
+    end: '结束',
+    endMeeting: '结束会议',
+    close: '关闭窗口（继续录音）',
+    transcript: '转写',
+    show: '显示转写',
+    hide: '隐藏转写',
+  },
+}
 
 const BannerRows = lateScreen(async () => (await import('./banner-rows.tsx')).BannerRows)
 const AnswerCard = lateScreen(async () => (await import('./questions/answer-card.tsx')).AnswerCard)
@@ -96,12 +121,15 @@ function Meeting() {
 }
 
 function Header() {
+  const language = useLanguage()
+  const texts = TEXTS[language]
   const { session, starting } = useLive(({ live }) => live?.state) ?? {}
   const { isStopping, mayEnd } = useEnding()
+  const title = session?.title ?? starting?.title
   return (
     <header className="drag-region flex h-13 shrink-0 items-center gap-1 pr-2.5 pl-4">
       <h1 className="min-w-0 flex-1 truncate text-lg font-semibold text-ink">
-        {session?.title ?? starting?.title ?? 'Starting…'}
+        {title === undefined ? texts.starting : shownTitle(title, language)}
       </h1>
       {session ? (
         <span className="flex items-center gap-1.5 pr-1 pl-2 text-muted tabular-nums">
@@ -115,12 +143,12 @@ function Header() {
           <Elapsed startedAt={session.startedAt} />
         </span>
       ) : (
-        <span className="pr-1 pl-2 text-muted">Starting…</span>
+        <span className="pr-1 pl-2 text-muted">{texts.starting}</span>
       )}
       <Button variant="quiet" disabled={!mayEnd} onClick={endMeeting}>
-        {isStopping ? 'Stopping…' : 'End'}
+        {isStopping ? texts.stopping : texts.end}
       </Button>
-      <IconButton label="Close (keeps recording)" icon={<X size={16} />} onClick={hideWindow} />
+      <IconButton label={texts.close} icon={<X size={16} />} onClick={hideWindow} />
     </header>
   )
 }
@@ -137,7 +165,8 @@ function useEnding() {
 
 function TranscriptToggle({ isShown }: { isShown: boolean }) {
   const heard = useLive(({ live }) => live?.segments.length ?? 0)
-  const label = isShown ? 'Hide transcript' : 'Show transcript'
+  const { hide, show, transcript } = TEXTS[useLanguage()]
+  const label = isShown ? hide : show
   const Chevron = isShown ? ChevronDown : ChevronUp
   return (
     <button
@@ -149,7 +178,7 @@ function TranscriptToggle({ isShown }: { isShown: boolean }) {
       className="inline-flex h-8.5 items-center gap-2 rounded-full border border-line bg-card pr-2.5 pl-3.5 font-medium text-ink shadow-card transition-colors hover:bg-ink/4"
     >
       <SoundBars heard={heard} />
-      Transcript
+      {transcript}
       <AfterDrawing>
         <ReadingMark isTranscriptShown={isShown} />
       </AfterDrawing>
@@ -159,12 +188,13 @@ function TranscriptToggle({ isShown }: { isShown: boolean }) {
 }
 
 function EndButton() {
+  const { stopping, endMeeting: label } = TEXTS[useLanguage()]
   const { isStopping, mayEnd } = useEnding()
   return (
     <button
       type="button"
-      title={isStopping ? 'Stopping…' : 'End meeting'}
-      aria-label="End meeting"
+      title={isStopping ? stopping : label}
+      aria-label={label}
       disabled={!mayEnd}
       onClick={endMeeting}
       className="grid size-8.5 shrink-0 place-items-center rounded-full border border-line bg-card text-accent shadow-card transition-colors enabled:hover:bg-accent/10 disabled:opacity-45"

@@ -10,18 +10,42 @@ import {
 } from '../../src/shared/meetings/note-images.ts'
 import { friendlyError, ipcReason } from '../app/error-text.ts'
 import { ombrel } from '../ombrel.ts'
+import { languageNow } from '../ui/language.ts'
 import { onNotesChange, useNotes } from './notes.ts'
 
 /** At most so many pictures are taken from one paste or drop. */
 const MOST_IMAGES = 4
-const TOO_MANY = `Only the first ${MOST_IMAGES} pictures were added — add the others separately.`
 const IMAGE_ERROR_MS = 10_000
 const UNDO_MS = 7000
+
+const TEXTS = {
+  en: {
+    tooMany: `Only the first ${MOST_IMAGES} pictures were added — add the others separately.`,
+    tooEarly: 'Pictures can be added as soon as the recording runs.',
+    failed: "Couldn't add the picture — try again.",
+    wrongKind: "This picture can't be added — PNG, JPEG, GIF and WebP can.",
+    tooLarge: 'This picture is too large — 12 MB is the most.',
+  },
+  zh: {
+    tooMany: `只加了前 ${MOST_IMAGES} 张图片——其余的请另外添加。`,
+    tooEarly: '录音开始后就可以加图片。',
+    failed: '图片没加上——再试一次。',
+    wrongKind: '这张图片加不了——可以加 PNG、JPEG、GIF 和 WebP。',
+    tooLarge: '这张图片太大了——最大 12 MB。',
+  },
+}
+
+/** Messages of the core that are not written for users, with what the user reads instead. */
+const REFUSALS: Record<string, 'wrongKind' | 'tooLarge'> = {
+  'not an image': 'wrongKind',
+  'image too large (12 MB max)': 'tooLarge',
+}
 
 export async function addNoteImages(files: File[]): Promise<void> {
   const { meetingId } = useNotes.getState()
   if (files.length === 0) return
-  if (meetingId === null) return tellImageError('Pictures can be added as soon as the recording runs.')
+  const texts = TEXTS[languageNow()]
+  if (meetingId === null) return tellImageError(texts.tooEarly)
   const isHere = () => useNotes.getState().meetingId === meetingId
   useNotes.setState({ imageBusy: true, imageError: null })
   try {
@@ -35,20 +59,14 @@ export async function addNoteImages(files: File[]): Promise<void> {
       const { text, images } = splitNoteImages(useNotes.getState().notes)
       onNotesChange(joinNoteImages(text, [...images, noteImageMarkdown(path)]))
     }
-    if (files.length > MOST_IMAGES) tellImageError(TOO_MANY)
+    if (files.length > MOST_IMAGES) tellImageError(texts.tooMany)
   } catch (error) {
     console.error('[live] note image failed:', error)
-    const sentence =
-      REFUSALS[ipcReason(error)] ?? friendlyError(error, "Couldn't add the picture — try again.")
+    const refusal = REFUSALS[ipcReason(error)]
+    const sentence = refusal ? texts[refusal] : friendlyError(error, texts.failed)
     if (isHere()) tellImageError(sentence)
   }
   if (isHere()) useNotes.setState({ imageBusy: false })
-}
-
-/** Messages of the core that are not written for users, with what the user reads instead. */
-const REFUSALS: Record<string, string> = {
-  'not an image': "This picture can't be added — PNG, JPEG, GIF and WebP can.",
-  'image too large (12 MB max)': 'This picture is too large — 12 MB is the most.',
 }
 
 function tellImageError(imageError: string): void {

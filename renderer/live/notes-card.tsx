@@ -3,9 +3,11 @@
 import { Suspense, useEffect, useState } from 'react'
 import type { MeetingRecord } from '../../src/shared/contract/meetings.ts'
 import type { NotesPlan } from '../../src/shared/contract/sharing.ts'
+import { textIn } from '../../src/shared/interface-language.ts'
 import { takeAnswer } from '../app/late-answers.ts'
 import { lateScreen } from '../app/late-screen.tsx'
 import { ombrel } from '../ombrel.ts'
+import { useLanguage } from '../ui/language.ts'
 
 const SendNotes = lateScreen(async () => (await import('../sharing/send-notes.tsx')).SendNotes)
 
@@ -27,10 +29,11 @@ export function useNotesOffer(meeting: MeetingRecord | null) {
 }
 
 export function NotesCard({ offer }: { offer: ReturnType<typeof useNotesOffer> }) {
+  const language = useLanguage()
   if (!offer.plan) return null
   return (
     <section
-      aria-label="Send the notes"
+      aria-label={textIn(language, { en: 'Send the notes', zh: '发送纪要' })}
       className="max-h-[62%] shrink-0 overflow-y-auto border-t border-line p-4"
     >
       <Suspense>

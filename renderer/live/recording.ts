@@ -5,6 +5,7 @@ import type { ActiveSession, LiveInterim, RecordingUpdate } from '../../src/shar
 import { followState } from '../app/late-answers.ts'
 import { together } from '../app/subscriptions.ts'
 import { ombrel } from '../ombrel.ts'
+import { languageNow } from '../ui/language.ts'
 import { flushNotes, openNotes, useNotes } from './notes.ts'
 
 const CONSENT_HINT_MS = 9000
@@ -117,6 +118,17 @@ export async function endMeeting(): Promise<void> {
   useLive.setState({ ...(await stop()), stopping: false })
 }
 
+const FAILURES = {
+  en: {
+    notes: "Couldn't save your notes — copy them somewhere safe, then press End again to retry.",
+    end: "Couldn't end the recording — try End again.",
+  },
+  zh: {
+    notes: '没能保存你的笔记——先复制到别处，再按一次“结束”重试。',
+    end: '没能结束录音——再按一次“结束”。',
+  },
+}
+
 async function stop(): Promise<Partial<Live>> {
   if (!(await flushNotes())) {
     const { notes } = useNotes.getState()
@@ -124,7 +136,7 @@ async function stop(): Promise<Partial<Live>> {
     if (useLive.getState().knownUnsaved !== notes)
       return {
         knownUnsaved: notes,
-        liveError: "Couldn't save your notes — copy them somewhere safe, then press End again to retry.",
+        liveError: FAILURES[languageNow()].notes,
       }
   }
   const session =
@@ -137,7 +149,7 @@ async function stop(): Promise<Partial<Live>> {
     await ombrel.recording.stop(session.id)
     return { endedId: session.id }
   } catch {
-    return { liveError: "Couldn't end the recording — try End again." }
+    return { liveError: FAILURES[languageNow()].end }
   }
 }
 

@@ -1,8 +1,10 @@
 // The language in which the running meeting is transcribed: that of the recording, until the user chooses another one.
 
 import { create } from 'zustand'
-import { LANGS } from '../../src/shared/languages.ts'
+import { textIn } from '../../src/shared/interface-language.ts'
+import { LANGS, languageName } from '../../src/shared/languages.ts'
 import { ombrel } from '../ombrel.ts'
+import { languageNow } from '../ui/language.ts'
 import { isCurrent, useLive } from './recording.ts'
 
 const ERROR_MS = 4000
@@ -37,7 +39,11 @@ export async function changeLanguage(language: string): Promise<void> {
     await ombrel.recording.setLanguage(sessionId, language)
   } catch {
     if (!isCurrent(sessionId)) return
-    const liveError = `Couldn't switch to ${labelOf(language)} — still transcribing ${labelOf(before)}.`
+    const [wanted, still] = [language, before].map((code) => languageName(code, languageNow()))
+    const liveError = textIn(languageNow(), {
+      en: `Couldn't switch to ${wanted} — still transcribing ${still}.`,
+      zh: `没能换成${wanted}——还在按${still}转写。`,
+    })
     useSpokenLanguage.setState({ language: before })
     useLive.setState({ liveError })
     setTimeout(() => {
@@ -45,5 +51,3 @@ export async function changeLanguage(language: string): Promise<void> {
     }, ERROR_MS)
   }
 }
-
-const labelOf = (language: string) => LANGS.find((known) => known.language === language)!.label

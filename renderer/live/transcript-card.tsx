@@ -1,31 +1,32 @@
-// The transcript in the live window. Finished lines are followed by the sentences that are being spoken right now.
+// The card with the transcript in the live window.
 
-import { useEffect, useRef, useState } from 'react'
-import type { TranscriptSegment } from '../../src/shared/contract/meetings.ts'
-import { displaySpeaker } from '../../src/shared/meetings/display-speaker.ts'
+import { useEffect } from 'react'
 import { AfterDrawing } from '../app/after-drawing.tsx'
 import { lateScreen } from '../app/late-screen.tsx'
-import { segmentHeight, transcriptSegmentKey } from '../transcript/segment-key.ts'
-import { momentOf } from '../transcript/segment-times.ts'
-import { useFollowEnd } from '../ui/behaviour/follow-end.ts'
-import { classes } from '../ui/classes.ts'
-import { LongList, type LongListHandle } from '../ui/long-list.tsx'
-import { elapsedTime } from './elapsed-time.ts'
+import { whenDrawn } from '../app/when-drawn.ts'
+import { useLanguage } from '../ui/language.ts'
 import { useLive } from './recording.ts'
-import { useTranscriptView } from './transcript-view.ts'
 
-/** The view follows new lines while it is at most this far from the end. */
-const PINNED_PX = 24
-
-const AnswerButton = lateScreen(async () => (await import('./questions/answer-button.tsx')).AnswerButton)
+const TranscriptLines = lateScreen(async () => (await import('./transcript-lines.tsx')).TranscriptLines)
 const ScreenSwitch = lateScreen(async () => (await import('./screen/screen-switch.tsx')).ScreenSwitch)
 const LanguageChoice = lateScreen(async () => (await import('./language-choice.tsx')).LanguageChoice)
 const ScreenHints = lateScreen(async () => (await import('./screen/screen-hints.tsx')).ScreenHints)
 
+const TEXTS = {
+  en: {
+    title: 'Transcript',
+    preparing: 'Getting the recorder ready…',
+    listening: 'Listening…',
+  },
+  zh: { title: '转写', preparing: '正在准备录音程序…', listening: '正在听…' },
+}
+
 export function TranscriptCard() {
+  const { title } = TEXTS[useLanguage()]
+  useEffect(() => whenDrawn(TranscriptLines.fetchAhead), [])
   return (
     <section
-      aria-label="Transcript"
+      aria-label={title}
       className="flex min-h-0 flex-1 flex-col overflow-hidden rounded-lg border border-line bg-card"
     >
       <header className="flex h-8.5 shrink-0 items-center gap-2 border-b border-line px-1.5">
@@ -43,120 +44,19 @@ export function TranscriptCard() {
 }
 
 function Transcript() {
+  const { preparing, listening } = TEXTS[useLanguage()]
   const live = useLive((state) => state.live)
   const { session, starting } = live?.state ?? {}
   if (live && session && live.segments.length > 0) {
-    return <Lines key={session.id} segments={live.segments} />
+    return (
+      <AfterDrawing fallback={<div className="flex-1" />}>
+        <TranscriptLines key={session.id} segments={live.segments} />
+      </AfterDrawing>
+    )
   }
   return (
     <p role="status" className="px-3.5 py-3 text-balance text-faint">
-      {!session && starting ? (starting.note ?? 'Getting the recorder ready…') : 'Listening…'}
+      {!session && starting ? (starting.note ?? preparing) : listening}
     </p>
-  )
-}
-
-function Lines({ segments }: { segments: TranscriptSegment[] }) {
-  const scroller = useRef<HTMLDivElement>(null)
-  const content = useRef<HTMLDivElement>(null)
-  const lines = useRef<LongListHandle>(null)
-  const wanted = useTranscriptView((view) => view.wanted)
-  /** While the user reads earlier lines, screen readers must not announce the lines that scrolling brings onto the page. */
-  const [isReadingBack, setReadingBack] = useState(false)
-  const { leaveEnd } = useFollowEnd(scroller, content, { within: PINNED_PX })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new wanted line scrolls the view
-  useEffect(() => {
-    if (!wanted) return
-    // `reveal` draws the rows around the line at once, which React doesn't allow inside an effect.
-    const frame = requestAnimationFrame(() => {
-      leaveEnd()
-      lines.current?.reveal(wanted.index, 'start')
-    })
-    return () => cancelAnimationFrame(frame)
-  }, [wanted])
-  return (
-    <div
-      ref={scroller}
-      onScroll={({ currentTarget: { scrollHeight, scrollTop, clientHeight } }) =>
-        setReadingBack(scrollHeight - scrollTop - clientHeight > PINNED_PX)
-      }
-      className="min-h-0 flex-1 scroll-pt-2 overflow-y-auto select-text"
-    >
-      <div
-        ref={content}
-        role="log"
-        aria-label="What was said"
-        aria-live={isReadingBack ? 'off' : 'polite'}
-        aria-relevant="additions"
-        className="px-3.5 py-2"
-      >
-        <LongList
-          ref={lines}
-          items={segments}
-          keyOf={transcriptSegmentKey}
-          rowHeight={segmentHeight}
-          scroller={scroller}
-          startsAtEnd
-        >
-          {(segment, index) => (
-            <p
-              className={classes(
-                '-mx-2 rounded-md px-2 py-1 wrap-anywhere text-ink transition-colors duration-500',
-                wanted?.index === index && 'bg-accent/12',
-              )}
-            >
-              <Moment time={momentOf(segment.time)} />
-              <NewSpeaker segment={segment} before={segments[index - 1]} />
-              {segment.text}
-              <AfterDrawing>
-                <AnswerButton line={segment.text} />
-              </AfterDrawing>
-            </p>
-          )}
-        </LongList>
-        <InterimLines />
-      </div>
-    </div>
-  )
-}
-
-/** The speaker's name, which is shown only when somebody else spoke before. */
-function NewSpeaker({ segment, before }: { segment: TranscriptSegment; before?: TranscriptSegment }) {
-  const speaker = displaySpeaker(segment)
-  if (before && displaySpeaker(before) === speaker) return null
-  return <span className="font-semibold">{speaker}: </span>
-}
-
-function Moment({ time }: { time: string }) {
-  return time && <span className="mr-2 text-xs text-faint tabular-nums">{time}</span>
-}
-
-/** A sentence that is being spoken, with the time at which it began. */
-function Interim({ text, startedAt }: { text: string; startedAt?: string }) {
-  const [moment] = useState(() => elapsedTime(startedAt, Date.now()))
-  return (
-    <p className="py-1 wrap-anywhere text-muted">
-      <Moment time={moment} />
-      {text}
-      <span className="animate-breathe"> …</span>
-    </p>
-  )
-}
-
-/**
- * The sentences that are being spoken, one for each side of the call. They change with every word, so screen readers skip them
- * and read only finished lines.
- */
-function InterimLines() {
-  const interim = useLive((state) => state.interim)
-  const session = useLive(({ live }) => live?.state.session)
-  const lines = interim?.sessionId === session?.id ? (interim?.lines ?? []) : []
-  return (
-    <div aria-live="off">
-      {lines
-        .filter(({ text }) => text.trim())
-        .map(({ channel, text }) => (
-          <Interim key={channel} text={text} startedAt={session?.startedAt} />
-        ))}
-    </div>
   )
 }

@@ -5,6 +5,7 @@ import type { MeetingRecord } from '../../src/shared/contract/meetings.ts'
 import { SETTLE_MS } from '../../src/shared/meetings/meeting-status.ts'
 import { stripAnchors } from '../../src/shared/meetings/summary-anchors.ts'
 import type { ModelFailure } from '../../src/shared/model-failure.ts'
+import { languageOfText } from '../../src/shared/words/language-of-text.ts'
 import { inOrder } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 
@@ -76,10 +77,14 @@ export function actionsOf(meeting: MeetingRecord | null): string[] {
   return [...(meeting?.actionItems ?? []), ...(meeting?.followUps ?? [])].map(stripAnchors)
 }
 
+const HEADINGS = { en: ['Summary', 'Action items'], zh: ['纪要', '行动项'] }
+
 export function wrapUpMarkdown(summary: string, actions: string[]): string {
+  // The copied text may go to other people, so its headings are in the language of the meeting.
+  const [summaryHeading, actionsHeading] = HEADINGS[languageOfText([summary, ...actions].join('\n'))]
   const parts: string[] = []
-  if (summary.trim()) parts.push(`## Summary\n\n${summary.trim()}`)
+  if (summary.trim()) parts.push(`## ${summaryHeading}\n\n${summary.trim()}`)
   if (actions.length > 0)
-    parts.push(`## Action items\n\n${actions.map((action) => `- [ ] ${action}`).join('\n')}`)
+    parts.push(`## ${actionsHeading}\n\n${actions.map((action) => `- [ ] ${action}`).join('\n')}`)
   return `${parts.join('\n\n')}\n`
 }

@@ -4,6 +4,7 @@ import { Check, Copy, X } from 'lucide-react'
 import { type ReactNode, Suspense, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import type { MeetingRecord } from '../../src/shared/contract/meetings.ts'
+import { shownTitle } from '../../src/shared/meetings/shown-title.ts'
 import { plainSummary } from '../../src/shared/meetings/summary-anchors.ts'
 import { type ModelFailure, noSummaryText } from '../../src/shared/model-failure.ts'
 import { lateScreen } from '../app/late-screen.tsx'
@@ -11,18 +12,70 @@ import { useCopy } from '../app/use-copy.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
+import { useLanguage } from '../ui/language.ts'
 import { NotesSaveError } from './below-notes.tsx'
 import { NotesCard, useNotesOffer } from './notes-card.tsx'
 import { useLive } from './recording.ts'
-import { WRAPUP_STEPS, WrapUpSpinner } from './wrap-up-spinner.tsx'
+import { WrapUpSpinner } from './wrap-up-spinner.tsx'
 import { actionsOf, createWrapUp, wrapUpMarkdown } from './wrap-up-state.ts'
 
 const STEP_MS = 2400
 const COPY_FEEDBACK_MS = 1500
 
+const TEXTS = {
+  en: {
+    ended: 'Meeting ended',
+    close: 'Close',
+    isWriting: 'Your meeting is being wrapped up.',
+    isReady: 'The minutes are ready.',
+    summary: 'Summary',
+    openPage: 'Open page',
+    openPageMore: 'Open the full meeting page in the main window',
+    finish: 'Save & close',
+    notStarted: "Recording didn't start",
+    starting: (title: string) => `Starting “${title}”`,
+    preparing: 'Getting the recorder ready…',
+    draft: 'Quick draft — a more thorough pass will replace this shortly.',
+    discarded: "Nothing was said in this recording, so it wasn't kept.",
+    retry: 'Retry summary',
+    tooShort: 'Not much was said in this recording — too little to summarize.',
+    none: 'No summary available for this meeting.',
+    actions: 'Follow-up actions',
+    copy: 'Copy',
+    copyMore: 'Copy summary & action items as markdown',
+    copied: 'Copied',
+    notCopied: "Couldn't copy",
+  },
+  zh: {
+    ended: '会议已结束',
+    close: '关闭',
+    isWriting: '正在整理你的会议。',
+    isReady: '纪要写好了。',
+    summary: '纪要',
+    openPage: '打开页面',
+    openPageMore: '在主窗口里打开完整的会议页面',
+    finish: '保存并关闭',
+    notStarted: '录音没能开始',
+    starting: (title: string) => `正在开始“${title}”`,
+    preparing: '正在准备录音程序…',
+    draft: '这是快速草稿——更完整的一版很快就会换上。',
+    discarded: '这次录音里没人说话，所以没有保留。',
+    retry: '重试',
+    tooShort: '这次录音里说的话太少，写不成纪要。',
+    none: '这场会议没有纪要。',
+    actions: '行动项',
+    copy: '复制',
+    copyMore: '复制纪要和行动项，Markdown 格式',
+    copied: '已复制',
+    notCopied: '没复制上',
+  },
+}
+
 const Markdown = lateScreen(async () => (await import('../markdown/markdown.tsx')).Markdown)
 
 export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
+  const language = useLanguage()
+  const texts = TEXTS[language]
   const [wrapUp] = useState(() => createWrapUp(id))
   const { meeting, loading, failure, discarded } = useStore(wrapUp.store)
   const summary = plainSummary(meeting?.summary ?? '')
@@ -43,20 +96,20 @@ export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
       <header className="drag-region flex h-13 shrink-0 items-center gap-2 pr-2.5 pl-4">
         <Check size={16} className="shrink-0 text-success" aria-hidden />
         <h1 className="min-w-0 flex-1 truncate text-lg font-semibold text-ink">
-          {meeting?.title || 'Meeting ended'}
+          {meeting?.title ? shownTitle(meeting.title, language) : texts.ended}
         </h1>
-        <IconButton label="Close" icon={<X size={16} />} onClick={finish} />
+        <IconButton label={texts.close} icon={<X size={16} />} onClick={finish} />
       </header>
       <p role="status" className="sr-only">
-        {loading ? 'Your meeting is being wrapped up.' : meeting?.summary && 'The minutes are ready.'}
+        {loading ? texts.isWriting : meeting?.summary && texts.isReady}
       </p>
       <NextStart />
       {loading ? (
-        <WrapUpSpinner stepText={step} />
+        <WrapUpSpinner step={step} />
       ) : (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
         <main tabIndex={0} className="min-h-0 flex-1 overflow-y-auto px-4 pt-1 pb-5 select-text">
-          <Label>Summary</Label>
+          <Label>{texts.summary}</Label>
           <Summary meeting={meeting} failure={failure} discarded={discarded} onRetry={wrapUp.retry} />
           <Actions actions={actions} />
         </main>
@@ -68,16 +121,12 @@ export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
           <CopyButton getText={() => wrapUpMarkdown(summary, actions)} />
         )}
         {!discarded && (
-          <Button
-            variant="quiet"
-            title="Open the full meeting page in the main window"
-            onClick={wrapUp.openPage}
-          >
-            Open page
+          <Button variant="quiet" title={texts.openPageMore} onClick={wrapUp.openPage}>
+            {texts.openPage}
           </Button>
         )}
         <Button variant={offer.isWaiting ? 'secondary' : 'primary'} className="ml-auto" onClick={finish}>
-          Save & close
+          {texts.finish}
         </Button>
       </footer>
     </div>
@@ -86,6 +135,8 @@ export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
 
 /** A line above the summary about the next meeting, while its recording starts or if that has failed. */
 function NextStart() {
+  const language = useLanguage()
+  const texts = TEXTS[language]
   const starting = useLive(({ live }) => live?.state.starting)
   if (!starting) return null
   const { title, note, error } = starting
@@ -97,21 +148,23 @@ function NextStart() {
         error ? 'bg-danger/10 text-danger' : 'bg-ink/6 text-muted',
       )}
     >
-      <p className="truncate font-semibold">{error ? "Recording didn't start" : `Starting “${title}”`}</p>
-      <p>{error ?? note ?? 'Getting the recorder ready…'}</p>
+      <p className="truncate font-semibold">
+        {error ? texts.notStarted : texts.starting(shownTitle(title, language))}
+      </p>
+      <p>{error ?? note ?? texts.preparing}</p>
     </div>
   )
 }
 
-/** Returns the text below the spinner, which changes every few seconds. */
-function useStep(isRunning: boolean): string {
+/** Counts what the text below the spinner says, which changes every few seconds. */
+function useStep(isRunning: boolean): number {
   const [step, setStep] = useState(0)
   useEffect(() => {
     if (!isRunning) return
-    const timer = setInterval(() => setStep((last) => (last + 1) % WRAPUP_STEPS.length), STEP_MS)
+    const timer = setInterval(() => setStep((last) => last + 1), STEP_MS)
     return () => clearInterval(timer)
   }, [isRunning])
-  return WRAPUP_STEPS[step]!
+  return step
 }
 
 function Label({ children }: { children: ReactNode }) {
@@ -126,38 +179,30 @@ interface SummaryProps {
 }
 
 function Summary({ meeting, failure, discarded, onRetry }: SummaryProps) {
+  const language = useLanguage()
+  const texts = TEXTS[language]
   if (meeting?.summary) {
     return (
       <>
         <Suspense>
           <Markdown content={plainSummary(meeting.summary)} boldFigures />
         </Suspense>
-        {meeting.summaryDraft && (
-          <p className="mt-3 text-sm text-faint">
-            Quick draft — a more thorough pass will replace this shortly.
-          </p>
-        )}
+        {meeting.summaryDraft && <p className="mt-3 text-sm text-faint">{texts.draft}</p>}
       </>
     )
   }
-  if (discarded) return <Sentence>Nothing was said in this recording, so it wasn't kept.</Sentence>
+  if (discarded) return <Sentence>{texts.discarded}</Sentence>
   if (failure) {
     return (
       <>
-        <Sentence>{noSummaryText(failure)}</Sentence>
+        <Sentence>{noSummaryText(failure, language)}</Sentence>
         <Button className="mt-3" onClick={onRetry}>
-          Retry summary
+          {texts.retry}
         </Button>
       </>
     )
   }
-  return (
-    <Sentence>
-      {meeting?.summaryTooShort
-        ? 'Not much was said in this recording — too little to summarize.'
-        : 'No summary available for this meeting.'}
-    </Sentence>
-  )
+  return <Sentence>{meeting?.summaryTooShort ? texts.tooShort : texts.none}</Sentence>
 }
 
 function Sentence({ children }: { children: ReactNode }) {
@@ -165,10 +210,11 @@ function Sentence({ children }: { children: ReactNode }) {
 }
 
 function Actions({ actions }: { actions: string[] }) {
+  const texts = TEXTS[useLanguage()]
   if (actions.length === 0) return null
   return (
     <section className="mt-6">
-      <Label>Follow-up actions</Label>
+      <Label>{texts.actions}</Label>
       <ul className="list-disc space-y-1.5 pl-5 text-read text-ink marker:text-accent">
         {actions.map((action, position) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: two actions can read the same
@@ -182,16 +228,17 @@ function Actions({ actions }: { actions: string[] }) {
 }
 
 function CopyButton({ getText }: { getText: () => string }) {
+  const texts = TEXTS[useLanguage()]
   const [isCopied, copy, hasFailed] = useCopy(getText, { shownMs: COPY_FEEDBACK_MS })
   return (
     <Button
       variant="quiet"
-      title="Copy summary & action items as markdown"
+      title={texts.copyMore}
       icon={isCopied ? <Check size={14} /> : <Copy size={14} />}
       className={classes(isCopied && 'text-accent', hasFailed && 'text-danger')}
       onClick={copy}
     >
-      {isCopied ? 'Copied' : hasFailed ? "Couldn't copy" : 'Copy'}
+      {isCopied ? texts.copied : hasFailed ? texts.notCopied : texts.copy}
     </Button>
   )
 }

@@ -1,16 +1,21 @@
 // The field for questions about the running meeting.
 
 import { useEffect, useRef, useState } from 'react'
-import { languageOfCode } from '../../../src/shared/interface-language.ts'
+import { languageOfCode, textIn } from '../../../src/shared/interface-language.ts'
 import { followAskKey } from '../../app/ask-key.ts'
 import { BotAvatar } from '../../avatar/bot-avatar.tsx'
 import { Button } from '../../ui/button.tsx'
 import { KeyCap } from '../../ui/key-cap.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { shortcutHint } from '../../ui/shortcut.ts'
 import { useSpokenLanguage } from '../spoken-language.ts'
 import { askQuestion, dismissAnswer, useAsk } from './asking.ts'
 
 export function AskBox() {
+  const label = textIn(useLanguage(), {
+    en: 'Ask Ombrel anything about this meeting',
+    zh: '问 Ombrel 这场会议的任何事',
+  })
   const [text, setText] = useState('')
   const [hasFocus, setFocus] = useState(false)
   const box = useRef<HTMLInputElement>(null)
@@ -27,8 +32,8 @@ export function AskBox() {
         <BotAvatar size={16} />
         <input
           ref={box}
-          aria-label="Ask Ombrel anything about this meeting"
-          placeholder="Ask Ombrel anything about this meeting…"
+          aria-label={label}
+          placeholder={`${label}…`}
           value={text}
           onChange={(event) => setText(event.target.value)}
           onKeyDown={(event) => {

@@ -100,7 +100,7 @@ async function answerTo(question: string, request: string): Promise<string> {
       )
     })
     const { answer, refs } = withRefs(reply, [...meetings.refs, ...knowledge.refs, ...docs.refs], segments)
-    settle({ answer: answer || '(no answer)', refs })
+    settle({ answer: answer || textIn(languageNow(), { en: '(no answer)', zh: '（没有回答）' }), refs })
     return answer
   } catch (error) {
     settle({ error: MODEL_FAILURES[modelFailure(errMsg(error))][languageNow()] })

@@ -167,6 +167,8 @@ test('the status beside the switch is short, and its tooltip tells everything', 
     /^Every 6 s Ombrel reads the text on "Quarterly review of all customer pilots" — 1 line so far\. /,
   )
   expect(
-    [{ ...long, error: 'x' }, { ...on, warming: true }, { ...on, idle: true }, on, off].map(words.statusOf),
+    [{ ...long, error: 'x' }, { ...on, warming: true }, { ...on, idle: true }, on, off].map((screen) =>
+      words.statusOf(screen),
+    ),
   ).toEqual(['not reading', 'starting…', '', '0', ''])
 })

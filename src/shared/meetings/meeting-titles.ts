@@ -12,8 +12,8 @@ export function recordingTitle(eventTitle: string): string {
   return title && title !== UNTITLED_EVENT ? title : 'Meeting'
 }
 
-/** A recording that Ombrel offers when it notices a call in one of these applications gets the title "<application> meeting". */
-export const BANNER_MEETING_APPS = ['Lark', 'Feishu', 'Zoom', 'Microsoft Teams', 'FaceTime', 'Google Meet']
+/** The title of a recording that Ombrel offers when it notices a call in one of these applications. */
+export const CALL_TITLE = /^(Lark|Feishu|Zoom|Microsoft Teams|FaceTime|Google Meet) meeting$/
 
 const PLACEHOLDER_TITLES = new Set([
   '',
@@ -23,10 +23,10 @@ const PLACEHOLDER_TITLES = new Set([
   'Untitled note',
   'Meeting',
   UNTITLED_EVENT,
-  ...BANNER_MEETING_APPS.map((app) => `${app} meeting`),
 ])
 
 /** Whether nobody has chosen this title, so that a better one may replace it. */
 export function isAutoMeetingTitle(title: string): boolean {
-  return PLACEHOLDER_TITLES.has(title.trim())
+  const trimmed = title.trim()
+  return PLACEHOLDER_TITLES.has(trimmed) || CALL_TITLE.test(trimmed)
 }
