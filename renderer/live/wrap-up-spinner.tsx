@@ -3,7 +3,7 @@ import { textIn } from '../../src/shared/interface-language.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { useLanguage } from '../ui/language.ts'
 
-export const WRAPUP_STEPS = {
+const WRAPUP_STEPS = {
   en: [
     'She’s reading the transcript',
     'Summarizing what was said',

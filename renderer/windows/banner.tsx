@@ -6,6 +6,7 @@ import { type MouseEvent, type ReactNode, useEffect, useState } from 'react'
 import type { BannerPayload } from '../../src/shared/contract/banner.ts'
 import type { StartResult } from '../../src/shared/contract/calendar.ts'
 import { timeLeft, timeOfDay } from '../../src/shared/dates/day-labels.ts'
+import { shownTitle } from '../../src/shared/meetings/shown-title.ts'
 import { followState } from '../app/late-answers.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { ombrel } from '../ombrel.ts'
@@ -171,12 +172,16 @@ function useStart(): Start {
   return { ...state, start }
 }
 
+function MeetingTitle({ title }: { title: string }) {
+  return <p className="truncate">{shownTitle(title, useLanguage())}</p>
+}
+
 function NotesCard({ title, count }: { title: string; count: number }) {
   const texts = TEXTS[useLanguage()]
   return (
     <Card
       badge={<Badge className="bg-success text-surface" glyph={<Check size={11} aria-hidden />} />}
-      title={<p className="truncate">{title}</p>}
+      title={<MeetingTitle title={title} />}
       text={texts.sendNotes(count)}
       closeLabel={texts.notesStay}
     >
@@ -190,7 +195,8 @@ function NotesCard({ title, count }: { title: string; count: number }) {
 const LATE_MS = 3 * 60_000
 
 function CalendarCard({ title, meetingUrl, startsAt, starting, startError, start }: CalendarOffer & Start) {
-  const texts = TEXTS[useLanguage()]
+  const language = useLanguage()
+  const texts = TEXTS[language]
   // The card stays while the user is away, and a meeting is also offered when the computer has slept through its start.
   const isLate = useNow().getTime() - startsAt > LATE_MS
   const Icon = meetingUrl ? Video : Mic
@@ -199,7 +205,7 @@ function CalendarCard({ title, meetingUrl, startsAt, starting, startError, start
       badge={<Badge className="bg-accent text-on-accent" glyph={<AlarmClock size={11} aria-hidden />} />}
       title={
         <p title={title} className="line-clamp-2 wrap-anywhere">
-          {title}
+          {shownTitle(title, language)}
         </p>
       }
       text={startError || (isLate ? texts.startedAt(timeOfDay(new Date(startsAt))) : texts.startsNow)}
@@ -232,7 +238,7 @@ function SilenceCard({ title, endsAt, keepGoing }: { title: string; endsAt: numb
   return (
     <Card
       badge={<Badge className="bg-accent text-on-accent" glyph={<Mic size={11} aria-hidden />} />}
-      title={<p className="truncate">{title}</p>}
+      title={<MeetingTitle title={title} />}
       text={texts.silence}
       timeLeft={timeLeft(endsAt - now)}
       closeLabel={texts.letEnd}
@@ -249,7 +255,7 @@ function EndedCard({ title, starting, startError, start }: { title: string } & S
   return (
     <Card
       badge={<Badge className="bg-success text-surface" glyph={<Check size={11} aria-hidden />} />}
-      title={<p className="truncate">{title}</p>}
+      title={<MeetingTitle title={title} />}
       text={startError || texts.ended}
       closeLabel={texts.isOver}
     >

@@ -6,6 +6,7 @@ import { type ComponentProps, useEffect, useRef, useState } from 'react'
 import type { ConsentPayload, RecordingSource } from '../../src/shared/contract/recording.ts'
 import { RECORD_KEYS } from '../../src/shared/global-keys.ts'
 import type { Texts } from '../../src/shared/interface-language.ts'
+import { shownTitle } from '../../src/shared/meetings/shown-title.ts'
 import { followState } from '../app/late-answers.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { ombrel } from '../ombrel.ts'
@@ -185,7 +186,9 @@ function Header({ payload }: { payload: ConsentPayload }) {
           {isPending ? texts.tellFirst : texts.tellNow}
         </h1>
         <p className="truncate text-sm text-muted">
-          <em className="font-medium text-ink not-italic">{payload.title || texts.untitled}</em>
+          <em className="font-medium text-ink not-italic">
+            {shownTitle(payload.title, language) || texts.untitled}
+          </em>
           {source && ` · ${SOURCE_LABEL[language][source]}`}
         </p>
       </div>
