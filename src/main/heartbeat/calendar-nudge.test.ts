@@ -97,6 +97,11 @@ test('of two meetings at once, the second is offered when the first was not want
   expect(await playUntil('2026-12-01T12:00')).toEqual(['Tue 10:09 Two'])
 })
 
+test('a meeting that is in two calendars is offered once', async () => {
+  plan(['work', 'home'].map((id) => event('Sync', '2026-11-30T10:00', '2026-11-30T11:00', id)))
+  expect(await playUntil('2026-11-30T11:00')).toEqual(['Mon 09:59 Sync'])
+})
+
 test('a meeting that is moved or cancelled at the last minute is not offered at its old time', async () => {
   const [late, moved] = ['Cancelled', 'Moved'].map((title) =>
     event(title, '2026-11-30T10:00', '2026-11-30T11:00'),

@@ -112,18 +112,24 @@ async function nextToOffer(): Promise<CalendarEvent | null> {
 }
 
 function isToOffer(event: CalendarEvent): boolean {
-  return isBeginning(event) && !heartbeatState.read().offeredEvents.includes(keyOf(event))
+  if (!isBeginning(event)) return false
+  const { offeredEvents } = heartbeatState.read()
+  return !keysOf(event).some((key) => offeredEvents.includes(key))
 }
 
 function recordOffer(event: CalendarEvent): void {
   heartbeatState.change((state) => {
-    state.offeredEvents = [...state.offeredEvents, keyOf(event)].slice(-REMEMBERED_OFFERS)
+    state.offeredEvents = [...state.offeredEvents, ...keysOf(event)].slice(-REMEMBERED_OFFERS)
   })
 }
 
-/** The start belongs to the key, since all occurrences of a repeating event can have the same id. */
-function keyOf(event: CalendarEvent): string {
-  return `${event.id ?? event.title}@${eventStart(event)}`
+/**
+ * Events with a key in common are the same meeting, which may be in two calendars of the user. The start belongs to the keys, since
+ * all occurrences of a repeating event can have the same id.
+ */
+function keysOf(event: CalendarEvent): string[] {
+  const { id, title } = event
+  return [...(id ? [id] : []), title].map((name) => `${name}@${eventStart(event)}`)
 }
 
 function isBeginning(event: CalendarEvent): boolean {

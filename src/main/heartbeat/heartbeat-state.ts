@@ -12,7 +12,7 @@ interface HeartbeatState extends ReviewState {
   beatFingerprint?: string
   /** How many check-ins since then have found nothing new. */
   beatSkipped: number
-  /** The latest events of the calendar that were dealt with when they began, by id and start. */
+  /** The latest events of the calendar that were dealt with when they began, by id or title, and start. */
   offeredEvents: string[]
 }
 
