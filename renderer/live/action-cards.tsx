@@ -5,6 +5,8 @@ import { type ReactNode, useEffect, useId } from 'react'
 import type { LiveActionSuggestion } from '../../src/shared/contract/recording.ts'
 import { whenLabel } from '../../src/shared/dates/day-labels.ts'
 import { momentOf } from '../../src/shared/dates/days.ts'
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
+import { speakerBefore } from '../../src/shared/meetings/display-speaker.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
@@ -66,7 +68,8 @@ export function ActionCards() {
 
 /** With several cards, each title has only one line, so that there is room left for the transcript. */
 function ActionCard({ card, isAlone }: { card: LiveActionCard; isAlone: boolean }) {
-  const texts = TEXTS[useLanguage()]
+  const language = useLanguage()
+  const texts = TEXTS[language]
   const { suggestion, status } = card
   const titleId = useId()
   const mayRun = status === 'ready' || status === 'error'
@@ -82,7 +85,7 @@ function ActionCard({ card, isAlone }: { card: LiveActionCard; isAlone: boolean 
         <button
           type="button"
           id={titleId}
-          title={tipOf(suggestion, texts)}
+          title={tipOf(suggestion, language)}
           disabled={!mayRun}
           onClick={() => openActionDialog(suggestion)}
           className={classes(
@@ -120,16 +123,15 @@ function ActionCard({ card, isAlone }: { card: LiveActionCard; isAlone: boolean 
   )
 }
 
-type CardTexts = (typeof TEXTS)['en']
-
 function tipOf(
   { uncertainTerms, speaker, sourceText }: LiveActionSuggestion,
-  { checkName }: CardTexts,
+  language: InterfaceLanguage,
 ): string {
-  return uncertainTerms.length > 0 ? checkName(uncertainTerms.join(', ')) : `${speaker}: ${sourceText}`
+  if (uncertainTerms.length > 0) return TEXTS[language].checkName(uncertainTerms.join(', '))
+  return speakerBefore(speaker, language) + sourceText
 }
 
-function actionLabel(suggestion: LiveActionSuggestion, texts: CardTexts): string {
+function actionLabel(suggestion: LiveActionSuggestion, texts: (typeof TEXTS)['en']): string {
   if (suggestion.owner === 'other') return texts.track
   if (suggestion.missing.length > 0) return texts.setTime
   return needsReview(suggestion) ? texts.check : texts.verbs[suggestion.type]

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { LiveActionSuggestion } from '../../src/shared/contract/recording.ts'
+import { speakerBefore } from '../../src/shared/meetings/display-speaker.ts'
 import { Button } from '../ui/button.tsx'
 import { TextField } from '../ui/fields/field.tsx'
 import { useLanguage } from '../ui/language.ts'
@@ -38,7 +39,8 @@ const TEXTS = {
 
 /** Lets the user correct a suggestion before they accept it. */
 export function ActionDialog({ suggestion }: { suggestion: LiveActionSuggestion }) {
-  const texts = TEXTS[useLanguage()]
+  const language = useLanguage()
+  const texts = TEXTS[language]
   const [title, setTitle] = useState(suggestion.title)
   const [when, setWhen] = useState(() => proposedWhen(suggestion))
   return (
@@ -51,7 +53,7 @@ export function ActionDialog({ suggestion }: { suggestion: LiveActionSuggestion 
           <span className="mr-1.5 inline-flex align-[-1px]">
             <ActionIcon type={suggestion.type} />
           </span>
-          {suggestion.speaker}: “{suggestion.sourceText}”
+          {speakerBefore(suggestion.speaker, language)}“{suggestion.sourceText}”
         </span>
       }
       footer={

@@ -47,7 +47,7 @@ export function bannersOf(
     banners.push({
       about: 'silence',
       text: texts.silence,
-      timeLeft: timeLeft(silenceWrapAt - now),
+      timeLeft: timeLeft(silenceWrapAt - now, language),
       tone: 'accent',
     })
 

@@ -3,7 +3,7 @@
 import { useEffect, useRef, useState } from 'react'
 import type { TranscriptSegment } from '../../src/shared/contract/meetings.ts'
 import { textIn } from '../../src/shared/interface-language.ts'
-import { displaySpeaker, shownSpeaker } from '../../src/shared/meetings/display-speaker.ts'
+import { displaySpeaker, speakerBefore } from '../../src/shared/meetings/display-speaker.ts'
 import { AfterDrawing } from '../app/after-drawing.tsx'
 import { lateScreen } from '../app/late-screen.tsx'
 import { segmentHeight, transcriptSegmentKey } from '../transcript/segment-key.ts'
@@ -91,7 +91,7 @@ function NewSpeaker({ segment, before }: { segment: TranscriptSegment; before?: 
   const language = useLanguage()
   const speaker = displaySpeaker(segment)
   if (before && displaySpeaker(before) === speaker) return null
-  return <span className="font-semibold">{shownSpeaker(speaker, language)}: </span>
+  return <span className="font-semibold">{speakerBefore(speaker, language)}</span>
 }
 
 function Moment({ time }: { time: string }) {

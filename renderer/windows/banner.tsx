@@ -64,7 +64,7 @@ const TEXTS = {
     starting: '正在开始…',
     again: '重试',
     notStarted: '没能开始，请再试一次。',
-    sendNotes: (count: number) => `笔记写好了——发给受邀的 ${count} 个人吗？`,
+    sendNotes: (count: number) => `会议纪要写好了——发给受邀的 ${count} 个人吗？`,
     notesStay: '现在不要——在会议页面上随时可以发',
     review: '查看',
     startsNow: '现在开始',
@@ -233,14 +233,15 @@ interface CalendarOffer {
 const SECOND_MS = 1000
 
 function SilenceCard({ title, endsAt, keepGoing }: { title: string; endsAt: number; keepGoing: () => void }) {
-  const texts = TEXTS[useLanguage()]
+  const language = useLanguage()
+  const texts = TEXTS[language]
   const now = useNow(SECOND_MS).getTime()
   return (
     <Card
       badge={<Badge className="bg-accent text-on-accent" glyph={<Mic size={11} aria-hidden />} />}
       title={<MeetingTitle title={title} />}
       text={texts.silence}
-      timeLeft={timeLeft(endsAt - now)}
+      timeLeft={timeLeft(endsAt - now, language)}
       closeLabel={texts.letEnd}
     >
       <Button variant="accent" onClick={keepGoing}>

@@ -1,14 +1,13 @@
 // The command palette, which opens over any application. It finds knowledge pages, and has actions such as taking a screenshot.
 
 import { BookOpen, Camera, ClipboardPaste, FileText, Search } from 'lucide-react'
-import { type ReactNode, useEffect, useRef } from 'react'
+import { type ReactNode, Suspense, useEffect, useRef } from 'react'
 import type { PaletteAction, PaletteResult } from '../../src/shared/contract/capture.ts'
-import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
-import { DOC_SECTION, pageKey, spaceName } from '../../src/shared/knowledge/page-place.ts'
+import { DOC_SECTION, pageKey } from '../../src/shared/knowledge/page-place.ts'
+import { lateScreen } from '../app/late-screen.tsx'
 import { searchLine, useSearchState } from '../app/search-state.ts'
+import { whenDrawn } from '../app/when-drawn.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
-import { pageKind } from '../knowledge/page-kinds.ts'
-import { snippetText } from '../markdown/snippet-text.ts'
 import { SuggestPanel } from '../ui/fields/suggest-panel.tsx'
 import { useLanguage } from '../ui/language.ts'
 import {
@@ -22,11 +21,13 @@ import {
   usePalette,
 } from './palette-state.ts'
 
+const PageCaption = lateScreen(async () => (await import('./palette-caption.tsx')).PageCaption)
+
 interface Row {
   key: string
   icon: ReactNode
   title: string
-  caption?: string
+  caption?: ReactNode
   action: PaletteAction
 }
 
@@ -81,6 +82,7 @@ export function PaletteView() {
   const status = useSearchState()
   const window = useRef<HTMLDivElement>(null)
   useEffect(followOpenings, [])
+  useEffect(() => whenDrawn(PageCaption.fetchAhead), [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: each opening has a field of its own
   useEffect(() => window.current?.querySelector('input')?.focus(), [openings])
 
@@ -99,7 +101,7 @@ export function PaletteView() {
         icon={<Search size={16} aria-hidden />}
         text={typed}
         onType={typeText}
-        items={query ? resultRows(query, hits, language) : actionsIn(texts)}
+        items={query ? resultRows(query, hits, texts.ask) : actionsIn(texts)}
         keyOf={({ key }) => key}
         onPick={({ action }) => runAction(action)}
         onEscape={hidePalette}
@@ -114,7 +116,11 @@ export function PaletteView() {
             <span className="flex w-5 shrink-0 justify-center text-muted">{icon}</span>
             <span className="min-w-0 flex-1">
               <span className="block truncate">{title}</span>
-              {caption && <span className="block truncate text-sm text-muted">{caption}</span>}
+              {caption && (
+                <span className="block truncate text-sm text-muted">
+                  <Suspense>{caption}</Suspense>
+                </span>
+              )}
             </span>
           </span>
         )}
@@ -123,19 +129,19 @@ export function PaletteView() {
   )
 }
 
-function resultRows(query: string, hits: PaletteResult[], language: InterfaceLanguage): Row[] {
+function resultRows(query: string, hits: PaletteResult[], ask: string): Row[] {
   const pages = hits.map((hit) => {
-    const { wiki, relPath, title, section, snippet } = hit
+    const { wiki, relPath, title, section } = hit
     const Icon = section === DOC_SECTION ? FileText : BookOpen
     return {
       key: pageKey({ wiki, relPath }),
       icon: <Icon size={16} aria-hidden />,
       title,
-      caption: `${spaceName(wiki, language)} · ${pageKind(hit, language).label} — ${snippetText(snippet)}`,
+      caption: <PageCaption page={hit} />,
       action: openPage(hit),
     }
   })
-  return [...pages, askRow(`${TEXTS[language].ask}: “${query}”`, { kind: 'ask', query })]
+  return [...pages, askRow(`${ask}: “${query}”`, { kind: 'ask', query })]
 }
 
 function askRow(title: string, action: PaletteAction, caption?: string): Row {

@@ -136,9 +136,10 @@ export function timeSpan(startISO: string | undefined, endISO?: string): string 
 }
 
 /** The time that is left in a countdown: "2:05", or "59s" in the last minute. */
-export function timeLeft(ms: number): string {
+export function timeLeft(ms: number, language: InterfaceLanguage = 'en'): string {
   const seconds = Math.max(0, Math.ceil(ms / 1000))
-  return seconds < 60 ? `${seconds}s` : `${Math.floor(seconds / 60)}:${pad2(seconds % 60)}`
+  if (seconds < 60) return textIn(language, { en: `${seconds}s`, zh: `${seconds} 秒` })
+  return `${Math.floor(seconds / 60)}:${pad2(seconds % 60)}`
 }
 
 /** "2026-10-29 14:05", for logs and for lists that are sorted by this text. */

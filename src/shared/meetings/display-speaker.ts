@@ -8,8 +8,14 @@ export function displaySpeaker({ speaker, channel }: Pick<TranscriptSegment, 'sp
   return channel === 'system' ? 'Others' : channel
 }
 
-/** The name of a speaker as people read it. "You" and "Others" aren't names, and so are translated. */
+/** The name of a speaker as people read it. "You", "Others" and "Them" aren't names, and so are translated. */
 export function shownSpeaker(speaker: string, language: InterfaceLanguage): string {
   if (speaker === 'You') return textIn(language, { en: speaker, zh: '你' })
-  return speaker === 'Others' ? textIn(language, { en: speaker, zh: '对方' }) : speaker
+  if (speaker === 'Others' || speaker === 'Them') return textIn(language, { en: speaker, zh: '对方' })
+  return speaker
+}
+
+/** What stands before the words of a speaker: "Mia: ". */
+export function speakerBefore(speaker: string, language: InterfaceLanguage): string {
+  return shownSpeaker(speaker, language) + textIn(language, { en: ': ', zh: '：' })
 }

@@ -2,9 +2,11 @@
 // never affects the recording: the state tells the user what is wrong.
 
 import type { ScreenTextState } from '../../../shared/contract/recording.ts'
+import { type Texts, textIn } from '../../../shared/interface-language.ts'
 import { clip, errMsg } from '../../../shared/text.ts'
 import { pad2 } from '../../../shared/two-digits.ts'
 import { runningWork } from '../../foundation/running-work.ts'
+import { resolveUiLanguage } from '../../foundation/settings.ts'
 import { appendCapture } from '../../meetings/screen-text.ts'
 import { pushToAll } from '../../windows/push.ts'
 import type { NewLines } from './new-lines.ts'
@@ -19,15 +21,30 @@ const TIMEOUT_MS = 15_000
 const FIRST_TIMEOUT_MS = 30_000
 const SLOW_FRAMES_BEFORE_ERROR = 3
 
-const FULL = 'Screen text is full for this meeting (300 KB) — reading stopped'
-const ERRORS = new Map([
-  ['no_permission', 'Screen Recording permission is off'],
+const FULL = {
+  en: 'Screen text is full for this meeting (300 KB) — reading stopped',
+  zh: '这场会议的屏幕文字已经满了（300 KB）——已停止读取',
+}
+const ERRORS = new Map<string, Texts>([
+  ['no_permission', { en: 'Screen Recording permission is off', zh: '没有屏幕录制权限' }],
   [
     'blank_capture',
-    'The screen came back blank — switch Screen Recording off and on for Ombrel in System Settings → Privacy & Security',
+    {
+      en: 'The screen came back blank — switch Screen Recording off and on for Ombrel in System Settings → Privacy & Security',
+      zh: '读到的屏幕是空白的——请在“系统设置 → 隐私与安全性”里把 Ombrel 的屏幕录制权限关掉再打开',
+    },
   ],
-  ['helper_missing', 'The screen reader helper is missing from this build'],
-  ['timeout', 'The screen is taking a long time to read — still trying every few seconds'],
+  [
+    'helper_missing',
+    { en: 'The screen reader helper is missing from this build', zh: '这个版本里没有读取屏幕的程序' },
+  ],
+  [
+    'timeout',
+    {
+      en: 'The screen is taking a long time to read — still trying every few seconds',
+      zh: '读取屏幕花的时间很长——每隔几秒还会再试',
+    },
+  ],
 ])
 const MAX_REASON_CHARS = 60
 
@@ -131,17 +148,19 @@ async function look(reading: Reading): Promise<void> {
   reading.slowFrames = frame.error === 'timeout' ? reading.slowFrames + 1 : 0
   if (frame.hash) reading.previousHash = frame.hash
   updateState(reading, { idle: false, warming: false, error: undefined, ...changesAfter(reading, frame) })
-  if (reading.state.error === FULL) endReading(reading, 'file cap reached', FULL)
+  const full = FULL[resolveUiLanguage()]
+  if (reading.state.error === full) endReading(reading, 'file cap reached', full)
 }
 
 /** Returns what this frame changes in the state, after adding its new lines to the meeting. */
 function changesAfter(reading: Reading, frame: ScreenFrame): Partial<ScreenTextState> {
   const { frames, slowFrames, state } = reading
+  const language = resolveUiLanguage()
   const { error } = frame
   if (error === 'no_window') return { frames, idle: true, window: undefined }
   if (error === 'timeout' && slowFrames < SLOW_FRAMES_BEFORE_ERROR)
     return { frames, warming: frames === slowFrames }
-  if (error) return { window: undefined, error: ERRORS.get(error) ?? couldNotRead(error) }
+  if (error) return { window: undefined, error: ERRORS.get(error)?.[language] ?? couldNotRead(error) }
 
   const window = frame.window || (frame.isUnchanged ? state.window : undefined)
   const read = { frames, window, frontWindow: frame.isFront, lastAt: new Date().toISOString() }
@@ -151,14 +170,18 @@ function changesAfter(reading: Reading, frame: ScreenFrame): Partial<ScreenTextS
   }
   try {
     const kept = storeNewLines(reading, frame, window)
-    return kept === null ? { ...read, error: FULL } : { ...read, lines: state.lines + kept }
+    return kept === null ? { ...read, error: FULL[language] } : { ...read, lines: state.lines + kept }
   } catch (failure) {
     return { error: couldNotRead(errMsg(failure)) }
   }
 }
 
 function couldNotRead(reason: string): string {
-  return `Couldn't read the screen (${clip(reason, MAX_REASON_CHARS)})`
+  const detail = clip(reason, MAX_REASON_CHARS)
+  return textIn(resolveUiLanguage(), {
+    en: `Couldn't read the screen (${detail})`,
+    zh: `没能读取屏幕（${detail}）`,
+  })
 }
 
 /** Adds the new lines of a frame to the meeting and returns their number, or null when the meeting's file is full. */
