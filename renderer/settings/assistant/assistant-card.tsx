@@ -44,8 +44,7 @@ const TEXTS = {
     custom: 'Custom ✓',
     notUploaded: "Couldn't use that picture — try another one.",
     language: 'Language',
-    languageMore:
-      'For Ombrel’s own screens — the setup panel and its notices. Replies in Chat follow the language you write in.',
+    languageMore: 'For Ombrel’s own screens and notices. Replies in Chat follow the language you write in.',
     auto: 'Auto (macOS)',
     voice: 'Voice',
     voiceMore: 'How Ombrel talks to you — same brain, different manner.',
@@ -70,7 +69,7 @@ const TEXTS = {
     custom: '自定义 ✓',
     notUploaded: '这张图片用不了，换一张试试。',
     language: '语言',
-    languageMore: 'Ombrel 自己的界面（设置面板和通知）用的语言。聊天里的回复跟随你写的语言。',
+    languageMore: 'Ombrel 的界面和通知用的语言。聊天里的回复跟随你写的语言。',
     auto: '自动（跟随 macOS）',
     voice: '语气',
     voiceMore: 'Ombrel 怎么跟你说话——脑子一样，态度不同。',
