@@ -211,6 +211,18 @@ test('a user who is signed out in the evening still gets their review once they 
   expect(heartbeatState.read().pending).toMatchObject({ day: '2026-11-30', message: '**1. Lena**\nNot yet.' })
 })
 
+test('a day is reviewed in the morning when the model was out of reach for the whole evening', async () => {
+  storeDay()
+  answer(IN_HOUSE, { status: 502, body: '' })
+  await playUntil('2026-11-30T23:00')
+  const inEvening = asked()
+  await playUntil('2026-12-01T06:59', 5)
+  expect(asked()).toBe(inEvening)
+  play({ imports: [], questions: [QUESTION] }, '**1. Lena**\nNot yet.')
+  await playUntil('2026-12-01T09:00', 5)
+  expect(heartbeatState.read().pending).toMatchObject({ day: '2026-11-30', message: '**1. Lena**\nNot yet.' })
+})
+
 test('pages are told of when the computer was shut down during the review, and stayed off for days', async () => {
   storeDay()
   const imported = [{ title: 'The blue logo', relPath: 'raw/doc/the-blue-logo.md' }]

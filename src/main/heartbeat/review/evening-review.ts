@@ -31,6 +31,7 @@ const RETRY_MS = 10 * MINUTE_MS
 /** The user may have to sign in first, or make some room on the disk. */
 const UNABLE_MS = 30 * MINUTE_MS
 const MOST_ATTEMPTS = 3
+const MORNING = 7 * 60
 
 /** Returns whether a model was asked. */
 export async function reviewDay(): Promise<boolean> {
@@ -189,14 +190,18 @@ function finish({ day, isCatchUp }: ReviewedDay, ending: Ending = {}): void {
 
 function recordFailure(target: ReviewedDay, error: string): void {
   const failure = modelFailure(error)
-  const isPassing =
-    error === NO_LISTS || ['network', 'busy'].includes(failure) || /\bHTTP 5\d\d\b/.test(error)
+  const isUnreachable = ['network', 'busy'].includes(failure) || /\bHTTP 5\d\d\b/.test(error)
   console.warn(`[heartbeat] the review of ${target.day} failed (${failure})`)
   if (['auth', 'service', 'disk'].includes(failure)) giveBack(UNABLE_MS)
-  else if (current().attempts >= MOST_ATTEMPTS) finish(target, { error })
+  else if (current().attempts >= MOST_ATTEMPTS) {
+    // In a train or a hotel, the gateway may be out of reach for the whole evening.
+    const nextMorning = atLocal(shiftDay(target.day, 1), MORNING)
+    if (isUnreachable && !target.isCatchUp) record({ attempts: 0, retryAfter: nextMorning })
+    else finish(target, { error })
+  }
   // Allowances are renewed at midnight, and the day is then reviewed in the morning.
   else if (failure === 'allowance' || failure === 'payment')
     wait(atLocal(shiftDay(localDateStamp(), 1), 5) - Date.now())
-  else if (isPassing) wait(RETRY_MS)
+  else if (isUnreachable || error === NO_LISTS) wait(RETRY_MS)
   else finish(target, { error })
 }
